@@ -25,7 +25,7 @@ import type { TrayEngineAction } from './engine-status/tray-actions.ts'
 import type { GlancePipMessage } from './glance/glance-pip.ts'
 import type { GlancePrefs } from './glance/glance-prefs.ts'
 import type { EngineGlancePush } from './glance/glance-push.ts'
-import type { GlanceSessionsReport } from './glance/glance-sessions.ts'
+import type { GlanceSessionsReport, TurnQuestion } from './glance/glance-sessions.ts'
 import type { AppSettings } from './settings.ts'
 import type { RunPosition, SwarmRunNews } from './swarm/run-news.ts'
 import type { RunSampling } from './swarm/run-sampling.ts'
@@ -74,6 +74,8 @@ export interface RunningElsewhereRow {
   startedAt: string
   /** The page that holds the session's turn, if one does. */
   window: number | null
+  /** What the turn waits for there. */
+  questions?: readonly TurnQuestion[]
 }
 
 export interface LiveRun {

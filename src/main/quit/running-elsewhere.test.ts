@@ -76,13 +76,14 @@ it('tells each page once what runs in other windows of its engine, and who can s
     openWindow(4, 'far'),
   ]
   world.reports.set(20, { runningRows: [row('shared', 3), row('late', 5)] })
-  world.reports.set(30, { runningRows: [row('shared', 1)] })
+  const questions = [{ text: 'Delete the build folder', toolCallId: 'call' }]
+  world.reports.set(30, { runningRows: [{ ...row('shared', 1), questions }] })
   world.reports.set(40, { runningRows: [row('foreign', 0)] })
   world.survivors.add(3)
   from(two, 'turns-in-flight', [{ sessionId: 'late', sessionName: null, workingDir: '/', startedAt: '' }])
 
   const late = { ...row('late', 5), window: 20 }
-  const shared = { ...row('shared', 1), window: null }
+  const shared = { ...row('shared', 1), window: null, questions }
   expect(newsOf(one)).toEqual([['session-running-elsewhere', [shared, late]]])
   expect(newsOf(two)).toEqual([['session-running-elsewhere', [shared]]])
   expect(newsOf(three)).toEqual([

@@ -35,13 +35,17 @@ function rowsFor(window: BrowserWindow): RunningElsewhereRow[] {
   const own = turnsOfPages(sharing).filter(({ sessionId }) => !known.has(sessionId))
   const rows = [...reported, ...own.map((turn) => ({ ...turn, sessionName: turn.sessionName ?? '' }))]
   const survivesClose = windowBackendSurvivesClose(window)
-  return mergeRunningRows(rows).map(({ sessionId, sessionName, workingDir, startedAt }) => ({
-    sessionId,
-    sessionName,
-    workingDir,
-    startedAt,
-    window: survivesClose ? null : (otherPageWithTurn(sessionId, pageId)?.id ?? null),
-  }))
+  return mergeRunningRows(rows).map(({ sessionId, sessionName, workingDir, startedAt }) => {
+    const questions = reported.flatMap((row) => (row.sessionId === sessionId && row.questions) || [])
+    return {
+      sessionId,
+      sessionName,
+      workingDir,
+      startedAt,
+      window: survivesClose ? null : (otherPageWithTurn(sessionId, pageId)?.id ?? null),
+      ...(questions.length > 0 && { questions }),
+    }
+  })
 }
 
 /** Tells every page which sessions run in other windows of its engine. The page that reported always gets an answer. */

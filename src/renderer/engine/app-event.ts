@@ -24,6 +24,10 @@ export interface AppEventDetails {
     /** In `performance.now()` */
     askedAt: number
   }
+  /** Another model answers in the session from now on. */
+  'session-model-changed': { sessionId: string; providerId?: string; modelId?: string }
+  /** Another model answers in new chats from now on. */
+  'default-model-changed': undefined
   /** The conversation was cut from a moment on, in Unix seconds, by an engine that does not tell of it. */
   'session-cut': { sessionId: string; from: number }
   'session-status-update': {

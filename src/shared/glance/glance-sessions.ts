@@ -9,11 +9,19 @@ export interface GlanceQuestion {
   question: string
 }
 
+/** What a turn waits for in the window that has it. */
+export interface TurnQuestion {
+  text: string
+  /** The tool call that may not run before. */
+  toolCallId?: string
+}
+
 export interface GlanceRunningRow {
   sessionId: string
   sessionName: string
   workingDir: string
   startedAt: string
+  questions?: readonly TurnQuestion[]
 }
 
 /** The way that serves, and the nodes that stand for it. */
@@ -41,12 +49,20 @@ const isServingWay = isShaped({
   nodes: isListOf(isShaped<NamedNode>({ id: isText, name: isText })),
 })
 
+export const areTurnQuestions = isListOf(isShaped<TurnQuestion>({ text: isText, toolCallId: orAbsent(isText) }))
+
 export const isGlanceSessionsReport = isShaped<GlanceSessionsReport>({
   running: isNumber,
   needsYou: isListOf(isShaped<GlanceQuestion>({ sessionId: isText, sessionName: isText, question: isText })),
   runningRows: orAbsent(
     isListOf(
-      isShaped<GlanceRunningRow>({ sessionId: isText, sessionName: isText, workingDir: isText, startedAt: isText }),
+      isShaped<GlanceRunningRow>({
+        sessionId: isText,
+        sessionName: isText,
+        workingDir: isText,
+        startedAt: isText,
+        questions: orAbsent(areTurnQuestions),
+      }),
     ),
   ),
   runningKeys: orAbsent(isListOf(isText)),

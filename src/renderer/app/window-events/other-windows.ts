@@ -1,12 +1,15 @@
 import { type AppEvent, fireAppEvent, onAppEvent } from '../../engine/app-event.ts'
 import { takeCut } from '../../engine/chat/session-updates.ts'
+import { applySessionModelMetadata } from '../../foundation/models/switch-session-model.ts'
 
-/** What a window tells the others of sessions, projects and providers, so that all of them show the same. */
+/** What a window tells the others of sessions, projects, providers and models, so that all of them show the same. */
 const shared = [
   'session-created',
   'session-renamed',
   'session-deleted',
   'session-cut',
+  'session-model-changed',
+  'default-model-changed',
   'projects-changed',
   'providers-changed',
 ] as const
@@ -23,7 +26,12 @@ export function shareSessionEvents(): () => void {
       if (!isRelaying) channel.postMessage({ name, detail: detailThere(name, detail) })
     }),
   )
-  ends.push(onAppEvent('session-cut', takeCut))
+  ends.push(
+    onAppEvent('session-cut', takeCut),
+    onAppEvent('session-model-changed', ({ sessionId, providerId, modelId }) => {
+      if (isRelaying) applySessionModelMetadata(sessionId, providerId, modelId)
+    }),
+  )
   channel.onmessage = ({ data: { name, detail } }: MessageEvent) => {
     isRelaying = true
     fireAppEvent(name, detail)

@@ -5,6 +5,7 @@ import { readAgain, takeRead } from '../../engine/reads/reads.ts'
 export function readWhatChanged(): () => void {
   const ends = [
     onAppEvent('providers-changed', () => void readAgain('providers')),
+    onAppEvent('default-model-changed', () => void readAgain('default-model')),
     onAppEvent('showPricingChanged', () => void readAgain('settings', 'showPricing')),
     onAppEvent('session-renamed', ({ sessionId, newName }) => takeRead(['session-name', sessionId], () => newName)),
   ]

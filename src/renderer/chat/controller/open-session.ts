@@ -1,26 +1,50 @@
 import { chatSessionReader, chatSessionWriter } from '../../engine/chat/chat-session-store.ts'
+import { onConnectionOpened } from '../../engine/connection/engine-connection.ts'
+import { catchUp } from '../../engine/sessions/catch-up.ts'
+import { chatsBehind, isBehind } from '../../engine/sessions/chats-behind.ts'
 import { sessionActions } from '../../engine/sessions/session-actions.ts'
 import { holdsWork } from '../kept-by-chat.ts'
 
 /** Sessions that a pane shows now. */
 const shown = new Set<string>()
+let isFollowing = false
+
+function follow() {
+  isFollowing = true
+  onConnectionOpened(() => {
+    // The one that is seen comes first.
+    const isSeen = (sessionId: string) => Number(window.location.hash.includes(sessionId))
+    for (const sessionId of [...chatsBehind.get()].sort((a, b) => isSeen(b) - isSeen(a)))
+      if (!letGo(sessionId)) void catchUp(sessionId)
+    for (const sessionId of shown)
+      if (chatSessionReader.getSnapshot(sessionId)?.sessionLoadError !== undefined)
+        void sessionActions.loadSession(sessionId)
+  })
+}
+
+/** Forgets the conversation of a chat that is at rest and that nobody needs. False when it stays. */
+function letGo(sessionId: string): boolean {
+  const chat = chatSessionReader.getSnapshot(sessionId)
+  const isAtRest = chat?.chatState === 'idle' && !chat.activePromptAttemptId && !chat.pendingCancelPromptAttemptId
+  // A prompt that did not get through may be nowhere but here.
+  const isNeeded = shown.has(sessionId) || holdsWork(sessionId) || chat?.submitError !== undefined
+  if (!isAtRest || isNeeded) return false
+  chatSessionWriter.deleteSnapshot(sessionId)
+  return true
+}
 
 /**
  * Loads a session and keeps its conversation, until the answered function is called. A chat that is busy, or in which
  * something waits, keeps it longer.
  */
 export function openSession(sessionId: string): () => void {
+  if (!isFollowing) follow()
   shown.add(sessionId)
   void sessionActions.loadSession(sessionId)
+  void catchUp(sessionId)
   return () => {
     shown.delete(sessionId)
-    // A pane may only have been replaced by another.
-    setTimeout(() => {
-      const chat = chatSessionReader.getSnapshot(sessionId)
-      const isAtRest = chat?.chatState === 'idle' && !chat.activePromptAttemptId && !chat.pendingCancelPromptAttemptId
-      // A prompt that did not get through may be nowhere but here.
-      const isNeeded = shown.has(sessionId) || holdsWork(sessionId) || chat?.submitError !== undefined
-      if (isAtRest && !isNeeded) chatSessionWriter.deleteSnapshot(sessionId)
-    })
+    // A pane may only have been replaced by another. While the engine is away, nobody else has the conversation.
+    setTimeout(() => isBehind(sessionId) || letGo(sessionId))
   }
 }

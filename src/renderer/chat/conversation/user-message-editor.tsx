@@ -1,11 +1,13 @@
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { FormattedMessage, useIntl } from 'react-intl'
+import { chatsBehind } from '../../engine/sessions/chats-behind.ts'
 import { logInfo } from '../../foundation/errors/report-error.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { ErrorLine } from '../../foundation/kit/error-line.tsx'
 import { fontWeight, surfaces, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { textareaClass } from '../../foundation/look/field-classes.ts'
+import { useStore } from '../../stores/use-store.ts'
 import { useChat, useChatScope } from '../controller/chat-scope.ts'
 import { useTurnElsewhere } from '../working/turn-elsewhere.ts'
 import { userMessageMessages as messages } from './messages.ts'
@@ -28,7 +30,10 @@ export function UserMessageEditor({
 }) {
   const { formatMessage } = useIntl()
   const chatState = useChat((chat) => chat.chatState)
-  const elsewhere = useTurnElsewhere(useChatScope().sessionId, chatState !== 'idle')
+  const { sessionId } = useChatScope()
+  const elsewhere = useTurnElsewhere(sessionId, chatState !== 'idle')
+  /** What follows the message may not all be on the screen. */
+  const isBehind = useStore(chatsBehind, (chats) => chats.has(sessionId))
   const isBusy = (chatState !== 'idle' && chatState !== 'waitingForUserInput') || elsewhere !== undefined
   const [isEmpty, setEmpty] = useState(false)
   const field = useRef<HTMLTextAreaElement>(null)
@@ -51,6 +56,7 @@ export function UserMessageEditor({
   }
 
   const finish = (mode: 'fork' | 'edit') => {
+    if (isBehind) return
     if (!draft.trim()) return setEmpty(true)
     if (mode === 'edit' && draft.trim() === text.trim()) return leave()
     logInfo(mode === 'fork' ? 'Sends the edited message in a new chat' : 'Replaces the message in its chat')
@@ -95,7 +101,7 @@ export function UserMessageEditor({
             size="sm"
             aria-label={formatMessage(messages.editInPlaceAriaLabel)}
             title={formatMessage(messages.editInPlaceTitle)}
-            disabled={isBusy}
+            disabled={isBusy || isBehind}
             onClick={() => finish('edit')}
           >
             {formatMessage(messages.editInPlace)}
@@ -105,6 +111,7 @@ export function UserMessageEditor({
             variant="primary"
             aria-label={formatMessage(messages.forkSessionAriaLabel)}
             title={formatMessage(messages.forkSessionTitle)}
+            disabled={isBehind}
             onClick={() => finish('fork')}
           >
             {formatMessage(messages.forkSession)}

@@ -1,5 +1,6 @@
 import { Suspense, useEffect, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
+import { useIsAskedElsewhere } from '../../engine/activity/use-session-activity.ts'
 import { chatSessionReader } from '../../engine/chat/chat-session-store.ts'
 import { radii, toneText } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
@@ -38,6 +39,7 @@ export default function ToolCallCard(call: ToolCallCardProps) {
   const isRinging = useIsRinging(revealToken)
   const permission = usePermissionStanding(sessionId, id)
   const isAsking = isPendingApproval && confirmation !== undefined
+  const isAskedElsewhere = useIsAskedElsewhere(sessionId, id)
   const resultViews = usePlace(toolResultViews)
   const element = useRef<HTMLDivElement>(null)
   useBroughtIntoView(element, isAsking && permission === 'waiting')
@@ -68,7 +70,7 @@ export default function ToolCallCard(call: ToolCallCardProps) {
           notifications={call.notifications}
           isStreamingMessage={call.isStreamingMessage}
           isCancelledMessage={call.isCancelledMessage}
-          isAsked={isAsking && permission === 'waiting'}
+          isAsked={isAskedElsewhere || (isAsking && permission === 'waiting')}
           isToldBelow={isAsking}
           revealToken={revealToken}
           workingDir={chatSessionReader.getSnapshot(sessionId)?.session?.working_dir}

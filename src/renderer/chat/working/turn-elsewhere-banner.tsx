@@ -1,8 +1,9 @@
 import { useIntl } from 'react-intl'
+import { useSessionActivity } from '../../engine/activity/use-session-activity.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { fontWeight, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
-import { SessionRunningPill } from '../../foundation/session-activity/session-pills.tsx'
+import { SessionNeedsYouPill, SessionRunningPill } from '../../foundation/session-activity/session-pills.tsx'
 import { useChat, useChatScope } from '../controller/chat-scope.ts'
 import { turnElsewhereMessages as messages } from './messages.ts'
 import { useTurnElsewhere } from './turn-elsewhere.ts'
@@ -13,6 +14,7 @@ export function TurnElsewhereBanner() {
   const { sessionId } = useChatScope()
   const isBusyHere = useChat((chat) => chat.chatState !== 'idle')
   const turn = useTurnElsewhere(sessionId, isBusyHere)
+  const { needsYou } = useSessionActivity(sessionId)
   if (!turn) return null
   const isWindow = turn.window !== undefined
   return (
@@ -21,7 +23,7 @@ export function TurnElsewhereBanner() {
       data-testid="turn-elsewhere"
       className="flex flex-wrap items-center gap-x-3 gap-y-2 border-b border-qv-border px-4 py-2.5"
     >
-      <SessionRunningPill since={turn.since} />
+      {needsYou > 0 ? <SessionNeedsYouPill count={needsYou} /> : <SessionRunningPill since={turn.since} />}
       <div className="min-w-56 flex-1">
         <p className={cn(typeScale.body, fontWeight.semibold)}>
           {formatMessage(isWindow ? messages.title : messages.backgroundTitle)}

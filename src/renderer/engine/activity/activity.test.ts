@@ -68,6 +68,22 @@ test('rows are led by whoever has waited longest, and by sessions that need the 
   ])
 })
 
+test('what a turn of another window waits for counts here too, and is reported by that window alone', () => {
+  const there = activity({
+    running: [running('s', '1')],
+    permissions: [call('s', 'Delete the build folder')],
+  })
+  const { runningRows, needsYou } = glanceActivitySummary(there)
+  const question = { text: 'Delete the build folder', toolCallId: 'Delete the build folder' }
+  expect(runningRows).toEqual([{ ...running('s', '1'), questions: [question] }])
+  expect(needsYou).toHaveLength(1)
+
+  const here = activity({ running: [running('s', '1')], elsewhere: [{ ...runningRows[0]!, window: 3 }] })
+  expect(sessionActivityStates(sessionActivityOf(here, 's'))).toEqual(['needs-you', 'running'])
+  expect(activityRowsBySession(here)).toMatchObject([{ needsYou: 1, headline: question.text }])
+  expect(glanceActivitySummary(here)).toMatchObject({ needsYou: [], runningRows: [running('s', '1')] })
+})
+
 test('options that the recommended answer begins with are left out', () => {
   const options = ['yes', 'Ye', 'Yes please', ' ', 'YES, go ahead']
   expect(optionsBesideRecommended({ options, recommendedAnswer: 'Yes, go ahead' })).toEqual(['Ye', 'Yes please'])

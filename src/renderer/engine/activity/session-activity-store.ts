@@ -1,4 +1,5 @@
 import type { RunningElsewhereRow } from '../../../shared/channels.ts'
+import { areTurnQuestions } from '../../../shared/glance/glance-sessions.ts'
 import type { NeedsYouItem, SessionActivityReport } from '../../../shared/protocol/session-activity.ts'
 import { withTimeLimit } from '../../../shared/time/time-limit.ts'
 import { createStore } from '../../stores/create-store.ts'
@@ -97,7 +98,8 @@ const isElsewhereList = (rows: unknown): rows is RunningElsewhereRow[] =>
   rows.every(
     (row) =>
       [row?.sessionId, row?.sessionName, row?.workingDir, row?.startedAt].every((text) => typeof text === 'string') &&
-      (row.window === null || typeof row.window === 'number'),
+      (row.window === null || typeof row.window === 'number') &&
+      (row.questions === undefined || areTurnQuestions(row.questions)),
   )
 
 /** Answers or dismisses a question that the agent left open. */

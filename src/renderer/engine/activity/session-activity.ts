@@ -1,5 +1,5 @@
 import type { RunningElsewhereRow } from '../../../shared/channels.ts'
-import type { GlanceSessionsReport } from '../../../shared/glance/glance-sessions.ts'
+import type { GlanceSessionsReport, TurnQuestion } from '../../../shared/glance/glance-sessions.ts'
 import type { PermissionRequest } from '../../../shared/protocol/acp.ts'
 import type { LoopStatus } from '../../../shared/protocol/loops.ts'
 import type {
@@ -83,7 +83,7 @@ export function sessionActivityOf(activity: SessionActivity, sessionId: string):
   return {
     runningSince: own(runningRowsOf(activity))?.startedAt,
     turnWindow: own(activity.elsewhere.filter(({ window }) => window !== null))?.window ?? undefined,
-    needsYou: count(activity.needsYou) + count(activity.elicitations) + count(activity.permissions),
+    needsYou: count(activity.needsYou) + count(questionsOfTurns(activity)),
     failedAt: failed?.failedAt,
     failedReason: failed?.reason ?? undefined,
     stoppedAt: stopped?.stoppedAt,
@@ -125,10 +125,26 @@ export interface ActivityRow {
   noteFrom?: string
 }
 
+interface SessionQuestion extends TurnQuestion {
+  sessionId: string
+}
+
 /** What turns of this page wait for. A tool call asks by its title. */
-const questionsHere = ({ elicitations, permissions }: SessionActivity) => [
+const questionsHere = ({ elicitations, permissions }: SessionActivity): SessionQuestion[] => [
   ...elicitations.map(({ sessionId, request }) => ({ sessionId, text: request.message })),
-  ...permissions.map(({ sessionId, toolCall }) => ({ sessionId, text: toolCall.title ?? '' })),
+  ...permissions.map(({ sessionId, toolCall: { title, toolCallId } }) => ({
+    sessionId,
+    text: title ?? '',
+    toolCallId,
+  })),
+]
+
+/** The same with those of other windows, where they are answered. */
+const questionsOfTurns = (activity: SessionActivity): SessionQuestion[] => [
+  ...questionsHere(activity),
+  ...activity.elsewhere.flatMap(({ sessionId, questions = [] }) =>
+    questions.map((question) => ({ sessionId, ...question })),
+  ),
 ]
 
 /** Sessions that need the person first, and then those that do not run. */
@@ -148,7 +164,7 @@ export function activityRowsBySession(activity: SessionActivity): ActivityRow[] 
     const since = row.waitingSince === undefined ? Number.POSITIVE_INFINITY : Date.parse(row.waitingSince)
     if (Date.parse(createdAt) < since) Object.assign(row, { waitingSince: createdAt, headline: question })
   }
-  for (const { sessionId, text } of questionsHere(activity)) {
+  for (const { sessionId, text } of questionsOfTurns(activity)) {
     const row = rowOf(sessionId)
     row.needsYou++
     row.headline ??= text
@@ -166,17 +182,21 @@ export function activityRowsBySession(activity: SessionActivity): ActivityRow[] 
 
 /** What the main process and the glance are told. */
 export function glanceActivitySummary(activity: SessionActivity) {
+  const asked = questionsHere(activity)
   const questionsOf = ({ sessionId }: ActivityRow) => [
     ...activity.needsYou.filter((item) => item.sessionId === sessionId).map(({ question }) => question),
-    ...questionsHere(activity)
-      .filter((item) => item.sessionId === sessionId)
-      .map(({ text }) => text),
+    ...asked.filter((item) => item.sessionId === sessionId).map(({ text }) => text),
   ]
   return {
     running: activity.running.length,
     needsYou: activityRowsBySession(activity).flatMap((row) =>
       questionsOf(row).map((question) => ({ sessionId: row.sessionId, sessionName: row.sessionName, question })),
     ),
-    runningRows: activity.running,
+    runningRows: activity.running.map((row) => {
+      const questions = asked
+        .filter(({ sessionId }) => sessionId === row.sessionId)
+        .map(({ sessionId: _, ...question }) => question)
+      return questions.length > 0 ? { ...row, questions } : row
+    }),
   } satisfies GlanceSessionsReport
 }

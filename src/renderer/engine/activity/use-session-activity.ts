@@ -13,6 +13,14 @@ export const useActivityLoaded = (): boolean => useSyncExternalStore(subscribe, 
 export const useElicitationPending = (id: string | undefined): boolean =>
   useSyncExternalStore(subscribe, () => id !== undefined && getSnapshot().elicitations.some((form) => form.id === id))
 
+/** Whether another window asks the person about a tool call of this chat. */
+export const useIsAskedElsewhere = (sessionId: string, toolCallId: string): boolean =>
+  useSyncExternalStore(subscribe, () =>
+    getSnapshot().elsewhere.some(
+      (turn) => turn.sessionId === sessionId && turn.questions?.some((question) => question.toolCallId === toolCallId),
+    ),
+  )
+
 const known = new Map<string, { activity: SessionActivity; flags: SessionActivityFlags }>()
 
 /** The same object as long as nothing about the session changes, however often its neighbours do. */

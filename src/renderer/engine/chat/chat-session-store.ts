@@ -210,6 +210,14 @@ export class ChatSessionStore {
     return this.#change(sessionId, { sessionLoadError, chatState: 'idle' })
   }
 
+  /** What the engine has told of an open session once more. */
+  takeRetold(sessionId: string, session: SessionRecord, messages: Messages) {
+    return this.#change(sessionId, (state) => {
+      if (messages !== state.messages) replaceMessages(state, messages)
+      return { session }
+    })
+  }
+
   setMessages(sessionId: string, messages: Messages) {
     return this.#change(sessionId, (state) => replaceMessages(state, datePrompt(messages, state.messages)))
   }

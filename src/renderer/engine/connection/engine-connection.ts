@@ -5,10 +5,10 @@ import type { EngineNotifications, TickDue } from '../../../shared/protocol/engi
 import { withTimeLimit } from '../../../shared/time/time-limit.ts'
 import { createStore } from '../../stores/create-store.ts'
 import { createListeners, tellOne } from '../../stores/listeners.ts'
-import { handleEngineSessionUpdate, handleSessionUpdateNotification } from '../chat/session-updates.ts'
 import { endElicitations, handleElicitationRequest } from '../questions/elicitations.ts'
 import { endPermissions, handlePermissionRequest } from '../questions/permissions.ts'
 import { endRecipeParameters, handleRecipeParameterRequest } from '../questions/recipe-parameters.ts'
+import { takeEngineSessionUpdate, takeSessionUpdate } from '../sessions/retelling.ts'
 import type { ClientHandlers } from './client-handlers.ts'
 import { EngineClient } from './engine-client.ts'
 import { ConnectionClosedError } from './json-rpc-connection.ts'
@@ -161,8 +161,8 @@ export const createClientHandlers = () => (): ClientHandlers => ({
   requestPermission: handlePermissionRequest,
   unstable_createElicitation: handleElicitationRequest,
   unstable_sessionRecipeRequestParams: handleRecipeParameterRequest,
-  sessionUpdate: handleSessionUpdateNotification,
-  unstable_sessionUpdate: handleEngineSessionUpdate,
+  sessionUpdate: takeSessionUpdate,
+  unstable_sessionUpdate: takeEngineSessionUpdate,
   unstable_loopsTickDue: (tick) => {
     if (tickDue.size()) tickDue.tell(tick)
     else heldTicks.set(tick.sessionId, tick)

@@ -3,6 +3,8 @@ import { fireAppEvent } from '../app-event.ts'
 import type { EngineClient } from '../connection/engine-client.ts'
 import { getEngineClient } from '../connection/engine-connection.ts'
 import { type CustomProviderForm, toCustomProviderRequest } from './custom-provider.ts'
+import { endAbandonedMoves } from './endpoint-moves.ts'
+import { isTrial, removeAbandonedTrials } from './endpoint-trials.ts'
 import { type ProviderEntry, toProviderEntry } from './provider-entry.ts'
 import { CLOUD_PROVIDER_NAMES, isCustomProvider } from './provider-names.ts'
 
@@ -26,10 +28,13 @@ const checkConnections = ({ marlo }: EngineClient, providerIds: string[]) =>
 export async function listProvidersWithStatus(): Promise<ProviderEntry[]> {
   const client = await getEngineClient()
   await firstCheck(client)
-  const { entries } = await client.marlo.providersList_unstable()
+  const { entries: stored } = await client.marlo.providersList_unstable()
+  const entries = stored.filter((entry) => !isTrial(entry))
+  if (entries.length < stored.length) void removeAbandonedTrials(client, stored.filter(isTrial))
   const custom = entries
     .filter(({ providerId, providerType }) => isCustomProvider({ name: providerId, provider_type: providerType }))
     .map(({ providerId }) => providerId)
+  await endAbandonedMoves(client, custom)
   const { statuses } = await client.marlo.providersConfigStatus_unstable({
     providerIds: [...CLOUD_PROVIDERS, ...custom],
   })
@@ -77,10 +82,15 @@ export async function saveProviderConfig(providerId: string, fields: { key: stri
   assertReached((await marlo.providersConfigSave_unstable({ providerId, fields })).status)
 }
 
-/** Has the model answer once; when it does, it becomes the provider's default model. */
-export async function testProviderModel(providerId: string, testModel: string): Promise<void> {
+/** Has the model answer once. */
+export async function assertAnswers(providerId: string, testModel: string): Promise<void> {
   const { marlo } = await getEngineClient()
   assertReached((await marlo.providersConfigSave_unstable({ providerId, fields: [], testModel })).status)
+}
+
+/** Has the model answer once; when it does, it becomes the provider's default model. */
+export async function testProviderModel(providerId: string, testModel: string): Promise<void> {
+  await assertAnswers(providerId, testModel)
   fireAppEvent('providers-changed')
 }
 

@@ -8,6 +8,8 @@ import { buildUserMessage } from '../chat/user-message.ts'
 import { getEngineClient, onConnectionClosed } from '../connection/engine-connection.ts'
 import { listElicitationRequests, submitElicitation } from '../questions/elicitations.ts'
 import { answerPermission } from '../questions/permissions.ts'
+import { catchUp } from './catch-up.ts'
+import { isBehind } from './chats-behind.ts'
 import { steerSession } from './prompt.ts'
 import { sessionActions } from './session-actions.ts'
 
@@ -283,5 +285,97 @@ describe('editing a message', () => {
     expect(words(snapshot().messages)[2]).toBe('Never mind')
     expect(snapshot().messages).toHaveLength(4)
     expect(snapshot().chatState).toBe('idle')
+  })
+})
+
+describe('after a lost connection', () => {
+  const lose = async () => {
+    await engine.order({ do: 'disconnect' })
+    await until(() => isBehind(sessionId))
+  }
+  const calls = async () => (await engine.order<{ method: string }[]>({ do: 'calls' })).map(({ method }) => method)
+  const texts = () =>
+    snapshot().messages.flatMap(({ content }) => content.flatMap((item) => (item.type === 'text' ? item.text : [])))
+
+  test('what has not changed stays the same, down to the names of the prompts', async () => {
+    await send('#thoughts #tool #diff #image #sound #status #tool-error')
+    await send('#credits')
+    await send('#status')
+    await send(
+      '',
+      buildUserMessage('Look', [
+        { data: 'AA==', mimeType: 'image/png' },
+        { kind: 'audio', data: 'AA==', mimeType: 'audio/wav', name: 'a b.wav' },
+      ]),
+    )
+    await lose()
+    const before = snapshot().messages
+    await catchUp(sessionId)
+    const after = snapshot().messages
+    expect(after.map(({ id }) => id)).toEqual(before.map(({ id }) => id))
+    // The engine may date a prompt otherwise than the page did.
+    for (const [at, message] of after.entries()) if (message.role === 'assistant') expect(message).toBe(before[at])
+  })
+
+  test('what was said and cut meanwhile shows, and only then a message can be edited', async () => {
+    await send('First')
+    await send('Second')
+    const [first, , second] = snapshot().messages
+    await lose()
+    const other = await engine.connect()
+    await other.call('_marlo/unstable/session/conversation/truncate', { sessionId, truncateFrom: second!.created })
+    await other.request('session/prompt', { sessionId, prompt: [{ type: 'text', text: 'Elsewhere' }] })
+    for (const mode of ['edit', 'fork'] as const)
+      await expect(sessionActions.updateMessage(sessionId, first!.id!, 'Better', mode, options)).rejects.toThrow(
+        'not up to date',
+      )
+
+    await catchUp(sessionId)
+    expect(texts()).toEqual(['First', expect.anything(), 'Elsewhere', expect.anything()])
+    await sessionActions.updateMessage(sessionId, first!.id!, 'Better', 'edit', options)
+    expect(texts()).toEqual(['Better', expect.anything()])
+    // From now on this window hears of the others again.
+    await other.request('session/prompt', { sessionId, prompt: [{ type: 'text', text: 'Once more' }] })
+    await until(hasText('“Once more”'))
+    other.socket.close()
+  })
+
+  test('a prompt waits until the conversation has been told, and follows it', async () => {
+    await send('First')
+    await lose()
+    await engine.order({ do: 'plan', method: 'session/load', isHeld: true })
+    const told = catchUp(sessionId)
+    await until(async () => (await calls()).at(-1) === 'session/load')
+    const stopped = send('Stopped')
+    await sessionActions.stop(sessionId)
+    await engine.order({ do: 'release' })
+    await Promise.all([told, stopped])
+    await send('Second')
+    expect(texts()).toEqual(['First', expect.anything(), 'Stopped', 'Second', expect.stringContaining('“Second”')])
+  })
+
+  test('a chat that was being opened is opened all the same', async () => {
+    await send('First')
+    chatSessionWriter.deleteSnapshot(sessionId)
+    await engine.order({ do: 'plan', method: 'session/load', isHeld: true })
+    const opened = sessionActions.loadSession(sessionId)
+    await until(async () => (await calls()).at(-1) === 'session/load')
+    await engine.order({ do: 'disconnect' })
+    await opened
+    expect(texts()).toEqual(['First', expect.anything()])
+    await engine.order({ do: 'release' })
+  })
+
+  test('a busy chat is told again when it has come to rest', async () => {
+    await send('First')
+    await lose()
+    const other = await engine.connect()
+    await other.request('session/prompt', { sessionId, prompt: [{ type: 'text', text: 'Elsewhere' }] })
+    const turn = send('#wait:50')
+    const told = catchUp(sessionId)
+    expect(texts()).toEqual(['First', expect.anything(), '#wait:50'])
+    await Promise.all([turn, told])
+    expect(texts().filter((_, at) => at % 2 === 0)).toEqual(['First', 'Elsewhere', '#wait:50'])
+    other.socket.close()
   })
 })

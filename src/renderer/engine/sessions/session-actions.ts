@@ -1,7 +1,5 @@
-import { type NewSessionMeta, OpenedSessionMeta } from '../../../shared/protocol/acp.ts'
+import type { NewSessionMeta, OpenedSessionMeta } from '../../../shared/protocol/acp.ts'
 import type { ExtensionEntry } from '../../../shared/protocol/extensions.ts'
-import type { SessionInfo } from '../../../shared/protocol/sessions.ts'
-import { fittingMembers } from '../../../shared/protocol/validate.ts'
 import { unixSeconds } from '../../../shared/time/times.ts'
 import { createListeners } from '../../stores/listeners.ts'
 import { readSessionActivity } from '../activity/session-activity-store.ts'
@@ -12,10 +10,14 @@ import { type ChatSessionSnapshot, chatSessionReader, chatSessionWriter } from '
 import { isPageMessage } from '../chat/fold-notices.ts'
 import { pendingToolConfirmationIds } from '../chat/message-reading.ts'
 import { attachmentsOf, buildUserMessage } from '../chat/user-message.ts'
-import { failureText, getEngineClient } from '../connection/engine-connection.ts'
+import { failureText, getEngineClient, onConnectionClosed } from '../connection/engine-connection.ts'
+import { ConnectionClosedError } from '../connection/json-rpc-connection.ts'
 import { creditsExhaustedInfo, isTurnRunningError } from '../engine-error.ts'
 import { cancelSessionElicitations } from '../questions/elicitations.ts'
 import { cancelSessionPermissions } from '../questions/permissions.ts'
+import { beingTold } from './catch-up.ts'
+import { isBehind, leaveBehind } from './chats-behind.ts'
+import { isSessionLoadPending, loadSessionShared, type OpenedSession, openedMetaOf } from './load-session.ts'
 import { cancelPrompt, type PromptMeta, sendPrompt } from './prompt.ts'
 import { forkSession, readSessionInfo, truncateConversation } from './session-calls.ts'
 import { type SessionRecord, toSessionRecord } from './session-record.ts'
@@ -37,14 +39,6 @@ export interface SubmitOptions {
   preAppend?: boolean
 }
 
-interface OpenedSession {
-  sessionInfo: SessionInfo
-  meta: OpenedSessionMeta
-}
-
-/** An answer's `_meta` is read member by member: one that is off must not keep a session shut. */
-const openedMetaOf = ({ _meta }: { _meta?: unknown }): OpenedSessionMeta => fittingMembers(OpenedSessionMeta, _meta)
-
 export async function newAcpSession(
   workingDir: string,
   extensions?: ExtensionEntry[],
@@ -61,32 +55,20 @@ export async function newAcpSession(
   return { sessionId, sessionInfo: await readSessionInfo(sessionId), meta: openedMetaOf(answer) }
 }
 
-const loads = new Map<string, Promise<OpenedSession>>()
-
-export const isSessionLoadPending = (sessionId: string) => loads.has(sessionId)
-
-/** Loads of one session that are wanted at the same time are one. */
-export function loadSessionShared(sessionId: string): Promise<OpenedSession> {
-  const running = loads.get(sessionId)
-  if (running) return running
-  const load = loadSessionFromEngine(sessionId).finally(() => loads.delete(sessionId))
-  loads.set(sessionId, load)
-  return load
-}
-
-/** The engine replays the conversation as updates before it answers. */
-async function loadSessionFromEngine(sessionId: string): Promise<OpenedSession> {
-  const { cwd } = await readSessionInfo(sessionId)
-  const client = await getEngineClient()
-  const answer = await client.loadSession({ sessionId, cwd, mcpServers: [] })
-  return { sessionInfo: await readSessionInfo(sessionId), meta: openedMetaOf(answer) }
-}
-
 /** How the start of its extensions went, once for each session that is opened. */
 export const extensionLoads = createListeners<OpenedSessionMeta['extensionResults']>('extension load')
 
+const entered = new Set<string>()
+
+/** Whatever happens to a conversation while the connection is away, nobody tells it to this window. */
+function followConnection() {
+  onConnectionClosed(() => leaveBehind([...entered].filter((id) => chatSessionReader.getSnapshot(id)?.session)))
+}
+
 function enterSession({ sessionInfo, meta }: OpenedSession, isFirst = true): SessionRecord {
   const session = toSessionRecord(sessionInfo, meta)
+  if (entered.size === 0) followConnection()
+  entered.add(session.id)
   if (isFirst) extensionLoads.tell(meta.extensionResults)
   fireAppEvent('session-extensions-loaded', { sessionId: session.id })
   chatSessionWriter.finishSessionLoad(session.id, session)
@@ -97,8 +79,14 @@ async function createSession(workingDir: string, extensions?: ExtensionEntry[], 
   return enterSession(await newAcpSession(workingDir, extensions, recipe))
 }
 
+interface LoadOptions {
+  onSessionLoaded?: () => void
+  isSecondTry?: boolean
+}
+
 /** A failure ends up in the session's snapshot. */
-async function loadSession(sessionId: string, { onSessionLoaded }: { onSessionLoaded?: () => void } = {}) {
+async function loadSession(sessionId: string, options: LoadOptions = {}): Promise<void> {
+  const { onSessionLoaded, isSecondTry = false } = options
   if (chatSessionReader.getSnapshot(sessionId)?.session) {
     fireAppEvent('session-extensions-loaded', { sessionId })
     onSessionLoaded?.()
@@ -111,6 +99,9 @@ async function loadSession(sessionId: string, { onSessionLoaded }: { onSessionLo
     enterSession(await loadSessionShared(sessionId), isFirst)
     onSessionLoaded?.()
   } catch (error) {
+    // Whoever lost the connection on the way may find it again.
+    if (error instanceof ConnectionClosedError && !isSecondTry)
+      return loadSession(sessionId, { ...options, isSecondTry: true })
     console.error('Failed to load ACP session:', error)
     const reason = await failureText(error)
     // Somebody may have opened it again meanwhile.
@@ -146,7 +137,11 @@ async function submitMessage(
   let failure: string | undefined
   let isOvertaken = false
   try {
-    await sendPrompt(sessionId, message, options.meta)
+    const telling = beingTold(sessionId)
+    if (telling) await telling
+    // It may have been stopped meanwhile.
+    if (chatSessionWriter.isCurrentPromptAttempt(sessionId, attemptId))
+      await sendPrompt(sessionId, message, options.meta)
   } catch (error) {
     const credits = creditsExhaustedInfo(error)
     isOvertaken = isTurnRunningError(error)
@@ -213,6 +208,11 @@ async function updateMessage(
   const current = currentOf(sessionId, options)
   const edited = current?.messages.find(({ id }) => id === messageId)
   if (!current || !edited) throw new Error(`Message with id ${messageId} not found in current messages`)
+  if (isBehind(sessionId)) {
+    // When the engine is gone for good, this says so.
+    await getEngineClient()
+    throw new Error('The chat is not up to date yet. Try again in a moment.')
+  }
   if (mode === 'fork') return forkFromEditedMessage(sessionId, edited, text)
 
   // The cut would end that turn, and take its prompt with it.

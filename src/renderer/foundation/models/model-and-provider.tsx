@@ -1,7 +1,7 @@
 import { createContext, type ReactNode, useCallback, useContext, useEffect, useMemo } from 'react'
 import { type IntlShape, useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
-import { onAppEvent } from '../../engine/app-event.ts'
+import { fireAppEvent, onAppEvent } from '../../engine/app-event.ts'
 import { chatSessionReader } from '../../engine/chat/chat-session-store.ts'
 import { readDefaultModel, saveDefaultModel } from '../../engine/configuration/defaults.ts'
 import type { Edition } from '../../engine/edition/edition.ts'
@@ -135,6 +135,7 @@ function createOperations(
       else {
         await saveDefaultModel(provider, model)
         setPair({ model, provider })
+        fireAppEvent('default-model-changed')
       }
     } catch (error) {
       const step = sessionId ? 'vevev' : 'config'

@@ -1,3 +1,4 @@
+import { fireAppEvent } from '../../engine/app-event.ts'
 import { chatSessionReader, chatSessionWriter } from '../../engine/chat/chat-session-store.ts'
 import { type SessionModel, setSessionModelOptions } from '../../engine/sessions/session-model.ts'
 
@@ -40,6 +41,9 @@ export async function switchSessionModel(
       )
     throw error
   } finally {
-    if (last) applySessionModelMetadata(sessionId, last.providerId, last.modelId)
+    if (last) {
+      applySessionModelMetadata(sessionId, last.providerId, last.modelId)
+      fireAppEvent('session-model-changed', { sessionId, ...last })
+    }
   }
 }

@@ -1,16 +1,8 @@
 import Plus from 'lucide-react/icons/plus'
-import { type FormEvent, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { type FormEvent, useEffect, useEffectEvent, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
-import type { CustomProviderDetails } from '../../../shared/protocol/providers.ts'
-import {
-  createCustomProvider,
-  deleteCustomProvider,
-  listSupportedModels,
-  testProviderModel,
-  updateCustomProvider,
-} from '../../engine/providers/provider-calls.ts'
-import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
+import { deleteCustomProvider, listSupportedModels } from '../../engine/providers/provider-calls.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Checkbox } from '../../foundation/kit/checkbox.tsx'
 import { Chip } from '../../foundation/kit/chip.tsx'
@@ -22,34 +14,34 @@ import { fontWeight, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { Unsaved } from '../../foundation/navigation/unsaved-work.ts'
 import { ConnectionFailureRow } from '../connections/connection-help.tsx'
-import { type HeaderRow, headerRows, withHeader } from '../custom-provider/custom-headers.ts'
+import { type HeaderRow, withHeader } from '../custom-provider/custom-headers.ts'
 import { HeaderRowFields } from '../custom-provider/header-row-fields.tsx'
 import { focusInvalid } from '../focus-invalid.ts'
-import { type EndpointFields, endpointRequest, modelFirst } from './endpoint-request.ts'
+import { type EndpointFields, modelFirst } from './endpoint-request.ts'
 import { compatibleEndpointMessages as messages } from './messages.ts'
 import { ProviderDialog, RemoveAnswers, StepButton } from './provider-dialog.tsx'
 import { type ModelChoiceState, modelToSave, ProviderModelList } from './provider-model-list.tsx'
+import { askEndpoint, fieldsOf, type SavedEndpoint, saveEndpoint } from './stored-endpoint.ts'
 import { useSetupSteps } from './use-setup-steps.ts'
 
 type Step = 'connection' | 'model' | 'remove'
-type Busy = 'test' | 'list' | 'save' | 'close' | 'remove'
+type Busy = 'test' | 'list' | 'save' | 'remove'
 
-export interface SavedEndpoint {
-  provider: ProviderEntry
-  config: CustomProviderDetails
+interface ModelListing {
+  listed: readonly string[]
+  failure?: string
 }
 
-const fieldsOf = (config: CustomProviderDetails | undefined): EndpointFields => ({
-  name: config?.displayName ?? '',
-  baseUrl: config?.apiUrl ?? '',
-  needsNoKey: false,
-  isKeySaved: config?.apiKeySet === true && config.requiresAuth,
-  headers: headerRows(config?.headers),
-})
+/** A failure is no reason to stop: a model can be typed. */
+const readModels = (id: string): Promise<ModelListing> =>
+  listSupportedModels(id).then(
+    (listed) => ({ listed }),
+    (reason) => ({ listed: [], failure: errorText(reason) }),
+  )
 
 /**
- * Adds, changes and removes a server that speaks the OpenAI API. The test of a new one stores it, since only the engine
- * can ask it; it belongs to the dialog until it is saved, and goes with the dialog.
+ * Adds, changes and removes a server that speaks the OpenAI API. What is stored stays as it is until the person saves:
+ * only the engine can ask an endpoint, so whatever is tested stands apart meanwhile.
  */
 export function CompatibleEndpointDialog({
   endpoint,
@@ -69,15 +61,7 @@ export function CompatibleEndpointDialog({
   const [fields, setFields] = useState(() => fieldsOf(config))
   const [key, setKey] = useState('')
   const [missing, setMissing] = useState<readonly ('name' | 'baseUrl')[]>([])
-  const [providerId, setProviderId] = useState(provider?.name)
-  /** The endpoint that the dialog stored and that nobody has saved yet. */
-  const owned = useRef<string>(undefined)
-  useEffect(
-    () => () => {
-      if (owned.current) deleteCustomProvider(owned.current).catch(console.error)
-    },
-    [],
-  )
+  const [isTested, setTested] = useState(endpoint !== undefined)
   const [listError, setListError] = useState<string>()
   const [models, setModels] = useState<readonly string[] | undefined>(endpoint ? undefined : [])
   const [choice, setChoice] = useState<ModelChoiceState>({ chosen: provider?.default_model, typed: '' })
@@ -88,23 +72,15 @@ export function CompatibleEndpointDialog({
   const model = modelToSave(choice)
   const change = (next: Partial<EndpointFields>) => setFields((known) => ({ ...known, ...next }))
 
-  /** Its failure is no reason to stop: a model can be typed. */
-  const list = (id: string) =>
-    attempt('list', async () => {
-      setListError(undefined)
-      let listed: readonly string[] = []
-      try {
-        listed = await listSupportedModels(id)
-      } catch (reason) {
-        setListError(errorText(reason))
-      }
-      setModels(listed)
-      setChoice((known) =>
-        known.chosen && !listed.includes(known.chosen) ? { chosen: undefined, typed: known.chosen } : known,
-      )
-    })
+  const showModels = ({ listed, failure }: ModelListing) => {
+    setListError(failure)
+    setModels(listed)
+    setChoice((known) =>
+      known.chosen && !listed.includes(known.chosen) ? { chosen: undefined, typed: known.chosen } : known,
+    )
+  }
   const listSaved = useEffectEvent(() => {
-    if (providerId) void list(providerId)
+    if (provider) void attempt('list', async () => showModels(await readModels(provider.name)))
   })
   useEffect(() => listSaved(), [])
 
@@ -117,50 +93,31 @@ export function CompatibleEndpointDialog({
       focusInvalid(event.currentTarget)
       return
     }
-    const sentKey = fields.needsNoKey ? '' : key.trim()
-    let id = providerId
-    const isStored = await attempt('test', async () => {
-      if (id) await updateCustomProvider(id, endpointRequest(fields, config, config?.models ?? [], sentKey))
-      else {
-        id = (await createCustomProvider(endpointRequest(fields, config, [], sentKey))).provider_name
-        owned.current = id
-        setProviderId(id)
-      }
-      change({ isKeySaved: !fields.needsNoKey && (sentKey !== '' || fields.isKeySaved) })
-      setKey('')
-      await onSaved()
+    await attempt('test', async () => {
+      const listing = await askEndpoint({ provider, config }, fields, key.trim(), readModels)
+      setTested(true)
       goTo('model')
+      showModels(listing)
     })
-    if (isStored && id) await list(id)
   }
 
-  const save = async () => {
-    if (!providerId || !model) return
-    const unsaved = owned.current
-    owned.current = undefined
-    const isSaved = await attempt('save', async () => {
-      await testProviderModel(providerId, model)
-      await updateCustomProvider(providerId, endpointRequest(fields, config, modelFirst(model, models ?? []), ''))
+  const save = () =>
+    attempt('save', async () => {
+      if (!model) return
+      await saveEndpoint({ provider, config }, fields, key.trim(), modelFirst(model, models ?? []))
       await onSaved()
       onClose()
     })
-    if (!isSaved) owned.current = unsaved
-  }
 
-  const removeAndClose = (what: Busy) =>
-    attempt(what, async () => {
-      if (providerId) {
-        await deleteCustomProvider(providerId)
-        owned.current = undefined
-        await onSaved()
-      }
+  const removeAndClose = () =>
+    attempt('remove', async () => {
+      if (provider) await deleteCustomProvider(provider.name)
+      await onSaved()
       onClose()
     })
 
   const close = () => {
-    if (isBusy) return
-    if (owned.current) void removeAndClose('close')
-    else onClose()
+    if (!isBusy) onClose()
   }
 
   const title =
@@ -253,8 +210,8 @@ export function CompatibleEndpointDialog({
           <Headers rows={fields.headers} setRows={(headers) => change({ headers })} disabled={isBusy} />
           {failure}
           <DialogFooter>
-            <Button disabled={isBusy} onClick={() => (providerId ? goTo('model') : close())}>
-              {formatMessage(providerId ? messages.back : messages.cancel)}
+            <Button disabled={isBusy} onClick={() => (isTested ? goTo('model') : close())}>
+              {formatMessage(isTested ? messages.back : messages.cancel)}
             </Button>
             <StepButton
               isWorking={busy === 'test'}
@@ -323,7 +280,7 @@ export function CompatibleEndpointDialog({
             isBusy={isBusy}
             isRemoving={busy === 'remove'}
             onKeep={() => goTo('model')}
-            onRemove={() => void removeAndClose('remove')}
+            onRemove={() => void removeAndClose()}
           />
         </>
       )}

@@ -35,7 +35,7 @@ export const endpointRequest = (
 })
 
 /** The model that answers from now on leads the list. */
-export const modelFirst = (model: string, models: readonly string[]) => [
+export const modelFirst = (model: string, models: readonly string[]): [string, ...string[]] => [
   model,
   ...models.filter((other) => other !== model),
 ]

@@ -1,0 +1,80 @@
+import { isRecord } from '../../../shared/is-record.ts'
+import { holdSharedLock } from '../../stores/hold-shared-lock.ts'
+import { readStoredJson, writeStoredJson } from '../../stores/page-storage.ts'
+import type { EngineClient } from '../connection/engine-client.ts'
+import { getEngineClient } from '../connection/engine-connection.ts'
+import { type CustomProviderForm, toCustomProviderRequest } from './custom-provider.ts'
+
+/*
+ * A stored key is known to the engine alone, so whether it works at another address can only be tried on the endpoint
+ * itself. That takes as long as one question, and the address from which it came is noted until it is back there.
+ */
+const MOVES_KEY = 'marlo.endpointMoves'
+
+interface Move {
+  from: string
+  to: string
+}
+type Moves = Readonly<Record<string, Move>>
+
+const isMoves = (value: unknown): value is Moves =>
+  isRecord(value) &&
+  Object.values(value).every((move) => isRecord(move) && typeof move.from === 'string' && typeof move.to === 'string')
+const readMoves = () => readStoredJson<Moves>(MOVES_KEY, isMoves, {})
+
+function note(id: string, move: Move | undefined) {
+  const { [id]: _, ...others } = readMoves()
+  writeStoredJson(MOVES_KEY, move ? { ...others, [id]: move } : others)
+}
+
+const lockOf = (id: string) => `endpoint-move:${id}`
+
+async function update(providerId: string, form: CustomProviderForm) {
+  const { marlo } = await getEngineClient()
+  await marlo.providersCustomUpdate_unstable({ providerId, ...toCustomProviderRequest(form) })
+}
+
+/** Does something while a stored endpoint is as `next` says. It is as before when that fails, or when it must not stay. */
+export async function withEndpointAs<T>(
+  id: string,
+  { earlier, next, stays }: { earlier: CustomProviderForm; next: CustomProviderForm; stays: boolean },
+  work: () => Promise<T>,
+): Promise<T> {
+  const release = holdSharedLock(lockOf(id))
+  const takeBack = async () => {
+    await update(id, earlier)
+    note(id, undefined)
+  }
+  try {
+    note(id, { from: earlier.api_url, to: next.api_url })
+    await update(id, next)
+    const result = await work()
+    if (stays) note(id, undefined)
+    else await takeBack()
+    return result
+  } catch (error) {
+    await takeBack().catch(console.error)
+    throw error
+  } finally {
+    release()
+  }
+}
+
+/** Takes those of the endpoints back that a window left elsewhere when it ended. */
+export async function endAbandonedMoves({ marlo }: EngineClient, ids: readonly string[]) {
+  const moves = Object.entries(readMoves()).filter(([id]) => ids.includes(id))
+  if (moves.length === 0) return
+  const { held = [] } = await navigator.locks.query()
+  for (const [id, { from, to }] of moves) {
+    if (held.some(({ name }) => name === lockOf(id))) continue
+    try {
+      const { apiKeyEnv, apiKeySet, ...endpoint } = (await marlo.providersCustomRead_unstable({ providerId: id }))
+        .provider
+      if (endpoint.apiUrl === to)
+        await marlo.providersCustomUpdate_unstable({ ...endpoint, apiUrl: from, apiKey: null })
+      note(id, undefined)
+    } catch (error) {
+      console.warn(`The endpoint ${id} could not be taken back to ${from}:`, error)
+    }
+  }
+}

@@ -1,0 +1,71 @@
+import { chatSessionReader, chatSessionStore, chatSessionWriter } from '../chat/chat-session-store.ts'
+import { isBehind, notBehind } from './chats-behind.ts'
+import { loadSessionShared } from './load-session.ts'
+import { hearAgain } from './retelling.ts'
+import { retoldMessages } from './retold-messages.ts'
+import { toSessionRecord } from './session-record.ts'
+
+const isAtRest = (sessionId: string) => {
+  const chat = chatSessionReader.getSnapshot(sessionId)
+  return !chat || (chat.chatState === 'idle' && !chat.activePromptAttemptId && !chat.pendingCancelPromptAttemptId)
+}
+
+async function untilAtRest(sessionId: string) {
+  if (isAtRest(sessionId)) return
+  await new Promise<void>((resolve) => {
+    const unsubscribe = chatSessionStore.subscribeAny(() => {
+      if (!isAtRest(sessionId)) return
+      unsubscribe()
+      resolve()
+    })
+  })
+}
+
+/** One conversation is told at a time, so that a window with many stays quick. */
+let line = Promise.resolve()
+
+/** Has the engine tell a chat again that may have gone on unheard; one that is busy when it has come to rest. */
+export async function catchUp(sessionId: string): Promise<void> {
+  while (isBehind(sessionId)) {
+    await untilAtRest(sessionId)
+    const turn = line.then(() => (isBehind(sessionId) && isAtRest(sessionId) ? tellAgain(sessionId) : undefined))
+    line = turn.catch(() => {})
+    try {
+      await turn
+    } catch (error) {
+      // What is shown stays. The next connection tries it again.
+      return console.warn(`The chat ${sessionId} could not be read again:`, error)
+    }
+  }
+}
+
+const running = new Map<string, Promise<void>>()
+
+/** Settles when the conversation has been told, if it is now. A prompt that goes out meanwhile would come in its midst. */
+export const beingTold = (sessionId: string) => running.get(sessionId)?.catch(() => {})
+
+function tellAgain(sessionId: string): Promise<void> {
+  const telling = hear(sessionId).finally(() => running.delete(sessionId))
+  running.set(sessionId, telling)
+  return telling
+}
+
+async function hear(sessionId: string) {
+  const before = chatSessionReader.getSnapshot(sessionId)
+  if (!before?.session) return notBehind(sessionId)
+  // The engine tells of a turn that runs, not of one that has ended.
+  const update = { sessionUpdate: 'session_info_update' as const, _meta: { marlo: { activeRunId: null } } }
+  if (before.activeRunId !== null) chatSessionWriter.applyAcpSessionNotification({ sessionId, update })
+  const stopHearing = hearAgain(sessionId)
+  try {
+    const { sessionInfo, meta } = await loadSessionShared(sessionId)
+    const chat = chatSessionReader.getSnapshot(sessionId)
+    if (!chat) return
+    const { activePromptAttemptId, pendingCancelPromptAttemptId, submitError } = chat
+    const hasUnsent = Boolean(activePromptAttemptId || pendingCancelPromptAttemptId || submitError !== undefined)
+    const messages = retoldMessages(chat.messages, stopHearing(), hasUnsent)
+    chatSessionWriter.takeRetold(sessionId, toSessionRecord(sessionInfo, meta), messages)
+  } finally {
+    stopHearing()
+  }
+}

@@ -1,0 +1,55 @@
+import type { SessionUpdateNotice } from '../../../shared/protocol/acp.ts'
+import type { EngineSessionUpdate } from '../../../shared/protocol/engine-calls.ts'
+import type { Messages } from '../chat/chat-message.ts'
+import { cutMessages } from '../chat/cut-messages.ts'
+import { readEngineMeta } from '../chat/engine-meta.ts'
+import { SessionUpdateAdapter, type StoreEvent } from '../chat/session-update-adapter.ts'
+import {
+  forwardPlatformEvent,
+  handleEngineSessionUpdate,
+  handleSessionUpdateNotification,
+} from '../chat/session-updates.ts'
+
+/** A conversation that the engine tells once more, apart from what the window goes on showing of it. */
+interface Retelling {
+  messages: Messages
+  adapter: SessionUpdateAdapter
+}
+
+const retellings = new Map<string, Retelling>()
+
+/** From now on what the engine tells of the conversation is kept apart, until the answered function gives it. */
+export function hearAgain(sessionId: string): () => Messages {
+  const retelling: Retelling = { messages: [], adapter: new SessionUpdateAdapter() }
+  retellings.set(sessionId, retelling)
+  return () => {
+    retellings.delete(sessionId)
+    return retelling.messages
+  }
+}
+
+function take(retelling: Retelling, events: readonly StoreEvent[]) {
+  for (const event of events) if (event.type === 'messages') retelling.messages = event.messages
+}
+
+/** The session's name, its use of tokens and its running turn are the window's at once. */
+export function takeSessionUpdate(notice: SessionUpdateNotice) {
+  const { sessionId, update } = notice
+  const retelling = retellings.get(sessionId)
+  if (!retelling) return handleSessionUpdateNotification(notice)
+  take(retelling, retelling.adapter.apply(notice))
+  if (update.sessionUpdate !== 'session_info_update') return forwardPlatformEvent(notice)
+  const { truncatedFrom, activeRunId } = readEngineMeta(update._meta)
+  if (truncatedFrom !== undefined) {
+    retelling.messages = cutMessages(retelling.messages, truncatedFrom)
+    retelling.adapter = new SessionUpdateAdapter(retelling.messages)
+  }
+  handleSessionUpdateNotification({ sessionId, update: { ...update, _meta: { marlo: { activeRunId } } } })
+}
+
+export function takeEngineSessionUpdate(notice: EngineSessionUpdate) {
+  const retelling = retellings.get(notice.sessionId)
+  if (retelling && notice.update.sessionUpdate === 'status_message')
+    take(retelling, retelling.adapter.applyMarlo(notice))
+  else handleEngineSessionUpdate(notice)
+}

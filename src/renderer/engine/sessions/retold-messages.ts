@@ -1,0 +1,69 @@
+import type { ChatMessage, Messages } from '../chat/chat-message.ts'
+import { datePrompt } from '../chat/date-prompt.ts'
+import { isPageMessage } from '../chat/fold-notices.ts'
+import { digestOf } from '../chat/message-digest.ts'
+
+/**
+ * A conversation as the engine tells it once more. What has not changed is what was shown, so that it is not drawn
+ * again; the page's own prompts keep the names that the page gave them, and its lines and cards stay where they stood.
+ * With `hasUnsent` the newest prompt may be one that the engine does not have yet.
+ */
+export function retoldMessages(shown: Messages, told: Messages, hasUnsent: boolean): Messages {
+  const places = placesIn(shown, told)
+  const taken = new Set(places)
+  /** What only the page knows and put behind a message. */
+  const ownBehind = (place: number) => {
+    let end = place + 1
+    while (end < shown.length && !taken.has(end) && isPageMessage(shown[end]!)) end++
+    return shown.slice(place + 1, end)
+  }
+
+  const next = [...ownBehind(-1)]
+  for (const [at, message] of told.entries()) {
+    const place = places[at]!
+    next.push(place < 0 ? message : sameOr(shown[place]!, message))
+    if (place >= 0) next.push(...ownBehind(place))
+  }
+  // What a turn was doing when it broke off.
+  while (next.length > 0 && digestOf(next.at(-1)!).status !== undefined) next.pop()
+  const newest = shown.findLastIndex((message) => !isPageMessage(message))
+  if (hasUnsent && newest >= 0 && !taken.has(newest) && digestOf(shown[newest]!).prompt)
+    return datePrompt([...next, shown[newest]!], [])
+  return next.length === shown.length && next.every((message, at) => message === shown[at]) ? shown : next
+}
+
+/** Where each message that is told stands among those that are shown, in the same order; -1 when it is new. */
+function placesIn(shown: Messages, told: Messages): number[] {
+  const named = new Map(shown.map(({ id }, at) => [id, at]))
+  const toldIds = new Set(told.map(({ id }) => id))
+  let from = 0
+  return told.map((message) => {
+    const place =
+      message.id !== undefined && named.has(message.id)
+        ? named.get(message.id)!
+        : shown.findIndex(
+            ({ id, role, content }, at) =>
+              at >= from &&
+              role === message.role &&
+              (id === undefined || !toldIds.has(id)) &&
+              isAlike(content, message.content),
+          )
+    if (place < from) return -1
+    from = place + 1
+    return place
+  })
+}
+
+function sameOr(shown: ChatMessage, told: ChatMessage): ChatMessage {
+  const next = shown.id === undefined ? told : { ...told, id: shown.id }
+  // A page's line is dated by the moment at which it was heard.
+  return isAlike(shown, isPageMessage(shown) ? { ...next, created: shown.created } : next) ? shown : next
+}
+
+/** Whether two values say the same. Long texts, such as pictures, are compared without a copy. */
+function isAlike(a: unknown, b: unknown): boolean {
+  if (a === b) return true
+  if (typeof a !== 'object' || typeof b !== 'object' || !a || !b || Array.isArray(a) !== Array.isArray(b)) return false
+  const [left, right] = [a, b] as Record<string, unknown>[]
+  return Object.keys({ ...left, ...right }).every((name) => isAlike(left![name], right![name]))
+}
