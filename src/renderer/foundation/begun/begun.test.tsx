@@ -4,6 +4,7 @@ import { afterEach, expect, it, vi } from 'vitest'
 import { toastError } from '../toast/toast.ts'
 import { createBegun } from './begun.ts'
 import { useBegun } from './use-begun.ts'
+import { useBegunAmong } from './use-begun-among.ts'
 
 vi.mock('../toast/toast.ts', () => ({ toastError: vi.fn() }))
 
@@ -64,6 +65,35 @@ it('tells a failure in a notice only where no screen shows it, and still shows i
   await unseen.end(new Error('Nobody answered'))
   expect(vi.mocked(toastError).mock.calls).toEqual([['Not raised', 'Nobody answered']])
   expect(renderHook(() => useBegun(raises, 'studio')).result.current.error).toEqual(new Error('Nobody answered'))
+})
+
+it('tells a failure in a notice when the chat that would show it is not the one that is seen', async () => {
+  const raises = createBegun<string>()
+  const { result, rerender } = renderHook((isSeen: boolean) => useBegun(raises, 'studio', isSeen), {
+    initialProps: true,
+  })
+  const { work, end } = held()
+  act(() => void result.current.begin(order(work)))
+  rerender(false)
+  await act(async () => {})
+  await end(new Error('Nobody answered'))
+  expect(toastError).toHaveBeenCalledOnce()
+  rerender(true)
+  expect(result.current.error).toEqual(new Error('Nobody answered'))
+})
+
+it('says in one place why the newest of several failed, until one has gone well', async () => {
+  const raises = createBegun<string>()
+  const { result } = renderHook(() => useBegunAmong(raises, ['studio', 'air']))
+  const [first, second] = [held(), held()]
+  act(() => void raises.begin('studio', order(first.work)))
+  expect(result.current.isRunning).toBe(true)
+  await first.end(new Error('Wrong password'))
+  expect(result.current).toEqual({ isRunning: false, error: new Error('Wrong password') })
+  expect(toastError).not.toHaveBeenCalled()
+  act(() => void raises.begin('air', order(second.work)))
+  await second.end('24 GB')
+  expect(result.current.error).toBeUndefined()
 })
 
 it('shows how far it is, and only the newest of what may be asked for again', async () => {

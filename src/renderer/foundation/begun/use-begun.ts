@@ -3,10 +3,13 @@ import type { Beginning, BegunKind } from './begun.ts'
 
 /**
  * How one action of the person stands, for the screen that shows it and its failure. Whoever comes back to the screen
- * finds it running, and cannot begin it twice.
+ * finds it running, and cannot begin it twice. A chat goes on existing while another is seen: then `isSeen` is false.
  */
-export function useBegun<Answer, About>(kind: BegunKind<Answer, About>, subject: string) {
-  const watch = useCallback((listener: () => void) => kind.watch(subject, listener), [kind, subject])
+export function useBegun<Answer, About>(kind: BegunKind<Answer, About>, subject: string, isSeen = true) {
+  const watch = useCallback(
+    (listener: () => void) => (isSeen ? kind.watch(subject, listener) : kind.subscribe(listener)),
+    [kind, subject, isSeen],
+  )
   const begun = useSyncExternalStore(watch, () => kind.get(subject))
   const actions = useMemo(
     () => ({

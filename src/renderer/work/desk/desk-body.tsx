@@ -11,7 +11,6 @@ import { DeskLedgerTabs } from './ledger/desk-ledger-tabs.tsx'
 import { deskScheduleLine } from './model/desk-texts.ts'
 import type { DeskModel } from './model/desk-view-model.ts'
 import { DeskNeedsYouList, showNeedsYou } from './needs-you/desk-needs-you-list.tsx'
-import type { Decide } from './needs-you/use-decision.ts'
 import { VevevResult } from './result/vevev-result.tsx'
 import { LaneBoard } from './tick/lane-board.tsx'
 import { TickAnatomy } from './tick/tick-anatomy.tsx'
@@ -24,13 +23,11 @@ export interface DeskBodyProps {
   model: DeskModel
   controls: DeskControls
   onOpenTick: (tick?: number) => void
-  onDecide: Decide
-  onNote: (text: string) => Promise<void>
   onRemove: () => void
 }
 
 /** One desk, from what it does now down to its record. */
-export function DeskBody({ dir, read, model, controls, onOpenTick, onDecide, onNote, onRemove }: DeskBodyProps) {
+export function DeskBody({ dir, read, model, controls, onOpenTick, onRemove }: DeskBodyProps) {
   const [lane, setLane] = useState<string | null>(null)
   const { manifest, state } = read
   const log = read.engineLog.trim()
@@ -49,7 +46,6 @@ export function DeskBody({ dir, read, model, controls, onOpenTick, onDecide, onN
       <DeskNeedsYouList
         model={model}
         dir={dir}
-        onDecide={onDecide}
         requiresApproval={(manifest?.post?.approval ?? 'human') === 'human'}
         hasPostCommand={Boolean(manifest?.post?.command)}
       />
@@ -58,7 +54,7 @@ export function DeskBody({ dir, read, model, controls, onOpenTick, onDecide, onN
       <LaneBoard model={model} dir={dir} selected={lane} onSelect={setLane} />
       <DeskLedgerTabs model={model} read={read} onOpenTick={onOpenTick} />
       <div className="grid items-start gap-qv-section md:grid-cols-2">
-        <DeskNoteBox dir={dir} busy={controls.busy} onNote={onNote} />
+        <DeskNoteBox dir={dir} busy={controls.busy} />
         <DeskNodeList model={model} />
       </div>
       {log && (

@@ -1,20 +1,21 @@
 // @vitest-environment happy-dom
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { IntlProvider } from 'react-intl'
-import { afterEach, expect, it } from 'vitest'
+import { afterEach, expect, it, vi } from 'vitest'
 import { DeskNoteBox } from './desk-note-box.tsx'
 
 afterEach(cleanup)
 
 it('forgets a note that was sent, but not what was typed meanwhile', async () => {
   let arrive = () => {}
-  const onNote = () =>
+  const vevevWorkNote = () =>
     new Promise<void>((resolve) => {
       arrive = resolve
     })
+  vi.stubGlobal('desktopBridge', { vevevWorkNote, vevevWorkList: async () => [] })
   render(
     <IntlProvider locale="en">
-      <DeskNoteBox dir="/a" busy={false} onNote={onNote} />
+      <DeskNoteBox dir="/a" busy={false} />
     </IntlProvider>,
   )
   const box = screen.getByRole<HTMLInputElement>('textbox')

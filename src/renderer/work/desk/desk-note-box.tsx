@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { errorText } from '../../../shared/error-text.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { ErrorLine } from '../../foundation/kit/error-line.tsx'
@@ -6,29 +5,19 @@ import { Input } from '../../foundation/kit/input.tsx'
 import { Panel } from '../../foundation/kit/panel.tsx'
 import { typeScale } from '../../foundation/look/class-maps.ts'
 import { useTypedText } from './typed-text.ts'
+import { useDeskAction } from './use-desk-action.ts'
+
+export const NOTE = 'note'
 
 /** Tells a desk something that nobody asked about. */
-export function DeskNoteBox({
-  dir,
-  busy,
-  onNote,
-}: {
-  dir: string
-  busy: boolean
-  onNote: (text: string) => Promise<void>
-}) {
+export function DeskNoteBox({ dir, busy }: { dir: string; busy: boolean }) {
   const { text, type, forget } = useTypedText(`${dir} note`)
-  const [error, setError] = useState<string>()
-  const isReady = !busy && text.trim() !== ''
+  const { act, isRunning, error } = useDeskAction(dir, NOTE)
+  const isReady = !busy && !isRunning && text.trim() !== ''
   const send = async () => {
     if (!isReady) return
-    setError(undefined)
-    try {
-      await onNote(text.trim())
-      forget(text)
-    } catch (reason) {
-      setError(errorText(reason))
-    }
+    const write = () => window.desktopBridge.vevevWorkNote(dir, text.trim())
+    if (await act('Tell the desk', write).catch(() => false)) forget(text)
   }
   return (
     <Panel title="Tell the desk">
@@ -50,7 +39,7 @@ export function DeskNoteBox({
             Send
           </Button>
         </div>
-        {error && <ErrorLine>{error}</ErrorLine>}
+        {error !== undefined && <ErrorLine>{errorText(error)}</ErrorLine>}
       </div>
     </Panel>
   )

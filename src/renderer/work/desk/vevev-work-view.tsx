@@ -5,7 +5,6 @@ import RefreshCw from 'lucide-react/icons/refresh-cw'
 import { lazy, Suspense, useEffect, useState } from 'react'
 import { useLocation, useNavigate, useSearchParams } from 'react-router'
 import { errorText } from '../../../shared/error-text.ts'
-import { isRecord } from '../../../shared/is-record.ts'
 import { AlertBox } from '../../foundation/kit/alert-box.tsx'
 import { Button } from '../../foundation/kit/button.tsx'
 import { ConfirmationModal } from '../../foundation/kit/confirmation-modal.tsx'
@@ -17,7 +16,9 @@ import { toneText, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { DeskBody } from './desk-body.tsx'
 import { deskRoute, parseTickParam } from './desk-identity.ts'
+import { NOTE } from './desk-note-box.tsx'
 import { refreshRoster, useVevevRoster } from './roster.ts'
+import { useDeskAction, useDeskActions } from './use-desk-action.ts'
 import { useVevevDesk } from './use-vevev-desk.ts'
 
 const COLUMN = 'mx-auto w-full max-w-[1120px]'
@@ -35,30 +36,6 @@ function useShownDesk({ rows, loaded, error }: ReturnType<typeof useVevevRoster>
   return (isListed && wanted) || (rows[0]?.dir ?? null)
 }
 
-/** Runs what the person asked of a desk, and tells when it did not work. */
-function useActions(refresh: () => Promise<void>) {
-  const [busy, setBusy] = useState(false)
-  const [error, setError] = useState<string | null>(null)
-  const act = async (work: () => Promise<unknown>) => {
-    setBusy(true)
-    setError(null)
-    try {
-      const answer = await work()
-      const refusal = isRecord(answer) && answer.ok === false ? answer.error : undefined
-      if (answer === false || refusal !== undefined)
-        throw new Error(refusal ? String(refusal) : 'The action could not be completed.')
-      await refresh()
-      await refreshRoster()
-    } catch (reason) {
-      setError(errorText(reason))
-      throw reason
-    } finally {
-      setBusy(false)
-    }
-  }
-  return { act, busy, error }
-}
-
 /** The agents that wake by themselves, one at a time. */
 export default function VevevWorkView() {
   const navigate = useNavigate()
@@ -67,7 +44,12 @@ export default function VevevWorkView() {
   const roster = useVevevRoster()
   const dir = useShownDesk(roster)
   const desk = useVevevDesk(dir, query.get('desk') === dir ? parseTickParam(query.get('tick')) : undefined)
-  const { act, busy, error } = useActions(desk.refresh)
+  const { openAsks = [], pendingDrafts = [] } = desk.model ?? {}
+  const { act } = useDeskAction(dir)
+  const { isRunning: busy, error } = useDeskActions(dir, [
+    NOTE,
+    ...[...openAsks, ...pendingDrafts].map(({ id = '' }) => id),
+  ])
   const [removing, setRemoving] = useState<string | null>(null)
   const isReading = dir === null ? !roster.loaded : !desk.model && desk.error === null
 
@@ -84,13 +66,12 @@ export default function VevevWorkView() {
   const addExisting = async () => {
     const folder = await bridge.vevevWorkPickDir()
     if (!folder) return
-    await act(() => bridge.vevevWorkAdd(folder))
-    openDeskTick(folder)
+    if (await act('Add existing', () => bridge.vevevWorkAdd(folder))) openDeskTick(folder)
   }
   const remove = () => {
     setRemoving(null)
     // What goes wrong is told above the desk.
-    if (removing) act(() => bridge.vevevWorkRemove(removing)).catch(() => {})
+    if (removing) act('Remove', () => bridge.vevevWorkRemove(removing)).catch(() => {})
   }
 
   return (
@@ -134,7 +115,7 @@ export default function VevevWorkView() {
                 {roster.error}
               </p>
             )}
-            {error !== null && <AlertBox>{error}</AlertBox>}
+            {error !== undefined && <AlertBox>{errorText(error)}</AlertBox>}
             {dir === null ? (
               roster.loaded && (
                 <EmptyState
@@ -151,15 +132,14 @@ export default function VevevWorkView() {
                 model={desk.model}
                 controls={{
                   busy,
-                  onStart: () => act(() => bridge.vevevWorkStart(dir, false)),
-                  onRunOnce: () => act(() => bridge.vevevWorkStart(dir, true)),
-                  onStop: () => act(() => bridge.vevevWorkStop(dir, true)),
-                  onTickNow: () => act(() => bridge.vevevWorkTickNow(dir)),
-                  onPause: (isPaused) => act(() => bridge.vevevWorkSetPaused(dir, isPaused)),
+                  onStart: () => act('Start schedule', () => bridge.vevevWorkStart(dir, false)),
+                  onRunOnce: () => act('Run once', () => bridge.vevevWorkStart(dir, true)),
+                  onStop: () => act('Stop', () => bridge.vevevWorkStop(dir, true)),
+                  onTickNow: () => act('Tick now', () => bridge.vevevWorkTickNow(dir)),
+                  onPause: (isPaused) =>
+                    act(isPaused ? 'Pause' : 'Resume', () => bridge.vevevWorkSetPaused(dir, isPaused)),
                 }}
                 onOpenTick={(tick) => openDeskTick(dir, tick)}
-                onDecide={(id, decision, text) => act(() => bridge.vevevWorkDecide(dir, id, decision, text))}
-                onNote={(text) => act(() => bridge.vevevWorkNote(dir, text))}
                 onRemove={() => setRemoving(dir)}
               />
             ) : (

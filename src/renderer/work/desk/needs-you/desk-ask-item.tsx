@@ -8,16 +8,16 @@ import { Input } from '../../../foundation/kit/input.tsx'
 import { fontWeight, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { useTypedText } from '../typed-text.ts'
-import { type Decide, useDecision } from './use-decision.ts'
+import { useDecision } from './use-decision.ts'
 
 /** A question that a tick raised. */
-export function DeskAskItem({ ask, dir, onDecide }: { ask: DeskAsk; dir: string; onDecide: Decide }) {
+export function DeskAskItem({ ask, dir }: { ask: DeskAsk; dir: string }) {
   const { id = '', tick = 0, question, why } = ask
   const { text: answer, type, forget } = useTypedText(`${dir} ${id}`)
-  const { decide, busy, error } = useDecision(id, onDecide)
+  const { decide, busy, error } = useDecision(dir, id)
   const isBlank = answer.trim() === ''
   const send = async (decision: 'reply' | 'dismiss') => {
-    if (await decide(decision, answer)) forget(answer)
+    if (await decide(decision === 'reply' ? 'Answer' : 'Dismiss', decision, answer)) forget(answer)
   }
   return (
     <li data-testid="ask-item" className="flex flex-col gap-2 px-4 py-3">

@@ -7,7 +7,7 @@ import { Chip } from '../../../foundation/kit/chip.tsx'
 import { ErrorLine } from '../../../foundation/kit/error-line.tsx'
 import { focusRing, fontWeight, radii, surfaces, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
-import { type Decide, useDecision } from './use-decision.ts'
+import { useDecision } from './use-decision.ts'
 
 export interface PostingRules {
   requiresApproval: boolean
@@ -29,15 +29,15 @@ function stateLine(status: string | undefined, { requiresApproval, hasPostComman
 /** Something that a tick wrote to be posted. */
 export function DeskDraftItem({
   draft,
-  onDecide,
+  dir,
   ...rules
 }: PostingRules & {
   draft: DeskDraft
-  onDecide: Decide
+  dir: string
 }) {
   const { id = '', tick = 0, kind, target, body = '', status, surgeon, review = [], result } = draft
   const [isExpanded, setExpanded] = useState(false)
-  const { decide, busy, error } = useDecision(id, onDecide)
+  const { decide, busy, error } = useDecision(dir, id)
   const hasText = body.trim() !== ''
   const objections = review.filter(({ verdict }) => verdict !== 'PASS')
   return (
@@ -93,14 +93,26 @@ export function DeskDraftItem({
       )}
       <div className="flex flex-wrap items-center gap-2">
         {status !== 'approved' && (
-          <Button size="sm" variant="primary" icon={<Check />} disabled={busy} onClick={() => decide('approve')}>
+          <Button
+            size="sm"
+            variant="primary"
+            icon={<Check />}
+            disabled={busy}
+            onClick={() => decide('Approve', 'approve')}
+          >
             {rules.hasPostCommand ? 'Approve — post next tick' : 'Approve'}
           </Button>
         )}
-        <Button size="sm" disabled={busy} onClick={() => decide('done')}>
+        <Button size="sm" disabled={busy} onClick={() => decide('Mark done', 'done')}>
           Mark done
         </Button>
-        <Button size="sm" variant="destructive" icon={<X />} disabled={busy} onClick={() => decide('decline')}>
+        <Button
+          size="sm"
+          variant="destructive"
+          icon={<X />}
+          disabled={busy}
+          onClick={() => decide('Decline', 'decline')}
+        >
           Decline
         </Button>
       </div>

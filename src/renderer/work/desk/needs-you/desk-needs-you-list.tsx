@@ -2,7 +2,6 @@ import { Panel } from '../../../foundation/kit/panel.tsx'
 import type { DeskModel } from '../model/desk-view-model.ts'
 import { DeskAskItem } from './desk-ask-item.tsx'
 import { DeskDraftItem, type PostingRules } from './desk-draft-item.tsx'
-import type { Decide } from './use-decision.ts'
 
 const NEEDS_YOU_ID = 'vevev-work-needs-you'
 
@@ -13,9 +12,8 @@ export const showNeedsYou = () =>
 export function DeskNeedsYouList({
   model: { openAsks, pendingDrafts },
   dir,
-  onDecide,
   ...rules
-}: PostingRules & { model: DeskModel; dir: string; onDecide: Decide }) {
+}: PostingRules & { model: DeskModel; dir: string }) {
   const count = openAsks.length + pendingDrafts.length
   if (count === 0) return null
   return (
@@ -23,10 +21,10 @@ export function DeskNeedsYouList({
       <Panel title="Needs you" count={count} padded={false}>
         <ul data-testid="needs-you-list" className="flex flex-col divide-y divide-qv-border">
           {openAsks.map((ask, i) => (
-            <DeskAskItem key={ask.id ?? i} ask={ask} dir={dir} onDecide={onDecide} />
+            <DeskAskItem key={ask.id ?? i} ask={ask} dir={dir} />
           ))}
           {pendingDrafts.map((draft, i) => (
-            <DeskDraftItem key={draft.id ?? i} draft={draft} onDecide={onDecide} {...rules} />
+            <DeskDraftItem key={draft.id ?? i} draft={draft} dir={dir} {...rules} />
           ))}
         </ul>
       </Panel>

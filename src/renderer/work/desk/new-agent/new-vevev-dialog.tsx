@@ -2,6 +2,8 @@ import FolderOpen from 'lucide-react/icons/folder-open'
 import { useState } from 'react'
 import { errorText } from '../../../../shared/error-text.ts'
 import { extensionSummary } from '../../../extensions/mcps/extension-summary.ts'
+import { createBegun } from '../../../foundation/begun/begun.ts'
+import { useBegun } from '../../../foundation/begun/use-begun.ts'
 import { useConfig } from '../../../foundation/config/config-provider.tsx'
 import { extensionDisplayName } from '../../../foundation/extensions/extension-display-name.ts'
 import { AlertBox } from '../../../foundation/kit/alert-box.tsx'
@@ -10,9 +12,11 @@ import { Checkbox } from '../../../foundation/kit/checkbox.tsx'
 import { Chip } from '../../../foundation/kit/chip.tsx'
 import { FormHint, FormSectionHeading } from '../../../foundation/kit/form-parts.tsx'
 import { OverlayDialog } from '../../../foundation/kit/overlay-dialog.tsx'
+import { useIsShown } from '../../../foundation/kit/use-is-shown.ts'
 import { radii, surfaces, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { useTourSurface } from '../../../foundation/tours/tour-surface.ts'
+import { refreshRoster } from '../roster.ts'
 import { buildVevevYaml } from './build-vevev-yaml.ts'
 import { newVevevProblem } from './check-new-vevev.ts'
 import { type NewVevevForm, newVevevForm } from './new-vevev-form.ts'
@@ -38,6 +42,9 @@ async function submitNewVevev(dir: string, charter: string, form: NewVevevForm, 
   return made.dir
 }
 
+/** One at a time: there is one form. */
+const creations = createBegun<string>()
+
 /** In a narrow window the preview stands below the whole form. */
 const bringIntoView = (section: HTMLElement | null) => section?.scrollIntoView({ block: 'start' })
 
@@ -54,8 +61,8 @@ export default function NewVevevDialog({
   const [form, setForm] = useState(initial)
   const [texts, setTexts] = useState({ dir: '', charter: '', guard: '', poll: '' })
   const [hasPreview, setPreview] = useState(false)
-  const [error, setError] = useState<string>()
-  const [busy, setBusy] = useState(false)
+  const { begin, isRunning: busy, error } = useBegun(creations, '')
+  const isShown = useIsShown()
   const change = (changed: Partial<NewVevevForm>) => setForm((before) => ({ ...before, ...changed }))
   const type = (changed: Partial<typeof texts>) => setTexts((before) => ({ ...before, ...changed }))
 
@@ -77,15 +84,12 @@ export default function NewVevevDialog({
     setForm((before) => (before.name ? before : { ...before, name: nameFromPath(path) }))
   }
   const submit = async () => {
-    setError(undefined)
-    setBusy(true)
-    try {
-      onCreated(await submitNewVevev(dir, charter, form, manifest))
-    } catch (reason) {
-      setError(errorText(reason))
-    } finally {
-      setBusy(false)
-    }
+    const work = () => submitNewVevev(dir, charter, form, manifest)
+    const end = await begin({ work, failed: 'Create an agent' })
+    if (!end?.ok) return
+    // Whoever has gone elsewhere stays there, and finds it in the sidebar.
+    if (isShown.current) onCreated(end.answer)
+    else void refreshRoster()
   }
 
   return (
@@ -179,9 +183,9 @@ export default function NewVevevDialog({
               <ToolCards chosen={form.extensions} onChange={(extensions) => change({ extensions })} />
             </div>
             <WorkflowFields form={form} change={change} commands={texts} onCommands={type} />
-            {error && (
-              <AlertBox key={error} className="scroll-mb-6">
-                {error}
+            {error !== undefined && (
+              <AlertBox key={errorText(error)} className="scroll-mb-6">
+                {errorText(error)}
               </AlertBox>
             )}
           </div>

@@ -1,17 +1,20 @@
 import Repeat from 'lucide-react/icons/repeat'
 import { useContext, useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
+import { errorText } from '../../../../shared/error-text.ts'
 import { formatCompactTokens } from '../../../../shared/figures/counts.ts'
 import { firstLineOf } from '../../../../shared/loops/state-file.ts'
 import type { LoopRecord } from '../../../../shared/protocol/loops.ts'
 import { formatDurationShort } from '../../../../shared/time/durations.ts'
 import { composerLoopMessages } from '../../../chat/composer/messages.ts'
-import { useChat } from '../../../chat/controller/chat-scope.ts'
+import { useChat, useChatScope } from '../../../chat/controller/chat-scope.ts'
 import { cadenceLabel } from '../../../chat/loop/cadence-label.ts'
 import { type ChatLoop, ChatLoopContext, type LoopState } from '../../../chat/loop/chat-loop-context.ts'
 import { loopControlMessages as dialogMessages } from '../../../chat/loop/messages.ts'
 import { requestStartLoopDialog, type StartLoopRequest } from '../../../chat/loop/start-loop-dialog.ts'
 import type { LoopControlAction } from '../../../engine/loops/loops-client.ts'
+import { createBegun } from '../../../foundation/begun/begun.ts'
+import { useBegunAmong } from '../../../foundation/begun/use-begun-among.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { Chip } from '../../../foundation/kit/chip.tsx'
 import { fontWeight, tabularNums, toneText, typeScale } from '../../../foundation/look/class-maps.ts'
@@ -32,20 +35,38 @@ import { LoopStopDialog } from './loop-stop-dialog.tsx'
 import { LoopTickRow } from './loop-tick-row.tsx'
 import { PanelSection } from './panel-section.tsx'
 
+/** By chat and what is asked for: one that hangs must not keep a loop from being stopped. */
+const orders = createBegun()
+const ACTIONS = ['tickNow', 'pause', 'resume', 'stop', 'stopCheck'] as const satisfies LoopControlAction[]
+
 /** What came of the last thing that the person asked for, when nothing did. */
 function useActions({ sessionId, control }: ChatLoop) {
   const { formatMessage } = useIntl()
-  const [said, setSaid] = useState<string>()
-  const act = async (action: LoopControlAction) => {
-    setSaid(undefined)
-    const result = await control(action)
-    if (result.kind === 'refused') setSaid(formatMessage(controls.refused, { reason: result.refusal.reason }))
-    if (result.kind === 'failed') setSaid(formatMessage(composerLoopMessages.failed, { error: result.error }))
+  const subjectOf = (action: LoopControlAction) => `${sessionId} ${action}`
+  const { error } = useBegunAmong(orders, ACTIONS.map(subjectOf), useChatScope().isActiveSession)
+  const [isDialogAbsent, setDialogAbsent] = useState(false)
+  const act = (action: LoopControlAction) => {
+    setDialogAbsent(false)
+    return orders.begin(subjectOf(action), {
+      work: async () => {
+        const result = await control(action)
+        if (result.kind === 'refused')
+          throw new Error(formatMessage(controls.refused, { reason: result.refusal.reason }))
+        if (result.kind === 'failed')
+          throw new Error(formatMessage(composerLoopMessages.failed, { error: result.error }))
+      },
+      failed: formatMessage(action === 'stop' ? controls.stopLoop : controls[action]),
+    })
   }
-  const openDialog = (request: Omit<StartLoopRequest, 'sessionId'>) =>
-    setSaid(
-      requestStartLoopDialog({ sessionId, ...request }) ? undefined : formatMessage(dialogMessages.startDialogAbsent),
-    )
+  const openDialog = (request: Omit<StartLoopRequest, 'sessionId'>) => {
+    for (const action of ACTIONS) orders.forget(subjectOf(action))
+    setDialogAbsent(!requestStartLoopDialog({ sessionId, ...request }))
+  }
+  const said = isDialogAbsent
+    ? formatMessage(dialogMessages.startDialogAbsent)
+    : error === undefined
+      ? undefined
+      : errorText(error)
   return { said, act, openDialog }
 }
 

@@ -11,10 +11,13 @@ import type { LoopState } from '../../../chat/loop/chat-loop-context.ts'
 import type { StartLoopRequest } from '../../../chat/loop/start-loop-dialog.ts'
 import { loopsStart, loopsTemplates, loopsUpdate } from '../../../engine/loops/loops-client.ts'
 import { useRead } from '../../../engine/reads/use-read.ts'
+import { createBegun } from '../../../foundation/begun/begun.ts'
+import { useBegun } from '../../../foundation/begun/use-begun.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { ErrorLine } from '../../../foundation/kit/error-line.tsx'
 import { OverlayDialog } from '../../../foundation/kit/overlay-dialog.tsx'
 import { Spinner } from '../../../foundation/kit/spinner.tsx'
+import { useIsShown } from '../../../foundation/kit/use-is-shown.ts'
 import { fontWeight, toneText, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { loopControlMessages, loopReplyMessages } from '../messages.ts'
@@ -35,6 +38,9 @@ function useTemplates(): { templates: Templates; read: () => Promise<void> } {
   if (!list && error === undefined) return { templates: { kind: 'loading' }, read }
   return { templates: { kind: 'failed', error: list ? NO_TEMPLATES : errorText(error) }, read }
 }
+
+/** By chat. */
+const starts = createBegun()
 
 export interface StartLoopDialogProps {
   request: StartLoopRequest
@@ -57,8 +63,8 @@ export function StartLoopDialog({ request, workingDir, served, target, state, re
   const { templates, read } = useTemplates()
   const [typed, setTyped] = useState<LoopForm>()
   const [isGoalTouched, setGoalTouched] = useState(false)
-  const [isSending, setSending] = useState(false)
-  const [said, setSaid] = useState<string>()
+  const { begin, isRunning: isSending, error: refusal } = useBegun(starts, sessionId)
+  const isShown = useIsShown()
   const [isAsking, setAsking] = useState(false)
 
   const list = templates.kind === 'read' ? templates.list : []
@@ -77,22 +83,21 @@ export function StartLoopDialog({ request, workingDir, served, target, state, re
     const isInTheWay = state.kind === 'unreadable' || (state.kind === 'loop' && state.status !== 'ended')
     if (!isEdit && isInTheWay && !isConfirmed) return setAsking(true)
     setAsking(false)
-    setSending(true)
-    setSaid(undefined)
-    const failed = (reason: string) => setSaid(formatMessage(composerLoopMessages.failed, { error: reason }))
-    try {
-      const { loop, refusal } = await (isEdit ? loopsUpdate(sessionId, settings) : loopsStart(sessionId, settings))
-      if (refusal) setSaid(formatMessage(loopControlMessages.refused, { reason: refusal.reason }))
-      else if (!loop) failed(formatMessage(loopReplyMessages.neither))
-      else {
-        reload()
-        close()
-      }
-    } catch (failure) {
-      failed(errorText(failure))
-    } finally {
-      setSending(false)
-    }
+    const failed = (reason: string) => new Error(formatMessage(composerLoopMessages.failed, { error: reason }))
+    const end = await begin({
+      work: async () => {
+        const ask = isEdit ? loopsUpdate : loopsStart
+        const { loop, refusal } = await ask(sessionId, settings).catch((failure) => {
+          throw failed(errorText(failure))
+        })
+        if (refusal) throw new Error(formatMessage(loopControlMessages.refused, { reason: refusal.reason }))
+        if (!loop) throw failed(formatMessage(loopReplyMessages.neither))
+      },
+      failed: formatMessage(isEdit ? messages.titleEdit : messages.title),
+    })
+    if (!end?.ok) return
+    reload()
+    if (isShown.current) close()
   }
 
   const problem = templates.kind === 'failed' && (
@@ -119,9 +124,9 @@ export function StartLoopDialog({ request, workingDir, served, target, state, re
       footer={
         <>
           <div className="min-w-0 flex-1 basis-56 text-qv-meta wrap-anywhere">
-            {said !== undefined ? (
+            {refusal !== undefined ? (
               <p role="alert" data-testid="loop-start-said" className={cn(toneText.err, fontWeight.semibold)}>
-                {said}
+                {errorText(refusal)}
               </p>
             ) : error ? (
               <p data-testid="loop-start-blocked" className={isQuiet ? 'text-qv-ink-3' : toneText.err}>

@@ -1,10 +1,13 @@
 import KeyRound from 'lucide-react/icons/key-round'
-import { useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../../shared/error-text.ts'
+import { createBegun } from '../../../foundation/begun/begun.ts'
+import { useBegun } from '../../../foundation/begun/use-begun.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { FormField } from '../../../foundation/kit/form-field.tsx'
 import { Input } from '../../../foundation/kit/input.tsx'
+import { Spinner } from '../../../foundation/kit/spinner.tsx'
 import { fontWeight, toneText, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { monoTextareaClass } from '../../../foundation/look/field-classes.ts'
@@ -12,18 +15,16 @@ import { SupervisorClient } from '../supervisor-client.ts'
 import { useKeptText } from '../use-kept-text.ts'
 import { jobsMessages as messages } from './messages.ts'
 
-interface Answer {
-  ok: boolean
-  line: string
-}
+/** By job. Each is answered with a line of the engine. */
+const grants = createBegun<string>()
 
 /** Lets the person give some paths of a job to the overseer. What is typed outlasts the form. */
 export function TakeoverGrantForm({ jobId }: { jobId: string }) {
   const { formatMessage } = useIntl()
-  const [isOpen, setOpen] = useState(false)
+  const { begin, isRunning, answer, error } = useBegun(grants, jobId)
+  const [isOpen, setOpen] = useState(isRunning || error !== undefined)
   const { text: reason, setText: setReason } = useKeptText(`grant reason ${jobId}`)
   const { text: typedPaths, setText: setTypedPaths } = useKeptText(`grant paths ${jobId}`)
-  const [answer, setAnswer] = useState<Answer>()
   const hasBeenOpen = useRef(false)
   const paths = typedPaths
     .split('\n')
@@ -34,17 +35,28 @@ export function TakeoverGrantForm({ jobId }: { jobId: string }) {
     hasBeenOpen.current = true
     setOpen(true)
   }
-  async function grant() {
-    try {
-      const { line } = await SupervisorClient.grantTakeover(jobId, reason.trim(), paths)
-      setAnswer({ ok: true, line })
-      setOpen(false)
-    } catch (error) {
-      setAnswer({ ok: false, line: errorText(error) })
-    }
-  }
+  const lineOf = (text: string) => formatMessage(messages.grantAnswer, { line: text })
+  const grant = () =>
+    begin({
+      work: async () => (await SupervisorClient.grantTakeover(jobId, reason.trim(), paths)).line ?? '',
+      failed: formatMessage(messages.grantOpen),
+      reason: (refusal) => lineOf(errorText(refusal)),
+    })
+  // Also when it was begun before the person left this page and came back.
+  useEffect(() => {
+    if (answer !== undefined) setOpen(false)
+  }, [answer])
 
-  const answerLine = answer && <GrantAnswerLine answer={answer} />
+  const isRefused = error !== undefined
+  const answerLine = (isRefused || answer !== undefined) && (
+    <p
+      role={isRefused ? 'alert' : 'status'}
+      data-testid="supervisor-grant-answer"
+      className={cn('wrap-anywhere', typeScale.body, toneText[isRefused ? 'err' : 'accent'])}
+    >
+      {lineOf(isRefused ? errorText(error) : answer!)}
+    </p>
+  )
   if (!isOpen)
     return (
       <div className="flex flex-col items-start gap-2">
@@ -97,25 +109,13 @@ export function TakeoverGrantForm({ jobId }: { jobId: string }) {
         <Button
           variant="destructive"
           data-testid="supervisor-grant-confirm"
-          disabled={!reason.trim() || paths.length === 0}
+          icon={isRunning && <Spinner />}
+          disabled={isRunning || !reason.trim() || paths.length === 0}
           onClick={grant}
         >
           {formatMessage(messages.grantConfirm)}
         </Button>
       </div>
     </div>
-  )
-}
-
-function GrantAnswerLine({ answer: { ok, line } }: { answer: Answer }) {
-  const { formatMessage } = useIntl()
-  return (
-    <p
-      role={ok ? 'status' : 'alert'}
-      data-testid="supervisor-grant-answer"
-      className={cn('wrap-anywhere', typeScale.body, toneText[ok ? 'accent' : 'err'])}
-    >
-      {formatMessage(messages.grantAnswer, { line })}
-    </p>
   )
 }

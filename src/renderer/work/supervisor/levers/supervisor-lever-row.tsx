@@ -12,18 +12,18 @@ import {
 import { Button } from '../../../foundation/kit/button.tsx'
 import { Chip } from '../../../foundation/kit/chip.tsx'
 import { Input } from '../../../foundation/kit/input.tsx'
+import { Spinner } from '../../../foundation/kit/spinner.tsx'
 import { Switch } from '../../../foundation/kit/switch.tsx'
 import { fontWeight, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { monoTextareaClass } from '../../../foundation/look/field-classes.ts'
-import { SupervisorClient } from '../supervisor-client.ts'
 import { BarrierReason } from './barrier-reason.tsx'
 import { leverLabel, wakeKindLabel } from './lever-label.ts'
 import { SupervisorLeverDropdown, SupervisorLeverMulti } from './lever-menus.tsx'
 import { leverDocs } from './lever-messages.ts'
 import { leverSettingsMessages as messages } from './messages.ts'
 import { useLeverEdit } from './use-lever-edit.ts'
-import type { Commit, LeverEntry } from './use-supervisor-levers.ts'
+import { type LeverEntry, useLeverWrite } from './use-supervisor-levers.ts'
 
 /** What more there is of a list is scrolled to. */
 const MOST_LINES = 8
@@ -33,10 +33,9 @@ interface RowProps {
   entry?: LeverEntry
   /** For the next launch. */
   saved?: LeverValue
-  commit: Commit
 }
 
-export const SupervisorLeverRow = memo(function SupervisorLeverRow({ lever, entry, saved, commit }: RowProps) {
+export const SupervisorLeverRow = memo(function SupervisorLeverRow({ lever, entry, saved }: RowProps) {
   const intl = useIntl()
   const { formatMessage } = intl
   const id = useId()
@@ -53,13 +52,10 @@ export const SupervisorLeverRow = memo(function SupervisorLeverRow({ lever, entr
     toggle.current?.focus()
   }
 
-  async function send(value: LeverValue, reason?: string) {
-    const isTaken = await commit(SupervisorClient.setLever(name, value, reason))
-    if (isTaken) edit.forget()
-    return isTaken
-  }
-
   const label = leverLabel(intl, name)
+  const { save, isOnItsWay } = useLeverWrite(name, label)
+  const send = (value: LeverValue, reason?: string) => save(value, edit.held, reason)
+
   const shown = (value: LeverValue) =>
     formatLeverValue(value, formatMessage(messages.off), formatMessage(messages.on), (item) =>
       wakeKindLabel(intl, item),
@@ -75,7 +71,9 @@ export const SupervisorLeverRow = memo(function SupervisorLeverRow({ lever, entr
         ref={toggle}
         data-testid="supervisor-lever-toggle"
         checked={base === true}
-        onCheckedChange={(isOn) => (isOn && name === 'barrier_off' ? setAsking(true) : void send(isOn))}
+        onCheckedChange={(isOn) =>
+          isOn && name === 'barrier_off' && !isOnItsWay(true) ? setAsking(true) : void send(isOn)
+        }
       />
     ),
     multi: () => (
@@ -169,7 +167,8 @@ export const SupervisorLeverRow = memo(function SupervisorLeverRow({ lever, entr
               <Button
                 iconOnly
                 variant="primary"
-                icon={<Check />}
+                icon={isOnItsWay(edit.value) ? <Spinner /> : <Check />}
+                disabled={isOnItsWay(edit.value)}
                 aria-label={formatMessage(messages.save)}
                 title={formatMessage(messages.save)}
                 data-testid="supervisor-lever-save"

@@ -28,7 +28,7 @@ function matching(intl: IntlShape, search: string): readonly SupervisorLever[] {
 export default function SupervisorSettings() {
   const intl = useIntl()
   const { formatMessage } = intl
-  const { state, error, commit } = useSupervisorLevers()
+  const { state, error } = useSupervisorLevers()
   const [search, setSearch] = useState('')
   const kept = useMemo(() => matching(intl, search), [intl, search])
 
@@ -68,7 +68,6 @@ export default function SupervisorSettings() {
                 lever={lever}
                 entry={state?.levers.get(lever.name)}
                 saved={state?.saved.get(lever.name)}
-                commit={commit}
               />
             ))}
           </section>

@@ -3,20 +3,28 @@ import type { LeverValue, SupervisorLever } from '../../../../shared/supervisor/
 import { createMapStore } from '../../../stores/map-store.ts'
 import { useStore } from '../../../stores/use-store.ts'
 
-/** What a person has typed or chosen, and the value from which they began. */
-interface Edit {
-  base: LeverValue
+/** What a person has typed or chosen. */
+export interface Edit {
+  /** The value from which they began. What was typed while another was saved lies over whatever came of that. */
+  base?: LeverValue
   held: string | readonly string[]
 }
 
 /** Outside the tab, which a person may leave with half of it still to be saved. */
 const edits = createMapStore<Edit>()
 
+/** A lever was saved with what its editor held then. More may have been typed since. */
+export function endLeverEdit(name: string, saved: Edit['held']) {
+  const edit = edits.at(name)
+  edits.put(name, edit && !sameLeverValue(edit.held, saved) ? { held: edit.held } : undefined)
+}
+
 /** What a lever's editor holds. It begins again when its own base has changed, and only then. */
 export function useLeverEdit(lever: SupervisorLever, base: LeverValue) {
   const edit = useStore(edits, (all) => all.get(lever.name))
   const fresh = lever.control === 'multi' ? (Array.isArray(base) ? base : []) : leverEditText(lever, base)
-  const held = edit && sameLeverValue(edit.base, base) ? edit.held : fresh
+  const isOverBase = edit && (edit.base === undefined || sameLeverValue(edit.base, base))
+  const held = isOverBase ? edit.held : fresh
   const value = typeof held === 'string' ? leverValueOfText(lever, held) : held
   return {
     held,
@@ -24,6 +32,5 @@ export function useLeverEdit(lever: SupervisorLever, base: LeverValue) {
     /** In the form in which it is sent. */
     value,
     isChanged: !sameLeverValue(value, Array.isArray(value) ? base : leverEditText(lever, base)),
-    forget: () => edits.put(lever.name, undefined),
   }
 }

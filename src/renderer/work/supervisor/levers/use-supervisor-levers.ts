@@ -1,13 +1,19 @@
-import { useCallback, useMemo, useState } from 'react'
+import { useMemo } from 'react'
 import { useIntl } from 'react-intl'
 import { isText, listOrEmpty, textOrAbsent } from '../../../../shared/checks.ts'
 import { errorText } from '../../../../shared/error-text.ts'
 import { isRecord, membersOf } from '../../../../shared/is-record.ts'
-import type { LeverValue } from '../../../../shared/supervisor/levers.ts'
+import { sameLeverValue } from '../../../../shared/supervisor/lever-values.ts'
+import { type LeverValue, SupervisorLevers } from '../../../../shared/supervisor/levers.ts'
+import { takeRead } from '../../../engine/reads/reads.ts'
 import { useRead } from '../../../engine/reads/use-read.ts'
+import { createBegun } from '../../../foundation/begun/begun.ts'
+import { useBegun } from '../../../foundation/begun/use-begun.ts'
+import { useBegunAmong } from '../../../foundation/begun/use-begun-among.ts'
 import { createLatest } from '../../../stores/latest.ts'
 import { SupervisorClient } from '../supervisor-client.ts'
 import { leverSettingsMessages as messages } from './messages.ts'
+import { type Edit, endLeverEdit } from './use-lever-edit.ts'
 
 /** What the engine says of one lever. */
 export interface LeverEntry {
@@ -27,9 +33,6 @@ export interface SupervisorLeverState {
 
 type LeversAnswer = Awaited<ReturnType<typeof SupervisorClient.levers>>
 
-/** A write, as the handler of a click begins it. It answers whether the engine took it. */
-export type Commit = (call: Promise<LeversAnswer>) => Promise<boolean>
-
 const readState = ({ levers, saved }: LeversAnswer): SupervisorLeverState => ({
   levers: new Map(
     listOrEmpty(levers)
@@ -48,35 +51,54 @@ const readState = ({ levers, saved }: LeversAnswer): SupervisorLeverState => ({
   saved: new Map(Object.entries(membersOf(saved)) as [string, LeverValue][]),
 })
 
+const LEVERS = ['supervisor', 'levers'] as const
+
+/** In another language they are read anew. */
+const changes = createLatest<{ locale: string; answer: LeversAnswer }>(({ locale, answer }) =>
+  takeRead([...LEVERS, locale], () => answer),
+)
+
+/** By lever, with the value that is being saved. The newest counts. */
+const writes = createBegun<void, LeverValue>({ isRepeatable: true })
+const names = SupervisorLevers.map(({ name }) => name)
+
+/** Every lever, and why the last change of one was refused. */
 export function useSupervisorLevers() {
   const { formatMessage, locale } = useIntl()
-  // In another language it is read anew.
-  const { data, error, take } = useRead(['supervisor', 'levers', locale], () => SupervisorClient.levers(), {
-    keepsEarlier: true,
-  })
+  const { data, error } = useRead([...LEVERS, locale], () => SupervisorClient.levers(), { keepsEarlier: true })
   const state = useMemo(() => data && readState(data), [data])
-  const [refusal, setRefusal] = useState<string>()
-  const changes = useMemo(
-    () =>
-      createLatest<LeversAnswer>((answer) => {
-        take(() => answer)
-        setRefusal(undefined)
-      }),
-    [take],
-  )
+  const { error: refusal } = useBegunAmong(writes, names)
+  if (refusal !== undefined) return { state, error: errorText(refusal) }
+  return {
+    state,
+    error: error === undefined ? undefined : formatMessage(messages.loadFailed, { error: errorText(error) }),
+  }
+}
 
-  const commit: Commit = useCallback(
-    async (call) => {
-      try {
-        await changes.ask(() => call)
-        return true
-      } catch (failure) {
-        setRefusal(formatMessage(messages.refused, { error: errorText(failure) }))
-        return false
-      }
-    },
-    [changes, formatMessage],
-  )
-  const unread = error === undefined ? undefined : formatMessage(messages.loadFailed, { error: errorText(error) })
-  return { state, error: refusal ?? unread, commit }
+/** What the person decides about one lever. */
+export function useLeverWrite(name: string, label: string) {
+  const { formatMessage, locale } = useIntl()
+  const { begin, running } = useBegun(writes, name)
+  const isOnItsWay = (value: LeverValue) => running !== undefined && sameLeverValue(running.about, value)
+  /** The handler of a click or a key begins it. It answers whether the engine took the value. */
+  async function save(value: LeverValue, held: Edit['held'], reason?: string): Promise<boolean> {
+    if (isOnItsWay(value)) return false
+    const end = await begin({
+      about: value,
+      failed: label,
+      work: async () => {
+        try {
+          await changes.ask(async () => {
+            const answer = await SupervisorClient.setLever(name, value, reason)
+            endLeverEdit(name, held)
+            return { locale, answer }
+          })
+        } catch (refusal) {
+          throw new Error(formatMessage(messages.refused, { error: errorText(refusal) }))
+        }
+      },
+    })
+    return end?.ok === true
+  }
+  return { save, isOnItsWay }
 }

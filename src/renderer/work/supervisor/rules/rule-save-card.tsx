@@ -13,27 +13,32 @@ import { SupervisorClient } from '../supervisor-client.ts'
 import { buildRuleScope } from './build-rule-scope.ts'
 import { rulesMessages as messages } from './messages.ts'
 import { RuleExampleBox } from './rule-example-box.tsx'
-import { changeSaveDraft, closeSaveCard, saveDraft } from './save-draft.ts'
-import type { Act } from './use-supervisor-rules.ts'
+import { endSaveCard, openCard, type SaveDraft, saveDrafts } from './save-draft.ts'
+import { useRuleWrite } from './use-supervisor-rules.ts'
 
 const KEEP_NEW = 'keep_new'
+const FRESH: SaveDraft = { choice: 'permanent', end: '', condition: '', askAgain: '', overlapAnswer: '' }
 
 /** For how long a proposed rule is to hold, and which of several that say the same stays. */
-export function RuleSaveCard({ rule, act }: { rule: SupervisorRule; act: Act }) {
+export function RuleSaveCard({ rule }: { rule: SupervisorRule }) {
   const { formatMessage } = useIntl()
-  const { choice, end, condition, askAgain, overlapAnswer, isFound } = useStore(saveDraft)!
   const { ruleId, overlaps, examples } = rule
+  const { act, isRunning } = useRuleWrite(ruleId)
+  const draft = useStore(saveDrafts, (all) => all.get(ruleId)) ?? FRESH
+  const { choice, end, condition, askAgain, overlapAnswer } = draft
+  const change = (changed: Partial<SaveDraft>) => saveDrafts.put(ruleId, { ...draft, ...changed })
+  const isFound = useStore(openCard, (open) => open?.isFound)
   const hasOverlaps = overlaps.length > 0
 
   // It may open far from the button that was pressed. Whoever is writing already goes on with that.
   const card = useRef<HTMLDivElement>(null)
   useEffect(() => {
     if (isFound) return
-    changeSaveDraft({ isFound: true })
+    openCard.set({ ruleId, isFound: true })
     reveal(card.current)
     if (!document.activeElement?.matches('input, textarea'))
       card.current?.querySelector<HTMLElement>('[aria-checked="true"]')?.focus({ preventScroll: true })
-  }, [isFound])
+  }, [isFound, ruleId])
 
   const scope = buildRuleScope(choice, end, condition, askAgain)
   const missing =
@@ -57,7 +62,7 @@ export function RuleSaveCard({ rule, act }: { rule: SupervisorRule; act: Act }) 
           aria-label={formatMessage(messages.scopeAsk)}
           className="max-w-full flex-wrap"
           value={choice}
-          onChange={(next) => changeSaveDraft({ choice: next })}
+          onChange={(next) => change({ choice: next })}
           options={(['permanent', 'until', 'while'] as const).map((value) => ({
             value,
             label: formatMessage(messages[value]),
@@ -71,7 +76,7 @@ export function RuleSaveCard({ rule, act }: { rule: SupervisorRule; act: Act }) 
               {...control}
               type="datetime-local"
               value={end}
-              onChange={({ target }) => changeSaveDraft({ end: target.value })}
+              onChange={({ target }) => change({ end: target.value })}
             />
           )}
         </FormField>
@@ -80,11 +85,7 @@ export function RuleSaveCard({ rule, act }: { rule: SupervisorRule; act: Act }) 
         <div className="grid gap-3 @lg:grid-cols-2">
           <FormField label={formatMessage(messages.whileLabel)}>
             {(control) => (
-              <Input
-                {...control}
-                value={condition}
-                onChange={({ target }) => changeSaveDraft({ condition: target.value })}
-              />
+              <Input {...control} value={condition} onChange={({ target }) => change({ condition: target.value })} />
             )}
           </FormField>
           <FormField label={formatMessage(messages.confirmByLabel)}>
@@ -93,7 +94,7 @@ export function RuleSaveCard({ rule, act }: { rule: SupervisorRule; act: Act }) 
                 {...control}
                 type="datetime-local"
                 value={askAgain}
-                onChange={({ target }) => changeSaveDraft({ askAgain: target.value })}
+                onChange={({ target }) => change({ askAgain: target.value })}
               />
             )}
           </FormField>
@@ -120,7 +121,7 @@ export function RuleSaveCard({ rule, act }: { rule: SupervisorRule; act: Act }) 
             aria-label={formatMessage(messages.overlapsAsk)}
             className="max-w-full flex-wrap"
             value={overlapAnswer}
-            onChange={(answer) => changeSaveDraft({ overlapAnswer: answer })}
+            onChange={(answer) => change({ overlapAnswer: answer })}
             options={[
               { value: KEEP_NEW, label: formatMessage(messages.keepNew) },
               ...overlaps.map((other) => ({
@@ -153,15 +154,17 @@ export function RuleSaveCard({ rule, act }: { rule: SupervisorRule; act: Act }) 
           </p>
         )}
         <div className="flex gap-2">
-          <Button variant="ghost" onClick={closeSaveCard}>
+          <Button variant="ghost" onClick={() => endSaveCard(ruleId)}>
             {formatMessage(messages.cancel)}
           </Button>
           <Button
             variant="primary"
             data-testid="supervisor-rule-save"
-            disabled={missing !== undefined}
+            disabled={isRunning || missing !== undefined}
             onClick={() =>
-              act(() => SupervisorClient.saveRule(ruleId, scope!, hasOverlaps ? overlapAnswer : undefined))
+              act(messages.save, () =>
+                SupervisorClient.saveRule(ruleId, scope!, hasOverlaps ? overlapAnswer : undefined),
+              )
             }
           >
             {formatMessage(messages.save)}

@@ -1,28 +1,41 @@
 import { createStore } from '../../../stores/create-store.ts'
+import { createMapStore } from '../../../stores/map-store.ts'
 import type { ScopeChoice } from './build-rule-scope.ts'
 
-/** What is chosen and typed in the open save card, of which there is one at the most. */
-interface SaveDraft {
-  ruleId: string
+/** What is chosen and typed in a rule's save card. */
+export interface SaveDraft {
   choice: ScopeChoice
   end: string
   condition: string
   askAgain: string
   /** Which of several close rules stays. Empty until the person says so. */
   overlapAnswer: string
+}
+
+interface OpenCard {
+  ruleId: string
   /** The person has been led to it. */
   isFound: boolean
 }
 
-/** Outside the page, which a person may leave in the middle of it. */
-export const saveDraft = createStore<SaveDraft | null>(null)
+/* Both outside the page, which a person may leave in the middle of it. */
 
-const fresh = { choice: 'permanent', end: '', condition: '', askAgain: '', overlapAnswer: '', isFound: false } as const
+/** By rule. One that was begun waits while another is looked at. */
+export const saveDrafts = createMapStore<SaveDraft>()
 
-export const openSaveCard = (ruleId: string) => saveDraft.set({ ruleId, ...fresh })
-export const closeSaveCard = () => saveDraft.set(null)
+/** There is one at the most. */
+export const openCard = createStore<OpenCard | null>(null)
 
-export function changeSaveDraft(changed: Partial<Omit<SaveDraft, 'ruleId'>>) {
-  const draft = saveDraft.get()
-  if (draft) saveDraft.set({ ...draft, ...changed })
+export const openSaveCard = (ruleId: string) => openCard.set({ ruleId, isFound: false })
+
+/** For a rule that has just come: whoever fills another card goes on with that. */
+export function offerSaveCard(ruleId: string) {
+  const open = openCard.get()
+  if (!open || !saveDrafts.at(open.ruleId)) openSaveCard(ruleId)
+}
+
+/** It was saved, or will not be. */
+export function endSaveCard(ruleId: string) {
+  saveDrafts.put(ruleId, undefined)
+  if (openCard.get()?.ruleId === ruleId) openCard.set(null)
 }

@@ -13,13 +13,14 @@ import { rulesMessages as messages } from './messages.ts'
 import { RuleSaveCard } from './rule-save-card.tsx'
 import { ruleBand, ruleScopeText } from './rule-texts.ts'
 import { openSaveCard } from './save-draft.ts'
-import type { Act } from './use-supervisor-rules.ts'
+import { useRuleWrite } from './use-supervisor-rules.ts'
 
-export function SupervisorRuleCard({ rule, isSaveOpen, act }: { rule: SupervisorRule; isSaveOpen: boolean; act: Act }) {
+export function SupervisorRuleCard({ rule, isSaveOpen }: { rule: SupervisorRule; isSaveOpen: boolean }) {
   const intl = useIntl()
   const { formatMessage } = intl
   const { ruleId, state, scope, fired } = rule
   const band = ruleBand(intl, state)
+  const { act, isRunning } = useRuleWrite(ruleId)
   const hasBeenOpen = useRef(false)
   if (isSaveOpen) hasBeenOpen.current = true
   return (
@@ -60,7 +61,7 @@ export function SupervisorRuleCard({ rule, isSaveOpen, act }: { rule: Supervisor
 
         {state === 'proposed' &&
           (isSaveOpen ? (
-            <RuleSaveCard rule={rule} act={act} />
+            <RuleSaveCard rule={rule} />
           ) : (
             <Button
               variant="primary"
@@ -78,22 +79,29 @@ export function SupervisorRuleCard({ rule, isSaveOpen, act }: { rule: Supervisor
             <p className={cn('min-w-0 flex-1 basis-60 wrap-anywhere', typeScale.body, fontWeight.medium)}>
               {formatMessage(messages.confirmDue, { condition: scope.condition })}
             </p>
-            <Button onClick={() => act(() => SupervisorClient.confirmRule(ruleId, true))}>
+            <Button
+              disabled={isRunning}
+              onClick={() => act(messages.stillHolds, () => SupervisorClient.confirmRule(ruleId, true))}
+            >
               {formatMessage(messages.stillHolds)}
             </Button>
-            <Button onClick={() => act(() => SupervisorClient.confirmRule(ruleId, false))}>
+            <Button
+              disabled={isRunning}
+              onClick={() => act(messages.ended, () => SupervisorClient.confirmRule(ruleId, false))}
+            >
               {formatMessage(messages.ended)}
             </Button>
           </div>
         )}
-        {state === 'active' && <RevokeRow ruleId={ruleId} act={act} />}
+        {state === 'active' && <RevokeRow ruleId={ruleId} />}
       </div>
     </section>
   )
 }
 
-function RevokeRow({ ruleId, act }: { ruleId: string; act: Act }) {
+function RevokeRow({ ruleId }: { ruleId: string }) {
   const { formatMessage } = useIntl()
+  const { act, isRunning } = useRuleWrite(ruleId)
   const { text: why, setText: setWhy, clear } = useKeptText(`revoke ${ruleId}`)
   return (
     <div className="flex gap-2">
@@ -104,9 +112,9 @@ function RevokeRow({ ruleId, act }: { ruleId: string; act: Act }) {
         onChange={({ target }) => setWhy(target.value)}
       />
       <Button
-        disabled={!why.trim()}
+        disabled={isRunning || !why.trim()}
         onClick={async () => {
-          if (await act(() => SupervisorClient.revokeRule(ruleId, why.trim()))) clear(why)
+          if (await act(messages.revoke, () => SupervisorClient.revokeRule(ruleId, why.trim()))) clear(why)
         }}
       >
         {formatMessage(messages.revoke)}

@@ -2,6 +2,7 @@ import PenLine from 'lucide-react/icons/pen-line'
 import Scale from 'lucide-react/icons/scale'
 import { useId } from 'react'
 import { useIntl } from 'react-intl'
+import type { SupervisorRule } from '../../../../shared/supervisor/rule.ts'
 import { AlertBox } from '../../../foundation/kit/alert-box.tsx'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { EmptyState } from '../../../foundation/kit/empty-state.tsx'
@@ -12,26 +13,15 @@ import { useStore } from '../../../stores/use-store.ts'
 import { SupervisorPageShell } from '../console/supervisor-page-shell.tsx'
 import { useKeptText } from '../use-kept-text.ts'
 import { rulesMessages as messages } from './messages.ts'
-import { closeSaveCard, openSaveCard, saveDraft } from './save-draft.ts'
+import { offerSaveCard, openCard } from './save-draft.ts'
 import { SupervisorRuleCard } from './supervisor-rule-card.tsx'
-import { type Act, useSupervisorRules } from './use-supervisor-rules.ts'
+import { useProposal, useSupervisorRules } from './use-supervisor-rules.ts'
 
 /** The rules that the supervisor holds jobs to. Anybody proposes one, and the person decides. */
 export default function SupervisorRulesView() {
   const { formatMessage } = useIntl()
-  const { rules, error, refresh, act, propose } = useSupervisorRules()
-  const openId = useStore(saveDraft, (draft) => draft?.ruleId)
-
-  const actAndClose: Act = async (call) => {
-    const isDone = await act(call)
-    if (isDone) closeSaveCard()
-    return isDone
-  }
-  async function proposeAndOpen(text: string) {
-    const { isDone, ruleId } = await propose(text)
-    if (ruleId !== undefined) openSaveCard(ruleId)
-    return isDone
-  }
+  const { rules, error, refresh } = useSupervisorRules()
+  const openId = useStore(openCard, (card) => card?.ruleId)
 
   return (
     <SupervisorPageShell
@@ -46,21 +36,29 @@ export default function SupervisorRulesView() {
           {error}
         </AlertBox>
       )}
-      <NewRuleCard propose={proposeAndOpen} />
+      <NewRuleCard known={rules} />
       {rules?.length === 0 && (
         <EmptyState icon={<Scale />} title={formatMessage(messages.empty)} body={formatMessage(messages.emptyBody)} />
       )}
       {rules?.map((rule, at) => (
-        <SupervisorRuleCard key={rule.ruleId || at} rule={rule} isSaveOpen={rule.ruleId === openId} act={actAndClose} />
+        <SupervisorRuleCard key={rule.ruleId || at} rule={rule} isSaveOpen={rule.ruleId === openId} />
       ))}
     </SupervisorPageShell>
   )
 }
 
-function NewRuleCard({ propose }: { propose: (text: string) => Promise<boolean> }) {
+function NewRuleCard({ known = [] }: { known: readonly SupervisorRule[] | undefined }) {
   const { formatMessage } = useIntl()
   const { text: draft, setText: setDraft, clear } = useKeptText('new rule')
+  const { propose, isRunning } = useProposal()
   const id = useId()
+  const draftIt = async () => {
+    const end = await propose(draft.trim())
+    if (!end?.ok) return
+    clear(draft)
+    const made = end.answer.find(({ ruleId }) => known.every((rule) => rule.ruleId !== ruleId))
+    if (made) offerSaveCard(made.ruleId)
+  }
   return (
     <section data-clear-of-chrome="true" className={cn('flex flex-col gap-3 p-4', surfaces.card)}>
       <div className="flex flex-col gap-0.5">
@@ -83,10 +81,8 @@ function NewRuleCard({ propose }: { propose: (text: string) => Promise<boolean> 
         icon={<PenLine />}
         data-testid="supervisor-rule-propose"
         className="self-end"
-        disabled={!draft.trim()}
-        onClick={async () => {
-          if (await propose(draft.trim())) clear(draft)
-        }}
+        disabled={isRunning || !draft.trim()}
+        onClick={draftIt}
       >
         {formatMessage(messages.propose)}
       </Button>

@@ -1,67 +1,75 @@
-import { useMemo, useState } from 'react'
-import { useIntl } from 'react-intl'
+import { type MessageDescriptor, useIntl } from 'react-intl'
 import { listOrEmpty } from '../../../../shared/checks.ts'
 import { errorText } from '../../../../shared/error-text.ts'
 import { isRecord } from '../../../../shared/is-record.ts'
 import { parseRule, type SupervisorRule } from '../../../../shared/supervisor/rule.ts'
+import { takeRead } from '../../../engine/reads/reads.ts'
 import { useRead } from '../../../engine/reads/use-read.ts'
+import { createBegun } from '../../../foundation/begun/begun.ts'
+import { useBegun } from '../../../foundation/begun/use-begun.ts'
+import { useBegunAmong } from '../../../foundation/begun/use-begun-among.ts'
 import { createLatest } from '../../../stores/latest.ts'
 import { SupervisorClient } from '../supervisor-client.ts'
 import { rulesMessages as messages } from './messages.ts'
+import { endSaveCard } from './save-draft.ts'
 
 type RulesAnswer = Awaited<ReturnType<typeof SupervisorClient.rules>>
 
+const RULES = ['supervisor', 'rules'] as const
 const rulesIn = ({ rules }: RulesAnswer) => listOrEmpty(rules).filter(isRecord).map(parseRule)
 
-/** A write, as the handler of a click begins it. It answers whether it was done. */
-export type Act = (call: () => Promise<RulesAnswer>) => Promise<boolean>
+/** Whatever changes a rule answers with all. */
+const changes = createLatest<SupervisorRule[]>((next) => takeRead(RULES, () => next))
 
-/** The engine's rules. Whatever changes one of them answers with all. */
+/** By rule. Each is answered with the rules as they are then. */
+const writes = createBegun<SupervisorRule[]>()
+const NEW_RULE = ''
+
+/** The engine's rules, and why the last change of one was refused. */
 export function useSupervisorRules() {
-  const { formatMessage } = useIntl()
-  const {
-    data: rules,
-    error,
-    again,
-    take,
-  } = useRead(['supervisor', 'rules'], async () => rulesIn(await SupervisorClient.rules()))
-  const [failure, setFailure] = useState<string>()
-  const changes = useMemo(
-    () =>
-      createLatest<SupervisorRule[]>((next) => {
-        take(() => next)
-        setFailure(undefined)
-      }),
-    [take],
-  )
-
+  const { data: rules, error, again } = useRead(RULES, async () => rulesIn(await SupervisorClient.rules()))
+  const subjects = [NEW_RULE, ...(rules ?? []).map(({ ruleId }) => ruleId)]
+  const failure = useBegunAmong(writes, subjects).error ?? error
   const refresh = () => {
-    setFailure(undefined)
+    subjects.forEach(writes.forget)
     return again()
   }
+  return { rules, error: failure === undefined ? undefined : errorText(failure), refresh }
+}
 
-  const act: Act = async (call) => {
-    try {
-      await changes.ask(async () => rulesIn(await call()))
-      return true
-    } catch (refusal) {
-      setFailure(formatMessage(messages.failed, { error: errorText(refusal) }))
-      return false
-    }
+/** What the person decides about one rule. */
+export function useRuleWrite(ruleId: string) {
+  const { formatMessage } = useIntl()
+  const { begin, isRunning } = useBegun(writes, ruleId)
+  /** The handler of a click begins it, with the words of its button. It answers whether it was done. */
+  async function act(label: MessageDescriptor, call: () => Promise<RulesAnswer>): Promise<boolean> {
+    const end = await begin({
+      work: () =>
+        changes
+          .ask(async () => rulesIn(await call()))
+          .catch((refusal) => {
+            throw new Error(formatMessage(messages.failed, { error: errorText(refusal) }))
+          }),
+      failed: formatMessage(label),
+    })
+    if (end?.ok) endSaveCard(ruleId)
+    return end?.ok === true
   }
+  return { act, isRunning }
+}
 
-  /** Answers the id of the new rule, if there is one. */
-  async function propose(text: string): Promise<{ isDone: boolean; ruleId?: string }> {
-    const known = new Set(rules?.map(({ ruleId }) => ruleId))
-    const draft = { text, source: 'Settings, Supervisor, Rules', applies: 'Global' }
-    try {
-      const next = await changes.ask(async () => rulesIn(await SupervisorClient.proposeRule(draft)))
-      return { isDone: true, ruleId: next.find(({ ruleId }) => !known.has(ruleId))?.ruleId }
-    } catch (refusal) {
-      setFailure(errorText(refusal))
-      return { isDone: false }
-    }
-  }
-
-  return { rules, error: failure ?? (error === undefined ? undefined : errorText(error)), refresh, act, propose }
+/** Answers the rules with the new one. */
+export function useProposal() {
+  const { formatMessage } = useIntl()
+  const { begin, isRunning } = useBegun(writes, NEW_RULE)
+  const propose = (text: string) =>
+    begin({
+      work: () =>
+        changes.ask(async () => {
+          const draft = { text, source: 'Settings, Supervisor, Rules', applies: 'Global' }
+          return rulesIn(await SupervisorClient.proposeRule(draft))
+        }),
+      failed: formatMessage(messages.newRule),
+    })
+  return { propose, isRunning }
 }

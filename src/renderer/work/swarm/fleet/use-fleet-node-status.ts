@@ -1,5 +1,4 @@
-import { useContext, useMemo } from 'react'
-import { ChatScopeContext } from '../../../chat/controller/chat-scope.ts'
+import { useMemo } from 'react'
 import { useRead } from '../../../engine/reads/use-read.ts'
 import { useEngineStatus } from '../../../serving/macs/engine-status-store.ts'
 import { readPool } from '../../../serving/pool/pool-client.ts'
@@ -7,6 +6,7 @@ import { type PoolDevice, poolDevicesOf } from '../../../serving/pool/pool-confi
 import type { DeviceLabels } from '../../../serving/pool/pool-rows.ts'
 import { useFleetStatus } from '../../../serving/pool/use-fleet.ts'
 import type { FleetNodeStatus } from '../fleet-records.ts'
+import { useIsChatSeen } from '../run/use-is-chat-seen.ts'
 import { usePageVisible } from '../run/use-page-visible.ts'
 import { fleetNodeStatusOf, localSidecarDevices, needsFleetStatus, sidecarNodeLabels } from './fleet-node-status.ts'
 
@@ -26,7 +26,7 @@ const NO_LABELS: DeviceLabels = {}
  */
 export function useFleetNodeStatus(intervalMs = 1500, poolNodes = NO_LABELS, isWanted = true): FleetNodeStatus {
   const devices = usePoolDevices()
-  const isChatSeen = useContext(ChatScopeContext)?.isActiveSession !== false
+  const isChatSeen = useIsChatSeen()
   const isSeen = usePageVisible() && isChatSeen && isWanted
   const nodeStatus = useFleetStatus(intervalMs, isSeen && devices !== null && needsFleetStatus(devices), poolNodes)
   const sidecars = useMemo(() => sidecarNodeLabels(localSidecarDevices(devices ?? []), poolNodes), [devices, poolNodes])

@@ -17,6 +17,7 @@ import { KnownActiveBugs } from './findings/known-active-bugs.tsx'
 import { QuestionsAnswered } from './findings/questions-answered.tsx'
 import { RepairFindings } from './findings/repair-findings.tsx'
 import { FleetTable } from './fleet/fleet-table.tsx'
+import { InspectableRun, InspectLaneContext } from './fleet/inspectable-run.tsx'
 import { RunTitleRow } from './header/run-title-row.tsx'
 import { EventLogSection } from './log/event-log-section.tsx'
 import { BuildNotesInput } from './notes/build-notes-input.tsx'
@@ -44,7 +45,16 @@ interface SwarmRunPanelProps {
 export function SwarmRunPanel({ workingDir, run: given, className }: SwarmRunPanelProps) {
   const own = useSwarmRun(given ? null : workingDir)
   const run = given ?? own
-  return run.present ? <RunCard run={run} workingDir={workingDir} className={className} /> : null
+  const isInspectable = useContext(InspectLaneContext) !== null
+  if (!run.present) return null
+  // What was opened and folded for one run says nothing about the next.
+  const card = <RunCard key={run.runId} run={run} workingDir={workingDir} className={className} />
+  if (isInspectable) return card
+  return (
+    <InspectableRun run={run} workingDir={workingDir}>
+      {card}
+    </InspectableRun>
+  )
 }
 
 function RunCard({ run, workingDir, className }: SwarmRunPanelProps & { run: SwarmRunView }) {
@@ -111,7 +121,7 @@ function RunCard({ run, workingDir, className }: SwarmRunPanelProps & { run: Swa
           This run's files no longer resolve (archived or deleted) — showing the last state read.
         </div>
       )}
-      {!outcome && !isAsking && runDir && <BuildNotesInput workingDir={runDir} />}
+      {!outcome && !isAsking && runDir && <BuildNotesInput workingDir={runDir} runId={run.runId} />}
       {!outcome && run.verdict && (
         <WrapUpBanner verdict={run.verdict} bugCount={run.knownActiveBugs.length} digests={run.activityDigests} />
       )}
@@ -172,7 +182,6 @@ function RunCard({ run, workingDir, className }: SwarmRunPanelProps & { run: Swa
             nodeStatus={nodeStatus}
             unattributed={grouping.unattributed}
             history={history}
-            runDir={runDir}
             plan={run.plan}
             deviceNotes={run.deviceNotes}
             busyUnknownNodes={status.busyUnknownNodes}

@@ -11,3 +11,8 @@ export const unsentNotes = createMapStore<string>()
 
 /** By the run's folder and its questions: another run asks others. */
 export const unsentAnswers = createMapStore<RunAnswers>()
+
+/* And what has been sent, by the run or the time at which it asked: until it is picked up, nothing else says so. */
+
+export const sentNotes = createMapStore<number>()
+export const sentAnswers = createMapStore<true>()

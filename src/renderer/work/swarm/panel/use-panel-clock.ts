@@ -1,9 +1,8 @@
-import { useContext } from 'react'
-import { ChatScopeContext } from '../../../chat/controller/chat-scope.ts'
 import { useSecondClock } from '../../../foundation/kit/use-second-clock.ts'
+import { useIsChatSeen } from '../run/use-is-chat-seen.ts'
 
 /** The time once a second. It rests while nobody sees the chat that the panel stands in; there need not be one. */
 export function usePanelClock(isWanted = true): number {
-  const isSeen = useContext(ChatScopeContext)?.isActiveSession !== false
+  const isSeen = useIsChatSeen()
   return useSecondClock(isWanted && isSeen)
 }

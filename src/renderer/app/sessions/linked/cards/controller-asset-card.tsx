@@ -4,10 +4,11 @@ import ImageIcon from 'lucide-react/icons/image'
 import { useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { dotted } from '../../../../../shared/dotted.ts'
-import { errorText } from '../../../../../shared/error-text.ts'
 import { formatBytes } from '../../../../../shared/figures/sizes.ts'
 import type { AssetOperation, AssetSelection, AssetStatus } from '../../../../../shared/protocol/controller.ts'
 import { useRead } from '../../../../engine/reads/use-read.ts'
+import { createBegun } from '../../../../foundation/begun/begun.ts'
+import { useBegun } from '../../../../foundation/begun/use-begun.ts'
 import { Button } from '../../../../foundation/kit/button.tsx'
 import { ErrorLine } from '../../../../foundation/kit/error-line.tsx'
 import {
@@ -42,27 +43,24 @@ function useAsset(selection: AssetSelection) {
   const isDownloading = status.state === 'downloading'
   useRead(isDownloading ? key : null, () => ask('status'), { every: PROGRESS_EVERY_MS, what })
 
-  const [refusal, setRefusal] = useState<string>()
   const run = async (operation: AssetOperation) => {
-    setRefusal(undefined)
-    try {
-      const next: Partial<AssetStatus> = await ask(operation)
-      take((before = status) => ({ ...before, error: null, ...next }))
-    } catch (failure) {
-      setRefusal(controllerErrorText(failure))
-    }
+    const next: Partial<AssetStatus> = await ask(operation)
+    take((before = status) => ({ ...before, error: null, ...next }))
   }
-  return { status, error: refusal ?? (error === undefined ? undefined : controllerErrorText(error)), run }
+  return { status, error, run }
 }
+
+/** Also copies of files: a person may have left before the disk was full. */
+const actions = createBegun<unknown>()
 
 /** An attachment on the owner's Mac: it is downloaded on request, and shown in a frame that can run nothing. */
 export function ControllerAssetCard({ selection }: { selection: AssetSelection }) {
   const { formatNumber } = useIntl()
   const { kind, name, mime_type: type, size_bytes: size } = selection.attachment
   const { status, error, run } = useAsset(selection)
+  const { begin, isRunning, error: refusal } = useBegun(actions, JSON.stringify(selection))
+  const act = (work: () => Promise<unknown>) => begin({ work, failed: name || kind, reason: controllerErrorText })
   const [preview, setPreview] = useState<{ notice?: string }>()
-  const [saveError, setSaveError] = useState<string>()
-  const [isBusy, setBusy] = useState(false)
   const { state, handle, received, total } = status
   // An error closes it once. While its sentence stands, what is downloaded can still be opened.
   useEffect(() => {
@@ -70,26 +68,22 @@ export function ControllerAssetCard({ selection }: { selection: AssetSelection }
   }, [state, error])
 
   const operation = (which: AssetOperation, label: string) => {
-    const press = async () => {
-      setSaveError(undefined)
+    const press = () => {
       setPreview(undefined)
-      setBusy(true)
-      await run(which)
-      setBusy(false)
+      return act(() => run(which))
     }
     return (
-      <Button size="sm" disabled={isBusy} onClick={press}>
+      <Button size="sm" disabled={isRunning} onClick={press}>
         {label}
       </Button>
     )
   }
-  const save = async () =>
-    setSaveError(await window.desktopBridge.saveControllerAsset(handle).then(() => undefined, errorText))
 
   const Icon = kind === 'image' ? ImageIcon : kind === 'audio' ? AudioLines : Film
   const sizeText = typeof size === 'number' && (size < 1024 ? `${size} B` : formatBytes(size))
   const page = preview && state === 'ready' && buildAssetPreviewDocument(kind, handle)
-  const alert = saveError ?? error ?? status.error ?? preview?.notice
+  const failure = refusal ?? error
+  const alert = failure === undefined ? (status.error ?? preview?.notice) : controllerErrorText(failure)
 
   return (
     <div data-testid={`linked-asset-${kind}`} className={cn('mx-3 flex flex-col gap-2 p-3', surfaces.card)}>
@@ -118,7 +112,11 @@ export function ControllerAssetCard({ selection }: { selection: AssetSelection }
               ) : (
                 <span>Preview unavailable. Save to open it in another app.</span>
               )}
-              <Button size="sm" onClick={save}>
+              <Button
+                size="sm"
+                disabled={isRunning}
+                onClick={() => act(() => window.desktopBridge.saveControllerAsset(handle))}
+              >
                 Save
               </Button>
               {operation('remove', 'Remove download')}

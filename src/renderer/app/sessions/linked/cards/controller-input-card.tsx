@@ -10,6 +10,8 @@ import { Input } from '../../../../foundation/kit/input.tsx'
 import { SearchableSelect } from '../../../../foundation/kit/searchable-select.tsx'
 import { fontWeight, radii, toneOutline, typeScale } from '../../../../foundation/look/class-maps.ts'
 import { cn } from '../../../../foundation/look/cn.ts'
+import { createMapStore } from '../../../../stores/map-store.ts'
+import { useStore } from '../../../../stores/use-store.ts'
 import { controllerMessages as messages } from '../messages.ts'
 import { recordsOf } from '../work/transcript.ts'
 import { encodeFormAnswer, type FormField, readFormFields } from './form-fields.ts'
@@ -78,12 +80,22 @@ function FieldInput({
   )
 }
 
+/**
+ * What was entered and not sent yet, by work and request: a person may look something up before they answer. A form has
+ * a text for each field that was touched, and a question has one without a name.
+ */
+const answers = createMapStore<ReadonlyMap<string, string>>()
+const NOTHING: ReadonlyMap<string, string> = new Map()
+
 /** A request of the owner's run that waits for the person: a permission, a question or a form. */
 export function ControllerInputCard({
+  work,
   input,
   disabled,
   onAnswer,
 }: {
+  /** Its identity. */
+  work: string
   input: PendingInput
   disabled: boolean
   onAnswer: (option: InputOption, value: string | null) => Promise<void>
@@ -93,22 +105,21 @@ export function ControllerInputCard({
   const options = recordsOf(input.options)
   const takesValue = options.some((option) => option.accepts_value)
   const { fields, isAnswerable, formError } = useMemo(() => readRequest(payload, takesValue), [payload, takesValue])
-  const [entered, setEntered] = useState<ReadonlyMap<string, string>>(new Map())
-  const [typed, setTyped] = useState('')
+  const key = `${work} ${input.input_id} ${input.run_id}`
+  const entered = useStore(answers, (all) => all.get(key)) ?? NOTHING
+  const enter = (field: string, text: string) => answers.put(key, new Map(entered).set(field, text))
+  const typed = entered.get('') ?? ''
   const [error, setError] = useState<string>()
-  const [isBusy, setBusy] = useState(false)
-  const isOff = disabled || isBusy
 
   const answer = async (option: InputOption) => {
     setError(undefined)
     try {
       const value = !option.accepts_value ? null : payload.kind === 'form' ? encodeFormAnswer(fields, entered) : typed
-      setBusy(true)
       await onAnswer(option, value)
+      answers.put(key, undefined)
     } catch (failure) {
       setError(errorText(failure))
     }
-    setBusy(false)
   }
 
   return (
@@ -127,7 +138,12 @@ export function ControllerInputCard({
           {takesValue && (
             <Labelled label={say(messages.inputAnswer)}>
               {(control) => (
-                <Input {...control} value={typed} disabled={isOff} onChange={(event) => setTyped(event.target.value)} />
+                <Input
+                  {...control}
+                  value={typed}
+                  disabled={disabled}
+                  onChange={(event) => enter('', event.target.value)}
+                />
               )}
             </Labelled>
           )}
@@ -138,15 +154,15 @@ export function ControllerInputCard({
           key={field.name}
           field={field}
           text={entered.get(field.name)}
-          disabled={isOff}
-          onChange={(text) => setEntered((before) => new Map(before).set(field.name, text))}
+          disabled={disabled}
+          onChange={(text) => enter(field.name, text)}
         />
       ))}
       {!isAnswerable && <ErrorLine>{formError ?? say(messages.inputUnsupported)}</ErrorLine>}
       {error && <ErrorLine>{error}</ErrorLine>}
       <div className="flex flex-wrap gap-2">
         {options.map((option) => (
-          <Button wrap key={option.option_id} disabled={!isAnswerable || isOff} onClick={() => answer(option)}>
+          <Button wrap key={option.option_id} disabled={!isAnswerable || disabled} onClick={() => answer(option)}>
             {option.label}
           </Button>
         ))}

@@ -3,6 +3,8 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { WorkEntry } from '../../../../../shared/protocol/controller.ts'
 import { engine, pass, setStage } from '../../../../serving/macs/scripted-engine.fixture.ts'
 import { ControllerWorkState } from './controller-work-state.ts'
+import { drafts, typeFor, unacceptedCommands } from './submissions.ts'
+import { workIdentity } from './work-snapshot.ts'
 
 vi.mock(
   '../../../../engine/connection/engine-connection.ts',
@@ -12,7 +14,7 @@ beforeEach(() => void setStage())
 afterEach(() => vi.useRealTimers())
 
 const of = { work: { owner_node_id: 'mac', kind: 'chat', work_id: 'w' }, store_generation: 'g' }
-const entry = { ...of, revision: 5, current_run_id: null, capabilities: ['stop'] } as unknown as WorkEntry
+const entry = { ...of, revision: 5, current_run_id: null, capabilities: ['stop', 'send'] } as unknown as WorkEntry
 const STOP = { action: 'stop', payload: {} } as const
 const refusing = (status: number, code: string) => () =>
   Promise.reject({ data: { error: { status, code, message: code } } })
@@ -73,12 +75,34 @@ test('a command without an answer stays listed alone, and is sent again as the s
   expect(now()).toMatchObject({ commandNotice: null, commands: [{ command, receipt: { state: 'delivered' } }] })
 })
 
+test('a message that the owner has after all is not offered again, and what was typed since then stays', async () => {
+  const { work, now } = await open()
+  const id = workIdentity(entry)
+  const send = (text: string) => {
+    typeFor(id, text)
+    return work.send({ action: 'send', payload: { content: [{ type: 'text', text }] } }).catch(String)
+  }
+  engine.answers.receipt = ({ command_id }) => ({ command_id, work: of.work, state: 'delivered' })
+  for (const [typedSince, left] of [
+    ['', undefined],
+    ['Yes, but', { text: 'Yes, but' }],
+  ] as const) {
+    engine.answers.command = () => Promise.reject(new Error('The connection was lost.'))
+    expect(await send('Yes')).toContain('The connection was lost.')
+    expect(drafts.at(id)?.text).toBe('Yes')
+    if (typedSince) typeFor(id, typedSince)
+    await work.checkReceipt(now().commands.at(-1)!)
+    expect(drafts.at(id)).toEqual(left)
+  }
+})
+
 test('a command for a work that has changed is handed back, and the work is opened again', async () => {
   const { work, now } = await open()
   engine.answers.command = refusing(409, 'stale_revision')
   await expect(work.send(STOP)).rejects.toThrow('Not sent')
   await pass()
-  expect(now()).toMatchObject({ commands: [], unacceptedCommands: [STOP], error: null, loading: false })
+  expect(now()).toMatchObject({ commands: [], error: null, loading: false })
+  expect(unacceptedCommands.at(workIdentity(entry))).toMatchObject([STOP])
   expect(engine.callsOf('openWork')).toHaveLength(2)
 })
 

@@ -6,7 +6,6 @@ import {
   readControllerHistory,
   readControllerHistoryLatest,
   readControllerWorkChanges,
-  sendControllerCommand,
 } from '../../../../serving/link/controller-client.ts'
 import {
   controllerErrorText,
@@ -15,7 +14,8 @@ import {
 } from '../../../../serving/link/controller-errors.ts'
 import { createStore, patchStore } from '../../../../stores/create-store.ts'
 import { applyWorkFrame } from './apply-work-frame.ts'
-import { type ListedCommand, readListedCommands, readReceiptOf, receiptFor } from './work-commands.ts'
+import { forgetSent, submissions, submit, whyNotSent } from './submissions.ts'
+import { type ListedCommand, readListedCommands, readReceiptOf } from './work-commands.ts'
 import {
   applyHistoryPage,
   carryHistoryIntoSnapshot,
@@ -23,11 +23,10 @@ import {
   isSameWork,
   snapshotFromOpenWork,
   type WorkSnapshot,
+  workIdentity,
 } from './work-snapshot.ts'
 
 const REPLAY_EVERY_MS = 1000
-const NOT_SENT =
-  'Not sent: the session changed before the owner accepted this action. Review the refreshed session and try again.'
 
 export interface WorkView {
   state: WorkSnapshot | null
@@ -35,8 +34,6 @@ export interface WorkView {
   /** Why the last thing that the person asked for did not go through. Unlike `error`, the next good read leaves it. */
   commandNotice: string | null
   commands: ListedCommand[]
-  /** Refused because the work had changed. */
-  unacceptedCommands: ControllerCommand[]
   loading: boolean
   loadingOlder: boolean
   sending: boolean
@@ -53,7 +50,6 @@ export class ControllerWorkState {
     error: null,
     commandNotice: null,
     commands: [],
-    unacceptedCommands: [],
     loading: true,
     loadingOlder: false,
     sending: false,
@@ -67,11 +63,13 @@ export class ControllerWorkState {
   #seenTokens = new Set<string | null>()
   /** The history has expired, and nothing has been read well since. */
   #isRecovering = false
-  /** Counts the beginnings and ends of submissions. */
-  #submissions = 0
+  readonly #id: string
+  #heard: ReturnType<typeof submissions.get>
+  #stopHearing = () => {}
 
   constructor(entry: WorkEntry) {
     this.#entry = entry
+    this.#id = workIdentity(entry)
   }
 
   get #now() {
@@ -92,6 +90,8 @@ export class ControllerWorkState {
   stop() {
     this.#run.abort()
     clearTimeout(this.#timer)
+    this.#stopHearing()
+    this.#stopHearing = () => {}
   }
 
   async reload() {
@@ -102,6 +102,9 @@ export class ControllerWorkState {
     const state = isChat(this.#entry) && !this.#isRecovering && !old?.deleted ? old : null
     this.#seenTokens = new Set([state?.nextHistoryPageToken ?? null])
     this.#show({ state, loading: true, loadingOlder: false, historyPaused: false, error: null, commands: [] })
+    this.#stopHearing = submissions.watch(this.#id, () => this.#hear())
+    this.#heard = undefined
+    this.#hear({ isOpening: true })
     try {
       await this.#open()
       await this.#readCommands()
@@ -143,11 +146,27 @@ export class ControllerWorkState {
   }
 
   async #readCommands() {
-    const submissions = this.#submissions
+    const before = submissions.get(this.#id)
     const commands = await this.#during(readListedCommands(this.#entry.work))
+    for (const listed of commands) forgetSent(this.#id, listed)
     // A list that was read beside a submission may lack that command.
-    if (submissions === this.#submissions && !this.#now.sending)
-      this.#show({ commands: keptIfSame(this.#now.commands, commands) })
+    if (submissions.get(this.#id) !== before || submissions.isRunning(this.#id)) return
+    this.#show({ commands: keptIfSame(this.#now.commands, commands) })
+    submissions.forget(this.#id)
+  }
+
+  /** Shows how a command stands, also to a person who had left in the middle of it. */
+  #hear({ isOpening = false } = {}) {
+    const submission = submissions.get(this.#id)
+    if (!submission || submission === this.#heard) return
+    this.#heard = submission
+    const { about: listed, end } = submission
+    const isStale = end?.ok === false && isStaleRevisionError(end.error)
+    const commandNotice = end?.ok === false ? whyNotSent(end.error) : null
+    const others = this.#now.commands.filter(({ command }) => command.command_id !== listed.command.command_id)
+    const commands = isStale ? others : [...others, listed]
+    this.#show({ sending: !end, commandNotice, commands, ...(end && !isOpening && { error: commandNotice }) })
+    if (isStale && !isOpening) void this.reload()
   }
 
   #replayLater() {
@@ -233,35 +252,17 @@ export class ControllerWorkState {
     })
   }
 
-  /** Submits exactly this command, so that an owner who has it already does not carry it out twice. */
   async retry(command: ControllerCommand) {
-    demand(!this.#now.sending, 'A command is already being submitted.')
-    const isOther = ({ command_id }: ControllerCommand) => command_id !== command.command_id
-    const others = () => this.#now.commands.filter((listed) => isOther(listed.command))
-    this.#submissions++
-    this.#show({ sending: true, commandNotice: null, commands: [...others(), { command, receipt: null }] })
-    try {
-      const receipt = receiptFor(command, await sendControllerCommand(command))
-      this.#show({ error: null, commands: [...others(), { command, receipt }] })
-      demand(receipt.state !== 'rejected' && receipt.state !== 'outcome_unknown', receipt.reason || receipt.state)
-    } catch (error) {
-      const commandNotice = isStaleRevisionError(error) ? NOT_SENT : controllerErrorText(error)
-      if (isStaleRevisionError(error)) {
-        const unacceptedCommands = [...this.#now.unacceptedCommands.filter(isOther), command]
-        this.#show({ commandNotice, unacceptedCommands, commands: others() })
-        if (!this.#run.signal.aborted) void this.reload()
-      } else this.#show({ commandNotice, error: commandNotice })
-      throw new Error(commandNotice)
-    } finally {
-      this.#submissions++
-      this.#show({ sending: false })
-    }
+    const end = await submit(this.#id, this.#entry.title, command)
+    demand(end, 'A command is already being submitted.')
+    if (!end.ok) throw new Error(whyNotSent(end.error))
   }
 
   async checkReceipt({ command }: ListedCommand) {
     this.#show({ commandNotice: null })
     try {
       const receipt = await readReceiptOf(command)
+      forgetSent(this.#id, { command, receipt })
       const isIt = (listed: ListedCommand) => listed.command.command_id === command.command_id
       this.#show({ commands: this.#now.commands.map((listed) => (isIt(listed) ? { command, receipt } : listed)) })
     } catch (error) {

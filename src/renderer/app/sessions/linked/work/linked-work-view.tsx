@@ -16,6 +16,7 @@ import { ControllerInputCard } from '../cards/controller-input-card.tsx'
 import { TranscriptItems } from '../cards/transcript-items.tsx'
 import { controllerMessages as messages } from '../messages.ts'
 import { ControllerWorkState } from './controller-work-state.ts'
+import { unacceptedCommands } from './submissions.ts'
 import { useTranscriptScroll } from './use-transcript-scroll.ts'
 import { isOutstanding, type ListedCommand } from './work-commands.ts'
 import { WorkComposer } from './work-composer.tsx'
@@ -52,24 +53,11 @@ export function LinkedWorkView({
     void work.reload()
     return () => work.stop()
   }, [work])
-  const {
-    state,
-    error,
-    commandNotice,
-    commands,
-    unacceptedCommands,
-    loading,
-    loadingOlder,
-    sending,
-    historyPaused,
-    historyReset,
-  } = useStore(work.view)
-  const scroll = useTranscriptScroll(
-    `${workIdentity(chosen)}:${historyReset}`,
-    state !== null,
-    state?.items,
-    loadingOlder,
-  )
+  const { state, error, commandNotice, commands, loading, loadingOlder, sending, historyPaused, historyReset } =
+    useStore(work.view)
+  const identity = workIdentity(chosen)
+  const unaccepted = useStore(unacceptedCommands, (all) => all.get(identity))
+  const scroll = useTranscriptScroll(`${identity}:${historyReset}`, state !== null, state?.items, loadingOlder)
 
   // While the work is opened again its requests stay, and with them what was typed into their forms.
   const [inputs, setInputs] = useState<PendingInput[]>([])
@@ -164,6 +152,7 @@ export function LinkedWorkView({
           {inputs.map((input) => (
             <ControllerInputCard
               key={`${input.input_id}:${input.run_id}`}
+              work={identity}
               input={input}
               disabled={!mayAnswer || commands.some(answers(input))}
               onAnswer={({ option_id }, value) =>
@@ -180,7 +169,7 @@ export function LinkedWorkView({
               onRetry={() => work.retry(listed.command).catch(() => {})}
             />
           ))}
-          {unacceptedCommands.map((command) => (
+          {unaccepted?.map((command) => (
             <UnacceptedCommand key={command.command_id} command={command} />
           ))}
         </div>
@@ -203,8 +192,7 @@ export function LinkedWorkView({
             hostName={host.name}
             disabled={disabled}
             isReceiptOutstanding={isReceiptOutstanding}
-            unaccepted={unacceptedCommands}
-            onSend={(order) => work.send(order)}
+            onSend={(order) => work.send(order).catch(() => {})}
           />
         </div>
       </div>

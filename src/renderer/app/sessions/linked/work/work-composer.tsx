@@ -1,19 +1,14 @@
 import { useEffect, useRef } from 'react'
 import { useIntl } from 'react-intl'
-import type { CommandOrder, ControllerCommand, WorkEntry } from '../../../../../shared/protocol/controller.ts'
+import type { CommandOrder, WorkEntry } from '../../../../../shared/protocol/controller.ts'
 import { Button } from '../../../../foundation/kit/button.tsx'
 import { FormField } from '../../../../foundation/kit/form-field.tsx'
 import { cn } from '../../../../foundation/look/cn.ts'
 import { textareaClass } from '../../../../foundation/look/field-classes.ts'
-import { createStore } from '../../../../stores/create-store.ts'
 import { useStore } from '../../../../stores/use-store.ts'
 import { controllerMessages as messages } from '../messages.ts'
-import { commandText } from './work-commands.ts'
+import { drafts, typeFor } from './submissions.ts'
 import { workIdentity } from './work-snapshot.ts'
-
-/** What was typed for each work. It outlasts a look at the list, or at another page. */
-const drafts = createStore<Record<string, string>>({})
-const setDraft = (work: string, text: string) => drafts.set({ ...drafts.get(), [work]: text })
 
 const runControls = [
   ['stop', messages.workStop],
@@ -28,27 +23,18 @@ export function WorkComposer({
   hostName,
   disabled,
   isReceiptOutstanding,
-  unaccepted,
   onSend,
 }: {
   entry: WorkEntry
   hostName: string
   disabled: boolean
   isReceiptOutstanding: boolean
-  unaccepted: ControllerCommand[]
   /** Its failure is shown by the work. */
-  onSend: (order: CommandOrder) => Promise<void>
+  onSend: (order: CommandOrder) => unknown
 }) {
   const { formatMessage: say } = useIntl()
   const work = workIdentity(entry)
-  const text = useStore(drafts, (all) => all[work] ?? '')
-  const seen = useRef(new Set<string>())
-  useEffect(() => {
-    for (const command of unaccepted.filter(({ command_id }) => !seen.current.has(command_id))) {
-      seen.current.add(command.command_id)
-      if (!drafts.get()[work]) setDraft(work, commandText(command) ?? '')
-    }
-  }, [unaccepted, work])
+  const text = useStore(drafts, (all) => all.get(work)?.text ?? '')
 
   // Every command and every failed read disables the box for a moment, which takes the focus from whoever is writing.
   const box = useRef<HTMLTextAreaElement>(null)
@@ -62,17 +48,12 @@ export function WorkComposer({
   const write = (action: 'send' | 'steer' | 'note', label: string) => {
     const order: CommandOrder =
       action === 'note' ? { action, payload: { text } } : { action, payload: { content: [{ type: 'text', text }] } }
-    const send = () =>
-      onSend(order).then(
-        () => drafts.get()[work] === text && setDraft(work, ''),
-        () => {},
-      )
     return (
       allows(action) && (
         <Button
           variant={action === 'send' ? 'primary' : 'secondary'}
           disabled={disabled || isReceiptOutstanding || !text.trim()}
-          onClick={send}
+          onClick={() => onSend(order)}
         >
           {label}
         </Button>
@@ -100,7 +81,7 @@ export function WorkComposer({
               className={cn(textareaClass, 'max-h-[30dvh]')}
               value={text}
               disabled={disabled}
-              onChange={(event) => setDraft(work, event.target.value)}
+              onChange={(event) => typeFor(work, event.target.value)}
             />
           )}
         </FormField>
@@ -116,7 +97,7 @@ export function WorkComposer({
               key={action}
               className={cn(at === 0 && 'ml-auto')}
               disabled={disabled || (action === 'stop' && !isRunning)}
-              onClick={() => onSend({ action, payload: {} }).catch(() => {})}
+              onClick={() => onSend({ action, payload: {} })}
             >
               {say(label)}
             </Button>

@@ -2,6 +2,8 @@ import CircleQuestionMark from 'lucide-react/icons/circle-question-mark'
 import Send from 'lucide-react/icons/send-horizontal'
 import { useState } from 'react'
 import type { SwarmClarify } from '../../../../../shared/swarm/run-snapshot.ts'
+import { createBegun } from '../../../../foundation/begun/begun.ts'
+import { useBegun } from '../../../../foundation/begun/use-begun.ts'
 import { Button } from '../../../../foundation/kit/button.tsx'
 import { ErrorLine } from '../../../../foundation/kit/error-line.tsx'
 import { FoldChevron } from '../../../../foundation/kit/fold-chevron.tsx'
@@ -18,13 +20,19 @@ import {
 import { cn } from '../../../../foundation/look/cn.ts'
 import { textareaClass } from '../../../../foundation/look/field-classes.ts'
 import { useStore } from '../../../../stores/use-store.ts'
+import { useIsChatSeen } from '../../run/use-is-chat-seen.ts'
 import type { RunFold, RunPlanTask } from '../../run-records.ts'
 import { plural } from '../../texts/plural.ts'
 import { InlineMarkdown } from '../content/inline-markdown.tsx'
-import { unsentAnswers } from '../unsent.ts'
+import { sentAnswers, unsentAnswers } from '../unsent.ts'
 import { ClarifyQuestionField } from './clarify-question-field.tsx'
 import { ClarifyTimedOutNotice } from './clarify-timed-out-notice.tsx'
 import { PlanConfidence } from './plan-confidence.tsx'
+
+const FAILED = "Couldn't write the answers file"
+const REASON = 'check that the build directory is still there, then retry.'
+
+const sendings = createBegun()
 
 /** What the engine wants to know before it builds. */
 export function ClarifyAnswers({
@@ -46,9 +54,11 @@ export function ClarifyAnswers({
     answers: questions.map(() => ''),
     guidance: '',
   }
-  const [state, setState] = useState<'open' | 'sending' | 'sent' | 'failed'>('open')
+  const asked = `${key} ${clarify.mtime}`
+  const isSent = useStore(sentAnswers, (all) => all.get(asked)) === true
+  const { begin, isRunning: isSending, error } = useBegun(sendings, asked, useIsChatSeen())
 
-  if (state === 'sent')
+  if (isSent)
     return (
       <p role="status" className={cn('text-qv-body', toneText.ok)}>
         Answers written — waiting for Vesk to pick them up.
@@ -58,14 +68,13 @@ export function ClarifyAnswers({
   const answer = (at: number, text: string) =>
     unsentAnswers.put(key, { guidance, answers: answers.map((known, place) => (place === at ? text : known)) })
 
-  const send = async () => {
-    setState('sending')
-    const isWritten = await window.desktopBridge.swarmAnswerQuestions(runDir, { answers, guidance }).catch(() => false)
-    if (isWritten) unsentAnswers.put(key, undefined)
-    setState(isWritten ? 'sent' : 'failed')
+  const write = async () => {
+    if (!(await window.desktopBridge.swarmAnswerQuestions(runDir, { answers, guidance }))) throw new Error(REASON)
+    sentAnswers.put(asked, true)
+    unsentAnswers.put(key, undefined)
   }
+  const send = () => begin({ work: write, failed: FAILED, reason: () => REASON })
 
-  const isSending = state === 'sending'
   const hasInput = [...answers, guidance].some((text) => text.trim())
   const hint = isSending
     ? 'Sending…'
@@ -112,11 +121,7 @@ export function ClarifyAnswers({
           className={textareaClass}
         />
       </label>
-      {state === 'failed' && (
-        <ErrorLine>
-          Couldn't write the answers file — check that the build directory is still there, then retry.
-        </ErrorLine>
-      )}
+      {error !== undefined && <ErrorLine>{`${FAILED} — ${REASON}`}</ErrorLine>}
       <div className="flex flex-wrap items-center gap-x-3 gap-y-2">
         <Button
           variant="primary"

@@ -13,7 +13,6 @@ test('a node can be called like what every object knows', () => {
       nodeStatus={{}}
       unattributed={[]}
       history={{}}
-      runDir="/work"
       plan={[]}
       deviceNotes={{ byDevice: {}, fleet: [] }}
       busyUnknownNodes={[]}

@@ -1,5 +1,5 @@
 import TriangleAlert from 'lucide-react/icons/triangle-alert'
-import { useState } from 'react'
+import { useContext } from 'react'
 import { ownMember } from '../../../../../shared/is-record.ts'
 import { ClippedText } from '../../../../foundation/kit/clipped-text.tsx'
 import { fontWeight, radii, toneText, typeScale } from '../../../../foundation/look/class-maps.ts'
@@ -8,9 +8,9 @@ import { nodeOfDevice } from '../../fleet/node-of-device.ts'
 import type { DeviceNotes, NodeAssignment, NodeHistory } from '../../fleet-records.ts'
 import type { SwarmLane } from '../../lane-records.ts'
 import type { RunPlanTask } from '../../run-records.ts'
-import { deviceIndex, nodeLetter } from '../lanes/node-dot.tsx'
-import { FleetNodeRow, fleetCell, fleetRow, planBrief } from './fleet-node-row.tsx'
-import { NodeInspector } from './node-inspector.tsx'
+import { deviceIndex } from '../lanes/node-dot.tsx'
+import { FleetNodeRow, fleetCell, fleetRow } from './fleet-node-row.tsx'
+import { InspectLaneContext } from './inspectable-run.tsx'
 import { SupervisionMark } from './supervision-mark.tsx'
 
 export interface FleetTableProps {
@@ -25,8 +25,6 @@ export interface FleetTableProps {
   nodeStatus: Record<string, string>
   unattributed: NodeAssignment['unattributed']
   history: NodeHistory
-  /** The run's folder, whose logs can be read whole. */
-  runDir: string
   plan: readonly RunPlanTask[]
   deviceNotes: DeviceNotes
   busyUnknownNodes: readonly string[]
@@ -71,26 +69,13 @@ export function FleetTable({
   nodeStatus,
   unattributed,
   history,
-  runDir,
   plan,
   deviceNotes,
   busyUnknownNodes,
   busyUnknownReason,
 }: FleetTableProps) {
-  const [chosen, setChosen] = useState<{ device: string; taskId: string }>()
+  const inspect = useContext(InspectLaneContext)!
   if (deviceOrder.length === 0) return null
-
-  const laneOf = ({ device, taskId }: { device: string; taskId: string }): SwarmLane | undefined => {
-    const working = ownMember(workingByDevice, device)
-    const lanes = [
-      ...(working ? [working] : []),
-      ...(ownMember(alsoRunningByDevice, device) ?? []),
-      ...(ownMember(history, device) ?? []).map(({ lane }) => lane),
-    ]
-    return lanes.find((lane) => lane.taskId === taskId) ?? working
-  }
-
-  const index = chosen ? Math.max(0, deviceOrder.indexOf(chosen.device)) : 0
 
   return (
     <div className={cn('@container overflow-hidden border border-qv-border', radii.control)}>
@@ -115,7 +100,7 @@ export function FleetTable({
                 isBusyUnknown={!lane && busyUnknownNodes.includes(device)}
                 busyUnknownReason={busyUnknownReason}
                 plan={plan}
-                onOpen={setChosen}
+                onOpen={inspect}
               />
             )
           })}
@@ -149,20 +134,6 @@ export function FleetTable({
             />
           ))}
         </div>
-      )}
-
-      {chosen && (
-        <NodeInspector
-          device={chosen.device}
-          letter={nodeLetter(index)}
-          index={index}
-          lane={laneOf(chosen)}
-          status={ownMember(nodeStatus, nodeOfDevice(chosen.device))}
-          history={ownMember(history, chosen.device) ?? []}
-          runDir={runDir}
-          briefOf={(taskId) => planBrief(plan, taskId)}
-          onClose={() => setChosen(undefined)}
-        />
       )}
     </div>
   )

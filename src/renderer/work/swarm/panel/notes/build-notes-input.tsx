@@ -1,37 +1,42 @@
-import { useId, useState } from 'react'
+import { useId } from 'react'
+import { createBegun } from '../../../../foundation/begun/begun.ts'
+import { useBegun } from '../../../../foundation/begun/use-begun.ts'
 import { Button } from '../../../../foundation/kit/button.tsx'
 import { ErrorLine } from '../../../../foundation/kit/error-line.tsx'
 import { Input } from '../../../../foundation/kit/input.tsx'
 import { typeScale } from '../../../../foundation/look/class-maps.ts'
 import { useStore } from '../../../../stores/use-store.ts'
+import { useIsChatSeen } from '../../run/use-is-chat-seen.ts'
 import { plural } from '../../texts/plural.ts'
-import { unsentNotes } from '../unsent.ts'
+import { sentNotes, unsentNotes } from '../unsent.ts'
+
+const FAILED = 'Could not write the note.'
+const REASON = 'Is the build directory still there?'
+
+const notes = createBegun()
 
 /** Tells a running build something, without a stop. */
-export function BuildNotesInput({ workingDir }: { workingDir: string }) {
+export function BuildNotesInput({ workingDir, runId }: { workingDir: string; runId: string | null }) {
   const text = useStore(unsentNotes, (all) => all.get(workingDir)) ?? ''
-  const [queued, setQueued] = useState(0)
-  const [state, setState] = useState<'open' | 'sending' | 'failed'>('open')
+  const run = `${workingDir} ${runId}`
+  const queued = useStore(sentNotes, (all) => all.get(run)) ?? 0
+  const { begin, isRunning: isSending, error } = useBegun(notes, run, useIsChatSeen())
   const hintId = useId()
 
   const note = text.trim()
-  const isSending = state === 'sending'
   const hint = isSending
     ? 'Sending…'
     : note
       ? 'Send this note — it lands at the next task boundary'
       : 'Type a note to send'
 
-  const send = async () => {
-    if (!note || isSending) return
-    setState('sending')
-    const isQueued = await window.desktopBridge.swarmAddNote(workingDir, note).catch(() => false)
-    setState(isQueued ? 'open' : 'failed')
-    if (!isQueued) return
-    setQueued((count) => count + 1)
+  const write = async () => {
+    if (!(await window.desktopBridge.swarmAddNote(workingDir, note))) throw new Error(REASON)
+    sentNotes.put(run, (sentNotes.at(run) ?? 0) + 1)
     // What was typed meanwhile is the next note.
     if (unsentNotes.at(workingDir) === text) unsentNotes.put(workingDir, undefined)
   }
+  const send = () => note && begin({ work: write, failed: FAILED, reason: () => REASON })
 
   return (
     <div className="flex flex-col gap-1.5">
@@ -54,8 +59,8 @@ export function BuildNotesInput({ workingDir }: { workingDir: string }) {
           {hint}
         </span>
       </div>
-      {state === 'failed' ? (
-        <ErrorLine>Could not write the note. Is the build directory still there?</ErrorLine>
+      {error !== undefined ? (
+        <ErrorLine>{`${FAILED} ${REASON}`}</ErrorLine>
       ) : (
         queued > 0 && (
           <p role="status" className={typeScale.meta}>

@@ -1,0 +1,33 @@
+import { useCallback, useSyncExternalStore } from 'react'
+import type { Begun, BegunKind } from './begun.ts'
+
+/** How several actions of one kind stand, for a screen that says in one place why the newest has failed. */
+export function useBegunAmong<Answer, About>(
+  kind: BegunKind<Answer, About>,
+  subjects: readonly string[],
+  isSeen = true,
+) {
+  const key = JSON.stringify(subjects)
+  const watch = useCallback(
+    (listener: () => void) => {
+      if (!isSeen) return kind.subscribe(listener)
+      const ends = (JSON.parse(key) as string[]).map((subject) => kind.watch(subject, listener))
+      return () => {
+        for (const end of ends) end()
+      }
+    },
+    [kind, key, isSeen],
+  )
+  const ended = useSyncExternalStore(watch, () => {
+    let newest: Begun<Answer, About> | undefined
+    for (const subject of subjects) {
+      const begun = kind.get(subject)
+      if (begun?.end && !(newest && newest.since > begun.since)) newest = begun
+    }
+    return newest?.end
+  })
+  return {
+    isRunning: useSyncExternalStore(watch, () => subjects.some(kind.isRunning)),
+    error: ended?.ok === false ? ended.error : undefined,
+  }
+}

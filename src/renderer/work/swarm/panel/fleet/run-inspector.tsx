@@ -1,0 +1,46 @@
+import { ownMember } from '../../../../../shared/is-record.ts'
+import { nodeOfDevice } from '../../fleet/node-of-device.ts'
+import type { SwarmRunView } from '../../run-view.ts'
+import { nodeLetter } from '../lanes/node-dot.tsx'
+import { useFleetView } from '../use-fleet-view.ts'
+import { usePanelClock } from '../use-panel-clock.ts'
+import { planBrief } from './fleet-node-row.tsx'
+import type { InspectedLane } from './inspectable-run.tsx'
+import { NodeInspector } from './node-inspector.tsx'
+
+/** The inspector of one node, with what the run says of it now. */
+export default function RunInspector({
+  run,
+  workingDir,
+  inspected: { device, taskId },
+  onClose,
+}: {
+  run: SwarmRunView
+  workingDir: string | undefined
+  inspected: InspectedLane
+  onClose: () => void
+}) {
+  const now = usePanelClock(run.inProgress && !run.heartbeatExited)
+  const { grouping, history, deviceOrder, nodeStatus } = useFleetView(run, now, workingDir)
+  const working = ownMember(grouping.workingByDevice, device)
+  const earlier = ownMember(history, device) ?? []
+  const lanes = [
+    ...(working ? [working] : []),
+    ...(ownMember(grouping.alsoRunningByDevice, device) ?? []),
+    ...earlier.map(({ lane }) => lane),
+  ]
+  const index = Math.max(0, deviceOrder.indexOf(device))
+  return (
+    <NodeInspector
+      device={device}
+      letter={nodeLetter(index)}
+      index={index}
+      lane={lanes.find((lane) => lane.taskId === taskId) ?? working}
+      status={ownMember(nodeStatus, nodeOfDevice(device))}
+      history={earlier}
+      runDir={run.runDir ?? workingDir ?? ''}
+      briefOf={(id) => planBrief(run.plan, id)}
+      onClose={onClose}
+    />
+  )
+}

@@ -1,0 +1,53 @@
+// @vitest-environment happy-dom
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import type { ReactElement } from 'react'
+import { IntlProvider } from 'react-intl'
+import { afterEach, expect, it, vi } from 'vitest'
+import type { SwarmClarify } from '../../../../shared/swarm/run-snapshot.ts'
+import { ClarifyAnswers } from './confidence/clarify-answers.tsx'
+import { BuildNotesInput } from './notes/build-notes-input.tsx'
+
+afterEach(cleanup)
+
+const asked = (mtime: number) => ({ questions: [], mtime, pending: true }) as unknown as SwarmClarify
+const questionsOf = (mtime: number) => (
+  <ClarifyAnswers clarify={asked(mtime)} plan={[]} proxy={{ timedOut: null }} floor={null} runDir="/work" />
+)
+
+it.each<[string, ReactElement, ReactElement, string, RegExp]>([
+  [
+    'a note',
+    <BuildNotesInput key="tides" workingDir="/work" runId="tides" />,
+    <BuildNotesInput key="roses" workingDir="/work" runId="roses" />,
+    'swarmAddNote',
+    /1 note queued/,
+  ],
+  ['an answer', questionsOf(1), questionsOf(2), 'swarmAnswerQuestions', /Answers written/],
+])('%s that is on its way is not offered again, and the next run begins anew', async (_, field, next, member, sent) => {
+  let arrive = (_isWritten: boolean) => {}
+  const write = vi.fn(
+    () =>
+      new Promise<boolean>((resolve) => {
+        arrive = resolve
+      }),
+  )
+  vi.stubGlobal('desktopBridge', { [member]: write })
+  const show = (element: ReactElement) => render(<IntlProvider locale="en">{element}</IntlProvider>)
+  const send = () => screen.getByRole<HTMLButtonElement>('button', { name: /^Send/ })
+
+  const first = show(field)
+  fireEvent.change(screen.getByRole('textbox'), { target: { value: 'The north quay is the low one' } })
+  fireEvent.click(send())
+  first.unmount()
+  await act(async () => {})
+  const second = show(field)
+  expect(send().disabled).toBe(true)
+  expect(write).toHaveBeenCalledOnce()
+  await act(async () => arrive(true))
+  expect(screen.getByRole('status').textContent).toMatch(sent)
+  second.unmount()
+
+  show(next)
+  expect(screen.queryByRole('status')).toBeNull()
+  expect(screen.getByRole<HTMLInputElement>('textbox').value).toBe('')
+})

@@ -1,0 +1,32 @@
+// @vitest-environment happy-dom
+import { afterEach, expect, test, vi } from 'vitest'
+import { createStore } from '../../../stores/create-store.ts'
+import { EMPTY_SWARM_RUN_VIEW, type SwarmRunView } from '../run-view.ts'
+import { createRunGate, type RunWatch } from './use-swarm-run.ts'
+
+afterEach(() => void vi.useRealTimers())
+
+const ended = (runId: string, startedAt: number): SwarmRunView => ({
+  ...EMPTY_SWARM_RUN_VIEW,
+  ...{ present: true, finished: true, runId, startedAt },
+})
+
+test('a chat that comes back shows what was built since it was first opened, and nothing older', () => {
+  vi.useFakeTimers({ now: 1000 })
+  const watch = createStore<RunWatch | null>(null)
+  const isShown = (run: SwarmRunView, folder = '/work') => createRunGate(folder, watch)({ run }) === run
+  expect(isShown(ended('older', 900))).toBe(false)
+  vi.setSystemTime(5000)
+  expect(isShown(ended('tides', 2000))).toBe(true)
+  expect(isShown(ended('older', 900))).toBe(false)
+  expect(isShown(ended('roses', 2000), '/garden')).toBe(false)
+})
+
+test('a run that was alive when it was first seen is still shown after its end', () => {
+  vi.useFakeTimers({ now: 1000 })
+  const watch = createStore<RunWatch | null>(null)
+  const run = ended('tides', 900)
+  createRunGate('/work', watch)({ run: { ...run, finished: false, heartbeat: 1000 } })
+  vi.setSystemTime(100_000)
+  expect(createRunGate('/work', watch)({ run })).toBe(run)
+})
