@@ -82,6 +82,7 @@ export const UPWARDS = [
   'src/main/windows/chat-window.ts imports src/main/quit/shortcut-guard.ts',
   'src/main/windows/window-backend.ts imports src/main/quit/quitting.ts',
   'src/main/menus/application-menu.ts imports src/main/quit/shortcut-guard.ts',
+  'src/main/updates/auto-updater.ts imports src/main/quit/close-guard.ts',
   'src/main/glance/engine-glance.ts imports src/main/quit/running-elsewhere.ts',
   'src/main/glance/engine-glance.ts imports src/main/quit/shutdown.ts',
   'src/main/windows/window-channels.ts imports src/main/glance/glance-window.ts',

@@ -97,7 +97,10 @@ test('a Vivod run is two builds, and they are one series', async ({ vesk }) => {
   await test.step('a quit leaves neither processes nor keys', async () => {
     await run.click()
     await expect(card).toContainText('Build 1 of 2 is running')
-    await vesk.quit()
+    await vesk.desktop.quit()
+    await expect(page.getByTestId('confirm-close-run-dialog')).toContainText('Cancel this two-build benchmark?')
+    await page.getByRole('button', { name: 'Cancel the run' }).click()
+    expect(await vesk.end()).toBe(0)
     expect(keyFolders(vesk)).toEqual([])
     await expect.poll(() => processesOfHarness(vesk)).toEqual([])
   })

@@ -84,9 +84,20 @@ export interface LiveRun {
   workingDir: string
 }
 
-export interface CloseRunPrompt {
+/** What runs and would end. */
+export interface RunningWork {
   runs: LiveRun[]
   turns: TurnInFlight[]
+  /** Sessions that the engine works on by itself, such as a schedule's. */
+  engineSessions: { sessionId: string; sessionName: string }[]
+  /** How far each is, and what it has cost. */
+  benchmarks: { isSeries: boolean; progress: string }[]
+}
+
+export type WayOut = 'close' | 'reload' | 'quit'
+
+export interface CloseRunPrompt extends RunningWork {
+  way: WayOut
 }
 
 export type GuardedAction = 'close' | 'quit' | 'navigate' | 'reload' | 'spawn'
@@ -263,6 +274,8 @@ export interface Requests {
   'toggle-fullscreen': () => boolean
   'open-directory-in-explorer': (path: string) => boolean
   'reveal-in-finder': (path: string) => boolean
+  /** False when the person keeps what it would have ended. */
+  'reload-app': () => boolean
   'launch-app': (app: McpAppEntry, options?: { unlessOpen?: boolean }) => void
   'refresh-app': (app: { name: string }) => void
   'close-app': (name: string) => void
@@ -386,16 +399,19 @@ export interface Requests {
 /** Messages of a page that have no answer. */
 export interface Messages {
   'react-ready': () => void
+  /** It shows nothing but its error, until it is loaded anew. */
+  'react-failed': () => void
   'create-chat-window': (request: NewWindowRequest) => void
   'close-window': () => void
   /** While a page records a shortcut, neither the menu nor the system takes its keys. */
   'hold-shortcuts': (isHeld: boolean) => void
-  'reload-app': () => void
   'restart-app': () => void
   notify: (notification: { title: string; body: string }) => void
   logInfo: (text: unknown) => void
   'open-in-chrome': (url: string) => void
   'broadcast-theme-change': (change: ThemeChange) => void
+  /** The person sees the question. */
+  'confirm-close-run-shown': () => void
   'confirm-close-run-reply': (close: boolean) => void
   'turns-in-flight': (turns: TurnInFlight[]) => void
   'show-turn-window': (sessionId: string) => void
@@ -433,7 +449,8 @@ export interface Pushes {
   'native-theme-updated': (appearance: { dark: boolean }) => void
   'theme-changed': (change: ThemeChange) => void
   'system-resumed': () => void
-  'confirm-close-run': (prompt: CloseRunPrompt) => void
+  /** None takes the question back. */
+  'confirm-close-run': (prompt: CloseRunPrompt | null) => void
   'session-running-elsewhere': (rows: RunningElsewhereRow[]) => void
   'stop-turn-for-another-window': (sessionId: string) => void
   'vesk-tour-practice-clean': () => void
@@ -478,6 +495,7 @@ export const requestChannels = every<keyof Requests>()([
   'toggle-fullscreen',
   'open-directory-in-explorer',
   'reveal-in-finder',
+  'reload-app',
   'launch-app',
   'refresh-app',
   'close-app',
@@ -591,15 +609,16 @@ export const requestChannels = every<keyof Requests>()([
 
 export const messageChannels = every<keyof Messages>()([
   'react-ready',
+  'react-failed',
   'create-chat-window',
   'close-window',
   'hold-shortcuts',
-  'reload-app',
   'restart-app',
   'notify',
   'logInfo',
   'open-in-chrome',
   'broadcast-theme-change',
+  'confirm-close-run-shown',
   'confirm-close-run-reply',
   'turns-in-flight',
   'show-turn-window',

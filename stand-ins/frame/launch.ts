@@ -27,9 +27,11 @@ const load = internals._load
 internals._load = (name, ...more) => (name === 'electron' ? frame : load.call(Module, name, ...more))
 
 // The first signal quits in order; whoever sends another one later does not want to wait. One Ctrl+C can arrive twice.
+// An application that listens for itself decides alone.
 let askedAt = 0
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const)
   process.on(signal, () => {
+    if (process.listenerCount(signal) > 1) return
     const now = performance.now()
     askedAt ||= now
     if (now - askedAt > 1000) frame.app.exit(1)

@@ -2,7 +2,7 @@ import { app, BrowserWindow, Menu, MenuItem, type MenuItemConstructorOptions } f
 import type { Pushes } from '../../shared/channels.ts'
 import { readRecentDirs } from '../files/recent-dirs.ts'
 import { mainLog } from '../log/main-log.ts'
-import { shortcutGuard, wrapCloseQuitItems } from '../quit/shortcut-guard.ts'
+import { shortcutGuard, wrapLeavingItems } from '../quit/shortcut-guard.ts'
 import { sendToWindow } from '../reach.ts'
 import { effectiveShortcutMap, readSettings } from '../settings/settings-store.ts'
 import { focusAppWindows, focusedWorkingDir, openChatWindow, openWindowForDir } from '../windows/chat-window.ts'
@@ -151,9 +151,9 @@ export function buildApplicationMenu(): void {
     }),
   )
 
-  wrapCloseQuitItems(menu)
-  localizeMenu(menu.items)
   hideDevMenuItems(menu.items, app.isPackaged)
+  wrapLeavingItems(menu)
+  localizeMenu(menu.items)
   // Added last: a folder that is called like a menu item keeps its name.
   // Elsewhere than on macOS a lone "&" marks the letter after it as a key.
   for (const dir of readRecentDirs())

@@ -1,106 +1,146 @@
-import { app, BrowserWindow } from 'electron'
-import { backends, windowBackendSurvivesClose } from '../backend/backends.ts'
-import { receive } from '../channels.ts'
+import { isDeepStrictEqual } from 'node:util'
+import { app, BrowserWindow, type WebContents } from 'electron'
+import { CANCEL_QUESTION } from '../../shared/benchmark/cancel-question.ts'
+import type { CloseRunPrompt, RunningWork } from '../../shared/channels.ts'
+import { backends } from '../backend/backends.ts'
+import { handle } from '../channels.ts'
 import { floatingGlance } from '../glance/floating-glance.ts'
 import { mainLog } from '../log/main-log.ts'
-import { isWindowAlive, sendToWindow, windowOf } from '../reach.ts'
-import { liveSwarmRunsOfWindow, windowHoldsLiveSwarmRun } from '../swarm/swarm-runs.ts'
-import { forgetRelaunch } from '../windows/relaunch.ts'
-import { QuitCoordinator } from './quit-coordinator.ts'
-import { turnsOfPage } from './turns-in-flight.ts'
+import { bringForward } from '../reach.ts'
+import { showAppDialog } from '../windows/app-dialog.ts'
+import { setPageReady } from '../windows/page-start.ts'
+import { forgetRelaunch, relaunchRequested, requestRelaunch } from '../windows/relaunch.ts'
+import { askInPage, canAsk, takeQuestionBack } from './leave-question.ts'
+import { QuitCoordinator, type QuitEvent } from './quit-coordinator.ts'
+import { isAnyOf, type Leaving, workEnding } from './running-work.ts'
 
-interface CloseSituation {
-  confirmed: boolean
-  ownerSurvivesClose?: boolean
-  windowHoldsLiveRun: boolean
-  windowHoldsLiveTurn: boolean
-  rendererCanAnswer: boolean
+/** A quit that was agreed to comes at once, unless an update cannot be installed after all. */
+const QUITS_WITHIN_MS = 10_000
+
+/** The windows of chats, which can ask. */
+const windows = new Set<BrowserWindow>()
+/** Those whose close the person has agreed to. */
+const agreedCloses = new WeakSet<BrowserWindow>()
+let isQuitAgreed = false
+
+export const quitCoordinator = new QuitCoordinator({ backends, log: mainLog, quit: () => app.quit() })
+
+/** Whether the person lets go of what would end; null when nothing would, or when nobody can be asked. */
+function ask(leaving: Leaving): Promise<boolean> | null {
+  const work = workEnding(leaving)
+  if (!isAnyOf(work)) return null
+  const candidates = leaving.way === 'quit' ? [BrowserWindow.getFocusedWindow(), ...windows] : [leaving.window]
+  const window = candidates.find((each) => each && windows.has(each) && canAsk(each))
+  if (!window) return leaving.way === 'quit' && windows.size === 0 ? askWithoutPage(work) : null
+
+  const { runs, turns, engineSessions, benchmarks } = work
+  const what = leaving.way === 'quit' ? 'Quit' : `Window ${window.id} ${leaving.way}`
+  mainLog.info(
+    `${what} held for the person's answer: ${runs.length} live run(s), ${turns.length + engineSessions.length} chat turn(s) in flight`,
+    ...benchmarks.map(({ progress }) => progress),
+  )
+  if (leaving.way === 'quit') bringForward(window)
+  return askInPage(window, promptIn(window, leaving, work)).then((answer) =>
+    answer === 'unheard' ? (ask(leaving) ?? true) : answer === 'stop',
+  )
 }
 
-/** Whether a window closes at once, or its page asks the person first because work would end with it. */
-function closeDecision(situation: CloseSituation): 'pass' | 'ask' {
-  const {
-    confirmed,
-    ownerSurvivesClose = false,
-    windowHoldsLiveRun,
-    windowHoldsLiveTurn,
-    rendererCanAnswer,
-  } = situation
-  const endsWork = (windowHoldsLiveRun || windowHoldsLiveTurn) && !ownerSurvivesClose
-  return endsWork && rendererCanAnswer && !confirmed ? 'ask' : 'pass'
+/** To the person, quitting is no more than closing the window where only its own answers and runs end. */
+function promptIn(window: BrowserWindow, { way }: Leaving, work: RunningWork): CloseRunPrompt {
+  const own = workEnding({ way: 'close', window })
+  const isOwn = work.engineSessions.length + work.benchmarks.length === 0 && isDeepStrictEqual(own, work)
+  return { way: way === 'quit' && isOwn ? 'close' : way, ...work }
 }
 
-/** Windows whose close the person confirmed. Each confirmation serves one attempt. */
-class CloseConfirmations {
-  private readonly ids = new Set<number>()
+let dialog: Promise<boolean> | null = null
 
-  confirm(windowId: number): void {
-    this.ids.add(windowId)
-  }
-
-  take(windowId: number): boolean {
-    return this.ids.delete(windowId)
-  }
-
-  has(windowId: number): boolean {
-    return this.ids.has(windowId)
-  }
-
-  forget(windowId: number): void {
-    this.ids.delete(windowId)
-  }
+/** With no window open, Vesk knows of nothing but a benchmark. */
+function askWithoutPage({ benchmarks }: RunningWork): Promise<boolean> | null {
+  if (benchmarks.length === 0) return null
+  const { title, message, keep, confirm } = CANCEL_QUESTION
+  const detail = benchmarks.map(({ progress }) => progress).join('\n')
+  dialog ??= showAppDialog({ tone: 'warning', title, message, detail, buttons: [keep, confirm], cancelId: 0 })
+    .then((button) => button === 1)
+    .finally(() => {
+      dialog = null
+    })
+  return dialog
 }
 
-const confirmations = new CloseConfirmations()
+function agreeToQuit(): void {
+  isQuitAgreed = true
+  setTimeout(() => {
+    if (quitCoordinator.isQuitting) return
+    isQuitAgreed = false
+    for (const window of windows) takeQuestionBack(window)
+  }, QUITS_WITHIN_MS).unref()
+}
 
-export const quitCoordinator = new QuitCoordinator({
-  backends,
-  log: mainLog,
-  quit: () => app.quit(),
-  anyCloseWouldAsk: () => anyCloseWouldAsk(),
-})
+/** Goes on once nothing keeps Vesk from quitting, for what has to begin before the quit itself. */
+export async function whenMayQuit(go: () => void): Promise<void> {
+  if (!((await ask({ way: 'quit' })) ?? true)) return
+  agreeToQuit()
+  go()
+}
 
-function windowCloseDecision(window: BrowserWindow, confirmed: boolean): 'pass' | 'ask' {
-  const rendererCanAnswer = isWindowAlive(window) && !window.webContents.isCrashed()
-  return closeDecision({
-    confirmed: confirmed || quitCoordinator.isFinal,
-    ownerSurvivesClose: !quitCoordinator.isQuitting && windowBackendSurvivesClose(window),
-    windowHoldsLiveRun: rendererCanAnswer && windowHoldsLiveSwarmRun(window),
-    windowHoldsLiveTurn: rendererCanAnswer && turnsOfPage(window.webContents).length > 0,
-    rendererCanAnswer,
+let question: Promise<boolean> | null = null
+
+/** What the person says to the question that holds the quit, if one does. */
+export const quitQuestion = (): Promise<boolean> | null => question
+
+/** Holds a quit over which the person has yet to be asked. */
+export function holdQuitToAsk(event: QuitEvent): boolean {
+  if (isQuitAgreed || quitCoordinator.isQuitting) return false
+  const answer = ask({ way: 'quit' })
+  if (!answer) return false
+  event.preventDefault()
+  // An earlier attempt may have come further.
+  floatingGlance.controller?.resumeAfterRefusedQuit()
+  const quitAgain = relaunchRequested() ? requestRelaunch : () => app.quit()
+  forgetRelaunch()
+  question = answer
+  void answer.then((isAgreed) => {
+    if (question === answer) question = null
+    if (!isAgreed) return
+    agreeToQuit()
+    quitAgain()
   })
+  return true
 }
-
-export const anyCloseWouldAsk = (): boolean =>
-  BrowserWindow.getAllWindows().some((window) => windowCloseDecision(window, confirmations.has(window.id)) === 'ask')
 
 export function guardWindowClose(window: BrowserWindow): void {
   const { id } = window
+  windows.add(window)
   window.on('close', (event) => {
-    if (windowCloseDecision(window, confirmations.take(id)) === 'pass') {
+    const isFree = agreedCloses.delete(window) || isQuitAgreed || quitCoordinator.isQuitting
+    const answer = isFree ? null : ask({ way: 'close', window })
+    if (!answer) {
       mainLog.info(`Window ${id} closing`)
       return
     }
     event.preventDefault()
-    floatingGlance.controller?.resumeAfterRefusedQuit()
-    quitCoordinator.quitRefused()
-    forgetRelaunch()
-    const prompt = { runs: liveSwarmRunsOfWindow(window), turns: turnsOfPage(window.webContents) }
-    mainLog.info(
-      `Window ${id} close held for the person's answer: ${prompt.runs.length} live run(s), ${prompt.turns.length} chat turn(s) in flight`,
-    )
-    sendToWindow(window, 'confirm-close-run', prompt)
+    void answer.then((isAgreed) => {
+      if (!isAgreed || window.isDestroyed()) return
+      agreedCloses.add(window)
+      // Vesk ends with this window, and has asked for both.
+      if (workEnding({ way: 'close', window }).benchmarks.length > 0) agreeToQuit()
+      window.close()
+    })
   })
   // A page may not keep its window open by itself, nor may one that it embeds: that would end a quit unnoticed.
   window.webContents.on('will-prevent-unload', (event) => event.preventDefault())
-  window.once('closed', () => confirmations.forget(id))
+  window.once('closed', () => windows.delete(window))
 }
 
-export function registerCloseReplyChannel(): void {
-  receive('confirm-close-run-reply', (event, close) => {
-    const window = windowOf(event)
-    if (close !== true || !isWindowAlive(window)) return
-    confirmations.confirm(window.id)
-    window.close()
-  })
+/** Loads a page anew, unless the person keeps what runs there. */
+export async function reloadPage(page: WebContents, { ignoreCache = false } = {}): Promise<boolean> {
+  const window = BrowserWindow.fromWebContents(page)
+  if (window && !((await ask({ way: 'reload', window })) ?? true)) return false
+  if (page.isDestroyed()) return false
+  if (window) setPageReady(window.id, false)
+  if (ignoreCache) page.reloadIgnoringCache()
+  else page.reload()
+  return true
 }
+
+export const registerReloadChannel = (): void => handle('reload-app', ({ sender }) => reloadPage(sender))

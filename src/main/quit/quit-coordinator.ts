@@ -8,11 +8,9 @@ interface Parts {
   backends: Pick<BackendLeaseRegistry, 'hasBackendsToStop' | 'activeLeaseCount' | 'stopAllAndWait'>
   log: Pick<typeof mainLog, 'info' | 'error'>
   quit(): void
-  /** Whether a window would ask the person before it closes, and so may end the quit. */
-  anyCloseWouldAsk(): boolean
 }
 
-/** Holds the application's quit until every engine has ended, then asks for it again. */
+/** Nobody has to be asked any more: holds the application's quit until every engine has ended, then asks for it again. */
 export class QuitCoordinator {
   private stopping = false
   private released = false
@@ -30,22 +28,14 @@ export class QuitCoordinator {
   }
 
   onQuitEvent(kind: 'before-quit' | 'will-quit', event: QuitEvent): QuitAnswer {
-    const { backends, anyCloseWouldAsk } = this.parts
+    const { backends } = this.parts
     this.quitting = true
     if (!this.stopping) {
       if (this.released || !backends.hasBackendsToStop()) return 'passed'
-      if (kind === 'before-quit' && anyCloseWouldAsk()) return 'passed'
       void this.stopBackends(kind)
     }
     event.preventDefault()
     return 'held'
-  }
-
-  /** A window stays open, which ended the quit; the next one starts over. */
-  quitRefused(): void {
-    if (this.stopping) return
-    this.released = false
-    this.quitting = false
   }
 
   private async stopBackends(kind: string): Promise<void> {

@@ -20,7 +20,7 @@ vi.mock('electron', () => ({
   MenuItem: {},
 }))
 vi.mock('../log/main-log', () => ({ mainLog: { debug() {}, info() {}, warn() {}, error() {} } }))
-vi.mock('../engine-monitor/tray/tray.ts', () => ({ hasTray: () => false }))
+vi.mock('../index-page', () => ({ isOwnPage: () => true }))
 vi.mock('../settings/settings-store', () => ({ readSettings: () => ({}) }))
 vi.mock('../backend/engine-binary', () => ({ resolveEngineBinary: () => '/engine/qva' }))
 vi.mock('../backend/orphans', () => ({ reapOrphanedBackends: async () => {} }))
@@ -44,7 +44,7 @@ class Engine extends EventEmitter {
 
 interface FrameWindow extends EventEmitter {
   id: number
-  webContents: EventEmitter & { id: number; send: (channel: string) => void }
+  webContents: EventEmitter & { id: number; send: (channel: string, prompt?: unknown) => void }
   close(): void
 }
 
@@ -75,15 +75,20 @@ function createFrame() {
   }
   class FakeWindow extends EventEmitter implements FrameWindow {
     static getAllWindows = () => [...windows]
+    static getFocusedWindow = () => null
     static fromWebContents = (page: unknown) => windows.find((window) => window.webContents === page) ?? null
     id = ++state.lastId
-    asked = false
+    asked = 0
+    hangs = false
     webContents = Object.assign(new EventEmitter(), {
       id: this.id,
       isDestroyed: () => !windows.includes(this),
       isCrashed: () => false,
-      send: (channel: string) => {
-        if (channel === 'confirm-close-run') this.asked = true
+      isLoadingMainFrame: () => false,
+      send: (channel: string, prompt?: unknown) => {
+        if (channel !== 'confirm-close-run' || !prompt) return
+        this.asked += 1
+        if (!this.hangs) tell(this, 'confirm-close-run-shown')
       },
     })
     constructor() {
@@ -91,6 +96,9 @@ function createFrame() {
       windows.push(this)
     }
     isDestroyed = () => !windows.includes(this)
+    isMinimized = () => false
+    isVisible = () => true
+    focus() {}
     close() {
       if (held(this, 'close')) {
         state.quitting = false
@@ -119,13 +127,13 @@ function createFrame() {
     startFails: false,
     lifetimeAnswer: { link_host_enabled: false, detached_runs: false, active_run_ids: [] as string[] },
     lifetime: async () => new Response(JSON.stringify(frame.current.lifetimeAnswer)),
-    pressOk: () => {},
+    pressButton: (_number: number) => {},
     askPerson: () =>
-      new Promise<void>((done) => {
+      new Promise<number>((done) => {
         frame.current.dialogOpen = true
-        frame.current.pressOk = () => {
+        frame.current.pressButton = (number) => {
           frame.current.dialogOpen = false
-          done()
+          done(number)
         }
       }),
     async startEngine(): Promise<Partial<ServeHandle>> {
@@ -154,6 +162,9 @@ function createFrame() {
 }
 type Frame = ReturnType<typeof createFrame>
 
+const tell = ({ webContents }: FrameWindow, channel: string, value?: unknown) =>
+  frame.current.ipcMain.emit(channel, { sender: webContents, senderFrame: { url: '', parent: null } }, value)
+
 async function launch() {
   vi.resetModules()
   frame.current = createFrame()
@@ -162,15 +173,14 @@ async function launch() {
   const { guardWindowClose } = await import('./close-guard.ts')
   const { holdForBackends, isQuitting, registerCloseChannels, registerQuitGuards } = await import('./quitting.ts')
   const { quitUnlessNeeded, quitWithoutWindows } = await import('./shutdown.ts')
-  const { indexPage } = await import('../index-page.ts')
+  const { registerPageStart } = await import('../windows/page-start.ts')
+  registerPageStart()
   registerCloseChannels()
   registerQuitGuards()
   world.app.on('will-quit', holdForBackends)
   world.app.on('window-all-closed', quitUnlessNeeded)
   backends.onLetGo = quitWithoutWindows
 
-  const tell = (window: FrameWindow, channel: string, value: unknown) =>
-    world.ipcMain.emit(channel, { sender: window.webContents, senderFrame: { url: indexPage, parent: null } }, value)
   return {
     ...world,
     backends,
@@ -183,6 +193,7 @@ async function launch() {
       backends.attachWindow(window.id, lease)
       window.once('closed', () => backends.releaseWindow(window.id))
       guardWindowClose(window as never)
+      tell(window, 'react-ready')
     },
     work: (window: FrameWindow, busy: boolean) =>
       tell(window, 'turns-in-flight', busy ? [{ sessionId: 's', sessionName: null }] : []),
@@ -214,7 +225,7 @@ const happenings: Record<string, (vesk: Vesk, pick: Pick) => unknown> = {
   quit: (vesk) => vesk.app.quit(),
   'engines fail or start': (_vesk, pick) =>
     Object.assign(frame.current, { startFails: pick([true, false, false, false]) }),
-  'the person presses OK': () => frame.current.pressOk(),
+  'the person presses OK': () => frame.current.pressButton(0),
   'the engine has other work': (_vesk, pick) =>
     Object.assign(frame.current.lifetimeAnswer, {
       link_host_enabled: pick([true, false]),
@@ -237,23 +248,61 @@ const opened = async (vesk: Vesk) => {
   return vesk.windows.at(-1)!
 }
 
-it('forgets a quit that the person refused, and the restart that it was for', async () => {
+it('asks once on each way out, forgets what was refused, and carries out what was not', async () => {
   const vesk = await launch()
   const { relaunchRequested, requestRelaunch } = await import('../windows/relaunch.ts')
   const window = await opened(vesk)
   vesk.work(window, true)
   requestRelaunch()
   await pass(5_000)
-  expect([window.asked, vesk.state.ended, relaunchRequested()]).toEqual([true, false, false])
-
-  await opened(vesk)
+  expect([window.asked, vesk.state.ended, relaunchRequested()]).toEqual([1, false, false])
   vesk.answer(window, false)
-  await pass(100)
-  expect([vesk.windows.length, vesk.engines.length]).toEqual([2, 1])
 
-  vesk.answer(window, true)
+  const other = await opened(vesk)
+  expect([vesk.windows.length, vesk.engines.length]).toEqual([2, 1])
+  other.close()
   await pass(100)
-  expect([vesk.windows.length, vesk.liveEngines()]).toEqual([1, 1])
+  expect([other.asked, vesk.windows.length]).toEqual([0, 1])
+
+  vesk.app.quit()
+  vesk.answer(window, false)
+  await pass(5_000)
+  expect([window.asked, vesk.state.ended]).toEqual([2, false])
+
+  requestRelaunch()
+  vesk.answer(window, true)
+  await pass(5_000)
+  expect([window.asked, vesk.state.ended, relaunchRequested(), vesk.liveEngines()]).toEqual([3, true, true, 0])
+})
+
+it('closes a window whose page shows no question, and one whose page has failed', async () => {
+  const vesk = await launch()
+  const [hanging, failed] = [await opened(vesk), await opened(vesk)]
+  for (const window of vesk.windows) vesk.work(window, true)
+  hanging.hangs = true
+  hanging.close()
+  tell(failed, 'react-failed')
+  failed.close()
+  await pass(100)
+  expect([hanging.isDestroyed(), failed.isDestroyed(), failed.asked]).toEqual([false, true, 0])
+  await pass(10_000)
+  expect(hanging.isDestroyed()).toBe(true)
+})
+
+it('asks about a benchmark also when no window is open', async () => {
+  const vesk = await launch()
+  const { runState } = await import('../benchmark/run-state.ts')
+  runState.benchmarkLaunching = true
+  for (const [button, ended] of [
+    [0, false],
+    [1, true],
+  ] as const) {
+    vesk.app.quit()
+    expect([frame.current.dialogOpen, vesk.state.ended]).toEqual([true, false])
+    frame.current.pressButton(button)
+    await pass(100)
+    expect(vesk.state.ended).toBe(ended)
+  }
 })
 
 it('closes every window without a question once the engines end', async () => {
@@ -263,7 +312,7 @@ it('closes every window without a question once the engines end', async () => {
   await pass(100)
   vesk.work(window, true)
   await pass(5_000)
-  expect([window.asked, vesk.state.ended, vesk.liveEngines()]).toEqual([false, true, 0])
+  expect([window.asked, vesk.state.ended, vesk.liveEngines()]).toEqual([0, true, 0])
 })
 
 it('asks nothing where the engine keeps the work, but does before a quit, which ends the engine', async () => {
@@ -274,9 +323,9 @@ it('asks nothing where the engine keeps the work, but does before a quit, which 
   for (const window of vesk.windows) vesk.work(window, true)
   closed.close()
   await pass(100)
-  expect([closed.asked, closed.isDestroyed()]).toEqual([false, true])
+  expect([closed.asked, closed.isDestroyed()]).toEqual([0, true])
   vesk.app.quit()
-  expect([quitted.asked, quitted.isDestroyed()]).toEqual([true, false])
+  expect([quitted.asked, quitted.isDestroyed()]).toEqual([1, false])
 })
 
 it('makes no window for a quit that comes while its engine starts', async () => {

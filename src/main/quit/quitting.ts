@@ -5,7 +5,8 @@ import { floatingGlance } from '../glance/floating-glance.ts'
 import { mainLog } from '../log/main-log.ts'
 import { sendToWindow } from '../reach.ts'
 import { readSettings } from '../settings/settings-store.ts'
-import { anyCloseWouldAsk, quitCoordinator, registerCloseReplyChannel } from './close-guard.ts'
+import { holdQuitToAsk, quitCoordinator, registerReloadChannel } from './close-guard.ts'
+import { registerQuestionChannels } from './leave-question.ts'
 import type { QuitAnswer, QuitEvent } from './quit-coordinator.ts'
 import { registerTurnChannels } from './running-elsewhere.ts'
 import { TourPracticeQuitGuard } from './tour-practice-quit-guard.ts'
@@ -20,7 +21,6 @@ const tourPractice = new TourPracticeQuitGuard<BrowserWindow>({
     return Boolean(ledger) && settingRefusal('veskTourPractice', ledger) === undefined
   },
   windows: BrowserWindow.getAllWindows,
-  anyCloseWouldAsk,
   askToClean: (window) => sendToWindow(window, 'vesk-tour-practice-clean'),
   onCleaned(listener) {
     cleanedListeners.add(listener)
@@ -33,7 +33,8 @@ const tourPractice = new TourPracticeQuitGuard<BrowserWindow>({
 
 export function registerCloseChannels(): void {
   registerTurnChannels()
-  registerCloseReplyChannel()
+  registerQuestionChannels()
+  registerReloadChannel()
   receive('vesk-tour-practice-cleaned', () => {
     for (const listener of [...cleanedListeners]) listener()
   })
@@ -42,6 +43,7 @@ export function registerCloseChannels(): void {
 /** What stands between the wish to quit and the closing of the windows. */
 export function registerQuitGuards(): void {
   app.on('before-quit', (event) => {
+    if (holdQuitToAsk(event)) return
     floatingGlance.controller?.suspendForQuit()
     if (tourPractice.onBeforeQuit(event) === 'passed') quitCoordinator.onQuitEvent('before-quit', event)
   })

@@ -12,7 +12,7 @@ vi.mock('electron', () => {
   }
   return { app: { getPath: () => '', quit() {} }, BrowserWindow: {}, MenuItem, net: {}, ipcMain: new EventEmitter() }
 })
-const { shortcutRefusal, wrapCloseQuitItems } = await import('./shortcut-guard.ts')
+const { shortcutRefusal, wrapLeavingItems } = await import('./shortcut-guard.ts')
 
 const quiet = { benchmarkRunning: false, onBenchmarkView: false, sessionRunLive: false, windowHoldsLiveRun: false }
 const benchmark = { ...quiet, benchmarkRunning: true }
@@ -30,9 +30,9 @@ it.each([
   if (refused[0]) expect(shortcutRefusal(refused[0], situation)).toBe(reason)
 })
 
-it('puts a guarded item before every close and quit item', () => {
+it('puts a guarded item before every one that closes, quits or reloads, and shows no hidden one', () => {
   const menu = (items: object[]) => ({
-    items,
+    items: items.map((item): object => ({ visible: true, ...item })),
     insert(place: number, item: object) {
       this.items.splice(place, 0, item)
     },
@@ -41,13 +41,15 @@ it('puts a guarded item before every close and quit item', () => {
     { label: 'New' },
     { label: 'Close', role: 'close' },
     { label: 'Exit', role: 'quit', accelerator: 'F4' },
+    { label: 'Reload', role: 'reload', visible: false },
   ])
-  wrapCloseQuitItems(menu([{ label: 'File', submenu: file }]) as never)
+  wrapLeavingItems(menu([{ label: 'File', submenu: file }]) as never)
   expect(file.items).toMatchObject([
     { label: 'New' },
     { label: 'Close', accelerator: 'CmdOrCtrl+W', visible: true },
     { role: 'close', visible: false, enabled: false },
     { label: 'Exit', accelerator: 'F4', visible: true },
     { role: 'quit', visible: false, enabled: false },
+    { label: 'Reload', role: 'reload' },
   ])
 })

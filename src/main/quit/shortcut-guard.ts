@@ -5,6 +5,7 @@ import { isBenchmarkActive } from '../benchmark/run-state.ts'
 import { mainLog } from '../log/main-log.ts'
 import { isWindowAlive, sendToWindow } from '../reach.ts'
 import { anySwarmRunLive, windowHoldsLiveSwarmRun } from '../swarm/swarm-runs.ts'
+import { reloadPage } from './close-guard.ts'
 
 interface Situation {
   benchmarkRunning: boolean
@@ -42,20 +43,33 @@ export function shortcutGuard(action: GuardedAction, triggeredByAccelerator: boo
   return true
 }
 
-const guardedRoles = {
-  close: { accelerator: 'CmdOrCtrl+W', run: () => BrowserWindow.getFocusedWindow()?.close() },
-  quit: { accelerator: 'CmdOrCtrl+Q', run: () => app.quit() },
+const reload = (options?: { ignoreCache: boolean }) => () => {
+  const page = BrowserWindow.getFocusedWindow()?.webContents
+  if (page) void reloadPage(page, options)
 }
 
-/** Puts an item that asks the guard in the place of every close and quit item, in submenus too. */
-export function wrapCloseQuitItems(menu: Menu): void {
+interface GuardedRole {
+  action: GuardedAction
+  accelerator: string
+  run(): void
+}
+
+const guardedRoles: Record<string, GuardedRole> = {
+  close: { action: 'close', accelerator: 'CmdOrCtrl+W', run: () => BrowserWindow.getFocusedWindow()?.close() },
+  quit: { action: 'quit', accelerator: 'CmdOrCtrl+Q', run: () => app.quit() },
+  reload: { action: 'reload', accelerator: 'CmdOrCtrl+R', run: reload() },
+  forcereload: { action: 'reload', accelerator: 'Shift+CmdOrCtrl+R', run: reload({ ignoreCache: true }) },
+}
+
+/** Puts an item that asks the guard in the place of every one that closes, quits or reloads, in submenus too. */
+export function wrapLeavingItems(menu: Menu): void {
   for (const item of [...menu.items]) {
-    if (item.submenu) wrapCloseQuitItems(item.submenu)
-    const action = item.role?.toLowerCase()
-    if (action !== 'close' && action !== 'quit') continue
-    const { accelerator, run } = guardedRoles[action]
-    item.visible = false
-    item.enabled = false
+    if (item.submenu) wrapLeavingItems(item.submenu)
+    const guardedRole = item.visible && guardedRoles[item.role?.toLowerCase() ?? '']
+    if (!guardedRole) continue
+    const { action, accelerator, run } = guardedRole
+    // Hidden and disabled, it would still take the key from the item beside it.
+    Object.assign(item, { visible: false, enabled: false, registerAccelerator: false })
     const guarded = new MenuItem({
       label: item.label,
       accelerator: item.accelerator ?? accelerator,

@@ -7,7 +7,6 @@ afterEach(() => void vi.useRealTimers())
 it.each([
   ['there is nothing to undo', { hasLedger: () => false }],
   ['no window is open', { windows: () => [] }],
-  ['a window would ask the person', { anyCloseWouldAsk: () => true }],
 ])('lets the quit pass when %s', (_name, situation) => {
   const { guard, event, asked } = make(situation)
   expect(guard.onBeforeQuit(event)).toBe('passed')
@@ -34,7 +33,6 @@ function make(situation: object) {
   const parts = {
     hasLedger: () => true,
     windows: () => ['a', 'b'],
-    anyCloseWouldAsk: () => false,
     askToClean: (window: string) => void asked.push(window),
     onCleaned(listener: () => void) {
       pages.add(listener)

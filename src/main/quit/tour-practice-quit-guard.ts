@@ -4,7 +4,6 @@ import type { QuitAnswer, QuitEvent } from './quit-coordinator.ts'
 interface Parts<Window> {
   hasLedger(): boolean
   windows(): Window[]
-  anyCloseWouldAsk(): boolean
   askToClean(window: Window): void
   /** Hears the first page that is done; answers how to stop listening. */
   onCleaned(listener: () => void): () => void
@@ -21,9 +20,9 @@ export class TourPracticeQuitGuard<Window> {
 
   onBeforeQuit(event: QuitEvent): QuitAnswer {
     if (this.state === 'idle') {
-      const { hasLedger, windows, anyCloseWouldAsk } = this.parts
+      const { hasLedger, windows } = this.parts
       const open = windows()
-      if (open.length > 0 && hasLedger() && !anyCloseWouldAsk()) this.hold(open)
+      if (open.length > 0 && hasLedger()) this.hold(open)
       else this.state = 'done'
     }
     if (this.state === 'done') return 'passed'

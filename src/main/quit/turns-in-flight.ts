@@ -1,6 +1,12 @@
 import type { WebContents } from 'electron'
 import type { TurnInFlight } from '../../shared/channels.ts'
 
+/** For so long after its turn, the engine may still be told of as working on a session. */
+const SETTLING_MS = 10_000
+
+/** When pages last heard the end of a session's turn. */
+const ended = new Map<string, number>()
+
 /** The pages that ever reported a turn, in that order, with what they reported last. */
 const reports = new Map<number, { page: WebContents; turns: TurnInFlight[] }>()
 
@@ -17,11 +23,18 @@ export function keepTurns(page: WebContents, turns: unknown, onPageGone: () => v
   const { id } = page
   if (!reports.has(id))
     page.once('destroyed', () => {
+      noteEnds(page, [])
       reports.delete(id)
       onPageGone()
     })
+  noteEnds(page, turns)
   reports.set(id, { page, turns })
   return true
+}
+
+function noteEnds(page: WebContents, left: TurnInFlight[]): void {
+  for (const { sessionId } of turnsOfPage(page))
+    if (!left.some((turn) => turn.sessionId === sessionId)) ended.set(sessionId, Date.now())
 }
 
 export const turnsOfPage = (page: WebContents): TurnInFlight[] => reports.get(page.id)?.turns ?? []
@@ -34,3 +47,8 @@ export const otherPageWithTurn = (sessionId: string, pageId: number): WebContent
   [...reports.values()].find(
     ({ page, turns }) => page.id !== pageId && turns.some((turn) => turn.sessionId === sessionId),
   )?.page
+
+/** Whether the engine works on a session because a page has asked it to. */
+export const isTurnOfPages = (sessionId: string): boolean =>
+  Date.now() - (ended.get(sessionId) ?? 0) < SETTLING_MS ||
+  [...reports.values()].some(({ turns }) => turns.some((turn) => turn.sessionId === sessionId))

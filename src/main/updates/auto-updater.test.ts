@@ -5,6 +5,7 @@ const world = vi.hoisted(() => ({
   handlers: {} as Record<string, () => unknown>,
   pushed: [] as { event: string; data?: unknown }[],
   updater: undefined as unknown as EventEmitter & Record<string, unknown>,
+  agree: () => {},
 }))
 vi.mock('electron', () => ({ app: { isPackaged: true }, BrowserWindow: { getAllWindows: () => [] } }))
 vi.mock('electron-updater', () => {
@@ -23,6 +24,11 @@ vi.mock('../channels', () => ({
 vi.mock('../log/main-log', () => ({ mainLog: { info() {}, warn() {}, error() {} } }))
 vi.mock('../reach.ts', () => ({
   sendToWindows: (_w: unknown, _c: string, event: never) => world.pushed.push(event),
+}))
+vi.mock('../quit/close-guard', () => ({
+  whenMayQuit: async (go: () => void) => {
+    world.agree = go
+  },
 }))
 vi.mock('./tray-menu', () => ({ showUpdateInTray() {} }))
 const { registerUpdateChannels, setAutoDownloadDisabled, setupAutoUpdater } = await import('./auto-updater.ts')
@@ -81,4 +87,14 @@ it('lets no setting switch on the downloads that the environment has switched of
   await setupAutoUpdater()
   setAutoDownloadDisabled(false)
   expect(world.updater.autoDownload).toBe(false)
+})
+
+it('starts no installer before the person agrees to quit', async () => {
+  const quitAndInstall = vi.fn()
+  await setupAutoUpdater()
+  Object.assign(world.updater, { quitAndInstall })
+  await world.handlers['install-update']?.()
+  expect(quitAndInstall).not.toHaveBeenCalled()
+  world.agree()
+  expect(quitAndInstall).toHaveBeenCalledWith(false, true)
 })

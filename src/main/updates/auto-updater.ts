@@ -5,6 +5,7 @@ import type { UpdaterEvent } from '../../shared/channels.ts'
 import { ASSISTANT_DISPLAY_NAME } from '../../shared/product.ts'
 import { handle } from '../channels.ts'
 import { mainLog } from '../log/main-log.ts'
+import { whenMayQuit } from '../quit/close-guard.ts'
 import { sendToWindows } from '../reach.ts'
 import { showUpdateInTray } from './tray-menu.ts'
 import { updateRefusalReason, updateRefusalText } from './update-refusal.ts'
@@ -74,14 +75,15 @@ export function registerUpdateChannels(): void {
     }
   })
   handle('install-update', async () => {
-    if (!refusal()) installNow(await updater())
+    if (!refusal()) await installNow(await updater())
   })
   handle('get-current-version', () => app.getVersion())
   handle('get-update-state', updateState)
   handle('get-auto-download-disabled', () => autoDownloadDisabled)
 }
 
-const installNow = (autoUpdater: AppUpdater) => autoUpdater.quitAndInstall(false, true)
+/** On some systems the installer starts before Vesk quits, so the person is asked before that. */
+const installNow = (autoUpdater: AppUpdater) => whenMayQuit(() => autoUpdater.quitAndInstall(false, true))
 
 async function checkByHand() {
   mainLog.info('=== MANUAL UPDATE CHECK INITIATED ===')
@@ -193,7 +195,7 @@ function followUpdater(autoUpdater: AppUpdater): void {
       title: 'Update Ready',
       body: `Version ${info.version} will be installed when you quit ${ASSISTANT_DISPLAY_NAME}. Click to install now.`,
     })
-    notification.on('click', () => installNow(autoUpdater))
+    notification.on('click', () => void installNow(autoUpdater))
     notification.show()
   })
 }

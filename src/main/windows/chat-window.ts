@@ -5,7 +5,7 @@ import { backends } from '../backend/backends.ts'
 import { readRecentDirs } from '../files/recent-dirs.ts'
 import { indexPage } from '../index-page.ts'
 import { mainLog } from '../log/main-log.ts'
-import { guardWindowClose } from '../quit/close-guard.ts'
+import { guardWindowClose, reloadPage } from '../quit/close-guard.ts'
 import { shortcutGuard } from '../quit/shortcut-guard.ts'
 import { isWindowAlive, sendToWindow } from '../reach.ts'
 import { readSettings } from '../settings/settings-store.ts'
@@ -133,7 +133,7 @@ function watchDeveloperKeys(page: WebContents): void {
     const key = input.key.toLowerCase()
     if (key === 'r') {
       event.preventDefault()
-      if (!shortcutGuard('reload', true)) page.reload()
+      if (!shortcutGuard('reload', true)) void reloadPage(page)
     } else if (input.alt && input.code === 'KeyI') {
       event.preventDefault()
       page.openDevTools()

@@ -38,6 +38,11 @@ export function keepLinkRefusal(reason: LinkRefusal): void {
   pendingRefusal = reason
 }
 
+export function setPageReady(windowId: number, isReady: boolean): void {
+  if (isReady) readyPages.add(windowId)
+  else readyPages.delete(windowId)
+}
+
 export const isPageReady = (window: BrowserWindow): boolean =>
   readyPages.has(window.id) && !window.webContents.isLoadingMainFrame()
 
@@ -49,11 +54,12 @@ export function forgetPageStart(windowId: number): void {
 
 /** A page reports ready after every load; whatever waited for it is sent once. */
 export function registerPageStart(): void {
+  receive('react-failed', (event) => setPageReady(windowOf(event)?.id ?? 0, false))
   receive('react-ready', (event) => {
     const window = windowOf(event)
     if (!window) return
     mainLog.info('Page reported ready in window:', window.id)
-    readyPages.add(window.id)
+    setPageReady(window.id, true)
 
     const message = pendingInitialMessages.get(window.id)
     pendingInitialMessages.delete(window.id)

@@ -41,7 +41,6 @@ export function tellPagesOfResume(): void {
 export function registerWindowChannels(): void {
   receive('create-chat-window', (event, request) => void openRequestedWindow(windowOf(event), request ?? {}))
   receive('close-window', (event) => windowOf(event)?.close())
-  receive('reload-app', (event) => event.sender.reload())
   receive('restart-app', requestRelaunch)
   receive('keep-timers-running', (event, isWanted) => event.sender.setBackgroundThrottling(!isWanted))
   receive('notify', (event, notification) => showNotification(windowOf(event), notification))

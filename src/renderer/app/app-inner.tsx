@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react'
+import { lazy, Suspense, useEffect, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useLocation, useNavigate } from 'react-router'
 import type { CloseRunPrompt } from '../../shared/channels.ts'
@@ -18,7 +18,6 @@ import { Place } from '../foundation/places/place.tsx'
 import { showExtensionLoadResults, toastError, toastSuccess } from '../foundation/toast/toast.ts'
 import { ToastContainer } from '../foundation/toast/toast-container.tsx'
 import { usePush } from '../foundation/window/use-push.ts'
-import { ConfirmCloseRunDialog } from './close-run/confirm-close-run-dialog.tsx'
 import { UnreadableConfigBanners } from './config-banners/unreadable-config-banners.tsx'
 import { lockOpenChats } from './open-chats/chat-locks.ts'
 import { deleteEmptySessions } from './open-chats/delete-empty-sessions.ts'
@@ -37,6 +36,8 @@ import { isSharedSessionLink } from './window-events/shared-session.ts'
 import { showShortcutRefusal } from './window-events/shortcut-refused-notice.tsx'
 import { useRefusedLinks } from './window-events/use-refused-links.ts'
 import { viewPath } from './window-events/view-path.ts'
+
+const ConfirmCloseRunDialog = lazy(() => import('./close-run/confirm-close-run-dialog.tsx'))
 
 /** A second message that comes this soon is the same one, sent twice. */
 const SAME_MESSAGE_MS = 1000
@@ -101,14 +102,12 @@ function useLeavingDeletedChats() {
   )
 }
 
-const listOr = <T,>(value: T[]): T[] => (Array.isArray(value) ? value : [])
-
 /** Makes a window of a page: what the main process says is heard, and every screen has its place. */
 export function AppInner() {
   const navigate = useNavigate()
   const { pathname, search } = useLocation()
   const [fatalError, setFatalError] = useState<string>()
-  const [closeRequest, setCloseRequest] = useState<CloseRunPrompt>()
+  const [closeRequest, setCloseRequest] = useState<CloseRunPrompt | null>(null)
 
   useEffect(followPerson, [])
   useEffect(followOpenChats, [])
@@ -132,10 +131,7 @@ export function AppInner() {
     console.error('Encountered a fatal error:', message)
     setFatalError(errorText(message || 'Unknown error'))
   })
-  usePush('confirm-close-run', (prompt) => {
-    const request = { runs: listOr(prompt?.runs), turns: listOr(prompt?.turns) }
-    if (request.runs.length + request.turns.length > 0) setCloseRequest(request)
-  })
+  usePush('confirm-close-run', setCloseRequest)
 
   // The last of all, and so after every listener: the answer may be this window's first message.
   useEffect(() => {
@@ -152,14 +148,16 @@ export function AppInner() {
   useEffect(() => trackEvent('page_view'), [pathname])
 
   const closeDialog = closeRequest && (
-    <ConfirmCloseRunDialog
-      {...closeRequest}
-      onKeepRunning={() => {
-        setCloseRequest(undefined)
-        window.desktopBridge.confirmCloseRunReply(false)
-      }}
-      onStopAndClose={() => window.desktopBridge.confirmCloseRunReply(true)}
-    />
+    <Suspense>
+      <ConfirmCloseRunDialog
+        prompt={closeRequest}
+        onKeepRunning={() => {
+          setCloseRequest(null)
+          window.desktopBridge.confirmCloseRunReply(false)
+        }}
+        onStopAndClose={() => window.desktopBridge.confirmCloseRunReply(true)}
+      />
+    </Suspense>
   )
 
   if (fatalError !== undefined)

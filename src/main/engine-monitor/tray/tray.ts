@@ -5,8 +5,7 @@ import { findImage } from '../../menus/images.ts'
 import { updateSettings } from '../../settings/settings-store.ts'
 import { setTray } from '../../updates/tray-menu.ts'
 import { fillNewTray } from '../engine-watch.ts'
-
-let tray: Tray | null = null
+import { trayIcon } from './tray-icon.ts'
 
 export function createTray(): void {
   destroyTray()
@@ -17,7 +16,8 @@ export function createTray(): void {
     return
   }
   try {
-    tray = new Tray(image)
+    const tray = new Tray(image)
+    trayIcon.current = tray
     if (process.platform === 'win32') tray.on('click', cascadeWindows)
     setTray(tray)
     fillNewTray()
@@ -30,12 +30,9 @@ export function createTray(): void {
 
 export function destroyTray(): void {
   setTray(null)
-  tray?.destroy()
-  tray = null
+  trayIcon.current?.destroy()
+  trayIcon.current = null
 }
-
-/** On macOS the application stays without a window while its tray icon can bring one back. */
-export const hasTray = (): boolean => tray !== null
 
 function rememberNoTray(): void {
   try {

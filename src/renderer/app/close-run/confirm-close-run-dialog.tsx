@@ -1,6 +1,7 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { CloseRunPrompt } from '../../../shared/channels.ts'
+import { useCancelQuestion } from '../../benchmark/launcher/cancel-question.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import {
   Dialog,
@@ -16,31 +17,55 @@ import { surfaces, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { confirmCloseRunMessages as messages } from './messages.ts'
 
-const textsOfRuns = {
-  title: messages.title,
-  body: messages.body,
-  keep: messages.keepRunning,
-  stop: messages.stopAndClose,
-  stopping: messages.stopping,
-}
-const textsOfTurns = {
-  title: messages.turnTitle,
-  body: messages.turnBody,
-  keep: messages.keepAnswering,
-  stop: messages.stopAnswerAndClose,
-  stopping: messages.stoppingAnswer,
+function useTexts({ way, runs, turns, engineSessions, benchmarks }: CloseRunPrompt) {
+  const { formatMessage } = useIntl()
+  const cancel = useCancelQuestion(benchmarks.some(({ isSeries }) => isSeries))
+  const isOfWindow = way === 'close' && engineSessions.length + benchmarks.length === 0
+  if (isOfWindow && runs.length > 0)
+    return {
+      title: formatMessage(messages.title),
+      body: formatMessage(messages.body),
+      keep: formatMessage(messages.keepRunning),
+      stop: formatMessage(messages.stopAndClose),
+      stopping: formatMessage(messages.stopping),
+    }
+  if (isOfWindow)
+    return {
+      title: formatMessage(messages.turnTitle),
+      body: formatMessage(messages.turnBody),
+      keep: formatMessage(messages.keepAnswering),
+      stop: formatMessage(messages.stopAnswerAndClose),
+      stopping: formatMessage(messages.stoppingAnswer),
+    }
+  const stopping = formatMessage(messages.stoppingWork)
+  if (runs.length + turns.length + engineSessions.length === 0)
+    return { title: cancel.title, body: cancel.message, keep: cancel.cancelLabel, stop: cancel.confirmLabel, stopping }
+  return {
+    title: formatMessage(messages.workTitle),
+    body: formatMessage(messages.workBody, { way }),
+    note: benchmarks.length > 0 ? cancel.message : undefined,
+    keep: formatMessage(messages.keepRunning),
+    stop: formatMessage(messages.stopWork, { way }),
+    stopping,
+  }
 }
 
-/** Asks before a window closes over live work. */
-export function ConfirmCloseRunDialog({
-  runs,
-  turns,
+/** Asks before the person leaves a page, its window or Vesk over live work, which it lists. */
+export default function ConfirmCloseRunDialog({
+  prompt,
   onKeepRunning,
   onStopAndClose,
-}: CloseRunPrompt & { onKeepRunning: () => void; onStopAndClose: () => void }) {
+}: {
+  prompt: CloseRunPrompt
+  onKeepRunning: () => void
+  onStopAndClose: () => void
+}) {
   const { formatMessage } = useIntl()
   const [isStopping, setStopping] = useState(false)
-  const texts = runs.length > 0 ? textsOfRuns : textsOfTurns
+  const { runs, turns, engineSessions, benchmarks } = prompt
+  const texts = useTexts(prompt)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it tells of each question
+  useEffect(() => window.desktopBridge.confirmCloseRunShown(), [prompt])
 
   const stop = () => {
     setStopping(true)
@@ -63,30 +88,34 @@ export function ConfirmCloseRunDialog({
           <div className="flex min-h-0 items-start gap-3">
             <StatusDot tone="warn" size={10} label={formatMessage(messages.warning)} className="mt-[7px]" />
             <div className="flex max-h-full min-w-0 flex-col gap-1 overflow-y-auto">
-              <DialogTitle>{formatMessage(texts.title)}</DialogTitle>
+              <DialogTitle>{texts.title}</DialogTitle>
               <DialogDescription asChild>
                 <div>
-                  <p>{formatMessage(texts.body)}</p>
+                  <p>{texts.body}</p>
                   <ul data-testid="confirm-close-run-runs" className="mt-3 flex flex-col gap-1 text-qv-ink">
                     {runs.map(({ runId, runDir }) => (
                       <li key={runId} className={typeScale.mono}>
                         {formatMessage(messages.runLine, { runId, runDir })}
                       </li>
                     ))}
-                    {turns.map(({ sessionId, sessionName }) => (
+                    {[...turns, ...engineSessions].map(({ sessionId, sessionName }) => (
                       <li key={sessionId}>{formatMessage(messages.turnLine, { name: sessionName ?? sessionId })}</li>
                     ))}
+                    {benchmarks.map(({ progress }) => (
+                      <li key={progress}>{progress}</li>
+                    ))}
                   </ul>
+                  {texts.note && <p className="mt-3">{texts.note}</p>}
                 </div>
               </DialogDescription>
             </div>
           </div>
           <DialogFooter>
             <Button disabled={isStopping} onClick={onKeepRunning}>
-              {formatMessage(texts.keep)}
+              {texts.keep}
             </Button>
             <Button variant="destructive" data-testid="confirm-close-run-stop" disabled={isStopping} onClick={stop}>
-              {formatMessage(isStopping ? texts.stopping : texts.stop)}
+              {isStopping ? texts.stopping : texts.stop}
             </Button>
           </DialogFooter>
         </DialogLayer>

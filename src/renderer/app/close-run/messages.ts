@@ -14,6 +14,10 @@ export const confirmCloseRunMessages = defineMessages<{
   runLine: { runId: string; runDir: string }
   turnLine: { name: string }
   warning: NoValues
+  workTitle: NoValues
+  workBody: { way: string }
+  stopWork: { way: string }
+  stoppingWork: NoValues
 }>({
   title: { id: 'confirmCloseRun.title', defaultMessage: 'A swarm run is live in this window' },
   turnTitle: { id: 'confirmCloseRun.turnTitle', defaultMessage: 'A chat in this window is still answering' },
@@ -36,4 +40,15 @@ export const confirmCloseRunMessages = defineMessages<{
   runLine: { id: 'confirmCloseRun.runLine', defaultMessage: 'Run {runId} in {runDir}' },
   turnLine: { id: 'confirmCloseRun.turnLine', defaultMessage: 'Chat: {name}' },
   warning: { id: 'confirmCloseRun.warning', defaultMessage: 'Warning' },
+  workTitle: { id: 'confirmCloseRun.workTitle', defaultMessage: 'Vesk is still working' },
+  workBody: {
+    id: 'confirmCloseRun.workBody',
+    defaultMessage:
+      '{way, select, reload {Reloading this window} quit {Quitting Vesk} other {Closing this window}} stops this where it is:',
+  },
+  stopWork: {
+    id: 'confirmCloseRun.stopWork',
+    defaultMessage: '{way, select, reload {Stop and reload} quit {Stop and quit} other {Stop and close}}',
+  },
+  stoppingWork: { id: 'confirmCloseRun.stoppingWork', defaultMessage: 'Stopping…' },
 })

@@ -9,6 +9,7 @@ import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { toneText } from '../../foundation/look/class-maps.ts'
 import type { LiveRun } from '../live/live-run.ts'
 import { forgeSeriesMessages } from '../series/messages.ts'
+import { useCancelQuestion } from './cancel-question.ts'
 
 /** The one button of the page's head: it starts a run, and ends the one that is live. */
 export function RunAction({
@@ -30,6 +31,7 @@ export function RunAction({
 }) {
   const { formatMessage } = useIntl()
   const [isAsking, setAsking] = useState(false)
+  const question = useCancelQuestion(series?.running === true)
   if (!running)
     return (
       <span title={gate}>
@@ -44,7 +46,6 @@ export function RunAction({
         </Button>
       </span>
     )
-  const isOfTwo = series?.running === true
   return (
     <>
       <span
@@ -63,14 +64,7 @@ export function RunAction({
       </span>
       <ConfirmationModal
         isOpen={isAsking}
-        title={isOfTwo ? formatMessage(forgeSeriesMessages.cancelTitle) : 'Cancel this benchmark run?'}
-        message={
-          isOfTwo
-            ? formatMessage(forgeSeriesMessages.cancelDetail)
-            : 'The engine, the vendor sim and the scorer are all stopped. No result is published. Saved build files and earlier scoring evidence are preserved.'
-        }
-        confirmLabel="Cancel the run"
-        cancelLabel="Keep running"
+        {...question}
         confirmVariant="destructive"
         onCancel={() => setAsking(false)}
         onConfirm={() => {

@@ -1,4 +1,5 @@
 import RotateCw from 'lucide-react/icons/rotate-cw'
+import { useEffect } from 'react'
 import { FormattedMessage } from 'react-intl'
 import { trackEvent } from '../analytics/track-event.ts'
 import { Button } from '../kit/button.tsx'
@@ -12,13 +13,15 @@ const appVersion = () => window.appConfig?.get('MARLO_VERSION') || window.deskto
 
 function reload() {
   trackEvent('app_reloaded')
-  if (window.desktopBridge) window.desktopBridge.reloadApp()
+  if (window.desktopBridge) void window.desktopBridge.reloadApp()
   else window.location.reload()
 }
 
 /** All that a window shows when its page cannot go on. */
 export function ErrorScreen({ error }: { error: string }) {
   const version = appVersion()
+  // Nobody can be asked here whether to keep what runs, so nothing waits for an answer.
+  useEffect(() => window.desktopBridge?.reactFailed(), [])
   return (
     <div
       role="alert"

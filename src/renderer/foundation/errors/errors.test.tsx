@@ -13,7 +13,7 @@ let version = '4.2'
 
 beforeEach(() => {
   Object.assign(window, {
-    desktopBridge: { logInfo, reloadApp, getVersion: () => version },
+    desktopBridge: { logInfo, reloadApp, reactFailed() {}, getVersion: () => version },
     appConfig: { get: () => undefined },
   })
   vi.spyOn(console, 'error').mockImplementation(() => {})

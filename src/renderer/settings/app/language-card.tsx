@@ -50,7 +50,10 @@ export function LanguageCard() {
 
   async function choose(chosen: string) {
     const language = offered(chosen)
-    if (language && language !== (value ?? 'system') && (await change(language))) window.desktopBridge.reloadApp()
+    const before = value ?? 'system'
+    if (!language || language === before || !(await change(language))) return
+    // The window still speaks as before when the person keeps what runs in it.
+    if (!(await window.desktopBridge.reloadApp())) await change(before)
   }
 
   return (

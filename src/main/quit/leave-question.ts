@@ -1,0 +1,66 @@
+import type { BrowserWindow } from 'electron'
+import type { CloseRunPrompt } from '../../shared/channels.ts'
+import { receive } from '../channels.ts'
+import { isWindowAlive, sendToWindow, windowOf } from '../reach.ts'
+import { isPageReady, setPageReady } from '../windows/page-start.ts'
+
+/** A page that does not show the question for so long hangs. */
+const SHOWN_WITHIN_MS = 10_000
+
+type Answer = 'stop' | 'keep' | 'unheard'
+
+interface Question {
+  settle(answer: Answer): void
+  shown(): void
+}
+
+/** By window. */
+const questions = new Map<number, Question>()
+
+/** One that has crashed, is loading or shows nothing but its error cannot. */
+export const canAsk = (window: BrowserWindow): boolean =>
+  isWindowAlive(window) && !window.webContents.isCrashed() && isPageReady(window)
+
+/** Asks the person in a window's page. A newer question takes the place of an older one, whose work is kept. */
+export function askInPage(window: BrowserWindow, prompt: CloseRunPrompt): Promise<Answer> {
+  const { id } = window
+  questions.get(id)?.settle('keep')
+  return new Promise((resolve) => {
+    const hangs = setTimeout(() => {
+      setPageReady(id, false)
+      question.settle('unheard')
+    }, SHOWN_WITHIN_MS)
+    const gone = () => question.settle('keep')
+    const question: Question = {
+      shown: () => clearTimeout(hangs),
+      settle(answer) {
+        clearTimeout(hangs)
+        window.off('closed', gone)
+        questions.delete(id)
+        resolve(answer)
+      },
+    }
+    window.once('closed', gone)
+    questions.set(id, question)
+    sendToWindow(window, 'confirm-close-run', prompt)
+  })
+}
+
+export function takeQuestionBack(window: BrowserWindow): void {
+  questions.get(window.id)?.settle('keep')
+  sendToWindow(window, 'confirm-close-run', null)
+}
+
+export function registerQuestionChannels(): void {
+  receive('confirm-close-run-shown', (event) => {
+    const window = windowOf(event)
+    if (!window) return
+    setPageReady(window.id, true)
+    const question = questions.get(window.id)
+    if (question) question.shown()
+    else takeQuestionBack(window)
+  })
+  receive('confirm-close-run-reply', (event, close) => {
+    questions.get(windowOf(event)?.id ?? 0)?.settle(close === true ? 'stop' : 'keep')
+  })
+}
