@@ -1,3 +1,6 @@
+import { createMapStore } from '../stores/map-store.ts'
+import { useStore } from '../stores/use-store.ts'
+
 /**
  * A form holds only the fields that the person changed, and shows them over what is stored. So whatever else is saved
  * meanwhile shows through, and takes away nothing that was typed.
@@ -14,3 +17,21 @@ export const editsSince = <Form extends object>(saved: Edits<Form>, edits: Edits
   Object.fromEntries(
     Object.entries(edits).filter(([field, value]) => value !== saved[field as keyof Form]),
   ) as Edits<Form>
+
+const NONE = {}
+const kept = createMapStore<object>()
+
+/** Whether a form of that Mac holds anything. */
+export const hasEditsOf = (macKey: string | undefined) =>
+  [...kept.get().keys()].some((subject) => subject.startsWith(`${macKey}\n`))
+
+/** What was typed for a Mac and is not saved. It is that Mac's for as long as the window lives, whatever shows it. */
+export function useMacEdits<Form extends object>(macKey: string, form: string) {
+  const subject = `${macKey}\n${form}`
+  const edits = useStore(kept, (all) => all.get(subject) ?? NONE) as Edits<Form>
+  const change = (next: (earlier: Edits<Form>) => Edits<Form>) => {
+    const changed = next((kept.at(subject) ?? NONE) as Edits<Form>)
+    kept.put(subject, Object.keys(changed).length > 0 ? changed : undefined)
+  }
+  return [edits, change] as const
+}

@@ -2,29 +2,37 @@ import { useIntl } from 'react-intl'
 import { Segmented } from '../../foundation/kit/segmented.tsx'
 import { typeScale } from '../../foundation/look/class-maps.ts'
 import type { Mac } from '../../serving/macs/mac.ts'
-import { viewMessages as messages } from './messages.ts'
+import { isReachable } from '../../serving/macs/mac-permissions.ts'
+import { macStateWord } from '../../serving/macs/mac-texts.ts'
 
+/** Where there is a choice of Macs. The chosen one stays while it is away, and is marked. */
 export function MacPicker({
+  label,
   macs,
   chosen,
   onChoose,
+  testId,
 }: {
+  label: string
   macs: readonly Mac[]
   chosen: Mac
-  onChoose: (key: string) => void
+  onChoose: (mac: Mac) => void
+  testId: string
 }) {
-  const label = useIntl().formatMessage(messages.samplingOn)
+  const intl = useIntl()
+  if (macs.length < 2) return null
+  const labelOf = (mac: Mac) =>
+    isReachable(mac) ? mac.name : `${mac.name} · ${macStateWord(intl, mac.online ? 'off' : 'offline')}`
   return (
-    <div className="flex flex-wrap items-center gap-2">
+    <div data-testid={testId} className="flex flex-wrap items-center gap-2">
       <span className={typeScale.meta}>{label}</span>
       <Segmented
         size="sm"
         aria-label={label}
-        data-testid="mlx-sampling-mac"
-        className="flex-wrap"
+        className="max-w-full flex-wrap"
         value={chosen.key}
-        onChange={(key) => key !== chosen.key && onChoose(key)}
-        options={macs.map(({ key, name }) => ({ value: key, label: name }))}
+        onChange={(key) => key !== chosen.key && onChoose(macs.find((mac) => mac.key === key)!)}
+        options={macs.map((mac) => ({ value: mac.key, label: labelOf(mac) }))}
       />
     </div>
   )

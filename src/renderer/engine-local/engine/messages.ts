@@ -33,7 +33,6 @@ export const viewMessages = defineMessages<{
   detailsElsewhereSplit: NoValues
   memoryOn: { mac: string }
   memoryReading: NoValues
-  memoryPeerOffline: { mac: string }
   memoryPeerUnlisted: { mac: string }
   memoryUnread: { error: string }
   stopRemote: NoValues
@@ -125,7 +124,6 @@ export const viewMessages = defineMessages<{
   },
   memoryOn: { id: 'mlxEngineView.memoryOn', defaultMessage: 'Memory on {mac}' },
   memoryReading: { id: 'mlxEngineView.memoryReading', defaultMessage: 'Reading its memory…' },
-  memoryPeerOffline: { id: 'mlxEngineView.memoryPeerOffline', defaultMessage: '{mac} is offline on Quorvane Link' },
   memoryPeerUnlisted: {
     id: 'mlxEngineView.memoryPeerUnlisted',
     defaultMessage: '{mac} is not among the Macs Quorvane Link lists',

@@ -1,7 +1,10 @@
-import { memo, useState } from 'react'
+import { memo, useEffect, useState } from 'react'
+import { useIntl } from 'react-intl'
 import { useFeatures } from '../../foundation/models/features.tsx'
 import { MLX_SECTIONS, type MlxSection } from '../../foundation/navigation/page-paths.ts'
 import type { EngineSectionProps } from '../../providers/places.ts'
+import type { Mac } from '../../serving/macs/mac.ts'
+import { useMacChoice } from '../../serving/macs/mac-choice.ts'
 import { isReachable } from '../../serving/macs/mac-permissions.ts'
 import { WithMacsProvider } from '../../serving/macs/macs-provider.tsx'
 import { useMacs } from '../../serving/macs/use-macs.ts'
@@ -14,10 +17,12 @@ import { splitDrafts } from '../split/split-drafts.ts'
 import { EngineTabRow } from './engine-tab-row.tsx'
 import { EngineHero } from './hero/engine-hero.tsx'
 import { MacPicker } from './mac-picker.tsx'
+import { viewMessages as messages } from './messages.ts'
 import { RestartFailure } from './restart-failure.tsx'
 import { MlxSetupStrip } from './setup/mlx-setup-strip.tsx'
 import type { SetupTarget } from './setup/setup-steps.ts'
 import { useSetupFacts } from './setup/use-setup-facts.ts'
+import { forgetIdleChoice, tunedMac } from './tuned-choice.ts'
 import type { TunedMac } from './tuned-mac.ts'
 import { useBrowseFilters } from './use-browse-filters.ts'
 import { useEngineActions } from './use-engine-actions.ts'
@@ -33,7 +38,9 @@ function MlxEngineView({ tab: wanted, onTabChange, onOpenNodes }: EngineSectionP
   const tab: MlxSection = tabs.includes(wanted) ? wanted : 'engine'
   const isTuning = tab === 'sampling' || tab === 'memory'
 
+  const intl = useIntl()
   const self = useMacs((known) => known.self)
+  const macByKey = useMacs((known) => known.macByKey)
   const settings = useEngineSettings(self)
   const facts = useEngineFacts(settings.settings?.modelId ?? null)
   const actions = useEngineActions(facts.route)
@@ -41,11 +48,9 @@ function MlxEngineView({ tab: wanted, onTabChange, onOpenNodes }: EngineSectionP
   const filters = useBrowseFilters(tab === 'models')
   const [isSavePending, setIsSavePending] = useState(false)
 
-  const [chosenKey, setChosenKey] = useState<string | null>(null)
-  // The chosen Mac stays while it is away, or its form would turn into this Mac's under the person's hands.
-  const managed = useMacs((known) => known.macs).filter((mac) => isReachable(mac) || mac.key === chosenKey)
-  const withKey = (key: string | null | undefined) => managed.find((mac) => mac.key === key)
-  const mac = withKey(chosenKey) ?? withKey(facts.route?.peer) ?? self
+  const { macs, picked } = useMacChoice(tunedMac)
+  const mac = picked ?? macs.find(({ key }) => key === facts.route?.peer) ?? self
+  useEffect(() => forgetIdleChoice, [])
   const macFacts = useMacs(({ factsOf }) => factsOf(mac.key))
   const peerSettings = useEngineSettings(mac.isSelf ? null : mac)
   const { settings: macSettings, error: settingsError } = mac.isSelf ? settings : peerSettings
@@ -54,7 +59,16 @@ function MlxEngineView({ tab: wanted, onTabChange, onOpenNodes }: EngineSectionP
   const { from, live } = facts.liveRead
   const tuned: TunedMac = {
     mac,
-    macPicker: managed.length > 1 ? <MacPicker macs={managed} chosen={mac} onChoose={chooseMac} /> : null,
+    macPicker: (
+      <MacPicker
+        label={intl.formatMessage(messages.samplingOn)}
+        macs={macs}
+        chosen={mac}
+        onChoose={chooseMac}
+        testId="mlx-sampling-mac"
+      />
+    ),
+    keepMac: () => tunedMac.set(mac),
     status,
     settings: macSettings,
     settingsError,
@@ -63,19 +77,19 @@ function MlxEngineView({ tab: wanted, onTabChange, onOpenNodes }: EngineSectionP
       from && live?.ok
         ? { engine: from.engine, modelId: from.modelId, samplingDefaults: live.stats.samplingDefaults }
         : null,
-    engineBusy: actions.engineBusy,
+    engineBusy: actions.engineBusy || !isReachable(mac),
     saveSettings: (before, after) => saveSettings(mac.key, before, after),
     onRemount: () => actions.remount(mac, status?.modelId ?? macSettings?.modelId),
   }
   const sampling = useSampling(tuned)
 
-  function chooseMac(key: string) {
-    setChosenKey(key)
+  function chooseMac(chosen: Mac) {
+    tunedMac.set(chosen)
     sampling.clearSelection()
   }
 
   function openSampling(macKey: string, modelId: string) {
-    setChosenKey(macKey)
+    tunedMac.set(macByKey(macKey))
     sampling.select(macKey, modelId)
     onTabChange('sampling')
   }

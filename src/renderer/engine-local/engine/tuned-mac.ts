@@ -9,8 +9,10 @@ import type { SaveSettings } from './use-engine-settings.ts'
 /** The Mac whose settings the sampling and memory tabs edit, and what they can do with it. */
 export interface TunedMac {
   mac: Mac
-  /** Null when there is no other Mac to choose. */
+  /** Empty while there is no other Mac to choose. */
   macPicker: ReactNode
+  /** The person has begun to edit: these tabs no longer follow whichever Mac serves. */
+  keepMac: () => void
   status: MlxEngineStatus | null
   settings: MlxEngineSettings | null
   /** Why `settings` could not be read. */

@@ -1,10 +1,11 @@
-import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { peerDisplayName } from '../../../shared/engine-status/mac-names.ts'
 import type { EngineKind } from '../../../shared/engine-status/measured-runs.ts'
 import { redactRelayTokens } from '../../../shared/engine-status/redact-relay-tokens.ts'
 import { errorText } from '../../../shared/error-text.ts'
 import type { RemoteServingStatus } from '../../../shared/protocol/mlx-engine/remote-serving.ts'
+import { createBegun } from '../../foundation/begun/begun.ts'
+import { useBegun } from '../../foundation/begun/use-begun.ts'
 import { useCutGuard } from '../../serving/cut-guard/use-cut-guard.tsx'
 import { mountModel, unmountModel } from '../../serving/local-engine/engine-client.ts'
 import { MlxMountRefusedError } from '../../serving/local-engine/engine-errors.ts'
@@ -21,82 +22,85 @@ export interface Restart {
 
 export type EngineActions = ReturnType<typeof useEngineActions>
 
+const FAILURES = {
+  mount: messages.mountNotDone,
+  unmount: messages.unmountFailed,
+  restart: messages.remountFailed,
+  stopRemote: messages.stopRemoteFailed,
+}
+
+interface EngineAction {
+  of: keyof typeof FAILURES
+  mac: Mac
+}
+
+/** One at a time, since all of them change what serves. */
+const engineActions = createBegun<void, EngineAction>()
+
 export function useEngineActions(route: RemoteServingStatus | null) {
   const { formatMessage } = useIntl()
   const { guard, dialog } = useCutGuard()
   const self = useMacs((known) => known.self)
   const refreshStatus = useMacs((known) => known.refreshStatus)
   const describeError = useMacs((known) => known.describeError)
-  const [engineBusy, setEngineBusy] = useState(false)
-  const [mountError, setMountError] = useState<string | null>(null)
-  const [remoteStopError, setRemoteStopError] = useState<string | null>(null)
-  const [restart, setRestart] = useState<Restart | null>(null)
+  const { begin, isRunning, about, error: failure } = useBegun(engineActions, 'engine')
 
-  async function run(
-    mac: Mac,
-    setError: (error: string | null) => void,
-    work: () => Promise<void>,
-    describe: (failure: unknown) => string,
-  ) {
-    setEngineBusy(true)
-    setError(null)
-    setRestart(null)
-    let error: string | null = null
-    try {
-      await work()
-    } catch (failure) {
-      error = describe(failure)
-      // This Mac's status tells of a refusal, and that has a notice of its own.
-      if (!(mac.isSelf && failure instanceof MlxMountRefusedError)) setError(error)
-    }
-    // Until the new status is here, the screen would offer again what has just been done.
-    await refreshStatus(mac.key)
-    setEngineBusy(false)
-    return error
+  const textOf = ({ of, mac }: EngineAction, failure: unknown) =>
+    describeError(mac, redactRelayTokens(errorText(failure, formatMessage(FAILURES[of]))))
+
+  /** Answers whether it was done. */
+  async function run(action: EngineAction, work: () => Promise<unknown>) {
+    const end = await begin({
+      about: action,
+      work: async () => {
+        try {
+          await work()
+        } finally {
+          // Until the new status is here, the screen would offer again what has just been done.
+          await refreshStatus(action.mac.key)
+        }
+      },
+      failed: formatMessage(FAILURES[action.of]),
+      reason: (failure) => textOf(action, failure),
+    })
+    return end?.ok === true
   }
-
-  const or = (fallback: string) => (failure: unknown) => redactRelayTokens(errorText(failure, fallback))
 
   function remount(mac: Mac, modelId: string | null | undefined) {
     if (!modelId) return
     const engines: EngineKind[] = mac.isSelf ? ['single'] : route?.peer === mac.key ? ['remote'] : []
-    const work = async () => {
-      await unmountModel(linkKeyOf(mac))
-      await mountModel(modelId, linkKeyOf(mac))
-    }
-    void guard(engines, formatMessage(messages.remountAction), async () => {
-      const error = await run(mac, setMountError, work, (failure) =>
-        describeError(mac, or(formatMessage(messages.remountFailed))(failure)),
-      )
-      setRestart({ macKey: mac.key, error })
-    })
+    void guard(engines, formatMessage(messages.remountAction), () =>
+      run({ of: 'restart', mac }, async () => {
+        await unmountModel(linkKeyOf(mac))
+        await mountModel(modelId, linkKeyOf(mac))
+      }),
+    )
   }
+
+  const error = about && failure !== undefined ? textOf(about, failure) : null
+  const isStop = about?.of === 'stopRemote'
+  // This Mac's status tells of a refusal, and that has a notice of its own.
+  const isToldElsewhere = about?.mac.isSelf && failure instanceof MlxMountRefusedError
+  const restart: Restart | null = about?.of === 'restart' && !isRunning ? { macKey: about.mac.key, error } : null
 
   return {
     dialog,
-    engineBusy,
-    mountError,
-    remoteStopError,
+    engineBusy: isRunning,
+    mountError: isStop || isToldElsewhere ? null : error,
+    remoteStopError: isStop ? error : null,
     restart,
     remount,
     /** Answers whether the engine took the mount up. */
-    mount: async (modelId: string) =>
-      (await run(self, setMountError, () => mountModel(modelId), or(formatMessage(messages.mountNotDone)))) === null,
+    mount: (modelId: string) => run({ of: 'mount', mac: self }, () => mountModel(modelId)),
     unmount: () =>
       void guard(['single'], formatMessage(messages.unmountAction), () =>
-        run(self, setMountError, () => unmountModel(), or(formatMessage(messages.unmountFailed))),
+        run({ of: 'unmount', mac: self }, () => unmountModel()),
       ),
     stopRemote: () =>
       void guard(
         ['remote'],
         formatMessage(messages.stopRemoteAction, { peer: route ? peerDisplayName(route) : '—' }),
-        () =>
-          run(
-            self,
-            setRemoteStopError,
-            () => stopRemoteServing().routeGone,
-            or(formatMessage(messages.stopRemoteFailed)),
-          ),
+        () => run({ of: 'stopRemote', mac: self }, () => stopRemoteServing().routeGone),
       ),
   }
 }

@@ -5,6 +5,7 @@ import { ConfirmationModal } from '../../foundation/kit/confirmation-modal.tsx'
 import { LoadingLine } from '../../foundation/kit/spinner.tsx'
 import { StatusRow } from '../../foundation/kit/status-row.tsx'
 import { cn } from '../../foundation/look/cn.ts'
+import { useCutGuard } from '../../serving/cut-guard/use-cut-guard.tsx'
 import { WithMacsProvider } from '../../serving/macs/macs-provider.tsx'
 import { useMacs } from '../../serving/macs/use-macs.ts'
 import { LinkConnectCard, LinkConnectingCard } from './link/link-connect-card.tsx'
@@ -13,9 +14,11 @@ import { LinkSignInCard } from './link/link-sign-in-card.tsx'
 import { deploymentNotice } from './link/link-texts.ts'
 import { linkMessages as messages } from './link/messages.ts'
 import { useLinkSession } from './link/use-link-session.ts'
+import { myMacsMessages } from './messages.ts'
 import { MyMacsList } from './my-macs-list.tsx'
 
-type Link = ReturnType<typeof useLinkSession>
+type Session = ReturnType<typeof useLinkSession>
+type Link = Omit<Session, 'disconnect' | 'reconnect'> & Record<'disconnect' | 'reconnect', () => unknown>
 
 function LinkBody({ link, onLogout }: { link: Link; onLogout: () => void }) {
   const { formatMessage } = useIntl()
@@ -29,8 +32,8 @@ function LinkBody({ link, onLogout }: { link: Link; onLogout: () => void }) {
         email={auth.email}
         linkState={status}
         stale={link.stale}
-        disconnecting={link.disconnecting === true}
-        reconnecting={link.reconnecting === true}
+        disconnecting={link.disconnecting}
+        reconnecting={link.reconnecting}
         onDisconnect={link.disconnect}
         onLogout={onLogout}
         onReconnect={link.reconnect}
@@ -49,12 +52,12 @@ function LinkBody({ link, onLogout }: { link: Link; onLogout: () => void }) {
     return (
       <LinkConnectCard
         email={auth.email}
-        connecting={link.connecting === true || link.reconnecting === true}
+        connecting={link.connecting || link.isLeaving}
         error={link.connectError ?? (status.reconnect.state === 'failed' ? undefined : status.lastError)}
         reconnect={status.reconnect}
         stayingOff={status.intent?.cause === 'userDisconnect'}
         connectedIntent={status.intent?.intent === 'connected'}
-        audienceSyncFailed={link.audienceSyncFailed === true}
+        audienceSyncFailed={link.audienceSyncFailed}
         onConnect={link.connect}
         onLogout={onLogout}
       />
@@ -62,7 +65,7 @@ function LinkBody({ link, onLogout }: { link: Link; onLogout: () => void }) {
   return (
     <LinkSignInCard
       auth={auth?.state === 'codeSent' ? auth : { state: 'loggedOut' }}
-      submitting={link.submitting === true}
+      submitting={link.submitting}
       error={link.signInError}
       onRequestCode={link.requestCode}
       onVerify={link.verify}
@@ -70,10 +73,19 @@ function LinkBody({ link, onLogout }: { link: Link; onLogout: () => void }) {
   )
 }
 
+/** Without Link, this Mac has neither a route nor a split. */
+const OVER_LINK = ['remote', 'distributed'] as const
+
 function LinkPage() {
   const intl = useIntl()
   const { formatMessage } = intl
-  const link = useLinkSession(useMacs(({ refreshLink }) => refreshLink))
+  const session = useLinkSession(useMacs(({ refreshLink }) => refreshLink))
+  const { guard, dialog } = useCutGuard()
+  const link: Link = {
+    ...session,
+    disconnect: () => guard(OVER_LINK, formatMessage(myMacsMessages.disconnect), session.disconnect),
+    reconnect: () => guard(OVER_LINK, formatMessage(myMacsMessages.reconnect), session.reconnect),
+  }
   const { status, statusError, leaveError } = link
   const [logOut, setLogOut] = useState({ isAsked: false, wipe: false })
   const closeQuestion = () => setLogOut({ isAsked: false, wipe: false })
@@ -108,7 +120,7 @@ function LinkPage() {
           tone="err"
           testId="link-leave-failed"
           className="sticky top-0 z-10"
-          label={formatMessage(messages[leaveError.of])}
+          label={formatMessage(leaveError.title)}
           text={leaveError.text}
         />
       )}
@@ -129,10 +141,13 @@ function LinkPage() {
         }
         confirmLabel={formatMessage(messages.logOut)}
         confirmVariant="destructive"
-        isSubmitting={link.loggingOut}
-        onConfirm={() => void link.logOut(logOut.wipe).then(closeQuestion)}
+        isSubmitting={link.isLeaving}
+        onConfirm={() =>
+          guard(OVER_LINK, formatMessage(messages.logOut), () => link.logOut(logOut.wipe).then(closeQuestion))
+        }
         onCancel={closeQuestion}
       />
+      {dialog}
     </div>
   )
 }

@@ -1,8 +1,9 @@
-import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import type { LinkStatus } from '../../../shared/protocol/link.ts'
 import { acpUpsertConfig } from '../../engine/configuration/config.ts'
+import { createBegun } from '../../foundation/begun/begun.ts'
+import { useBegun } from '../../foundation/begun/use-begun.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Checkbox } from '../../foundation/kit/checkbox.tsx'
 import { Chip } from '../../foundation/kit/chip.tsx'
@@ -19,6 +20,8 @@ import { SwitchRow } from './switch-row.tsx'
 
 type Choice = Record<MacPermission, boolean>
 
+const saves = createBegun<void, Choice>()
+
 /** What linked devices may do on this Mac. */
 export function MacPermissions({
   linkState,
@@ -32,25 +35,25 @@ export function MacPermissions({
   reconnecting: boolean
 }) {
   const { formatMessage: say } = useIntl()
-  const [pending, setPending] = useState<Choice>()
-  const [saveError, setSaveError] = useState<string>()
+  const { begin, isRunning: isSaving, running, error } = useBegun(saves, 'permissions')
   const { remoteExecutionAllowed: manage, remoteExecutionAllowedLive: managesNow, auth } = linkState
   const current: Choice = { manage, chat: linkState.chatServingAllowed, split: linkState.distributedNodeAllowed }
-  const shown = pending ?? current
+  const shown = running?.about ?? current
   const needsReconnect = auth.state === 'connected' && typeof managesNow === 'boolean' && managesNow !== manage
 
-  const save = async (choice: Choice) => {
-    setSaveError(undefined)
-    setPending(choice)
-    try {
-      for (const { kind, configKey } of LINK_PERMISSIONS)
-        if (choice[kind] !== current[kind]) await answerInTime(acpUpsertConfig(configKey, choice[kind]))
-    } catch (error) {
-      setSaveError(errorText(error))
-    }
-    await onChanged()
-    setPending(undefined)
-  }
+  const save = (choice: Choice) =>
+    begin({
+      about: choice,
+      work: async () => {
+        try {
+          for (const { kind, configKey } of LINK_PERMISSIONS)
+            if (choice[kind] !== current[kind]) await answerInTime(acpUpsertConfig(configKey, choice[kind]))
+        } finally {
+          await onChanged()
+        }
+      },
+      failed: say(messages.saveFailed),
+    })
 
   return (
     <div data-testid="my-mac-permissions" className="flex flex-col gap-3">
@@ -58,7 +61,7 @@ export function MacPermissions({
         label={say(messages.master)}
         hint={say(messages.masterHint)}
         checked={Object.values(shown).includes(true)}
-        disabled={pending !== undefined}
+        disabled={isSaving}
         onChange={(isOn) => save({ manage: isOn, chat: isOn, split: isOn })}
       />
       <div className="flex flex-col gap-2 pl-12">
@@ -69,7 +72,7 @@ export function MacPermissions({
             label={say(macPermissionLabels[kind])}
             description={say(messages[`${kind}Hint`])}
             checked={shown[kind]}
-            disabled={pending !== undefined}
+            disabled={isSaving}
             onChange={(isOn) => save({ ...shown, [kind]: isOn })}
           />
         ))}
@@ -87,7 +90,7 @@ export function MacPermissions({
           }
         />
       )}
-      {saveError && <StatusRow tone="err" label={say(messages.saveFailed)} text={saveError} />}
+      {error !== undefined && <StatusRow tone="err" label={say(messages.saveFailed)} text={errorText(error)} />}
     </div>
   )
 }

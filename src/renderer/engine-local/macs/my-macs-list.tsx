@@ -1,15 +1,16 @@
 import Laptop from 'lucide-react/icons/laptop'
 import Play from 'lucide-react/icons/play'
-import { useEffect, useRef, useState } from 'react'
+import { useRef } from 'react'
 import { useIntl } from 'react-intl'
 import { Button } from '../../foundation/kit/button.tsx'
 import { StatusDot } from '../../foundation/kit/status-dot.tsx'
 import { StatusRow } from '../../foundation/kit/status-row.tsx'
 import { fontWeight, radii, surfaces, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
+import { useOpenMacDialog } from '../../serving/macs/mac-dialogs.tsx'
 import { useMacs } from '../../serving/macs/use-macs.ts'
 import { useNodeStatus } from '../../serving/nodes/node-status.ts'
-import { RunJobDialog } from './jobs/run-job-dialog.tsx'
+import { forgetSentJob, RunJobDialog } from './jobs/run-job-dialog.tsx'
 import { myMacsMessages as messages } from './messages.ts'
 import { type LinkPageProps, MyMacSection } from './my-mac-section.tsx'
 
@@ -36,12 +37,12 @@ export function MyMacsList(link: LinkPageProps) {
   const { formatMessage: say } = useIntl()
   const macs = useMacs((all) => all.macs)
   const nodes = useNodeStatus()
-  const [isSendingJob, setSendingJob] = useState(false)
+  const openDialog = useOpenMacDialog()
   const runJob = useRef<HTMLButtonElement>(null)
-  // The dialog of a job that was sent took the place of its form, and does not know what opened that.
-  useEffect(() => {
-    if (isSendingJob) return () => runJob.current?.focus()
-  }, [isSendingJob])
+  const openRunJob = () => {
+    forgetSentJob()
+    openDialog((close) => <RunJobDialog onClose={close} onLeave={() => runJob.current?.focus()} />)
+  }
   const { lastError } = link.linkState
   const title = say(messages.title)
 
@@ -56,11 +57,10 @@ export function MyMacsList(link: LinkPageProps) {
           <StatusDot tone="ok" label={say(messages.mesh)} />
           {say(messages.intro)}
         </p>
-        <Button ref={runJob} data-testid="my-macs-run-job" icon={<Play />} onClick={() => setSendingJob(true)}>
+        <Button ref={runJob} data-testid="my-macs-run-job" icon={<Play />} onClick={openRunJob}>
           {say(messages.runJob)}
         </Button>
       </div>
-      {isSendingJob && <RunJobDialog macs={macs} onClose={() => setSendingJob(false)} />}
       {nodes.kind === 'failed' && (
         <StatusRow
           tone="err"

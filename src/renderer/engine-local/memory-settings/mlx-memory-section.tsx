@@ -46,7 +46,7 @@ function MemoryOfMac({ tuned }: { tuned: TunedMac }) {
         physicalBytes={figures.physicalBytes}
       />
       <AttentionKernelsPanel tuned={tuned} />
-      <div data-testid="mlx-memory-wired" data-remote={!!nodeId} className="empty:hidden">
+      <div data-testid="mlx-memory-wired" data-remote={!!nodeId} className="empty:hidden" onChange={tuned.keepMac}>
         {machine && figures.othersBytes !== null && (
           <WiredLimitCard machine={machine} macName={mac.name} nodeId={nodeId} othersBytes={figures.othersBytes} />
         )}

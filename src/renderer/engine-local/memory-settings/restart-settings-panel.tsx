@@ -11,7 +11,9 @@ import { SectionHeader } from '../../foundation/kit/section-header.tsx'
 import { StatusRow } from '../../foundation/kit/status-row.tsx'
 import { typeScale } from '../../foundation/look/class-maps.ts'
 import type { EngineSettingsUpdate } from '../../serving/local-engine/engine-client.ts'
+import { isReachable } from '../../serving/macs/mac-permissions.ts'
 import type { TunedMac } from '../engine/tuned-mac.ts'
+import { UnreachableMacRow } from '../macs/mac-away-row.tsx'
 import { Revealed } from '../revealed.tsx'
 import type { SettingsForm } from './use-settings-form.ts'
 
@@ -51,7 +53,7 @@ export function RestartSettingsPanel({
   const answering = isRunning ? (status.activeRequests ?? 0) : 0
   const needsRestart = isRunning && status.restartRequired
   const hasChanges = isDirty || needsRestart
-  const canSave = !!edited && !isSaving
+  const canSave = !!edited && !isSaving && isReachable(mac)
 
   async function save(): Promise<boolean> {
     if (!settings || !edited) return false
@@ -102,6 +104,7 @@ export function RestartSettingsPanel({
             <StatusRow tone="err" label={say('saveFailed')} text={errorText(error, say('saveFailed'))} />
           </Revealed>
         )}
+        {isDirty && <UnreachableMacRow mac={mac} />}
         {needsRestart && restartNotice}
         {answering > 0 && hasChanges && (
           <StatusRow

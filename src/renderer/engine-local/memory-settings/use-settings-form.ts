@@ -1,16 +1,19 @@
-import { useState } from 'react'
-import { type Edits, editsSince, hasUnsavedEdits } from '../unsaved-edits.ts'
+import type { TunedMac } from '../engine/tuned-mac.ts'
+import { type Edits, editsSince, hasUnsavedEdits, useMacEdits } from '../unsaved-edits.ts'
 
 export type SettingsForm<Form extends object> = ReturnType<typeof useSettingsForm<Form>>
 
-/** The fields of one panel: what is stored, under what the person has changed. */
-export function useSettingsForm<Form extends object>(stored: Form) {
-  const [edits, setEdits] = useState<Edits<Form>>({})
+/** The fields of one panel: what the Mac has stored, under what the person has changed. */
+export function useSettingsForm<Form extends object>({ mac, keepMac }: TunedMac, panel: string, stored: Form) {
+  const [edits, changeEdits] = useMacEdits<Form>(mac.key, `memory ${panel}`)
   return {
     values: { ...stored, ...edits } as Form,
     isDirty: hasUnsavedEdits(stored, edits),
-    edit: (change: Edits<Form>) => setEdits((earlier) => ({ ...earlier, ...change })),
+    edit: (change: Edits<Form>) => {
+      keepMac()
+      changeEdits((earlier) => ({ ...earlier, ...change }))
+    },
     /** The values of this drawing are stored now. */
-    markSaved: () => setEdits((now) => editsSince(edits, now)),
+    markSaved: () => changeEdits((now) => editsSince(edits, now)),
   }
 }

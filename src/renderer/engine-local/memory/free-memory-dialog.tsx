@@ -8,6 +8,7 @@ import { LoadingLine, Spinner } from '../../foundation/kit/spinner.tsx'
 import { type ConfirmationRequest, useConfirm } from '../../foundation/kit/use-confirm.tsx'
 import { radii, surfaces, toneOutline, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
+import { MacAwayRow } from '../macs/mac-away-row.tsx'
 import { FitVerdictNote } from './fit-verdict-note.tsx'
 import { FreeEverything } from './free-everything.tsx'
 import { FreeOutcome } from './free-outcome.tsx'
@@ -16,28 +17,16 @@ import type { MemoryHolder } from './memory-free-client.ts'
 import { fitVerdictView, forceStopCandidate, freeingOf, NOTHING_TO_FREE } from './memory-free-planner.ts'
 import { useMemoryWords } from './memory-words.tsx'
 import { freeMemoryMessages as messages } from './messages.ts'
-import { useMemoryFreeing } from './use-memory-freeing.ts'
-
-export interface FreeMemoryTarget {
-  /** The node id of a linked Mac; none for this one. */
-  target?: string | null
-  macName: string
-  /** The model that should fit. */
-  fitModelId?: string | null
-}
+import { type FreeMemoryTarget, useMemoryFreeing } from './use-memory-freeing.ts'
 
 const noteClass = cn('p-3 wrap-anywhere', typeScale.body, toneOutline.warn, radii.card)
 
-export function FreeMemoryDialog({
-  target,
-  macName: mac,
-  fitModelId,
-  onClose,
-}: FreeMemoryTarget & { onClose: () => void }) {
+export function FreeMemoryDialog({ onClose, ...aim }: FreeMemoryTarget & { onClose: () => void }) {
+  const { target, macName: mac } = aim
   const { say, rich, size } = useMemoryWords()
   const { confirm, dialog } = useConfirm()
   const { holders, result, failure, busyId, neverTouch, unreadReason, readProtectionAgain, runMemoryFree } =
-    useMemoryFreeing(target, fitModelId)
+    useMemoryFreeing(aim)
   const [view, setView] = useState<'list' | 'everything'>('list')
 
   const isBusy = busyId !== undefined
@@ -46,9 +35,13 @@ export function FreeMemoryDialog({
   const mayTouchOthers = knowsProtected && !isRemoteOff
   const verdict = holders && fitVerdictView(holders)
 
-  const free = (id: string, request: MemoryFreeRequest) => void runMemoryFree(id, request, () => setView('list'))
+  const free = async (id: string, request: MemoryFreeRequest) => {
+    if (await runMemoryFree(id, request)) setView('list')
+  }
   const askAndFree = (id: string, question: ConfirmationRequest, request: MemoryFreeRequest) =>
-    void confirm({ ...question, confirmVariant: 'destructive' }).then((isSure) => isSure && free(id, request))
+    void confirm({ ...question, confirmVariant: 'destructive' }).then((isSure) => {
+      if (isSure) void free(id, request)
+    })
 
   const aboutApp = (step: 'quit' | 'forceStop', app: string) => ({
     title: say(messages[`${step}Title`], { app }),
@@ -111,6 +104,7 @@ export function FreeMemoryDialog({
           key={JSON.stringify(result)}
           className="flex min-h-0 flex-col gap-4 overflow-y-auto px-5 py-4 empty:hidden"
         >
+          {target && <MacAwayRow nodeId={target} name={mac} />}
           {!holders && !failure && <LoadingLine>{say(messages.loading)}</LoadingLine>}
           {holders && (
             <>

@@ -1,9 +1,23 @@
 import { useState } from 'react'
+import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import { effectiveNeverTouch } from '../../../shared/memory/never-touch.ts'
 import type { MemoryFreeRequest, MemoryFreeResult } from '../../../shared/protocol/mlx-engine/memory.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
+import { createBegun } from '../../foundation/begun/begun.ts'
+import { useBegun } from '../../foundation/begun/use-begun.ts'
+import { SELF_MAC_KEY } from '../../serving/macs/mac.ts'
+import { noteMemoryChange } from '../../serving/placement/memory-changes.ts'
 import { readMemoryHolders, readUserNeverTouch, requestMemoryFree } from './memory-free-client.ts'
+import { freeMemoryMessages as messages } from './messages.ts'
+
+export interface FreeMemoryTarget {
+  /** The node id of a linked Mac; none for this one. */
+  target?: string | null
+  macName: string
+  /** The model that should fit. */
+  fitModelId?: string | null
+}
 
 interface Protection {
   neverTouch: string[]
@@ -17,8 +31,12 @@ const readProtection = (): Promise<Protection> =>
     (error) => ({ neverTouch: effectiveNeverTouch([]), unreadReason: errorText(error) }),
   )
 
+/** By Mac, and about what is being freed there. */
+const freeings = createBegun<MemoryFreeResult, string>()
+
 /** What holds one Mac's memory, and the one freeing at a time that changes it. */
-export function useMemoryFreeing(nodeId: string | null | undefined, fitModelId: string | null | undefined) {
+export function useMemoryFreeing({ target: nodeId, macName: mac, fitModelId }: FreeMemoryTarget) {
+  const { formatMessage } = useIntl()
   const { data: protection, again: readProtectionAgain } = useRead(['memory-free', 'protection'], readProtection)
   const neverTouch = protection?.neverTouch
   const measured = useRead(
@@ -30,32 +48,37 @@ export function useMemoryFreeing(nodeId: string | null | undefined, fitModelId: 
     },
     { keepsEarlier: true },
   )
-  const [result, setResult] = useState<MemoryFreeResult>()
-  const [unfreed, setUnfreed] = useState<{ error: unknown }>()
-  const [busyId, setBusyId] = useState<string>()
+  const { begin, running, answer, error } = useBegun(freeings, nodeId ?? SELF_MAC_KEY)
+  // The last outcome stays while the next is awaited.
+  const [result, setResult] = useState(answer)
+  if (answer && answer !== result) setResult(answer)
 
-  const runMemoryFree = async (id: string, request: MemoryFreeRequest, onAnswer?: () => void) => {
-    setBusyId(id)
-    try {
-      setResult(await requestMemoryFree({ ...request, nodeId, fitModelId, neverTouch: neverTouch ?? [] }))
-      setUnfreed(undefined)
-      onAnswer?.()
-      await measured.again()
-    } catch (error) {
-      setUnfreed({ error })
-    }
-    setBusyId(undefined)
+  /** Answers whether the Mac has done what it could. */
+  const runMemoryFree = async (id: string, request: MemoryFreeRequest) => {
+    const end = await begin({
+      about: id,
+      work: async () => {
+        const freed = await requestMemoryFree({ ...request, nodeId, fitModelId, neverTouch: neverTouch ?? [] })
+        noteMemoryChange()
+        await measured.again()
+        return freed
+      },
+      failed: formatMessage(messages.title, { mac }),
+      reason: (error) => formatMessage(messages.freeFailed, { reason: errorText(error) }),
+    })
+    return end?.ok === true
   }
 
-  const failure = unfreed
-    ? ({ kind: 'freeFailed', reason: errorText(unfreed.error) } as const)
-    : measured.error !== undefined && ({ kind: 'readFailed', reason: errorText(measured.error) } as const)
+  const failure =
+    error !== undefined
+      ? ({ kind: 'freeFailed', reason: errorText(error) } as const)
+      : measured.error !== undefined && ({ kind: 'readFailed', reason: errorText(measured.error) } as const)
 
   return {
     holders: measured.data,
     result,
     failure,
-    busyId,
+    busyId: running?.about,
     neverTouch: neverTouch ?? [],
     unreadReason: protection?.unreadReason,
     readProtectionAgain,

@@ -6,8 +6,7 @@ import { Segmented } from '../../foundation/kit/segmented.tsx'
 import { tabularNums, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { countKnownModels } from '../../serving/macs/known-models.ts'
-import { SELF_MAC_KEY } from '../../serving/macs/mac.ts'
-import { isReachable } from '../../serving/macs/mac-permissions.ts'
+import { createMacChoice, useMacChoice } from '../../serving/macs/mac-choice.ts'
 import { useMacs } from '../../serving/macs/use-macs.ts'
 import type { SaveMacSettings } from '../engine/use-engine-settings.ts'
 import { ModelFolders } from './folders/model-folders.tsx'
@@ -16,6 +15,8 @@ import type { Vocabulary } from './hub/hugging-face-browser.tsx'
 import { useModelBrowser } from './hub/use-model-browser.ts'
 import { ModelMatrix } from './matrix/model-matrix.tsx'
 import { modelsViewMessages as messages } from './messages.ts'
+
+const downloadTarget = createMacChoice()
 
 export function ModelsTab({
   settings,
@@ -32,9 +33,9 @@ export function ModelsTab({
 }) {
   const { formatMessage } = useIntl()
   const [view, setView] = useState<'macs' | 'hf'>('macs')
-  const [targetKey, setTargetKey] = useState(SELF_MAC_KEY)
+  const target = useMacChoice(downloadTarget)
   const browser = useModelBrowser()
-  const managed = useMacs((known) => known.macs).filter(isReachable)
+  const macs = useMacs((known) => known.macs)
   const self = useMacs((known) => known.self)
   const count = useMacs(countKnownModels)
   const onYourMacs = (
@@ -60,9 +61,9 @@ export function ModelsTab({
         <HubView
           {...vocabulary}
           browser={browser}
-          managed={managed}
-          target={managed.find(({ key }) => key === targetKey) ?? self}
-          onTarget={setTargetKey}
+          macs={target.macs}
+          target={target.picked ?? self}
+          onTarget={downloadTarget.set}
         />
       ) : (
         <>
@@ -70,7 +71,7 @@ export function ModelsTab({
           <div data-tour="mlx-models-folders">
             <Panel title={formatMessage(messages.folders)}>
               <div className="flex flex-col gap-4">
-                {managed.map((mac) => (
+                {macs.map((mac) => (
                   <ModelFolders
                     key={mac.key}
                     mac={mac}

@@ -1,5 +1,8 @@
 import type { ReactNode } from 'react'
 import { useIntl } from 'react-intl'
+import { errorText } from '../../../shared/error-text.ts'
+import { createBegun } from '../../foundation/begun/begun.ts'
+import { useBegun } from '../../foundation/begun/use-begun.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Chip } from '../../foundation/kit/chip.tsx'
 import { Panel } from '../../foundation/kit/panel.tsx'
@@ -8,9 +11,11 @@ import { StatusRow } from '../../foundation/kit/status-row.tsx'
 import { fontWeight, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { type MacEngineState, modelStateOnMac } from '../../serving/macs/mac-engine-state.ts'
+import { isReachable } from '../../serving/macs/mac-permissions.ts'
 import { macEngineLine, macStateWord } from '../../serving/macs/mac-texts.ts'
 import { RestartRequiredRow } from '../engine/restart-required-row.tsx'
 import type { TunedMac } from '../engine/tuned-mac.ts'
+import { UnreachableMacRow } from '../macs/mac-away-row.tsx'
 import { Revealed } from '../revealed.tsx'
 import { samplingMessages as messages } from './messages.ts'
 import { ProfileFields } from './profile-fields.tsx'
@@ -37,12 +42,23 @@ function ServesLine({ engine, mountedId }: { engine: MacEngineState; mountedId?:
   )
 }
 
+const saves = createBegun()
+
 /** The profile with which each model of a Mac is mounted. */
 export function SamplingTab({ sampling, ...tuned }: TunedMac & { sampling: Sampling }) {
   const intl = useIntl()
   const { formatMessage } = intl
-  const { mac, macPicker, status, settings, models } = tuned
-  const { engine, modelId, drafts, isUnsaved, saving, saveError } = sampling
+  const { mac, macPicker, status, settings, settingsError, models } = tuned
+  const { engine, modelId, drafts, isUnsaved } = sampling
+  const { begin, isRunning: isSaving, error } = useBegun(saves, `${mac.key}\n${modelId}`)
+  const saveFailure = (failure: unknown) => errorText(failure, formatMessage(messages.settingsNotSaved))
+  const saveError = error === undefined ? settingsError : saveFailure(error)
+  const save = () =>
+    begin({
+      work: sampling.save,
+      failed: `${modelId}: ${formatMessage(messages.profileSaveFailed)}`,
+      reason: saveFailure,
+    })
   const held = modelId && modelStateOnMac(engine, modelId)
   return (
     <>
@@ -73,9 +89,9 @@ export function SamplingTab({ sampling, ...tuned }: TunedMac & { sampling: Sampl
               variant="primary"
               size="sm"
               data-tour="mlx-sampling-save"
-              icon={saving && <Spinner />}
-              disabled={!isUnsaved || saving}
-              onClick={sampling.save}
+              icon={isSaving && <Spinner />}
+              disabled={!isUnsaved || isSaving || !isReachable(mac)}
+              onClick={save}
             >
               {formatMessage(messages.profileSave)}
             </Button>
@@ -87,13 +103,14 @@ export function SamplingTab({ sampling, ...tuned }: TunedMac & { sampling: Sampl
             models={models}
             profileIds={Object.keys(settings?.modelProfiles ?? {})}
             modelId={modelId}
-            onSelect={(picked) => sampling.select(mac.key, picked)}
+            onSelect={sampling.pick}
           />
           {saveError && (
             <Revealed>
               <StatusRow tone="err" label={formatMessage(messages.profileSaveFailed)} text={saveError} />
             </Revealed>
           )}
+          {isUnsaved && <UnreachableMacRow mac={mac} />}
           {!settings && <LoadingLine>{formatMessage(messages.settingsLoading)}</LoadingLine>}
           {settings && !drafts && <p className={typeScale.bodyMuted}>{formatMessage(messages.profilePickModel)}</p>}
           {drafts && (

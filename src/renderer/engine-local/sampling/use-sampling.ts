@@ -1,56 +1,48 @@
 import { useState } from 'react'
-import { useIntl } from 'react-intl'
-import { errorText } from '../../../shared/error-text.ts'
 import { useMacEngineState } from '../../serving/macs/use-macs.ts'
 import { useRemoteServing } from '../../serving/remote/remote-serving-store.ts'
+import { useStore } from '../../stores/use-store.ts'
+import { tunedModel } from '../engine/tuned-choice.ts'
 import type { TunedMac } from '../engine/tuned-mac.ts'
-import { type Edits, editsSince, hasUnsavedEdits } from '../unsaved-edits.ts'
-import { samplingMessages as messages } from './messages.ts'
+import { editsSince, hasUnsavedEdits, useMacEdits } from '../unsaved-edits.ts'
 import { followedSelection, type ModelSelection } from './model-selection.ts'
 import { type DraftField, type ProfileDrafts, profileDrafts, withModelProfile } from './profile-drafts.ts'
 
 export type Sampling = ReturnType<typeof useSampling>
 
-/** Which model is being tuned, and what is unsaved of every model on every Mac. The view holds it, across its tabs. */
+/** Which model is being tuned, and what is unsaved of it. The view holds it, across its tabs. */
 export function useSampling(tuned: TunedMac) {
-  const { formatMessage } = useIntl()
-  const { mac, settings, settingsError, live, saveSettings } = tuned
+  const { mac, settings, live, saveSettings, keepMac } = tuned
   const engine = useMacEngineState(mac)
   const route = useRemoteServing()
-  const [lastSelection, setSelection] = useState<ModelSelection | null>(null)
-  const [unsaved, setUnsaved] = useState<Record<string, Edits<ProfileDrafts>>>({})
-  const [saving, setSaving] = useState(false)
-  const [failure, setFailure] = useState<{ draftKey: string; text: string } | null>(null)
+  const picked = useStore(tunedModel)
+  const [followed, setFollowed] = useState<ModelSelection | null>(null)
 
-  const selection = followedSelection(lastSelection, mac.key, engine, tuned)
-  if (selection !== lastSelection) setSelection(selection)
-  const select = (macKey: string, modelId: string) => setSelection({ macKey, modelId, isAutomatic: false })
+  const last = picked?.macKey === mac.key ? picked : followed
+  const selection = followedSelection(last, mac.key, engine, tuned)
+  if (selection !== last) setFollowed(selection)
+  const select = (macKey: string, modelId: string) => tunedModel.set({ macKey, modelId, isAutomatic: false })
+  const pick = (modelId: string) => {
+    keepMac()
+    select(mac.key, modelId)
+  }
 
   const modelId = selection?.modelId ?? null
-  const draftKey = `${mac.key}\n${modelId}`
-  const edits = unsaved[draftKey] ?? {}
+  const [edits, changeEdits] = useMacEdits<ProfileDrafts>(mac.key, `profile ${modelId}`)
   const savedDrafts = settings && modelId ? profileDrafts(settings.modelProfiles[modelId]) : null
   const drafts = savedDrafts && { ...savedDrafts, ...edits }
-  const changeEdits = (change: (edits: Edits<ProfileDrafts>) => Edits<ProfileDrafts>) =>
-    setUnsaved((all) => ({ ...all, [draftKey]: change(all[draftKey] ?? {}) }))
 
   function setDraft(field: DraftField, text: string) {
     if (!modelId) return
-    select(mac.key, modelId)
+    pick(modelId)
     changeEdits((earlier) => ({ ...earlier, [field]: text }))
   }
 
+  /** Fails with the reason why it is not stored. */
   async function save() {
     if (!settings || !modelId || !drafts) return
-    setSaving(true)
-    setFailure(null)
-    try {
-      await saveSettings(settings, withModelProfile(settings, modelId, drafts))
-      changeEdits((now) => editsSince(edits, now))
-    } catch (error) {
-      setFailure({ draftKey, text: errorText(error, formatMessage(messages.settingsNotSaved)) })
-    }
-    setSaving(false)
+    await saveSettings(settings, withModelProfile(settings, modelId, drafts))
+    changeEdits((now) => editsSince(edits, now))
   }
 
   const isLiveHere = live?.engine === 'remote' ? route?.peer === mac.key : mac.isSelf
@@ -58,13 +50,16 @@ export function useSampling(tuned: TunedMac) {
     engine,
     modelId,
     select,
-    clearSelection: () => setSelection(null),
+    /** For the Mac that is being tuned. */
+    pick,
+    clearSelection: () => {
+      tunedModel.set(null)
+      setFollowed(null)
+    },
     drafts,
     setDraft,
     isUnsaved: savedDrafts !== null && hasUnsavedEdits(savedDrafts, edits),
     save,
-    saving,
-    saveError: failure?.draftKey === draftKey ? failure.text : settingsError,
     /** What the running engine samples this model with, where no value is sent. */
     engineValues: isLiveHere && modelId && live?.modelId === modelId ? live.samplingDefaults : null,
   }

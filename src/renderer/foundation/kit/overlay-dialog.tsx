@@ -17,7 +17,7 @@ export interface OverlayDialogProps {
   /** Stands before the title. */
   emblem?: ReactNode
   closeLabel?: string
-  /** Whether closing would lose work. Escape then asks first, and a press beside the dialog does nothing. */
+  /** Whether closing would lose work. Escape and a press beside the dialog then ask first. */
   isChanged?: () => boolean
   closesOnBackdrop?: boolean
   /** Cannot be closed now, because its work runs. */
@@ -59,7 +59,7 @@ function OpenOverlayDialog({
   children,
 }: OverlayDialogProps) {
   const { formatMessage } = useIntl()
-  const { question, ...escapeHandlers } = useDialogDismiss(!isHeld, onClose, isChanged)
+  const { question, onPointerDownOutside, ...escapeHandlers } = useDialogDismiss(!isHeld, onClose, isChanged)
   const body = useRef<HTMLDivElement>(null)
 
   return (
@@ -74,9 +74,8 @@ function OpenOverlayDialog({
         event.preventDefault()
         field.focus()
       }}
-      onInteractOutside={(event) => {
-        if (!closesOnBackdrop || isChanged?.() || !isBackdrop(event.target)) event.preventDefault()
-      }}
+      onPointerDownOutside={(event) => closesOnBackdrop && isBackdrop(event.target) && onPointerDownOutside(event)}
+      onInteractOutside={(event) => event.preventDefault()}
       panelClassName={cn(
         'flex max-h-[90dvh] w-[640px] max-w-[90vw] flex-col overflow-hidden',
         surfaces.overlay,

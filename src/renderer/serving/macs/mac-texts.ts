@@ -3,7 +3,7 @@ import { formatPlainRate } from '../../../shared/figures/counts.ts'
 import { modelShortName } from '../../../shared/nodes/names.ts'
 import type { Mac } from './mac.ts'
 import type { MacEngineState, MacStateWord } from './mac-engine-state.ts'
-import { type MacPermission, refusalKindOf } from './mac-permissions.ts'
+import { type MacPermission, macRefuses, refusalKindOf } from './mac-permissions.ts'
 import { macLineMessages as lines, macPermissionLabels, macStateMessages, macsMessages } from './messages.ts'
 
 export const macStateWord = ({ formatMessage }: IntlShape, state: MacStateWord) =>
@@ -48,6 +48,14 @@ export const macTrayOpenLabel = ({ formatMessage }: IntlShape) => formatMessage(
 /** What to turn on, and where. */
 export const macOffText = ({ formatMessage }: IntlShape, mac: Mac, permission: MacPermission) =>
   formatMessage(macsMessages.offThere, { what: formatMessage(macPermissionLabels[permission]), name: mac.name })
+
+/** Why nothing can be asked of a Mac now; null when it can. */
+export const macAwayText = ({ formatMessage }: IntlShape, { online, name }: Pick<Mac, 'online' | 'name'>) =>
+  online ? null : formatMessage(macsMessages.away, { mac: name })
+
+/** Why its engine and its models cannot be reached; null when they can. */
+export const unreachableText = (intl: IntlShape, mac: Mac) =>
+  macAwayText(intl, mac) ?? (macRefuses(mac, 'manage') ? macOffText(intl, mac, 'manage') : null)
 
 /** Another Mac's refusal in the person's words; any other error as it is. */
 export function describeMacError(intl: IntlShape, mac: Mac, text: string): string {

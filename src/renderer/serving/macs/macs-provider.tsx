@@ -2,6 +2,7 @@ import { type ReactNode, useContext, useEffect, useMemo } from 'react'
 import { useIntl } from 'react-intl'
 import { useFeatures } from '../../foundation/models/features.tsx'
 import { createMacs } from './create-macs.ts'
+import { MacDialogs } from './mac-dialogs.tsx'
 import { MacsContext } from './use-macs.ts'
 
 /** Reads the person's Macs for everything below it, for as long as it is there. */
@@ -11,7 +12,11 @@ export function MacsProvider({ children }: { children: ReactNode }) {
   const macs = useMemo(() => createMacs(intl), [intl])
   useEffect(() => macs.start(), [macs])
   useEffect(() => (quorvaneLink ? macs.followLink() : undefined), [macs, quorvaneLink])
-  return <MacsContext value={macs}>{children}</MacsContext>
+  return (
+    <MacsContext value={macs}>
+      <MacDialogs>{children}</MacDialogs>
+    </MacsContext>
+  )
 }
 
 /** Regions within each other share one provider. */

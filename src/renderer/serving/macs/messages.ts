@@ -2,6 +2,7 @@ import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
 
 export const macsMessages = defineMessages<{
   thisMac: NoValues
+  away: { mac: string }
   offThere: { what: string; name: string }
   statusFailed: NoValues
   listFailed: NoValues
@@ -18,6 +19,7 @@ export const macsMessages = defineMessages<{
   trayOpen: NoValues
 }>({
   thisMac: { id: 'macs.thisMac', defaultMessage: 'This Mac' },
+  away: { id: 'mlxEngineView.memoryPeerOffline', defaultMessage: '{mac} is offline on Quorvane Link' },
   offThere: {
     id: 'macs.offThere',
     defaultMessage:

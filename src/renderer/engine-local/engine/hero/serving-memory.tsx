@@ -3,7 +3,7 @@ import { peerDisplayName } from '../../../../shared/engine-status/mac-names.ts'
 import type { MlxEngineStatus } from '../../../../shared/protocol/mlx-engine/status.ts'
 import { fontWeight, tabularNums, toneText, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
-import { macRefuses } from '../../../serving/macs/mac-permissions.ts'
+import { unreachableText } from '../../../serving/macs/mac-texts.ts'
 import { useMacs } from '../../../serving/macs/use-macs.ts'
 import { fractionOf } from '../../../serving/stage/prompt-reading.ts'
 import { oneDecimalText } from '../../../serving/stage/stage-texts.ts'
@@ -13,16 +13,14 @@ import type { EngineFacts } from '../use-engine-facts.ts'
 
 /** The memory that counts is that of the Mac which serves. It is named when that could be another than this one. */
 function useServingMac({ route, activeSplit, status }: EngineFacts) {
-  const { formatMessage } = useIntl()
-  const { self, macByKey, factsOf, offText } = useMacs()
+  const intl = useIntl()
+  const { self, macByKey, factsOf } = useMacs()
   if (!route) return { name: activeSplit && self.name, status, error: null }
   const name = peerDisplayName(route)
   const peer = route.peer ? macByKey(route.peer) : null
-  if (!peer) return { name, status: null, error: formatMessage(messages.memoryPeerUnlisted, { mac: name }) }
+  if (!peer) return { name, status: null, error: intl.formatMessage(messages.memoryPeerUnlisted, { mac: name }) }
   const facts = factsOf(peer.key)
-  const whyUnread = peer.online
-    ? macRefuses(peer, 'manage') && offText(peer, 'manage')
-    : formatMessage(messages.memoryPeerOffline, { mac: name })
+  const whyUnread = unreachableText(intl, { ...peer, name })
   // What was last read of a Mac that is out of reach is no longer true.
   return { name, status: whyUnread ? null : facts.status, error: whyUnread || facts.statusError }
 }

@@ -3,9 +3,11 @@ import { useIntl } from 'react-intl'
 import type { RemoteJob } from '../../../../shared/protocol/link.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { KeyValueList } from '../../../foundation/kit/key-value-list.tsx'
+import { Spinner } from '../../../foundation/kit/spinner.tsx'
 import { useConfirm } from '../../../foundation/kit/use-confirm.tsx'
 import { focusRing, fontWeight, radii, surfaces, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
+import { MacAwayRow } from '../mac-away-row.tsx'
 import { useMacNameOf } from '../use-mac-name-of.ts'
 import { JobPanel } from './job-panel.tsx'
 import { JobRefusalList } from './job-refusal-list.tsx'
@@ -64,7 +66,7 @@ export function JobDialog({
   const say = intl.formatMessage
   const nameOf = useMacNameOf()
   const { confirm, dialog } = useConfirm()
-  const { job, log, error, cancel } = useFollowedJob(target, brief)
+  const { job, log, error, isCancelling, cancel } = useFollowedJob(target, brief)
   const { placed_on: placed, queue } = job
 
   const when = (time: string | null | undefined) =>
@@ -85,7 +87,7 @@ export function JobDialog({
   ] as const
 
   const askAndCancel = async () => {
-    if (await confirm(cancelQuestion(intl, job, macName))) await cancel()
+    if (await confirm(cancelQuestion(intl, job, macName))) await cancel(say(messages.cancelJob))
   }
 
   return (
@@ -98,12 +100,19 @@ export function JobDialog({
       action={
         !isJobEnded(job) &&
         job.state !== 'cancelling' && (
-          <Button variant="destructive" data-testid="job-dialog-cancel" onClick={askAndCancel}>
+          <Button
+            variant="destructive"
+            data-testid="job-dialog-cancel"
+            disabled={isCancelling}
+            icon={isCancelling && <Spinner />}
+            onClick={askAndCancel}
+          >
             {say(messages.cancelJob)}
           </Button>
         )
       }
     >
+      <MacAwayRow nodeId={target} name={macName} />
       <KeyValueList
         dense
         className="-mt-2"

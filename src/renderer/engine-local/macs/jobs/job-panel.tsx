@@ -3,6 +3,7 @@ import { Button } from '../../../foundation/kit/button.tsx'
 import { DialogTitle } from '../../../foundation/kit/dialog.tsx'
 import { ErrorLine } from '../../../foundation/kit/error-line.tsx'
 import { ModalDialog } from '../../../foundation/kit/modal-dialog.tsx'
+import { useDialogDismiss } from '../../../foundation/kit/use-dialog-dismiss.tsx'
 import { surfaces } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 
@@ -14,6 +15,7 @@ export function JobPanel({
   closeLabel,
   action,
   onClose,
+  isChanged,
   children,
 }: {
   testId: 'run-job-dialog' | 'job-dialog'
@@ -22,10 +24,13 @@ export function JobPanel({
   closeLabel: string
   action: ReactNode
   onClose: () => void
+  /** Whether closing would lose what was typed. */
+  isChanged?: () => boolean
   children: ReactNode
 }) {
+  const { question, ...dismissHandlers } = useDialogDismiss(true, onClose, isChanged)
   return (
-    <ModalDialog open onClose={onClose}>
+    <ModalDialog open onClose={onClose} {...dismissHandlers}>
       <div
         data-testid={testId}
         data-tour="run-job-surface"
@@ -45,6 +50,7 @@ export function JobPanel({
           {action}
         </div>
       </div>
+      {question}
     </ModalDialog>
   )
 }

@@ -5,6 +5,8 @@ import { fontWeight, toneText, typeScale } from '../../../foundation/look/class-
 import { cn } from '../../../foundation/look/cn.ts'
 import type { JobPlacements } from '../../../serving/link/link-client.ts'
 import { type Mac, macNameByNodeId } from '../../../serving/macs/mac.ts'
+import { withPicked } from '../../../serving/macs/mac-choice.ts'
+import { macAwayText, macStateWord } from '../../../serving/macs/mac-texts.ts'
 import { isBusyVerdict } from './job-rules.ts'
 import { runJobMessages as messages } from './messages.ts'
 
@@ -13,26 +15,32 @@ export const BEST_MAC = ' best'
 
 export const groupLabelClass = cn('text-qv-meta text-qv-ink-2', fontWeight.medium)
 
-export const jobTargetCandidates = (macs: readonly Mac[]) =>
-  macs.flatMap(({ online, nodeId, name, allows }) =>
-    online && nodeId ? [{ nodeId, name, takesJobs: allows?.run_jobs === true }] : [],
+/** The Macs that a job can be meant for. The chosen one stays while it is away. */
+export const jobTargetCandidates = (macs: readonly Mac[], chosen: Mac | null) =>
+  withPicked(macs, chosen).flatMap(({ key, online, nodeId, name, allows }) =>
+    nodeId && (online || key === chosen?.key)
+      ? [{ nodeId, name, online, takesJobs: online && allows?.run_jobs === true }]
+      : [],
   )
 
 /** Which Mac is to run the job, with where it would go now and why. */
 export function JobTarget({
   macs,
+  candidates,
   target,
   placement,
   placementError,
   onChange,
 }: {
   macs: readonly Mac[]
+  candidates: ReturnType<typeof jobTargetCandidates>
   target: string
   placement?: JobPlacements
   placementError?: string
   onChange: (target: string) => void
 }) {
-  const { formatMessage: say } = useIntl()
+  const intl = useIntl()
+  const say = intl.formatMessage
   const nameOf = (nodeId: string) => macNameByNodeId(macs, nodeId)
   const isBest = target === BEST_MAC
   const { placements = [], refusals = [] } = placement ?? {}
@@ -44,24 +52,33 @@ export function JobTarget({
   )
   const options = [
     { value: BEST_MAC, label: say(messages.best), hint: placements[0] && nameOf(placements[0].nodeId) },
-    ...jobTargetCandidates(macs).map(({ nodeId, name, takesJobs }) => ({
-      value: nodeId,
-      label: name,
-      disabled: !takesJobs,
-      hint: takesJobs ? (placements.find((one) => one.nodeId === nodeId)?.verdict ?? undefined) : say(messages.jobsOff),
-    })),
+    ...candidates.map(({ nodeId, name, online, takesJobs }) => {
+      const verdict = placements.find((one) => one.nodeId === nodeId)?.verdict ?? undefined
+      const whyNot = online ? say(messages.jobsOff) : macStateWord(intl, 'offline')
+      return { value: nodeId, label: name, disabled: !takesJobs, hint: takesJobs ? verdict : whyNot }
+    }),
   ]
+  const chosen = candidates.find(({ nodeId }) => nodeId === target)
+  const whyWaits =
+    chosen &&
+    !chosen.takesJobs &&
+    (macAwayText(intl, chosen) ?? say(messages.verdictLine, { mac: chosen.name, verdict: say(messages.jobsOff) }))
 
   return (
     <div data-tour="run-job-target" className="flex flex-col gap-1.5 wrap-anywhere">
       <span className={groupLabelClass}>{say(messages.target)}</span>
       <Combobox aria-label={say(messages.target)} options={options} value={target} onChange={onChange} />
+      {whyWaits && (
+        <p role="status" data-testid="run-job-waits" className={cn(typeScale.body, toneText.warn)}>
+          {whyWaits}
+        </p>
+      )}
       {isBest && placement && (
         <p data-testid="run-job-ranking" className={typeScale.body}>
           {ranking.length ? say(messages.ranking, { macs: ranking.join(' · ') }) : say(messages.noPlace)}
         </p>
       )}
-      {verdicts.length > 0 && (
+      {!whyWaits && verdicts.length > 0 && (
         <ul data-testid="run-job-verdicts" className={typeScale.meta}>
           {verdicts.map(({ nodeId, verdict }) => (
             <li

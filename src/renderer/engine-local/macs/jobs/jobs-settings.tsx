@@ -1,7 +1,10 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { acpReadConfig, acpUpsertConfig } from '../../../engine/configuration/config.ts'
+import { changing } from '../../../engine/reads/reads.ts'
 import { useRead } from '../../../engine/reads/use-read.ts'
+import { createBegun } from '../../../foundation/begun/begun.ts'
+import { useBegun } from '../../../foundation/begun/use-begun.ts'
 import { ErrorLine } from '../../../foundation/kit/error-line.tsx'
 import { FormField } from '../../../foundation/kit/form-field.tsx'
 import { Input } from '../../../foundation/kit/input.tsx'
@@ -48,6 +51,9 @@ function StrategyLine() {
   )
 }
 
+/** A field that is left while another is saved is saved too. */
+const saves = createBegun({ isRepeatable: true })
+
 /** Whether this Mac takes the jobs that others send, and when. */
 export function JobsSettings() {
   const { formatMessage: say } = useIntl()
@@ -55,21 +61,21 @@ export function JobsSettings() {
   /** What the person has changed here stays as they left it. */
   const [edits, setEdits] = useState<Partial<JobsSettingValues>>({})
   const values = stored && { ...stored, ...edits }
-  const [unsaved, setUnsaved] = useState<string>()
-  const error = unsaved ?? (unread === undefined ? undefined : linkRefusalReason(unread))
+  const { begin, error: unsaved } = useBegun(saves, 'jobs-settings')
+  const saveFailure = (failure: unknown) => say(messages.saveFailed, { reason: linkRefusalReason(failure) })
+  const error =
+    unsaved !== undefined ? saveFailure(unsaved) : unread === undefined ? undefined : linkRefusalReason(unread)
   const [isChoosing, setChoosing] = useState(false)
 
   const show = (changed: Partial<JobsSettingValues>) => setEdits((before) => ({ ...before, ...changed }))
   /** Answers whether it was stored. */
   const store = async (name: keyof JobsSettingValues, value: unknown) => {
-    setUnsaved(undefined)
-    try {
-      await answerInTime(acpUpsertConfig(JOBS_KEYS[name], value))
-      return true
-    } catch (failure) {
-      setUnsaved(say(messages.saveFailed, { reason: linkRefusalReason(failure) }))
-      return false
-    }
+    const end = await begin({
+      work: async () => void (await changing('jobs-settings', answerInTime(acpUpsertConfig(JOBS_KEYS[name], value)))),
+      failed: say(messages.settingsTitle),
+      reason: saveFailure,
+    })
+    return end?.ok === true
   }
   const choose = async (name: 'allow' | 'policy', value: boolean | string) => {
     show({ [name]: value })

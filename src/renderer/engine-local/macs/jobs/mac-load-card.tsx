@@ -1,9 +1,9 @@
-import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { MacLoad, RemoteJob } from '../../../../shared/protocol/link.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { ErrorLine } from '../../../foundation/kit/error-line.tsx'
 import { ProgressBar } from '../../../foundation/kit/progress-bar.tsx'
+import { Spinner } from '../../../foundation/kit/spinner.tsx'
 import { useConfirm } from '../../../foundation/kit/use-confirm.tsx'
 import {
   focusRing,
@@ -15,8 +15,7 @@ import {
   typeScale,
 } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
-import { cancelRemoteJob } from '../../../serving/link/link-client.ts'
-import { linkRefusalReason } from '../../../serving/link/link-errors.ts'
+import { useOpenMacDialog } from '../../../serving/macs/mac-dialogs.tsx'
 import { FreeMemoryButton } from '../../memory/free-memory-button.tsx'
 import { useMacNameOf } from '../use-mac-name-of.ts'
 import { JobDialog } from './job-dialog.tsx'
@@ -31,6 +30,7 @@ import {
   loadBars,
 } from './job-rules.ts'
 import { macLoadMessages as messages } from './messages.ts'
+import { useCancelJob } from './use-cancel-job.ts'
 
 const fills = { own: 'bg-[#4F46E5]', inference: 'bg-[#DB2777]', jobs: 'bg-[#0D9488]' }
 
@@ -56,8 +56,23 @@ function LoadMeter({ name, percent, count, line }: LoadBar) {
   )
 }
 
-function JobRow({ job, onOpen, onCancel }: { job: RemoteJob; onOpen: () => void; onCancel?: () => unknown }) {
+function JobRow({
+  job,
+  holder,
+  onOpen,
+  mayCancel,
+}: {
+  job: RemoteJob
+  /** The node id of its Mac. */
+  holder: string | null | undefined
+  onOpen: () => void
+  mayCancel: () => Promise<boolean>
+}) {
   const intl = useIntl()
+  const { isCancelling, cancelError, cancel } = useCancelJob(holder ?? '', job.job_id)
+  const askAndCancel = async () => {
+    if (await mayCancel()) await cancel(intl.formatMessage(messages.cancelJob))
+  }
   const nameOf = useMacNameOf()
   const testId = `mac-job-${job.job_id}`
   const refusals = isJobWaiting(job) ? (job.queue?.refusals ?? []) : []
@@ -83,18 +98,25 @@ function JobRow({ job, onOpen, onCancel }: { job: RemoteJob; onOpen: () => void;
       >
         {jobStateText(intl, job)}
       </span>
-      {onCancel && isJobWaiting(job) && (
+      {holder && isJobWaiting(job) && (
         <Button
           size="sm"
           variant="destructive"
           data-testid={`${testId}-cancel`}
           aria-label={job.job_id}
-          onClick={onCancel}
+          disabled={isCancelling}
+          icon={isCancelling && <Spinner />}
+          onClick={askAndCancel}
         >
           {intl.formatMessage(messages.cancelJob)}
         </Button>
       )}
       {refusals.length > 0 && <JobRefusalList testId={`${testId}-refusals`} refusals={refusals} />}
+      {cancelError && (
+        <ErrorLine data-testid="mac-load-cancel-error" className="w-full">
+          {cancelError}
+        </ErrorLine>
+      )}
     </li>
   )
 }
@@ -115,8 +137,7 @@ export function MacLoadCard({
   const intl = useIntl()
   const say = intl.formatMessage
   const { confirm, dialog } = useConfirm()
-  const [opened, setOpened] = useState<RemoteJob>()
-  const [cancelError, setCancelError] = useState<string>()
+  const openDialog = useOpenMacDialog()
   if (!load)
     return (
       <p data-testid="mac-load-none" className={typeScale.meta}>
@@ -124,10 +145,6 @@ export function MacLoadCard({
       </p>
     )
 
-  const cancel = async (holder: string, job: RemoteJob) => {
-    if (!(await confirm(cancelQuestion(intl, job, macName)))) return
-    setCancelError(await cancelRemoteJob(holder, job.job_id).then(() => undefined, linkRefusalReason))
-  }
   const { benchmark, verdict } = load.own
 
   return (
@@ -151,8 +168,12 @@ export function MacLoadCard({
             <JobRow
               key={job.job_id}
               job={job}
-              onOpen={() => setOpened(job)}
-              onCancel={target ? () => cancel(target, job) : undefined}
+              onOpen={() =>
+                target &&
+                openDialog((close) => <JobDialog brief={job} target={target} macName={macName} onClose={close} />)
+              }
+              holder={target}
+              mayCancel={() => confirm(cancelQuestion(intl, job, macName))}
             />
           ))}
         </ul>
@@ -162,11 +183,7 @@ export function MacLoadCard({
           <FreeMemoryButton testId="mac-load-free-memory" target={isSelf ? null : target} macName={macName} />
         </div>
       )}
-      {cancelError && <ErrorLine data-testid="mac-load-cancel-error">{cancelError}</ErrorLine>}
       {dialog}
-      {opened && target && (
-        <JobDialog brief={opened} target={target} macName={macName} onClose={() => setOpened(undefined)} />
-      )}
     </div>
   )
 }

@@ -1,11 +1,13 @@
-import { useState } from 'react'
+import { type ComponentProps, useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
-import type { RemoteJob } from '../../../../shared/protocol/link.ts'
 import { useRead } from '../../../engine/reads/use-read.ts'
+import { createBegun } from '../../../foundation/begun/begun.ts'
+import { useBegun } from '../../../foundation/begun/use-begun.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { FormField } from '../../../foundation/kit/form-field.tsx'
 import { Input } from '../../../foundation/kit/input.tsx'
 import { Segmented } from '../../../foundation/kit/segmented.tsx'
+import { Spinner } from '../../../foundation/kit/spinner.tsx'
 import { toneText, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { monoTextareaClass } from '../../../foundation/look/field-classes.ts'
@@ -13,6 +15,7 @@ import { useTourSurface } from '../../../foundation/tours/tour-surface.ts'
 import { placeRemoteJob, submitRemoteJob } from '../../../serving/link/link-client.ts'
 import { linkRefusalReason } from '../../../serving/link/link-errors.ts'
 import { type Mac, macNameByNodeId } from '../../../serving/macs/mac.ts'
+import { useMacs } from '../../../serving/macs/use-macs.ts'
 import { SwitchRow } from '../switch-row.tsx'
 import { JobDialog } from './job-dialog.tsx'
 import { JobPanel } from './job-panel.tsx'
@@ -33,30 +36,59 @@ function usePlacementPreview(heavy: boolean, needGb: number | null, strategy: St
   return { placement, ...(error !== undefined && { placementError: linkRefusalReason(error) }) }
 }
 
+interface JobForm {
+  /** None for the best Mac. */
+  chosen: Mac | null
+  /** None for the engine's own. */
+  strategy?: Strategy
+  kind: string
+  command: string
+  heavy: boolean
+  mem: string
+  timeout: string
+}
+
+const BLANK: JobForm = { chosen: null, kind: 'shell', command: '', heavy: false, mem: '', timeout: '' }
+
+/** About what was typed, which comes back with the form when the job was not taken. */
+const sendings = createBegun<Omit<ComponentProps<typeof JobDialog>, 'onClose'>, JobForm>()
+const JOB = 'job'
+
+/** A job that was sent has its place among those of its Mac. */
+export function forgetSentJob() {
+  if (sendings.get(JOB)?.end?.ok) sendings.forget(JOB)
+}
+
 /** Sends one job to the person's Macs, and then follows it. */
-export function RunJobDialog({ macs, onClose }: { macs: readonly Mac[]; onClose: () => void }) {
+export function RunJobDialog({ onClose, onLeave }: { onClose: () => void; onLeave: () => void }) {
   const { formatMessage: say } = useIntl()
-  const [form, setForm] = useState({ target: BEST_MAC, kind: 'shell', command: '', heavy: false, mem: '', timeout: '' })
-  const [chosenStrategy, chooseStrategy] = useState<Strategy>()
-  const [submitError, setSubmitError] = useState<string>()
-  const [sent, setSent] = useState<{ target: string; brief: RemoteJob }>()
+  const macs = useMacs((known) => known.macs)
+  const [form, setForm] = useState(() => sendings.get(JOB)?.about ?? BLANK)
+  const { begin, isRunning: isSending, answer: sent, error } = useBegun(sendings, JOB)
+  const refusal = (failure: unknown) => say(messages.refused, { reason: linkRefusalReason(failure) })
+  // Its own dialog takes the place of the form, and does not know what opened that.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once, at the end
+  useEffect(() => onLeave, [])
   useTourSurface('run-job', !sent)
-  const change = (changed: Partial<typeof form>) => setForm((before) => ({ ...before, ...changed }))
+  const change = (changed: Partial<JobForm>) => setForm((before) => ({ ...before, ...changed }))
 
-  const { target, kind, command, heavy } = form
+  const { chosen, kind, command, heavy } = form
+  const target = chosen?.nodeId ?? BEST_MAC
   const limits = { mem: parseJobLimit(form.mem), timeout: parseJobLimit(form.timeout, { isWhole: true }) }
-  const preview = usePlacementPreview(heavy, typeof limits.mem === 'number' ? limits.mem : null, chosenStrategy)
-  if (sent) return <JobDialog {...sent} macName={macNameByNodeId(macs, sent.target)} onClose={onClose} />
+  const preview = usePlacementPreview(heavy, typeof limits.mem === 'number' ? limits.mem : null, form.strategy)
+  if (sent) return <JobDialog {...sent} onClose={onClose} />
 
-  const strategy = chosenStrategy ?? preview.placement?.strategy ?? 'local-first'
+  const strategy = form.strategy ?? preview.placement?.strategy ?? 'local-first'
   const isBest = target === BEST_MAC
-  const takers = jobTargetCandidates(macs).filter(({ takesJobs }) => takesJobs)
+  const candidates = jobTargetCandidates(macs, chosen)
+  const takers = candidates.filter(({ takesJobs }) => takesJobs)
   const canRun =
+    !isSending &&
     command.trim() !== '' &&
     !Object.values(limits).includes('bad') &&
     (isBest || takers.some(({ nodeId }) => nodeId === target))
 
-  const submit = async () => {
+  const send = async () => {
     const job = {
       kind,
       command,
@@ -64,17 +96,12 @@ export function RunJobDialog({ macs, onClose }: { macs: readonly Mac[]; onClose:
       ...(typeof limits.mem === 'number' && { need_mem_gb: limits.mem }),
       ...(typeof limits.timeout === 'number' && { timeout_s: limits.timeout }),
     }
-    setSubmitError(undefined)
-    try {
-      const ticket = await (isBest ? submitRemoteJob(job, null, strategy) : submitRemoteJob(job, target))
-      if (!ticket.jobId) throw new Error('The answer names no job.')
-      const origin_node = macs.find(({ isSelf }) => isSelf)?.nodeId ?? ''
-      const queue = ticket.queued ? { position: ticket.queuePosition ?? 1, strategy, refusals: [] } : undefined
-      const brief = { job_id: ticket.jobId, origin_node, kind, started_at: '—', state: 'queued', heavy, queue }
-      setSent({ target: ticket.nodeId, brief })
-    } catch (error) {
-      setSubmitError(say(messages.refused, { reason: linkRefusalReason(error) }))
-    }
+    const ticket = await (isBest ? submitRemoteJob(job, null, strategy) : submitRemoteJob(job, target))
+    if (!ticket.jobId) throw new Error('The answer names no job.')
+    const origin_node = macs.find(({ isSelf }) => isSelf)?.nodeId ?? ''
+    const queue = ticket.queued ? { position: ticket.queuePosition ?? 1, strategy, refusals: [] } : undefined
+    const brief = { job_id: ticket.jobId, origin_node, kind, started_at: '—', state: 'queued', heavy, queue }
+    return { target: ticket.nodeId, macName: macNameByNodeId(macs, ticket.nodeId), brief }
   }
 
   const limitField = (name: 'mem' | 'timeout') => (
@@ -97,11 +124,18 @@ export function RunJobDialog({ macs, onClose }: { macs: readonly Mac[]; onClose:
     <JobPanel
       testId="run-job-dialog"
       title={say(messages.title)}
-      error={submitError}
+      error={error === undefined ? undefined : refusal(error)}
+      isChanged={() => !isSending && [command, form.mem, form.timeout].some((typed) => typed.trim() !== '')}
       closeLabel={say(messages.close)}
       onClose={onClose}
       action={
-        <Button variant="primary" data-testid="run-job-submit" disabled={!canRun} onClick={submit}>
+        <Button
+          variant="primary"
+          data-testid="run-job-submit"
+          disabled={!canRun}
+          icon={isSending && <Spinner />}
+          onClick={() => begin({ work: send, about: form, failed: say(messages.submit), reason: refusal })}
+        >
           {say(messages.submit)}
         </Button>
       }
@@ -111,7 +145,10 @@ export function RunJobDialog({ macs, onClose }: { macs: readonly Mac[]; onClose:
           {say(messages.none)}
         </p>
       )}
-      <JobTarget macs={macs} target={target} {...preview} onChange={(picked) => change({ target: picked })} />
+      <JobTarget
+        {...{ macs, candidates, target, ...preview }}
+        onChange={(picked) => change({ chosen: macs.find(({ nodeId }) => nodeId === picked) ?? null })}
+      />
       {isBest && (
         <div data-tour="run-job-strategy" className="flex flex-col gap-1.5">
           <span className={groupLabelClass}>{say(macLoadMessages.strategy)}</span>
@@ -119,7 +156,7 @@ export function RunJobDialog({ macs, onClose }: { macs: readonly Mac[]; onClose:
             size="sm"
             aria-label={say(macLoadMessages.strategy)}
             value={strategy}
-            onChange={chooseStrategy}
+            onChange={(picked) => change({ strategy: picked })}
             options={STRATEGIES.map((value) => ({
               value,
               label: say(jobStrategyWords(value).label),

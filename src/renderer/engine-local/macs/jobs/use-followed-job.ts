@@ -1,9 +1,10 @@
-import { useMemo, useState } from 'react'
+import { useMemo } from 'react'
 import type { RemoteJob } from '../../../../shared/protocol/link.ts'
 import { useRead } from '../../../engine/reads/use-read.ts'
-import { cancelRemoteJob, readRemoteJob, readRemoteJobLog } from '../../../serving/link/link-client.ts'
+import { readRemoteJob, readRemoteJobLog } from '../../../serving/link/link-client.ts'
 import { linkRefusalReason } from '../../../serving/link/link-errors.ts'
 import { isJobEnded } from './job-rules.ts'
+import { useCancelJob } from './use-cancel-job.ts'
 
 const POLL = { every: 2000, what: 'the job' }
 
@@ -38,23 +39,19 @@ export function useFollowedJob(target: string, brief: RemoteJob) {
   )
   const job = useRead(['job', target, jobId], readJob, POLL)
   const log = useRead(['job-log', target, jobId], readLog, POLL)
-  const [cancelError, setCancelError] = useState<string>()
+  const { isCancelling, cancelError, ...order } = useCancelJob(target, jobId)
   const readError = job.error ?? log.error
 
-  const cancel = async () => {
-    setCancelError(undefined)
-    try {
-      const cancelled = await cancelRemoteJob(target, jobId)
-      job.take(() => cancelled)
-    } catch (error) {
-      setCancelError(linkRefusalReason(error))
-    }
+  const cancel = async (failed: string) => {
+    const end = await order.cancel(failed)
+    if (end?.ok) job.take(() => end.answer)
   }
 
   return {
     job: job.data ? { ...job.data, job_id: jobId } : brief,
     log: log.data ?? '',
     error: cancelError ?? (readError === undefined ? undefined : linkRefusalReason(readError)),
+    isCancelling,
     cancel,
   }
 }

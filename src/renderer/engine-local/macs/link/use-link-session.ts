@@ -1,7 +1,10 @@
 import { useEffect, useState } from 'react'
+import { useIntl } from 'react-intl'
 import { filledIn } from '../../../../shared/protocol/filled-in.ts'
 import { type LinkAuth, LinkStatus } from '../../../../shared/protocol/link.ts'
 import { useRead } from '../../../engine/reads/use-read.ts'
+import { createBegun } from '../../../foundation/begun/begun.ts'
+import { useBegun } from '../../../foundation/begun/use-begun.ts'
 import {
   connectLink,
   disconnectLink,
@@ -16,32 +19,37 @@ import { answerInTime, LONG_WAIT_MS } from '../../../stores/answer-in-time.ts'
 import { createPolledStore } from '../../../stores/polled-store.ts'
 import { useEveryRead } from '../../../stores/use-every-read.ts'
 import { usePolledSnapshot } from '../../../stores/use-polled-snapshot.ts'
+import { connectMessages, linkMessages, signInMessages } from './messages.ts'
 
 const POLL = { intervalMs: 3000 }
 const FAILED_READS_UNTIL_STALE = 3
 
-type Action = 'submitting' | 'connecting' | 'disconnecting' | 'reconnecting' | 'loggingOut'
-
-interface Notes {
-  signInError?: string
-  connectError?: string
-  /** Why this Mac is still on the mesh, or still signed in. */
-  leaveError?: { of: 'disconnectFailed' | 'logOutFailed'; text: string }
-  audienceSyncFailed?: boolean
+const FAILURES = {
+  submitting: signInMessages.signIn,
+  connecting: connectMessages.connectFailed,
+  disconnecting: linkMessages.disconnectFailed,
+  reconnecting: linkMessages.disconnectFailed,
+  loggingOut: linkMessages.logOutFailed,
 }
+type Action = keyof typeof FAILURES
+
+/** By what they are about: signing in, joining the mesh, or leaving it. */
+const steps = createBegun<void, Action>()
 
 const statusStore = createPolledStore(readLinkStatus, { what: 'the Link status' })
 
 /** The Link's state as the engine tells it, and all that the person can do to it. */
 export function useLinkSession(refreshLink: () => Promise<unknown>) {
+  const { formatMessage } = useIntl()
   const read = usePolledSnapshot(statusStore, POLL)
   const status = read?.last
   const [failedReads, setFailedReads] = useState(0)
   useEveryRead(statusStore, POLL, ({ failed }) => setFailedReads((count) => (failed ? count + 1 : 0)))
   const { data: health } = useRead(['link-health'], readLinkHealth)
-  const [running, setRunning] = useState<Partial<Record<Action, boolean>>>({})
-  const [notes, setNotes] = useState<Notes>({})
-  const note = (changed: Notes) => setNotes((before) => ({ ...before, ...changed }))
+  const signingIn = useBegun(steps, 'sign in')
+  const joining = useBegun(steps, 'join')
+  const leaving = useBegun(steps, 'leave')
+  const [audienceSyncFailed, setAudienceSyncFailed] = useState(false)
 
   const state = status?.auth.state
   // biome-ignore lint/correctness/useExhaustiveDependencies: the roster follows each change of the state
@@ -51,30 +59,28 @@ export function useLinkSession(refreshLink: () => Promise<unknown>) {
     statusStore.take(filledIn(LinkStatus, { auth, mesh: status?.mesh, nodeCount: status?.nodeCount }))
     void statusStore.refresh()
   }
-  const run = async (action: Action, work: () => Promise<void>, failed: (error: unknown) => Notes) => {
-    setRunning((before) => ({ ...before, [action]: true }))
-    try {
-      await answerInTime(work(), LONG_WAIT_MS)
-      return true
-    } catch (error) {
-      note(failed(error))
-      return false
-    } finally {
-      setRunning((before) => ({ ...before, [action]: false }))
-    }
+  const run = async (step: typeof joining, action: Action, work: () => Promise<void>) => {
+    const end = await step.begin({
+      about: action,
+      work: () => answerInTime(work(), LONG_WAIT_MS),
+      failed: formatMessage(FAILURES[action]),
+      reason: linkFailureText,
+    })
+    return end?.ok === true
   }
-  const signIn = (step: () => Promise<void>) => {
-    note({ signInError: undefined })
-    return run('submitting', step, (error) => ({ signInError: linkFailureText(error) }))
+  const signIn = (step: () => Promise<void>) => run(signingIn, 'submitting', step)
+  const leave = (action: Action, step: () => Promise<LinkStatus>) =>
+    run(leaving, action, async () => {
+      statusStore.take(await step())
+      joining.forget()
+    })
+  const connect = async () => {
+    leaving.forget()
+    if (status && 'email' in status.auth)
+      statusStore.take({ ...status, auth: { state: 'connecting', email: status.auth.email } })
+    await run(joining, 'connecting', async () => statusStore.take(await connectLink()))
+    void statusStore.refresh()
   }
-  const leave = async () => {
-    note({ leaveError: undefined })
-    return disconnectLink()
-  }
-  const connectFailed = (error: unknown): Notes => ({ connectError: linkFailureText(error) })
-  const disconnectFailed = (error: unknown): Notes => ({
-    leaveError: { of: 'disconnectFailed', text: linkErrorText(error) },
-  })
 
   const onLinkChanged = async () => {
     await statusStore.refresh()
@@ -86,8 +92,19 @@ export function useLinkSession(refreshLink: () => Promise<unknown>) {
     health,
     statusError: read?.failed ? linkErrorText(read.error) : undefined,
     stale: failedReads >= FAILED_READS_UNTIL_STALE,
-    ...running,
-    ...notes,
+    submitting: signingIn.isRunning,
+    connecting: joining.isRunning,
+    disconnecting: leaving.running?.about === 'disconnecting',
+    reconnecting: leaving.running?.about === 'reconnecting',
+    isLeaving: leaving.isRunning,
+    signInError: signingIn.error === undefined ? undefined : linkFailureText(signingIn.error),
+    connectError: joining.error === undefined ? undefined : linkFailureText(joining.error),
+    /** Why this Mac is still on the mesh, or still signed in. */
+    leaveError:
+      leaving.error === undefined || !leaving.about
+        ? undefined
+        : { title: FAILURES[leaving.about], text: linkErrorText(leaving.error) },
+    audienceSyncFailed,
     onLinkChanged,
 
     requestCode: (address: string) =>
@@ -100,47 +117,22 @@ export function useLinkSession(refreshLink: () => Promise<unknown>) {
     verify: (address: string, code: string) =>
       signIn(async () => {
         const { email, audienceSync } = await verifyLinkCode(address, code)
-        note({ audienceSyncFailed: audienceSync === 'failed', connectError: undefined, leaveError: undefined })
+        setAudienceSyncFailed(audienceSync === 'failed')
+        joining.forget()
+        leaving.forget()
         expect({ state: 'loggedIn', email: email || address })
       }),
 
-    connect: async () => {
-      note({ connectError: undefined, leaveError: undefined })
-      if (status && 'email' in status.auth)
-        statusStore.take({ ...status, auth: { state: 'connecting', email: status.auth.email } })
-      await run('connecting', async () => statusStore.take(await connectLink()), connectFailed)
-      void statusStore.refresh()
-    },
-
-    disconnect: () =>
-      run(
-        'disconnecting',
-        async () => {
-          statusStore.take(await leave())
-          note({ connectError: undefined })
-        },
-        disconnectFailed,
-      ),
-
+    connect,
+    disconnect: () => leave('disconnecting', disconnectLink),
     reconnect: async () => {
-      let failed = disconnectFailed
-      const leaveAndJoin = async () => {
-        await leave()
-        failed = connectFailed
-        statusStore.take(await connectLink())
-      }
-      await run('reconnecting', leaveAndJoin, (error) => failed(error))
+      if (await leave('reconnecting', disconnectLink)) await connect()
       await onLinkChanged()
     },
-
-    logOut: (wipe: boolean) =>
-      run(
-        'loggingOut',
-        async () => {
-          statusStore.take(await logoutLink(wipe))
-          setNotes({})
-        },
-        (error) => ({ leaveError: { of: 'logOutFailed', text: linkErrorText(error) } }),
-      ),
+    logOut: async (wipe: boolean) => {
+      if (!(await leave('loggingOut', () => logoutLink(wipe)))) return
+      setAudienceSyncFailed(false)
+      signingIn.forget()
+    },
   }
 }

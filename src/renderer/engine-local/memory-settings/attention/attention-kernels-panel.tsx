@@ -45,7 +45,7 @@ function stateMessage(value: boolean | null, byDefault: boolean) {
 export function AttentionKernelsPanel({ tuned }: { tuned: TunedMac }) {
   const { formatMessage } = useIntl()
   const { settings } = tuned
-  const form = useSettingsForm(attentionSwitchesOf(settings?.attention))
+  const form = useSettingsForm(tuned, 'attention', attentionSwitchesOf(settings?.attention))
   if (!settings) return null
   const defaults = settings.attention?.defaults
   if (!defaults)

@@ -48,7 +48,7 @@ export function MlxMemoryLockSettings({
   const { formatMessage } = intl
   const { settings } = tuned
   const stored = memoryLockFormOf(settings?.memory)
-  const form = useSettingsForm(stored)
+  const form = useSettingsForm(tuned, 'lock', stored)
   if (!settings) return null
 
   const { values, edit } = form

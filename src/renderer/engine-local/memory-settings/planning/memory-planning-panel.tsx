@@ -71,7 +71,7 @@ export function MemoryPlanningPanel({
   const { formatMessage, formatNumber } = intl
   const { status, settings, settingsError } = tuned
   const { physicalBytes, workingSetBytes, suggestedWiredMb, budget } = figures
-  const form = useSettingsForm(memoryFieldTexts(settings?.memory))
+  const form = useSettingsForm(tuned, 'planning', memoryFieldTexts(settings?.memory))
   // What a token takes is known of the running model only, and the next start may mount another.
   const runsStoredModel = !settings?.modelId || settings.modelId === status?.modelId
   const kvBytesPerToken = (runsStoredModel && budget?.kvBytesPerToken) || null

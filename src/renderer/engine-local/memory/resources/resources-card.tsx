@@ -19,7 +19,7 @@ export function ResourcesCard() {
   const say = intl.formatMessage
   const titleId = useId()
   const nameOf = useMacNameOf()
-  const resources = useResources()
+  const resources = useResources(say(messages.title))
   const { report, readError, saveError, isSaving, read } = resources
   const of = report && { ...resources, report, nameOf }
 

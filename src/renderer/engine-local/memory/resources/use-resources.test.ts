@@ -20,7 +20,7 @@ test.each([
   ['fails', () => Promise.reject(new Error('No.')), 'read'],
 ])('when a write %s beside a slow read, the verdicts are those of the chosen job', async (_how, set, planLine) => {
   setStage()
-  const { result } = renderHook(useResources)
+  const { result } = renderHook(() => useResources('Limits'))
   await act(() => pass())
   const reads = engine.hold('get')
   engine.answers.set = set
@@ -35,7 +35,7 @@ test.each([
 test('an empty answer is no report', async () => {
   setStage()
   engine.answers.get = () => ({})
-  const { result } = renderHook(useResources)
+  const { result } = renderHook(() => useResources('Limits'))
   await act(() => pass())
   expect(result.current).toMatchObject({ report: undefined, readError: 'The engine did not report its limits.' })
 })

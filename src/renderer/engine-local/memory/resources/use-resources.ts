@@ -3,37 +3,40 @@ import { errorText } from '../../../../shared/error-text.ts'
 import type { ResourceKey } from '../../../../shared/memory/resource-fields.ts'
 import type { ResourcesReport } from '../../../../shared/protocol/resources.ts'
 import { useRead } from '../../../engine/reads/use-read.ts'
+import { createBegun } from '../../../foundation/begun/begun.ts'
+import { useBegun } from '../../../foundation/begun/use-begun.ts'
 import { DEFAULT_HOLD_SECONDS, resourceNumber } from './resource-rules.ts'
 import { type JobChoice, readResources, writeResourceSetting } from './resources-client.ts'
 
-/** The report, and what changes it. The answer to a change is the whole new state. */
-export function useResources() {
+const writes = createBegun({ isRepeatable: true })
+
+/** The report, and what changes it. The answer to a change is the whole new state. `title` is what the card is called. */
+export function useResources(title: string) {
   const [job, setJob] = useState<JobChoice>({})
   const read = useRead(['resources', job], () => readResources(job), { keepsEarlier: true })
   const { data: report, error: readError } = read
-  const [saveError, setSaveError] = useState<string>()
-  const [writes, setWrites] = useState(0)
+  const { begin, isRunning: isSaving, error: saveError } = useBegun(writes, 'resources')
   const [lastHold, setLastHold] = useState(DEFAULT_HOLD_SECONDS)
   const hold = report ? resourceNumber(report, 'mem_reserve_s') : 0
   if (hold > 0 && hold !== lastHold) setLastHold(hold)
 
-  const write = (key: ResourceKey, value: unknown) => {
-    setWrites((count) => count + 1)
-    setSaveError(undefined)
-    // A write that fails brings no report, so a read that is still on its way counts.
-    writeResourceSetting(key, value, job)
-      .then((answer) => read.take(() => answer))
-      .catch((error) => setSaveError(errorText(error)))
-      .finally(() => setWrites((count) => count - 1))
-  }
+  const write = (key: ResourceKey, value: unknown) =>
+    void begin({
+      // A write that fails brings no report, so a read that is still on its way counts.
+      work: async () => {
+        const answer = await writeResourceSetting(key, value, job)
+        read.take(() => answer)
+      },
+      failed: title,
+    })
 
   return {
     report,
     job,
     setJob,
     readError: readError === undefined ? undefined : errorText(readError),
-    saveError,
-    isSaving: writes > 0,
+    saveError: saveError === undefined ? undefined : errorText(saveError),
+    isSaving,
     lastHold,
     read: read.again,
     write,

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { useIntl } from 'react-intl'
 import { errorText } from '../../../../shared/error-text.ts'
 import {
   ALLOW_REMOTE_APP_QUIT,
@@ -12,8 +13,11 @@ import {
 import { acpReadConfig, acpUpsertConfig } from '../../../engine/configuration/config.ts'
 import { readAgain } from '../../../engine/reads/reads.ts'
 import { useRead } from '../../../engine/reads/use-read.ts'
+import { createBegun } from '../../../foundation/begun/begun.ts'
+import { useBegun } from '../../../foundation/begun/use-begun.ts'
 import { answerInTime } from '../../../stores/answer-in-time.ts'
 import { readUserNeverTouch } from '../memory-free-client.ts'
+import { memfreeSettingsMessages as messages } from './messages.ts'
 
 const keys = {
   enabled: MEMFREE_ENABLED,
@@ -34,33 +38,36 @@ async function readValues() {
 
 type Values = Awaited<ReturnType<typeof readValues>>
 
+const saves = createBegun({ isRepeatable: true })
+
 /** The four settings. A change shows at once, and is taken back when it could not be stored. */
 export function useMemoryFreeValues() {
+  const { formatMessage } = useIntl()
   const { data: stored, error: unread, take } = useRead(['memory-free', 'values'], readValues, { onFocus: true })
   const [writes, setWrites] = useState<Partial<Values>[]>([])
-  const [unsaved, setUnsaved] = useState<{ error: unknown }>()
+  const { begin, error: unsaved } = useBegun(saves, 'memory-free')
 
   /** Answers whether it was stored. */
   const save = async <K extends keyof Values>(name: K, value: Values[K]) => {
     const write = { [name]: value }
     setWrites((running) => [...running, write])
-    setUnsaved(undefined)
-    try {
-      await answerInTime(acpUpsertConfig(keys[name], value))
-      take((before) => ({ ...before!, ...write }))
-      if (name === 'enabled') void readAgain('memory-free', 'enabled')
-      return true
-    } catch (error) {
-      setUnsaved({ error })
-      return false
-    } finally {
-      setWrites((running) => running.filter((other) => other !== write))
-    }
+    const end = await begin({
+      work: async () => {
+        await answerInTime(acpUpsertConfig(keys[name], value))
+        take((before) => ({ ...before!, ...write }))
+        if (name === 'enabled') void readAgain('memory-free', 'enabled')
+      },
+      failed: formatMessage(messages.title),
+      reason: (error) => formatMessage(messages.saveFailed, { reason: errorText(error) }),
+    })
+    setWrites((running) => running.filter((other) => other !== write))
+    return end?.ok === true
   }
 
   const values: Values | undefined = stored && Object.assign({}, stored, ...writes)
-  const failure = unsaved
-    ? ({ kind: 'saveFailed', reason: errorText(unsaved.error) } as const)
-    : unread !== undefined && ({ kind: 'readFailed', reason: errorText(unread) } as const)
+  const failure =
+    unsaved !== undefined
+      ? ({ kind: 'saveFailed', reason: errorText(unsaved) } as const)
+      : unread !== undefined && ({ kind: 'readFailed', reason: errorText(unread) } as const)
   return { values, failure, save }
 }

@@ -5,6 +5,8 @@ import { useIntl } from 'react-intl'
 import { errorText } from '../../../../shared/error-text.ts'
 import type { MlxEngineSettings } from '../../../../shared/protocol/mlx-engine/settings.ts'
 import { useRead } from '../../../engine/reads/use-read.ts'
+import { createBegun } from '../../../foundation/begun/begun.ts'
+import { useBegun } from '../../../foundation/begun/use-begun.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { ErrorLine } from '../../../foundation/kit/error-line.tsx'
 import { fontWeight, radii, surfaces, typeScale } from '../../../foundation/look/class-maps.ts'
@@ -12,8 +14,10 @@ import { cn } from '../../../foundation/look/cn.ts'
 import { readEngineSettings } from '../../../serving/local-engine/engine-client.ts'
 import { engineSettingsKey } from '../../../serving/local-engine/save-engine-settings.ts'
 import { linkKeyOf, type Mac } from '../../../serving/macs/mac.ts'
+import { isReachable } from '../../../serving/macs/mac-permissions.ts'
 import { useMacs } from '../../../serving/macs/use-macs.ts'
 import type { SaveMacSettings } from '../../engine/use-engine-settings.ts'
+import { MacAwayRow } from '../../macs/mac-away-row.tsx'
 import { DiskSpaceBar } from './disk-space-bar.tsx'
 import { folderMessages as messages } from './messages.ts'
 import { ModelsFolderDialog } from './models-folder-dialog.tsx'
@@ -22,6 +26,9 @@ interface SettingsRead {
   settings?: MlxEngineSettings | null
   error?: string | null
 }
+
+/** By Mac, and about the path that is saved. */
+const saves = createBegun<void, string>()
 
 /** One Mac's models folder. This Mac's settings are given; another's are read here. */
 export function ModelFolders({
@@ -37,38 +44,51 @@ export function ModelFolders({
   const { factsOf, describeError, refreshModels } = useMacs()
   const [isEditing, setIsEditing] = useState(false)
   const [typed, setTyped] = useState('')
-  const [isSaving, setIsSaving] = useState(false)
-  const [saveError, setSaveError] = useState<string | null>(null)
+  const { begin, forget, isRunning: isSaving, about: path, error: unsaved } = useBegun(saves, mac.key)
+  const saveFailure = (failure: unknown) => describeError(mac, errorText(failure))
   const { disk } = factsOf(mac.key)
 
   const nodeId = linkKeyOf(mac)
-  const read = useRead(nodeId ? engineSettingsKey(nodeId) : null, () => readEngineSettings(nodeId))
+  const read = useRead(
+    nodeId && isReachable(mac) ? engineSettingsKey(nodeId) : null,
+    () => readEngineSettings(nodeId),
+    {
+      keepsEarlier: true,
+    },
+  )
   const isUnread = !read.data && read.error !== undefined
   const peer = { settings: read.data, error: isUnread && errorText(read.error, formatMessage(messages.settingsUnread)) }
   const { settings, error } = mac.isSelf ? own : peer
 
   function edit() {
-    setTyped(settings?.modelsDir ?? '')
-    setSaveError(null)
+    // One that was not saved, and failed while nobody looked, is still what the person wants.
+    setTyped(path ?? settings?.modelsDir ?? '')
     setIsEditing(true)
   }
 
   async function save(modelsDir: string) {
     if (!settings) return
-    setIsSaving(true)
-    try {
-      await saveSettings(mac.key, settings, { ...settings, modelsDir })
-      setIsEditing(false)
-      void refreshModels(mac.key)
-    } catch (error) {
-      setSaveError(describeError(mac, errorText(error)))
-      // It may have been closed meanwhile, and the failure has no other place.
-      setIsEditing(true)
-    } finally {
-      setIsSaving(false)
-    }
+    const end = await begin({
+      about: modelsDir,
+      work: async () => {
+        await saveSettings(mac.key, settings, { ...settings, modelsDir })
+        void refreshModels(mac.key)
+      },
+      failed: `${formatMessage(messages.folderTitle)}: ${formatMessage(messages.folderSaveFailed)}`,
+      reason: saveFailure,
+    })
+    // It may have been closed meanwhile, and the failure has no other place.
+    if (end) setIsEditing(!end.ok)
+    if (end?.ok) forget()
   }
 
+  function close() {
+    setIsEditing(false)
+    forget()
+  }
+
+  // What is typed for a Mac stays while that is away.
+  if (!isReachable(mac) && !isEditing) return null
   return (
     <div data-testid={`models-folder-${mac.key}`} className="flex flex-col gap-2">
       <span className={cn('wrap-anywhere', typeScale.body, fontWeight.semibold)}>{mac.name}</span>
@@ -96,9 +116,10 @@ export function ModelFolders({
         typed={typed}
         onType={setTyped}
         isSaving={isSaving}
-        error={saveError}
+        notice={nodeId && <MacAwayRow nodeId={nodeId} name={mac.name} />}
+        error={unsaved === undefined ? null : saveFailure(unsaved)}
         onSave={save}
-        onClose={() => setIsEditing(false)}
+        onClose={close}
       />
     </div>
   )

@@ -1,4 +1,4 @@
-import type { FormEvent } from 'react'
+import type { FormEvent, ReactNode } from 'react'
 import { useIntl } from 'react-intl'
 import { Button } from '../../../foundation/kit/button.tsx'
 import {
@@ -18,12 +18,13 @@ interface FormProps {
   typed: string
   onType: (typed: string) => void
   isSaving: boolean
+  notice: ReactNode
   error: string | null
   onSave: (path: string) => unknown
   onClose: () => void
 }
 
-function FolderForm({ typed, onType, isSaving, error, onSave, onClose }: FormProps) {
+function FolderForm({ typed, onType, isSaving, notice, error, onSave, onClose }: FormProps) {
   const { formatMessage } = useIntl()
   const path = typed.trim()
   function submit(event: FormEvent) {
@@ -41,6 +42,7 @@ function FolderForm({ typed, onType, isSaving, error, onSave, onClose }: FormPro
         value={typed}
         onChange={(event) => onType(event.target.value)}
       />
+      {notice}
       {error && <StatusRow tone="err" label={formatMessage(messages.folderSaveFailed)} text={error} />}
       <DialogFooter>
         <Button disabled={isSaving} onClick={onClose}>

@@ -1,9 +1,10 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
-import { Segmented } from '../../../foundation/kit/segmented.tsx'
-import { typeScale } from '../../../foundation/look/class-maps.ts'
 import type { Mac } from '../../../serving/macs/mac.ts'
+import { unreachableText } from '../../../serving/macs/mac-texts.ts'
 import { useMacs } from '../../../serving/macs/use-macs.ts'
+import { MacPicker } from '../../engine/mac-picker.tsx'
+import { UnreachableMacRow } from '../../macs/mac-away-row.tsx'
 import { useRemovals } from '../matrix/use-removals.tsx'
 import { ActiveDownloadsPanel } from './active-downloads-panel.tsx'
 import { HuggingFaceBrowser, type Vocabulary } from './hugging-face-browser.tsx'
@@ -15,17 +16,18 @@ import type { ModelBrowser } from './use-model-browser.ts'
 /** Finding models on the hub, and downloading them to one of the Macs. */
 export function HubView({
   browser,
-  managed,
+  macs,
   target,
   onTarget,
   ...vocabulary
-}: Vocabulary & { browser: ModelBrowser; managed: readonly Mac[]; target: Mac; onTarget: (key: string) => void }) {
-  const { formatMessage } = useIntl()
+}: Vocabulary & { browser: ModelBrowser; macs: readonly Mac[]; target: Mac; onTarget: (mac: Mac) => void }) {
+  const intl = useIntl()
   const known = useMacs()
   const { ask, dialog } = useRemovals()
   const [openRepoId, setOpenRepoId] = useState<string | null>(null)
   const { key } = target
   const downloads: TargetDownloads = {
+    whyAway: unreachableText(intl, target),
     progress: known.downloads.get(key),
     errors: known.downloadErrors.get(key),
     start: (repoId) => known.download(key, repoId),
@@ -36,19 +38,14 @@ export function HubView({
   }
   return (
     <>
-      {managed.length > 1 && (
-        <div data-testid="mlx-download-to" className="flex flex-wrap items-center gap-2">
-          <span className={typeScale.meta}>{formatMessage(messages.downloadTo)}</span>
-          <Segmented
-            size="sm"
-            aria-label={formatMessage(messages.downloadTo)}
-            className="max-w-full flex-wrap"
-            options={managed.map((mac) => ({ value: mac.key, label: mac.name }))}
-            value={key}
-            onChange={onTarget}
-          />
-        </div>
-      )}
+      <MacPicker
+        label={intl.formatMessage(messages.downloadTo)}
+        macs={macs}
+        chosen={target}
+        onChoose={onTarget}
+        testId="mlx-download-to"
+      />
+      <UnreachableMacRow mac={target} />
       <ActiveDownloadsPanel downloads={downloads} hits={browser.hits} />
       <HuggingFaceBrowser {...vocabulary} browser={browser} downloads={downloads} onOpenCard={setOpenRepoId} />
       {openRepoId && (

@@ -15,7 +15,7 @@ import { ModalDialog } from '../../../foundation/kit/modal-dialog.tsx'
 import { Panel } from '../../../foundation/kit/panel.tsx'
 import { LoadingLine } from '../../../foundation/kit/spinner.tsx'
 import { StatusRow } from '../../../foundation/kit/status-row.tsx'
-import { fontWeight, surfaces, typeScale } from '../../../foundation/look/class-maps.ts'
+import { fontWeight, surfaces, toneText, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { readModelCard } from '../../../serving/local-engine/models-client.ts'
 import { HUB_HOST, modelHubPage, openOutside } from './hub-addresses.ts'
@@ -112,6 +112,7 @@ export function ModelCardModal({
                 onClick={onClose}
               />
             </div>
+            {downloads.whyAway && <p className={cn(typeScale.meta, toneText.warn)}>{downloads.whyAway}</p>}
             <RepoDownload repoId={repoId} downloads={downloads} />
             {licence?.kind === 'qwen-community' && <LicenceNotice />}
             {card && <ModelFacts repoId={repoId} card={card} licence={licence} />}

@@ -17,6 +17,8 @@ import { downloadMessages as messages } from './messages.ts'
 
 /** The downloads of the Mac that was chosen to receive them, by repository. */
 export interface TargetDownloads {
+  /** Why that Mac can take none now. */
+  whyAway: string | null
   progress: ReadonlyMap<string, ModelDownloadProgress> | undefined
   errors: ReadonlyMap<string, string> | undefined
   start: (repoId: string) => unknown
@@ -123,7 +125,8 @@ export function DownloadButton({ repoId, downloads, isInRow }: RepoProps & { isI
       variant="primary"
       icon={<Download />}
       aria-label={formatMessage(messages.downloadModel, { model: repoId })}
-      title={formatMessage(messages.download)}
+      title={downloads.whyAway ?? formatMessage(messages.download)}
+      disabled={!!downloads.whyAway}
       onClick={() => downloads.start(repoId)}
     >
       <span className={cn(isInRow && '@max-4xl:sr-only')}>{formatMessage(messages.download)}</span>

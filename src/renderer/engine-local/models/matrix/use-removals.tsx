@@ -1,10 +1,16 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../../shared/error-text.ts'
+import { createBegun } from '../../../foundation/begun/begun.ts'
+import { useBegun } from '../../../foundation/begun/use-begun.ts'
 import { ConfirmationModal } from '../../../foundation/kit/confirmation-modal.tsx'
 import { useMacs } from '../../../serving/macs/use-macs.ts'
 import { type MatrixPending, pendingQuestion } from './matrix-questions.ts'
 import { matrixMessages as messages } from './messages.ts'
+
+type Deletion = Extract<MatrixPending, { kind: 'delete' }>
+
+const deletions = createBegun<void, Deletion>()
 
 /** Whatever takes files off a Mac's disk is asked about first. The screen draws `dialog` once. */
 export function useRemovals() {
@@ -13,8 +19,9 @@ export function useRemovals() {
   // It stays when it is answered, so that the dialog keeps its words while it fades.
   const [pending, setPending] = useState<MatrixPending>()
   const [isOpen, setIsOpen] = useState(false)
-  const [isDeleting, setIsDeleting] = useState(false)
-  const [deleteError, setDeleteError] = useState<string | null>(null)
+  const { begin, isRunning: isDeleting, about, error } = useBegun(deletions, 'model')
+  const failureOf = ({ mac, model }: Deletion, failure: unknown) =>
+    macs.describeError(mac, errorText(failure, intl.formatMessage(messages.deleteFailed, { model: model.id })))
 
   function ask(next: MatrixPending) {
     setPending(next)
@@ -27,13 +34,12 @@ export function useRemovals() {
     else if (asked.kind === 'cancelDownload') void macs.cancelDownload(asked.mac.key, asked.modelId)
     else {
       const { mac, model } = asked
-      setIsDeleting(true)
-      setDeleteError(null)
-      await macs.deleteModel(mac.key, model.id).catch((error) => {
-        const text = errorText(error, intl.formatMessage(messages.deleteFailed, { model: model.id }))
-        setDeleteError(macs.describeError(mac, text))
+      await begin({
+        about: asked,
+        work: () => macs.deleteModel(mac.key, model.id),
+        failed: intl.formatMessage(messages.deleteFailed, { model: model.id }),
+        reason: (failure) => failureOf(asked, failure),
       })
-      setIsDeleting(false)
     }
     setIsOpen(false)
   }
@@ -48,5 +54,5 @@ export function useRemovals() {
       onCancel={() => setIsOpen(false)}
     />
   )
-  return { ask, dialog, deleteError }
+  return { ask, dialog, deleteError: about && error !== undefined ? failureOf(about, error) : null }
 }

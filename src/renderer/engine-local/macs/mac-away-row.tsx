@@ -1,0 +1,21 @@
+import { useIntl } from 'react-intl'
+import { StatusRow } from '../../foundation/kit/status-row.tsx'
+import type { Mac } from '../../serving/macs/mac.ts'
+import { macAwayText, macStateWord, unreachableText } from '../../serving/macs/mac-texts.ts'
+import { useMacs } from '../../serving/macs/use-macs.ts'
+
+function Row({ isOnline, text }: { isOnline: boolean; text: string | null }) {
+  const state = macStateWord(useIntl(), isOnline ? 'off' : 'offline')
+  return text && <StatusRow tone="warn" testId="mac-away" label={state} text={text} />
+}
+
+/** Says why nothing can be changed on a Mac now. Shows itself while that is so. */
+export const UnreachableMacRow = ({ mac }: { mac: Mac }) => (
+  <Row isOnline={mac.online} text={unreachableText(useIntl(), mac)} />
+)
+
+/** Says in a dialog that the Mac which it is about is away. Shows itself while that is so. */
+export function MacAwayRow({ nodeId, name }: { nodeId: string; name: string }) {
+  const isOnline = useMacs(({ macs }) => macs.some((mac) => mac.nodeId === nodeId && mac.online))
+  return <Row isOnline={isOnline} text={macAwayText(useIntl(), { online: isOnline, name })} />
+}

@@ -1,0 +1,22 @@
+import { createStore, type Store } from '../../stores/create-store.ts'
+import { useStore } from '../../stores/use-store.ts'
+import type { Mac } from './mac.ts'
+import { isReachable } from './mac-permissions.ts'
+import { useMacs } from './use-macs.ts'
+
+/** The Mac that the person has picked for something, as it was then. */
+export type MacChoice = Store<Mac | null>
+
+export const createMacChoice = (): MacChoice => createStore<Mac | null>(null)
+
+/** The Macs with the picked one, also when Link has stopped listing it: what is meant for it must never go to another. */
+export const withPicked = (macs: readonly Mac[], picked: Mac | null): readonly Mac[] =>
+  !picked || macs.some(({ key }) => key === picked.key) ? macs : [...macs, { ...picked, online: false }]
+
+/** Those that can be reached, and the picked one. */
+export function useMacChoice(choice: MacChoice) {
+  const chosen = useStore(choice)
+  const known = useMacs((all) => all.macs)
+  const macs = withPicked(known, chosen).filter((mac) => isReachable(mac) || mac.key === chosen?.key)
+  return { macs, picked: macs.find(({ key }) => key === chosen?.key) ?? null }
+}

@@ -1,0 +1,22 @@
+import { createContext, type ReactNode, useCallback, useContext, useState } from 'react'
+
+type DrawDialog = (close: () => void) => ReactNode
+
+const MacDialogContext = createContext<(draw: DrawDialog) => void>(() => {})
+
+/**
+ * Opens a dialog about a Mac. It stands apart from the card whose button opened it, since that card goes when its Mac drops
+ * out or Link reconnects.
+ */
+export const useOpenMacDialog = () => useContext(MacDialogContext)
+
+export function MacDialogs({ children }: { children: ReactNode }) {
+  const [draw, setDraw] = useState<DrawDialog>()
+  const open = useCallback((next: DrawDialog) => setDraw(() => next), [])
+  return (
+    <MacDialogContext value={open}>
+      {children}
+      {draw?.(() => setDraw(undefined))}
+    </MacDialogContext>
+  )
+}
