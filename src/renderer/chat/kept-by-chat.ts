@@ -1,10 +1,15 @@
+import { useEffect } from 'react'
+import { membersOf } from '../../shared/is-record.ts'
 import { createStore, type Store } from '../stores/create-store.ts'
+import { changeRecord, forgetRecords, inheritRecords } from '../stores/lasting-records.ts'
 import { useStore } from '../stores/use-store.ts'
 
 /*
  * What a person has written for a chat and not sent belongs to the chat, not to whatever shows it: cards come and go.
  * Each kind of it is one `createKept`. That is all it takes for it to outlive its card, to keep its chat open when
  * others have to make room, and to go when the chat is deleted.
+ *
+ * With `lasting` it outlives the window too, on disk and in the clear: so never what may be a password.
  */
 
 /** One kind of thing that each chat has, for as long as the window lives. */
@@ -19,10 +24,35 @@ export interface Kept<T> {
   readonly chats: () => string[]
 }
 
-const kinds: { holds: (sessionId: string) => boolean; forget: (sessionId: string) => void }[] = []
+/** How a kind outlives its window. Its values are plain records. */
+interface Lasting<T> {
+  /** Kinds of one record come back together, or wait together. */
+  record: 'box' | 'queue'
+  name: string
+  /** What is left of a value when it comes back. */
+  restored: (value: T) => T
+}
+
+interface Kind {
+  holds: (sessionId: string) => boolean
+  forget: (sessionId: string) => void
+  get: (sessionId: string) => unknown
+  lasting?: Pick<Lasting<never>, 'record' | 'name'> & { bringBack: (sessionId: string, value: never) => void }
+}
+
+const kinds: Kind[] = []
+const kindsOf = (record: string) => kinds.filter(({ lasting }) => lasting?.record === record)
+
+function recordOf(record: string, sessionId: string) {
+  const held = kindsOf(record).filter(({ holds }) => holds(sessionId))
+  if (held.length > 0) return Object.fromEntries(held.map(({ lasting, get }) => [lasting!.name, get(sessionId)]))
+}
+
+/** Chats for which there is more than they have room for now. */
+const crowded = new Set<string>()
 
 /** `nothing` is what a chat begins with; `isWork` says whether the person would miss a value. */
-export function createKept<T>(nothing: T, isWork: (value: T) => boolean): Kept<T> {
+export function createKept<T>(nothing: T, isWork: (value: T) => boolean, lasting?: Lasting<T>): Kept<T> {
   const all = createStore<ReadonlyMap<string, T>>(new Map())
   const get = (sessionId: string) => all.get().get(sessionId) ?? nothing
   const holds = (sessionId: string) => isWork(get(sessionId))
@@ -32,8 +62,13 @@ export function createKept<T>(nothing: T, isWork: (value: T) => boolean): Kept<T
     if (value === nothing) next.delete(sessionId)
     else next.set(sessionId, value)
     all.set(next)
+    if (!lasting) return
+    changeRecord(sessionId, lasting.record, () => recordOf(lasting.record, sessionId))
+    if (!isWork(value) && crowded.delete(sessionId)) void bringBackWork(sessionId)
   }
-  kinds.push({ holds, forget: (sessionId) => set(sessionId, nothing) })
+  const bringBack = (sessionId: string, value: T) => set(sessionId, lasting!.restored(value))
+  const forget = (sessionId: string) => set(sessionId, nothing)
+  kinds.push({ holds, forget, get, lasting: lasting && { ...lasting, bringBack } })
   return {
     get,
     set,
@@ -45,9 +80,50 @@ export function createKept<T>(nothing: T, isWork: (value: T) => boolean): Kept<T
 
 export const useKept = <T>(kept: Kept<T>, sessionId: string): T => useStore(kept.of(sessionId))
 
-/** Such a chat is never closed to make room for another, and keeps its conversation. */
+/** Such a chat keeps its conversation. */
 export const holdsWork = (sessionId: string) => kinds.some(({ holds }) => holds(sessionId))
 
+/** Such a chat is never closed to make room for another. A draft needs nobody to show it: many of them would be a burden. */
+export const needsToStayOpen = (sessionId: string) =>
+  kinds.some(({ holds, lasting }) => lasting?.record !== 'box' && holds(sessionId))
+
 export function forgetWork(sessionId: string) {
+  crowded.delete(sessionId)
   for (const { forget } of kinds) forget(sessionId)
+  forgetRecords(sessionId)
+}
+
+const looks = new Map<string, Promise<void>>()
+
+/** Takes what a window that has gone left for the chat. It never mixes with what is there: then it waits. */
+export function bringBackWork(sessionId: string): Promise<void> {
+  const take = (record: string, values: unknown) => {
+    const own = kindsOf(record)
+    if (own.some(({ holds }) => holds(sessionId))) {
+      crowded.add(sessionId)
+      return false
+    }
+    const kept = membersOf(values)
+    for (const { lasting } of own)
+      if (lasting && lasting.name in kept) lasting.bringBack(sessionId, kept[lasting.name] as never)
+    return true
+  }
+  const look =
+    looks.get(sessionId) ??
+    inheritRecords(sessionId, take)
+      .catch((error) => console.warn('What was written for this chat is not read:', error))
+      .finally(() => looks.delete(sessionId))
+  looks.set(sessionId, look)
+  return look
+}
+
+/** The window that shows the chat next, or to which the person comes back while it does, gets what others left for it. */
+export function useWorkBroughtBack(sessionId: string, isShown: boolean) {
+  useEffect(() => {
+    if (!isShown) return
+    const look = () => void bringBackWork(sessionId)
+    look()
+    window.addEventListener('focus', look)
+    return () => window.removeEventListener('focus', look)
+  }, [sessionId, isShown])
 }

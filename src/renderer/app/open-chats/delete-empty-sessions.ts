@@ -1,24 +1,38 @@
-import { deleteSession, listSessionsPage } from '../../engine/sessions/session-calls.ts'
+import { EngineError } from '../../engine/connection/json-rpc-connection.ts'
+import { deleteSession, listSessionsPage, readSessionInfo } from '../../engine/sessions/session-calls.ts'
 import { chatsOpenAnywhere } from '../../engine/sessions/session-locks.ts'
 import type { SessionListItem } from '../../engine/sessions/session-record.ts'
+import { forgetRecords, recordedSubjects } from '../../stores/lasting-records.ts'
 
 /** Whoever made a session so lately may be about to open it. */
 const NEW_MS = 60_000
+/** The engine that knows a chat may only be another one for a while. */
+const OLD_MS = 30 * 24 * 3_600_000
 
 export const isLeftBehind = (
   { id, messageCount, userSetName, hasRecipe, createdAt }: SessionListItem,
-  isOpen: (sessionId: string) => boolean,
+  isNeeded: (sessionId: string) => boolean,
   now = Date.now(),
-) => messageCount === 0 && !userSetName && !hasRecipe && !isOpen(id) && !(now - Date.parse(createdAt) < NEW_MS)
+) => messageCount === 0 && !userSetName && !hasRecipe && !isNeeded(id) && !(now - Date.parse(createdAt) < NEW_MS)
 
-/** Clears away sessions that were opened and never used. A failure leaves them in the list. */
+/**
+ * Clears away sessions that were opened and never used, and what was written for chats that are gone. A failure leaves
+ * them where they are.
+ */
 export async function deleteEmptySessions(): Promise<void> {
   const named = new URLSearchParams(window.location.hash.split('?')[1]).get('resumeSessionId')
   try {
     const { sessions } = await listSessionsPage()
     const open = await chatsOpenAnywhere()
-    const left = sessions.filter((session) => isLeftBehind(session, (id) => id === named || open.has(id)))
-    for (const { id } of left) deleteSession(id).catch(() => {})
+    const written = await recordedSubjects()
+    const isNeeded = (id: string) => id === named || open.has(id) || written.has(id)
+    for (const session of sessions) if (isLeftBehind(session, isNeeded)) deleteSession(session.id).catch(() => {})
+
+    const listed = new Set(sessions.map(({ id }) => id))
+    for (const [id, since] of written) {
+      if (listed.has(id) || open.has(id) || Date.now() - since < OLD_MS) continue
+      readSessionInfo(id).catch((error) => error instanceof EngineError && forgetRecords(id))
+    }
   } catch {
     // Next time.
   }

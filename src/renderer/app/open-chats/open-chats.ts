@@ -1,4 +1,4 @@
-import { holdsWork } from '../../chat/kept-by-chat.ts'
+import { needsToStayOpen } from '../../chat/kept-by-chat.ts'
 import { firstMessages } from '../../chat/waiting/first-message.ts'
 import { type AppEventDetails, onAppEvent } from '../../engine/app-event.ts'
 import { chatSessionReader } from '../../engine/chat/chat-session-store.ts'
@@ -33,7 +33,7 @@ export function broughtForward(
 
 function isNeeded(sessionId: string) {
   const { chatState = 'idle' } = chatSessionReader.getSnapshot(sessionId) ?? {}
-  return chatState !== 'idle' || holdsWork(sessionId)
+  return chatState !== 'idle' || needsToStayOpen(sessionId)
 }
 
 function open({ sessionId, ...first }: AppEventDetails['add-active-session']) {

@@ -5,7 +5,7 @@ import { surfaces } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { Place } from '../../foundation/places/place.tsx'
 import { useChatScope } from '../controller/chat-scope.ts'
-import { useKept } from '../kept-by-chat.ts'
+import { bringBackWork, useKept, useWorkBroughtBack } from '../kept-by-chat.ts'
 import { composerBanners, composerDialogs } from '../places.ts'
 import { ComposerServing } from '../serving/composer-serving.tsx'
 import { useTurnElsewhere } from '../working/turn-elsewhere.ts'
@@ -51,12 +51,21 @@ export default function ComposerCard(props: ComposerCardProps) {
     createComposer({ draft: drafts.of(sessionId), files: attachedFiles.of(sessionId), outbox }, () => latest.current),
   )
 
+  useWorkBroughtBack(sessionId, isActiveSession)
   useEffect(() => {
-    const { text, isTyped } = composer.draft.get()
-    if (!initialPrompt || text || isTyped) return
-    composer.put(initialPrompt)
-    inputRef.current?.focus()
-  }, [composer, initialPrompt, inputRef])
+    if (!initialPrompt) return
+    let isWanted = true
+    // What the person has made of it in a window that has gone comes first.
+    void bringBackWork(sessionId).then(() => {
+      const { text, isTyped } = composer.draft.get()
+      if (!isWanted || text || isTyped) return
+      composer.put(initialPrompt)
+      inputRef.current?.focus()
+    })
+    return () => {
+      isWanted = false
+    }
+  }, [composer, sessionId, initialPrompt, inputRef])
 
   const scope: ComposerScope = {
     composer,

@@ -14,7 +14,11 @@ export interface Draft {
 
 export const EMPTY_DRAFT: Draft = { text: '', isTyped: false, recall: NO_RECALL }
 
-export const drafts = createKept(EMPTY_DRAFT, ({ text }) => text.trim() !== '')
+export const drafts = createKept(EMPTY_DRAFT, ({ text }) => text.trim() !== '', {
+  record: 'box',
+  name: 'text',
+  restored: ({ text, isTyped }) => ({ ...EMPTY_DRAFT, text, isTyped }),
+})
 
 /** With a text that was not typed here, below what was. */
 export const withPut = (draft: Draft, text: string): Draft =>

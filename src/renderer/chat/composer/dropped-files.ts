@@ -23,7 +23,17 @@ export type DroppedFiles = readonly DroppedFile[]
 export type ChangeDroppedFiles = (update: (files: DroppedFiles) => DroppedFiles) => void
 
 /** What goes with each chat's next message, however it came there. */
-export const attachedFiles = createKept<DroppedFiles>([], (files) => files.length > 0)
+export const attachedFiles = createKept<DroppedFiles>([], (files) => files.length > 0, {
+  record: 'box',
+  name: 'files',
+  restored: (files) => files.filter(({ error }) => error === undefined).map(withLoss),
+})
+
+/** What goes as data may not have been read, or found no room on the disk. */
+const withLoss = (file: DroppedFile): DroppedFile =>
+  file.dataUrl || !(file.isImage || file.mediaKind)
+    ? file
+    : { ...file, isLoading: false, error: file.isImage ? 'Failed to load image' : 'Failed to read file' }
 
 export const changeFilesOf =
   (sessionId: string): ChangeDroppedFiles =>

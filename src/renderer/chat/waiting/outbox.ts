@@ -7,7 +7,7 @@ import { sessionActions } from '../../engine/sessions/session-actions.ts'
 import { sessionsBeingDeleted } from '../../engine/sessions/session-calls.ts'
 import { createListeners, type Listeners } from '../../stores/listeners.ts'
 import { drafts, withPut } from '../composer/draft.ts'
-import { messageQueues, type QueuedMessage, withHeldBack } from '../composer/queue/message-queue.ts'
+import { lostOf, messageQueues, type QueuedMessage, withHeldBack } from '../composer/queue/message-queue.ts'
 import { createQueueRunner, type QueuedChat, type QueueRunner } from '../composer/queue/queue-runner.ts'
 import { promptHistory } from '../composer/recall/prompt-history.ts'
 import type { SubmitPayload } from '../controller/chat-controller.ts'
@@ -25,6 +25,7 @@ import {
 } from '../trays/answer-queue.ts'
 import { firstMessages } from './first-message.ts'
 import { firstStep } from './first-step.ts'
+import { promptLeaves, promptSettled, promptsUnderWay, takeUnsent } from './prompts-under-way.ts'
 
 /**
  * The way into a chat for all that may have to wait. Whenever the chat is free it sends, in this order, the message that
@@ -58,7 +59,7 @@ export function outboxOf(sessionId: string): Outbox {
   return outbox
 }
 
-const waiting = [firstMessages, answerQueues, messageQueues, messageEdits]
+const waiting = [firstMessages, answerQueues, messageQueues, messageEdits, promptsUnderWay]
 let isFollowing = false
 
 function follow() {
@@ -111,9 +112,18 @@ function createOutbox(sessionId: string): Outbox {
   })
 
   function send(payload: SubmitPayload) {
-    const isSent = handleSubmit(payload)
-    if (isSent) sent.tell()
-    return isSent
+    const before = current()?.messages ?? []
+    if (!handleSubmit(payload)) return false
+    promptLeaves(sessionId, payload, before)
+    sent.tell()
+    return true
+  }
+
+  async function steer(payload: SubmitPayload) {
+    promptLeaves(sessionId, { ...payload, isSteered: true }, current()?.messages ?? [])
+    const isSteered = await onSteerQueuedMessage(payload)
+    promptSettled(sessionId, payload)
+    return isSteered
   }
 
   function stop() {
@@ -127,10 +137,11 @@ function createOutbox(sessionId: string): Outbox {
   const queue = createQueueRunner(messageQueues.of(sessionId), {
     chat,
     send(entry) {
+      if (isNothing(entry)) return true
       queued = payloadOf(entry)
       return remembered(entry, send(queued))
     },
-    steer: async (entry) => remembered(entry, await onSteerQueuedMessage(payloadOf(entry))),
+    steer: async (entry) => isNothing(entry) || remembered(entry, await steer(payloadOf(entry))),
     stop,
   })
 
@@ -156,6 +167,13 @@ function createOutbox(sessionId: string): Outbox {
     }
   }
 
+  /** The engine never had what another window was sending as it went. It is the person's to send again. */
+  function bringBackUnsent() {
+    const unsent = takeUnsent(sessionId, current())
+    for (const payload of unsent.reverse()) queue.addFirst(entryOf(payload))
+    if (unsent.length > 0) messageQueues.set(sessionId, withHeldBack(messageQueues.get(sessionId)))
+  }
+
   function begin() {
     const step = stepOfFirst()
     if (!step || step.do === 'await-trust' || step.do === 'await-parameters') return
@@ -177,6 +195,7 @@ function createOutbox(sessionId: string): Outbox {
       if (unsent) throw new Error(unsent.error)
     },
     takeBack(payload) {
+      promptSettled(sessionId, payload)
       const hasFailed = current()?.submitError !== undefined
       // Those that the person sent past it stay in their order.
       if (hasFailed && payload !== queued) queue.add(entryOf(payload))
@@ -189,6 +208,7 @@ function createOutbox(sessionId: string): Outbox {
       if (!session && sessionLoadError === undefined && current()?.chatState !== 'loadingConversation')
         void sessionActions.loadSession(sessionId)
       rescueEdits()
+      bringBackUnsent()
       begin()
       if (isAtRest() && !isYetToBegin()) void flushQueuedAnswers(sessionId, delivery())
       queue.follow()
@@ -198,9 +218,12 @@ function createOutbox(sessionId: string): Outbox {
 
 const entryOf = ({ msg: content, ...rest }: SubmitPayload) => ({ content, ...rest })
 
+/** All that it had was lost. */
+const isNothing = (entry: QueuedMessage) => !entry.content.trim() && lostOf(entry).length === entry.images.length
+
 const payloadOf = ({ content: msg, images, needsYouAnswers, answerOn }: QueuedMessage): SubmitPayload => ({
   msg,
-  images: [...images],
+  images: images.filter(({ data }) => data),
   needsYouAnswers,
   answerOn,
 })

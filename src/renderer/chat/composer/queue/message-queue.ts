@@ -30,7 +30,19 @@ export interface QueuedMessage {
 
 export const EMPTY_QUEUE: MessageQueue = { entries: [], isPaused: false, steering: [] }
 
-export const messageQueues = createKept(EMPTY_QUEUE, ({ entries }) => entries.length > 0)
+/** Of a window that has gone, it waits for the person. Of what was being steered, the conversation tells more. */
+export const messageQueues = createKept(EMPTY_QUEUE, ({ entries }) => entries.length > 0, {
+  record: 'queue',
+  name: 'messages',
+  restored: ({ entries, steering }) => ({
+    ...EMPTY_QUEUE,
+    entries: entries.filter(({ id }) => !steering.includes(id)),
+    isPaused: true,
+  }),
+})
+
+/** What was attached to a message and found no room on the disk. */
+export const lostOf = ({ images }: Pick<QueuedMessage, 'images'>) => images.filter(({ data }) => !data)
 
 /** How many messages of each chat wait for their turn. Loops hold back their ticks meanwhile. */
 export const queuedMessageCounts = {

@@ -22,6 +22,7 @@ export const messageQueueMessages = defineMessages<{
   removeFromQueue: NoValues
   dragToReorder: NoValues
   afterCompacting: NoValues
+  attachmentsLost: { count: number }
 }>({
   paused: { id: 'messageQueue.paused', defaultMessage: 'Paused' },
   next: { id: 'messageQueue.next', defaultMessage: 'Next' },
@@ -53,6 +54,10 @@ export const messageQueueMessages = defineMessages<{
   removeFromQueue: { id: 'messageQueue.removeFromQueue', defaultMessage: 'Remove this message from queue' },
   dragToReorder: { id: 'messageQueue.dragToReorder', defaultMessage: 'Drag messages to reorder priority' },
   afterCompacting: { id: 'messageQueue.afterCompacting', defaultMessage: 'Sends right after compacting' },
+  attachmentsLost: {
+    id: 'messageQueue.attachmentsLost',
+    defaultMessage: '{count, plural, one {# attachment} other {# attachments}} lost',
+  },
 })
 
 export const queuedLoopMessages = defineMessages<{

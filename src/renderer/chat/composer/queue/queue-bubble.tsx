@@ -19,12 +19,10 @@ import {
 import { cn } from '../../../foundation/look/cn.ts'
 import { textareaClass } from '../../../foundation/look/field-classes.ts'
 import { useComposerScope } from '../scope.ts'
-import { ageLabel, type QueuedMessage } from './message-queue.ts'
+import { ageLabel, lostOf, type QueuedMessage } from './message-queue.ts'
 import { messageQueueMessages as messages, queuedLoopMessages } from './messages.ts'
 
 const MOST_LETTERS = 80
-/** After an edit the person has had time to see what will go. */
-const RESUME_MS = 100
 
 interface QueueBubbleProps {
   entry: QueuedMessage
@@ -41,7 +39,7 @@ interface QueueBubbleProps {
 
 /** One message that waits. */
 export function QueueBubble({
-  entry: { id, content, timestamp, rewritten },
+  entry,
   position,
   isNext,
   isSteering,
@@ -53,6 +51,8 @@ export function QueueBubble({
 }: QueueBubbleProps) {
   const { formatMessage } = useIntl()
   const { queue } = useComposerScope().composer
+  const { id, content, timestamp, rewritten } = entry
+  const lost = lostOf(entry)
   const isEditing = rewritten !== undefined
   const [isOver, setOver] = useState(false)
   const sendNowText = useSendNowText(messages.stopAndSend)
@@ -142,6 +142,11 @@ export function QueueBubble({
           >
             {shortened(content, MOST_LETTERS)}
           </button>
+          {lost.length > 0 && (
+            <Chip tone="warn" title={lost.flatMap(({ name }) => name || []).join(', ')}>
+              {formatMessage(messages.attachmentsLost, { count: lost.length })}
+            </Chip>
+          )}
           <WaitBadge isCompacting={isCompacting} />
         </span>
       )}
@@ -221,7 +226,6 @@ function Editor({
   const end = (isSaved: boolean) => {
     if (isSaved && text.trim()) queue.edit(id, text)
     queue.rewrite(id, undefined)
-    setTimeout(queue.resume, RESUME_MS)
   }
   const press = (event: KeyboardEvent) => {
     if (event.nativeEvent.isComposing || event.shiftKey || (event.key !== 'Enter' && event.key !== 'Escape')) return

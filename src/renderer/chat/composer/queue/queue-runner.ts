@@ -54,7 +54,6 @@ export interface QueueRunner extends Pick<Store<MessageQueue>, 'get' | 'subscrib
   readonly edit: (id: string, content: string) => void
   /** What the person has made of an entry so far; nothing when they are done. */
   readonly rewrite: (id: string, text: string | undefined) => void
-  readonly resume: () => void
 }
 
 export function createQueueRunner(store: Store<MessageQueue>, { chat, send, steer, stop }: Outlets): QueueRunner {
@@ -154,9 +153,5 @@ export function createQueueRunner(store: Store<MessageQueue>, { chat, send, stee
       if (!isSteering(id)) change((queue) => withChanged(queue, id, { content }))
     },
     rewrite: (id, rewritten) => change((queue) => withChanged(queue, id, { rewritten })),
-    resume() {
-      change((queue) => ({ ...queue, isPaused: false, interruption: undefined }))
-      if (isFree()) drain()
-    },
   }
 }

@@ -142,6 +142,24 @@ describe('the queue', () => {
     expect(sent).toEqual(['better'])
   })
 
+  it('stays as the person stopped it when an entry is rewritten, or is not after all', () => {
+    const { queue, say, endTurn, idOf, sent, waiting } = chatWithQueue()
+    for (const text of ['delete the old branch', 'publish', 'stop']) say(text)
+    endTurn()
+    const id = idOf('publish')
+    for (const text of ['publish tomorrow', undefined]) {
+      queue.rewrite(id, 'publish it')
+      if (text) queue.edit(id, text)
+      queue.rewrite(id, undefined)
+      endTurn()
+    }
+    expect([sent, waiting(), queue.get().isPaused]).toEqual([
+      ['stop'],
+      ['delete the old branch', 'publish tomorrow'],
+      true,
+    ])
+  })
+
   it('waits for answers to the agent’s questions', () => {
     const { say, turn, sent } = chatWithQueue()
     say('a')
@@ -214,7 +232,7 @@ describe('the queue', () => {
     await sending
     endTurn()
     expect([waiting(), queue.get().isPaused, sent]).toEqual([['a'], true, []])
-    queue.resume()
+    await queue.sendNow(idOf('a'))
     expect(sent).toEqual(['a'])
   })
 

@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest'
+import type { ChatSessionSnapshot } from '../../engine/chat/chat-session-store.ts'
+import { buildUserMessage } from '../../engine/chat/user-message.ts'
+import { type PromptUnderWay, sortedOut } from './prompts-under-way.ts'
+
+const running = { chatState: 'streaming', activePromptAttemptId: 'a' } as const
+const loading = { session: undefined, chatState: 'loadingConversation' } as const
+
+test.each<[string, Partial<PromptUnderWay>, Partial<ChatSessionSnapshot>, string[], 'waits' | 'gone' | 'unsent']>([
+  ['one that has just left', {}, running, ['Go on'], 'waits'],
+  ['one that the engine answers', {}, { ...running, activeRunId: 'r' }, ['Go on'], 'gone'],
+  ['one whose turn has ended', {}, {}, ['Go on'], 'gone'],
+  ['one that goes into a running turn', { isSteered: true }, { ...running, activeRunId: 'r' }, [], 'waits'],
+  ['one of another window, while the chat loads', { isLeftBehind: true }, loading, [], 'waits'],
+  ['one of another window that arrived', { isLeftBehind: true }, {}, ['Go on'], 'gone'],
+  ['one of another window that did not', { isLeftBehind: true }, {}, ['Something else'], 'unsent'],
+  ['the second of its kind that arrived', { isLeftBehind: true, saidBefore: 1 }, {}, ['Go on', 'Go on'], 'gone'],
+  ['the second of its kind that did not', { isLeftBehind: true, saidBefore: 1 }, {}, ['Go on'], 'unsent'],
+])('%s', (_, facts, news, said, expected) => {
+  const prompt = { msg: 'Go on', images: [], saidBefore: 0, ...facts }
+  const chat = {
+    session: {},
+    chatState: 'idle',
+    messages: said.map((text) => buildUserMessage(text)),
+    activeRunId: null,
+    activePromptAttemptId: null,
+    pendingCancelPromptAttemptId: null,
+    ...news,
+  } as ChatSessionSnapshot
+  const { underWay, unsent } = sortedOut([prompt], chat)
+  expect(underWay.length ? 'waits' : unsent.length ? 'unsent' : 'gone').toBe(expected)
+})

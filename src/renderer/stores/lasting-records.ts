@@ -1,0 +1,215 @@
+import { isRecord } from '../../shared/is-record.ts'
+import { holdSharedLock } from './hold-shared-lock.ts'
+
+/*
+ * Records that outlive their page, by subject and name, in the database that all windows share. Each belongs to the page
+ * that wrote it, so that windows never write over each other's. What a page leaves behind, however it went, is taken over
+ * by the first that asks for it.
+ *
+ * Nobody waits for a write. One that fails, on a full disk for example, goes with the next.
+ */
+
+const STORE = 'records'
+/** For so long changes are gathered, so that typing costs a few writes and not one for each key. */
+const GATHER_MS = 250
+/** A page that is being closed is gone within that time, and one that is loaded anew is back. */
+const GOING_MS = 2000
+
+/** Long texts, such as pictures, stand beside their record and are written once, not whenever it changes. */
+const LONG = 50_000
+const LONG_TEXT = 'longText'
+type LongTexts = ReadonlyMap<string, number>
+
+/** With 0 for the record itself, and else the number of a long text of it. */
+type Key = [subject: string, page: string, name: string, longText: number]
+type Place = [subject: string, page?: string, name?: string]
+
+interface Due {
+  place: [subject: string, page: string, name: string]
+  read: () => unknown
+}
+
+/** Begins with the time, so that it also tells how old its records can be. */
+const ownPage = `${Date.now()} ${Math.random().toString(36).slice(2)}`
+const lockOf = (page: string) => `records-of-page:${page}`
+
+/** An array comes after every text and number. */
+const under = (place: Place) => IDBKeyRange.bound(place, [...place, []])
+
+let opening: Promise<IDBDatabase> | undefined
+
+function open(): Promise<IDBDatabase> {
+  const reopen = () => {
+    opening = undefined
+  }
+  opening ??= new Promise<IDBDatabase>((done, fail) => {
+    const request = indexedDB.open('vesk-lasting', 1)
+    request.onupgradeneeded = () => request.result.createObjectStore(STORE)
+    request.onerror = () => fail(request.error)
+    request.onsuccess = () => {
+      request.result.onclose = reopen
+      done(request.result)
+    }
+  })
+  opening.catch(reopen)
+  return opening
+}
+
+async function change(database: IDBDatabase, edit: (records: IDBObjectStore) => void): Promise<void> {
+  const transaction = database.transaction(STORE, 'readwrite')
+  edit(transaction.objectStore(STORE))
+  // A page that is going does not live to see it end by itself.
+  transaction.commit()
+  return new Promise((done, fail) => {
+    transaction.oncomplete = () => done()
+    transaction.onabort = () => fail(transaction.error)
+  })
+}
+
+async function read<T>(ask: (records: IDBObjectStore) => IDBRequest<T>): Promise<T> {
+  const request = ask((await open()).transaction(STORE).objectStore(STORE))
+  return new Promise((done, fail) => {
+    request.onsuccess = () => done(request.result)
+    request.onerror = () => fail(request.error)
+  })
+}
+
+function packed(value: unknown, known: LongTexts = new Map()) {
+  const longTexts = new Map<string, number>()
+  const text = JSON.stringify(value, (_, part) => {
+    if (typeof part !== 'string' || part.length < LONG) return part
+    const number = longTexts.get(part) ?? known.get(part) ?? Math.max(0, ...known.values(), ...longTexts.values()) + 1
+    longTexts.set(part, number)
+    return { [LONG_TEXT]: number }
+  })
+  return { text, longTexts }
+}
+
+/** A long text that found no room is empty. */
+const unpacked = (text: string, longTexts: ReadonlyMap<number, string>): unknown =>
+  JSON.parse(text, (_, part) =>
+    isRecord(part) && LONG_TEXT in part ? (longTexts.get(Number(part[LONG_TEXT])) ?? '') : part,
+  )
+
+const due = new Map<string, Due>()
+let dropped: IDBKeyRange[] = []
+/** What is there of each record's long texts. */
+const written = new Map<string, LongTexts>()
+let timer: ReturnType<typeof setTimeout> | undefined
+let writing = Promise.resolve()
+
+async function write() {
+  if (due.size + dropped.length === 0) return
+  const database = await open()
+  const records = [...due]
+  const ranges = dropped
+  due.clear()
+  dropped = []
+  const puts: [Key, string][] = []
+  for (const [id, { place, read }] of records) {
+    const value = read()
+    const known = written.get(id)
+    const { text, longTexts } = packed(value, known)
+    for (const [long, number] of longTexts)
+      if (!known?.has(long))
+        change(database, (store) => store.put(long, [...place, number])).catch((error) =>
+          console.warn('A part of what was written here is not stored:', error),
+        )
+    for (const [long, number] of known ?? [])
+      if (!longTexts.has(long)) ranges.push(IDBKeyRange.only([...place, number]))
+    written.set(id, longTexts)
+    if (value === undefined) {
+      ranges.push(under(place))
+      written.delete(id)
+    } else puts.push([[...place, 0], text])
+  }
+  if (ranges.length + puts.length === 0) return
+  try {
+    await change(database, (store) => {
+      for (const range of ranges) store.delete(range)
+      for (const [key, text] of puts) store.put(text, key)
+    })
+  } catch (error) {
+    for (const [id, record] of records) if (!due.has(id)) due.set(id, record)
+    dropped.push(...ranges)
+    throw error
+  }
+}
+
+/** Writes at once what has changed. */
+export function writeRecords(): Promise<void> {
+  clearTimeout(timer)
+  timer = undefined
+  writing = writing.then(write).catch((error) => console.warn('What was written here is not stored:', error))
+  return writing
+}
+
+/** Pages that are tested without a browser have none. */
+const hasDatabase = () => 'indexedDB' in globalThis
+let isFollowed = false
+
+/** The record is no longer what it was. It is read when it is written, and goes when there is none. */
+export function changeRecord(subject: string, name: string, read: () => unknown) {
+  if (!hasDatabase()) return
+  due.set(`${name} ${subject}`, { place: [subject, ownPage, name], read })
+  timer ??= setTimeout(writeRecords, GATHER_MS)
+  if (isFollowed) return
+  isFollowed = true
+  holdSharedLock(lockOf(ownPage))
+  addEventListener('pagehide', () => void writeRecords())
+}
+
+const keysOf = async (place?: Place) => (await read((records) => records.getAllKeys(place && under(place)))) as Key[]
+
+/**
+ * Offers each record of the subject that a page has left, and those of a page that is going a little later. What `take`
+ * refuses stays where it is.
+ */
+export async function inheritRecords(subject: string, take: (name: string, value: unknown) => boolean): Promise<void> {
+  if (!hasDatabase()) return
+  const pages = new Set((await keysOf([subject])).map(([, page]) => page))
+  pages.delete(ownPage)
+  const inherit = async (page: string) => {
+    const keys = await keysOf([subject, page])
+    const texts: string[] = await read((records) => records.getAll(under([subject, page])))
+    for (const name of new Set(keys.map(([, , name]) => name))) {
+      const parts = new Map(keys.flatMap((key, at) => (key[2] === name ? [[key[3], texts[at]!]] : [])))
+      const text = parts.get(0)
+      if (text === undefined || take(name, unpacked(text, parts))) dropped.push(under([subject, page, name]))
+    }
+    await writeRecords()
+  }
+  // A page that lives holds its lock, and of several that ask for it one is the first.
+  const inheritIfGone = (page: string) =>
+    navigator.locks.request(lockOf(page), { ifAvailable: true }, async (lock) => {
+      if (lock) await inherit(page)
+      return lock !== null
+    })
+  const isGoing = (page: string) =>
+    navigator.locks.request(lockOf(page), { signal: AbortSignal.timeout(GOING_MS) }, () => true).catch(() => false)
+  const inheritSoon = async (page: string) => {
+    if (!(await isGoing(page))) return
+    // If its window only loads it anew, that one comes first.
+    await new Promise((later) => setTimeout(later, GOING_MS))
+    await inheritIfGone(page)
+  }
+  const newestFirst = [...pages].sort().reverse()
+  await Promise.all(
+    newestFirst.map(async (page) => {
+      if (!(await inheritIfGone(page))) inheritSoon(page).catch((error) => console.warn('Not taken over:', error))
+    }),
+  )
+}
+
+/** Whatever any page has written of the subject. */
+export function forgetRecords(subject: string) {
+  if (!hasDatabase()) return
+  dropped.push(under([subject]))
+  void writeRecords()
+}
+
+/** Every subject of which there are records, with the time since which its newest page has been there. */
+export async function recordedSubjects(): Promise<ReadonlyMap<string, number>> {
+  const keys = await keysOf()
+  return new Map(keys.map(([subject, page]) => [subject, Number.parseInt(page, 10)]))
+}
