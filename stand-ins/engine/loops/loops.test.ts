@@ -153,7 +153,7 @@ test('what a window cuts off when it closes, another does at once', async () => 
 
 test('the person pauses, runs one tick, stops a tick, answers a question, and a restart pauses what was at work', async () => {
   drive(client)
-  await start({ goal: 'Go #ask:3 #wait:50', cadence: { kind: 'every', every: '10m' } })
+  await start({ goal: 'Go #ask:3 #wait:400', cadence: { kind: 'every', every: '10m' } })
   await until('running')
   expect((await control('pause')).loop!.statusReason).toEqual({ kind: 'by_you', afterTick: 1 })
   expect((await control('tickNow')).refusal!.reason).toBe('A tick is already running.')
