@@ -205,6 +205,12 @@ test('one card tells of a compaction, from its beginning to what was kept', asyn
   await expectAccessible(page)
   await card.last().getByRole('button', { name: 'Compact as written' }).click()
   await expect(card.last()).toContainText('Compacted following your note.')
+
+  await isIdle(page)
+  const told = await card.allTextContents()
+  await page.reload()
+  await expect(card).toHaveText(told)
+  await expect(chat(page).getByText('Vesk stopped before answering this')).toBeHidden()
 })
 
 test('each failure says under its answer what happened and what to do', async ({ vesk }) => {

@@ -444,6 +444,7 @@ export interface Pushes {
   'add-extension': (link: string) => void
   'open-shared-session': (link: string) => void
   'link-refused': (reason: LinkRefusal) => void
+  'files-damaged': (notices: { title: string; message: string }[]) => void
   'fatal-error': (message: string) => void
   'updater-event': (event: UpdaterEvent) => void
   'native-theme-updated': (appearance: { dark: boolean }) => void

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import type { StatusMessage } from '../../src/shared/protocol/engine-calls.ts'
 import type { SessionInfo } from '../../src/shared/protocol/sessions.ts'
 import { startTestEngine, type TestClient, type TestEngine } from './test-engine.ts'
 import { scenes } from './turns/scenes.ts'
@@ -16,7 +17,7 @@ interface Update {
   messageId?: string
   title?: string
   toolCallId?: string
-  status?: string
+  status?: string | StatusMessage
   content?: { type: string; text?: string }
   _meta?: {
     marlo?: { messageId?: string; created?: number; activeRunId?: string | null; cutOff?: boolean; steer?: boolean }
@@ -251,6 +252,16 @@ describe('a chat', () => {
       .flatMap(({ status }) => status?.compaction?.stage ?? [])
     expect([...new Set(stages)]).toEqual(['reading', 'writing', 'done'])
     expect(usage()).toBeLessThan(before / 2)
+
+    // Whoever opens the chat later sees how it ended, and is not told that an answer is missing.
+    await prompt(sessionId, '/compact This has to fail')
+    const [later, live] = [await engine.connect(), client.updates<Update>(sessionId)]
+    await later.request('session/load', { sessionId, cwd: engine.root })
+    const endings = (updates: Update[]) =>
+      updates.flatMap(({ status }) => (typeof status === 'object' && status.type === 'notice' ? [status] : []))
+    expect(endings(later.updates(sessionId))).toEqual(endings(live))
+    expect(endings(live).map(({ compaction }) => compaction?.stage)).toEqual(['done', 'failed'])
+    expect(later.updates<Update>(sessionId).some((update) => update._meta?.marlo?.cutOff)).toBe(false)
   })
 
   it('is found by its words, page by page, each one once', async () => {

@@ -24,6 +24,7 @@ beforeEach(() => {
 afterEach(() => {
   rmSync(folder, { recursive: true })
   vi.unstubAllEnvs()
+  vi.restoreAllMocks()
 })
 
 const stored = () => JSON.parse(readFileSync(path, 'utf8'))
@@ -61,11 +62,15 @@ describe('reading', () => {
     expect(readSettings(path)).toEqual(defaultSettings)
   })
 
-  test('a damaged file gives the defaults, and its content stays out of the log', () => {
-    const log = vi.spyOn(console, 'error').mockImplementation(() => {})
-    writeFileSync(path, '{"externalMarlod": {"secret": "hunter2"')
-    expect(readSettings(path)).toEqual(defaultSettings)
-    expect(log).toHaveBeenCalledWith('Failed to read settings.json, using defaults:', expect.anything())
+  test.each([
+    ['breaks off', '{"theme": "dark", "externalMarlod": {"secret": "hunter2"', { theme: 'dark' }],
+    ['has a setting of another kind', '{"theme": "dark", "seenAnnouncementIds": "hunter2"}', { theme: 'dark' }],
+    ['is no record', '["hunter2"]', {}],
+  ])('of a file that %s what is sound stays, and none of it gets into the log', (_name, content, sound) => {
+    const log = vi.spyOn(console, 'warn').mockImplementation(() => {})
+    writeFileSync(path, content)
+    for (const _start of [1, 2]) expect(readSettings(path)).toEqual({ ...defaultSettings, ...sound })
+    expect(log).toHaveBeenCalledOnce()
     expect(String(log.mock.calls)).not.toContain('hunter2')
   })
 })

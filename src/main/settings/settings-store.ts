@@ -14,7 +14,16 @@ import { openBackend, sealBackend } from './secret-at-rest.ts'
 type Stored = Record<string, unknown>
 
 const settingsPath = () => join(app.getPath('userData'), 'settings.json')
-const settingsFile = (path: string): JsonFile<Stored> => ({ path, isSound: isRecord, mode: 0o600 })
+const settingsFile = (path: string): JsonFile<Stored> => ({ path, isSound: isStored, mode: 0o600 })
+
+const kindOf = (value: unknown) => (Array.isArray(value) ? 'list' : isRecord(value) ? 'record' : typeof value)
+
+/** A setting of another kind than its default would be one that nobody can read. */
+const isStored = (value: unknown): value is Stored =>
+  isRecord(value) &&
+  Object.entries(defaultSettings).every(
+    ([key, usual]) => value[key] === undefined || kindOf(value[key]) === kindOf(usual),
+  )
 
 /** The shortcuts in force. Older versions stored a single one, which brings the window forward. */
 export function effectiveShortcutMap(settings: {

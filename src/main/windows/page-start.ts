@@ -1,9 +1,10 @@
-import type { BrowserWindow } from 'electron'
+import { BrowserWindow } from 'electron'
 import type { LinkRefusal } from '../../shared/channels.ts'
 import { errorText } from '../../shared/error-text.ts'
 import { receive } from '../channels.ts'
+import { onDamage, takeDamageNotices } from '../files/json-file.ts'
 import { mainLog } from '../log/main-log.ts'
-import { sendToWindow, windowOf } from '../reach.ts'
+import { sendToWindow, sendToWindows, windowOf } from '../reach.ts'
 import type { ChatWindowRequest } from './chat-window-request.ts'
 import { handLinkToPage } from './link-delivery.ts'
 
@@ -52,9 +53,17 @@ export function forgetPageStart(windowId: number): void {
   readyPages.delete(windowId)
 }
 
+/** Where a page is ready; else the next one that is hears of them. */
+function tellOfDamage(): void {
+  const ready = BrowserWindow.getAllWindows().filter(({ id }) => readyPages.has(id))
+  const notices = ready.length > 0 ? takeDamageNotices() : []
+  if (notices.length > 0) sendToWindows(ready, 'files-damaged', notices)
+}
+
 /** A page reports ready after every load; whatever waited for it is sent once. */
 export function registerPageStart(): void {
   receive('react-failed', (event) => setPageReady(windowOf(event)?.id ?? 0, false))
+  onDamage(tellOfDamage)
   receive('react-ready', (event) => {
     const window = windowOf(event)
     if (!window) return
@@ -72,6 +81,7 @@ export function registerPageStart(): void {
 
     if (pendingRefusal) sendToWindow(window, 'link-refused', pendingRefusal)
     pendingRefusal = undefined
+    tellOfDamage()
 
     const link = pendingDeepLinks.get(window.id)
     pendingDeepLinks.delete(window.id)

@@ -29,7 +29,7 @@ import { AppRoutes } from './routes.tsx'
 import { sessionsMessages } from './sessions/messages.ts'
 import { importSharedSession } from './sessions/session-commands.ts'
 import { guardDrops } from './window-events/drag-guard.ts'
-import { showEngineNotices } from './window-events/engine-notices.ts'
+import { showFileNotices } from './window-events/engine-notices.ts'
 import { shareSessionEvents } from './window-events/other-windows.ts'
 import { readWhatChanged } from './window-events/read-what-changed.ts'
 import { isSharedSessionLink } from './window-events/shared-session.ts'
@@ -115,7 +115,7 @@ export function AppInner() {
   useEffect(forgetDeletedChats, [])
   useEffect(shareSessionEvents, [])
   useEffect(readWhatChanged, [])
-  useEffect(showEngineNotices, [])
+  useEffect(showFileNotices, [])
   useEffect(guardDrops, [])
   useEffect(installPlatformEventHandler, [])
   useEffect(() => extensionLoads.add(showExtensionLoadResults), [])

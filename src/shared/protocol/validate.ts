@@ -27,6 +27,9 @@ export function validate<S extends AnySchema>(schema: S, value: unknown, subject
   return copy as Out<S>
 }
 
+/** Whether a value holds all that its schema declares. */
+export const fits = (schema: AnySchema, value: unknown): boolean => read(schema, value) !== MISFIT
+
 /** The members of a value that fit, each judged on its own: for records that may be wrong in places. */
 export function fittingMembers<S extends RecordSchema>(schema: S, value: unknown): Partial<Out<S>> {
   const members: Record<string, unknown> = {}

@@ -11,7 +11,7 @@ import { copyChatNodes } from '../nodes/chat-node-sets.ts'
 import { askForValues } from '../recipes/parameters.ts'
 import { createRecipeSession } from '../recipes/recipe-session.ts'
 import { hasRealTools } from '../tools/builtin-tools.ts'
-import { before, isForModelAlone, updateOf, wordsOf } from '../world/conversation.ts'
+import { before, isForModelAlone, noticesOf, updateOf, wordsOf } from '../world/conversation.ts'
 import { fullPath } from '../world/folders.ts'
 import { isKnownProvider } from '../world/providers.ts'
 import { chosenRecipe } from '../world/recipes.ts'
@@ -96,12 +96,8 @@ export function conversationRequests({ world, audience, turns, notes, nodes, loo
       const opened = open(client, session)
       for (const entry of entries) {
         if (!isForModelAlone(entry)) client.notify('session/update', { sessionId, update: updateOf(entry) })
-        for (const message of entry.notices ?? [])
-          audience.tellEngineUpdate(
-            sessionId,
-            { sessionUpdate: 'status_message', status: { type: 'notice', message } },
-            client,
-          )
+        for (const status of noticesOf(entry))
+          audience.tellEngineUpdate(sessionId, { sessionUpdate: 'status_message', status }, client)
       }
       turns.tellRun(session, client)
       turns.tellUsage(session, client)

@@ -66,6 +66,16 @@ export class KeptLoop {
 
   /** What was at work when the last engine ended waits until the person wants it to go on. */
   open() {
+    try {
+      this.#pauseWhatWasCutOff()
+    } catch (error) {
+      // Its times make no sense.
+      this.loop = undefined
+      this.error = (error as Error).message
+    }
+  }
+
+  #pauseWhatWasCutOff() {
     const { loop } = this
     const closedAt = this.#closedAt
     this.#closedAt = undefined

@@ -1,5 +1,6 @@
 import { ERROR_TAIL, LINK_RELAY_FAILED, NETWORK_ERROR, RESEND } from '../../../src/shared/engine-words.ts'
-import type { ServingIntentEntry } from '../../../src/shared/protocol/mlx-engine/status.ts'
+import { ServingIntentEntry } from '../../../src/shared/protocol/mlx-engine/status.ts'
+import { maybe, openRecord } from '../../../src/shared/protocol/schema.ts'
 import { notFound, refused } from '../failures.ts'
 import type { Turn } from '../turns/turn.ts'
 import type { World } from '../world/world.ts'
@@ -7,6 +8,8 @@ import { type Mac, type Permission, refOf } from './mac.ts'
 import { Speeds } from './speeds.ts'
 import { thisComputer } from './this-computer.ts'
 import { peerOf, type Way } from './way.ts'
+
+const shape = openRecord({ intent: maybe(ServingIntentEntry) })
 
 export const LOCAL_ENGINE = 'vexel'
 
@@ -106,7 +109,7 @@ export class Macs {
   }
 
   get #kept() {
-    return this.#world.part<{ intent?: ServingIntentEntry | null }>('serving-intent', () => ({}))
+    return this.#world.part<{ intent?: ServingIntentEntry | null }>('serving-intent', () => ({}), shape)
   }
 
   /** The turns that are requests on some way now. */

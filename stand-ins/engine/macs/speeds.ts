@@ -1,4 +1,9 @@
-import type { PlacementKey, SpeedEstimate, SpeedRecord } from '../../../src/shared/protocol/mlx-engine/placement.ts'
+import {
+  type PlacementKey,
+  type SpeedEstimate,
+  SpeedRecord,
+} from '../../../src/shared/protocol/mlx-engine/placement.ts'
+import { listOrEmpty, openRecord } from '../../../src/shared/protocol/schema.ts'
 import type { World } from '../world/world.ts'
 import { placementIdOf, type Way } from './way.ts'
 
@@ -6,6 +11,7 @@ type Run = Pick<SpeedRecord, 'promptTokens' | 'completionTokens' | 'prefillTps' 
   Partial<SpeedRecord>
 
 const MOST_RECORDS = 500
+const shape = openRecord({ records: listOrEmpty(SpeedRecord) })
 
 /** The speeds that were measured, the oldest first. */
 export class Speeds {
@@ -16,7 +22,7 @@ export class Speeds {
   }
 
   get #kept() {
-    return this.#world.part<{ records?: SpeedRecord[] }>('speeds', () => ({}))
+    return this.#world.part<{ records?: SpeedRecord[] }>('speeds', () => ({}), shape)
   }
 
   get path() {

@@ -1,3 +1,4 @@
+import { list, map, number, openRecord, string } from '../../../src/shared/protocol/schema.ts'
 import { knownModel, knownModels, withoutDate } from '../world/known-models.ts'
 import { keptOf, listProviders, type Provider, storedValue } from '../world/providers.ts'
 import type { SessionFacts } from '../world/sessions.ts'
@@ -10,10 +11,11 @@ interface Listing {
   at: string
   models: ListedModel[]
 }
+const Listing = openRecord({ at: string, models: list(openRecord({ id: string })) })
 
-const listingsOf = (world: World) => world.part<Record<string, Listing>>('listed-models', () => ({}))
+const listingsOf = (world: World) => world.part<Record<string, Listing>>('listed-models', () => ({}), map(Listing))
 /** Limits that servers named when a question was too long for them. */
-const limitsOf = (world: World) => world.part<Record<string, number>>('context-limits', () => ({}))
+const limitsOf = (world: World) => world.part<Record<string, number>>('context-limits', () => ({}), map(number))
 
 export function listingOf(world: World, providerId: string): Listing | undefined {
   const played = world.playedModels.get(providerId)

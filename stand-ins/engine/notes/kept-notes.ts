@@ -1,44 +1,54 @@
 import { basename } from 'node:path'
 import { crossNoteOpening } from '../../../src/shared/engine-words.ts'
-import type { InboxNote, NoteDelivery, NoteDraft, NoteReadHow } from '../../../src/shared/protocol/notes.ts'
+import { InboxNote, NoteDelivery, NoteDraft, NoteReadHow } from '../../../src/shared/protocol/notes.ts'
+import {
+  boolean,
+  list,
+  listOrEmpty,
+  type Out,
+  openRecord,
+  optional,
+  string,
+} from '../../../src/shared/protocol/schema.ts'
 import type { Session } from '../world/sessions.ts'
 import type { World } from '../world/world.ts'
 
 /** A chat as it was when a note named it. The note can outlive it. */
-export interface NamedChat {
-  sessionId: string
-  name: string
-  workingDir: string
-}
+const NamedChat = openRecord({ sessionId: string, name: string, workingDir: string })
+export type NamedChat = Out<typeof NamedChat>
+
+const Sending = openRecord({
+  at: string,
+  delivery: NoteDelivery,
+  status: InboxNote.fields.status,
+  offerWhenIdle: boolean,
+  /** When it was read or dismissed. */
+  closedAt: optional(string),
+  how: optional(NoteReadHow),
+})
+export type Sending = Out<typeof Sending>
 
 /** One note, which its sender sees as a draft and its target, once it is sent, in its inbox. */
-export interface Note {
-  id: string
-  from: NamedChat
-  to?: NamedChat
-  toQuery: string
-  resolution: NoteDraft['resolution']
+const Note = openRecord({
+  id: string,
+  from: NamedChat,
+  to: optional(NamedChat),
+  toQuery: string,
+  resolution: NoteDraft.fields.resolution,
   /** The ids of the chats that the words matched, if several did. */
-  candidates: string[]
-  text: string
-  createdAt: string
-  sent?: Sending
-}
-
-export interface Sending {
-  at: string
-  delivery: NoteDelivery
-  status: InboxNote['status']
-  offerWhenIdle: boolean
-  /** When it was read or dismissed. */
-  closedAt?: string
-  how?: NoteReadHow
-}
+  candidates: list(string),
+  text: string,
+  createdAt: string,
+  sent: optional(Sending),
+})
+export type Note = Out<typeof Note>
 
 export type SentNote = Note & Required<Pick<Note, 'to' | 'sent'>>
 
+const shape = openRecord({ notes: listOrEmpty(Note) })
+
 /** The oldest first. */
-export const keptNotes = (world: World) => world.part<{ notes: Note[] }>('notes', () => ({ notes: [] }))
+export const keptNotes = (world: World) => world.part<{ notes: Note[] }>('notes', () => ({ notes: [] }), shape)
 
 export const isSent = (note: Note): note is SentNote => note.sent !== undefined && note.to !== undefined
 

@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto'
 import type { SavedRecipe } from '../../../src/shared/protocol/recipes.ts'
+import { map, string } from '../../../src/shared/protocol/schema.ts'
 import { refused } from '../failures.ts'
 import { isOfFolder } from '../world/recipes.ts'
 import type { World } from '../world/world.ts'
@@ -11,7 +12,7 @@ type Filed = Pick<SavedRecipe, 'recipe' | 'file_path'>
  * others, so such a recipe counts only as it was when the person last scheduled it or gave it its command, with
  * their own edits since.
  */
-const shownOf = (world: World) => world.part<Record<string, string>>('shown-recipes', () => ({}))
+const shownOf = (world: World) => world.part<Record<string, string>>('shown-recipes', () => ({}), map(string))
 
 const fingerprint = ({ recipe }: Filed) => createHash('sha256').update(JSON.stringify(recipe)).digest('hex')
 

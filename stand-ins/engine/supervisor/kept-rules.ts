@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { isText, textOrNull, timeOrNull } from '../../../src/shared/checks.ts'
 import { membersOf } from '../../../src/shared/is-record.ts'
+import { listOrEmpty, oneOf, openRecord, string } from '../../../src/shared/protocol/schema.ts'
 import { type RuleScope, readRuleScope } from '../../../src/shared/supervisor/rule.ts'
 import { notFound, refused } from '../failures.ts'
 import type { World } from '../world/world.ts'
@@ -20,7 +21,19 @@ export interface KeptRule {
   examples?: { should_block: unknown[]; should_allow: unknown[] }
 }
 
-export const keptRules = (world: World) => world.part<{ rules: KeptRule[] }>('supervisor-rules', () => ({ rules: [] }))
+const shape = openRecord({
+  rules: listOrEmpty(
+    openRecord({
+      rule_id: string,
+      text: string,
+      state: oneOf('proposed', 'active', 'expired', 'revoked'),
+      applies: string,
+    }),
+  ),
+})
+
+export const keptRules = (world: World) =>
+  world.part<{ rules: KeptRule[] }>('supervisor-rules', () => ({ rules: [] }), shape)
 
 const wordsOf = (text: string) => new Set(text.toLowerCase().match(/[\p{L}\p{N}]+/gu))
 

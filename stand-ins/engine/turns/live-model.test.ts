@@ -235,14 +235,22 @@ describe('a model behind an endpoint', () => {
     await expect(prompt(sessionId)).rejects.toMatchObject({ message: expect.stringContaining('used up'), data })
   })
 
-  it('stops at any moment, and lets go of the server', async () => {
+  it('stops at any moment, lets go of the server, and knows what fills the context', async () => {
     const { sessionId } = await newChat()
+    const used = () => updates(sessionId).findLast((update) => update.used !== undefined)!.used!
     replies = [{ text: 'word '.repeat(500), pauseMs: 20 }]
     const answer = prompt(sessionId)
     await client.until(() => client.said(sessionId).length > 20)
     client.notify('session/cancel', { sessionId })
     expect(await answer).toEqual({ stopReason: 'cancelled' })
     await client.until(() => server.asked.at(-1)!.isGivenUp())
+    // The tools and the instructions above all.
+    expect(used()).toBeGreaterThan(1000)
+
+    const before = used()
+    replies = [{ status: 400 }]
+    await prompt(sessionId, 'And now?')
+    expect(used()).toBeGreaterThan(before)
   })
 
   it('takes a message between two questions, and stops at the limit of steps', async () => {

@@ -263,38 +263,46 @@ class Conversation {
       const message = LEFT_OUT[member]?.(question.model)
       if (message) turn.tell({ type: 'notice', message })
     }
-    for await (const piece of ask(this.#endpoint, question, { signal: turn.signal, chat: turn.session, leftOut })) {
-      if (piece.type === 'model') turn.resolvesTo(piece.name)
-      else if (piece.type === 'text' && piece.text) {
-        turn.say(piece.text)
-        answer.isEmpty &&= !piece.text.trim()
-        written += piece.text.length
-      } else if (piece.type === 'thought' && piece.text) {
-        turn.think(piece.text)
-        written += piece.text.length
-      } else if (piece.type === 'call') {
-        calls[piece.index] ??= { name: '', input: '' }
-        const call = calls[piece.index]!
-        call.name ||= piece.name ?? ''
-        call.input += piece.input ?? ''
-        written += piece.input?.length ?? 0
-        if (call.input.length > SHORT_INPUT && Date.now() - toldAt > TELL_MS) {
-          toldAt = Date.now()
-          this.#tellWriting(call)
+    const count = () =>
+      turn.count({
+        input: usage.input || Math.ceil(characters * this.#tokensPerCharacter),
+        output: usage.output || Math.ceil(written * this.#tokensPerCharacter),
+      })
+    try {
+      for await (const piece of ask(this.#endpoint, question, { signal: turn.signal, chat: turn.session, leftOut })) {
+        if (piece.type === 'model') turn.resolvesTo(piece.name)
+        else if (piece.type === 'text' && piece.text) {
+          turn.say(piece.text)
+          answer.isEmpty &&= !piece.text.trim()
+          written += piece.text.length
+        } else if (piece.type === 'thought' && piece.text) {
+          turn.think(piece.text)
+          written += piece.text.length
+        } else if (piece.type === 'call') {
+          calls[piece.index] ??= { name: '', input: '' }
+          const call = calls[piece.index]!
+          call.name ||= piece.name ?? ''
+          call.input += piece.input ?? ''
+          written += piece.input?.length ?? 0
+          if (call.input.length > SHORT_INPUT && Date.now() - toldAt > TELL_MS) {
+            toldAt = Date.now()
+            this.#tellWriting(call)
+          }
+        } else if (piece.type === 'kept') answer.kept = piece.value
+        else if (piece.type === 'end') answer.reason = piece.reason
+        else if (piece.type === 'usage') {
+          usage.input = piece.input ?? usage.input
+          usage.output = piece.output ?? usage.output
         }
-      } else if (piece.type === 'kept') answer.kept = piece.value
-      else if (piece.type === 'end') answer.reason = piece.reason
-      else if (piece.type === 'usage') {
-        usage.input = piece.input ?? usage.input
-        usage.output = piece.output ?? usage.output
       }
+    } catch (error) {
+      // What the model had read until it was stopped is in its context all the same.
+      if (turn.signal.aborted) count()
+      throw error
     }
     if (usage.input) this.#tokensPerCharacter = usage.input / characters
     if (usage.input + usage.output > this.#contextLimit) forgetContextLimit(this.#world, this.#provider.id, this.#model)
-    turn.count({
-      input: usage.input || Math.ceil(characters * this.#tokensPerCharacter),
-      output: usage.output || Math.ceil(written * this.#tokensPerCharacter),
-    })
+    count()
     answer.calls = calls.filter(Boolean)
     return answer
   }

@@ -9,6 +9,7 @@ import type { Tool } from '../tools/toolbox.ts'
 import {
   answerMoment,
   type ConversationUpdate,
+  type Notice,
   promptMoment,
   remember,
   tokensOf,
@@ -171,8 +172,8 @@ export class Turn {
   }
 
   tell(status: StatusMessage) {
-    // A scheduled run and a helper's chat are read afterwards.
-    if (status.type === 'notice' && !status.compaction && this.session.facts.type !== 'user') this.note(status.message)
+    // How a compaction ended belongs to the conversation. A scheduled run and a helper's chat are read afterwards.
+    if (status.type === 'notice' && (status.compaction || this.session.facts.type !== 'user')) this.note(status)
     else this.#tell(status)
   }
 
@@ -181,11 +182,11 @@ export class Turn {
   }
 
   /** A notice that is still there when the chat is opened again. */
-  note(message: string) {
+  note(notice: string | Notice) {
     const last = this.session.entries.at(-1)
-    if (last) last.notices = [...(last.notices ?? []), message]
+    if (last) last.notices = [...(last.notices ?? []), notice]
     this.session.conversationChanged()
-    this.#tell({ type: 'notice', message })
+    this.#tell(typeof notice === 'string' ? { type: 'notice', message: notice } : notice)
     this.startMessage()
   }
 

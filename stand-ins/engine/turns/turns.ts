@@ -208,7 +208,10 @@ export class Turns {
     if (turn.isCounted) return
     const { usage, summary } = session.facts
     const present = summary ? session.entries.filter(({ created }) => created > summary.from) : session.entries
-    const used = (summary?.tokens ?? 0) + tokensIn(present)
+    const prompt = present.findIndex(({ messageId }) => messageId === turn.promptId)
+    const own = present.slice(Math.max(0, prompt))
+    // Instructions and tools fill the context too; they are in what a provider has counted before.
+    const used = Math.max(usage.used + tokensIn(own), (summary?.tokens ?? 0) + tokensIn(present))
     usage.input += Math.max(0, used - turn.outputTokens)
     usage.output += turn.outputTokens
     usage.used = used

@@ -1,20 +1,31 @@
+import {
+  list,
+  listOrEmpty,
+  number,
+  type Out,
+  openRecord,
+  optional,
+  string,
+} from '../../../src/shared/protocol/schema.ts'
 import { notFound } from '../failures.ts'
 import { freeName, nameOfTitle } from './names.ts'
 import type { World } from './world.ts'
 
 /** A small HTML application that a chat built or a person brought. */
-export interface App {
-  name: string
-  uri: string
-  description: string
-  mcpServers: string[]
-  text: string
+const App = openRecord({
+  name: string,
+  uri: string,
+  description: string,
+  mcpServers: list(string),
+  text: string,
   /** Of its window. */
-  width?: number
-  height?: number
-}
+  width: optional(number),
+  height: optional(number),
+})
+export type App = Out<typeof App>
 
-export const appsOf = (world: World) => world.part<{ apps: App[] }>('apps', () => ({ apps: [] }))
+const shape = openRecord({ apps: listOrEmpty(App) })
+export const appsOf = (world: World) => world.part<{ apps: App[] }>('apps', () => ({ apps: [] }), shape)
 
 /** A picture or an archive that was read as text may hold something like a tag too, but also bytes that no text has. */
 export const isHtml = (text: string) => /<[a-z][a-z\d-]*(?:\s[^<>]*)?>/i.test(text) && !text.includes('\0')

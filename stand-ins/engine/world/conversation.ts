@@ -1,6 +1,17 @@
 import type { SessionUpdate } from '../../../src/shared/protocol/acp.ts'
 import type { ContentItem } from '../../../src/shared/protocol/content.ts'
+import type { StatusMessage } from '../../../src/shared/protocol/engine-calls.ts'
 import type { MessageInference } from '../../../src/shared/protocol/engine-meta.ts'
+import {
+  list,
+  number,
+  object,
+  openRecord,
+  openVariants,
+  optional,
+  string,
+  union,
+} from '../../../src/shared/protocol/schema.ts'
 
 type Kinds = 'user_message_chunk' | 'vevev_message_chunk' | 'vevev_thought_chunk' | 'tool_call' | 'tool_call_update'
 export type ConversationUpdate = Extract<SessionUpdate, { sessionUpdate: Kinds }>
@@ -14,8 +25,31 @@ export interface Entry {
   inference?: MessageInference
   update: ConversationUpdate
   /** What the engine told the person after it. */
-  notices?: string[]
+  notices?: (string | Notice)[]
 }
+
+export type Notice = Extract<StatusMessage, { type: 'notice' }>
+
+const piece = { content: openRecord({ type: string }) }
+const call = { toolCallId: string }
+
+/** What its file has to hold of an entry. What servers of strangers answered is kept as it came. */
+export const StoredEntry = openRecord({
+  messageId: string,
+  created: number,
+  update: openVariants('sessionUpdate', {
+    user_message_chunk: piece,
+    vevev_message_chunk: piece,
+    vevev_thought_chunk: piece,
+    tool_call: call,
+    tool_call_update: call,
+  }),
+  notices: optional(list(union(string, object))),
+})
+
+/** The notices after an entry, as a page is told of them. */
+export const noticesOf = ({ notices = [] }: Entry): Notice[] =>
+  notices.map((notice) => (typeof notice === 'string' ? { type: 'notice', message: notice } : notice))
 
 /** What the engine said to the model in the person's place. No page is told of it. */
 export const isForModelAlone = ({ update }: Entry) =>

@@ -1,10 +1,14 @@
 import { randomUUID } from 'node:crypto'
-import type { NeedsYouItem } from '../../../src/shared/protocol/session-activity.ts'
+import { listOrEmpty, openRecord } from '../../../src/shared/protocol/schema.ts'
+import { NeedsYouItem } from '../../../src/shared/protocol/session-activity.ts'
 import { notFound } from '../failures.ts'
 import type { Session } from './sessions.ts'
 import type { World } from './world.ts'
 
-export const questionsOf = (world: World) => world.part<{ items: NeedsYouItem[] }>('questions', () => ({ items: [] }))
+const shape = openRecord({ items: listOrEmpty(NeedsYouItem) })
+
+export const questionsOf = (world: World) =>
+  world.part<{ items: NeedsYouItem[] }>('questions', () => ({ items: [] }), shape)
 
 export const openQuestions = (world: World) => questionsOf(world).value.items.filter(({ status }) => status === 'open')
 

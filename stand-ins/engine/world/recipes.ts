@@ -3,15 +3,20 @@ import { basename, dirname, join } from 'node:path'
 import { readTextFile } from '../../../src/main/files/guarded-read.ts'
 import type { NewSessionMeta } from '../../../src/shared/protocol/acp.ts'
 import type { Recipe, SavedRecipe } from '../../../src/shared/protocol/recipes.ts'
+import { map, openRecord, optional, string } from '../../../src/shared/protocol/schema.ts'
 import { notFound } from '../failures.ts'
 import { freeName, nameOfTitle } from './names.ts'
 import { decodeRecipe, parseRecipe, recipeText } from './recipe-text.ts'
 import { writeWhole } from './saved-file.ts'
 import type { World } from './world.ts'
 
+interface Commands {
+  slashCommands: Record<string, string>
+}
+
 /** The slash commands, by the id of their recipe. */
 export const commandsOf = (world: World) =>
-  world.part<{ slashCommands: Record<string, string> }>('recipes', () => ({ slashCommands: {} }))
+  world.part('recipes', (): Commands => ({ slashCommands: {} }), openRecord({ slashCommands: optional(map(string)) }))
 
 const shared = (world: World) => join(world.configFolder, 'recipes')
 const ofFolder = (cwd: string) => join(cwd, '.marlo/recipes')

@@ -1,9 +1,10 @@
-import { mkdirSync, renameSync, rmSync, statSync } from 'node:fs'
-import { basename, dirname } from 'node:path'
+import { mkdirSync, rmSync, statSync } from 'node:fs'
+import { dirname } from 'node:path'
 import { readTextFile } from '../../../src/main/files/guarded-read.ts'
 import { writeFileSafely, writeFileSafelyMeanwhile } from '../../../src/main/files/safe-write.ts'
-import { parsedJson } from '../../../src/shared/parsed-json.ts'
+import { type AnySchema, object } from '../../../src/shared/protocol/schema.ts'
 import { writeFailure } from '../../../src/shared/write-failure.ts'
+import { isLeftAlone, readSound, setAside } from './sound-file.ts'
 import { report, settle } from './troubles.ts'
 
 /** Only the person reads what the engine keeps. */
@@ -60,7 +61,7 @@ export class SavedFile {
   }
 
   changed() {
-    if (this.#isRemoved) return
+    if (this.#isRemoved || isLeftAlone(this.path)) return
     this.#changes++
     unsaved.add(this)
     this.#writeSoon()
@@ -152,13 +153,24 @@ export class SavedRecord<T extends object> extends SavedFile {
   readonly value: T
   /** Called at every change, whoever makes it. */
   readonly watchers = new Set<() => void>()
+  readonly #shape: AnySchema
   /** Of the file as it was last read or written here. */
   #stamp: string
 
-  constructor(path: string, fresh: () => T) {
+  /** What the file lacks, or no longer tells, is as `fresh` has it. */
+  constructor(path: string, fresh: () => T, shape: AnySchema = object) {
     super(path, () => JSON.stringify(this.value, null, 1))
+    this.#shape = shape
     this.#stamp = stampOf(path)
-    this.value = readRecord(path) ?? fresh()
+    const { value, isDamaged } = readSound(path, shape)
+    this.value = Object.assign(fresh(), value)
+    if (isDamaged) this.#mend(value !== undefined)
+  }
+
+  #mend(isPartlyRead: boolean) {
+    setAside(this.path, isPartlyRead)
+    super.changed()
+    this.save()
   }
 
   protected override written() {
@@ -170,7 +182,10 @@ export class SavedRecord<T extends object> extends SavedFile {
     const stamp = stampOf(this.path)
     if (stamp === this.#stamp || unsaved.has(this)) return undefined
     this.#stamp = stamp
-    return parsedJson(readWhole(this.path) ?? '') as T | undefined
+    const { value, isDamaged } = readSound(this.path, this.#shape)
+    // What is known here is more than what is left there.
+    if (isDamaged) this.#mend(true)
+    return isDamaged ? undefined : (value as T | undefined)
   }
 
   override changed() {
@@ -182,26 +197,4 @@ export class SavedRecord<T extends object> extends SavedFile {
 function stampOf(path: string): string {
   const file = statSync(path, { throwIfNoEntry: false })
   return `${file?.ino} ${file?.mtimeMs}`
-}
-
-/** A file that does not parse is set aside, never written over. */
-function readRecord<T>(path: string): T | undefined {
-  const text = readWhole(path)
-  if (text === undefined) return undefined
-  try {
-    return JSON.parse(text)
-  } catch {
-    putAside(path)
-    return undefined
-  }
-}
-
-/** For a file whose content makes no sense: Vesk goes on without it, and the person hears where it is. */
-export function putAside(path: string) {
-  const aside = `${path}.corrupt-${Date.now()}`
-  renameSync(path, aside)
-  report(path, {
-    title: `${basename(path)} could not be read`,
-    message: `Vesk goes on without it. It is kept as ${aside}.`,
-  })
 }

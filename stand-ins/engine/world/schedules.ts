@@ -1,6 +1,15 @@
 import { existsSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import type { Recipe, SavedRecipe } from '../../../src/shared/protocol/recipes.ts'
+import {
+  boolean,
+  listOrEmpty,
+  nullable,
+  type Out,
+  openRecord,
+  optional,
+  string,
+} from '../../../src/shared/protocol/schema.ts'
 import { notFound, refused } from '../failures.ts'
 import { checkSchedulable } from '../recipes/parameters.ts'
 import { nextDue, parseCron } from './cron.ts'
@@ -9,22 +18,24 @@ import { recipeText, runnable } from './recipe-text.ts'
 import { writeWhole } from './saved-file.ts'
 import type { World } from './world.ts'
 
-export interface Schedule {
-  id: string
+const Schedule = openRecord({
+  id: string,
   /** The recipe's file: a saved recipe, or a copy that is the job's own. */
-  source: string
-  cron: string
-  workingDir: string | null
-  paused: boolean
+  source: string,
+  cron: string,
+  workingDir: nullable(string),
+  paused: boolean,
   /** When its last run began. */
-  lastRun: string | null
+  lastRun: nullable(string),
   /** Older runs under its name are those of a job that was removed. */
-  createdAt?: string
-}
+  createdAt: optional(string),
+})
+export type Schedule = Out<typeof Schedule>
 
 type Times = Pick<Schedule, 'cron' | 'workingDir'>
 
-const recordOf = (world: World) => world.part<{ jobs: Schedule[] }>('schedules', () => ({ jobs: [] }))
+const shape = openRecord({ jobs: listOrEmpty(Schedule) })
+const recordOf = (world: World) => world.part<{ jobs: Schedule[] }>('schedules', () => ({ jobs: [] }), shape)
 
 /** The jobs, with what another engine over this folder has changed: what was paused or removed there must not run here. */
 export function schedulesOf(world: World) {

@@ -9,6 +9,9 @@ const listeners = new Set<(trouble: Trouble) => void>()
 
 export const openTroubles = (): Trouble[] => [...troubles.values()]
 
+/** Whether this process has anybody to tell. Those that only read a world have not. */
+export const isHeard = () => listeners.size > 0
+
 export function onTrouble(listener: (trouble: Trouble) => void) {
   listeners.add(listener)
 }

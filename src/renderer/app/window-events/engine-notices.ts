@@ -1,14 +1,28 @@
 import { engineNotices } from '../../engine/connection/engine-connection.ts'
 import { toastWarning } from '../../foundation/toast/toast.ts'
 
-/** Shows what the engine has to tell the person, whatever they look at. The same is told again when a window reconnects. */
-export function showEngineNotices(): () => void {
+interface Notice {
+  title: string
+  message: string
+}
+
+/** The same may be told again when a window reconnects. */
+const showNotice = ({ title, message }: Notice) => toastWarning(title, message, { id: `${title}\n${message}` })
+
+/** Shows what the engine and the main process have to tell of their files, whatever the person looks at. */
+export function showFileNotices(): () => void {
   let shown = 0
   const show = () => {
     const notices = engineNotices.get()
-    for (const { title, message } of notices.slice(shown)) toastWarning(title, message, { id: `${title}\n${message}` })
+    notices.slice(shown).forEach(showNotice)
     shown = notices.length
   }
   show()
-  return engineNotices.subscribe(show)
+  const end = engineNotices.subscribe(show)
+  const hear = (_: unknown, notices: Notice[]) => notices.forEach(showNotice)
+  window.desktopBridge.on('files-damaged', hear)
+  return () => {
+    end()
+    window.desktopBridge.off('files-damaged', hear)
+  }
 }
