@@ -92,6 +92,15 @@ test('a second node answers one turn when the first is down, and the two are sav
   await failNext('setChatNodes')
   await page.getByRole('button', { name: 'Add Cellar to this chat' }).click()
   await expect(page.getByTestId('add-chat-node-refusals')).toHaveText('Not addedThe disk is full.')
+  const notices = await watchNotices(page)
+  const closed = { isHeld: true, error: { message: 'The engine is busy.' } }
+  await vesk.engine({ do: 'plan', method: '_marlo/unstable/nodes/setChatNodes', ...closed })
+  await page.getByRole('button', { name: 'Add Cellar to this chat' }).click()
+  await page.getByTestId('add-chat-node-dialog').getByRole('button', { name: 'Close' }).click()
+  await vesk.engine({ do: 'release' })
+  await expect.poll(notices).toMatch(/Not added: Cellar.*The engine is busy\./)
+  await choose(page, 'chat-nodes-add')
+  await expect(page.getByTestId('add-chat-node-refusals')).toContainText('The engine is busy.')
   // However long the next read takes, the new set does not pass for a removed one.
   await vesk.engine({ do: 'plan', method: '_marlo/unstable/nodes/read', isHeld: true, times: 0 })
   await expect(page.getByRole('button', { name: 'Add Cellar to this chat' })).toBeFocused()
@@ -115,7 +124,6 @@ test('a second node answers one turn when the first is down, and the two are sav
   await openMenu(page)
   const onNext = page.getByTestId('chat-nodes-answer-on-next')
   await failNext('setChatNodes')
-  const notices = await watchNotices(page)
   await onNext.click()
   await expect.poll(notices).toContain('This chat’s nodes were not changed')
   await onNext.click()
@@ -130,6 +138,19 @@ test('a second node answers one turn when the first is down, and the two are sav
   await name.press('Enter')
   await expect(page.getByTestId('save-chat-nodes-refusals')).toContainText('The disk is full.')
   await expectAccessible(page)
+
+  // A refusal that comes after the dialog was closed is told, and the name is not typed again.
+  const error = { message: 'No room.' }
+  await vesk.engine({ do: 'plan', method: '_marlo/unstable/nodes/write', isHeld: true, error })
+  await name.press('Enter')
+  await expect(page.getByTestId('save-chat-nodes-save')).toBeDisabled()
+  await page.getByTestId('save-chat-nodes-dialog').getByRole('button', { name: 'Cancel' }).click()
+  await expect(name).toHaveCount(0)
+  await vesk.engine({ do: 'release' })
+  await expect.poll(notices).toMatch(/Not saved: Two rooms.*No room\./)
+  await openMenu(page)
+  await page.getByTestId('chat-nodes-save').click()
+  await expect(name).toHaveValue('Two rooms')
   await name.press('Enter')
   await expect(chip(page)).toContainText('Two rooms')
   await openMenu(page)

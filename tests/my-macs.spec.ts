@@ -178,6 +178,7 @@ test('what is open about another Mac stays while that is away, and says so', asy
   await setStudio(vesk, { online: false })
   await expect(away).toContainText('Studio is offline on Quorvane Link')
   await expect(log).toContainText('step 1 of')
+  await expect(page.getByTestId('job-dialog-cancel')).toBeDisabled()
   await setStudio(vesk, { online: true })
   await expect(away).toBeHidden()
   await page.getByTestId('job-dialog').getByRole('button', { name: 'Close' }).click()
@@ -199,6 +200,10 @@ test('what is open about another Mac stays while that is away, and says so', asy
   await vesk.engine({ do: 'release' })
   await expect(page.getByTestId('free-memory-after')).toContainText('free')
   expect(await vesk.calls('memoryFree')).toHaveLength(1)
+  const everything = page.getByTestId('free-memory-nuclear-open')
+  await expect(everything).toBeEnabled()
+  await setStudio(vesk, { online: false })
+  await expect(everything).toBeDisabled()
 })
 
 test('leaving the Link asks before it cuts an answer from another Mac', async ({ vesk }) => {

@@ -213,6 +213,15 @@ test('a model that the other Mac lacks is copied there and starts by itself', as
   await page.getByTestId('placement-copy-first-peer').click()
   await expect(page.getByTestId('placement-copying-peer')).toHaveText(/— [1-9]\d?% · it starts when the copy lands/)
   await expect(page.getByTestId('placement-copying-split')).not.toContainText('it starts')
+  await goTo(page, '/')
+  await goTo(page, ENGINE_TAB)
+  await pick(page, MODELS.thisMacOnly)
+  await expect(page.getByTestId('placement-copying-peer')).toContainText('it starts when the copy lands')
+
+  // It also starts while the person is elsewhere.
+  await goTo(page, '/')
   await set(vesk, { 'mac-studio': { hold: null } })
+  await expect.poll(async () => (await vesk.calls('remoteSingleStart')).length).toBe(1)
+  await goTo(page, ENGINE_TAB)
   await expect(liveChip(page, 'peer')).toHaveText('Running')
 })

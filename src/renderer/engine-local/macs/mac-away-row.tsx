@@ -2,7 +2,7 @@ import { useIntl } from 'react-intl'
 import { StatusRow } from '../../foundation/kit/status-row.tsx'
 import type { Mac } from '../../serving/macs/mac.ts'
 import { macAwayText, macStateWord, unreachableText } from '../../serving/macs/mac-texts.ts'
-import { useMacs } from '../../serving/macs/use-macs.ts'
+import { useIsOnline } from '../../serving/macs/use-macs.ts'
 
 function Row({ isOnline, text }: { isOnline: boolean; text: string | null }) {
   const state = macStateWord(useIntl(), isOnline ? 'off' : 'offline')
@@ -16,6 +16,6 @@ export const UnreachableMacRow = ({ mac }: { mac: Mac }) => (
 
 /** Says in a dialog that the Mac which it is about is away. Shows itself while that is so. */
 export function MacAwayRow({ nodeId, name }: { nodeId: string; name: string }) {
-  const isOnline = useMacs(({ macs }) => macs.some((mac) => mac.nodeId === nodeId && mac.online))
+  const isOnline = useIsOnline(nodeId)
   return <Row isOnline={isOnline} text={macAwayText(useIntl(), { online: isOnline, name })} />
 }

@@ -46,9 +46,9 @@ function MemoryOfMac({ tuned }: { tuned: TunedMac }) {
         physicalBytes={figures.physicalBytes}
       />
       <AttentionKernelsPanel tuned={tuned} />
-      <div data-testid="mlx-memory-wired" data-remote={!!nodeId} className="empty:hidden" onChange={tuned.keepMac}>
+      <div data-testid="mlx-memory-wired" data-remote={!!nodeId} className="empty:hidden">
         {machine && figures.othersBytes !== null && (
-          <WiredLimitCard machine={machine} macName={mac.name} nodeId={nodeId} othersBytes={figures.othersBytes} />
+          <WiredLimitCard tuned={tuned} machine={machine} othersBytes={figures.othersBytes} />
         )}
         {/* A guided tour that begins now must find its place. */}
         {!machine && !error && (

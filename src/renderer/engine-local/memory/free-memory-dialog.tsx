@@ -8,6 +8,7 @@ import { LoadingLine, Spinner } from '../../foundation/kit/spinner.tsx'
 import { type ConfirmationRequest, useConfirm } from '../../foundation/kit/use-confirm.tsx'
 import { radii, surfaces, toneOutline, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
+import { useIsOnline } from '../../serving/macs/use-macs.ts'
 import { MacAwayRow } from '../macs/mac-away-row.tsx'
 import { FitVerdictNote } from './fit-verdict-note.tsx'
 import { FreeEverything } from './free-everything.tsx'
@@ -29,6 +30,8 @@ export function FreeMemoryDialog({ onClose, ...aim }: FreeMemoryTarget & { onClo
     useMemoryFreeing(aim)
   const [view, setView] = useState<'list' | 'everything'>('list')
 
+  const isOnline = useIsOnline(target)
+  const isAway = Boolean(target) && !isOnline
   const isBusy = busyId !== undefined
   const isRemoteOff = Boolean(target) && holders?.quitAppsAllowed === false
   const knowsProtected = unreadReason === undefined
@@ -107,7 +110,7 @@ export function FreeMemoryDialog({ onClose, ...aim }: FreeMemoryTarget & { onClo
           {target && <MacAwayRow nodeId={target} name={mac} />}
           {!holders && !failure && <LoadingLine>{say(messages.loading)}</LoadingLine>}
           {holders && (
-            <>
+            <fieldset disabled={isAway} className="contents">
               {verdict && <FitVerdictNote verdict={verdict} />}
               {result && <FreeOutcome result={result} actionFor={forceStopButton} />}
               <div className="flex flex-wrap gap-2">
@@ -165,7 +168,7 @@ export function FreeMemoryDialog({ onClose, ...aim }: FreeMemoryTarget & { onClo
                   actions={knowsProtected ? actions : undefined}
                 />
               )}
-            </>
+            </fieldset>
           )}
         </div>
         <div className="-mt-px flex items-center gap-3 border-t border-qv-border px-5 py-3">

@@ -4,16 +4,18 @@ import { filledIn } from '../../../shared/protocol/filled-in.ts'
 import { PlacementCandidate } from '../../../shared/protocol/mlx-engine/placement.ts'
 import { SplitConfig, SplitStatus } from '../../../shared/protocol/mlx-engine/split.ts'
 import { MlxEngineStatus } from '../../../shared/protocol/mlx-engine/status.ts'
+import { toastError } from '../../foundation/toast/toast.ts'
 import { createMacs } from '../../serving/macs/create-macs.ts'
 import { engine, intl, pass, setStage } from '../../serving/macs/scripted-engine.fixture.ts'
 import type { PlacementWay } from '../../serving/placement/placement-ways.ts'
 import { recordSplitEdit } from '../../serving/split/split-edit-registry.ts'
 import type { Card } from './card.ts'
 import { copyThenRun, measureWay, runWay } from './card-actions.ts'
-import { THIS_MAC, waySaves, wayWork } from './card-work.ts'
+import { startsAfterCopy, THIS_MAC, waySaves, wayWork } from './card-work.ts'
 import { saveKey, saveWayAsNode } from './save-way-as-node.ts'
 import { type Engines, isTooSmallForLive, servingNowWays } from './way-facts.ts'
 
+vi.mock('../../foundation/toast/toast.ts', () => ({ toastError: vi.fn() }))
 vi.mock('../../engine/connection/engine-connection.ts', () => import('../../serving/macs/scripted-engine.fixture.ts'))
 
 const MODEL = 'maker/Wren'
@@ -197,9 +199,38 @@ describe('Run', () => {
 })
 
 describe('the start after a copy', () => {
+  const serve = (modelId: string) => {
+    engine.answers.status = () => ({ status: { state: 'running', modelId } })
+  }
+
+  it('comes when the page was left while it was copied, and a copy that fails by then is told of', async () => {
+    const { card, studio } = await open()
+    engine.answers.replicaProgress = () => ({ progress: { state: 'copying' } })
+    copyThenRun(card, peer, studio)
+    await pass(2000)
+    leavePage()
+    const { card: later } = await open()
+    expect(startsAfterCopy.isRunning(`${MODEL}|n2`)).toBe(true)
+    engine.answers.replicaProgress = () => ({ progress: { state: 'done' } })
+    await pass(3000)
+    expect(engine.callsOf('remoteSingleStart')).toEqual([{ peer: 'n2', modelId: MODEL }])
+
+    copyThenRun(later, peer, studio)
+    leavePage()
+    engine.answers.replicaProgress = () => ({ progress: { state: 'failed', error: 'The cable was pulled.' } })
+    await pass(3000)
+    expect(toastError).toHaveBeenLastCalledWith(
+      'Run it · Wren',
+      expect.stringContaining('nothing started: The cable was pulled.'),
+    )
+    engine.calls = []
+    await pass(3000)
+    expect(engine.callsOf('replicaProgress')).toEqual([])
+  })
+
   it.each([
     ['waits for the operation that runs', () => {}, [{ peer: 'n2', modelId: MODEL }]],
-    ['is dropped when the page is left while it waits', () => leavePage(), []],
+    ['gives way to a model that was started meanwhile', () => serve('maker/Osprey'), []],
   ])('%s', async (_, meanwhile, starts) => {
     const { card, studio } = await open()
     const measuring = engine.hold('measureSpeed')

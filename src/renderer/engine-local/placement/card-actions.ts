@@ -13,11 +13,21 @@ import type { Card } from './card.ts'
 import { failureText, namesOf, wayWhereLabel } from './card-texts.ts'
 import { type CardNotice, Refusal, startedHere, startsAfterCopy, THIS_MAC, wayWork, whenFree } from './card-work.ts'
 import { cardMessages as messages } from './messages.ts'
-import { hasUnsavedSplit, refuseUnsavedSplit, startWay, stopForSwitch, stopSplitAndWait } from './start-way.ts'
+import {
+  hasUnsavedSplit,
+  refuseIfOthersServe,
+  refuseUnsavedSplit,
+  startWay,
+  stopForSwitch,
+  stopSplitAndWait,
+} from './start-way.ts'
 import { wayEngineKind, wayIdentity } from './way-facts.ts'
 
 /** Says how far it is, in the card and wherever the person comes back to it. */
 type Say = (step: string) => void
+
+/** Heads the notice of a failure that no card shows. */
+const runTitle = ({ intl, modelId }: Card) => dotted(intl.formatMessage(messages.runIt), modelShortName(modelId))
 
 function operate(
   card: Card,
@@ -37,7 +47,7 @@ function operate(
         const more = error instanceof Refusal ? error.more : {}
         throw new Refusal(redactRelayTokens(said), { ...more, detail: redactRelayTokens(more.detail) })
       }),
-    failed: dotted(intl.formatMessage(messages.runIt), modelShortName(modelId)),
+    failed: runTitle(card),
   })
 }
 
@@ -119,18 +129,24 @@ export const measureWay = (card: Card, way: PlacementWay, placementId: string) =
 
 /** The start stops nothing that serves: by the time the copy lands, nobody may be there to be asked. */
 export function copyThenRun(card: Card, way: PlacementWay, lacking: Mac) {
-  const { macs, modelId } = card
-  if (!macs.copy(modelId, SELF_MAC_KEY, lacking.key)) return
-  const key = copyJobKey(modelId, lacking.key)
-  startsAfterCopy.put(key, wayIdentity(modelId, way))
-  macs.whenCopied(key, (isPageOpen) =>
-    whenFree(async () => {
-      if (!isPageOpen()) return
-      await operate(card, 'run', { ...way, mac: lacking }, async (say) => {
-        await startWay(card, way, say)
-        return startedNotice(card, way)
-      })
+  const { intl, macs, modelId } = card
+  const { key: toKey, name } = lacking
+  if (!macs.copy(modelId, SELF_MAC_KEY, toKey)) return
+  const key = copyJobKey(modelId, toKey)
+  void startsAfterCopy.begin(key, {
+    about: wayIdentity(modelId, way),
+    work: async () => {
+      if (!(await macs.whenCopied(key))) return
+      await whenFree(() =>
+        operate(card, 'run', { ...way, mac: lacking }, async (say) => {
+          await refuseIfOthersServe(card)
+          await startWay(card, way, say)
+          return startedNotice(card, way)
+        }),
+      )
       await card.planAgain()
-    }),
-  )
+    },
+    failed: runTitle(card),
+    reason: (error) => intl.formatMessage(messages.copyThenFailed, { name, reason: failureText(intl, error) }),
+  })
 }

@@ -48,14 +48,17 @@ export const waySaves = createBegun<SavedWay>()
 /** The ways that were started from a card and are no nodes yet, by their identity. */
 export const startedHere = createMapStore<true>()
 
-/** By `copyJobKey`: the identity of the way that starts when that copy lands. */
-export const startsAfterCopy = createMapStore<string>()
+/** By `copyJobKey`, and about the identity of the way that starts when that copy has landed. */
+export const startsAfterCopy = createBegun<void, string>()
 
-export function whenFree(step: () => void) {
+/** Begins the step in the moment in which nothing else is done to the ways. */
+export function whenFree<T>(step: () => Promise<T>): Promise<T> {
   if (!wayWork.isRunning(THIS_MAC)) return step()
-  const stop = wayWork.subscribe(() => {
-    if (wayWork.isRunning(THIS_MAC)) return
-    stop()
-    step()
+  return new Promise((resolve) => {
+    const stop = wayWork.subscribe(() => {
+      if (wayWork.isRunning(THIS_MAC)) return
+      stop()
+      resolve(step())
+    })
   })
 }

@@ -98,8 +98,8 @@ export function refuseUnsavedSplit({ intl }: Card): never {
 /** A start that waited for a copy finds the split as it is saved by then. */
 const savedSplit = ({ engines }: Card) => (currentDistributedStatus() ?? engines.distributed)?.config ?? null
 
-/** Until a split can start, minutes may pass, in which somebody may have started another model. */
-async function refuseIfOthersServe({ intl, modelId, macs, servingNow }: Card) {
+/** Until a copy has landed or a split can start, minutes pass, in which somebody may have started another model. */
+export async function refuseIfOthersServe({ intl, modelId, macs, servingNow }: Card) {
   // What cannot be read is not known to serve.
   const read = <T>(call: Promise<T>) => answered(call).catch(() => null)
   const [single, remote, distributed] = await Promise.all([

@@ -1,11 +1,11 @@
 import { formatModelSize } from '../../../shared/figures/sizes.ts'
 import type { EngineModel } from '../../../shared/protocol/mlx-engine/models.ts'
+import { useBegun } from '../../foundation/begun/use-begun.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { tabularNums } from '../../foundation/look/class-maps.ts'
 import { copyMinutes, type Mac, SELF_MAC_KEY } from '../../serving/macs/mac.ts'
 import { copyJobKey, isCopyActive } from '../../serving/macs/transfers/copy-job.ts'
 import type { PlacementWay } from '../../serving/placement/placement-ways.ts'
-import { useStore } from '../../stores/use-store.ts'
 import { MeterBar } from '../meter-bar.tsx'
 import { copyPercent } from '../models/copy-percent.ts'
 import { LinkKindIcon } from '../models/link-kind-icon.tsx'
@@ -55,12 +55,12 @@ export function CopyHints({ card, way, lacking, own }: CopyProps) {
   const { intl, modelId } = card
   const { name } = lacking
   const job = jobOf(card, lacking)
-  const waiting = useStore(startsAfterCopy).get(copyJobKey(modelId, lacking.key))
+  const { running: start } = useBegun(startsAfterCopy, copyJobKey(modelId, lacking.key))
   if (job && isCopyActive(job)) {
     const pct = copyPercent(job.progress?.copiedBytes ?? 0, job.progress?.totalBytes ?? 0)
-    // A copy that was begun elsewhere, or before the page was left, starts nothing.
+    // A copy that was begun elsewhere starts nothing.
     const text =
-      waiting === wayIdentity(modelId, way) && card.macs.isCopyAwaited(job.key)
+      start?.about === wayIdentity(modelId, way)
         ? intl.formatMessage(messages.copyingThen, { name, pct })
         : intl.formatMessage(messages.copying, { name, pct })
     return (

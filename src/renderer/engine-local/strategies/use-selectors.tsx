@@ -10,7 +10,7 @@ import { SearchableSelect, type SelectOption } from '../../foundation/kit/search
 import { StatusRow } from '../../foundation/kit/status-row.tsx'
 import { useKeptFocus } from '../../foundation/kit/use-kept-focus.ts'
 import { anyNodeMessages } from '../../serving/nodes/messages.ts'
-import { writeNodes } from '../../serving/nodes/try-nodes-write.ts'
+import { writeNodes } from '../../serving/nodes/write-nodes.ts'
 import { eligibilityReasonText } from './eligibility-reason-text.ts'
 import { selectorMessages as messages } from './messages.ts'
 import {

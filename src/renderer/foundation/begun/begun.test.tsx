@@ -94,6 +94,19 @@ it('says in one place why the newest of several failed, until one has gone well'
   act(() => void raises.begin('air', order(second.work)))
   await second.end('24 GB')
   expect(result.current.error).toBeUndefined()
+
+  // One that was begun before it may fail after it.
+  const slow = held()
+  act(() => void raises.begin('studio', order(slow.work)))
+  await act(
+    async () =>
+      void raises.begin(
+        'air',
+        order(async () => '24 GB'),
+      ),
+  )
+  await slow.end(new Error('Nobody answered'))
+  expect(result.current.error).toEqual(new Error('Nobody answered'))
 })
 
 it('shows how far it is, and only the newest of what may be asked for again', async () => {

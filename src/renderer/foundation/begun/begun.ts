@@ -19,6 +19,8 @@ export interface Begun<Answer, About> {
   readonly since: number
   /** While there is none, it runs. */
   readonly end?: End<Answer>
+  /** Of several, the one that ended last has the highest. */
+  readonly endedAs?: number
 }
 
 export type Beginning<Answer, About> = {
@@ -52,6 +54,7 @@ export interface BegunKind<Answer, About> {
 export function createBegun<Answer = void, About = undefined>({ isRepeatable = false } = {}): BegunKind<Answer, About> {
   const all = createStore<ReadonlyMap<string, Begun<Answer, About>>>(new Map())
   const screens = new Map<string, number>()
+  let ends = 0
   const get = (subject: string) => all.get().get(subject)
   const isRunning = (subject: string) => get(subject) !== undefined && get(subject)!.end === undefined
 
@@ -80,7 +83,7 @@ export function createBegun<Answer = void, About = undefined>({ isRepeatable = f
       (error): End<Answer> => ({ ok: false, error }),
     )
     const isNewest = get(subject) === mine
-    show({ end })
+    show({ end, endedAs: ++ends })
     if (!end.ok && isNewest && !screens.has(subject)) toastError(failed, redactRelayTokens(reason(end.error)))
     return end
   }

@@ -1,7 +1,7 @@
 import { useCallback, useSyncExternalStore } from 'react'
 import type { Begun, BegunKind } from './begun.ts'
 
-/** How several actions of one kind stand, for a screen that says in one place why the newest has failed. */
+/** How several actions of one kind stand, for a screen that says in one place why the last one to end has failed. */
 export function useBegunAmong<Answer, About>(
   kind: BegunKind<Answer, About>,
   subjects: readonly string[],
@@ -19,12 +19,12 @@ export function useBegunAmong<Answer, About>(
     [kind, key, isSeen],
   )
   const ended = useSyncExternalStore(watch, () => {
-    let newest: Begun<Answer, About> | undefined
+    let last: Begun<Answer, About> | undefined
     for (const subject of subjects) {
       const begun = kind.get(subject)
-      if (begun?.end && !(newest && newest.since > begun.since)) newest = begun
+      if (begun?.end && !(last && last.endedAs! > begun.endedAs!)) last = begun
     }
-    return newest?.end
+    return last?.end
   })
   return {
     isRunning: useSyncExternalStore(watch, () => subjects.some(kind.isRunning)),

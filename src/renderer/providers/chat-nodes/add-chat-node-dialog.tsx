@@ -1,9 +1,10 @@
 import Plus from 'lucide-react/icons/plus'
-import { useState } from 'react'
 import { type IntlShape, useIntl } from 'react-intl'
 import { findNode } from '../../../shared/nodes/definitions.ts'
-import type { NodeEntry } from '../../../shared/protocol/nodes.ts'
+import type { NodeDef, NodeEntry } from '../../../shared/protocol/nodes.ts'
 import { useChatScope } from '../../chat/controller/chat-scope.ts'
+import { createBegun } from '../../foundation/begun/begun.ts'
+import { useBegun } from '../../foundation/begun/use-begun.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { DialogDescription } from '../../foundation/kit/dialog.tsx'
 import { ErrorLine } from '../../foundation/kit/error-line.tsx'
@@ -14,6 +15,7 @@ import { cn } from '../../foundation/look/cn.ts'
 import { useEngineGlancePush } from '../../serving/glance/glance-push-store.ts'
 import { NodeKindBadge, NodeStateBadge, NodeWhereBadge } from '../../serving/nodes/badges/node-badges.tsx'
 import { useNodes } from '../../serving/nodes/card/use-nodes.ts'
+import { refusalsOf } from '../../serving/nodes/not-written.ts'
 import { RefusalsAlert } from '../../serving/nodes/refusals-alert.tsx'
 import {
   type ChatNodeContext,
@@ -26,6 +28,10 @@ import { ChatNodesFrame } from './chat-nodes-frame.tsx'
 import { type ChatNodes, chatNodesNow } from './chat-nodes-now.ts'
 import { chatNodesMessages as messages } from './messages.ts'
 import { useCurrentModelKey, useSetChatNodes } from './use-chat-nodes.ts'
+import { useCloseWhenDone } from './use-close-when-done.ts'
+
+/** By chat, and about the node. */
+const additions = createBegun<'added', string>()
 
 function contextText({ formatMessage }: IntlShape, chatNodes: ChatNodes, nodes: readonly NodeEntry[]) {
   const [leadId] = chatNodes.nodes
@@ -93,8 +99,8 @@ export function AddChatNodeDialog({ onClose }: { onClose: () => void }) {
   const { store, nodes, servingNode, glanceOf } = useNodes()
   const answered = useEngineGlancePush()?.engine?.chat
   const setChatNodes = useSetChatNodes()
-  const [addingId, setAddingId] = useState<string | null>(null)
-  const [refusals, setRefusals] = useState<string[]>([])
+  const adding = useBegun(additions, sessionId)
+  const addingId = adding.running?.about ?? null
   const keepFocus = useKeptFocus(addingId !== null)
 
   const known = store.kind === 'read' ? store : undefined
@@ -108,14 +114,18 @@ export function AddChatNodeDialog({ onClose }: { onClose: () => void }) {
     otherChat: answered && answered.sessionId !== sessionId ? answered.name : null,
   }
 
-  async function add(id: string) {
+  useCloseWhenDone(adding, onClose)
+
+  function add({ id, name }: NodeDef) {
     keepFocus()
-    setAddingId(id)
-    setRefusals([])
-    const outcome = await setChatNodes([...chatNodes.nodes, id], chatNodes.answerOnNext)
-    setAddingId(null)
-    if (outcome.applied) onClose()
-    else setRefusals(outcome.refusals)
+    void adding.begin({
+      about: id,
+      work: async () => {
+        await setChatNodes([...chatNodes.nodes, id], chatNodes.answerOnNext)
+        return 'added'
+      },
+      failed: `${say(messages.refused)}: ${name}`,
+    })
   }
 
   return (
@@ -144,12 +154,16 @@ export function AddChatNodeDialog({ onClose }: { onClose: () => void }) {
               node={node}
               context={context}
               addingId={addingId}
-              onAdd={() => void add(node.def.id)}
+              onAdd={() => add(node.def)}
             />
           ))}
         </ul>
       )}
-      <RefusalsAlert testId="add-chat-node-refusals" heading={say(messages.refused)} messages={refusals} />
+      <RefusalsAlert
+        testId="add-chat-node-refusals"
+        heading={say(messages.refused)}
+        messages={refusalsOf(adding.error, say(messages.refused)).map(({ message }) => message)}
+      />
     </ChatNodesFrame>
   )
 }

@@ -3,6 +3,7 @@ import Route from 'lucide-react/icons/route'
 import Shuffle from 'lucide-react/icons/shuffle'
 import Sparkles from 'lucide-react/icons/sparkles'
 import { useIntl } from 'react-intl'
+import { errorText } from '../../../shared/error-text.ts'
 import { modelChoiceOf } from '../../../shared/nodes/model-target.ts'
 import { nodeNamesById } from '../../../shared/nodes/names.ts'
 import { residencyOf } from '../../../shared/nodes/nodes-view.ts'
@@ -73,8 +74,9 @@ export default function NodesChipMenu(props: NodesMenuProps) {
   const stateOf = (id: string) => nodeStateWord(residencyOf(residency, id))
 
   async function setNodes(nodes: string[], answerOnNext: boolean) {
-    const outcome = await setChatNodes(nodes, answerOnNext)
-    if (!outcome.applied) toastError(say(modelsBottomBarMessages.chatNodesRefused), outcome.refusals.join(' · '))
+    await setChatNodes(nodes, answerOnNext).catch((error) =>
+      toastError(say(modelsBottomBarMessages.chatNodesRefused), errorText(error)),
+    )
   }
 
   async function pick({ modelKey, name }: Choice) {

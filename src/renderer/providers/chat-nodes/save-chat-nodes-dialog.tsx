@@ -1,6 +1,8 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { findStrategy } from '../../../shared/nodes/strategies.ts'
+import { createBegun } from '../../foundation/begun/begun.ts'
+import { useBegun } from '../../foundation/begun/use-begun.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { DialogDescription, DialogFooter } from '../../foundation/kit/dialog.tsx'
 import { FormField } from '../../foundation/kit/form-field.tsx'
@@ -11,38 +13,41 @@ import { cn } from '../../foundation/look/cn.ts'
 import { Unsaved } from '../../foundation/navigation/unsaved-work.ts'
 import { useTourSurface } from '../../foundation/tours/tour-surface.ts'
 import { useNodeStatus } from '../../serving/nodes/node-status.ts'
+import { refusalsOf } from '../../serving/nodes/not-written.ts'
 import { RefusalsAlert } from '../../serving/nodes/refusals-alert.tsx'
-import { tryNodesWrite } from '../../serving/nodes/try-nodes-write.ts'
+import { writeNodes } from '../../serving/nodes/write-nodes.ts'
 import { ChatNodesFrame } from './chat-nodes-frame.tsx'
 import { chatNodesMessages as messages } from './messages.ts'
+import { useCloseWhenDone } from './use-close-when-done.ts'
+
+/** By strategy, and about the name that it is given. */
+const saves = createBegun<'saved', string>()
 
 /** Gives a chat's own node set a name, and frees it from the chat. */
 export function SaveChatNodesDialog({ strategyId, onClose }: { strategyId: string; onClose: () => void }) {
   const { formatMessage: say } = useIntl()
   const status = useNodeStatus()
-  const [typed, setTyped] = useState('')
-  const [isSaving, setSaving] = useState(false)
-  const [refusals, setRefusals] = useState<string[]>([])
+  const saving = useBegun(saves, strategyId)
+  const { begin, isRunning: isSaving, about, answer, error } = saving
+  // A save that was refused after the dialog had been closed is still what the person wants.
+  const [typed, setTyped] = useState(answer ? '' : (about ?? ''))
   const name = typed.trim()
   const canSave = name !== '' && !isSaving
   useTourSurface('save-strategy')
+  useCloseWhenDone(saving, onClose)
 
-  async function save() {
-    if (!canSave) return
-    if (status.kind === 'failed') return setRefusals([say(messages.readFailed, { error: status.error })])
+  async function write() {
+    if (status.kind === 'failed') throw new Error(say(messages.readFailed, { error: status.error }))
     const config = status.kind === 'read' ? status.read.config : null
     // The set may have gone in another window; writing the rest back would look like a save.
-    if (!config || !findStrategy(config, strategyId)) return setRefusals([say(messages.saveFailed)])
-    setSaving(true)
-    setRefusals([])
+    if (!config || !findStrategy(config, strategyId)) throw new Error(say(messages.saveFailed))
     const strategies = config.strategies.map((strategy) =>
       strategy.id === strategyId ? { ...strategy, name, chat: undefined } : strategy,
     )
-    const refused = await tryNodesWrite({ ...config, strategies }, say(messages.saveFailed))
-    setSaving(false)
-    if (refused) setRefusals(refused)
-    else onClose()
+    await writeNodes({ ...config, strategies }, say(messages.saveFailed))
+    return 'saved' as const
   }
+  const save = () => canSave && begin({ about: name, work: write, failed: `${say(messages.notSaved)}: ${name}` })
 
   return (
     <ChatNodesFrame
@@ -71,7 +76,11 @@ export function SaveChatNodesDialog({ strategyId, onClose }: { strategyId: strin
             />
           )}
         </FormField>
-        <RefusalsAlert testId="save-chat-nodes-refusals" heading={say(messages.notSaved)} messages={refusals} />
+        <RefusalsAlert
+          testId="save-chat-nodes-refusals"
+          heading={say(messages.notSaved)}
+          messages={refusalsOf(error, say(messages.saveFailed)).map(({ message }) => message)}
+        />
         <DialogFooter className="items-center">
           {!name && <p className={cn('mr-auto', typeScale.meta)}>{say(messages.saveEmptyName)}</p>}
           <Button onClick={onClose}>{say(messages.cancel)}</Button>

@@ -1,32 +1,35 @@
-import { useState } from 'react'
 import { errorText } from '../../../shared/error-text.ts'
 import { askEngine } from '../../engine/extension-client/ask-engine.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
+import { createBegun } from '../../foundation/begun/begun.ts'
+import { useBegun } from '../../foundation/begun/use-begun.ts'
 import { answerInTime } from '../../stores/answer-in-time.ts'
 import { ANY_HOST } from './host-rules.ts'
 
+const saveFailure = (failure: unknown) => `The host could not be saved: ${errorText(failure)}`
+
 const readPin = () => answerInTime(askEngine('_marlo/unstable/openrouter/pin/read', {}))
+
+const saves = createBegun()
 
 /** The host to which every OpenRouter request is pinned. Another window may change it, so focus reads it again. */
 export function useHostPin(model: string) {
   const { data, error, take } = useRead(model ? ['openrouter-pin'] : null, readPin, { onFocus: true })
-  const [isSaving, setSaving] = useState(false)
-  const [saveError, setSaveError] = useState<string>()
+  const { begin, isRunning: isSaving, error: unsaved } = useBegun(saves, 'openrouter-pin')
 
-  const pinTo = async (tag: string) => {
-    setSaving(true)
-    setSaveError(undefined)
-    try {
-      const answer = await answerInTime(
-        askEngine('_marlo/unstable/openrouter/pin/set', tag === ANY_HOST ? {} : { tag }),
-      )
-      take(() => answer)
-    } catch (failure) {
-      setSaveError(`The host could not be saved: ${errorText(failure)}`)
-    }
-    setSaving(false)
-  }
+  const pinTo = (tag: string) =>
+    begin({
+      work: async () => {
+        const answer = await answerInTime(
+          askEngine('_marlo/unstable/openrouter/pin/set', tag === ANY_HOST ? {} : { tag }),
+        )
+        take(() => answer)
+      },
+      failed: 'OpenRouter host',
+      reason: saveFailure,
+    })
 
+  const saveError = unsaved === undefined ? undefined : saveFailure(unsaved)
   const readError = error === undefined ? undefined : `The saved host could not be read: ${errorText(error)}`
   return { pin: data?.pin, pinError: saveError ?? readError, isSaving, pinTo }
 }

@@ -25,6 +25,10 @@ const NO_MACS = { get: () => null, subscribe: () => () => {} }
 
 export const useMacsOptional = () => useStore<MacsContextValue | null>(useContext(MacsContext)?.value ?? NO_MACS)
 
+/** Whether a Mac can be reached over Link now. */
+export const useIsOnline = (nodeId: string | null | undefined) =>
+  useMacs(({ macs }) => macs.some((mac) => mac.nodeId === nodeId && mac.online))
+
 /** Null of a Mac that tells none. */
 export const useMacLoad = (key: string) => useStore(useProvided().loads, (loads) => loads.get(key) ?? null)
 

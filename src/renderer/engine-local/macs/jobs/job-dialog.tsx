@@ -7,6 +7,7 @@ import { Spinner } from '../../../foundation/kit/spinner.tsx'
 import { useConfirm } from '../../../foundation/kit/use-confirm.tsx'
 import { focusRing, fontWeight, radii, surfaces, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
+import { useIsOnline } from '../../../serving/macs/use-macs.ts'
 import { MacAwayRow } from '../mac-away-row.tsx'
 import { useMacNameOf } from '../use-mac-name-of.ts'
 import { JobPanel } from './job-panel.tsx'
@@ -66,6 +67,7 @@ export function JobDialog({
   const say = intl.formatMessage
   const nameOf = useMacNameOf()
   const { confirm, dialog } = useConfirm()
+  const isOnline = useIsOnline(target)
   const { job, log, error, isCancelling, cancel } = useFollowedJob(target, brief)
   const { placed_on: placed, queue } = job
 
@@ -103,7 +105,7 @@ export function JobDialog({
           <Button
             variant="destructive"
             data-testid="job-dialog-cancel"
-            disabled={isCancelling}
+            disabled={isCancelling || !isOnline}
             icon={isCancelling && <Spinner />}
             onClick={askAndCancel}
           >

@@ -4,7 +4,7 @@ import { acpReadConfig, acpUpsertConfig } from '../../../engine/configuration/co
 import { changing } from '../../../engine/reads/reads.ts'
 import { useRead } from '../../../engine/reads/use-read.ts'
 import { createBegun } from '../../../foundation/begun/begun.ts'
-import { useBegun } from '../../../foundation/begun/use-begun.ts'
+import { useBegunAmong } from '../../../foundation/begun/use-begun-among.ts'
 import { ErrorLine } from '../../../foundation/kit/error-line.tsx'
 import { FormField } from '../../../foundation/kit/form-field.tsx'
 import { Input } from '../../../foundation/kit/input.tsx'
@@ -51,7 +51,7 @@ function StrategyLine() {
   )
 }
 
-/** A field that is left while another is saved is saved too. */
+/** By setting. A field that is left while another is saved is saved too. */
 const saves = createBegun({ isRepeatable: true })
 
 /** Whether this Mac takes the jobs that others send, and when. */
@@ -61,7 +61,7 @@ export function JobsSettings() {
   /** What the person has changed here stays as they left it. */
   const [edits, setEdits] = useState<Partial<JobsSettingValues>>({})
   const values = stored && { ...stored, ...edits }
-  const { begin, error: unsaved } = useBegun(saves, 'jobs-settings')
+  const { error: unsaved } = useBegunAmong(saves, Object.keys(JOBS_KEYS))
   const saveFailure = (failure: unknown) => say(messages.saveFailed, { reason: linkRefusalReason(failure) })
   const error =
     unsaved !== undefined ? saveFailure(unsaved) : unread === undefined ? undefined : linkRefusalReason(unread)
@@ -70,7 +70,7 @@ export function JobsSettings() {
   const show = (changed: Partial<JobsSettingValues>) => setEdits((before) => ({ ...before, ...changed }))
   /** Answers whether it was stored. */
   const store = async (name: keyof JobsSettingValues, value: unknown) => {
-    const end = await begin({
+    const end = await saves.begin(name, {
       work: async () => void (await changing('jobs-settings', answerInTime(acpUpsertConfig(JOBS_KEYS[name], value)))),
       failed: say(messages.settingsTitle),
       reason: saveFailure,

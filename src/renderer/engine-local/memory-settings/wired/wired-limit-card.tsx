@@ -12,12 +12,17 @@ import {
   type MachineFacts,
   removeWiredLimitDaemon,
 } from '../../../serving/local-engine/memory-client.ts'
+import { linkKeyOf } from '../../../serving/macs/mac.ts'
+import { isReachable } from '../../../serving/macs/mac-permissions.ts'
+import type { TunedMac } from '../../engine/tuned-mac.ts'
+import { UnreachableMacRow } from '../../macs/mac-away-row.tsx'
 import { SwitchRow } from '../../macs/switch-row.tsx'
 import { Revealed } from '../../revealed.tsx'
 import { typedNumber } from '../../typed-number.ts'
 import { TerminalCommand } from '../../wired-limit/terminal-command.tsx'
 import { useWiredCommand } from '../../wired-limit/use-wired-command.ts'
 import { WiredCommandRows } from '../../wired-limit/wired-command-rows.tsx'
+import { useSettingsForm } from '../use-settings-form.ts'
 import { wiredMessages as messages } from './messages.ts'
 import { LimitSuggestion, NewLimitField } from './new-limit-field.tsx'
 import { WiredLimitFacts } from './wired-limit-facts.tsx'
@@ -32,29 +37,35 @@ import {
 
 /** How much of its RAM macOS lets the GPU of one Mac wire. The password is asked for on that Mac, by macOS. */
 export function WiredLimitCard({
+  tuned,
   machine,
-  macName: mac,
-  nodeId,
   othersBytes,
 }: {
+  tuned: TunedMac
   machine: MachineFacts
-  macName: string
-  nodeId: string | undefined
   othersBytes: number
 }) {
+  const { name: mac } = tuned.mac
+  const nodeId = linkKeyOf(tuned.mac)
   const { formatMessage, formatNumber } = useIntl()
   const { physicalBytes, wiredLimitMb: current } = machine
   const hasBootSetting = machine.daemonWiredLimitMb != null
   const { askedMb, run, ...command } = useWiredCommand(nodeId)
-  const [text, setText] = useState(() => String(askedMb || startingLimitMb(machine, othersBytes)))
-  const [persists, setPersists] = useState(hasBootSetting)
+  const canAsk = !command.isRunning && isReachable(tuned.mac)
+  // What is in use changes all the time, and the figure in the field must not.
+  const [start, setStart] = useState(() => ({
+    text: String(askedMb || startingLimitMb(machine, othersBytes)),
+    persists: hasBootSetting,
+  }))
+  const form = useSettingsForm(tuned, 'wired limit', start)
+  const { text, persists } = form.values
 
   const reserveGib = reserveGibOf(machine)
   const hasRoom = wiredLimitCeilingMb(physicalBytes, reserveGib) >= LOWEST_LIMIT_MB
   const typed = typedNumber(text)
   const check = checkWiredLimit(typed, physicalBytes, reserveGib, othersBytes)
   const allowedMb = check.kind === 'ok' || check.kind === 'belowOthers' ? typed : null
-  const field = { machine, macName: mac, othersBytes, text, onText: setText }
+  const field = { machine, macName: mac, othersBytes, text, onText: (typed: string) => form.edit({ text: typed }) }
 
   /** `byHandMb` is the limit with which one line in Terminal does the same. */
   function change(call: () => Promise<WiredLimitResult>, byHandMb?: number) {
@@ -63,10 +74,12 @@ export function WiredLimitCard({
       if (byHandMb) throw new Error(formatMessage(messages.wiredNotRaised, { mac }))
       return formatMessage(messages.wiredDoneDefault, { mac })
     }
-    void run(
-      () => call().then(sentenceOf),
-      byHandMb === undefined ? {} : { mb: byHandMb, terminalCommand: `sudo ${wiredLimitCommand(byHandMb)}` },
-    )
+    const asked = byHandMb === undefined ? {} : { mb: byHandMb, terminalCommand: `sudo ${wiredLimitCommand(byHandMb)}` }
+    void run(() => call().then(sentenceOf), asked).then((end) => {
+      if (!end?.ok || !byHandMb) return
+      setStart(form.values)
+      form.markSaved()
+    })
   }
 
   const header = (
@@ -94,7 +107,7 @@ export function WiredLimitCard({
             label={formatMessage(messages.wiredPersistLabel)}
             hint={formatMessage(messages.wiredPersistNote)}
             checked={persists}
-            onChange={setPersists}
+            onChange={(isOn) => form.edit({ persists: isOn })}
             disabled={command.isRunning}
           />
         )}
@@ -105,12 +118,13 @@ export function WiredLimitCard({
             testId="mlx-memory-wired-command"
           />
         )}
+        <UnreachableMacRow mac={tuned.mac} />
         <div className="flex flex-wrap items-center gap-2">
           {hasRoom && (
             <Button
               variant="primary"
               data-testid="mlx-memory-wired-enable"
-              disabled={!allowedMb || command.isRunning}
+              disabled={!allowedMb || !canAsk}
               onClick={() => allowedMb && change(() => applyWiredLimit(allowedMb, persists, nodeId), allowedMb)}
             >
               {formatMessage(messages.wiredEnable)}
@@ -119,14 +133,14 @@ export function WiredLimitCard({
           <Button
             variant="destructive"
             data-testid="mlx-memory-wired-disable"
-            disabled={!(current || hasBootSetting) || command.isRunning}
+            disabled={!(current || hasBootSetting) || !canAsk}
             onClick={() => change(() => disableWiredLimit(nodeId), 0)}
           >
             {formatMessage(messages.wiredDisable)}
           </Button>
           {hasBootSetting && (
             <>
-              <Button disabled={command.isRunning} onClick={() => change(() => removeWiredLimitDaemon(nodeId))}>
+              <Button disabled={!canAsk} onClick={() => change(() => removeWiredLimitDaemon(nodeId))}>
                 {formatMessage(messages.wiredRemove)}
               </Button>
               <p className={typeScale.meta}>{formatMessage(messages.wiredRemoveNote)}</p>

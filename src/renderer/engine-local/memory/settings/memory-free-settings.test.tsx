@@ -51,4 +51,16 @@ test('only what was stored stays shown, also when two writes fail one after the 
   expect(screen.getByRole('listitem').textContent).toBe('mailmatches Mail')
   expect(screen.getByRole('alert').textContent).toBe('Could not save this setting: The disk is full.')
   expect([field('min-mb').value, field('never-touch').value]).toEqual(['12', 'Notes'])
+
+  // One may fail after another that was begun later is stored.
+  let refuse = (_: Error) => {}
+  write.mockReset().mockImplementationOnce(() => new Promise((_, reject) => (refuse = reject)))
+  type('min-mb', '40')
+  fireEvent.blur(field('min-mb'))
+  add('Notes')
+  await settle()
+  expect(screen.queryByRole('alert')).toBeNull()
+  refuse(new Error('No room.'))
+  await settle()
+  expect(screen.getByRole('alert').textContent).toBe('Could not save this setting: No room.')
 })

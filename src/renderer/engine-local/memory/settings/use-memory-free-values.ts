@@ -14,7 +14,7 @@ import { acpReadConfig, acpUpsertConfig } from '../../../engine/configuration/co
 import { readAgain } from '../../../engine/reads/reads.ts'
 import { useRead } from '../../../engine/reads/use-read.ts'
 import { createBegun } from '../../../foundation/begun/begun.ts'
-import { useBegun } from '../../../foundation/begun/use-begun.ts'
+import { useBegunAmong } from '../../../foundation/begun/use-begun-among.ts'
 import { answerInTime } from '../../../stores/answer-in-time.ts'
 import { readUserNeverTouch } from '../memory-free-client.ts'
 import { memfreeSettingsMessages as messages } from './messages.ts'
@@ -38,6 +38,7 @@ async function readValues() {
 
 type Values = Awaited<ReturnType<typeof readValues>>
 
+/** By setting: each may fail while another is saved. */
 const saves = createBegun({ isRepeatable: true })
 
 /** The four settings. A change shows at once, and is taken back when it could not be stored. */
@@ -45,13 +46,13 @@ export function useMemoryFreeValues() {
   const { formatMessage } = useIntl()
   const { data: stored, error: unread, take } = useRead(['memory-free', 'values'], readValues, { onFocus: true })
   const [writes, setWrites] = useState<Partial<Values>[]>([])
-  const { begin, error: unsaved } = useBegun(saves, 'memory-free')
+  const { error: unsaved } = useBegunAmong(saves, Object.keys(keys))
 
   /** Answers whether it was stored. */
   const save = async <K extends keyof Values>(name: K, value: Values[K]) => {
     const write = { [name]: value }
     setWrites((running) => [...running, write])
-    const end = await begin({
+    const end = await saves.begin(name, {
       work: async () => {
         await answerInTime(acpUpsertConfig(keys[name], value))
         take((before) => ({ ...before!, ...write }))

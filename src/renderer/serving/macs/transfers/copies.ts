@@ -30,8 +30,22 @@ interface Attempt {
   emptyAnswers: number
 }
 
-/** A step that has to wait asks again whether the page that wanted it is still there. */
-type WhenCopied = (isPageOpen: () => boolean) => void
+interface Awaited {
+  /** The copies of the page that follows it to its end, also when that page is left. */
+  followedIn: object
+  resolve: (hasLanded: boolean) => void
+  reject: (reason: Error) => void
+}
+
+/** Who waits for the end of a copy, by its key. The window's: another page may show the copy meanwhile, or cancel it. */
+const awaited = new Map<string, Awaited>()
+
+function endWait(key: string, tell: (waiting: Awaited) => void) {
+  const waiting = awaited.get(key)
+  awaited.delete(key)
+  if (waiting) tell(waiting)
+}
+const giveUpWait = (key: string) => endWait(key, ({ resolve }) => resolve(false))
 
 interface Surroundings {
   roster: Roster
@@ -44,7 +58,6 @@ interface Surroundings {
 export function createCopies({ roster, linkBetween, refreshModels, intl }: Surroundings) {
   const copies = createMapStore<CopyJob>()
   const attempts = new Map<string, Attempt>()
-  const whenDone = new Map<string, WhenCopied>()
   const reads = createKeyedReads('the progress of a copy', PROGRESS_POLL_MS)
   let isStarted = false
 
@@ -59,12 +72,12 @@ export function createCopies({ roster, linkBetween, refreshModels, intl }: Surro
 
   function fail(key: string, attempt: Attempt, error: string) {
     if (attempts.get(key) !== attempt) return
-    whenDone.delete(key)
     copies.put(key, { ...copies.at(key)!, error })
+    endWait(key, ({ reject }) => reject(new Error(error)))
   }
 
   function dismissCopy(key: string) {
-    whenDone.delete(key)
+    giveUpWait(key)
     attempts.delete(key)
     copies.put(key, undefined)
   }
@@ -102,7 +115,7 @@ export function createCopies({ roster, linkBetween, refreshModels, intl }: Surro
     const nodeId = roster.macByKey(job.toKey)?.nodeId
     // Its Mac has left the list and can be asked nothing. As a failed copy it can at least be dismissed.
     if (!nodeId) return fail(key, attempt, intl.formatMessage(messages.cancelFailed))
-    whenDone.delete(key)
+    giveUpWait(key)
     attempt.isCancelled = true
     try {
       await cancelReplica(job.modelId, nodeId)
@@ -111,22 +124,22 @@ export function createCopies({ roster, linkBetween, refreshModels, intl }: Surro
     }
   }
 
-  /** One callback for each copy, called when it has landed and dropped when it will not. Answers what takes it back. */
-  function whenCopied(key: string, callback: WhenCopied) {
-    whenDone.set(key, callback)
-    return () => {
-      if (whenDone.get(key) === callback) whenDone.delete(key)
-    }
+  /** Answers whether a copy that runs has landed, or was given up. Fails with the reason when the copy does. */
+  function whenCopied(key: string): Promise<boolean> {
+    giveUpWait(key)
+    return new Promise((resolve, reject) => awaited.set(key, { followedIn: copies, resolve, reject }))
   }
 
-  const isCopyAwaited = (key: string) => whenDone.has(key)
+  const isAwaitedHere = (key: string) => awaited.get(key)?.followedIn === copies
+  /** Once the page is left, only for those who wait. */
+  const followed = () => active().filter(({ key }) => isStarted || isAwaitedHere(key))
 
   async function follow({ key, modelId, toKey }: CopyJob) {
     const [attempt, to] = [attempts.get(key)!, roster.macByKey(toKey)]
     const nodeId = to?.nodeId
     if (!nodeId || reads.isRunning(key) || (attempt.isStarting && !attempt.isCancelled)) return
     const read = await reads.read(key, () => readReplicaProgress(modelId, nodeId))
-    if (!read?.ok || !isStarted || attempts.get(key) !== attempt) return
+    if (!read?.ok || attempts.get(key) !== attempt) return
     const progress = read.value
     attempt.emptyAnswers = progress ? 0 : attempt.emptyAnswers + 1
     if (!progress) {
@@ -136,16 +149,15 @@ export function createCopies({ roster, linkBetween, refreshModels, intl }: Surro
       return
     }
     const job = { ...copies.at(key)!, progress }
-    const landed = whenDone.get(key)
-    if (!isCopyActive(job)) {
-      whenDone.delete(key)
-      // However it ended, the folder has changed: the model has landed, or a part of it is left or gone.
-      refreshModels(toKey)
-    }
     copies.put(key, job)
-    if (progress.state !== 'done') return
-    rememberCopyRate(job, progress)
-    landed?.(() => isStarted)
+    if (isCopyActive(job)) return
+    // However it ended, the folder has changed: the model has landed, or a part of it is left or gone.
+    refreshModels(toKey)
+    if (progress.state === 'done') rememberCopyRate(job, progress)
+    if (!isAwaitedHere(key)) return
+    endWait(key, ({ resolve, reject }) =>
+      progress.state === 'failed' ? reject(new Error(progress.error || '—')) : resolve(progress.state === 'done'),
+    )
   }
 
   function start() {
@@ -154,15 +166,15 @@ export function createCopies({ roster, linkBetween, refreshModels, intl }: Surro
     const stopRemembering = copies.subscribe(() => rememberCopies(active()))
     const stopPolling = startProgressPoll(
       copies,
-      () => active().length > 0,
-      () => active().forEach(follow),
+      () => followed().length > 0,
+      () => followed().forEach(follow),
     )
     return () => {
       isStarted = false
       stopRemembering()
-      stopPolling()
+      if (followed().length === 0) stopPolling()
     }
   }
 
-  return { copies, actions: { copy, cancelCopy, dismissCopy, whenCopied, isCopyAwaited, copyRate }, start }
+  return { copies, actions: { copy, cancelCopy, dismissCopy, whenCopied, copyRate }, start }
 }

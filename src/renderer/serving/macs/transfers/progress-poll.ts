@@ -12,8 +12,13 @@ export function startProgressPoll(
     timer = undefined
   }
   const retime = () => {
-    if (isInFlight()) timer ??= setInterval(tick, PROGRESS_POLL_MS)
+    if (isInFlight()) timer ??= setInterval(poll, PROGRESS_POLL_MS)
     else rest()
+  }
+  // What is in flight may also end without a word in the store.
+  const poll = () => {
+    tick()
+    retime()
   }
   const unsubscribe = store.subscribe(retime)
   retime()
