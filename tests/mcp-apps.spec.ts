@@ -1,5 +1,5 @@
 import { createSocket } from 'node:dgram'
-import { rmSync } from 'node:fs'
+import { readdirSync, rmSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import type { Locator, Page } from '@playwright/test'
@@ -311,4 +311,29 @@ test('an app that a model builds has a window and a card, and travels as a file'
   await newChat(page)
   await say(page, '#app:delete')
   await expect.poll(() => vesk.pages().length).toBe(1)
+})
+
+test('an app in a window of its own leaves no chat behind, however it ends', async ({ vesk }) => {
+  await vesk.start()
+  const page = await vesk.page()
+  await newChat(page)
+  await say(page, '#app')
+  await expect(button(inside(appIn(await vesk.page(1))), 'Add 1')).toBeVisible()
+  await isIdle(page)
+  const kept = () => readdirSync(`${vesk.home}/.local/share/quorvane-agent/sessions`)
+  await expect.poll(kept).toHaveLength(2)
+  await goTo(page, '/sessions')
+  await expect(page.getByTestId(/^session-card-/)).toHaveCount(1)
+
+  await vesk.desktop.closeWindow((await vesk.desktop.windows()).find(({ title }) => title === 'Tally')!.id)
+  await expect.poll(kept).toHaveLength(1)
+
+  await goTo(page, '/apps')
+  await button(page.getByTestId('app-card'), 'Launch').click()
+  await expect(button(inside(appIn(await vesk.page(1))), 'Add 1')).toBeVisible()
+  await expect.poll(kept).toHaveLength(2)
+  vesk.kill()
+  await vesk.end()
+  await vesk.start()
+  await expect.poll(kept).toHaveLength(1)
 })

@@ -177,6 +177,14 @@ test('swarm builds take an eligible strategy, whose removal then needs leave', a
 
   await page.getByRole('radio', { name: 'Nodes' }).click()
   await expect(page.getByTestId('nodes-pool-disclosure')).toContainText('swarm builds use Pool first now')
+  // It is the strategy's only node, and so new chats and builds need another place to go as well.
+  await page.locator(`[data-testid=node-card][data-node="${NODES.pool}"]`).getByTestId('node-more').click()
+  await page.getByTestId('node-more-menu').getByText('Remove', { exact: true }).click()
+  await expect(page.getByTestId('node-remove-and-auto')).toContainText('Start new chats on Any node (Auto) instead')
+  await expect(page.getByTestId('node-remove-and-pool')).toContainText('Let swarm builds use your swarm pool instead')
+  await expect(page.getByTestId('node-remove-blocked')).toHaveText('Tick the 3 boxes above to remove it')
+  await page.keyboard.press('Escape')
+  await expect(page.getByTestId('node-remove-dialog')).toHaveCount(0)
   await goTo(page, TAB)
   await poolFirst.getByTestId('strategy-more').click()
   await page.getByTestId('strategy-remove').click()

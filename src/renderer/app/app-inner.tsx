@@ -20,9 +20,10 @@ import { ToastContainer } from '../foundation/toast/toast-container.tsx'
 import { usePush } from '../foundation/window/use-push.ts'
 import { UnreadableConfigBanners } from './config-banners/unreadable-config-banners.tsx'
 import { lockOpenChats } from './open-chats/chat-locks.ts'
-import { deleteEmptySessions } from './open-chats/delete-empty-sessions.ts'
+import { clearAppSessions, deleteEmptySessions } from './open-chats/delete-empty-sessions.ts'
 import { forgetDeletedChats } from './open-chats/forget-deleted-chats.ts'
 import { followOpenChats } from './open-chats/open-chats.ts'
+import { useFollowNewDefault } from './open-chats/use-follow-new-default.ts'
 import { useTurnsInFlightReporter } from './open-chats/use-turns-in-flight-reporter.ts'
 import { everywhere } from './places.ts'
 import { AppRoutes } from './routes.tsx'
@@ -113,6 +114,7 @@ export function AppInner() {
   useEffect(followOpenChats, [])
   useEffect(lockOpenChats, [])
   useEffect(forgetDeletedChats, [])
+  useEffect(clearAppSessions, [])
   useEffect(shareSessionEvents, [])
   useEffect(readWhatChanged, [])
   useEffect(showFileNotices, [])
@@ -123,6 +125,7 @@ export function AppInner() {
   useSharedSessions()
   useRefusedLinks()
   useTurnsInFlightReporter()
+  useFollowNewDefault()
   useLeavingDeletedChats()
   usePush('set-view', (view, argument) => navigate(viewPath(view, argument)))
   usePush('shortcut-refused', showShortcutRefusal)

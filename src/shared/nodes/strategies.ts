@@ -1,5 +1,5 @@
-import type { NodeRole, NodesConfig, Strategy } from '../protocol/nodes.ts'
-import { chainNodeIds, STRATEGY_ROLES } from './roles.ts'
+import type { NodeRole, NodesConfig, Strategy, StrategyRoles } from '../protocol/nodes.ts'
+import { chainNodeIds, effectiveRole, STRATEGY_ROLES } from './roles.ts'
 
 type MaybeConfig = NodesConfig | null | undefined
 
@@ -62,3 +62,21 @@ export const nodeRolesOf = (config: MaybeConfig, nodeId: string): NodeRoleUse[] 
       return rank ? [{ role, rank, strategyId: id, strategyName: name }] : []
     }),
   )
+
+/** The roles that are left when a node goes. One that loses its last follows another. */
+export const rolesWithoutNode = (roles: StrategyRoles, nodeId: string): StrategyRoles =>
+  Object.fromEntries(
+    STRATEGY_ROLES.flatMap((role) => {
+      const chain = roles[role]?.chain.filter(({ node }) => node !== nodeId)
+      return chain?.length ? [[role, { ...roles[role], chain }]] : []
+    }),
+  )
+
+/** Whether new chats, or swarm builds, are left with nothing that answers them when a node goes. */
+export function dependOnNode(config: MaybeConfig, use: 'forNewChats' | 'forBuilds', nodeId: string): boolean {
+  const used = config?.[use]
+  if (used?.kind === 'node') return used.id === nodeId
+  const strategy = used?.kind === 'strategy' ? findStrategy(config, used.id) : undefined
+  const answers = (roles?: StrategyRoles) => effectiveRole(roles, use === 'forBuilds' ? 'build' : 'chat') !== null
+  return !!strategy && answers(strategy.roles) && !answers(rolesWithoutNode(strategy.roles, nodeId))
+}

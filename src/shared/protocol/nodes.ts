@@ -357,6 +357,7 @@ export const nodeMethods = {
       id: string,
       alsoFromStrategies: flag,
       andNewChatsAuto: flag,
+      andBuildsPool: flag,
       alsoFromChatNodeSets: flag,
       acknowledgedSessions: maybe(uint),
     },

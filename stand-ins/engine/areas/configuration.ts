@@ -3,6 +3,7 @@ import type { PreferenceKey } from '../../../src/shared/protocol/configuration.t
 import type { Area } from '../area.ts'
 import type { Engine } from '../engine.ts'
 import { refused } from '../failures.ts'
+import { leaveDeadNodes } from '../nodes/changes.ts'
 import { POOL_KEY, storedSetting } from '../nodes/pool.ts'
 import { readTemplate, saveTemplate, templates } from '../world/prompt-templates.ts'
 import { isKnownProvider } from '../world/providers.ts'
@@ -17,7 +18,7 @@ const preferenceKeys: Record<PreferenceKey, string> = {
   voiceDictationPreferredMic: 'voice_dictation_preferred_mic',
 }
 
-export function configurationMethods({ world }: Engine): Area {
+export function configurationMethods({ world, nodes }: Engine): Area {
   const { config, secrets } = world
   const files = [config, secrets]
   const pinnedMode = process.env.MARLO_MODE
@@ -97,6 +98,7 @@ export function configurationMethods({ world }: Engine): Area {
       if (!isKnownProvider(world, providerId)) throw refused(`There is no provider “${providerId}”.`)
       config.set('MARLO_PROVIDER', providerId)
       config.set('MARLO_MODEL', modelId || undefined)
+      leaveDeadNodes(nodes)
       return defaults()
     },
     '_marlo/unstable/defaults/clear': () => {

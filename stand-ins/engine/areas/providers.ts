@@ -169,6 +169,7 @@ export function providerMethods({ world, models }: Engine): Area {
       if (!owner || world.secrets.get(id) === undefined) throw notFound('This credential is no longer there.')
       world.secrets.set(id, undefined)
       forgetCheck(owner.id)
+      if (!isConfigured(world, owner)) giveUpAdopted(world, owner.id)
     },
 
     '_marlo/unstable/providers/model-fields/list': ({ providerId, modelId }) => {

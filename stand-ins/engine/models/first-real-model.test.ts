@@ -47,4 +47,10 @@ it('the first model that really answers takes the place of the practice model, a
   expect(await defaults()).toBe('practice/practice')
   await addEndpoint('Third', 'tiny')
   expect(await defaults()).toBe('custom_third/tiny')
+  // A choice of the person's own stays, also when it is gone: only a model that they set up then takes its place.
+  await client.call('_marlo/unstable/defaults/save', { providerId: 'custom_second', modelId: 'tiny' })
+  await client.call('_marlo/unstable/providers/custom/delete', { providerId: 'custom_second' })
+  expect(await defaults()).toBe('custom_second/tiny')
+  await addEndpoint('Fourth', 'tiny')
+  expect(await defaults()).toBe('custom_fourth/tiny')
 })

@@ -19,6 +19,7 @@ const cloud = (id: string, more: Partial<NodeDef> = {}): NodeDef => ({
   ...more,
 })
 const strategy = (roles: Strategy['roles']): Strategy => ({ id: 's', name: 'Plan', roles })
+const AS_PLANNED = { kind: 'strategy', id: 's' } as const
 const codesOf = ({ refusals }: NodesWriteResult) => refusals.map(({ code }) => code)
 const setPool = (swarm: unknown) => engine.order({ do: 'set', config: { swarm } })
 const LAPTOP = { id: 'laptop-mlx', model_id: 'wren', weight: 2, enabled: true, engine: 'mlx-sidecar' }
@@ -97,6 +98,45 @@ it('removes a node only with every consent, and tells the chats that were on it'
   expect(codesOf(await ask('removeStrategy', { id: 's' }))).toEqual(['strategyIsForNewChats'])
   const removed = await ask('removeStrategy', { id: 's', andNewChatsAuto: true })
   expect(removed.read.config).toMatchObject({ strategies: [], forNewChats: { kind: 'auto' } })
+})
+
+it('asks before the last node goes from a strategy that new chats or builds use, and then lets them use the others', async () => {
+  await change(() => ({
+    defs: [macNode('a', ''), macNode('b', ''), cloud('c')].map((def) => ({ ...def, model: 'x' })),
+    strategies: [strategy({ chat: chainOf(['a']), build: chainOf(['b']), testing: chainOf(['c']) })],
+    forNewChats: { kind: 'strategy', id: 's' },
+  }))
+  await engine.order({ do: 'set', config: { nodes: { ...(await ask('read')).config, forBuilds: AS_PLANNED } } })
+  const consents = { alsoFromStrategies: true }
+  // Chat follows Build when its own nodes are gone.
+  expect((await ask('removeNode', { ...consents, id: 'a' })).read.config.forNewChats).toEqual(AS_PLANNED)
+  const refused = await ask('removeNode', { ...consents, id: 'b' })
+  expect(codesOf(refused)).toEqual(['nodeIsForNewChats', 'strategyIsForBuilds'])
+  expect(refused.read.config.defs).toHaveLength(2)
+  const { read } = await ask('removeNode', { ...consents, id: 'b', andNewChatsAuto: true, andBuildsPool: true })
+  expect(read.config).toMatchObject({ forNewChats: { kind: 'auto' }, forBuilds: { kind: 'pool' } })
+  expect(await say(await newChat())).toContain('practice model')
+})
+
+it('asks also for a node that new chats start on because it is the default model', async () => {
+  await change(() => ({ defs: [macNode('a', 'x')] }))
+  await client.call('_marlo/unstable/defaults/save', { providerId: 'swarm', modelId: 'node:a' })
+  expect(codesOf(await ask('removeNode', { id: 'a' }))).toEqual(['nodeIsForNewChats'])
+  expect((await ask('removeNode', { id: 'a', andNewChatsAuto: true })).written).toBe(true)
+  expect(await client.call('_marlo/unstable/defaults/read', {})).toEqual({ providerId: 'swarm', modelId: 'swarm' })
+})
+
+it('lets a default model that is set take the place of nodes that are gone, and of no others', async () => {
+  const setDefault = async () => {
+    await client.call('_marlo/unstable/defaults/save', { providerId: 'practice', modelId: 'practice' })
+    return (await ask('read')).config.forNewChats
+  }
+  await change(() => ({ defs: [macNode('a', 'x')], strategies: [strategy({ chat: chainOf(['a']) })] }))
+  await change(() => ({ forNewChats: AS_PLANNED }))
+  expect(await setDefault()).toEqual(AS_PLANNED)
+  const { config } = await ask('read')
+  await engine.order({ do: 'set', config: { nodes: { ...config, defs: [], strategies: [strategy({})] } } })
+  expect(await setDefault()).toEqual({ kind: 'auto' })
 })
 
 it('shows the devices of the pool as nodes, for as long as they are there or something names them', async () => {

@@ -1,6 +1,15 @@
-import { modelChoiceOf } from '../../../src/shared/nodes/model-target.ts'
-import { STRATEGY_ROLES } from '../../../src/shared/nodes/roles.ts'
-import { chatNodeSetOf, countChatNodeSets, findStrategy, nodeRolesOf } from '../../../src/shared/nodes/strategies.ts'
+import { findNode } from '../../../src/shared/nodes/definitions.ts'
+import { modelChoiceOf, parseModelTarget } from '../../../src/shared/nodes/model-target.ts'
+import { chainForModelChoice } from '../../../src/shared/nodes/predict-route.ts'
+import { chainNodeIds } from '../../../src/shared/nodes/roles.ts'
+import {
+  chatNodeSetOf,
+  countChatNodeSets,
+  dependOnNode,
+  findStrategy,
+  nodeRolesOf,
+  rolesWithoutNode,
+} from '../../../src/shared/nodes/strategies.ts'
 import type { Methods } from '../../../src/shared/protocol/methods.ts'
 import type {
   NodeRefusal,
@@ -10,6 +19,7 @@ import type {
   Strategy,
 } from '../../../src/shared/protocol/nodes.ts'
 import type { Engine } from '../engine.ts'
+import { isConfigured, listProviders } from '../world/providers.ts'
 import { SWARM } from '../world/world.ts'
 import { strategyOfSet } from './chat-node-sets.ts'
 import { buildEligibility } from './eligibility.ts'
@@ -17,7 +27,9 @@ import { type Nodes, VERSION } from './nodes.ts'
 import { isEnabled, readPool } from './pool.ts'
 import { newFaults, refusal } from './refusals.ts'
 
+const [PROVIDER_KEY, MODEL_KEY] = ['MARLO_PROVIDER', 'MARLO_MODEL']
 const AUTO = { kind: 'auto' } as const
+const POOL = { kind: 'pool' } as const
 const chats = (count: number) => (count === 1 ? 'one chat' : `${count} chats`)
 
 /** Stores the change unless something speaks against it. */
@@ -71,6 +83,21 @@ function buildRefusals(engine: Engine, read: NodesRead, config: NodesConfig): No
   )
 }
 
+/** New chats start on the nodes chosen for them, else on the default model, which can name a node or strategy too. */
+function withNewChatsUse({ world }: Nodes, config: NodesConfig): NodesConfig {
+  if (config.forNewChats.kind !== 'auto' || world.config.get(PROVIDER_KEY) !== SWARM) return config
+  const target = parseModelTarget(String(world.config.get(MODEL_KEY)))
+  return target?.kind === 'node' || target?.kind === 'strategy' ? { ...config, forNewChats: target } : config
+}
+
+/** Stores a removal, after which new chats may have to start on any node. */
+function removal(nodes: Nodes, read: NodesRead, against: NodeRefusal[], changed: NodesConfig, isForNewChats: boolean) {
+  const result = outcome(nodes, read, against, isForNewChats ? { ...changed, forNewChats: AUTO } : changed)
+  if (result.written && isForNewChats && read.config.forNewChats.kind === 'auto')
+    nodes.world.config.set(MODEL_KEY, modelChoiceOf(AUTO))
+  return result
+}
+
 export function removeNode(
   nodes: Nodes,
   { id, ...consents }: Methods['_marlo/unstable/nodes/removeNode']['params'],
@@ -87,9 +114,12 @@ export function removeNode(
   const sets = countChatNodeSets(config, id)
   if (sets && !consents.alsoFromChatNodeSets)
     refusals.push(refusal('nodeInChatNodeSets', `${def.name} is among the nodes of ${chats(sets)}.`, id))
-  const isForNewChats = config.forNewChats.kind === 'node' && config.forNewChats.id === id
+  const isForNewChats = dependOnNode(withNewChatsUse(nodes, config), 'forNewChats', id)
   if (isForNewChats && !consents.andNewChatsAuto)
     refusals.push(refusal('nodeIsForNewChats', `New chats start on ${def.name}.`, id))
+  const isForBuilds = dependOnNode(config, 'forBuilds', id)
+  if (isForBuilds && !consents.andBuildsPool)
+    refusals.push(refusal('strategyIsForBuilds', `Swarm builds use ${def.name}.`, id))
   const choice = modelChoiceOf({ kind: 'node', id })
   const liveSessions = nodes.world.sessions
     .list()
@@ -101,27 +131,40 @@ export function removeNode(
   }
   const { modelFrom } = read.nodes.find((entry) => entry.def === def)!
   const hidden = def.poolDevice && modelFrom.kind !== 'leftPool' ? [def.poolDevice] : []
-  return outcome(nodes, read, refusals, {
+  const changed = {
     ...config,
     defs: config.defs.filter((each) => each !== def),
     strategies: config.strategies.flatMap((strategy) => without(strategy, id)),
     declined: [...new Set([...config.declined, ...hidden])],
-    forNewChats: isForNewChats ? AUTO : config.forNewChats,
-  })
+    forBuilds: isForBuilds ? POOL : config.forBuilds,
+  }
+  return removal(nodes, read, refusals, changed, isForNewChats)
 }
 
-/** A role that loses its last node follows another. A strategy stays even without any; a chat's set does not. */
+/** A strategy stays even without any node; a chat's set does not. */
 function without(strategy: Strategy, id: string): Strategy[] {
   const set = chatNodeSetOf(strategy)
   if (set) {
     const nodes = set.nodes.filter((node) => node !== id)
     return nodes.length ? [strategyOfSet({ ...set, nodes })] : []
   }
-  const roles = STRATEGY_ROLES.flatMap((role) => {
-    const chain = strategy.roles[role]?.chain.filter(({ node }) => node !== id)
-    return chain?.length ? [[role, { ...strategy.roles[role], chain }]] : []
-  })
-  return [{ ...strategy, roles: Object.fromEntries(roles) }]
+  return [{ ...strategy, roles: rolesWithoutNode(strategy.roles, id) }]
+}
+
+/** New chats leave nodes of which none is left, once the person has set a default model. */
+export function leaveDeadNodes(nodes: Nodes) {
+  const chosen = nodes.choiceForNewChats()
+  if (!chosen) return
+  const read = nodes.read()
+  const providers = listProviders(nodes.world).filter((provider) => isConfigured(nodes.world, provider))
+  const answers = (id: string) => {
+    const node = findNode(read.nodes, id)
+    return (
+      node && node.modelFrom.kind !== 'leftPool' && (!node.provider || providers.some(({ id }) => id === node.provider))
+    )
+  }
+  if (!chainNodeIds(chainForModelChoice({ read }, chosen)).some(answers))
+    nodes.store({ ...read.config, forNewChats: AUTO })
 }
 
 export function removeStrategy(
@@ -133,7 +176,7 @@ export function removeStrategy(
   const strategy = findStrategy(config, id)
   if (!strategy)
     return outcome(nodes, read, [refusal('unknownStrategy', `There is no strategy “${id}” any more.`, id)], config)
-  const [isForNewChats, isForBuilds] = [config.forNewChats, config.forBuilds].map(
+  const [isForNewChats = false, isForBuilds] = [withNewChatsUse(nodes, config).forNewChats, config.forBuilds].map(
     (use) => use.kind === 'strategy' && use.id === id,
   )
   const refusals: NodeRefusal[] = []
@@ -141,10 +184,10 @@ export function removeStrategy(
     refusals.push(refusal('strategyIsForNewChats', `New chats start on ${strategy.name}.`, id))
   if (isForBuilds && !andBuildsPool)
     refusals.push(refusal('strategyIsForBuilds', `Swarm builds use ${strategy.name}.`, id))
-  return outcome(nodes, read, refusals, {
+  const changed = {
     ...config,
     strategies: config.strategies.filter((each) => each !== strategy),
-    forNewChats: isForNewChats ? AUTO : config.forNewChats,
-    forBuilds: isForBuilds ? { kind: 'pool' } : config.forBuilds,
-  })
+    forBuilds: isForBuilds ? POOL : config.forBuilds,
+  }
+  return removal(nodes, read, refusals, changed, isForNewChats)
 }

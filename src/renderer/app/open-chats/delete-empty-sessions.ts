@@ -1,5 +1,11 @@
 import { EngineError } from '../../engine/connection/json-rpc-connection.ts'
-import { deleteSession, listSessionsPage, readSessionInfo } from '../../engine/sessions/session-calls.ts'
+import { forgetAppSession, leftAppSessions, onAppSessionLeft } from '../../engine/sessions/app-sessions.ts'
+import {
+  deleteSession,
+  listSessionsPage,
+  readSessionInfo,
+  readSessionListItem,
+} from '../../engine/sessions/session-calls.ts'
 import { chatsOpenAnywhere } from '../../engine/sessions/session-locks.ts'
 import type { SessionListItem } from '../../engine/sessions/session-record.ts'
 import { forgetRecords, recordedSubjects } from '../../stores/lasting-records.ts'
@@ -36,4 +42,22 @@ export async function deleteEmptySessions(): Promise<void> {
   } catch {
     // Next time.
   }
+}
+
+async function deleteAppSessions() {
+  const open = await chatsOpenAnywhere()
+  for (const id of leftAppSessions((sessionId) => open.has(sessionId)))
+    try {
+      // Whoever wrote in it has made it a chat.
+      if ((await readSessionListItem(id)).messageCount === 0) await deleteSession(id)
+      forgetAppSession(id)
+    } catch (error) {
+      if (error instanceof EngineError) forgetAppSession(id)
+    }
+}
+
+/** Deletes the sessions of apps whose windows have gone, until the answered function is called. */
+export function clearAppSessions(): () => void {
+  void deleteAppSessions()
+  return onAppSessionLeft(deleteAppSessions)
 }

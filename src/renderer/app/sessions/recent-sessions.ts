@@ -2,7 +2,7 @@ import { useEffect } from 'react'
 import { errorText } from '../../../shared/error-text.ts'
 import { onAppEvent } from '../../engine/app-event.ts'
 import { onConnectionOpened } from '../../engine/connection/engine-connection.ts'
-import { listSessionsPage, readSessionListItem } from '../../engine/sessions/session-calls.ts'
+import { isSomebodys, listSessionsPage, readSessionListItem } from '../../engine/sessions/session-calls.ts'
 import { normalizeSessionName } from '../../engine/sessions/session-name.ts'
 import { DEFAULT_SESSION_NAME } from '../../engine/sessions/session-record.ts'
 import { createStore } from '../../stores/create-store.ts'
@@ -56,7 +56,7 @@ async function readPages(isNews: () => boolean, onlyNewest: boolean): Promise<Re
   for (;;) {
     const page = await listSessionsPage(cursor)
     const { sessions, hasOlder } = recent.get()
-    const known = sessions ?? []
+    const known = sessions?.filter(isSomebodys) ?? []
     read = joinedSessions(read, page.sessions)
     cursor = page.nextCursor
     const isWhole = cursor === null || read.length >= SESSION_LIST_CAP

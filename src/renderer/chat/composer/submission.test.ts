@@ -87,6 +87,27 @@ describe('attaching', () => {
     vi.useRealTimers()
   })
 
+  it('refuses only the film that would make the message too long to be sent', async () => {
+    const letters = 'A'.repeat(60 * 1024 * 1024)
+    class Reader {
+      result = `data:video/mp4;base64,${letters}`
+      onload = () => {}
+      readAsDataURL = () => setTimeout(() => this.onload())
+    }
+    vi.stubGlobal('FileReader', Reader)
+    vi.stubGlobal('window', { desktopBridge: { getPathForFile: () => '' } })
+    const files = list()
+    const films = [1, 2, 3, 4, 5].map((n) => new File([], `${n}.mp4`, { type: 'video/mp4' }))
+    addDropped(films, files.change)
+    await vi.waitFor(() => expect(files.get().some(({ isLoading }) => isLoading)).toBe(false))
+    expect(files.get().map(({ error }) => error)).toEqual([
+      ...[undefined, undefined, undefined, undefined],
+      'Over 185 MB with the other files',
+    ])
+    expect(submissionOf('', files.get()).images).toHaveLength(4)
+    vi.unstubAllGlobals()
+  })
+
   it('writes sound as a WAV file of one channel', async () => {
     const mono = mixToMono([new Float32Array([1, 0, -1]), new Float32Array([0, 0, -1])])
     expect([...mono]).toEqual([0.5, 0, -1])

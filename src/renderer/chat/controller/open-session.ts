@@ -1,7 +1,8 @@
 import { chatSessionReader, chatSessionWriter } from '../../engine/chat/chat-session-store.ts'
-import { onConnectionOpened } from '../../engine/connection/engine-connection.ts'
+import { getEngineClient, onConnectionOpened } from '../../engine/connection/engine-connection.ts'
 import { catchUp } from '../../engine/sessions/catch-up.ts'
 import { chatsBehind, isBehind } from '../../engine/sessions/chats-behind.ts'
+import { isSessionLoadPending } from '../../engine/sessions/load-session.ts'
 import { sessionActions } from '../../engine/sessions/session-actions.ts'
 import { holdsWork } from '../kept-by-chat.ts'
 
@@ -30,7 +31,17 @@ function letGo(sessionId: string): boolean {
   const isNeeded = shown.has(sessionId) || holdsWork(sessionId) || chat?.submitError !== undefined
   if (!isAtRest || isNeeded) return false
   chatSessionWriter.deleteSnapshot(sessionId)
+  tellEngine(sessionId).catch((error) => console.warn(`The engine was not told that ${sessionId} was left:`, error))
   return true
+}
+
+/** Once no window has a chat, the engine ends the servers that it runs for it. */
+async function tellEngine(sessionId: string) {
+  const client = await getEngineClient()
+  // Whoever has opened it again meanwhile would hear nothing of it any more.
+  const isBack =
+    shown.has(sessionId) || isSessionLoadPending(sessionId) || chatSessionReader.getSnapshot(sessionId)?.session
+  if (!isBack) await client.unstable_closeSession({ sessionId })
 }
 
 /**

@@ -2,10 +2,13 @@ import type { SessionInfo } from '../../../shared/protocol/sessions.ts'
 import { createStore } from '../../stores/create-store.ts'
 import { fireAppEvent } from '../app-event.ts'
 import { getEngineClient } from '../connection/engine-connection.ts'
+import { isAppSession } from './app-sessions.ts'
 import { type SessionListItem, toSessionListItem } from './session-record.ts'
 
 /** The engine's other sessions, such as those of its helpers, are nobody's chats. */
 const SESSION_LIST_TYPES = ['user', 'scheduled']
+
+export const isSomebodys = ({ id, messageCount }: SessionListItem) => messageCount > 0 || !isAppSession(id)
 
 export async function listSessionsPage(
   cursor?: string | null,
@@ -18,7 +21,7 @@ export async function listSessionsPage(
     ...(cwd && { cwd }),
     _meta: { types: SESSION_LIST_TYPES, ...(query && { query }) },
   })
-  return { sessions: sessions.map(toSessionListItem), nextCursor: nextCursor ?? null }
+  return { sessions: sessions.map(toSessionListItem).filter(isSomebodys), nextCursor: nextCursor ?? null }
 }
 
 export async function readSessionInfo(sessionId: string): Promise<SessionInfo> {

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { errorText } from '../../../shared/error-text.ts'
+import { markAppSession } from '../../engine/sessions/app-sessions.ts'
 import { newAcpSession } from '../../engine/sessions/session-actions.ts'
 import { closeSession } from '../../engine/sessions/session-calls.ts'
 import { holdSession } from '../../engine/sessions/session-locks.ts'
@@ -14,10 +15,12 @@ export function useAppSession(workingDir: string | undefined) {
     const end = () => ending.abort()
     newAcpSession(workingDir).then(
       ({ sessionId }) => {
-        // It never gets a message, and another window would clear it away as left behind.
         const release = holdSession(sessionId)
+        markAppSession(sessionId)
         const close = () => {
           release()
+          // This page may be gone before it had deleted the session, so another does.
+          markAppSession(sessionId, true)
           closeSession(sessionId).catch((error) => console.warn('Failed to stop agent on unmount:', error))
         }
         if (ending.signal.aborted) return close()

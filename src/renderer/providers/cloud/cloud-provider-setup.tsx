@@ -3,6 +3,7 @@ import { useIntl } from 'react-intl'
 import {
   deleteProviderConfig,
   listSupportedModels,
+  readProviderConfig,
   saveProviderConfig,
   testProviderModel,
 } from '../../engine/providers/provider-calls.ts'
@@ -16,12 +17,14 @@ import { Input } from '../../foundation/kit/input.tsx'
 import { StatusRow } from '../../foundation/kit/status-row.tsx'
 import { typeScale } from '../../foundation/look/class-maps.ts'
 import { Unsaved } from '../../foundation/navigation/unsaved-work.ts'
-import { readStoredValues } from '../configuration/config-fields.ts'
 import { useKeyStorage } from '../configuration/key-storage.ts'
+import { UnreadSettings } from '../configuration/unread-settings.tsx'
 import { ConnectionFailureRow } from '../connections/connection-help.tsx'
+import { customProviderFormMessages } from '../custom-provider/messages.ts'
 import { focusInvalid } from '../focus-invalid.ts'
 import { MiddleOutSwitch } from '../openrouter/middle-out-switch.tsx'
 import { OpenRouterHostPicker } from '../openrouter/openrouter-host-picker.tsx'
+import { useIsInUse } from '../use-is-in-use.ts'
 import { credentialsToSave, editableKeys, hasCredentials, isDeploymentOnly, shownSettings } from './credentials.ts'
 import { cloudProviderSetupMessages as messages } from './messages.ts'
 import { ModelCustomFields } from './model-custom-fields.tsx'
@@ -50,6 +53,8 @@ export function CloudProviderSetup({
   onSaved: () => Promise<unknown>
 }) {
   const { formatMessage } = useIntl()
+  const checkUse = useIsInUse()
+  const [isInUse, setInUse] = useState(false)
   const storage = useKeyStorage()
   const id = provider.name
   const name = provider.metadata.display_name
@@ -61,8 +66,9 @@ export function CloudProviderSetup({
     isStored && overrides.length === 0 ? 'model' : 'key',
   )
   const [typed, setTyped] = useState<Record<string, string>>({})
-  const { data: stored = [] } = useRead(isStored ? ['providers', 'settings', id] : null, () => readStoredValues(id))
-  const saved = shownSettings(keys, stored)
+  const stored = useRead(['providers', 'settings', id], () => readProviderConfig(id))
+  const isUnread = stored.data === undefined
+  const saved = shownSettings(keys, stored.data ?? [])
   const [missing, setMissing] = useState<readonly string[]>([])
   const [models, setModels] = useState<readonly string[]>()
   const [source, setSource] = useState<'live' | 'registry'>('live')
@@ -88,7 +94,7 @@ export function CloudProviderSetup({
 
   const connect = (event: FormEvent<HTMLFormElement>) => {
     event.preventDefault()
-    if (isBusy) return
+    if (isBusy || isUnread) return
     const credentials = credentialsToSave(keys, typed, saved, isStored)
     setMissing(credentials.missing)
     if (credentials.missing.length > 0) {
@@ -109,6 +115,11 @@ export function CloudProviderSetup({
       await onSaved()
       onClose()
     })
+  const askToRemove = () =>
+    attempt('remove', async () => {
+      setInUse(await checkUse(id))
+      goTo('remove')
+    })
   const remove = () =>
     attempt('remove', async () => {
       await deleteProviderConfig(id)
@@ -117,7 +128,10 @@ export function CloudProviderSetup({
     })
 
   const intro = () => {
-    if (step === 'remove') return formatMessage(messages.removeConfirm, { provider: name })
+    if (step === 'remove')
+      return isInUse
+        ? formatMessage(customProviderFormMessages.cannotDeleteActive)
+        : formatMessage(messages.removeConfirm, { provider: name })
     if (step === 'model') return formatMessage(messages.modelIntro)
     if (isStored) return formatMessage(messages.keyIntroReplace, { provider: name })
     return formatMessage(storage === 'file' ? messages.keyIntroFile : messages.keyIntro, { provider: name })
@@ -169,6 +183,7 @@ export function CloudProviderSetup({
               )}
             </FormField>
           ))}
+          {isUnread && stored.error !== undefined && <UnreadSettings provider={provider} {...stored} />}
           {failure()}
           <DialogFooter>
             {isStored ? (
@@ -183,7 +198,7 @@ export function CloudProviderSetup({
             <StepButton
               type="submit"
               data-testid="cloud-provider-connect"
-              disabled={isBusy}
+              disabled={isBusy || isUnread}
               isWorking={busy === 'connect'}
             >
               {busy === 'connect'
@@ -232,7 +247,7 @@ export function CloudProviderSetup({
                     variant="ghost"
                     className="mr-auto text-qv-err hover:text-qv-err"
                     disabled={isBusy}
-                    onClick={() => goTo('remove')}
+                    onClick={() => void askToRemove()}
                   >
                     {formatMessage(messages.remove)}
                   </Button>
@@ -268,6 +283,7 @@ export function CloudProviderSetup({
           <RemoveAnswers
             texts={{ keep: formatMessage(messages.keep), remove: formatMessage(messages.removeYes) }}
             testId="cloud-provider-remove"
+            isInUse={isInUse}
             isBusy={isBusy}
             isRemoving={busy === 'remove'}
             onKeep={() => goTo('model')}

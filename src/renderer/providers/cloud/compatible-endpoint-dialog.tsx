@@ -16,7 +16,9 @@ import { Unsaved } from '../../foundation/navigation/unsaved-work.ts'
 import { ConnectionFailureRow } from '../connections/connection-help.tsx'
 import { type HeaderRow, withHeader } from '../custom-provider/custom-headers.ts'
 import { HeaderRowFields } from '../custom-provider/header-row-fields.tsx'
+import { customProviderFormMessages } from '../custom-provider/messages.ts'
 import { focusInvalid } from '../focus-invalid.ts'
+import { useIsInUse } from '../use-is-in-use.ts'
 import { type EndpointFields, modelFirst } from './endpoint-request.ts'
 import { compatibleEndpointMessages as messages } from './messages.ts'
 import { ProviderDialog, RemoveAnswers, StepButton } from './provider-dialog.tsx'
@@ -55,6 +57,8 @@ export function CompatibleEndpointDialog({
   onSaved: () => Promise<unknown>
 }) {
   const { formatMessage } = useIntl()
+  const checkUse = useIsInUse()
+  const [isInUse, setInUse] = useState(false)
   // The caller's list changes while the dialog is open; what was entered counts.
   const [{ provider, config }] = useState<Partial<SavedEndpoint>>(() => endpoint ?? {})
   const { step, goTo, busy, isBusy, error, attempt } = useSetupSteps<Step, Busy>(endpoint ? 'model' : 'connection')
@@ -109,6 +113,12 @@ export function CompatibleEndpointDialog({
       onClose()
     })
 
+  const askToRemove = () =>
+    attempt('remove', async () => {
+      setInUse(provider !== undefined && (await checkUse(provider.name)))
+      goTo('remove')
+    })
+
   const removeAndClose = () =>
     attempt('remove', async () => {
       if (provider) await deleteCustomProvider(provider.name)
@@ -128,7 +138,9 @@ export function CompatibleEndpointDialog({
         : formatMessage(messages.titleNew)
   const intro =
     step === 'remove'
-      ? formatMessage(messages.removeConfirm, { name })
+      ? isInUse
+        ? formatMessage(customProviderFormMessages.cannotDeleteActive)
+        : formatMessage(messages.removeConfirm, { name })
       : formatMessage(step === 'model' ? messages.modelIntro : messages.intro)
   const failure = <ConnectionFailureRow label={name} error={error} />
   const required = (field: 'name' | 'baseUrl') =>
@@ -251,7 +263,7 @@ export function CompatibleEndpointDialog({
                 variant="ghost"
                 className="mr-auto text-qv-err hover:text-qv-err"
                 disabled={isBusy}
-                onClick={() => goTo('remove')}
+                onClick={() => void askToRemove()}
               >
                 {formatMessage(messages.remove)}
               </Button>
@@ -277,6 +289,7 @@ export function CompatibleEndpointDialog({
           <RemoveAnswers
             texts={{ keep: formatMessage(messages.keep), remove: formatMessage(messages.removeYes) }}
             testId="compatible-endpoint-remove"
+            isInUse={isInUse}
             isBusy={isBusy}
             isRemoving={busy === 'remove'}
             onKeep={() => goTo('model')}

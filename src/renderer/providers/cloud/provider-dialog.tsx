@@ -66,10 +66,11 @@ export const StepButton = ({ isWorking, children, ...button }: ButtonProps & { i
   </Button>
 )
 
-/** The answers to whether the provider shall go. */
+/** The answers to whether the provider shall go. One that is in use only stays. */
 export const RemoveAnswers = ({
   texts,
   testId,
+  isInUse,
   isBusy,
   isRemoving,
   onKeep,
@@ -77,6 +78,7 @@ export const RemoveAnswers = ({
 }: {
   texts: { keep: string; remove: string }
   testId: string
+  isInUse: boolean
   isBusy: boolean
   isRemoving: boolean
   onKeep: () => void
@@ -86,14 +88,16 @@ export const RemoveAnswers = ({
     <Button disabled={isBusy} onClick={onKeep}>
       {texts.keep}
     </Button>
-    <Button
-      variant="destructive"
-      data-testid={testId}
-      disabled={isBusy}
-      icon={isRemoving && <Spinner />}
-      onClick={onRemove}
-    >
-      {texts.remove}
-    </Button>
+    {!isInUse && (
+      <Button
+        variant="destructive"
+        data-testid={testId}
+        disabled={isBusy}
+        icon={isRemoving && <Spinner />}
+        onClick={onRemove}
+      >
+        {texts.remove}
+      </Button>
+    )}
   </DialogFooter>
 )

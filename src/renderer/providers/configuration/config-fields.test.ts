@@ -58,6 +58,14 @@ it('keeps what was typed when the stored values are read again', () => {
   })
 })
 
+it('lets a default go for a value that another window has stored', () => {
+  const keys = [key({ name: 'HOST', default: 'https://maker' })]
+  const untouched = withStoredValues({}, keys, [])
+  expect(valuesToSave(keys, untouched)).toEqual({ HOST: 'https://maker' })
+  const stored = { key: 'HOST', value: 'https://gateway', isSet: true, isSecret: false, required: false }
+  expect(valuesToSave(keys, withStoredValues(untouched, keys, [stored]))).toEqual({ HOST: 'https://gateway' })
+})
+
 it('shows what a provider needs first, and all when it needs nothing', () => {
   const names = (keys: ProviderKey[]) => {
     const { primary, secondary } = splitKeys(keys)

@@ -1,5 +1,5 @@
 import type { ProviderConfigField } from '../../../shared/protocol/providers.ts'
-import { readProviderConfig, saveProviderConfig } from '../../engine/providers/provider-calls.ts'
+import { saveProviderConfig } from '../../engine/providers/provider-calls.ts'
 import type { ProviderEntry, ProviderKey } from '../../engine/providers/provider-entry.ts'
 import { CONFIG_KEY_LABELS, configKeyTitle } from '../../foundation/kit/config-key-labels.ts'
 import { defaultProviderSetupFormMessages as messages } from './messages.ts'
@@ -32,7 +32,9 @@ export function withStoredValues(
   stored: readonly ProviderConfigField[],
 ): ConfigFieldValues {
   const loaded = keys.map((key): [string, ConfigFieldValue] => {
-    const { value: typed } = known[key.name] ?? {}
+    const { value: entered, serverValue: earlier } = known[key.name] ?? {}
+    // A default that only held the place gives way to what was stored meanwhile.
+    const typed = earlier === undefined && entered === key.default ? undefined : entered
     const field = stored.find((candidate) => candidate.key === key.name)
     if (field?.isSet && field.value !== null) {
       const serverValue = key.secret ? { maskedValue: field.value } : field.value
@@ -44,12 +46,12 @@ export function withStoredValues(
   return { ...known, ...Object.fromEntries(loaded) }
 }
 
-/** Stored values that cannot be read leave the fields as they are without them. */
-export const readStoredValues = (provider: string): Promise<ProviderConfigField[]> =>
-  readProviderConfig(provider).catch((error) => {
-    console.error(`Failed to read the configuration of ${provider}:`, error)
-    return []
-  })
+/**
+ * Whether the stored values have been added. Until then nothing may be saved: the defaults would take their place, and
+ * the key of a company's own server would go to the maker's.
+ */
+export const areStoredValuesKnown = (keys: readonly ProviderKey[], values: ConfigFieldValues) =>
+  keys.every(({ name }) => name in values)
 
 export function shownValue({ secret }: ProviderKey, { value, serverValue }: ConfigFieldValue = {}): string {
   if (value !== undefined) return value

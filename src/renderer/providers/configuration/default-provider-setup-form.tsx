@@ -1,5 +1,6 @@
 import { type Dispatch, type SetStateAction, useEffect, useEffectEvent, useId, useState } from 'react'
 import { useIntl } from 'react-intl'
+import { readProviderConfig } from '../../engine/providers/provider-calls.ts'
 import type { ProviderEntry, ProviderKey } from '../../engine/providers/provider-entry.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
 import { Button } from '../../foundation/kit/button.tsx'
@@ -15,12 +16,12 @@ import {
   fieldLabel,
   fieldPlaceholder,
   isBooleanKey,
-  readStoredValues,
   shownValue,
   splitKeys,
   withStoredValues,
 } from './config-fields.ts'
 import { defaultProviderSetupFormMessages as messages } from './messages.ts'
+import { UnreadSettings } from './unread-settings.tsx'
 
 interface FieldsProps {
   provider: ProviderEntry
@@ -45,9 +46,10 @@ export function DefaultProviderSetupForm({
   const keys = provider.metadata.config_keys
   const { primary, secondary } = splitKeys(keys)
 
-  const { data: stored } = useRead(['providers', 'settings', provider.name], () => readStoredValues(provider.name))
-  const take = useEffectEvent((read: NonNullable<typeof stored>) => {
-    setValues((known) => withStoredValues(known, keys, read))
+  const read = useRead(['providers', 'settings', provider.name], () => readProviderConfig(provider.name))
+  const { data: stored } = read
+  const take = useEffectEvent((fields: NonNullable<typeof stored>) => {
+    setValues((known) => withStoredValues(known, keys, fields))
     setLoading(false)
   })
   useEffect(() => {
@@ -56,6 +58,7 @@ export function DefaultProviderSetupForm({
 
   if (keys.length === 0)
     return <p className={cn(typeScale.bodyMuted, className)}>{formatMessage(messages.noConfigParameters)}</p>
+  if (isLoading && read.error !== undefined) return <UnreadSettings provider={provider} {...read} />
   if (isLoading) return <LoadingLine className={className}>{formatMessage(messages.loadingConfig)}</LoadingLine>
 
   const count = secondary.length

@@ -14,6 +14,7 @@ export function ProviderConfigFooter({
   isDeleting,
   hasKeys,
   isChecking,
+  isReady,
   onSubmit,
   onCancel,
   onDelete,
@@ -28,6 +29,8 @@ export function ProviderConfigFooter({
   isDeleting: boolean
   hasKeys: boolean
   isChecking: boolean
+  /** What is saved has been shown. */
+  isReady: boolean
   onSubmit: () => unknown
   onCancel: () => void
   onDelete: () => unknown
@@ -64,7 +67,12 @@ export function ProviderConfigFooter({
         </Button>
       )}
       <Button onClick={onCancel}>{formatMessage(messages.cancel)}</Button>
-      <Button variant="primary" disabled={isChecking} icon={isChecking && <Spinner />} onClick={() => void onSubmit()}>
+      <Button
+        variant="primary"
+        disabled={isChecking || !isReady}
+        icon={isChecking && <Spinner />}
+        onClick={() => void onSubmit()}
+      >
         {formatMessage(!hasKeys ? messages.enableProvider : isChecking ? messages.checking : messages.submit)}
       </Button>
     </DialogFooter>

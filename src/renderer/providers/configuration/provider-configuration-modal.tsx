@@ -23,32 +23,25 @@ import { FormDialog } from '../../foundation/kit/form-dialog.tsx'
 import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { radii, surfaces, toneText, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
-import { useModelAndProvider } from '../../foundation/models/model-and-provider.tsx'
 import { Unsaved } from '../../foundation/navigation/unsaved-work.ts'
 import { ConnectionFailure } from '../connections/connection-help.tsx'
 import { focusInvalid } from '../focus-invalid.ts'
 import { ProviderLogo } from '../marks/provider-logo.tsx'
 import { OutsideLink } from '../outside-link.tsx'
-import { type ConfigFieldValues, missingKeys, saveProviderConfigValues, valuesToSave } from './config-fields.ts'
+import { useIsInUse } from '../use-is-in-use.ts'
+import {
+  areStoredValuesKnown,
+  type ConfigFieldValues,
+  missingKeys,
+  saveProviderConfigValues,
+  valuesToSave,
+} from './config-fields.ts'
 import { DefaultProviderSetupForm } from './default-provider-setup-form.tsx'
 import { HuggingFaceSignInPrompt } from './hugging-face-sign-in-prompt.tsx'
 import { providerConfigurationModalMessages as messages } from './messages.ts'
 import { ProviderConfigFooter } from './provider-config-footer.tsx'
 import { SecureStorageNotice } from './secure-storage-notice.tsx'
 import { renderSetupStep } from './setup-step.tsx'
-
-/** Whether a provider answers in new chats. One that cannot be told counts as not. */
-export function useIsInUse() {
-  const { getCurrentModelAndProvider } = useModelAndProvider()
-  return async (providerId: string) => {
-    try {
-      return (await getCurrentModelAndProvider()).provider === providerId
-    } catch (error) {
-      console.error('Failed to check current provider:', error)
-      return false
-    }
-  }
-}
 
 /** Sets one provider up in the way that it wants, or takes its settings away. */
 export function ProviderConfigurationModal({
@@ -80,6 +73,7 @@ export function ProviderConfigurationModal({
   } = provider.metadata
   const plainKeys = keys.filter((key) => !key.oauth_flow)
   const signsIn = plainKeys.length < keys.length
+  const isReady = areStoredValuesKnown(plainKeys, values)
   const isExternal = keys.length === 0 && steps.length > 0
   const isTyped = keys.some(({ name, default: initial }) => {
     const typed = values[name]?.value
@@ -88,7 +82,7 @@ export function ProviderConfigurationModal({
   const finish = () => (onConfigured ? onConfigured(provider) : onClose())
 
   const save = async () => {
-    if (isChecking) return
+    if (isChecking || !isReady) return
     const missing = missingKeys(keys, values)
     setErrors(
       Object.fromEntries(missing.map((name) => [name, formatMessage(messages.parameterRequired, { paramName: name })])),
@@ -108,6 +102,7 @@ export function ProviderConfigurationModal({
   }
 
   const signIn = async () => {
+    if (!isReady) return
     setSigningIn(true)
     try {
       const fields = Object.entries(valuesToSave(plainKeys, values)).map(([key, value]) => ({ key, value }))
@@ -197,7 +192,7 @@ export function ProviderConfigurationModal({
               <div className="flex flex-col gap-2">
                 <Button
                   variant="primary"
-                  disabled={isSigningIn}
+                  disabled={isSigningIn || !isReady}
                   icon={isSigningIn ? <Spinner /> : <LogIn />}
                   className="h-10 w-full"
                   onClick={() => void signIn()}
@@ -278,6 +273,7 @@ export function ProviderConfigurationModal({
             isDeleting={deleting !== undefined}
             hasKeys={keys.length > 0}
             isChecking={isChecking}
+            isReady={isReady}
             onSubmit={save}
             onCancel={onClose}
             onDelete={askToDelete}

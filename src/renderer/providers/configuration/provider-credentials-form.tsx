@@ -8,7 +8,13 @@ import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { focusInvalid } from '../focus-invalid.ts'
-import { type ConfigFieldValues, missingKeys, saveProviderConfigValues, valuesToSave } from './config-fields.ts'
+import {
+  areStoredValuesKnown,
+  type ConfigFieldValues,
+  missingKeys,
+  saveProviderConfigValues,
+  valuesToSave,
+} from './config-fields.ts'
 import { DefaultProviderSetupForm } from './default-provider-setup-form.tsx'
 import { providerConfigFormMessages as messages } from './messages.ts'
 import { SecureStorageNotice } from './secure-storage-notice.tsx'
@@ -27,10 +33,11 @@ export function ProviderCredentialsForm({ provider, onConfigured, onError }: Pro
   const [errors, setErrors] = useState<Record<string, string>>({})
   const [isSaving, setSaving] = useState(false)
   const { config_keys: keys, setup_steps: steps } = provider.metadata
+  const isReady = areStoredValuesKnown(keys, values) && !isSaving
 
   const submit = async (event: FormEvent<HTMLFormElement>) => {
     event.preventDefault()
-    if (isSaving) return
+    if (!isReady) return
     const missing = missingKeys(keys, values)
     setErrors(Object.fromEntries(missing.map((name) => [name, formatMessage(messages.fieldRequired)])))
     if (missing.length > 0) {
@@ -59,7 +66,7 @@ export function ProviderCredentialsForm({ provider, onConfigured, onError }: Pro
       />
       {keys.some(({ required, secret }) => required && secret) && <SecureStorageNotice />}
       {steps.length > 0 && <SetupSteps steps={steps} />}
-      <Button type="submit" variant="primary" disabled={isSaving} icon={isSaving && <Spinner />} className="w-full">
+      <Button type="submit" variant="primary" disabled={!isReady} icon={isSaving && <Spinner />} className="w-full">
         {formatMessage(isSaving ? messages.configuring : messages.continue)}
       </Button>
     </form>

@@ -3,6 +3,7 @@ import { errorText } from '../../../shared/error-text.ts'
 import { providerNodeDefinition } from '../../../shared/nodes/definitions.ts'
 import { NODE_PREFIX } from '../../../shared/nodes/model-target.ts'
 import { uniqueNodeId } from '../../../shared/nodes/names.ts'
+import { dependOnNode } from '../../../shared/nodes/strategies.ts'
 import type { NodeEntry, NodeRefusal } from '../../../shared/protocol/nodes.ts'
 import type { PracticeLedger } from '../../../shared/settings.ts'
 import { PRACTICE_PROVIDER_URL } from '../../foundation/tours/practice-highlights.ts'
@@ -82,8 +83,14 @@ function assertNotRefused(refusals: readonly NodeRefusal[]) {
   if (refusals.length > 0) throw new Error(JSON.stringify(refusals).slice(0, 300))
 }
 
-async function removePracticeNode(store: TourPracticeStore, id: string, isForNewChats: boolean) {
-  const consents = { alsoFromStrategies: true, alsoFromChatNodeSets: true, andNewChatsAuto: isForNewChats }
+async function removePracticeNode(store: TourPracticeStore, id: string) {
+  const { config } = await store.readNodes()
+  const consents = {
+    alsoFromStrategies: true,
+    alsoFromChatNodeSets: true,
+    andNewChatsAuto: dependOnNode(config, 'forNewChats', id),
+    andBuildsPool: dependOnNode(config, 'forBuilds', id),
+  }
   let { refusals } = await store.removeNode(id, consents)
   // Chats that were tried on it are told at their next message that it has gone.
   const liveSessions = refusals[0]?.liveSessions
@@ -144,12 +151,11 @@ async function clean(store: TourPracticeStore): Promise<PracticeCleanupReport> {
 
   let ownNodes: string[] | undefined
   const areNodesRemoved = await attempt('remove nodes', async () => {
-    const { nodes, config } = await store.readNodes()
+    const { nodes } = await store.readNodes()
     const isPractice = ({ def: { provider } }: NodeEntry) => !!provider && practiceProviders.has(provider)
     ownNodes = nodes.filter((node) => !isPractice(node)).map(({ def }) => def.id)
     for (const { def } of nodes.filter(isPractice)) {
-      const { forNewChats } = config
-      await removePracticeNode(store, def.id, forNewChats.kind === 'node' && forNewChats.id === def.id)
+      await removePracticeNode(store, def.id)
       report.removedNodes.push(def.id)
     }
   })

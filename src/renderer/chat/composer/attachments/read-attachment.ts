@@ -1,10 +1,15 @@
 import { errorText } from '../../../../shared/error-text.ts'
 import { downscaleImage } from '../../../engine/chat/downscale-image.ts'
 import { mediaKindOfMime } from '../../../engine/chat/message-content.ts'
-import type { ChangeDroppedFiles, DroppedFile } from '../dropped-files.ts'
+import type { ChangeDroppedFiles, DroppedFile, DroppedFiles } from '../dropped-files.ts'
 import { decodeAudioToWav } from './wav.ts'
 
-const MEDIA_ATTACHMENT_CAP = 50 * 1024 * 1024
+const MB = 1024 * 1024
+const MEDIA_ATTACHMENT_CAP = 50 * MB
+/** A message of more than 256 MB would end the window's connection. A part of that is left for its words. */
+const MESSAGE_DATA_CAP = 185 * MB
+/** As data, three bytes are written as four letters. */
+const bytesOf = ({ dataUrl = '' }: Pick<DroppedFile, 'dataUrl'>) => (dataUrl.length / 4) * 3
 
 let made = 0
 export const attachmentId = (origin: string) => `${origin}-${Date.now()}-${++made}`
@@ -35,10 +40,18 @@ export async function readAttachment(
 ) {
   if (error !== undefined || !(isImage || mediaKind)) return
   const news = await (isImage ? readImage(file, unreadable) : readMedia(file, mediaKind))
-  change((files) => files.map((known) => (known.id === id ? { ...known, ...news, isLoading: false } : known)))
+  change((files) =>
+    files.map((known) => (known.id === id ? { ...known, ...besideOthers(news, files), isLoading: false } : known)),
+  )
 }
 
-type Read = Pick<DroppedFile, 'dataUrl'> | Required<Pick<DroppedFile, 'error'>>
+/** Refuses what the message has no room for any more. */
+function besideOthers(read: Read, others: DroppedFiles): Read {
+  const bytes = [read, ...others].reduce((sum, file) => sum + bytesOf(file), 0)
+  return bytes > MESSAGE_DATA_CAP ? { error: 'Over 185 MB with the other files' } : read
+}
+
+type Read = Pick<DroppedFile, 'dataUrl' | 'error'>
 
 async function readImage(file: File, unreadable: string): Promise<Read> {
   let url: string

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { NodeEntry, NodesConfig } from '../../../../shared/protocol/nodes.ts'
 import { removeNode } from '../../../serving/nodes/nodes-client.ts'
+import { strategyListMessages } from '../../strategies/messages.ts'
 import { type Confirmation, ConfirmWithRefusals } from './confirm-with-refusals.tsx'
 import { nodeRemovalMessages as messages } from './messages.ts'
 import { freshRemoval, type NodeRemovalState, removalConsents, removalOptions } from './node-removal.ts'
@@ -24,7 +25,7 @@ export function NodeRemovalConfirm({
   const { busy, refusals, remove } = useRemoval('node', node.def)
   const [given, setGiven] = useState(() => freshRemoval(node))
   const state = { ...given, refusals }
-  const { strategies, chatNodeSets, newChats, liveChats, unanswered } = removalConsents(state, config)
+  const { strategies, chatNodeSets, newChats, builds, liveChats, unanswered } = removalConsents(state, config)
   const change = (changes: Partial<NodeRemovalState>) => setGiven({ ...given, ...changes })
 
   const boxes: Confirmation[] = []
@@ -57,6 +58,15 @@ export function NodeRemovalConfirm({
       checked: state.andNewChatsAuto,
       onChange: (andNewChatsAuto) => change({ andNewChatsAuto }),
       testId: 'node-remove-and-auto',
+    })
+  if (builds)
+    boxes.push({
+      key: 'builds',
+      label: say(strategyListMessages.removeBuildsPool),
+      description: say(messages.removeAlsoFromStrategiesWhy, { count: 1 }),
+      checked: state.andBuildsPool,
+      onChange: (andBuildsPool) => change({ andBuildsPool }),
+      testId: 'node-remove-and-pool',
     })
   if (liveChats !== null)
     boxes.push({

@@ -5,7 +5,14 @@ import { freshRemoval, type NodeRemovalState, removalConsents, removalOptions } 
 const node = nodeEntry('a')
 const stateOf = (more: Partial<NodeRemovalState>) => ({ ...freshRemoval(node), ...more })
 const refusal = (code: string, liveSessions?: number) => ({ code, message: code, liveSessions })
-const NOTHING = { strategies: null, chatNodeSets: null, newChats: false, liveChats: null, unanswered: [] }
+const NOTHING = {
+  strategies: null,
+  chatNodeSets: null,
+  newChats: false,
+  builds: false,
+  liveChats: null,
+  unanswered: [],
+}
 
 it('asks what the stored configuration calls for, naming each strategy once', () => {
   const both = { chat: chainOf('a'), build: chainOf('b a') }
@@ -15,6 +22,15 @@ it('asks what the stored configuration calls for, naming each strategy once', ()
     strategies: ['Plan'],
     chatNodeSets: 1,
     newChats: true,
+  })
+})
+
+it('asks where new chats and builds go when their strategy loses its last node', () => {
+  const { config } = nodesReadOf([node], [strategyOf({ chat: chainOf('a') })])
+  const used = { kind: 'strategy', id: 'plan' } as const
+  expect(removalConsents(stateOf({}), { ...config, forNewChats: used, forBuilds: used })).toMatchObject({
+    newChats: true,
+    builds: true,
   })
 })
 

@@ -1,0 +1,32 @@
+import { useIntl } from 'react-intl'
+import { errorText } from '../../../shared/error-text.ts'
+import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
+import { Button } from '../../foundation/kit/button.tsx'
+import { StatusRow } from '../../foundation/kit/status-row.tsx'
+import { providerGridMessages, providerSettingsMessages } from '../selection/messages.ts'
+
+/** Says why a provider's settings are not shown. Without them nobody knows to which server a key would go. */
+export function UnreadSettings({
+  provider,
+  error,
+  again,
+}: {
+  provider: ProviderEntry
+  error: unknown
+  again: () => unknown
+}) {
+  const { formatMessage } = useIntl()
+  return (
+    <StatusRow
+      tone="err"
+      testId="provider-settings-unread"
+      label={formatMessage(providerGridMessages.readFailed, { name: provider.metadata.display_name })}
+      text={errorText(error)}
+      action={
+        <Button size="sm" onClick={() => void again()}>
+          {formatMessage(providerSettingsMessages.retry)}
+        </Button>
+      }
+    />
+  )
+}
