@@ -34,7 +34,7 @@ async function findElectron(environment) {
   return installedElectron()
 }
 
-const PASSED_ON = ['SIGINT', 'SIGTERM', 'SIGHUP']
+export const PASSED_ON = ['SIGINT', 'SIGTERM', 'SIGHUP']
 
 /** Answers how the program ended, and whether somebody told it to. */
 async function runToItsEnd(program, words, environment) {
@@ -61,8 +61,11 @@ async function runToItsEnd(program, words, environment) {
 async function runInElectron(electron, main, args, environment) {
   const folder = mkdtempSync(join(tmpdir(), 'vesk-start-'))
   const mark = join(folder, 'window')
+  const profile = environment.MARLO_USER_DATA_DIR
   const words = [
     ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+    // Vesk reads the variable; this tells others whose process it is.
+    ...(profile ? [`--user-data-dir=${profile}`] : []),
     main === 'main' ? out : join(out, main),
     ...args,
   ]

@@ -43,7 +43,8 @@ test('an Electron that ends for a good reason, or after its first window, stays 
   })
 
   await test.step('it fails after the real main process has shown a window', async () => {
-    const frame = `[ "$1" = --no-sandbox ] && shift; "${process.execPath}" "$1/frame/launch.cjs" "$1/main/index.cjs"`
+    const frame = `while [ "\${1#--}" != "$1" ]; do shift; done
+      "${process.execPath}" "$1/frame/launch.cjs" "$1/main/index.cjs"`
     const started = npmStart({ electron: played(vesk, `${frame}; exit 70`) })
     await expect.poll(started.output, AFTER_SETUP).toContain('Starting Vesk')
     const desktop = await connectDesktop(join(vesk.home, 'desktop.sock'))

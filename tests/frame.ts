@@ -59,6 +59,3 @@ export const frame = named ? electron(named) : standIn
 
 /** For a journey that orders something which no real desktop does on command. */
 export const needsStandIn = (why: string) => test.skip(overElectron, why)
-
-/** For a journey that finds a fault of Vesk which only Electron shows. */
-export const failsOverElectron = (why: string) => test.fixme(overElectron, why)

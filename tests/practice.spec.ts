@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { chromium, type Page } from '@playwright/test'
 import { endProcessesOf, processesOf } from '../scripts/practice/processes.mjs'
 import { AFTER_SETUP, test as base, expect, type Started } from './npm-start.ts'
-import { chat, goTo, say } from './window.ts'
+import { chat, goTo, isIn, say } from './window.ts'
 
 const PLAYED_CHAT = 'Fix the basket totals'
 
@@ -122,6 +122,13 @@ test('the practice world outlasts a restart of Vesk, ends with a kill of its scr
   const restart = () => page.evaluate(() => void setTimeout(() => window.desktopBridge.restartApp()))
   const [restarted] = await windowAfter(practice, restart)
   await expect(restarted.getByTestId('nav-trees')).toContainText('Only practising')
+
+  await restarted.getByTestId('nav-trees').getByText('Only practising').click()
+  await say(restarted, '#hang')
+  await isIn(restarted, 'streaming')
+  first.kill('SIGINT')
+  await restarted.getByRole('button', { name: 'Keep answering' }).click()
+  await isIn(restarted, 'streaming')
 
   await leaveBehind(practice)
   first.kill('SIGKILL')

@@ -46,6 +46,13 @@ test('every way out asks once over a running answer, and keeps it @electron', as
   const asked = await countQuestions(page)
   const ways: Record<string, () => unknown> = {
     'closing the window': () => closeWindow(vesk),
+    async 'closing it while it is out of sight'() {
+      const state = async () => (await vesk.desktop.windows())[0]!
+      await vesk.desktop.minimizeWindow((await state()).id)
+      await expect.poll(async () => (await state()).isMinimized).toBe(true)
+      await closeWindow(vesk)
+      await expect.poll(async () => (await state()).isMinimized).toBe(false)
+    },
     'File → Quit': () => chooseIn(vesk, 'File', 'Quit'),
     'View → Reload': () => chooseIn(vesk, 'View', 'Reload'),
     'View → Force Reload': () => chooseIn(vesk, 'View', 'Force Reload'),

@@ -1,5 +1,6 @@
 // The programs of a world are known by their HOME. That variable passes where parents, groups and other variables do
-// not: into a detached program, a tool's shell and the server of an extension.
+// not: into a detached program, a tool's shell and the server of an extension. On Linux Electron wipes its own from what
+// others can read; there its words name the world's profile.
 import { execFileSync } from 'node:child_process'
 import { readdirSync, readFileSync } from 'node:fs'
 import { setTimeout as wait } from 'node:timers/promises'
@@ -14,7 +15,8 @@ const onLinux = (home) =>
       const [state, parent] = read('stat').split(') ').at(-1).split(' ')
       if (state === 'Z') return []
       const command = read('cmdline').replaceAll('\0', ' ')
-      const isAtHome = read('environ').split('\0').includes(`HOME=${home}`)
+      const isAtHome =
+        read('environ').split('\0').includes(`HOME=${home}`) || command.includes(` --user-data-dir=${home}/`)
       return { pid: Number(name), parent: Number(parent), command, isAtHome }
     } catch {
       // It has ended meanwhile, or is another user's.
@@ -40,6 +42,14 @@ export function processesOf(home) {
   return [...found]
 }
 
+export function tell(pid, signal) {
+  try {
+    process.kill(pid, signal)
+  } catch {
+    // It has ended meanwhile.
+  }
+}
+
 /** Asks each of them to end, kills those that do not, and settles when none is left. */
 export async function endProcessesOf(home) {
   const began = performance.now()
@@ -53,11 +63,7 @@ export async function endProcessesOf(home) {
       const signal = waited > PATIENCE_MS || !isAtHome ? 'SIGKILL' : 'SIGTERM'
       if (signal === 'SIGTERM' && asked.has(pid)) continue
       asked.add(pid)
-      try {
-        process.kill(pid, signal)
-      } catch {
-        // It has ended meanwhile.
-      }
+      tell(pid, signal)
     }
     await wait(100)
   }

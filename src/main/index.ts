@@ -7,6 +7,7 @@ import { backends, registerBackendChannels } from './backend/backends.ts'
 import { ensureWindowsShims } from './backend/windows-shims.ts'
 import { registerBenchmarkChannels } from './benchmark/benchmark.ts'
 import { closeMediaServer } from './benchmark/media/media-server.ts'
+import { runState } from './benchmark/run-state.ts'
 import { registerEngineChannels } from './engine-monitor/engine-channels.ts'
 import { startEngineWatch } from './engine-monitor/engine-watch.ts'
 import { createTray } from './engine-monitor/tray/tray.ts'
@@ -28,7 +29,7 @@ import { buildApplicationMenu } from './menus/application-menu.ts'
 import { setDockMenu } from './menus/dock.ts'
 import { registerFocusHotkey } from './menus/focus-hotkey.ts'
 import { holdForBackends, registerCloseChannels, registerQuitGuards } from './quit/quitting.ts'
-import { endOnce, quitUnlessNeeded, quitWithoutWindows } from './quit/shutdown.ts'
+import { endOnce, quitAfterWork, quitUnlessNeeded } from './quit/shutdown.ts'
 import { quitOnSignals } from './quit/signals.ts'
 import { migrateGlobalShortcut, readSettings } from './settings/settings-store.ts'
 import { applyStoredTheme, hideDockIconIfUnwanted, nameAboutPanel } from './start/appearance.ts'
@@ -150,7 +151,8 @@ function registerShutdown(): void {
     if (holdForBackends(event) === 'passed') globalShortcut.unregisterAll()
   })
   app.on('window-all-closed', quitUnlessNeeded)
-  backends.onLetGo = quitWithoutWindows
+  backends.onLetGo = quitAfterWork
+  runState.onOver = quitAfterWork
 }
 
 async function reportFailedStart(error: unknown): Promise<void> {

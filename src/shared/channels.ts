@@ -410,8 +410,8 @@ export interface Messages {
   logInfo: (text: unknown) => void
   'open-in-chrome': (url: string) => void
   'broadcast-theme-change': (change: ThemeChange) => void
-  /** The person sees the question. */
-  'confirm-close-run-shown': () => void
+  /** The page lives, and shows the question as soon as it can. */
+  'confirm-close-run-heard': () => void
   'confirm-close-run-reply': (close: boolean) => void
   'turns-in-flight': (turns: TurnInFlight[]) => void
   'show-turn-window': (sessionId: string) => void
@@ -619,7 +619,7 @@ export const messageChannels = every<keyof Messages>()([
   'logInfo',
   'open-in-chrome',
   'broadcast-theme-change',
-  'confirm-close-run-shown',
+  'confirm-close-run-heard',
   'confirm-close-run-reply',
   'turns-in-flight',
   'show-turn-window',

@@ -3,6 +3,7 @@ import { answerBenchmarkCatalog } from './catalog/board-catalog.ts'
 import { registerKitChannels } from './harness/kit-channels.ts'
 import { registerMediaChannels } from './media/media-channels.ts'
 import { registerPublicationChannels } from './publication/publication-channels.ts'
+import { runState } from './run-state.ts'
 import { cancelBenchmark } from './runner/cancel-benchmark.ts'
 import { endAbandonedRuns } from './runner/end-processes.ts'
 import { runBenchmark } from './runner/run-channel.ts'
@@ -15,6 +16,8 @@ import { listBenchmarkSessions } from './status/list-sessions.ts'
 import { readLastBenchmark, readRoutedResult } from './status/read-results.ts'
 import { registerToolsChannels } from './tools/tools-channels.ts'
 
+const toItsEnd = <T>(work: Promise<T>): Promise<T> => work.finally(() => runState.onOver())
+
 /** What pages ask of the benchmark. A refusal reaches them as its sentence. */
 export function registerBenchmarkChannels(): void {
   registerToolsChannels()
@@ -22,9 +25,9 @@ export function registerBenchmarkChannels(): void {
   registerPublicationChannels()
   registerMediaChannels()
   handle('benchmark-catalog', answerBenchmarkCatalog)
-  handle('benchmark-run', (_event, nodes, sampling, choice) => runBenchmark(nodes, sampling, choice))
+  handle('benchmark-run', (_event, nodes, sampling, choice) => toItsEnd(runBenchmark(nodes, sampling, choice)))
   handle('benchmark-cancel', () => cancelBenchmark('cancel requested'))
-  handle('benchmark-retry-scoring', (_event, runId, mode) => retryBenchmarkScoring(runId, mode))
+  handle('benchmark-retry-scoring', (_event, runId, mode) => toItsEnd(retryBenchmarkScoring(runId, mode)))
   handle('benchmark-status', benchmarkStatus)
   handle('benchmark-sessions', listBenchmarkSessions)
   handle('benchmark-delete-session', (_event, runId) => deleteBenchmarkSession(runId))

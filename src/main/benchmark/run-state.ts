@@ -61,6 +61,8 @@ export const runState = {
   toolsInstallInProgress: false,
   /** Nothing is started any more. */
   isEnding: false,
+  /** Called when a run, a series or a scoring is over. With no window open, nothing else would end the application then. */
+  onOver: () => {},
 }
 
 export const isBenchmarkActive = (): boolean =>

@@ -3,6 +3,7 @@ import { app, BrowserWindow, type WebContents } from 'electron'
 import { CANCEL_QUESTION } from '../../shared/benchmark/cancel-question.ts'
 import type { CloseRunPrompt, RunningWork } from '../../shared/channels.ts'
 import { backends } from '../backend/backends.ts'
+import { isBenchmarkActive } from '../benchmark/run-state.ts'
 import { handle } from '../channels.ts'
 import { floatingGlance } from '../glance/floating-glance.ts'
 import { mainLog } from '../log/main-log.ts'
@@ -39,7 +40,7 @@ function ask(leaving: Leaving): Promise<boolean> | null {
     `${what} held for the person's answer: ${runs.length} live run(s), ${turns.length + engineSessions.length} chat turn(s) in flight`,
     ...benchmarks.map(({ progress }) => progress),
   )
-  if (leaving.way === 'quit') bringForward(window)
+  bringForward(window)
   return askInPage(window, promptIn(window, leaving, work)).then((answer) =>
     answer === 'unheard' ? (ask(leaving) ?? true) : answer === 'stop',
   )
@@ -60,7 +61,8 @@ function askWithoutPage({ benchmarks }: RunningWork): Promise<boolean> | null {
   const { title, message, keep, confirm } = CANCEL_QUESTION
   const detail = benchmarks.map(({ progress }) => progress).join('\n')
   dialog ??= showAppDialog({ tone: 'warning', title, message, detail, buttons: [keep, confirm], cancelId: 0 })
-    .then((button) => button === 1)
+    // What it asks about may be over by then.
+    .then((button) => button === 1 || !isBenchmarkActive())
     .finally(() => {
       dialog = null
     })

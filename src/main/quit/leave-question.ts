@@ -4,14 +4,14 @@ import { receive } from '../channels.ts'
 import { isWindowAlive, sendToWindow, windowOf } from '../reach.ts'
 import { isPageReady, setPageReady } from '../windows/page-start.ts'
 
-/** A page that does not show the question for so long hangs. */
-const SHOWN_WITHIN_MS = 10_000
+/** A page that does not hear the question for so long hangs. To show it can take longer on a busy machine. */
+const HEARD_WITHIN_MS = 10_000
 
 type Answer = 'stop' | 'keep' | 'unheard'
 
 interface Question {
   settle(answer: Answer): void
-  shown(): void
+  heard(): void
 }
 
 /** By window. */
@@ -29,10 +29,10 @@ export function askInPage(window: BrowserWindow, prompt: CloseRunPrompt): Promis
     const hangs = setTimeout(() => {
       setPageReady(id, false)
       question.settle('unheard')
-    }, SHOWN_WITHIN_MS)
+    }, HEARD_WITHIN_MS)
     const gone = () => question.settle('keep')
     const question: Question = {
-      shown: () => clearTimeout(hangs),
+      heard: () => clearTimeout(hangs),
       settle(answer) {
         clearTimeout(hangs)
         window.off('closed', gone)
@@ -52,12 +52,12 @@ export function takeQuestionBack(window: BrowserWindow): void {
 }
 
 export function registerQuestionChannels(): void {
-  receive('confirm-close-run-shown', (event) => {
+  receive('confirm-close-run-heard', (event) => {
     const window = windowOf(event)
     if (!window) return
     setPageReady(window.id, true)
     const question = questions.get(window.id)
-    if (question) question.shown()
+    if (question) question.heard()
     else takeQuestionBack(window)
   })
   receive('confirm-close-run-reply', (event, close) => {

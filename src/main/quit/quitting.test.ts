@@ -88,7 +88,7 @@ function createFrame() {
       send: (channel: string, prompt?: unknown) => {
         if (channel !== 'confirm-close-run' || !prompt) return
         this.asked += 1
-        if (!this.hangs) tell(this, 'confirm-close-run-shown')
+        if (!this.hangs) tell(this, 'confirm-close-run-heard')
       },
     })
     constructor() {
@@ -172,14 +172,14 @@ async function launch() {
   const { backends, startOwnedBackend } = await import('../backend/backends.ts')
   const { guardWindowClose } = await import('./close-guard.ts')
   const { holdForBackends, isQuitting, registerCloseChannels, registerQuitGuards } = await import('./quitting.ts')
-  const { quitUnlessNeeded, quitWithoutWindows } = await import('./shutdown.ts')
+  const { quitAfterWork, quitUnlessNeeded } = await import('./shutdown.ts')
   const { registerPageStart } = await import('../windows/page-start.ts')
   registerPageStart()
   registerCloseChannels()
   registerQuitGuards()
   world.app.on('will-quit', holdForBackends)
   world.app.on('window-all-closed', quitUnlessNeeded)
-  backends.onLetGo = quitWithoutWindows
+  backends.onLetGo = quitAfterWork
 
   return {
     ...world,
@@ -275,7 +275,7 @@ it('asks once on each way out, forgets what was refused, and carries out what wa
   expect([window.asked, vesk.state.ended, relaunchRequested(), vesk.liveEngines()]).toEqual([3, true, true, 0])
 })
 
-it('closes a window whose page shows no question, and one whose page has failed', async () => {
+it('closes a window whose page hears no question, and one whose page has failed', async () => {
   const vesk = await launch()
   const [hanging, failed] = [await opened(vesk), await opened(vesk)]
   for (const window of vesk.windows) vesk.work(window, true)
@@ -338,17 +338,23 @@ it('makes no window for a quit that comes while its engine starts', async () => 
   expect([vesk.state.lastId, vesk.state.ended, vesk.engines.length, vesk.liveEngines()]).toEqual([0, true, 1, 0])
 })
 
-it('stays without a window while the engine has work of its own, and ends with it', async () => {
+it('stays without a window while the engine has work of its own, then for a benchmark, and ends with that', async () => {
   const vesk = await launch()
+  const { runState } = await import('../benchmark/run-state.ts')
+  const { quitAfterWork } = await import('./shutdown.ts')
   frame.current.lifetimeAnswer.active_run_ids = ['run']
   const window = await opened(vesk)
   await pass(1_000)
   window.close()
   await pass(60_000)
   expect([vesk.state.ended, vesk.liveEngines()]).toEqual([false, 1])
+  runState.benchmarkLaunching = true
   frame.current.lifetimeAnswer.active_run_ids = []
   await pass(5_000)
-  expect([vesk.state.ended, vesk.liveEngines()]).toEqual([true, 0])
+  expect([frame.current.dialogOpen, vesk.state.ended, vesk.liveEngines()]).toEqual([false, false, 0])
+  runState.benchmarkLaunching = false
+  quitAfterWork()
+  expect(vesk.state.ended).toBe(true)
 })
 
 it('tells the windows of a dead engine what happened, and gives the next one a new engine', async () => {

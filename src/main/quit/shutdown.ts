@@ -1,4 +1,5 @@
 import { app, BrowserWindow } from 'electron'
+import { isBenchmarkActive } from '../benchmark/run-state.ts'
 import { endBenchmarks } from '../benchmark/runner/cancel-benchmark.ts'
 import { closeDesktopControllerSocket } from '../benchmark/socket/desktop-controller-socket.ts'
 import { stopEngineWatch } from '../engine-monitor/engine-watch.ts'
@@ -10,9 +11,13 @@ export function quitUnlessNeeded(): void {
   if (!staysWithoutWindow(isQuitting())) app.quit()
 }
 
-/** Asked again when an engine's own work has ended, for nothing else may happen after the last window has closed. */
 export function quitWithoutWindows(): void {
   if (BrowserWindow.getAllWindows().length === 0) quitUnlessNeeded()
+}
+
+/** Asked when work has ended that went on without a window, for nothing else may happen then. */
+export function quitAfterWork(): void {
+  if (!isBenchmarkActive()) quitWithoutWindows()
 }
 
 let ended = false

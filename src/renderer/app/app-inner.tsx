@@ -134,7 +134,10 @@ export function AppInner() {
     console.error('Encountered a fatal error:', message)
     setFatalError(errorText(message || 'Unknown error'))
   })
-  usePush('confirm-close-run', setCloseRequest)
+  usePush('confirm-close-run', (prompt) => {
+    if (prompt) window.desktopBridge.confirmCloseRunHeard()
+    setCloseRequest(prompt)
+  })
 
   // The last of all, and so after every listener: the answer may be this window's first message.
   useEffect(() => {

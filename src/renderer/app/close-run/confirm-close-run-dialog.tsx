@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { CloseRunPrompt } from '../../../shared/channels.ts'
 import { useCancelQuestion } from '../../benchmark/launcher/cancel-question.ts'
@@ -64,8 +64,6 @@ export default function ConfirmCloseRunDialog({
   const [isStopping, setStopping] = useState(false)
   const { runs, turns, engineSessions, benchmarks } = prompt
   const texts = useTexts(prompt)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: it tells of each question
-  useEffect(() => window.desktopBridge.confirmCloseRunShown(), [prompt])
 
   const stop = () => {
     setStopping(true)
@@ -101,9 +99,7 @@ export default function ConfirmCloseRunDialog({
                     {[...turns, ...engineSessions].map(({ sessionId, sessionName }) => (
                       <li key={sessionId}>{formatMessage(messages.turnLine, { name: sessionName ?? sessionId })}</li>
                     ))}
-                    {benchmarks.map(({ progress }) => (
-                      <li key={progress}>{progress}</li>
-                    ))}
+                    {benchmarks.map(({ progress }) => progress && <li key={progress}>{progress}</li>)}
                   </ul>
                   {texts.note && <p className="mt-3">{texts.note}</p>}
                 </div>
