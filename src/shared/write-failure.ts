@@ -4,6 +4,7 @@ const REASONS: Record<string, string> = {
   EPERM: READ_ONLY,
   EROFS: READ_ONLY,
   ENOSPC: 'the disk is full',
+  EDQUOT: 'the disk is full',
 }
 
 /** A failed write as a sentence, where it is one that the person can do something about. */

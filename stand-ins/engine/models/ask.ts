@@ -4,7 +4,7 @@ import { parsedJson } from '../../../src/shared/parsed-json.ts'
 import type { Endpoint } from './endpoint.ts'
 import { ProviderFailure, refusalOf } from './provider-failure.ts'
 import type { ListedModel, Piece, Question } from './question.ts'
-import { PICTURES, refusedIn, refusedMember, withoutPictures } from './refusals.ts'
+import { type LeftOut, learnFrom, refusedIn, withoutRefused } from './refusals.ts'
 import { brokenOff, eventsOf, linesOf, send } from './request.ts'
 import { thoughtsApart } from './thoughts-apart.ts'
 
@@ -14,8 +14,8 @@ interface Asking {
   signal: AbortSignal
   /** The chat that the question belongs to. What the model refuses in it is left out from then on. */
   chat?: object
-  /** Hears of each thing that had to be left out, once for each chat. */
-  leftOut?: (member: string) => void
+  /** Hears of each thing that had to be left out, once for each chat, and how the server refused it. */
+  leftOut?: (what: LeftOut, refusal: ProviderFailure) => void
 }
 
 /** Asks a model and gives its answer piece by piece. */
@@ -27,22 +27,26 @@ export async function* ask(
   const refused = refusedIn(chat, endpoint, question.model)
   const { routing } = endpoint
   if (typeof routing === 'string') throw new ProviderFailure({ kind: 'execution', said: routing })
-  let response: IncomingMessage | undefined
-  while (!response) {
-    const asked = refused.has(PICTURES) ? withoutPictures(question) : question
+  for (;;) {
+    const asked = withoutRefused(question, refused)
     const body = { ...routing, ...endpoint.dialect.body(asked, endpoint) }
     // A member without a value is not sent.
-    for (const [member, value] of refused) if (member in body) body[member] = value
+    for (const [member, value] of refused.members) if (member in body) body[member] = value
+    let hasBegun = false
     try {
-      response = await send(endpoint, { address: endpoint.questions, body, model: question.model, signal })
+      const response = await send(endpoint, { address: endpoint.questions, body, model: question.model, signal })
+      for await (const piece of thoughtsApart(read(endpoint, question.model, response, signal))) {
+        hasBegun ||= piece.type === 'call' || ('text' in piece && piece.text !== '')
+        yield piece
+      }
+      return
     } catch (error) {
-      const known = refusedMember(error, { body, question: asked, endpoint })
-      if (!known || refused.has(known[0])) throw error
-      refused.set(...known)
-      leftOut(known[0])
+      // Some servers refuse a question in the answer to it.
+      const what = hasBegun ? undefined : learnFrom(error, refused, { body, question: asked, endpoint })
+      if (!what) throw error
+      leftOut(what, error as ProviderFailure)
     }
   }
-  yield* thoughtsApart(read(endpoint, question.model, response, signal))
 }
 
 async function* read(endpoint: Endpoint, model: string, response: IncomingMessage, signal: AbortSignal) {

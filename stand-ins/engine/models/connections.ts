@@ -59,7 +59,8 @@ export async function checkConnection(world: World, provider: Provider) {
   const { id } = provider
   if (!isConfigured(world, provider)) return checks.delete(id)
   refreshing.add(id)
-  forgetRefusals()
+  const endpoint = endpointOf(world, provider)
+  if (typeof endpoint === 'object') forgetRefusals(endpoint)
   forgetContextLimit(world, id)
   try {
     if (practiceKey(world, provider) === 'wrong') checks.set(id, { connectionError: 'The key was not accepted (401).' })

@@ -78,7 +78,13 @@ function wordsIn(answer: unknown): string {
 }
 
 const TOO_LONG =
-  /context (length|window|size)|maximum context|(prompt|input|request|messages?)\b.{0,40}(too long|too large)|exceeds?.{0,40}(context|token)|too many tokens/i
+  /context (length|window|size)|maximum (context|prompt|input|model|sequence) len|(prompt|input|request|messages?)\b((?!image).){0,40}(too long|too large)|exceeds?.{0,40}(context|token)|too many tokens|length of the messages/i
+/** Where servers name how much their model reads. */
+const LIMITS = [
+  /> ?(\d{4,8})/,
+  /(\d{4,8}) maximum/,
+  /(?:maximum|limit|available|context (?:size|length)|n_ctx)\D{0,40}(\d{4,8})/i,
+]
 const NO_CREDIT =
   /insufficient.{0,10}(quota|credit|balance|funds)|credit balance|out of credit|exceeded your current quota/i
 const NO_MODEL =
@@ -110,8 +116,8 @@ export function refusalOf(
       isOutOfCredit: true,
       credit: endpoint.credit,
     })
-  if (TOO_LONG.test(words)) {
-    const [, limit] = /(?:maximum|limit|available|context (?:size|length)|n_ctx)\D{0,40}(\d{4,8})/i.exec(clean) ?? []
+  if (status === 413 || TOO_LONG.test(words)) {
+    const limit = LIMITS.map((naming) => naming.exec(clean)?.[1]).find(Boolean)
     return failure('context_length', `The conversation is longer than the model can read${quoted}.`, {
       contextTokens: Number(limit) || undefined,
     })

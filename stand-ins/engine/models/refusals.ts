@@ -1,11 +1,10 @@
 import { anthropic } from './anthropic.ts'
 import type { Endpoint } from './endpoint.ts'
 import { ProviderFailure } from './provider-failure.ts'
-import type { Question } from './question.ts'
+import type { Message, Part, Question } from './question.ts'
 
 /** What a question can do without, or with less of, and what a server says that does not take it. */
 const optional: [member: string, refusal: RegExp, instead?: (endpoint: Endpoint) => unknown][] = [
-  ['tools', /(not|n't) support (tools?|function|tool.?(use|calling))|tools?.{0,30}(not|un)\s?support/i],
   ['stream_options', /stream_options/],
   ['reasoning_effort', /reasoning.?effort/i],
   ['think', /think/i],
@@ -14,57 +13,96 @@ const optional: [member: string, refusal: RegExp, instead?: (endpoint: Endpoint)
   ['max_tokens', /max_tokens/, ({ dialect }) => (dialect === anthropic ? 4096 : undefined)],
 ]
 
-/** Stands among the refused members for the pictures in the messages. */
-export const PICTURES = 'pictures'
+/** Some were started without what tools need, and name the switch that is missing. */
+const NO_TOOLS =
+  /(not|n't|endpoints found that) support (tools?|function|tool.?(use|calling))|tools?.{0,30}((not|un)\s?support|requires)/i
 /** Servers without eyes say so in many ways; some only that the content of a message must be a text. */
-const NO_PICTURES = /image|vision|multi-?modal|mmproj|content.{0,20} must be a string/i
+const ON_PICTURES = /(?<![-/\w])(image|vision|multi-?modal|mmproj)|content.{0,20} must be a string/i
+/** Here others would be taken. */
+const BAD_PICTURE =
+  /exceed|too (large|big|many|small)|at most [1-9]|(not|could|unable|fail).{0,12} (process|load|decode|identify)|(in|a )valid (base64 )?image|(image|data|url).{0,20}invalid|format|pixels|safety/i
 
-/** What one model refused in one chat, with what it gets instead, so that it is not asked in vain again. */
-type Refused = Map<string, unknown>
+/** What a model goes without: tools, the pictures of the person or of tools, a single picture, or less than it seems. */
+export type LeftOut = 'tools' | 'user' | 'tool' | 'picture' | 'detail'
 
-/**
- * By chat: what a server says today may not hold tomorrow, so each new chat finds out for itself. It is let go as well when
- * the endpoint is saved or checked.
- */
-let refusals = new WeakMap<object, Map<string, Refused>>()
-
-export const forgetRefusals = () => {
-  refusals = new WeakMap()
+/** What one model refused in one chat, so that it is not asked in vain again. */
+interface Refused {
+  /** Members of a question, with what it gets instead. */
+  members: Map<string, unknown>
+  /** All pictures of the person or of tools, or single ones by what they hold. */
+  pictures: Set<string>
 }
 
-export function refusedIn(chat: object, endpoint: Endpoint, model: string): Refused {
-  const known = refusals.get(chat) ?? new Map<string, Refused>()
-  refusals.set(chat, known)
-  const key = `${endpoint.questions} ${model}`
-  const refused: Refused = known.get(key) ?? new Map()
-  known.set(key, refused)
+/**
+ * By the address of the questions, and then by chat: what a server says today may not hold tomorrow, so each new chat finds
+ * out for itself. It is let go as well when the endpoint is saved or checked.
+ */
+const refusals = new Map<string, WeakMap<object, Map<string, Refused>>>()
+
+export const forgetRefusals = ({ questions }: Endpoint) => refusals.delete(questions)
+
+export function refusedIn(chat: object, { questions }: Endpoint, model: string): Refused {
+  const chats = refusals.get(questions) ?? new WeakMap<object, Map<string, Refused>>()
+  refusals.set(questions, chats)
+  const models = chats.get(chat) ?? new Map<string, Refused>()
+  chats.set(chat, models)
+  const refused: Refused = models.get(model) ?? { members: new Map(), pictures: new Set() }
+  models.set(model, refused)
   return refused
 }
 
-const holdsPictures = ({ messages }: Question) =>
-  messages.some((message) => message.role !== 'assistant' && message.parts.some(({ type }) => type === 'image'))
+const picturesIn = (message: Message) =>
+  message.role === 'assistant' ? [] : message.parts.flatMap((part) => (part.type === 'image' ? [part.data] : []))
 
-/** What a server turned the question away for, and what to put in its place; nothing when that cannot be helped. */
-export function refusedMember(
-  error: unknown,
-  { body, question, endpoint }: { body: object; question: Question; endpoint: Endpoint },
-): [member: string, instead: unknown] | undefined {
-  if (!(error instanceof ProviderFailure)) return
-  const { kind, detail = '' } = error.facts
-  if (['auth', 'network', 'rate_limit', 'context_length'].includes(kind)) return
-  if (holdsPictures(question) && NO_PICTURES.test(detail)) return [PICTURES, undefined]
-  if (!['request', 'not_implemented'].includes(kind)) return
-  const known = optional.find(([member, refusal]) => member in body && refusal.test(detail))
-  return known && [known[0], known[2]?.(endpoint)]
+interface Sent {
+  body: object
+  question: Question
+  endpoint: Endpoint
 }
 
-const LEFT_OUT = { type: 'text' as const, text: '(A picture, which you cannot see.)' }
+/** Notes what a server turned a question away for. Answers what that was, or nothing when it cannot be helped. */
+export function learnFrom(error: unknown, refused: Refused, { body, question, endpoint }: Sent): LeftOut | undefined {
+  if (!(error instanceof ProviderFailure)) return
+  const { kind, detail = '', status } = error.facts
+  // A name can hold any word.
+  const said = [endpoint.name, question.model].reduce((rest, name) => rest.replaceAll(name, ''), detail)
+  const isTooMuch = status === 413 && !/token/i.test(said)
+  if (['auth', 'network', 'rate_limit', 'context_length'].includes(kind) && !isTooMuch) return
+  const shown = question.messages.filter((message) => picturesIn(message).length > 0)
+  if (shown.length && (isTooMuch || ON_PICTURES.test(said))) {
+    const isSingle = isTooMuch || BAD_PICTURE.test(said)
+    const role = shown.some((message) => message.role === 'tool') ? 'tool' : 'user'
+    // What was there before has been taken, and the largest is the likeliest.
+    const [largest] = picturesIn(shown.at(-1)!).sort((a, b) => b.length - a.length)
+    refused.pictures.add(isSingle ? largest! : role)
+    return isSingle ? 'picture' : role
+  }
+  const { members } = refused
+  const known =
+    ['request', 'not_implemented'].includes(kind) &&
+    optional.find(([member, refusal]) => member in body && !members.has(member) && refusal.test(said))
+  if (known) {
+    members.set(known[0], known[2]?.(endpoint))
+    return 'detail'
+  }
+  if (!('tools' in body) || !NO_TOOLS.test(said)) return
+  members.set('tools', undefined)
+  return 'tools'
+}
 
-export const withoutPictures = (question: Question): Question => ({
-  ...question,
-  messages: question.messages.map((message) =>
-    message.role === 'assistant'
-      ? message
-      : { ...message, parts: message.parts.map((part) => (part.type === 'image' ? LEFT_OUT : part)) },
-  ),
-})
+const NOT_SEEN = { type: 'text' as const, text: '(A picture, which you cannot see.)' }
+
+/** The question without the tools and the pictures that its model refused. */
+export function withoutRefused(question: Question, { members, pictures }: Refused): Question {
+  const partsFor = (role: string, parts: Part[]) =>
+    parts.map((part) => (part.type === 'image' && (pictures.has(role) || pictures.has(part.data)) ? NOT_SEEN : part))
+  return {
+    ...question,
+    tools: members.has('tools') ? [] : question.tools,
+    messages: pictures.size
+      ? question.messages.map((message) =>
+          message.role === 'assistant' ? message : { ...message, parts: partsFor(message.role, message.parts) },
+        )
+      : question.messages,
+  }
+}

@@ -37,7 +37,38 @@ const shortened = (part: Part): Part =>
 /** Commands to the engine are not part of the conversation. */
 const isCommand = (item: ContentItem) => item.type === 'text' && /^\s*\/(compact|clear)(?![\w-])/.test(`${item.text}`)
 
-const isSame = (a: readonly Part[], b: readonly Part[]) => JSON.stringify(a) === JSON.stringify(b)
+/** A prompt, and what came of it. */
+interface Exchange {
+  prompt: Entry[]
+  answer: Entry[]
+}
+
+/** An error that stands where an answer would is no word of the model. */
+const isFailure = ({ update }: Pick<Entry, 'update'>) =>
+  isRecord(update._meta?.marlo) && Boolean(update._meta.marlo.providerError || update._meta.marlo.untaken)
+
+/** Nothing was done for it, and it was answered with an error or not at all. */
+const hasFailed = ({ answer }: Exchange) =>
+  (answer.length === 0 || answer.some(isFailure)) && !answer.some(({ update }) => update.sessionUpdate === 'tool_call')
+
+const wordsOfPrompt = ({ prompt }: Exchange) =>
+  JSON.stringify(prompt.map(({ update }) => 'content' in update && update.content))
+
+/** Whoever sends a message again that failed has said it once. */
+function withoutFailedCopies(entries: readonly Entry[]): Entry[] {
+  const exchanges: Exchange[] = [{ prompt: [], answer: [] }]
+  for (const entry of entries) {
+    const { prompt, answer } = exchanges.at(-1)!
+    if (entry.update.sessionUpdate !== 'user_message_chunk') answer.push(entry)
+    else if (answer.length === 0 && prompt[0]?.messageId === entry.messageId) prompt.push(entry)
+    else exchanges.push({ prompt: [entry], answer: [] })
+  }
+  return exchanges.flatMap((exchange, i) => {
+    const next = exchanges[i + 1]
+    const isCopy = next && hasFailed(exchange) && wordsOfPrompt(exchange) === wordsOfPrompt(next)
+    return isCopy ? [] : [...exchange.prompt, ...exchange.answer]
+  })
+}
 
 type Kept = ReadonlyMap<string, unknown>
 
@@ -45,9 +76,6 @@ type Kept = ReadonlyMap<string, unknown>
 export function toMessages(entries: readonly Entry[], kept: Kept = new Map()): Message[] {
   const messages: Message[] = []
   const open = new Map<string, string>()
-  /** The prompt that is being read, where its words begin among those that follow each other, and whether it failed. */
-  let failed: Part[] = []
-  let prompt = { id: '', start: 0, hasFailed: false }
   /** Calls that never ended get a result too: no provider takes a question in which one is missing. */
   const settle = () => {
     for (const [callId, name] of open)
@@ -63,38 +91,23 @@ export function toMessages(entries: readonly Entry[], kept: Kept = new Map()): M
     return fresh as Extract<Message, { role: 'assistant' }>
   }
 
-  for (const { update, messageId } of entries) {
+  for (const { update } of withoutFailedCopies(entries)) {
     const marlo = isRecord(update._meta?.marlo) ? update._meta.marlo : {}
     switch (update.sessionUpdate) {
       case 'user_message_chunk': {
         if (isCommand(update.content)) break
         settle()
-        let last = messages.at(-1)
-        if (last?.role !== 'user') {
-          last = { role: 'user', parts: [] }
-          messages.push(last)
-        }
-        if (messageId !== prompt.id) {
-          failed = prompt.hasFailed ? last.parts.slice(prompt.start) : []
-          prompt = { id: messageId, start: last.parts.length, hasFailed: false }
-        }
-        last.parts.push(toPart(update.content))
-        // Whoever sends a message again that failed has said it once.
-        if (failed.length && isSame(failed, last.parts.slice(prompt.start))) {
-          prompt.start -= failed.length
-          last.parts.splice(prompt.start, failed.length)
-          failed = []
-        }
+        const last = messages.at(-1)
+        const part = toPart(update.content)
+        if (last?.role === 'user') last.parts.push(part)
+        else messages.push({ role: 'user', parts: [part] })
         break
       }
       case 'vevev_thought_chunk':
         if (update.content.type === 'text') answer().thoughts += update.content.text
         break
       case 'vevev_message_chunk':
-        if (marlo.providerError) prompt.hasFailed = true
-        // A failure that ended an answer is no word of the model.
-        if (update.content.type === 'text' && !marlo.providerError && !marlo.untaken)
-          answer().text += update.content.text
+        if (update.content.type === 'text' && !isFailure({ update })) answer().text += update.content.text
         break
       case 'tool_call': {
         const name = offeredName(`${isRecord(marlo.toolCall) ? marlo.toolCall.toolName : update.title}`)

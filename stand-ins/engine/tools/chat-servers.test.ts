@@ -140,8 +140,9 @@ it('a server that gives no tools holds up one turn, and joins a later one when i
   expect(told).toContain('Its list of tools has no end')
 
   const chat = await open()
-  await chat.say('Hello')
-  expect(JSON.stringify(client.heard)).toContain('It is tried again meanwhile, and its tools come when it answers.')
+  for (const text of ['Hello', 'Are you there?']) await chat.say(text)
+  const notices = JSON.stringify(client.updates(chat.sessionId)).match(/“late” did not start[^"]*/g)
+  expect(notices).toEqual([expect.stringContaining('It is tried again meanwhile, and its tools come when it answers.')])
   writeFileSync(ready, '')
   await vi.waitFor(async () => {
     await chat.say('Hello')

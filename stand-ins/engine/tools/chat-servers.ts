@@ -10,7 +10,7 @@ import type { World } from '../world/world.ts'
 /** A turn that was stopped while it waited for so long may well have been stopped for that. */
 const LONG_MS = 5000
 const STOPPED = 'It did not answer in time.'
-/** How long a turn waits for a server that failed before. */
+/** How long a turn waits for a server that failed before, when it is tried again for it. */
 const AGAIN_MS = 1000
 
 /** A server that a chat uses. What it tells and asks belongs to the call that runs. */
@@ -81,9 +81,8 @@ export class ChatServers {
     const began = Date.now()
     const patience = failure === undefined ? signal : undefined
     const trying = `${session.facts.id} ${key}`
-    const answer =
-      (this.#trying.get(trying) as Promise<T> | undefined) ??
-      this.use(session, entry, (server) => ask(server, patience), patience)
+    const begun = this.#trying.get(trying) as Promise<T> | undefined
+    const answer = begun ?? this.use(session, entry, (server) => ask(server, patience), patience)
     this.#trying.set(trying, answer)
     answer
       .then(
@@ -96,7 +95,7 @@ export class ChatServers {
       .finally(() => this.#trying.get(trying) === answer && this.#trying.delete(trying))
     if (failure === undefined) return answer
     const message = `${failure} It is tried again meanwhile, and its tools come when it answers.`
-    return withTimeLimit(answer, AGAIN_MS, message)
+    return withTimeLimit(answer, begun ? 0 : AGAIN_MS, message)
   }
 
   #of({ facts }: Session, entry: McpEntry, signal?: AbortSignal): Promise<ChatServer> {

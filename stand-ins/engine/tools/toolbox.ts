@@ -9,6 +9,7 @@ import type { ToolNotice, ToolResult, ToolUse } from '../turns/tool-call.ts'
 import type { Turn } from '../turns/turn.ts'
 import type { McpEntry } from '../world/extensions.ts'
 import { type ServerTool, toolsOf } from '../world/mcp.ts'
+import type { Session } from '../world/sessions.ts'
 import type { World } from '../world/world.ts'
 import { builtinTools, describeBuiltin } from './builtin-tools.ts'
 import type { ChatServer, ChatServers } from './chat-servers.ts'
@@ -67,7 +68,10 @@ function developerTools(turn: Turn, timeout: number): Tool[] {
   ]
 }
 
-/** The tools that a turn may use. An extension that does not start is told of, and the others still count. */
+/** By chat: the extensions that the person knows to be missing. */
+const missing = new WeakMap<Session, Set<string>>()
+
+/** The tools that a turn may use. An extension that does not start is told of once, and the others still count. */
 export async function openToolbox(world: World, servers: ChatServers, turn: Turn): Promise<Toolbox> {
   const toolbox: Toolbox = { tools: new Map(), extensions: [] }
   const add = (tool: Tool) => {
@@ -80,8 +84,11 @@ export async function openToolbox(world: World, servers: ChatServers, turn: Turn
   if (world.modeOf(turn.session) === 'chat') return toolbox
 
   const { extensions } = turn.session.facts
+  const known = missing.get(turn.session) ?? new Set()
+  missing.set(turn.session, known)
   const opened = await Promise.all(
     extensions.map(async (entry) => {
+      const title = extensionEntryName(entry)
       try {
         if (entry.type === 'mcp') return { entry, ...(await openServer(servers, turn, entry)) }
         const { name } = entry
@@ -90,8 +97,9 @@ export async function openToolbox(world: World, servers: ChatServers, turn: Turn
         return { entry, tools, instructions: describeBuiltin(world, turn.session, name) }
       } catch (error) {
         turn.signal.throwIfAborted()
-        const message = `The extension “${extensionEntryName(entry)}” did not start, so its tools are missing: ${(error as Error).message}`
-        turn.tell({ type: 'notice', message })
+        if (!known.has(title))
+          turn.note(`The extension “${title}” did not start, so its tools are missing: ${(error as Error).message}`)
+        known.add(title)
         return undefined
       }
     }),
@@ -99,6 +107,7 @@ export async function openToolbox(world: World, servers: ChatServers, turn: Turn
   for (const extension of opened) {
     if (!extension) continue
     const { entry, tools, instructions } = extension
+    known.delete(extensionEntryName(entry))
     if (!tools.length) continue
     const wanted = entry.available_tools?.length ? entry.available_tools : undefined
     for (const tool of tools) if (!wanted || wanted.some((name) => tool.name.endsWith(`__${name}`))) add(tool)

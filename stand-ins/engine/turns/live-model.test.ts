@@ -186,12 +186,24 @@ describe('a model behind an endpoint', () => {
     expect(told).toHaveLength(1)
   })
 
-  it('hears once what was sent again after a failure', async () => {
+  it.each([
+    ['a failure', { status: 400, body: { error: { message: 'Not today' } } }],
+    ['the credit was used up', { status: 402, body: { error: { message: 'No credit' } } }],
+    ['an answer that broke off', { text: 'Perhaps it is', breaksOff: true }],
+  ])('hears once what was sent again after %s', async (_what, failed) => {
     const { sessionId } = await newChat()
-    replies = [{ status: 400, body: { error: { message: 'Not today' } } }, { text: 'Today, then.' }]
+    replies = [failed, { text: 'Today, then.' }]
+    await prompt(sessionId, 'Is it open?').catch(() => {})
     await prompt(sessionId, 'Is it open?')
-    await prompt(sessionId, 'Is it open?')
-    expect(JSON.stringify(server.asked.at(-1)!.body.messages).match(/Is it open/g)).toHaveLength(1)
+    const [, ...heard] = server.asked.at(-1)!.body.messages
+    expect(heard).toEqual([{ role: 'user', content: 'Is it open?' }])
+  })
+
+  it('goes without what a server refuses only in the answer', async () => {
+    const { sessionId } = await newChat()
+    replies = [{ error: { error: { message: 'tiny does not support tools' } } }, { text: 'Only words.' }]
+    await prompt(sessionId)
+    expect(client.said(sessionId)).toBe('Only words.')
   })
 
   const refusal = (status: number, body: string | object): Reply => ({ status, body })

@@ -16,7 +16,7 @@ import {
 } from '../models/inventory.ts'
 import { ProviderFailure } from '../models/provider-failure.ts'
 import type { Effort, Message, Question } from '../models/question.ts'
-import { PICTURES } from '../models/refusals.ts'
+import { type LeftOut, refusedIn, withoutRefused } from '../models/refusals.ts'
 import { asText, toMessages } from '../models/transcript.ts'
 import { createResponseCheck } from '../recipes/response-schema.ts'
 import type { ChatServers } from '../tools/chat-servers.ts'
@@ -191,7 +191,7 @@ class Conversation {
     const fields = keptOf(this.#world).value.modelFields[`${this.#provider.id}/${this.#model}`]
     const temperature = facts.recipe?.settings?.temperature ?? fields?.temperature
     const listed = listingOf(this.#world, this.#provider.id)?.models.find(({ id }) => id === this.#model)
-    return {
+    const question: Question = {
       model: this.#model,
       system: systemPrompt(this.#world, this.#turn.session, this.#toolbox.extensions),
       messages: this.#messages(),
@@ -203,6 +203,8 @@ class Conversation {
         outputTokens: listed?.outputTokens ?? knownModel(this.#provider.id, this.#model)?.output,
       }),
     }
+    // What does not reach the model takes no room there.
+    return withoutRefused(question, refusedIn(this.#turn.session, this.#endpoint, this.#model))
   }
 
   /** Asks once more when the server was busy, and with a summary when the conversation was too long. */
@@ -259,9 +261,9 @@ class Conversation {
     const usage = { input: 0, output: 0 }
     let written = 0
     let toldAt = 0
-    const leftOut = (member: string) => {
-      const message = LEFT_OUT[member]?.(question.model)
-      if (message) turn.tell({ type: 'notice', message })
+    const leftOut = (what: LeftOut, { facts }: ProviderFailure) => {
+      const message = LEFT_OUT[what]?.(question.model, facts.said)
+      if (message) turn.note(message)
     }
     const count = () =>
       turn.count({
@@ -401,9 +403,11 @@ class Conversation {
 }
 
 /** What the person has to know of what a model refused. */
-const LEFT_OUT: Record<string, (model: string) => string> = {
+const LEFT_OUT: Partial<Record<LeftOut, (model: string, said: string) => string>> = {
   tools: (model) => `“${model}” cannot use tools, so it can only talk.`,
-  [PICTURES]: (model) => `“${model}” does not take the pictures of this chat, so it answers without them.`,
+  user: (model) => `“${model}” does not take the pictures of this chat, so it answers without them.`,
+  tool: (model) => `“${model}” does not take the pictures that tools show, so it answers without them.`,
+  picture: (model, said) => `“${model}” answers without a picture that was not taken. ${said}`,
 }
 
 const GO_ON: Message = { role: 'user', parts: [{ type: 'text', text: 'Go on with the work from here.' }] }

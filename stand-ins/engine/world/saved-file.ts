@@ -81,10 +81,10 @@ export class SavedFile {
     try {
       const began = performance.now()
       const text = this.#text()
-      // A long file is written less often, so that writing takes a small part of the time.
-      this.#pause = Math.min(LONGEST_PAUSE_MS, 20 + (performance.now() - began) * 20)
       folderFor(this.path)
       await writeFileSafelyMeanwhile(this.path, text, { ...PRIVATE, isWanted })
+      // A long file or a slow disk is written to less often, so that writing takes a small part of the time.
+      this.#pause = Math.min(LONGEST_PAUSE_MS, 20 + (performance.now() - began) * 20)
       if (isWanted()) this.#isWritten(changes)
     } catch (error) {
       if (isWanted()) this.#isRefused(error)
@@ -134,7 +134,7 @@ export class SavedFile {
     refused.add(this)
     this.#retry = Math.min(LONGEST_RETRY_MS, 2 * this.#retry || 500)
     const reason = (writeFailure(this.path, error) as Error).message.replace(/\.$/, '')
-    report((error as NodeJS.ErrnoException).code === 'ENOSPC' ? FULL_DISK : this.path, {
+    report(['ENOSPC', 'EDQUOT'].includes(`${(error as NodeJS.ErrnoException).code}`) ? FULL_DISK : this.path, {
       title: 'Not saved yet',
       message: `${reason}. Vesk keeps what is new and tries again. Leave it open until then.`,
     })

@@ -1,0 +1,101 @@
+import { expect, it } from 'vitest'
+import type { Endpoint } from './endpoint.ts'
+import { openai } from './openai.ts'
+import { refusalOf } from './provider-failure.ts'
+import type { Question } from './question.ts'
+import { learnFrom, refusedIn, withoutRefused } from './refusals.ts'
+
+const endpoint = {
+  name: 'Vision Box',
+  dialect: openai,
+  questions: 'http://box/chat',
+  secrets: [],
+} as unknown as Endpoint
+const picture = (data: string) => ({ type: 'image' as const, data, mimeType: 'image/png' })
+const words = { type: 'text' as const, text: 'Look' }
+const question: Question = {
+  model: 'wren-vision',
+  system: '',
+  messages: [
+    { role: 'user', parts: [words, picture('a chart')] },
+    { role: 'user', parts: [words, picture('small'), picture('a large photo')] },
+  ],
+  tools: [{ name: 'look', description: '', inputSchema: {} }],
+  temperature: 1,
+  effort: 'low',
+}
+const refusal = (status: number, text: string) =>
+  refusalOf(endpoint, { status, text, address: endpoint.questions, model: question.model })
+
+/** What servers say, word for word but for the names. */
+it.each([
+  [404, 'No endpoints found that support image input', 'user'],
+  [400, 'Invalid content type. image_url is only supported by certain models.', 'user'],
+  [400, 'Failed to deserialize the JSON body: messages[1]: unknown variant `image_url`, expected `text`', 'user'],
+  [400, 'At most 0 image(s) may be provided in one request.', 'user'],
+  [400, 'wren-vision is not a multimodal model', 'user'],
+  [400, 'Model does not support images. Please use a model that does.', 'user'],
+  [400, "'messages.1' : for 'role:user' the following must be satisfied[('content' : value must be a string)]", 'user'],
+  [500, 'image input is not supported - hint: you may need to provide the mmproj', 'user'],
+  [
+    400,
+    'messages.0.content.1.image.source.base64: image exceeds 5 MB maximum: 6291456 bytes > 5242880 bytes',
+    'picture',
+  ],
+  [400, 'messages.1.content.0: image dimensions exceed max allowed size: 8000 pixels', 'picture'],
+  [400, 'Could not process image', 'picture'],
+  [400, 'You uploaded an unsupported image. Please make sure your image has one of the following formats', 'picture'],
+  [400, 'At most 2 image(s) may be provided in one request.', 'picture'],
+  [413, '<html><h1>413 Request Entity Too Large</h1></html>', 'picture'],
+  [404, 'No endpoints found that support tool use. Try disabling "look".', 'tools'],
+  [400, '"auto" tool choice requires --enable-auto-tool-choice and --tool-call-parser to be set', 'tools'],
+  [500, 'tools param requires --jinja flag', 'tools'],
+  [400, 'registry/wren-vision does not support tools', 'tools'],
+  [400, 'temperature must be 1', 'detail'],
+  [400, 'Function tools with reasoning_effort are not supported', 'detail'],
+  // These say nothing against the pictures.
+  [503, 'The model wren-vision is overloaded', undefined],
+  [500, 'Internal error', undefined],
+  [413, 'Request too large for model `wren-vision` on tokens per minute (TPM): Limit 6000, Requested 9000', undefined],
+  [400, 'prompt is too long: 208310 tokens > 200000 maximum', undefined],
+])('%i “%s” is learned as: %s', (status, said, learned) => {
+  const refused = refusedIn({}, endpoint, question.model)
+  const text = said.startsWith('<') ? said : JSON.stringify({ error: { message: said } })
+  const body = openai.body(question, endpoint)
+  expect(learnFrom(refusal(status, text), refused, { body, question, endpoint })).toBe(learned)
+  const sent = JSON.stringify(openai.body(withoutRefused(question, refused), endpoint))
+  const left = ['a chart', 'small', 'a large photo'].filter((data) => sent.includes(data))
+  expect(left).toHaveLength(learned === 'user' ? 0 : learned === 'picture' ? 2 : 3)
+  if (learned === 'picture') expect(left).toEqual(['a chart', 'small'])
+})
+
+it('a model can take the pictures of the person, and none of tools', () => {
+  const chat = {}
+  const refused = refusedIn(chat, endpoint, question.model)
+  const shown = { role: 'tool' as const, callId: '1', name: 'look', failed: false, parts: [picture('a screen')] }
+  const all = { ...question, messages: [...question.messages, shown] }
+  const learn = (asked: Question) =>
+    learnFrom(refusal(400, 'image blocks are not supported here'), refused, { body: {}, question: asked, endpoint })
+  expect(learn(all)).toBe('tool')
+  const rest = withoutRefused(all, refused)
+  expect(JSON.stringify(rest)).toContain('a chart')
+  expect(JSON.stringify(rest)).not.toContain('a screen')
+  expect(learn(rest)).toBe('user')
+  expect(JSON.stringify(withoutRefused(all, refused))).not.toContain('a chart')
+})
+
+it.each([
+  ['prompt is too long: 208310 tokens > 200000 maximum', 200_000],
+  ['input length and `max_tokens` exceed context limit: 188240 + 21333 > 200000, decrease input length', 200_000],
+  ["This model's maximum context length is 8192 tokens. However, your messages resulted in 10042 tokens", 8192],
+  ["This model's maximum prompt length is 131072 but the request contains 200000 tokens.", 131_072],
+  ['The decoder prompt (length 5000) is longer than the maximum model length of 4096.', 4096],
+  ['Prompt contains 40000 tokens, too large for model with 32768 maximum context length', 32_768],
+  ['The input token count (1200000) exceeds the maximum number of tokens allowed (1048576).', 1_048_576],
+  ['request (10042 tokens) exceeds the available context size (4096 tokens), try increasing it', 4096],
+  ['The model is loaded with context length of only 4096 tokens, which is not enough.', 4096],
+  ['Please reduce the length of the messages or completion.', undefined],
+])('knows that a question was too long, and the limit: %s', (said, contextTokens) => {
+  const { facts } = refusal(400, JSON.stringify({ error: { message: said } }))
+  expect(facts).toMatchObject({ kind: 'context_length', contextTokens })
+})
