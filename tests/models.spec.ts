@@ -129,6 +129,7 @@ test('a Mac that drops out keeps its dialog, and no download that is meant for i
   await expect(page.getByTestId('mac-away')).toBeVisible()
   await expect(path).toHaveValue('/Volumes/Shelf')
   await path.press('Escape')
+  await button(page, 'Discard').click()
   await expect(folder).toBeHidden()
   await setStudio(vesk, { online: true })
   await expect(folder).toBeVisible()

@@ -122,6 +122,7 @@ test('what is tested of an endpoint leaves alone what works, until it is saved',
   await testIt.click()
   await expect(listError).toBeVisible()
   await page.keyboard.press('Escape')
+  await page.getByRole('button', { name: 'Discard' }).click()
   await expect(dialog).toBeHidden()
   await expectAsBefore()
 

@@ -187,7 +187,16 @@ test('a dialog in which something was typed asks before it goes', async ({ vesk 
     const field = page.getByRole('dialog').getByRole('textbox', { name, exact: true })
     await field.fill('Half a sentence')
     const pressBeside = () => page.mouse.click(4, 300)
-    for (const leave of [pressBeside, () => field.press('Escape')]) {
+    const pressClose = () => button(page.getByRole('dialog'), 'Close').last().click()
+    /** The key goes on while the question comes, and must not answer it. */
+    const holdEscape = async () => {
+      await field.focus()
+      await page.keyboard.down('Escape')
+      await expect(question).toBeVisible()
+      await page.keyboard.down('Escape')
+      await page.keyboard.up('Escape')
+    }
+    for (const leave of [pressBeside, pressClose, holdEscape]) {
       await leave()
       await button(question, 'Keep editing').click()
       await expect(question).toHaveCount(0)
@@ -208,6 +217,7 @@ test('a changed template reaches the model, and typed text is not dropped unaske
     await button(page, 'Edit').first().click()
     await expect(editor).not.toHaveValue('')
   }
+  await goTo(page, '/recipes')
   await edit()
   const notices = await watchNotices(page)
   await editor.fill('{% if date %}You are a gardener.')
@@ -216,10 +226,16 @@ test('a changed template reaches the model, and typed text is not dropped unaske
   await expectAccessible(page)
   /** As Alt+Left and the mouse's buttons do. */
   const step = (by: number) => page.evaluate((steps) => history.go(steps), by)
+  const stepTwice = () =>
+    page.evaluate(() => {
+      history.back()
+      history.back()
+    })
   const ways = [
     [() => editor.press('Escape'), 'Keep editing'],
     [() => page.getByTestId('settings-app-tab').click(), 'Cancel'],
     [() => vesk.desktop.clickMenu('application', 'View', 'Recipes'), 'Keep editing'],
+    [stepTwice, 'Keep editing'],
     [() => step(-1), 'Keep editing'],
     [() => goTo(page, '/settings?section=app'), 'Cancel'],
   ] as const

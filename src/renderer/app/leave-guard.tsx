@@ -1,8 +1,9 @@
-import { lazy, type ReactNode, Suspense, use, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { type ReactNode, use, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { useIntl } from 'react-intl'
 import { UNSAFE_NavigationContext as NavigationContext, type Navigator, parsePath } from 'react-router'
+import { ConfirmationModal } from '../foundation/kit/confirmation-modal.tsx'
+import { discardRequest } from '../foundation/kit/discard-request.ts'
 import { unsavedWork } from '../foundation/navigation/unsaved-work.ts'
-
-const LeaveQuestion = lazy(() => import('./leave-question.tsx'))
 
 const pathOf = (to: Parameters<Navigator['push']>[0]) => (typeof to === 'string' ? parsePath(to) : to).pathname || '/'
 const pathIn = (url: string | null | undefined) => pathOf(new URL(url ?? '', window.location.href).hash.slice(1))
@@ -15,6 +16,7 @@ const mayLeaveFor = (from: string, to: string) => from === to || unsavedWork().l
  * before the router hears of the steps.
  */
 export function LeaveGuard({ children }: { children: ReactNode }) {
+  const intl = useIntl()
   const context = use(NavigationContext)
   const [waiting, setWaiting] = useState<{ leave: () => void }>()
   /** Which place in the window's history the router shows. */
@@ -70,7 +72,15 @@ export function LeaveGuard({ children }: { children: ReactNode }) {
   return (
     <NavigationContext value={guarded}>
       {children}
-      <Suspense>{waiting && <LeaveQuestion onAnswer={answer} />}</Suspense>
+      {/* It is here already: the step that is put back would break off the loading of a file. */}
+      {waiting && (
+        <ConfirmationModal
+          isOpen
+          {...discardRequest(intl)}
+          onConfirm={() => answer(true)}
+          onCancel={() => answer(false)}
+        />
+      )}
     </NavigationContext>
   )
 }

@@ -65,7 +65,9 @@ export function SettingsView({ onClose, viewOptions }: { onClose: () => void; vi
   useEffect(() => {
     // On the window, so that it hears the press after everything that listens on the document.
     const onKeyDown = (event: KeyboardEvent) => {
-      if (event.key === 'Escape' && !event.defaultPrevented && !event.isComposing) close()
+      const { key, defaultPrevented, isComposing, repeat } = event
+      // A held key was meant for the dialog or menu that it has closed.
+      if (key === 'Escape' && !defaultPrevented && !isComposing && !repeat) close()
     }
     window.addEventListener('keydown', onKeyDown)
     return () => window.removeEventListener('keydown', onKeyDown)

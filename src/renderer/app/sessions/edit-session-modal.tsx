@@ -4,7 +4,8 @@ import { errorText } from '../../../shared/error-text.ts'
 import { renameSession } from '../../engine/sessions/session-calls.ts'
 import type { SessionListItem } from '../../engine/sessions/session-record.ts'
 import { Button } from '../../foundation/kit/button.tsx'
-import { Dialog, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '../../foundation/kit/dialog.tsx'
+import { DialogContent, DialogFooter, DialogHeader, DialogTitle } from '../../foundation/kit/dialog.tsx'
+import { FormDialog } from '../../foundation/kit/form-dialog.tsx'
 import { Input } from '../../foundation/kit/input.tsx'
 import { useKeptFocus } from '../../foundation/kit/use-kept-focus.ts'
 import { toastError, toastSuccess } from '../../foundation/toast/toast.ts'
@@ -39,12 +40,8 @@ export function EditSessionModal({ session, onClose }: { session: SessionListIte
   }
 
   return (
-    <Dialog open onOpenChange={(open) => !open && !isSaving && onClose()}>
-      <DialogContent
-        aria-describedby={undefined}
-        className="w-[500px] max-w-[90vw] sm:max-w-[90vw]"
-        onPointerDownOutside={(event) => event.preventDefault()}
-      >
+    <FormDialog onClose={() => isSaving || onClose()} isChanged={() => !isSaving && text !== session.name}>
+      <DialogContent aria-describedby={undefined} className="w-[500px] max-w-[90vw] sm:max-w-[90vw]">
         <form onSubmit={save} className="contents">
           <DialogHeader>
             <DialogTitle>{formatMessage(messages.editTitle)}</DialogTitle>
@@ -70,6 +67,6 @@ export function EditSessionModal({ session, onClose }: { session: SessionListIte
           </DialogFooter>
         </form>
       </DialogContent>
-    </Dialog>
+    </FormDialog>
   )
 }

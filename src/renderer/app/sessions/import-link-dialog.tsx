@@ -2,13 +2,13 @@ import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Button } from '../../foundation/kit/button.tsx'
 import {
-  Dialog,
   DialogContent,
   DialogDescription,
   DialogFooter,
   DialogHeader,
   DialogTitle,
 } from '../../foundation/kit/dialog.tsx'
+import { FormDialog } from '../../foundation/kit/form-dialog.tsx'
 import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { useKeptFocus } from '../../foundation/kit/use-kept-focus.ts'
 import { monoTextareaClass } from '../../foundation/look/field-classes.ts'
@@ -36,14 +36,13 @@ export function ImportLinkDialog({
   }
 
   return (
-    <Dialog open onOpenChange={(open) => !open && !isImporting && onClose()}>
-      <DialogContent onPointerDownOutside={(event) => event.preventDefault()}>
+    <FormDialog onClose={() => isImporting || onClose()} isChanged={() => !isImporting && link !== ''}>
+      <DialogContent>
         <DialogHeader>
           <DialogTitle>{formatMessage(messages.importNostrTitle)}</DialogTitle>
           <DialogDescription>{formatMessage(messages.importNostrDescription)}</DialogDescription>
         </DialogHeader>
         <textarea
-          autoFocus
           rows={4}
           value={text}
           placeholder={formatMessage(messages.importNostrPlaceholder)}
@@ -61,6 +60,6 @@ export function ImportLinkDialog({
           </Button>
         </DialogFooter>
       </DialogContent>
-    </Dialog>
+    </FormDialog>
   )
 }

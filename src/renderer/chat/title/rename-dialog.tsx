@@ -5,7 +5,8 @@ import { renameSession } from '../../engine/sessions/session-calls.ts'
 import { sessionDisplayName } from '../../engine/sessions/session-name.ts'
 import type { SessionRecord } from '../../engine/sessions/session-record.ts'
 import { Button } from '../../foundation/kit/button.tsx'
-import { Dialog, DialogContent, DialogFooter, DialogTitle } from '../../foundation/kit/dialog.tsx'
+import { DialogContent, DialogFooter, DialogTitle } from '../../foundation/kit/dialog.tsx'
+import { FormDialog } from '../../foundation/kit/form-dialog.tsx'
 import { useKeptFocus } from '../../foundation/kit/use-kept-focus.ts'
 import { inputClass } from '../../foundation/look/field-classes.ts'
 import { toastError, toastSuccess } from '../../foundation/toast/toast.ts'
@@ -47,17 +48,15 @@ export function RenameDialog({
   }
 
   return (
-    <Dialog open onOpenChange={(open) => !open && !isSaving && onClose()}>
-      <DialogContent
-        aria-describedby={undefined}
-        className="sm:max-w-[420px]"
-        onPointerDownOutside={(event) => event.preventDefault()}
-      >
+    <FormDialog
+      onClose={() => isSaving || onClose()}
+      isChanged={() => !isSaving && text !== sessionDisplayName(session)}
+    >
+      <DialogContent aria-describedby={undefined} className="sm:max-w-[420px]">
         <form onSubmit={save} className="contents">
           <DialogTitle>{formatMessage(messages.renameTitle)}</DialogTitle>
           <input
             type="text"
-            autoFocus
             value={text}
             maxLength={LONGEST_NAME}
             disabled={isSaving}
@@ -77,6 +76,6 @@ export function RenameDialog({
           </DialogFooter>
         </form>
       </DialogContent>
-    </Dialog>
+    </FormDialog>
   )
 }

@@ -92,7 +92,7 @@ export function FreeMemoryDialog({ onClose, ...aim }: FreeMemoryTarget & { onClo
   }
 
   return (
-    <ModalDialog open onClose={onClose} data-testid="free-memory-dialog">
+    <ModalDialog onClose={onClose} data-testid="free-memory-dialog">
       <div className={cn('flex max-h-[85dvh] w-[600px] max-w-full flex-col', surfaces.overlay)}>
         <div className="flex flex-col gap-1 border-b border-qv-border px-5 py-4">
           <DialogTitle>{say(messages.title, { mac })}</DialogTitle>

@@ -8,8 +8,14 @@ import { cn } from '../look/cn.ts'
 import { dialogMessages } from './messages.ts'
 import { currentOpener } from './opener.ts'
 
-/** The root: `open` and `onOpenChange`, which reports false for Escape, a press outside and the close control. */
-export const Dialog = Primitive.Root
+const Dismissal = createContext(() => {})
+
+/** The root. `onOpenChange` reports false for Escape, a press outside and the close control. */
+export const Dialog = ({ onOpenChange, ...rest }: ComponentProps<typeof Primitive.Root>) => (
+  <Dismissal value={() => onOpenChange?.(false)}>
+    <Primitive.Root onOpenChange={onOpenChange} {...rest} />
+  </Dismissal>
+)
 
 /** Makes a button, with `asChild`, one that dismisses the dialog as Escape does. */
 export const DialogClose = Primitive.Close
@@ -20,7 +26,12 @@ const OPEN_POPUP = ':is([role=menu], [role=listbox])[data-state=open]'
 /** These close a dialog's menu or list, and not the dialog too. It hears of them when the menu is closed already. */
 const pressesBesidePopup = new WeakSet<Event>()
 
-const isOnNotice = ({ target }: Event) => target instanceof Element && target.closest('[data-sonner-toast]') !== null
+/** Notices and the bubble of the guided tour are used while a dialog is open. */
+function isAboveDialogs({ target }: Event): boolean {
+  if (!(target instanceof Element)) return false
+  // A press is judged after its click, and by then the tour's next step may have no such button.
+  return !target.isConnected || target.closest('[data-sonner-toast], [data-testid="vesk-tour-bubble"]') !== null
+}
 
 /** What exists only while a dialog is open, so its first render still sees who had the focus before. */
 function OpenDialog({ children }: { children: ReactNode }) {
@@ -77,14 +88,29 @@ export function DialogLayer({
   onCloseAutoFocus,
   onPointerDownOutside,
   ...rest
-}: ComponentProps<typeof Primitive.Content>) {
+}: Omit<ComponentProps<typeof Primitive.Content>, 'onKeyDown' | 'onEscapeKeyDown'>) {
   const opener = use(Opener)
+  const dismiss = use(Dismissal)
+  const dismissByKey = (event: KeyboardEvent) => {
+    event.preventDefault()
+    // A held key would go on through every dialog below, and an input method uses the key to drop its proposal.
+    if (!event.repeat && !event.isComposing) dismiss()
+  }
   return (
     <Primitive.Content
       {...rest}
+      // The topmost dialog is the one that holds the focus. A layer learns that it is topmost only some renders later.
+      onKeyDown={({ key, currentTarget, target, nativeEvent }) => {
+        if (key === 'Escape' && currentTarget.contains(target as Node)) dismissByKey(nativeEvent)
+      }}
+      // For the time in which nothing has the focus, as after a press on a button that went dead.
+      onEscapeKeyDown={(event) => {
+        event.preventDefault()
+        if (!(event.target as Element).closest('[role=dialog]')) dismissByKey(event)
+      }}
       onPointerDownOutside={(event) => {
         const press = event.detail.originalEvent
-        if (pressesBesidePopup.has(press) || isOnNotice(press)) event.preventDefault()
+        if (pressesBesidePopup.has(press) || isAboveDialogs(press)) event.preventDefault()
         else onPointerDownOutside?.(event)
       }}
       onCloseAutoFocus={(event) => {
@@ -103,7 +129,7 @@ export function DialogLayer({
   )
 }
 
-export function DialogContent({ className, children, ...rest }: ComponentProps<typeof Primitive.Content>) {
+export function DialogContent({ className, children, ...rest }: ComponentProps<typeof DialogLayer>) {
   return (
     <DialogPortal>
       <DialogOverlay />

@@ -3,29 +3,36 @@ import { useIntl } from 'react-intl'
 import { DialogEditors, type UnsavedWork, unsavedWork, useUnsavedWork } from '../navigation/unsaved-work.ts'
 import { Dialog } from './dialog.tsx'
 import { discardRequest } from './discard-request.ts'
-import { useConfirm } from './use-confirm.tsx'
+import { type ConfirmationRequest, useConfirm } from './use-confirm.tsx'
+
+export interface FormDialogProps {
+  open?: boolean
+  onClose: () => void
+  /** Whether closing would lose work. A form inside can say so as well, with `useUnsavedWork`. */
+  isChanged?: () => boolean
+  /** In place of the usual question. */
+  question?: ConfirmationRequest
+}
 
 /**
- * The root of a dialog in which something is typed. Escape, a press beside it and its close control ask first, while
- * `useUnsavedWork` says somewhere inside that this would be lost.
+ * The root of a dialog in which something is typed. Escape, a press beside it and its close control ask first when this
+ * would be lost.
  */
 export function FormDialog({
   open = true,
   onClose,
+  isChanged,
+  question,
   children,
-}: {
-  open?: boolean
-  onClose: () => void
-  children: ReactNode
-}) {
+}: FormDialogProps & { children: ReactNode }) {
   const intl = useIntl()
   const { confirm, isOpen: isAsking, dialog } = useConfirm()
   const [editors] = useState(() => new Set<{ current: UnsavedWork }>())
-  const isUnsaved = () => open && unsavedWork(editors).length > 0
+  const isUnsaved = () => open && (isChanged?.() || unsavedWork(editors).length > 0)
   useUnsavedWork(isUnsaved, onClose)
 
   async function dismiss() {
-    if (!isAsking && (!isUnsaved() || (await confirm(discardRequest(intl))))) onClose()
+    if (!isAsking && (!isUnsaved() || (await confirm(question ?? discardRequest(intl))))) onClose()
   }
 
   return (

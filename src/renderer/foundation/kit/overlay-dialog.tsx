@@ -4,10 +4,10 @@ import { useIntl } from 'react-intl'
 import { surfaces, typeScale } from '../look/class-maps.ts'
 import { cn } from '../look/cn.ts'
 import { Button } from './button.tsx'
+import { DialogClose } from './dialog.tsx'
 import { FormTitle } from './form-parts.tsx'
 import { dialogMessages } from './messages.ts'
 import { ModalDialog } from './modal-dialog.tsx'
-import { useDialogDismiss } from './use-dialog-dismiss.tsx'
 
 export interface OverlayDialogProps {
   isOpen?: boolean
@@ -17,7 +17,7 @@ export interface OverlayDialogProps {
   /** Stands before the title. */
   emblem?: ReactNode
   closeLabel?: string
-  /** Whether closing would lose work. Escape and a press beside the dialog then ask first. */
+  /** Whether closing would lose work. */
   isChanged?: () => boolean
   closesOnBackdrop?: boolean
   /** Cannot be closed now, because its work runs. */
@@ -31,9 +31,6 @@ export interface OverlayDialogProps {
 }
 
 const FIELD = ':is(input:not([type=file]), textarea):not(:disabled)'
-
-const isBackdrop = (target: EventTarget | null) =>
-  target instanceof HTMLElement && target.dataset.slot === 'dialog-overlay'
 
 /**
  * The dialog of a form: a header, a body that scrolls, and a footer that stays. It opens with the focus in its first
@@ -59,23 +56,20 @@ function OpenOverlayDialog({
   children,
 }: OverlayDialogProps) {
   const { formatMessage } = useIntl()
-  const { question, onPointerDownOutside, ...escapeHandlers } = useDialogDismiss(!isHeld, onClose, isChanged)
   const body = useRef<HTMLDivElement>(null)
 
   return (
     <ModalDialog
-      open
-      onClose={onClose}
+      onClose={() => isHeld || onClose()}
+      isChanged={() => !isHeld && isChanged?.() === true}
       data-testid={testId}
-      {...escapeHandlers}
       onOpenAutoFocus={(event) => {
         const field = body.current?.querySelector<HTMLElement>(FIELD)
         if (!field) return
         event.preventDefault()
         field.focus()
       }}
-      onPointerDownOutside={(event) => closesOnBackdrop && isBackdrop(event.target) && onPointerDownOutside(event)}
-      onInteractOutside={(event) => event.preventDefault()}
+      onPointerDownOutside={(event) => closesOnBackdrop || event.preventDefault()}
       panelClassName={cn(
         'flex max-h-[90dvh] w-[640px] max-w-[90vw] flex-col overflow-hidden',
         surfaces.overlay,
@@ -86,15 +80,16 @@ function OpenOverlayDialog({
       <div className="flex items-center gap-4 border-b border-qv-border py-4 pr-4 pl-6 [@media(height<32rem)]:py-2">
         {emblem}
         <FormTitle subtitle={subtitle}>{title}</FormTitle>
-        <Button
-          variant="ghost"
-          iconOnly
-          icon={<X />}
-          aria-label={closeLabel ?? formatMessage(dialogMessages.close)}
-          className="-my-1 self-start"
-          disabled={isHeld}
-          onClick={() => onClose()}
-        />
+        <DialogClose asChild>
+          <Button
+            variant="ghost"
+            iconOnly
+            icon={<X />}
+            aria-label={closeLabel ?? formatMessage(dialogMessages.close)}
+            className="-my-1 self-start"
+            disabled={isHeld}
+          />
+        </DialogClose>
       </div>
       <div
         ref={body}
@@ -107,7 +102,6 @@ function OpenOverlayDialog({
           {footer}
         </div>
       )}
-      {question}
     </ModalDialog>
   )
 }

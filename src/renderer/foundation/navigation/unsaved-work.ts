@@ -29,9 +29,3 @@ export function useUnsavedWork(isUnsaved: UnsavedWork['isUnsaved'], discard?: Un
     }
   }, [inDialog])
 }
-
-/** The same as an element, which shows nothing. */
-export function Unsaved({ when }: { when: boolean }) {
-  useUnsavedWork(() => when)
-  return null
-}

@@ -10,7 +10,6 @@ import { Input } from '../../foundation/kit/input.tsx'
 import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
-import { Unsaved } from '../../foundation/navigation/unsaved-work.ts'
 import { useTourSurface } from '../../foundation/tours/tour-surface.ts'
 import { useNodeStatus } from '../../serving/nodes/node-status.ts'
 import { refusalsOf } from '../../serving/nodes/not-written.ts'
@@ -55,8 +54,8 @@ export function SaveChatNodesDialog({ strategyId, onClose }: { strategyId: strin
       title={say(messages.saveTitle)}
       description={<DialogDescription>{say(messages.saveBody)}</DialogDescription>}
       onClose={onClose}
+      isChanged={() => canSave}
     >
-      <Unsaved when={canSave} />
       <form
         className="flex flex-col gap-4"
         onSubmit={(event) => {

@@ -16,7 +16,6 @@ import { FormField } from '../../foundation/kit/form-field.tsx'
 import { Input } from '../../foundation/kit/input.tsx'
 import { StatusRow } from '../../foundation/kit/status-row.tsx'
 import { typeScale } from '../../foundation/look/class-maps.ts'
-import { Unsaved } from '../../foundation/navigation/unsaved-work.ts'
 import { useKeyStorage } from '../configuration/key-storage.ts'
 import { UnreadSettings } from '../configuration/unread-settings.tsx'
 import { ConnectionFailureRow } from '../connections/connection-help.tsx'
@@ -145,6 +144,7 @@ export function CloudProviderSetup({
       title={formatMessage(step === 'key' ? messages.titleSetup : messages.titleModel, { provider: name })}
       description={intro()}
       onClose={() => isBusy || onClose()}
+      isChanged={() => step === 'key' && !isBusy && Object.values(typed).some(Boolean)}
       className="flex scroll-pb-20 flex-col *:shrink-0 sm:max-w-[600px]"
     >
       {overrides.length > 0 && step !== 'remove' && (
@@ -158,7 +158,6 @@ export function CloudProviderSetup({
 
       {step === 'key' && (
         <form noValidate onSubmit={connect} className="flex min-w-0 flex-col gap-4">
-          <Unsaved when={!isBusy && Object.values(typed).some(Boolean)} />
           {keys.map((key, at) => (
             <FormField
               key={key.name}

@@ -12,7 +12,6 @@ import { Input } from '../../foundation/kit/input.tsx'
 import { StatusRow } from '../../foundation/kit/status-row.tsx'
 import { fontWeight, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
-import { Unsaved } from '../../foundation/navigation/unsaved-work.ts'
 import { ConnectionFailureRow } from '../connections/connection-help.tsx'
 import { type HeaderRow, withHeader } from '../custom-provider/custom-headers.ts'
 import { HeaderRowFields } from '../custom-provider/header-row-fields.tsx'
@@ -70,7 +69,7 @@ export function CompatibleEndpointDialog({
   const [models, setModels] = useState<readonly string[] | undefined>(endpoint ? undefined : [])
   const [choice, setChoice] = useState<ModelChoiceState>({ chosen: provider?.default_model, typed: '' })
 
-  const isTyped = key !== '' || fields.name !== (config?.displayName ?? '') || fields.baseUrl !== (config?.apiUrl ?? '')
+  const isTyped = key !== '' || JSON.stringify(fields) !== JSON.stringify(fieldsOf(config))
 
   const name = fields.name.trim() || formatMessage(messages.titleNew)
   const model = modelToSave(choice)
@@ -153,11 +152,11 @@ export function CompatibleEndpointDialog({
       title={title}
       description={intro}
       onClose={close}
+      isChanged={() => !isBusy && isTyped}
       className="sm:max-w-[640px]"
     >
       {step === 'connection' && (
         <form noValidate onSubmit={test} className="flex min-w-0 flex-col gap-4">
-          <Unsaved when={!isBusy && isTyped} />
           <FormField label={formatMessage(messages.name)} required error={required('name')}>
             {(control) => (
               <Input

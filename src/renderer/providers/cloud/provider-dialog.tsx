@@ -22,6 +22,7 @@ export function ProviderDialog({
   title,
   description,
   onClose,
+  isChanged,
   className,
   children,
 }: {
@@ -30,11 +31,12 @@ export function ProviderDialog({
   title: string
   description: string
   onClose: () => void
+  isChanged: () => boolean
   className: string
   children: ReactNode
 }) {
   return (
-    <FormDialog onClose={onClose}>
+    <FormDialog onClose={onClose} isChanged={isChanged}>
       <DialogContent
         data-testid={testId}
         className={cn('max-h-[90dvh]', className)}

@@ -23,7 +23,6 @@ import { FormDialog } from '../../foundation/kit/form-dialog.tsx'
 import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { radii, surfaces, toneText, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
-import { Unsaved } from '../../foundation/navigation/unsaved-work.ts'
 import { ConnectionFailure } from '../connections/connection-help.tsx'
 import { focusInvalid } from '../focus-invalid.ts'
 import { ProviderLogo } from '../marks/provider-logo.tsx'
@@ -158,9 +157,8 @@ export function ProviderConfigurationModal({
   )
 
   return (
-    <FormDialog onClose={onClose}>
-      <DialogContent data-testid="provider-configuration" onInteractOutside={(event) => event.preventDefault()}>
-        <Unsaved when={!isChecking && !isSigningIn && isTyped} />
+    <FormDialog onClose={onClose} isChanged={() => !isChecking && !isSigningIn && isTyped}>
+      <DialogContent data-testid="provider-configuration">
         <div className="flex items-center gap-3.5 pr-8">
           {deleting ? (
             <TriangleAlert

@@ -9,17 +9,14 @@ import { predefinedModelAlias } from '../../foundation/models/predefined-models.
 import { ModelSettingsPanel } from '../local-models/model-settings-panel.tsx'
 import { modelsBottomBarMessages as messages } from './messages.ts'
 
-const stay = (event: Event) => event.preventDefault()
+const stay = () => {}
 
 /** Only its button closes it. */
 export default function LocalSettingsDialog({ modelId, onClose }: { modelId: string; onClose: () => void }) {
   const { formatMessage } = useIntl()
   return (
     <ModalDialog
-      open
-      onClose={onClose}
-      onPointerDownOutside={stay}
-      onEscapeKeyDown={stay}
+      onClose={stay}
       data-testid="local-model-settings"
       panelClassName={cn('flex max-h-[80dvh] w-120 max-w-[calc(100%-2rem)] flex-col overflow-hidden', surfaces.overlay)}
     >

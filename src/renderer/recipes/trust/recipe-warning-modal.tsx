@@ -68,10 +68,9 @@ export default function RecipeWarningModal({
   const hasWarnings = check === 'hidden-characters'
   const label = cn(typeScale.body, fontWeight.semibold)
   const cancel = useRef<HTMLButtonElement>(null)
-  const keepOpen = (event: Event) => event.preventDefault()
 
   return (
-    <Dialog open onOpenChange={(open) => !open && onCancel()}>
+    <Dialog open>
       <DialogPortal>
         <DialogOverlay />
         <DialogLayer
@@ -80,9 +79,6 @@ export default function RecipeWarningModal({
             event.preventDefault()
             cancel.current?.focus()
           }}
-          onEscapeKeyDown={keepOpen}
-          onPointerDownOutside={keepOpen}
-          onInteractOutside={keepOpen}
           className={cn(
             'flex max-h-[max(80dvh,min(100dvh-1rem,32rem))] w-full max-w-[min(600px,calc(100vw-2rem))] flex-col gap-4 p-6 [@media(height<32rem)]:gap-2.5 [@media(height<32rem)]:p-4',
             surfaces.overlay,

@@ -1,9 +1,8 @@
 import type { ReactNode } from 'react'
 import { Button } from '../../../foundation/kit/button.tsx'
-import { DialogTitle } from '../../../foundation/kit/dialog.tsx'
+import { DialogClose, DialogTitle } from '../../../foundation/kit/dialog.tsx'
 import { ErrorLine } from '../../../foundation/kit/error-line.tsx'
 import { ModalDialog } from '../../../foundation/kit/modal-dialog.tsx'
-import { useDialogDismiss } from '../../../foundation/kit/use-dialog-dismiss.tsx'
 import { surfaces } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 
@@ -28,9 +27,8 @@ export function JobPanel({
   isChanged?: () => boolean
   children: ReactNode
 }) {
-  const { question, ...dismissHandlers } = useDialogDismiss(true, onClose, isChanged)
   return (
-    <ModalDialog open onClose={onClose} {...dismissHandlers}>
+    <ModalDialog onClose={onClose} isChanged={isChanged}>
       <div
         data-testid={testId}
         data-tour="run-job-surface"
@@ -44,13 +42,12 @@ export function JobPanel({
               {error}
             </ErrorLine>
           )}
-          <Button className="ml-auto" onClick={onClose}>
-            {closeLabel}
-          </Button>
+          <DialogClose asChild>
+            <Button className="ml-auto">{closeLabel}</Button>
+          </DialogClose>
           {action}
         </div>
       </div>
-      {question}
     </ModalDialog>
   )
 }

@@ -113,6 +113,7 @@ export function ModelFolders({
       {disk && <DiskSpaceBar {...disk} />}
       <ModelsFolderDialog
         isOpen={isEditing}
+        isChanged={() => !isSaving && typed !== (settings?.modelsDir ?? '')}
         typed={typed}
         onType={setTyped}
         isSaving={isSaving}

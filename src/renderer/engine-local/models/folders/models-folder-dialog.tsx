@@ -2,13 +2,13 @@ import type { FormEvent, ReactNode } from 'react'
 import { useIntl } from 'react-intl'
 import { Button } from '../../../foundation/kit/button.tsx'
 import {
-  Dialog,
   DialogContent,
   DialogDescription,
   DialogFooter,
   DialogHeader,
   DialogTitle,
 } from '../../../foundation/kit/dialog.tsx'
+import { FormDialog } from '../../../foundation/kit/form-dialog.tsx'
 import { Input } from '../../../foundation/kit/input.tsx'
 import { Spinner } from '../../../foundation/kit/spinner.tsx'
 import { StatusRow } from '../../../foundation/kit/status-row.tsx'
@@ -56,17 +56,21 @@ function FolderForm({ typed, onType, isSaving, notice, error, onSave, onClose }:
   )
 }
 
-export function ModelsFolderDialog({ isOpen, ...form }: FormProps & { isOpen: boolean }) {
+export function ModelsFolderDialog({
+  isOpen,
+  isChanged,
+  ...form
+}: FormProps & { isOpen: boolean; isChanged: () => boolean }) {
   const { formatMessage } = useIntl()
   return (
-    <Dialog open={isOpen} onOpenChange={(open) => !open && form.onClose()}>
-      <DialogContent onPointerDownOutside={(event) => event.preventDefault()}>
+    <FormDialog open={isOpen} onClose={form.onClose} isChanged={isChanged}>
+      <DialogContent>
         <DialogHeader>
           <DialogTitle>{formatMessage(messages.folderTitle)}</DialogTitle>
           <DialogDescription>{formatMessage(messages.folderDescription)}</DialogDescription>
         </DialogHeader>
         <FolderForm {...form} />
       </DialogContent>
-    </Dialog>
+    </FormDialog>
   )
 }

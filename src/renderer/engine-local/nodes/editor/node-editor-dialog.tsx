@@ -5,13 +5,12 @@ import type { NodeDef, NodeEntry, ServingNow } from '../../../../shared/protocol
 import { createBegun } from '../../../foundation/begun/begun.ts'
 import { useBegun } from '../../../foundation/begun/use-begun.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
-import { DialogTitle } from '../../../foundation/kit/dialog.tsx'
+import { DialogClose, DialogTitle } from '../../../foundation/kit/dialog.tsx'
 import { ModalDialog } from '../../../foundation/kit/modal-dialog.tsx'
 import { Spinner } from '../../../foundation/kit/spinner.tsx'
 import { useKeptFocus } from '../../../foundation/kit/use-kept-focus.ts'
 import { surfaces, toneText, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
-import { Unsaved } from '../../../foundation/navigation/unsaved-work.ts'
 import { useMacs } from '../../../serving/macs/use-macs.ts'
 import { useProvidersWhen } from '../../../serving/nodes/card/use-node-reads.ts'
 import { refreshNodeStatus } from '../../../serving/nodes/node-status.ts'
@@ -130,13 +129,12 @@ export function NodeEditorDialog({
   const onward = { disabled: !isDone || isSaving, 'aria-describedby': hint ? hintId : undefined }
   return (
     <ModalDialog
-      open
       onClose={onClose}
+      isChanged={() => !isSaving && draft.isNameTouched && draft.name !== first.name}
       data-tour="new-node-panel"
       data-testid="new-node-dialog"
       panelClassName={cn('flex max-h-[calc(100dvh-2rem)] w-176 flex-col', surfaces.overlay)}
     >
-      <Unsaved when={!isSaving && draft.isNameTouched && draft.name !== first.name} />
       <div className="flex items-start gap-4 border-b border-qv-border py-4 pr-4 pl-6">
         <div className="flex min-w-0 flex-1 flex-col gap-2">
           <DialogTitle>
@@ -144,7 +142,9 @@ export function NodeEditorDialog({
           </DialogTitle>
           <NodeEditorSteps steps={steps} current={step} />
         </div>
-        <Button iconOnly size="sm" variant="ghost" icon={<X />} aria-label={say(messages.newClose)} onClick={onClose} />
+        <DialogClose asChild>
+          <Button iconOnly size="sm" variant="ghost" icon={<X />} aria-label={say(messages.newClose)} />
+        </DialogClose>
       </div>
       <div key={step} className="flex min-h-0 flex-col gap-3 overflow-y-auto px-6 pt-4 pb-6">
         {step === 'kind' && (

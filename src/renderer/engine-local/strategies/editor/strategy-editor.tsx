@@ -13,7 +13,6 @@ import { Spinner } from '../../../foundation/kit/spinner.tsx'
 import { StatusRow } from '../../../foundation/kit/status-row.tsx'
 import { surfaces } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
-import { Unsaved } from '../../../foundation/navigation/unsaved-work.ts'
 import { useTourSurface } from '../../../foundation/tours/tour-surface.ts'
 import type { Mac } from '../../../serving/macs/mac.ts'
 import { analyseStrategyWays, nodePlacementKey } from '../../nodes/state/strategy-ways.ts'
@@ -61,8 +60,7 @@ export function StrategyEditor(props: StrategyEditorProps) {
   }
 
   return (
-    <ModalDialog open onClose={onClose} panelClassName={panel}>
-      <Unsaved when={!busy && isDraftDirty(draft, initial)} />
+    <ModalDialog onClose={onClose} isChanged={() => !busy && isDraftDirty(draft, initial)} panelClassName={panel}>
       <DialogTitle className="line-clamp-2 shrink-0 px-6 pt-5 max-sm:px-4">
         {stored ? say(messages.editTitle, { name: stored.name }) : say(messages.newTitle)}
       </DialogTitle>

@@ -9,7 +9,7 @@ import { DEFAULT_EXTENSION_TIMEOUT } from '../../../engine/extensions/extension-
 import type { ExtensionFormData } from '../../../engine/extensions/extension-form.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import {
-  Dialog,
+  DialogClose,
   DialogContent,
   DialogDescription,
   DialogFooter,
@@ -17,10 +17,10 @@ import {
   DialogTitle,
 } from '../../../foundation/kit/dialog.tsx'
 import { ErrorLine } from '../../../foundation/kit/error-line.tsx'
+import { FormDialog } from '../../../foundation/kit/form-dialog.tsx'
 import { useConfirm } from '../../../foundation/kit/use-confirm.tsx'
 import { toneText } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
-import { useUnsavedWork } from '../../../foundation/navigation/unsaved-work.ts'
 import { answerInTime } from '../../../stores/answer-in-time.ts'
 import {
   ExtensionConfigFields,
@@ -115,22 +115,6 @@ export function ExtensionModal({
     if (key === 'Enter' && isInField && !nativeEvent.defaultPrevented && !nativeEvent.isComposing) void submit()
   }
 
-  const isUnsaved = () => hasUnsavedChanges(form, start, pending, modalType === 'add')
-  useUnsavedWork(isUnsaved)
-
-  async function close() {
-    if (isSubmitting) return
-    const mayClose =
-      !isUnsaved() ||
-      (await confirm({
-        title: formatMessage(messages.unsavedChangesTitle),
-        message: formatMessage(messages.unsavedChangesMessage),
-        confirmLabel: formatMessage(messages.closeWithoutSaving),
-        cancelLabel: formatMessage(messages.cancel),
-      }))
-    if (mayClose) onClose()
-  }
-
   function showDeleting(isShown: boolean) {
     setError('')
     setDeleting(isShown)
@@ -139,7 +123,16 @@ export function ExtensionModal({
   const Icon = isDeleting ? TriangleAlert : modalType === 'add' ? CirclePlus : Pencil
   const fields = { form, onChange: change, submitAttempted }
   return (
-    <Dialog open onOpenChange={close}>
+    <FormDialog
+      onClose={() => isSubmitting || onClose()}
+      isChanged={() => !isSubmitting && hasUnsavedChanges(form, start, pending, modalType === 'add')}
+      question={{
+        title: formatMessage(messages.unsavedChangesTitle),
+        message: formatMessage(messages.unsavedChangesMessage),
+        confirmLabel: formatMessage(messages.closeWithoutSaving),
+        cancelLabel: formatMessage(messages.cancel),
+      }}
+    >
       <DialogContent
         {...(!isDeleting && { 'aria-describedby': undefined })}
         className={cn('flex max-h-[90dvh] flex-col gap-0 p-0', !isDeleting && 'sm:max-w-[600px]')}
@@ -206,7 +199,9 @@ export function ExtensionModal({
                   {formatMessage(messages.removeExtension)}
                 </Button>
               )}
-              <Button onClick={() => void close()}>{formatMessage(messages.cancel)}</Button>
+              <DialogClose asChild>
+                <Button>{formatMessage(messages.cancel)}</Button>
+              </DialogClose>
               <Button
                 variant="primary"
                 data-testid="extension-submit-btn"
@@ -220,6 +215,6 @@ export function ExtensionModal({
         </div>
         {dialog}
       </DialogContent>
-    </Dialog>
+    </FormDialog>
   )
 }
