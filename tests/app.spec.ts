@@ -99,6 +99,29 @@ test('chats go on while one is elsewhere, and are found as they were left', asyn
   expect(await placeOf(scroller)).toEqual(before)
 })
 
+test('the dialog of a chat goes with it, and asks first for what was typed', async ({ vesk }) => {
+  const { page, ids } = await startWith(vesk, [{ title: 'Alpha' }, { title: 'Beta' }])
+  for (const id of ids) await goTo(page, `/pair?resumeSessionId=${id}`)
+  const rename = async () => {
+    await chat(page).getByTestId('session-title-trigger').click()
+    await page.getByRole('menuitem', { name: 'Rename session' }).click()
+  }
+  const step = (by: number) => page.evaluate((by) => history.go(by), by)
+  await rename()
+  const dialogs = page.getByRole('dialog')
+  await expect(dialogs).toHaveCount(1)
+  await step(-1)
+  await expect(chat(page)).toHaveAttribute('data-session-id', ids[0]!)
+  await expect(dialogs).toHaveCount(0)
+
+  await rename()
+  await page.getByPlaceholder('Enter session name').fill('Half a na')
+  await step(1)
+  await page.getByRole('button', { name: 'Discard', exact: true }).click()
+  await expect(chat(page)).toHaveAttribute('data-session-id', ids[1]!)
+  await expect(dialogs).toHaveCount(0)
+})
+
 test('a new name and a running answer show in the other window too @electron', async ({ vesk }) => {
   const { page, ids } = await startWith(vesk, [{ title: 'Plan' }])
   await page.evaluate(() => window.desktopBridge.createChatWindow())

@@ -3,12 +3,25 @@ import { useIntl } from 'react-intl'
 import { UNSAFE_NavigationContext as NavigationContext, type Navigator, parsePath } from 'react-router'
 import { ConfirmationModal } from '../foundation/kit/confirmation-modal.tsx'
 import { discardRequest } from '../foundation/kit/discard-request.ts'
-import { unsavedWork } from '../foundation/navigation/unsaved-work.ts'
+import { closeDialogs, unsavedWork } from '../foundation/navigation/unsaved-work.ts'
 
-const pathOf = (to: Parameters<Navigator['push']>[0]) => (typeof to === 'string' ? parsePath(to) : to).pathname || '/'
-const pathIn = (url: string | null | undefined) => pathOf(new URL(url ?? '', window.location.href).hash.slice(1))
+const CHAT = '/pair?'
 
-const mayLeaveFor = (from: string, to: string) => from === to || unsavedWork().length === 0
+/** The page that an address leads to. Each chat is one. */
+function pageOf(to: Parameters<Navigator['push']>[0]): string {
+  const { pathname = '/', search } = typeof to === 'string' ? parsePath(to) : to
+  const chat = pathname === '/pair' && new URLSearchParams(search).get('resumeSessionId')
+  return chat ? `${CHAT}${chat}` : pathname
+}
+const pageIn = (url: string | null | undefined) => pageOf(new URL(url ?? '', window.location.href).hash.slice(1))
+
+function mayLeaveFor(from: string, to: string): boolean {
+  if (from === to) return true
+  if (unsavedWork().length > 0) return false
+  // Chats stay mounted, and a dialog of one would stand over the other.
+  if (from.startsWith(CHAT)) closeDialogs()
+  return true
+}
 
 /**
  * Asks before the sidebar, a menu, a link or a step in the window's history takes a page away that holds unsaved work.
@@ -28,7 +41,7 @@ export function LeaveGuard({ children }: { children: ReactNode }) {
         context.navigator.push(to, ...rest)
         shown.current = window.navigation.currentEntry?.key
       }
-      if (mayLeaveFor(pathIn(window.location.href), pathOf(to))) leave()
+      if (mayLeaveFor(pageIn(window.location.href), pageOf(to))) leave()
       else setWaiting({ leave })
     }
     return { ...context, navigator: { ...context.navigator, push } }
@@ -42,7 +55,7 @@ export function LeaveGuard({ children }: { children: ReactNode }) {
     const onStep = (event: PopStateEvent) => {
       const to = window.navigation.currentEntry
       const from = window.navigation.entries().find(({ key }) => key === shown.current)
-      if (!to || !from || to.key === allowed || mayLeaveFor(pathIn(from.url), pathIn(to.url))) {
+      if (!to || !from || to.key === allowed || mayLeaveFor(pageIn(from.url), pageIn(to.url))) {
         allowed = undefined
         // One that was put back is where the router has been all the time.
         if (to?.key === shown.current) event.stopImmediatePropagation()

@@ -29,7 +29,7 @@ export function FormDialog({
   const { confirm, isOpen: isAsking, dialog } = useConfirm()
   const [editors] = useState(() => new Set<{ current: UnsavedWork }>())
   const isUnsaved = () => open && (isChanged?.() || unsavedWork(editors).length > 0)
-  useUnsavedWork(isUnsaved, onClose)
+  useUnsavedWork(isUnsaved, open ? onClose : undefined)
 
   async function dismiss() {
     if (!isAsking && (!isUnsaved() || (await confirm(question ?? discardRequest(intl))))) onClose()

@@ -15,6 +15,11 @@ export const DialogEditors = createContext<Editors | null>(null)
 export const unsavedWork = (among = editors) =>
   [...among].map(({ current }) => current).filter(({ isUnsaved }) => isUnsaved())
 
+/** For a page that stays where it is while another one is shown. */
+export function closeDialogs() {
+  for (const { current } of [...editors]) current.discard?.()
+}
+
 /** While `isUnsaved` says so, whatever leads to another page, or dismisses the dialog around it, asks the person first. */
 export function useUnsavedWork(isUnsaved: UnsavedWork['isUnsaved'], discard?: UnsavedWork['discard']) {
   const work = useRef<UnsavedWork>({ isUnsaved, discard })
