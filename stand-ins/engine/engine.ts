@@ -94,7 +94,7 @@ export function startEngine(plays: readonly Play[] = []) {
     modelOf: (provider) => models.get(provider) ?? liveModel(world, servers, provider),
     begin: (turn) =>
       beginRecipeTurn(world, turn, turn.asker instanceof Connection && audience.canFillParameters(turn.asker)),
-    contextLimitOf: ({ facts }) => contextLimitOfChat(world, facts),
+    contextLimitOf: (session) => contextLimitOfChat(world, session),
     rest,
   })
   const notes = new NotePost(world, audience, turns)

@@ -107,7 +107,7 @@ export function sessionMethods({ world, audience, turns, notes, servers, loops }
 
     '_marlo/unstable/session/compaction/preview': ({ sessionId }) => {
       const session = sessions.get(sessionId)
-      return previewCompaction(session, contextLimitOfChat(world, session.facts))
+      return previewCompaction(session, contextLimitOfChat(world, session))
     },
     '_marlo/unstable/session/compaction/steer': ({ sessionId, steer }) => {
       const session = sessions.get(sessionId)

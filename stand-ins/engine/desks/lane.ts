@@ -82,7 +82,7 @@ export async function runLane(world: DeskWorld, dir: string, chosen: LaneModel, 
     },
     modelOf: (provider) => models.get(provider) ?? liveModel(world, servers, provider),
     begin: () => undefined,
-    contextLimitOf: ({ facts }) => contextLimitOfChat(world, facts),
+    contextLimitOf: (session) => contextLimitOfChat(world, session),
     rest: () => {},
   })
   models.set(SWARM, swarmModel({ world, servers, models, nodes: new Nodes(world) }))

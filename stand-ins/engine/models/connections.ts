@@ -3,7 +3,7 @@ import { isConfigured, keptOf, type Provider, storedValue } from '../world/provi
 import { PRACTICE, SWARM, type World } from '../world/world.ts'
 import { keepsNoList, listModels, tryModel } from './ask.ts'
 import { type Endpoint, endpointOf } from './endpoint.ts'
-import { defaultModelOf, forgetContextLimit, keepListing, offeredModels } from './inventory.ts'
+import { defaultModelOf, keepListing, offeredModels } from './inventory.ts'
 import { ProviderFailure } from './provider-failure.ts'
 import { forgetRefusals } from './refusals.ts'
 
@@ -61,7 +61,6 @@ export async function checkConnection(world: World, provider: Provider) {
   refreshing.add(id)
   const endpoint = endpointOf(world, provider)
   if (typeof endpoint === 'object') forgetRefusals(endpoint)
-  forgetContextLimit(world, id)
   try {
     if (practiceKey(world, provider) === 'wrong') checks.set(id, { connectionError: 'The key was not accepted (401).' })
     else {

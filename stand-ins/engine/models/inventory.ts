@@ -1,10 +1,11 @@
-import { list, map, number, openRecord, string } from '../../../src/shared/protocol/schema.ts'
+import { list, map, openRecord, string } from '../../../src/shared/protocol/schema.ts'
 import { knownModel, knownModels, withoutDate } from '../world/known-models.ts'
 import { keptOf, listProviders, type Provider, storedValue } from '../world/providers.ts'
-import type { SessionFacts } from '../world/sessions.ts'
+import type { Session } from '../world/sessions.ts'
 import { SWARM, type World } from '../world/world.ts'
 import { endpointOf } from './endpoint.ts'
 import type { ListedModel } from './question.ts'
+import { refusedIn } from './refusals.ts'
 
 /** What a provider said that it offers, and when. */
 interface Listing {
@@ -14,8 +15,6 @@ interface Listing {
 const Listing = openRecord({ at: string, models: list(openRecord({ id: string })) })
 
 const listingsOf = (world: World) => world.part<Record<string, Listing>>('listed-models', () => ({}), map(Listing))
-/** Limits that servers named when a question was too long for them. */
-const limitsOf = (world: World) => world.part<Record<string, number>>('context-limits', () => ({}), map(number))
 
 export function listingOf(world: World, providerId: string): Listing | undefined {
   const played = world.playedModels.get(providerId)
@@ -55,8 +54,7 @@ export function contextsOf(world: World, provider: Provider): (model: string) =>
   const endpoint = endpointOf(world, provider)
   const own = typeof endpoint === 'object' ? endpoint.contextTokens : undefined
   const listed = new Map(listingOf(world, id)?.models.map((model) => [model.id, model.contextTokens]))
-  const limits = limitsOf(world).value
-  return (model) => limits[`${id}/${model}`] ?? own ?? listed.get(model) ?? knownModel(id, model)?.context
+  return (model) => own ?? listed.get(model) ?? knownModel(id, model)?.context
 }
 
 const UNKNOWN_CONTEXT = 128_000
@@ -66,21 +64,15 @@ export function contextLimitOf(world: World, providerId: string, model: string |
   return (provider && model && contextsOf(world, provider)(model)) || UNKNOWN_CONTEXT
 }
 
-/** A chat on the swarm can hold what the node can that answered it last. */
-export const contextLimitOfChat = (world: World, { provider, model, served }: SessionFacts) =>
-  (provider === SWARM && served?.contextWindow) || contextLimitOf(world, provider, model)
-
-export function learnContextLimit(world: World, providerId: string, model: string, tokens: number) {
-  limitsOf(world).value[`${providerId}/${model}`] = tokens
-  limitsOf(world).changed()
-}
-
-/** Of one model, or of all that a provider has. */
-export function forgetContextLimit(world: World, providerId: string, model?: string) {
-  const limits = limitsOf(world)
-  const known = Object.keys(limits.value).filter((key) =>
-    model === undefined ? key.startsWith(`${providerId}/`) : key === `${providerId}/${model}`,
-  )
-  for (const key of known) delete limits.value[key]
-  if (known.length) limits.changed()
+/**
+ * What a chat can hold: on the swarm as much as the node that answered it last, and no more than a server took when a
+ * question of it was too long.
+ */
+export function contextLimitOfChat(world: World, session: Session): number {
+  const { provider, model, served } = session.facts
+  if (provider === SWARM && served?.contextWindow) return served.contextWindow
+  const known = listProviders(world).find(({ id }) => id === provider)
+  const endpoint = known && endpointOf(world, known)
+  const learned = model && typeof endpoint === 'object' && refusedIn(session, endpoint, model).contextTokens
+  return learned || contextLimitOf(world, provider, model)
 }

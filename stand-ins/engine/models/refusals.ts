@@ -31,6 +31,8 @@ interface Refused {
   members: Map<string, unknown>
   /** All pictures of the person or of tools, or single ones by what they hold. */
   pictures: Set<string>
+  /** How much it reads, when a question was longer and its server said so. */
+  contextTokens?: number
 }
 
 /**

@@ -7,13 +7,7 @@ import { anthropic } from '../models/anthropic.ts'
 import { ask } from '../models/ask.ts'
 import { practiceKey, reachable } from '../models/connections.ts'
 import { type Endpoint, whyUnreachable } from '../models/endpoint.ts'
-import {
-  contextLimitOf,
-  defaultModelOf,
-  forgetContextLimit,
-  learnContextLimit,
-  listingOf,
-} from '../models/inventory.ts'
+import { contextLimitOf, defaultModelOf, listingOf } from '../models/inventory.ts'
 import { ProviderFailure } from '../models/provider-failure.ts'
 import type { Effort, Message, Question } from '../models/question.ts'
 import { type LeftOut, refusedIn, withoutRefused } from '../models/refusals.ts'
@@ -115,12 +109,14 @@ class Conversation {
     this.#model = model
     this.#isHurried = isHurried
     turn.answersAs(model)
-    // What a server could hold in earlier chats need not hold any more.
-    if (isFirstPrompt(turn)) forgetContextLimit(world, provider.id, model)
+  }
+
+  get #refused() {
+    return refusedIn(this.#turn.session, this.#endpoint, this.#model)
   }
 
   get #contextLimit() {
-    return contextLimitOf(this.#world, this.#provider.id, this.#model)
+    return this.#refused.contextTokens ?? contextLimitOf(this.#world, this.#provider.id, this.#model)
   }
 
   async answer() {
@@ -204,7 +200,7 @@ class Conversation {
       }),
     }
     // What does not reach the model takes no room there.
-    return withoutRefused(question, refusedIn(this.#turn.session, this.#endpoint, this.#model))
+    return withoutRefused(question, this.#refused)
   }
 
   /** Asks once more when the server was busy, and with a summary when the conversation was too long. */
@@ -220,7 +216,7 @@ class Conversation {
         if (!(error instanceof ProviderFailure) || turn.outputTokens > written) throw error
         const { kind, transient, isUnreachable, said, contextTokens, retryAfterMs } = error.facts
         if (kind === 'context_length' && !isShortened) {
-          if (contextTokens) learnContextLimit(this.#world, this.#provider.id, this.#model, contextTokens)
+          if (contextTokens) this.#refused.contextTokens = contextTokens
           isShortened = await this.#compact('recovery')
           if (isShortened) continue
         }
@@ -303,7 +299,7 @@ class Conversation {
       throw error
     }
     if (usage.input) this.#tokensPerCharacter = usage.input / characters
-    if (usage.input + usage.output > this.#contextLimit) forgetContextLimit(this.#world, this.#provider.id, this.#model)
+    if (usage.input + usage.output > this.#contextLimit) this.#refused.contextTokens = undefined
     count()
     answer.calls = calls.filter(Boolean)
     return answer
@@ -414,9 +410,6 @@ const GO_ON: Message = { role: 'user', parts: [{ type: 'text', text: 'Go on with
 const CUT_OFF = 'The answer reached its longest before this call was complete. Write less at once.'
 
 const failure = (said: string, kind: 'auth' | 'execution' = 'execution') => new ProviderFailure({ kind, said })
-
-const isFirstPrompt = ({ session }: Turn) =>
-  session.entries.every(({ update }) => update.sessionUpdate === 'user_message_chunk')
 
 const isEffort = (value: unknown): value is Effort =>
   typeof value === 'string' && ['off', 'low', 'medium', 'high', 'max'].includes(value)
