@@ -1,7 +1,8 @@
-import { existsSync, readFileSync } from 'node:fs'
+import { existsSync } from 'node:fs'
 import { extname } from 'node:path'
 import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
 import { z } from 'zod'
+import { readForeignFile } from '../../src/main/files/guarded-read.ts'
 import { writeFileSafely } from '../../src/main/files/safe-write.ts'
 import { partOf, textResult } from '../serve.ts'
 import { newName, newPath, path, placeOf } from './document-paths.ts'
@@ -12,6 +13,9 @@ import { replaceText } from './replace-text.ts'
 import { addSlides, emptyPresentation, readSlides, slidesFromBlocks } from './slides.ts'
 import { addToWord, emptyWord, readWord } from './word.ts'
 import { emptyWorkbook, readWorkbook, writeCells } from './workbook.ts'
+
+/** Larger documents fill the memory. */
+const LARGEST_FILE = 500 * 2 ** 20
 
 type Kind = 'docx' | 'xlsx' | 'pptx' | 'pdf'
 
@@ -24,7 +28,7 @@ function kindOf<K extends Kind>(file: string, allowed: K[]): K {
 
 function read(file: string): Uint8Array {
   try {
-    return new Uint8Array(readFileSync(file))
+    return new Uint8Array(readForeignFile(file, LARGEST_FILE))
   } catch (error) {
     const { code, message } = error as NodeJS.ErrnoException
     throw new Error(code === 'ENOENT' ? `There is no file ${file}.` : message)

@@ -42,8 +42,12 @@ export interface Relation {
   target: string
 }
 
-/** A file of a few megabytes can hold gigabytes of text, and the parsed text takes many times its length. */
-const LONGEST_XML = 50 * 2 ** 20
+/**
+ * By so much may a file grow when it is unpacked: one of a few megabytes can hold gigabytes, and parsed text takes many
+ * times its length.
+ */
+const LONGEST_TEXT = 50 * 2 ** 20
+const TOO_LONG = 'This document is too long to be read here.'
 
 /** A Word, Excel or PowerPoint file: a ZIP of XML parts that refer to each other. */
 export class OfficePackage {
@@ -64,16 +68,16 @@ export class OfficePackage {
   }
 
   static read(data: Uint8Array): OfficePackage {
-    let isTooLong = false
-    const filter = ({ name, originalSize }: UnzipFileInfo) => {
-      isTooLong ||= /\.(xml|rels)$/i.test(name) && originalSize > LONGEST_XML
-      return !isTooLong && !name.endsWith('/')
+    let growth = 0
+    const filter = ({ name, originalSize, size }: UnzipFileInfo) => {
+      growth += Math.max(0, originalSize - size)
+      return growth <= LONGEST_TEXT && !name.endsWith('/')
     }
     try {
       const parts = unzipSync(data, { filter })
-      if (!isTooLong && parts['[Content_Types].xml']) return new OfficePackage(parts)
+      if (growth <= LONGEST_TEXT && parts['[Content_Types].xml']) return new OfficePackage(parts)
     } catch {}
-    if (isTooLong) throw new Error('This document is too long to be read here.')
+    if (growth > LONGEST_TEXT) throw new Error(TOO_LONG)
     throw new Error('This is no Office document, or it is protected by a password.')
   }
 
@@ -86,6 +90,7 @@ export class OfficePackage {
     if (!document) {
       const data = this.#parts.get(name)
       if (!data) throw new Error(`The document lacks its part ${name}.`)
+      if (data.length > LONGEST_TEXT) throw new Error(TOO_LONG)
       document = new DOMParser({ onError: () => {} }).parseFromString(
         strFromU8(data).replace(/^\ufeff/, ''),
         'text/xml',

@@ -39,8 +39,8 @@ export async function readVevevManifest(dir: string): Promise<VevevManifest | nu
   try {
     // The person may keep it elsewhere and link it here.
     const text = await readText(await realpath(join(dir, 'vevev.yaml')))
-    const { parse } = await import('yaml')
-    return readManifest(parse(text)) ?? null
+    const { parseForeignYaml } = await import('../files/foreign-yaml.ts')
+    return readManifest(parseForeignYaml(text)) ?? null
   } catch {
     return null
   }

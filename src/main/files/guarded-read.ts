@@ -1,4 +1,4 @@
-import { closeSync, constants, fstatSync, openSync, readFileSync } from 'node:fs'
+import { closeSync, constants, fstatSync, openSync, readFileSync, type Stats } from 'node:fs'
 import { type FileHandle, open, realpath } from 'node:fs/promises'
 import { resolve } from 'node:path'
 import { isInside } from '../folders/path-roots.ts'
@@ -42,24 +42,46 @@ export async function readFileInside(folder: string, path: string): Promise<Buff
 }
 
 /**
- * The text of a file, or undefined when there is none. Whoever wrote it may have put a link to something in its place that
- * never ends, or a pipe that keeps its reader waiting: such a file, and one that is too long, fail.
+ * Whoever wrote a file may have put a link to something in its place that never ends, or a pipe that keeps its reader
+ * waiting: such a file, and one that is too long, fail.
  */
-export function readTextFile(path: string, mostBytes = LONG_TEXT_BYTES): string | undefined {
-  const { O_NONBLOCK = 0, O_RDONLY } = constants
-  let file: number
+function checkReadable(path: string, found: Stats, mostBytes: number): void {
+  // A folder fails by itself, with the system's own word for it.
+  if (!found.isFile() && !found.isDirectory()) throw new Error(`${path} is not a file that can be read.`)
+  if (found.size > mostBytes) throw new Error(`${path} is too long to be read.`)
+}
+
+const { O_NONBLOCK = 0, O_RDONLY } = constants
+const AT_ONCE = O_RDONLY | O_NONBLOCK
+
+/** The whole of a file that anybody may have written. It fails for what is not there. */
+export function readForeignFile(path: string, mostBytes = LONG_TEXT_BYTES): Buffer {
+  const file = openSync(path, AT_ONCE)
   try {
-    file = openSync(path, O_RDONLY | O_NONBLOCK)
+    checkReadable(path, fstatSync(file), mostBytes)
+    return readFileSync(file)
+  } finally {
+    closeSync(file)
+  }
+}
+
+/** The same as a text, and this process goes on while the disk works. */
+export async function readForeignText(path: string, mostBytes = LONG_TEXT_BYTES): Promise<string> {
+  const file = await open(path, AT_ONCE)
+  try {
+    checkReadable(path, await file.stat(), mostBytes)
+    return await file.readFile('utf8')
+  } finally {
+    await file.close()
+  }
+}
+
+/** The text of such a file, or undefined when there is none. */
+export function readTextFile(path: string, mostBytes?: number): string | undefined {
+  try {
+    return readForeignFile(path, mostBytes).toString()
   } catch (error) {
     if (isMissing(error)) return undefined
     throw error
-  }
-  try {
-    const found = fstatSync(file)
-    if (!found.isFile()) throw new Error(`${path} is not a file that can be read.`)
-    if (found.size > mostBytes) throw new Error(`${path} is too long to be read.`)
-    return readFileSync(file, 'utf8')
-  } finally {
-    closeSync(file)
   }
 }

@@ -31,6 +31,10 @@ test('reading tells a missing file from one that cannot be read', async () => {
   expect(missing.error).toMatch(/no such file/i)
   expect(await readPageFile(folder)).toMatchObject({ found: false, error: expect.stringContaining('EISDIR') })
   expect(await readPageFile(0 as never)).toMatchObject({ found: false })
+  symlinkSync('/dev/zero', at('endless'))
+  execFileSync('mkfifo', [at('pipe')])
+  for (const name of ['endless', 'pipe'])
+    expect((await readPageFile(at(name))).error).toContain('is not a file that can be read')
 })
 
 test('folders are made with their parents, files are not', async () => {

@@ -1,8 +1,9 @@
-import { mkdir, readdir, readFile, stat } from 'node:fs/promises'
+import { mkdir, readdir, stat } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import type { FileReadResult, FolderEntry } from '../../shared/channels.ts'
 import { errorText } from '../../shared/error-text.ts'
 import { expandHome } from '../folders/path-roots.ts'
+import { readForeignText } from './guarded-read.ts'
 import { writeFileSafely } from './safe-write.ts'
 
 /** What a person can meet without anything being wrong with Vesk. */
@@ -11,7 +12,7 @@ const expected = ['ENOENT', 'ENOTDIR', 'EISDIR', 'EACCES', 'EPERM']
 export async function readPageFile(path: string): Promise<FileReadResult> {
   const filePath = expandHome(path)
   try {
-    return { file: await readFile(resolve(filePath), 'utf8'), filePath, error: null, found: true }
+    return { file: await readForeignText(resolve(filePath)), filePath, error: null, found: true }
   } catch (error) {
     if (!expected.includes((error as NodeJS.ErrnoException).code ?? '')) console.error('Error reading file:', error)
     return { file: '', filePath, error: errorText(error), found: false }

@@ -28,21 +28,20 @@ const FIRST_OF_DESK = /^Tick \d+: /
  */
 export async function unfinishedWork(dir: string, isOwn: (path: string) => boolean): Promise<string[]> {
   const git = gitIn(dir)
-  try {
-    const prefix = (await git('rev-parse', '--show-prefix')).trimEnd()
-    const first = await git('log', '--max-parents=0', '--format=%s').catch(() => '')
-    if (!prefix && FIRST_OF_DESK.test(first)) return []
-    const fields = (await git('status', '--porcelain', '--no-renames', '--untracked-files=all', '-z', '--', '.')).split(
-      '\0',
-    )
-    return fields.flatMap((field) => {
-      const path = field.slice(3 + prefix.length)
-      return path && !isOwn(path) ? [path] : []
-    })
-  } catch {
-    // There is no repository yet.
-    return []
-  }
+  const prefix = await git('rev-parse', '--show-prefix').then(
+    (line) => line.trimEnd(),
+    () => undefined,
+  )
+  // There is no repository yet.
+  if (prefix === undefined) return []
+  const first = await git('log', '--max-parents=0', '--format=%s').catch(() => '')
+  if (!prefix && FIRST_OF_DESK.test(first)) return []
+  // When this fails, so does the tick: it could not tell what to leave alone.
+  const status = await git('status', '--porcelain', '--no-renames', '--untracked-files=all', '-z', '--', '.')
+  return status.split('\0').flatMap((field) => {
+    const path = field.slice(3 + prefix.length)
+    return path && !isOwn(path) ? [path] : []
+  })
 }
 
 /** Commits a desk's folder, and nothing else of the repository in which it lies. A folder in none gets one. */

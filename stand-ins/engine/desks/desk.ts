@@ -1,6 +1,7 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, realpathSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, realpathSync } from 'node:fs'
 import { join, relative, resolve, sep } from 'node:path'
-import { readTextFile } from '../../../src/main/files/guarded-read.ts'
+import { parseForeignYaml } from '../../../src/main/files/foreign-yaml.ts'
+import { readForeignFile, readTextFile } from '../../../src/main/files/guarded-read.ts'
 import { appendInside, removeInside, writeInside } from '../../../src/main/files/guarded-write.ts'
 import { isInside } from '../../../src/main/folders/path-roots.ts'
 import { DESK_STATE_FOLDER } from '../../../src/shared/agent-desk/desk-files.ts'
@@ -18,7 +19,6 @@ import {
   type VevevTickRecord,
 } from '../../../src/shared/agent-desk/desk-records.ts'
 import { parsedJson } from '../../../src/shared/parsed-json.ts'
-import { parseForeignYaml } from '../world/foreign-yaml.ts'
 
 /** An ask with what the person said, and the tick that was told of it. */
 export type Ask = DeskAsk & { answer?: string; told_tick?: number }
@@ -102,7 +102,7 @@ export class Desk {
   /** What was decided since a place in the file, and the place up to which it was read. */
   decisionsSince(from: number): { lines: string[]; end: number } {
     if (!this.has('decisions.jsonl')) return { lines: [], end: 0 }
-    const all = readFileSync(this.path('decisions.jsonl'))
+    const all = readForeignFile(this.path('decisions.jsonl'))
     const end = all.lastIndexOf('\n') + 1
     // A file that has become shorter was begun anew.
     return {

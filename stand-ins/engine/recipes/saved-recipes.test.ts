@@ -49,8 +49,13 @@ it.each([
   ['&all { title: T, author: *all }', 'circular'],
 ])('says why %j is no recipe', (content, words) => expect(parse(content)).rejects.toMatchObject(saying(words)))
 
-it('is not held up by a file that names its own parts many thousand times', () =>
-  expect(parse(`title: &a A\nx: [${'*a,'.repeat(50_000)}]`)).rejects.toMatchObject(saying('its own parts too often')))
+it.each([
+  ['names its own parts', `title: &a A\nx: [${'*a,'.repeat(50_000)}]`, 'its own parts too often'],
+  ['has keys', Array.from({ length: 50_000 }, (_, n) => `key${n}: 1`).join('\n'), 'a title, a description'],
+  ['has lines', '- a\n'.repeat(500_000), 'longer than 1 MB'],
+])('is not held up by a file that %s many thousand times', (_what, content, words) =>
+  expect(parse(content)).rejects.toMatchObject(saying(words)),
+)
 
 it('reads numbers that were written by hand as the texts that they stand for', async () => {
   const parameter = '{ key: n, input_type: number, requirement: optional, description: N, default: 5 }'

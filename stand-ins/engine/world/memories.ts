@@ -131,11 +131,19 @@ const categoriesOf = (world: World, cwd?: string) => {
 const wordsOf = (world: World, place: Place) =>
   splitMemories(readTextFile(memoryFile(world, place)) ?? '').flatMap(({ content }) => content || [])
 
+/** One file that cannot be read takes no others along. */
+function wordsIfReadable(world: World, place: Place): string[] {
+  try {
+    return wordsOf(world, place)
+  } catch (error) {
+    console.error(`A memory was left out: ${(error as Error).message}`)
+    return []
+  }
+}
+
 export function recall(world: World, { category, cwd }: Place): string {
-  const categories = category === '*' ? categoriesOf(world, cwd) : [category]
-  const found = categories.flatMap((name) =>
-    wordsOf(world, { category: name, cwd }).map((words) => `${name}: ${words}`),
-  )
+  const [categories, read] = category === '*' ? [categoriesOf(world, cwd), wordsIfReadable] : [[category], wordsOf]
+  const found = categories.flatMap((name) => read(world, { category: name, cwd }).map((words) => `${name}: ${words}`))
   return found.join('\n\n') || 'Nothing is remembered there.'
 }
 

@@ -1,11 +1,11 @@
 import { stringify } from 'yaml'
+import { parseForeignYaml } from '../../../src/main/files/foreign-yaml.ts'
 import { decodedUri } from '../../../src/shared/decoded-uri.ts'
 import { isRecord } from '../../../src/shared/is-record.ts'
 import { parsedJson } from '../../../src/shared/parsed-json.ts'
 import { Recipe } from '../../../src/shared/protocol/recipes.ts'
 import { validate } from '../../../src/shared/protocol/validate.ts'
 import { refused } from '../failures.ts'
-import { parseForeignYaml } from './foreign-yaml.ts'
 
 const NEEDS = 'A recipe has a title, a description, and instructions or a prompt.'
 

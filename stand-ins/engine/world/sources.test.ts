@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process'
 import { mkdirSync, mkdtempSync, rmSync, symlinkSync, truncateSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, relative } from 'node:path'
-import { expect, it, onTestFinished } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import { tellMemories } from './memories.ts'
 import { listRecipes } from './recipes.ts'
 import { writeWhole } from './saved-file.ts'
@@ -58,7 +58,7 @@ it('a cloned folder cannot make its reader wait, or fill its memory', () => {
     'work/.agents/skills/a/SKILL.md': 'A',
     'work/.agents/skills/long/SKILL.md': '',
     'work/.marlo/recipes/good.yaml': 'title: Good\ndescription: Reads\nprompt: Read',
-    'work/.marlo/memory/colours.txt': '',
+    'work/.marlo/memory/colours.txt': '#\nBlue',
   })
   const work = join(home, 'work')
   for (const skill of ['endless', 'pipe']) mkdirSync(join(work, '.agents/skills', skill))
@@ -75,5 +75,6 @@ it('a cloned folder cannot make its reader wait, or fill its memory', () => {
   ])
   const world = { configFolder: home, dataFolder: home, part: () => ({ value: { slashCommands: {} } }) } as never
   expect(listRecipes(world, work).map(({ recipe }) => recipe.title)).toEqual(['Good'])
-  expect(() => tellMemories(world, work)).toThrow('pipe.txt is not a file that can be read')
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  expect(tellMemories(world, work)).toBe('For this project:\n\ncolours: Blue')
 })

@@ -1,12 +1,13 @@
 import { existsSync, readdirSync, rmSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { stringify } from 'yaml'
+import { parseForeignYaml } from '../../../src/main/files/foreign-yaml.ts'
 import { readTextFile } from '../../../src/main/files/guarded-read.ts'
 import { isRecord } from '../../../src/shared/is-record.ts'
 import type { SourceRecord, SourceTarget, SourceType } from '../../../src/shared/protocol/sources.ts'
 import { notFound, refused } from '../failures.ts'
 import { fullPath } from './folders.ts'
-import { parseForeignYaml } from './foreign-yaml.ts'
+
 import { writeWhole } from './saved-file.ts'
 import type { World } from './world.ts'
 

@@ -1,5 +1,5 @@
 import type { Stats } from 'node:fs'
-import { readFile } from 'node:fs/promises'
+import { readForeignText } from '../../files/guarded-read.ts'
 
 /** Two writes that follow each other closely can bear the same time. */
 const SETTLED_MS = 50
@@ -20,7 +20,7 @@ export class KnownFile<T> {
     const seen = stats && [stats.ino, stats.size, stats.mtimeMs].join()
     if (seen && seen === this.#seen) return this.#value
     const isSettled = stats && Math.abs(Date.now() - stats.mtimeMs) > SETTLED_MS
-    const text = stats && (await readFile(this.path, 'utf8').catch(() => undefined))
+    const text = stats && (await readForeignText(this.path).catch(() => undefined))
     if (text !== this.#text) this.#value = text === undefined ? undefined : this.parse(text)
     this.#text = text
     this.#seen = isSettled ? seen : undefined

@@ -6,6 +6,9 @@ import { AppendedFile } from './appended-file.ts'
 import { createRareError } from './rare-error.ts'
 import { statsOfOne } from './stats-of.ts'
 
+/** A longer one fits no text of this process, and trying would take its memory each time. */
+const LONGEST_LOG = 2 ** 28
+
 let runGenerationCounter = 0
 const logDeltaReadFailure = createRareError()
 
@@ -24,7 +27,7 @@ export class RunEventLog {
 
   async read(): Promise<void> {
     const stats = await statsOfOne(this.path)
-    if (!stats) {
+    if (!stats || stats.size > LONGEST_LOG) {
       this.#file = new AppendedFile(this.path)
       this.events = []
       this.generation = 0

@@ -1,5 +1,5 @@
 import { type Stats, stat } from 'node:fs'
-import { readFile } from 'node:fs/promises'
+import { readForeignText } from '../../files/guarded-read.ts'
 
 /**
  * Of each file, what the system knows of it, or nothing. What only stands in a file's place is none: a pipe would keep
@@ -20,5 +20,4 @@ export const statsOf = (paths: readonly string[]): Promise<(Stats | undefined)[]
 export const statsOfOne = async (path: string) => (await statsOf([path]))[0]
 
 /** The text of a small file, empty when there is none to be read. */
-export const textOfFile = async (path: string): Promise<string> =>
-  (await statsOfOne(path)) ? readFile(path, 'utf8').catch(() => '') : ''
+export const textOfFile = (path: string): Promise<string> => readForeignText(path).catch(() => '')

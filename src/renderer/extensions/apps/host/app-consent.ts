@@ -1,7 +1,7 @@
 type Wish = 'link' | 'message'
 
 /** The browser remembers a press for five seconds, in which an app could use it again and again. */
-const PRESS_LASTS_MS: Record<Wish, number> = { link: 1000, message: 5000 }
+const PRESS_LASTS_MS = 5000
 
 /**
  * What an app may do beyond its own frame. Right after a press in it, it has what it wants. By itself it may ask for it
@@ -11,7 +11,7 @@ export function createAppConsent() {
   const used = new Map<Wish, number>()
   const asked = new Set<Wish>()
   return (wish: Wish, isPressed: boolean): 'do' | 'ask' | 'refuse' => {
-    if (isPressed && Date.now() - (used.get(wish) ?? Number.NEGATIVE_INFINITY) >= PRESS_LASTS_MS[wish]) {
+    if (isPressed && Date.now() - (used.get(wish) ?? Number.NEGATIVE_INFINITY) >= PRESS_LASTS_MS) {
       used.set(wish, Date.now())
       asked.delete(wish)
       return 'do'

@@ -3,6 +3,7 @@ import { listSessionTools, readExtensionResource } from '../../../engine/tools/s
 import { createAppConsent } from './app-consent.ts'
 import { type AppHost, answerAppRequest } from './app-requests.ts'
 import { cachedSessionTools } from './cached-session-tools.ts'
+import { type AppListeners, connectApp } from './connect-app.ts'
 import { clampPipOffset } from './display-modes.ts'
 import { firstLoadState, type LoadEvent, nextLoadState } from './load-state.ts'
 import { buildMcpAppProxyUrl } from './proxy-url.ts'
@@ -87,8 +88,29 @@ it('a press lets an app say one thing, and by itself it may ask for it once', ()
   const said = (isPressed: boolean) => consent('message', isPressed)
   expect([said(false), said(false), consent('link', false)]).toEqual(['ask', 'refuse', 'ask'])
   expect([said(true), said(true), said(true)]).toEqual(['do', 'ask', 'refuse'])
+  expect([consent('link', true), consent('link', true)]).toEqual(['do', 'ask'])
   vi.advanceTimersByTime(6000)
   expect([said(false), said(true)]).toEqual(['refuse', 'do'])
+})
+
+it('a press counts for what the app asks then, and for nothing later under the same number', async () => {
+  const page = new EventTarget()
+  vi.stubGlobal('window', page)
+  const proxy = { postMessage: vi.fn() } as unknown as Window
+  const onRequest = vi.fn<AppListeners['onRequest']>(async () => ({}))
+  const others = { onIntroduction: vi.fn(), onModeRequest: vi.fn(), onHeight: vi.fn(), onEscape: vi.fn() }
+  const listeners = { ...others, onRequest, onInitialized: vi.fn() }
+  await connectApp(proxy, {}, listeners, new AbortController().signal)
+  const hear = (message: object, isActive: boolean) => {
+    const given = { source: proxy, data: { jsonrpc: '2.0', id: 7, ...message }, userActivation: { isActive } }
+    page.dispatchEvent(Object.assign(new Event('message'), given))
+  }
+  const request = { method: 'ui/open-link', params: {} }
+  hear(request, true)
+  await vi.waitFor(() => expect(onRequest).toHaveBeenCalled())
+  hear({ result: {} }, true)
+  hear(request, false)
+  await vi.waitFor(() => expect(onRequest.mock.calls.map(([{ isPressed }]) => isPressed)).toEqual([true, false]))
 })
 
 it('the floating panel stops at the edges, and stays put in a window that is too small', () => {

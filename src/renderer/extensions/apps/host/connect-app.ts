@@ -66,14 +66,11 @@ export async function connectApp(
 ): Promise<AppBridge> {
   const bridge = new AppBridge(null, HOST_INFO, HOST_CAPABILITIES, { hostContext })
   const pressed = new Set<unknown>()
-  // Heard before the transport hands the same message on.
-  window.addEventListener(
-    'message',
-    (event) => event.source === proxy && isFromPress(event) && pressed.add(event.data?.id),
-    {
-      signal,
-    },
-  )
+  // Heard before the transport hands the same message on. A number may come again, long after the press.
+  const note = (event: MessageEvent) => {
+    if (event.source === proxy) pressed[isFromPress(event) ? 'add' : 'delete'](event.data?.id)
+  }
+  window.addEventListener('message', note, { signal })
   bridge.fallbackRequestHandler = ({ id, method, params }) =>
     listeners.onRequest({ method, params, isPressed: pressed.delete(id) })
   bridge.onrequestdisplaymode = async ({ mode }) => ({ mode: listeners.onModeRequest(mode) })
