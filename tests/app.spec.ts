@@ -477,3 +477,32 @@ test('a chat that is ready late opens only where the person still waits for it',
   await expect(chat(page)).toHaveCount(1)
   await expect(folder.getByTestId(/^session-row-/).first()).toHaveAttribute('aria-current', 'true')
 })
+
+test('a deletion that ends late takes nobody away from what they do', async ({ vesk }) => {
+  const { page, ids } = await startWith(vesk, [{ title: 'Plan' }, { title: 'Other' }, { title: 'Weather', length: 0 }])
+  const [plan, other, weather] = ids.map((id) => page.getByTestId(`session-row-${id}`)) as [Locator, Locator, Locator]
+
+  await plan.click()
+  await vesk.engine({ do: 'plan', method: 'session/delete', isHeld: true })
+  await other.click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Delete session' }).click()
+  await page.getByRole('menuitem', { name: 'Confirm delete (cannot be undone)' }).click()
+  await composer(page).fill('Half a')
+  await vesk.engine({ do: 'release' })
+  await expect(other).toBeHidden()
+  await page.keyboard.type(' sentence')
+  await expect(composer(page)).toHaveValue('Half a sentence')
+
+  // A chat that was only made for its recipe goes when the person does not trust that.
+  const recipe = { title: 'Weather', description: 'Tells the weather', prompt: 'How is it?' }
+  await vesk.engine({ do: 'plan', method: 'session/load', answer: { _meta: { recipe } } })
+  await vesk.engine({ do: 'plan', method: 'session/delete', isHeld: true })
+  await weather.click()
+  await page.getByTestId('recipe-warning-modal').getByRole('button', { name: 'Cancel' }).click()
+  await expect(page.getByTestId('continue-landing')).toBeVisible()
+  await plan.click()
+  await vesk.engine({ do: 'release' })
+  await expect(weather).toBeHidden()
+  await composer(page).pressSequentially(' more')
+  await expect(composer(page)).toHaveValue('Half a sentence more')
+})

@@ -1,12 +1,11 @@
 import type { Page } from '@playwright/test'
 import { expect, test, type Vesk } from './vesk.ts'
-import { chat, composer, goTo, isIn, say } from './window.ts'
+import { chat, composer, goTo, isIn, queued, say } from './window.ts'
 
 const PIXEL = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
 const ANSWER = 'Answer to your question "Which database should the tests use?": '
 
 const prompts = (page: Page) => chat(page).getByTestId('user-message-body')
-const queued = (page: Page) => chat(page).getByTestId('queue-bubble')
 const tiles = (page: Page) => chat(page).getByTestId('attachments').getByRole('listitem')
 const editor = (page: Page) => chat(page).getByRole('textbox', { name: 'Edit message content' })
 const inPlace = (page: Page) => chat(page).getByRole('button', { name: 'Edit message in place' })

@@ -20,6 +20,10 @@ export const tour = (page: Page) => page.getByTestId('vesk-tour')
 
 export const composer = (page: Page) => page.getByTestId('chat-input').filter({ visible: true })
 
+/** The messages that wait in the chat for their turn. */
+export const queue = (page: Page) => chat(page).getByTestId('message-queue')
+export const queued = (page: Page) => chat(page).getByTestId('queue-bubble')
+
 export async function say(page: Page, text: string): Promise<void> {
   await composer(page).fill(text)
   await composer(page).press('Enter')

@@ -12,8 +12,10 @@ import { holdSharedLock } from './hold-shared-lock.ts'
 const STORE = 'records'
 /** For so long changes are gathered, so that typing costs a few writes and not one for each key. */
 const GATHER_MS = 250
-/** A page that is being closed is gone within that time, and one that is loaded anew is back. */
-const GOING_MS = 2000
+/** A page that is being closed is gone within that time, on a busy machine too. */
+const GOING_MS = 10_000
+/** One that is loaded anew is back within that time. */
+const BACK_MS = 2000
 
 /** Long texts, such as pictures, stand beside their record and are written once, not whenever it changes. */
 const LONG = 50_000
@@ -66,13 +68,13 @@ async function change(database: IDBDatabase, edit: (records: IDBObjectStore) => 
   })
 }
 
-async function read<T>(ask: (records: IDBObjectStore) => IDBRequest<T>): Promise<T> {
-  const request = ask((await open()).transaction(STORE).objectStore(STORE))
-  return new Promise((done, fail) => {
+const answerOf = <T>(request: IDBRequest<T>) =>
+  new Promise<T>((done, fail) => {
     request.onsuccess = () => done(request.result)
     request.onerror = () => fail(request.error)
   })
-}
+
+const recordsToRead = async () => (await open()).transaction(STORE).objectStore(STORE)
 
 function packed(value: unknown, known: LongTexts = new Map()) {
   const longTexts = new Map<string, number>()
@@ -96,13 +98,13 @@ let dropped: IDBKeyRange[] = []
 /** What is there of each record's long texts. */
 const written = new Map<string, LongTexts>()
 let timer: ReturnType<typeof setTimeout> | undefined
-let writing = Promise.resolve()
 
 async function write() {
   if (due.size + dropped.length === 0) return
   const database = await open()
   const records = [...due]
-  const ranges = dropped
+  const wasDropped = dropped
+  const ranges = [...dropped]
   due.clear()
   dropped = []
   const puts: [Key, string][] = []
@@ -131,17 +133,16 @@ async function write() {
     })
   } catch (error) {
     for (const [id, record] of records) if (!due.has(id)) due.set(id, record)
-    dropped.push(...ranges)
+    dropped.push(...wasDropped)
     throw error
   }
 }
 
-/** Writes at once what has changed. */
+/** Writes at once what has changed. The database keeps the order, and a page that is going could not wait for its turn. */
 export function writeRecords(): Promise<void> {
   clearTimeout(timer)
   timer = undefined
-  writing = writing.then(write).catch((error) => console.warn('What was written here is not stored:', error))
-  return writing
+  return write().catch((error) => console.warn('What was written here is not stored:', error))
 }
 
 /** Pages that are tested without a browser have none. */
@@ -159,7 +160,18 @@ export function changeRecord(subject: string, name: string, read: () => unknown)
   addEventListener('pagehide', () => void writeRecords())
 }
 
-const keysOf = async (place?: Place) => (await read((records) => records.getAllKeys(place && under(place)))) as Key[]
+const keysOf = async (place?: Place) =>
+  (await answerOf((await recordsToRead()).getAllKeys(place && under(place)))) as Key[]
+
+/** Both at one moment: the last words of a page that has just gone may still be on their way. */
+async function entriesOf(place: Place): Promise<[Key, string][]> {
+  const records = await recordsToRead()
+  const [keys, texts] = await Promise.all([
+    answerOf(records.getAllKeys(under(place))),
+    answerOf<string[]>(records.getAll(under(place))),
+  ])
+  return keys.map((key, at) => [key as Key, texts[at]!])
+}
 
 /**
  * Offers each record of the subject that a page has left, and those of a page that is going a little later. What `take`
@@ -170,10 +182,9 @@ export async function inheritRecords(subject: string, take: (name: string, value
   const pages = new Set((await keysOf([subject])).map(([, page]) => page))
   pages.delete(ownPage)
   const inherit = async (page: string) => {
-    const keys = await keysOf([subject, page])
-    const texts: string[] = await read((records) => records.getAll(under([subject, page])))
-    for (const name of new Set(keys.map(([, , name]) => name))) {
-      const parts = new Map(keys.flatMap((key, at) => (key[2] === name ? [[key[3], texts[at]!]] : [])))
+    const entries = await entriesOf([subject, page])
+    for (const name of new Set(entries.map(([[, , name]]) => name))) {
+      const parts = new Map(entries.flatMap(([key, text]) => (key[2] === name ? [[key[3], text]] : [])))
       const text = parts.get(0)
       if (text === undefined || take(name, unpacked(text, parts))) dropped.push(under([subject, page, name]))
     }
@@ -190,15 +201,12 @@ export async function inheritRecords(subject: string, take: (name: string, value
   const inheritSoon = async (page: string) => {
     if (!(await isGoing(page))) return
     // If its window only loads it anew, that one comes first.
-    await new Promise((later) => setTimeout(later, GOING_MS))
+    await new Promise((later) => setTimeout(later, BACK_MS))
     await inheritIfGone(page)
   }
   const newestFirst = [...pages].sort().reverse()
-  await Promise.all(
-    newestFirst.map(async (page) => {
-      if (!(await inheritIfGone(page))) inheritSoon(page).catch((error) => console.warn('Not taken over:', error))
-    }),
-  )
+  for (const page of newestFirst)
+    if (!(await inheritIfGone(page))) inheritSoon(page).catch((error) => console.warn('Not taken over:', error))
 }
 
 /** Whatever any page has written of the subject. */

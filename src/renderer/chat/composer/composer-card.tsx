@@ -3,6 +3,7 @@ import { useIntl } from 'react-intl'
 import { currentWorkingDir } from '../../engine/current-working-dir.ts'
 import { surfaces } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
+import { isWriting } from '../../foundation/navigation/gone-on.ts'
 import { Place } from '../../foundation/places/place.tsx'
 import { useChatScope } from '../controller/chat-scope.ts'
 import { bringBackWork, useKept, useWorkBroughtBack } from '../kept-by-chat.ts'
@@ -60,7 +61,7 @@ export default function ComposerCard(props: ComposerCardProps) {
       const { text, isTyped } = composer.draft.get()
       if (!isWanted || text || isTyped) return
       composer.put(initialPrompt)
-      inputRef.current?.focus()
+      if (!isWriting()) inputRef.current?.focus()
     })
     return () => {
       isWanted = false

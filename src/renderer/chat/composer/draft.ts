@@ -17,7 +17,8 @@ export const EMPTY_DRAFT: Draft = { text: '', isTyped: false, recall: NO_RECALL 
 export const drafts = createKept(EMPTY_DRAFT, ({ text }) => text.trim() !== '', {
   record: 'box',
   name: 'text',
-  restored: ({ text, isTyped }) => ({ ...EMPTY_DRAFT, text, isTyped }),
+  // An earlier prompt is found again; what stood there before it is not.
+  restored: ({ text, isTyped, recall }) => ({ ...EMPTY_DRAFT, text: (!isTyped && recall.draft) || text, isTyped }),
 })
 
 /** With a text that was not typed here, below what was. */

@@ -2,7 +2,11 @@ import type { ChatMessage } from '../../engine/chat/chat-message.ts'
 import { createKept } from '../kept-by-chat.ts'
 
 /** The person's messages as they are being rewritten, by their ids. */
-export const messageEdits = createKept<Readonly<Record<string, string>>>({}, (edits) => Object.keys(edits).length > 0)
+export const messageEdits = createKept<Readonly<Record<string, string>>>({}, (edits) => Object.keys(edits).length > 0, {
+  record: 'edits',
+  name: 'texts',
+  restored: (texts) => texts,
+})
 
 /** No text ends the edit. */
 export function writeEdit(sessionId: string, messageId: string, text: string | undefined) {

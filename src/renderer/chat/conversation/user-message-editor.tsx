@@ -7,6 +7,7 @@ import { ErrorLine } from '../../foundation/kit/error-line.tsx'
 import { fontWeight, surfaces, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { textareaClass } from '../../foundation/look/field-classes.ts'
+import { isWriting } from '../../foundation/navigation/gone-on.ts'
 import { useStore } from '../../stores/use-store.ts'
 import { useChat, useChatScope } from '../controller/chat-scope.ts'
 import { useTurnElsewhere } from '../working/turn-elsewhere.ts'
@@ -42,8 +43,8 @@ export function UserMessageEditor({
     logInfo('Editing a message')
     const timer = setTimeout(() => {
       const { current } = field
-      // Somebody quicker has put the caret where they want it.
-      if (!current || document.activeElement === current) return
+      // Somebody quicker has put the caret where they want it. One that comes back from another window finds them at work.
+      if (!current || document.activeElement === current || isWriting()) return
       current.focus()
       current.setSelectionRange(current.value.length, current.value.length)
     }, FOCUS_MS)

@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react'
+import { useEffect, useEffectEvent, useRef } from 'react'
 import { chatSessionReader } from '../../engine/chat/chat-session-store.ts'
 import { isRecipeTrusted } from '../../engine/recipes/recipe-trust.ts'
 import { deleteSession, readSessionListItem } from '../../engine/sessions/session-calls.ts'
@@ -12,6 +12,8 @@ export function useTrustQuestion() {
   const recipe = useChat((chat) => chat.session?.recipe)
   const isToAsk = useAwaitsTrust() && isActiveSession
   const setView = useViewNavigation()
+  /** Whoever has gone on to another screen stays there. */
+  const leave = useEffectEvent(() => isActiveSession && setView('chat'))
 
   /** The question stays when the person goes to another chat. */
   const asked = useRef<typeof recipe>(undefined)
@@ -21,11 +23,11 @@ export function useTrustQuestion() {
     asked.current = recipe
     void isRecipeTrusted(recipe).then(async (isTrusted) => {
       if (isTrusted) return acceptedRecipes.set(sessionId, recipe)
+      leave()
       await deleteIfEmpty(sessionId)
-      setView('chat')
       asked.current = undefined
     })
-  }, [isToAsk, recipe, sessionId, setView])
+  }, [isToAsk, recipe, sessionId])
 }
 
 /** A chat that was only made for its recipe goes with it. The engine is asked: another window may have written there. */

@@ -18,6 +18,7 @@ import {
 } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { textareaClass } from '../../../foundation/look/field-classes.ts'
+import { isWriting } from '../../../foundation/navigation/gone-on.ts'
 import { useComposerScope } from '../scope.ts'
 import { ageLabel, lostOf, type QueuedMessage } from './message-queue.ts'
 import { messageQueueMessages as messages, queuedLoopMessages } from './messages.ts'
@@ -222,6 +223,8 @@ function Editor({
 }: Pick<QueuedMessage, 'id' | 'content'> & { text: string; isSteering: boolean }) {
   const { formatMessage } = useIntl()
   const { queue } = useComposerScope().composer
+  // One that comes back from another window may find the person at work.
+  const [takesFocus] = useState(() => !isWriting())
 
   const end = (isSaved: boolean) => {
     if (isSaved && text.trim()) queue.edit(id, text)
@@ -237,7 +240,7 @@ function Editor({
     <span className="flex min-w-0 flex-1 flex-col gap-1.5">
       <textarea
         // biome-ignore lint/a11y/noAutofocus: the person has just asked to edit it
-        autoFocus
+        autoFocus={takesFocus}
         value={text}
         aria-label={formatMessage(messages.messageQueue)}
         rows={Math.min(Math.ceil(content.length / 60), 4)}
