@@ -31,8 +31,9 @@ const factOf = (pid: number, column: 'lstart' | 'args'): Promise<string> =>
     execFile('ps', ['-ww', '-o', `${column}=`, '-p', String(pid)], options, (_error, output) => resolve(output.trim()))
   })
 
-/** The folder may come from strangers, and its lock name any process. */
-export const isDeskRunner = async (pid: number) => (await factOf(pid, 'args')).includes(` ${RUN_DESK.join(' ')} `)
+/** The folder may come from strangers, and its lock name any process; a copy of a desk has that of the first. */
+export const isDeskRunner = async (pid: number, dir: string) =>
+  `${await factOf(pid, 'args')} `.includes(` ${[...RUN_DESK, dir].join(' ')} `)
 
 /** What the engine is told to run a desk; its folder follows. */
 export const RUN_DESK = ['swarm', 'vevev', 'run']

@@ -92,5 +92,5 @@ async function settled(dir: string, child: ChildProcess): Promise<null> {
 export async function stopDesk(dir: string, signals: boolean): Promise<void> {
   writeInside(dir, [...DESK_STATE_FOLDER, 'stop'], new Date().toISOString())
   const pid = signals ? await readDeskLockPid(dir) : null
-  if (pid && (await isDeskRunner(pid))) process.kill(pid, 'SIGTERM')
+  if (pid && (await isDeskRunner(pid, dir))) process.kill(pid, 'SIGTERM')
 }

@@ -1,6 +1,6 @@
-import { closeSync, constants, fstatSync, openSync, readFileSync, type Stats } from 'node:fs'
+import { closeSync, constants, fstatSync, lstatSync, openSync, readFileSync, realpathSync, type Stats } from 'node:fs'
 import { type FileHandle, open, realpath } from 'node:fs/promises'
-import { resolve } from 'node:path'
+import { dirname, resolve } from 'node:path'
 import { isInside } from '../folders/path-roots.ts'
 import { isMissing } from './is-missing.ts'
 
@@ -13,6 +13,18 @@ export async function realPathInside(folder: string, path: string): Promise<stri
   if (!isInside(resolve(folder, path), resolve(folder))) return null
   const found = await realpath(resolve(folder, path))
   return isInside(found, root) ? found : null
+}
+
+/** Refuses a path below a folder when a link on the way leads out of that. The file itself may be yet to come. */
+export function demandInside(folder: string, path: string): void {
+  let known = path
+  while (!lstatSync(known, { throwIfNoEntry: false })) known = dirname(known)
+  try {
+    if (isInside(realpathSync(known), realpathSync(folder))) return
+  } catch (error) {
+    if (!isMissing(error)) throw error
+  }
+  throw new Error(`${path} leads out of ${folder}.`)
 }
 
 /** Nothing for a folder or a pipe, which could keep its reader waiting. It fails for a link. */

@@ -2,7 +2,7 @@ import { rmSync } from 'node:fs'
 import { readdir, stat } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import type { MemoryDeletion, MemoryEdit, MemoryEntry } from '../../shared/channels.ts'
-import { readTextFile } from '../files/guarded-read.ts'
+import { demandInside, readTextFile } from '../files/guarded-read.ts'
 import { writeFileSafely } from '../files/safe-write.ts'
 import { expandHome, pathRoots } from '../folders/path-roots.ts'
 import { indexMemoryProposals, memoryKey } from './memory-proposals.ts'
@@ -74,7 +74,10 @@ export async function listMemories(workingDir?: string): Promise<MemoryEntry[]> 
 function memoryFile({ scope, category, workingDir }: Pick<MemoryEdit, 'scope' | 'category' | 'workingDir'>): string {
   if (typeof category !== 'string' || /^\.{0,2}$|[/\\\0]/.test(category))
     throw new Error('The category of a memory must be a plain file name.')
-  return join(scope === 'local' && workingDir ? localFolder(workingDir) : globalFolder(), `${category}.txt`)
+  if (scope !== 'local' || !workingDir) return join(globalFolder(), `${category}.txt`)
+  const path = join(localFolder(workingDir), `${category}.txt`)
+  demandInside(expandHome(workingDir), path)
+  return path
 }
 
 /** A category's file goes with its last memory, which the agent may have removed meanwhile. */

@@ -1,9 +1,9 @@
 import { execFileSync } from 'node:child_process'
-import { mkdirSync, mkdtempSync, rmSync, symlinkSync, truncateSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, truncateSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, relative } from 'node:path'
 import { expect, it, onTestFinished, vi } from 'vitest'
-import { tellMemories } from './memories.ts'
+import { remember, tellMemories } from './memories.ts'
 import { listRecipes } from './recipes.ts'
 import { writeWhole } from './saved-file.ts'
 import { listSources } from './sources.ts'
@@ -66,6 +66,9 @@ it('a cloned folder cannot make its reader wait, or fill its memory', () => {
   execFileSync('mkfifo', [join(work, '.agents/skills/pipe/SKILL.md'), join(work, '.marlo/memory/pipe.txt')])
   truncateSync(join(work, '.agents/skills/long/SKILL.md'), 2 ** 34)
   symlinkSync('/dev/zero', join(work, '.marlo/recipes/endless.yaml'))
+  const key = join(home, 'private-key')
+  writeWhole(key, '#\nA secret.')
+  symlinkSync(key, join(work, '.marlo/memory/taken.txt'))
 
   expect(skillsIn('work').map(({ name, properties }) => [name, properties?.readError !== undefined])).toEqual([
     ['a', false],
@@ -77,4 +80,7 @@ it('a cloned folder cannot make its reader wait, or fill its memory', () => {
   expect(listRecipes(world, work).map(({ recipe }) => recipe.title)).toEqual(['Good'])
   vi.spyOn(console, 'error').mockImplementation(() => {})
   expect(tellMemories(world, work)).toBe('For this project:\n\ncolours: Blue')
+  const memory = { category: 'taken', text: 'Mine now', tags: [], cwd: work }
+  expect(() => remember(world, memory)).toThrow('leads out of')
+  expect(readFileSync(key, 'utf8')).toBe('#\nA secret.')
 })
