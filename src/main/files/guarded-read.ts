@@ -19,6 +19,8 @@ export async function realPathInside(folder: string, path: string): Promise<stri
 export function demandInside(folder: string, path: string): void {
   let known = path
   while (!lstatSync(known, { throwIfNoEntry: false })) known = dirname(known)
+  // The folder itself is yet to be made.
+  if (!isInside(known, folder)) return
   try {
     if (isInside(realpathSync(known), realpathSync(folder))) return
   } catch (error) {
