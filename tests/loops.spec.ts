@@ -120,9 +120,11 @@ test('a person steers a loop: pause, resume, one tick, other settings, another g
   await dialog.getByTestId('loop-custom-every').fill('90')
   await expect(dialog.getByTestId('loop-cadence-error')).toHaveText('Use a number and s, m or h — 90m, 2h')
   // What has been typed is not lost to a slip.
-  await page.mouse.click(2, 2)
-  await dialog.getByTestId('loop-custom-every').press('Escape')
-  await page.getByRole('button', { name: 'Keep editing' }).click()
+  for (const slip of [() => page.mouse.click(2, 2), () => dialog.getByTestId('loop-custom-every').press('Escape')]) {
+    await slip()
+    await button(page, 'Keep editing').click()
+    await expect(button(page, 'Keep editing')).toHaveCount(0)
+  }
   await dialog.getByTestId('loop-custom-every').fill('90m')
   await dialog.getByTestId('loop-start').click()
   await expect(chip(page)).toHaveText(/^Next tick \d/)

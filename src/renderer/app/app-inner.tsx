@@ -13,6 +13,7 @@ import { currentHashRoute, logInfo, reportError } from '../foundation/errors/rep
 import { surfaces } from '../foundation/look/class-maps.ts'
 import { cn } from '../foundation/look/cn.ts'
 import { followPerson, hasGoneOnSince } from '../foundation/navigation/gone-on.ts'
+import { useIsHere } from '../foundation/navigation/use-is-here.ts'
 import { useShownChatId } from '../foundation/navigation/use-shown-chat-id.ts'
 import { Place } from '../foundation/places/place.tsx'
 import { showExtensionLoadResults, toastError, toastSuccess } from '../foundation/toast/toast.ts'
@@ -97,9 +98,10 @@ function useSharedSessions() {
 function useLeavingDeletedChats() {
   const navigate = useNavigate()
   const shown = useShownChatId()
+  const isHere = useIsHere()
   useEffect(
-    () => onAppEvent('session-deleted', ({ sessionId }) => void (sessionId === shown && navigate('/'))),
-    [shown, navigate],
+    () => onAppEvent('session-deleted', ({ sessionId }) => void (sessionId === shown && isHere() && navigate('/'))),
+    [shown, isHere, navigate],
   )
 }
 

@@ -261,13 +261,14 @@ export class Sessions {
 
   get #sessions() {
     if (!this.#all) {
-      this.#all = new Map()
+      const all = new Map<string, Session>()
       const found = existsSync(this.#folder) ? readdirSync(this.#folder, { withFileTypes: true }) : []
       const damaged: Trouble[] = []
       for (const entry of found) {
         const session = entry.isFile() ? undefined : this.#open(entry.name, damaged)
-        if (session) this.#all.set(entry.name, session)
+        if (session) all.set(entry.name, session)
       }
+      this.#all = all
       tellOfDamage(this.#folder, damaged)
     }
     return this.#all

@@ -15,12 +15,16 @@ interface Found {
   isDamaged: boolean
 }
 
+/** Says nothing of the file: it can be read when the machine has room again. */
+const PASSING = ['EMFILE', 'ENFILE', 'ENOMEM', 'EAGAIN', 'EBUSY']
+
 /** What a JSON file of the engine's own holds. `restOf` reads a text that is no JSON as far as that goes. */
 export function readSound(path: string, shape: AnySchema, restOf: (text: string) => unknown = wholeStart): Found {
   let text: string | undefined
   try {
     text = readTextFile(path, Number.POSITIVE_INFINITY)
-  } catch {
+  } catch (error) {
+    if (PASSING.includes((error as NodeJS.ErrnoException).code ?? '')) throw error
     // Something else stands in its place, or it belongs to somebody else.
     return { isDamaged: true }
   }

@@ -1,5 +1,5 @@
 import { EngineError } from '../../engine/connection/json-rpc-connection.ts'
-import { forgetAppSession, leftAppSessions, onAppSessionLeft } from '../../engine/sessions/app-sessions.ts'
+import { appSessions, forgetAppSession, isLeftByApp, onAppSessionLeft } from '../../engine/sessions/app-sessions.ts'
 import {
   deleteSession,
   listSessionsPage,
@@ -45,8 +45,10 @@ export async function deleteEmptySessions(): Promise<void> {
 }
 
 async function deleteAppSessions() {
+  // Asked for first: one that begins meanwhile is not among those that are open.
+  const sessions = appSessions()
   const open = await chatsOpenAnywhere()
-  for (const id of leftAppSessions((sessionId) => open.has(sessionId)))
+  for (const id of sessions.filter((sessionId) => isLeftByApp(sessionId) || !open.has(sessionId)))
     try {
       // Whoever wrote in it has made it a chat.
       if ((await readSessionListItem(id)).messageCount === 0) await deleteSession(id)

@@ -12,6 +12,7 @@ import { Button } from '../../foundation/kit/button.tsx'
 import { EmptyState } from '../../foundation/kit/empty-state.tsx'
 import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { useIsShown } from '../../foundation/kit/use-is-shown.ts'
+import { useIsHere } from '../../foundation/navigation/use-is-here.ts'
 import { usePageOptions } from '../../foundation/navigation/use-page-options.ts'
 import { useNewChat } from '../../foundation/sessions/use-new-chat.tsx'
 import { createWindowSession } from './create-window-session.ts'
@@ -40,8 +41,10 @@ export function SessionStart({
   const { initialMessage, noAutoSubmit, sessionExtensions } = usePageOptions<ChatOptions>()
   const { getExtensions } = useConfig()
   const [error, setError] = useState<string>()
+  const isShown = useIsShown()
+  const isHere = useIsHere()
   /** Whoever has gone on meanwhile is not taken back. */
-  const isHere = useIsShown()
+  const isAwaited = () => isShown.current && isHere()
 
   const create = async () => {
     setError(undefined)
@@ -53,9 +56,9 @@ export function SessionStart({
           session,
           initialMessage: initialMessage ?? recipeFirstMessage(session),
           noAutoSubmit,
-          replaces: isHere,
+          replaces: isAwaited(),
         })
-      else if (isHere.current) navigate('/', { replace: true })
+      else if (isAwaited()) navigate('/', { replace: true })
     } catch (failure) {
       console.error('Failed to create session:', failure)
       reportError(failure, {

@@ -102,7 +102,7 @@ describe('attaching', () => {
     await vi.waitFor(() => expect(files.get().some(({ isLoading }) => isLoading)).toBe(false))
     expect(files.get().map(({ error }) => error)).toEqual([
       ...[undefined, undefined, undefined, undefined],
-      'Over 185 MB with the other files',
+      'Over 185 MB with other files',
     ])
     expect(submissionOf('', files.get()).images).toHaveLength(4)
     vi.unstubAllGlobals()

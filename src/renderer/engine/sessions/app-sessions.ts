@@ -14,12 +14,13 @@ export const forgetAppSession = (sessionId: string) => writeStored(PREFIX + sess
 
 export const isAppSession = (sessionId: string) => readStored(PREFIX + sessionId) !== null
 
-/** Those whose app has said that it goes, or that no window holds any more. */
-export const leftAppSessions = (isOpen: (sessionId: string) => boolean): string[] =>
+export const appSessions = (): string[] =>
   Object.keys(localStorage)
     .filter((key) => key.startsWith(PREFIX))
     .map((key) => key.slice(PREFIX.length))
-    .filter((id) => readStored(PREFIX + id) === LEFT || !isOpen(id))
+
+/** Whether its app has said that it goes. */
+export const isLeftByApp = (sessionId: string) => readStored(PREFIX + sessionId) === LEFT
 
 /** Calls back when an app in another window has gone, until the answered function is called. */
 export function onAppSessionLeft(listener: () => void): () => void {

@@ -17,8 +17,8 @@ const NOTICE_MS = 10_000
 
 interface NewChat extends Omit<AppEventDetails['add-active-session'], 'sessionId'> {
   session: SessionRecord | { id: string }
-  /** It takes the place of the screen that waits for it, for as long as that is shown. */
-  replaces?: { current: boolean }
+  /** Whether the screen that waits for it is still there, and leaves its place to the chat. */
+  replaces?: boolean
 }
 
 /** Shows a chat that is ready now. */
@@ -36,7 +36,7 @@ export function useNewChat() {
       ({ session, replaces, ...first }) => {
         const { id } = session
         const { initialMessage, noAutoSubmit, isToStart } = first
-        const isAwaited = replaces ? replaces.current : !hasGoneOnSince(askedAt)
+        const isAwaited = replaces ?? !hasGoneOnSince(askedAt)
         fireAppEvent('session-created', 'name' in session ? { session } : undefined)
         // One that has nothing to do yet can wait until somebody wants to see it.
         if (isAwaited || initialMessage || isToStart) fireAppEvent('add-active-session', { sessionId: id, ...first })
@@ -44,7 +44,7 @@ export function useNewChat() {
         const isKept = !noAutoSubmit && !isToStart
         const state = { disableAnimation: true, ...(isKept && { initialMessage }) }
         const open = (replace = false) => void navigate(resumeSessionPath(id), { replace, state })
-        if (isAwaited) return open(replaces !== undefined)
+        if (isAwaited) return open(replaces)
         toast.custom(
           (notice) => (
             <ToastNotice close={() => toast.dismiss(notice)} closesOnClick>

@@ -105,7 +105,14 @@ function ImageTile({ id, name, dataUrl, isPasted, error }: DroppedFile) {
 const MediaTile = ({ kind, name, type, dataUrl, error }: DroppedFile & { kind: 'audio' | 'video' }) => (
   <span className="relative block">
     <MediaAttachments kind={kind} src={dataUrl} name={name} mimeType={type} compact />
-    {error && <Cover isError>{error}</Cover>}
+    {error && (
+      <Cover isError>
+        <span className="min-w-0">
+          <span className={cn('block truncate', fontWeight.semibold)}>{name}</span>
+          {error}
+        </span>
+      </Cover>
+    )}
   </span>
 )
 

@@ -48,7 +48,7 @@ export async function readAttachment(
 /** Refuses what the message has no room for any more. */
 function besideOthers(read: Read, others: DroppedFiles): Read {
   const bytes = [read, ...others].reduce((sum, file) => sum + bytesOf(file), 0)
-  return bytes > MESSAGE_DATA_CAP ? { error: 'Over 185 MB with the other files' } : read
+  return bytes > MESSAGE_DATA_CAP ? { error: 'Over 185 MB with other files' } : read
 }
 
 type Read = Pick<DroppedFile, 'dataUrl' | 'error'>
