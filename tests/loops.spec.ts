@@ -122,8 +122,9 @@ test('a person steers a loop: pause, resume, one tick, other settings, another g
   // What has been typed is not lost to a slip.
   for (const slip of [() => page.mouse.click(2, 2), () => dialog.getByTestId('loop-custom-every').press('Escape')]) {
     await slip()
-    await button(page, 'Keep editing').click()
-    await expect(button(page, 'Keep editing')).toHaveCount(0)
+    const keep = page.getByRole('button', { name: 'Keep editing', exact: true })
+    await keep.click()
+    await expect(keep).toHaveCount(0)
   }
   await dialog.getByTestId('loop-custom-every').fill('90m')
   await dialog.getByTestId('loop-start').click()
