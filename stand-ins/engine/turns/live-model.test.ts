@@ -464,11 +464,12 @@ describe('the tools of the engine', () => {
     const forget = { category: 'taste', memory_content: 'Likes\nbees', is_global: true }
     replies = [{ calls: [{ name: 'remove_specific_memory', input: forget }] }, { text: 'Done.' }]
     await prompt(sessionId)
-    // What cannot be read costs the chat its memory, and nothing else.
+    // One file that cannot be read takes none of the others along.
     mkdirSync(join(later.cwd, '.marlo/memory/odd.txt'), { recursive: true })
+    writeFileSync(join(later.cwd, '.marlo/memory/door.txt'), '#\nBlue\n')
     await prompt(later.sessionId)
     expect(server.asked.at(-1)!.body.messages[0]!.content).not.toContain('bees')
-    expect(notices(later.sessionId).at(-1)!.message).toContain('“memory” did not start')
+    expect(server.asked.at(-1)!.body.messages[0]!.content).toContain('door: Blue')
   })
 
   it('switch extensions on, and find earlier chats', async () => {
