@@ -76,6 +76,22 @@ const isStored = (page: Page, text: string) =>
     )
     .toBe(true)
 
+/** What the page writes from now on waits for its turn on the disk. */
+const keepDiskBusy = (page: Page) =>
+  page.evaluate(
+    () =>
+      new Promise<void>((done) => {
+        const request = indexedDB.open('vesk-lasting')
+        request.onsuccess = () => {
+          for (let at = 0; at < 50; at++) {
+            const records = request.result.transaction('records', 'readwrite').objectStore('records')
+            records.put(String(at).repeat(1_000_000), ['nobody', 'nowhere', 'nothing', at])
+          }
+          done()
+        }
+      }),
+  )
+
 test('what was written outlives a reload, its window and Vesk itself, and nothing of it is sent by itself @electron', async ({
   vesk,
 }) => {
@@ -86,7 +102,6 @@ test('what was written outlives a reload, its window and Vesk itself, and nothin
   await pastePicture(page)
   await chat(page).getByRole('button', { name: 'Edit message: First' }).click()
   await editor(page).fill('First, but better')
-  await composer(page).fill('A draft')
 
   const isBack = async (there: Page, draft: string) => {
     await open(there, id)
@@ -96,6 +111,8 @@ test('what was written outlives a reload, its window and Vesk itself, and nothin
     await expect(queue(there)).toHaveAttribute('data-paused', 'true')
     await expect(editor(there)).toHaveValue('First, but better')
   }
+  await keepDiskBusy(page)
+  await composer(page).fill('A draft')
   await page.reload()
   await isBack(page, 'A draft')
 

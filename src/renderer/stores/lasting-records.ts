@@ -10,6 +10,8 @@ import { holdSharedLock } from './hold-shared-lock.ts'
  */
 
 const STORE = 'records'
+/** Where a page writes as it goes: of its transactions, those that still wait for another one end with it. */
+const LAST_WORDS = 'lastWords'
 /** For so long changes are gathered, so that typing costs a few writes and not one for each key. */
 const GATHER_MS = 250
 /** A page that is being closed is gone within that time, on a busy machine too. */
@@ -46,7 +48,9 @@ function open(): Promise<IDBDatabase> {
   }
   opening ??= new Promise<IDBDatabase>((done, fail) => {
     const request = indexedDB.open('vesk-lasting', 1)
-    request.onupgradeneeded = () => request.result.createObjectStore(STORE)
+    request.onupgradeneeded = () => {
+      for (const name of [STORE, LAST_WORDS]) request.result.createObjectStore(name)
+    }
     request.onerror = () => fail(request.error)
     request.onsuccess = () => {
       request.result.onclose = reopen
@@ -57,15 +61,18 @@ function open(): Promise<IDBDatabase> {
   return opening
 }
 
-async function change(database: IDBDatabase, edit: (records: IDBObjectStore) => void): Promise<void> {
-  const transaction = database.transaction(STORE, 'readwrite')
-  edit(transaction.objectStore(STORE))
-  // A page that is going does not live to see it end by itself.
-  transaction.commit()
-  return new Promise((done, fail) => {
+const endOf = (transaction: IDBTransaction) =>
+  new Promise<void>((done, fail) => {
     transaction.oncomplete = () => done()
     transaction.onabort = () => fail(transaction.error)
   })
+
+async function change(database: IDBDatabase, edit: (records: IDBObjectStore) => void, store = STORE): Promise<void> {
+  const transaction = database.transaction(store, 'readwrite')
+  edit(transaction.objectStore(store))
+  // A page that is going does not live to see it end by itself.
+  transaction.commit()
+  return endOf(transaction)
 }
 
 const answerOf = <T>(request: IDBRequest<T>) =>
@@ -93,8 +100,14 @@ const unpacked = (text: string, longTexts: ReadonlyMap<number, string>): unknown
     isRecord(part) && LONG_TEXT in part ? (longTexts.get(Number(part[LONG_TEXT])) ?? '') : part,
   )
 
+interface Batch {
+  records: [id: string, Due][]
+  dropped: Place[]
+}
+
 const due = new Map<string, Due>()
-let dropped: IDBKeyRange[] = []
+let dropped: Place[] = []
+const underWay = new Set<Batch>()
 /** What is there of each record's long texts. */
 const written = new Map<string, LongTexts>()
 let timer: ReturnType<typeof setTimeout> | undefined
@@ -102,13 +115,13 @@ let timer: ReturnType<typeof setTimeout> | undefined
 async function write() {
   if (due.size + dropped.length === 0) return
   const database = await open()
-  const records = [...due]
-  const wasDropped = dropped
-  const ranges = [...dropped]
+  const batch: Batch = { records: [...due], dropped }
   due.clear()
   dropped = []
+  underWay.add(batch)
+  const ranges = batch.dropped.map(under)
   const puts: [Key, string][] = []
-  for (const [id, { place, read }] of records) {
+  for (const [id, { place, read }] of batch.records) {
     const value = read()
     const known = written.get(id)
     const { text, longTexts } = packed(value, known)
@@ -125,17 +138,66 @@ async function write() {
       written.delete(id)
     } else puts.push([[...place, 0], text])
   }
-  if (ranges.length + puts.length === 0) return
   try {
     await change(database, (store) => {
       for (const range of ranges) store.delete(range)
       for (const [key, text] of puts) store.put(text, key)
     })
   } catch (error) {
-    for (const [id, record] of records) if (!due.has(id)) due.set(id, record)
-    dropped.push(...wasDropped)
+    for (const [id, record] of batch.records) if (!due.has(id)) due.set(id, record)
+    dropped.push(...batch.dropped)
     throw error
+  } finally {
+    underWay.delete(batch)
   }
+}
+
+/** All that may not have reached the records yet. What is gone stands there as an empty text. */
+async function writeLastWords() {
+  const batches = [...underWay, { records: [...due], dropped }]
+  const gone = batches.flatMap((batch) => batch.dropped)
+  const texts: [Key, string][] = []
+  const longer: [Key, string][] = []
+  for (const [id, { place, read }] of new Map(batches.flatMap(({ records }) => records))) {
+    const value = read()
+    if (value === undefined) {
+      gone.push(place)
+      continue
+    }
+    const { text, longTexts } = packed(value, written.get(id))
+    texts.push([[...place, 0], text])
+    for (const [long, number] of longTexts) longer.push([[...place, number], long])
+  }
+  if (gone.length + texts.length === 0) return
+  const database = await open()
+  const say = (words: [IDBValidKey, string][]) =>
+    change(
+      database,
+      (store) => {
+        for (const [key, text] of words) store.put(text, key)
+      },
+      LAST_WORDS,
+    )
+  await Promise.all([
+    say([...gone.map((place): [IDBValidKey, string] => [place as string[], '']), ...texts]),
+    say(longer),
+  ])
+}
+
+/** The last words of pages take their place among the records. */
+async function settleLastWords() {
+  const transaction = (await open()).transaction([STORE, LAST_WORDS], 'readwrite')
+  const [records, lastWords] = [transaction.objectStore(STORE), transaction.objectStore(LAST_WORDS)]
+  const keys = lastWords.getAllKeys()
+  const texts: IDBRequest<string[]> = lastWords.getAll()
+  texts.onsuccess = () => {
+    if (texts.result.length === 0) return
+    for (const [at, text] of texts.result.entries())
+      if (text) records.put(text, keys.result[at])
+      else records.delete(under(keys.result[at] as Place))
+    lastWords.clear()
+  }
+  return endOf(transaction)
 }
 
 /** Writes at once what has changed. The database keeps the order, and a page that is going could not wait for its turn. */
@@ -157,11 +219,16 @@ export function changeRecord(subject: string, name: string, read: () => unknown)
   if (isFollowed) return
   isFollowed = true
   holdSharedLock(lockOf(ownPage))
-  addEventListener('pagehide', () => void writeRecords())
+  addEventListener('pagehide', ({ persisted }) => {
+    if (!persisted) writeLastWords().catch((error) => console.warn('The last that was written is not stored:', error))
+    void writeRecords()
+  })
 }
 
-const keysOf = async (place?: Place) =>
-  (await answerOf((await recordsToRead()).getAllKeys(place && under(place)))) as Key[]
+async function keysOf(place?: Place) {
+  await settleLastWords()
+  return (await answerOf((await recordsToRead()).getAllKeys(place && under(place)))) as Key[]
+}
 
 /** Both at one moment: the last words of a page that has just gone may still be on their way. */
 async function entriesOf(place: Place): Promise<[Key, string][]> {
@@ -182,11 +249,12 @@ export async function inheritRecords(subject: string, take: (name: string, value
   const pages = new Set((await keysOf([subject])).map(([, page]) => page))
   pages.delete(ownPage)
   const inherit = async (page: string) => {
+    await settleLastWords()
     const entries = await entriesOf([subject, page])
     for (const name of new Set(entries.map(([[, , name]]) => name))) {
       const parts = new Map(entries.flatMap(([key, text]) => (key[2] === name ? [[key[3], text]] : [])))
       const text = parts.get(0)
-      if (text === undefined || take(name, unpacked(text, parts))) dropped.push(under([subject, page, name]))
+      if (text === undefined || take(name, unpacked(text, parts))) dropped.push([subject, page, name])
     }
     await writeRecords()
   }
@@ -212,7 +280,7 @@ export async function inheritRecords(subject: string, take: (name: string, value
 /** Whatever any page has written of the subject. */
 export function forgetRecords(subject: string) {
   if (!hasDatabase()) return
-  dropped.push(under([subject]))
+  dropped.push([subject])
   void writeRecords()
 }
 

@@ -148,9 +148,9 @@ export function ScrollArea({
     const away = distance > BOTTOM
     const isPast = distance < -BOTTOM
     if (followingRef.current) {
-      // A frame keeps the wheel, touches and keys to itself: all that shows of them is a move with no other cause.
-      const isByPerson = () => isPressed.current || (isMereMove && viewport.querySelector('iframe') !== null)
-      if (moved < 0 && away && isByPerson()) setFollowing(false)
+      // Frames keep the wheel, touches and keys to themselves, and a screen reader scrolls without any: all that shows of
+      // them is a move with no other cause.
+      if (moved < 0 && away && (isPressed.current || isMereMove)) setFollowing(false)
       else if (isPast) setFollowing(false)
       else if (away) follow()
     } else if (isNearer && !away && !isPast) setFollowing(true)
