@@ -34,12 +34,23 @@ async function findElectron(environment) {
   return installedElectron()
 }
 
-export const PASSED_ON = ['SIGINT', 'SIGTERM', 'SIGHUP']
+const PASSED_ON = ['SIGINT', 'SIGTERM', 'SIGHUP']
 
-/** Answers how the program ended, and whether somebody told it to. */
+/**
+ * Answers how the program ended, whether somebody told it to, and whether it had shown a window. One that restarts is
+ * started again from here, so that it keeps the terminal.
+ */
 async function runToItsEnd(program, words, environment) {
+  const folder = mkdtempSync(join(tmpdir(), 'vesk-start-'))
+  const [windowMark, restartMark] = [join(folder, 'window'), join(folder, 'restart')]
   const chromium = findChromium()
-  const env = chromium ? { ...environment, VESK_CHROMIUM: chromium } : environment
+  const env = {
+    ...environment,
+    ...(chromium && { VESK_CHROMIUM: chromium }),
+    MARLO_WINDOW_MARK: windowMark,
+    MARLO_RESTART_MARK: restartMark,
+  }
+  let child
   let wasTold = false
   const passOn = (signal) => {
     wasTold = true
@@ -48,19 +59,25 @@ async function runToItsEnd(program, words, environment) {
   }
   // Before the program runs, or a signal at that moment would end this process alone.
   for (const signal of PASSED_ON) process.on(signal, passOn)
-  const child = spawn(program, words, { stdio: 'inherit', env })
   try {
-    const [code, signal] = await once(child, 'exit')
-    return { code: code ?? 1, signal, wasTold: wasTold || [...PASSED_ON, 'SIGKILL'].includes(signal) }
+    for (;;) {
+      child = spawn(program, words, { stdio: 'inherit', env })
+      const [code, signal] = await once(child, 'exit')
+      if (existsSync(restartMark)) {
+        rmSync(restartMark)
+        continue
+      }
+      wasTold ||= [...PASSED_ON, 'SIGKILL'].includes(signal)
+      return { code: code ?? 1, signal, wasTold, wasSeen: existsSync(windowMark) }
+    }
   } finally {
     for (const signal of PASSED_ON) process.off(signal, passOn)
+    rmSync(folder, { recursive: true, force: true })
   }
 }
 
 /** Answers the exit code, or the `failure` of an Electron that does not run on this machine. */
 async function runInElectron(electron, main, args, environment) {
-  const folder = mkdtempSync(join(tmpdir(), 'vesk-start-'))
-  const mark = join(folder, 'window')
   const profile = environment.MARLO_USER_DATA_DIR
   const words = [
     ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
@@ -70,13 +87,11 @@ async function runInElectron(electron, main, args, environment) {
     ...args,
   ]
   try {
-    const { code, signal, wasTold } = await runToItsEnd(electron, words, { ...environment, MARLO_WINDOW_MARK: mark })
+    const { code, signal, wasTold, wasSeen } = await runToItsEnd(electron, words, environment)
     // A second launch that has handed over its link has no window either, and ends with 0.
-    return code === 0 || wasTold || existsSync(mark) ? { code } : { failure: signal ?? `code ${code}` }
+    return code === 0 || wasTold || wasSeen ? { code } : { failure: signal ?? `code ${code}` }
   } catch (error) {
     return { failure: error.code }
-  } finally {
-    rmSync(folder, { recursive: true, force: true })
   }
 }
 

@@ -1,4 +1,7 @@
-import { AFTER_SETUP, expect, test } from './npm-start.ts'
+import { setImmediate } from 'node:timers/promises'
+import { ANSWERED, DESKTOP_SETTINGS, ENGINE_CONFIG, WITHOUT_TOURS } from '../scripts/own-home.mjs'
+import { AFTER_SETUP, expect, pageAfter, test } from './npm-start.ts'
+import { isIn, newChat, say } from './window.ts'
 
 test('`npm run dev` shows pages of its own server, which ends with the application', async ({ npmStart }) => {
   const { output, kill, code } = npmStart({ script: 'dev' })
@@ -9,4 +12,28 @@ test('`npm run dev` shows pages of its own server, which ends with the applicati
   kill('SIGTERM')
   expect(await code).toBe(0)
   await expect(fetch(findAddress()!)).rejects.toThrow()
+})
+
+test('`npm start` goes on when Vesk restarts, and the terminal still tells where Ctrl+C is asked about', async ({
+  vesk,
+  runScript,
+}) => {
+  test.slow()
+  vesk.write(ENGINE_CONFIG, ANSWERED)
+  vesk.write(DESKTOP_SETTINGS, JSON.stringify(WITHOUT_TOURS))
+  const [first, started] = await pageAfter(vesk.userData, () =>
+    runScript(['scripts/start.mjs'], { VESK_FRAME: 'stand-in' }),
+  )
+  await expect(first.getByTestId('nav-trees')).toBeVisible()
+  const restart = () => first.evaluate(() => void setTimeout(() => window.desktopBridge.restartApp()))
+  const [page] = await pageAfter(vesk.userData, restart)
+  expect(await Promise.race([started.code, setImmediate('still there')])).toBe('still there')
+
+  await newChat(page)
+  await say(page, '#hang')
+  await isIn(page, 'streaming')
+  started.kill('SIGINT')
+  await expect.poll(started.output).toContain('Vesk asks in its window')
+  await page.getByTestId('confirm-close-run-stop').click()
+  expect(await started.code).toBe(0)
 })

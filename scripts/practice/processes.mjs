@@ -42,7 +42,7 @@ export function processesOf(home) {
   return [...found]
 }
 
-export function tell(pid, signal) {
+function tell(pid, signal) {
   try {
     process.kill(pid, signal)
   } catch {

@@ -30,7 +30,7 @@ import { setDockMenu } from './menus/dock.ts'
 import { registerFocusHotkey } from './menus/focus-hotkey.ts'
 import { holdForBackends, registerCloseChannels, registerQuitGuards } from './quit/quitting.ts'
 import { endOnce, quitAfterWork, quitUnlessNeeded } from './quit/shutdown.ts'
-import { quitOnSignals } from './quit/signals.ts'
+import { quitOnShutdown, quitOnSignals } from './quit/signals.ts'
 import { migrateGlobalShortcut, readSettings } from './settings/settings-store.ts'
 import { applyStoredTheme, hideDockIconIfUnwanted, nameAboutPanel } from './start/appearance.ts'
 import { installCertificateHooks } from './start/certificate-hooks.ts'
@@ -116,6 +116,7 @@ function registerChannels(): void {
 
 async function appMain(): Promise<void> {
   quitOnSignals()
+  quitOnShutdown()
   await configureProxy()
   prepareAutorunToken()
   ensureWindowsShims()

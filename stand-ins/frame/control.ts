@@ -83,7 +83,8 @@ export const controls = {
   /** Another program takes these keys for itself. */
   holdShortcut: (accelerator: string) => void heldElsewhere.add(accelerator),
   setSystemTheme: (theme: 'light' | 'dark') => nativeTheme.setSystemIsDark(theme === 'dark', true),
-  power: (event: 'suspend' | 'resume' | 'lock-screen' | 'unlock-screen') => void powerMonitor.emit(event, {}),
+  power: (event: 'suspend' | 'resume' | 'lock-screen' | 'unlock-screen' | 'shutdown') =>
+    void powerMonitor.emit(event, new FrameEvent()),
   setDisplays: (...places: { x: number; y: number; width: number; height: number }[]) =>
     screen.update(
       places.map((bounds, index) => ({

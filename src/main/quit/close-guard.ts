@@ -1,6 +1,5 @@
 import { isDeepStrictEqual } from 'node:util'
 import { app, BrowserWindow, type WebContents } from 'electron'
-import { CANCEL_QUESTION } from '../../shared/benchmark/cancel-question.ts'
 import type { CloseRunPrompt, RunningWork } from '../../shared/channels.ts'
 import { backends } from '../backend/backends.ts'
 import { isBenchmarkActive } from '../benchmark/run-state.ts'
@@ -8,12 +7,12 @@ import { handle } from '../channels.ts'
 import { floatingGlance } from '../glance/floating-glance.ts'
 import { mainLog } from '../log/main-log.ts'
 import { bringForward } from '../reach.ts'
-import { showAppDialog } from '../windows/app-dialog.ts'
 import { setPageReady } from '../windows/page-start.ts'
 import { forgetRelaunch, relaunchRequested, requestRelaunch } from '../windows/relaunch.ts'
+import { askInDialog } from './ask-in-dialog.ts'
 import { askInPage, canAsk, takeQuestionBack } from './leave-question.ts'
 import { QuitCoordinator, type QuitEvent } from './quit-coordinator.ts'
-import { isAnyOf, type Leaving, workEnding } from './running-work.ts'
+import { isAnyOf, type Leaving, workEnding, workEndingUnseen } from './running-work.ts'
 
 /** A quit that was agreed to comes at once, unless an update cannot be installed after all. */
 const QUITS_WITHIN_MS = 10_000
@@ -26,13 +25,17 @@ let isQuitAgreed = false
 
 export const quitCoordinator = new QuitCoordinator({ backends, log: mainLog, quit: () => app.quit() })
 
+/** The person's answer to the question that holds a quit, for whoever sent a signal and sees the terminal. */
+export const quitQuestion = { onAsked: () => {}, onKept: () => {} }
+
 /** Whether the person lets go of what would end; null when nothing would, or when nobody can be asked. */
 function ask(leaving: Leaving): Promise<boolean> | null {
+  if (leaving.way === 'quit' && windows.size === 0) return askWithoutPage()
   const work = workEnding(leaving)
   if (!isAnyOf(work)) return null
   const candidates = leaving.way === 'quit' ? [BrowserWindow.getFocusedWindow(), ...windows] : [leaving.window]
   const window = candidates.find((each) => each && windows.has(each) && canAsk(each))
-  if (!window) return leaving.way === 'quit' && windows.size === 0 ? askWithoutPage(work) : null
+  if (!window) return null
 
   const { runs, turns, engineSessions, benchmarks } = work
   const what = leaving.way === 'quit' ? 'Quit' : `Window ${window.id} ${leaving.way}`
@@ -41,6 +44,7 @@ function ask(leaving: Leaving): Promise<boolean> | null {
     ...benchmarks.map(({ progress }) => progress),
   )
   bringForward(window)
+  if (leaving.way === 'quit') quitQuestion.onAsked()
   return askInPage(window, promptIn(window, leaving, work)).then((answer) =>
     answer === 'unheard' ? (ask(leaving) ?? true) : answer === 'stop',
   )
@@ -53,20 +57,17 @@ function promptIn(window: BrowserWindow, { way }: Leaving, work: RunningWork): C
   return { way: way === 'quit' && isOwn ? 'close' : way, ...work }
 }
 
-let dialog: Promise<boolean> | null = null
+/** Whether Vesk has a reason to go on that no window shows. */
+const isAtWorkUnseen = () => backends.liveLocal() !== null || isBenchmarkActive()
 
-/** With no window open, Vesk knows of nothing but a benchmark. */
-function askWithoutPage({ benchmarks }: RunningWork): Promise<boolean> | null {
-  if (benchmarks.length === 0) return null
-  const { title, message, keep, confirm } = CANCEL_QUESTION
-  const detail = benchmarks.map(({ progress }) => progress).join('\n')
-  dialog ??= showAppDialog({ tone: 'warning', title, message, detail, buttons: [keep, confirm], cancelId: 0 })
+function askWithoutPage(): Promise<boolean> | null {
+  if (!isAtWorkUnseen()) return null
+  return workEndingUnseen().then(async (work) => {
+    if (!isAnyOf(work)) return true
+    quitQuestion.onAsked()
     // What it asks about may be over by then.
-    .then((button) => button === 1 || !isBenchmarkActive())
-    .finally(() => {
-      dialog = null
-    })
-  return dialog
+    return (await askInDialog(work)) || (windows.size === 0 && !isAtWorkUnseen())
+  })
 }
 
 function agreeToQuit(): void {
@@ -85,10 +86,13 @@ export async function whenMayQuit(go: () => void): Promise<void> {
   go()
 }
 
-let question: Promise<boolean> | null = null
+/** A quit that nobody is asked about: the system goes down. */
+export function quitUnasked(): void {
+  agreeToQuit()
+  app.quit()
+}
 
-/** What the person says to the question that holds the quit, if one does. */
-export const quitQuestion = (): Promise<boolean> | null => question
+let newest: Promise<boolean> | null = null
 
 /** Holds a quit over which the person has yet to be asked. */
 export function holdQuitToAsk(event: QuitEvent): boolean {
@@ -100,10 +104,12 @@ export function holdQuitToAsk(event: QuitEvent): boolean {
   floatingGlance.controller?.resumeAfterRefusedQuit()
   const quitAgain = relaunchRequested() ? requestRelaunch : () => app.quit()
   forgetRelaunch()
-  question = answer
+  newest = answer
   void answer.then((isAgreed) => {
-    if (question === answer) question = null
-    if (!isAgreed) return
+    if (!isAgreed) {
+      if (newest === answer) quitQuestion.onKept()
+      return
+    }
     agreeToQuit()
     quitAgain()
   })

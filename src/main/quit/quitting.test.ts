@@ -23,6 +23,7 @@ vi.mock('../log/main-log', () => ({ mainLog: { debug() {}, info() {}, warn() {},
 vi.mock('../index-page', () => ({ isOwnPage: () => true }))
 vi.mock('../settings/settings-store', () => ({ readSettings: () => ({}) }))
 vi.mock('../backend/engine-binary', () => ({ resolveEngineBinary: () => '/engine/qva' }))
+vi.mock('../backend/ask-backend', () => ({ askBackend: () => frame.current.tellWork() }))
 vi.mock('../backend/orphans', () => ({ reapOrphanedBackends: async () => {} }))
 vi.mock('../backend/serve-backend', () => ({ startServeBackend: () => frame.current.startEngine(), stopDeadlineMs: 1 }))
 vi.mock('../windows/app-dialog', () => ({
@@ -127,6 +128,8 @@ function createFrame() {
     startFails: false,
     lifetimeAnswer: { link_host_enabled: false, detached_runs: false, active_run_ids: [] as string[] },
     lifetime: async () => new Response(JSON.stringify(frame.current.lifetimeAnswer)),
+    running: [] as object[],
+    tellWork: async () => ({ running: frame.current.running, needsYou: [], failed: [] }),
     pressButton: (_number: number) => {},
     askPerson: () =>
       new Promise<number>((done) => {
@@ -225,6 +228,9 @@ const happenings: Record<string, (vesk: Vesk, pick: Pick) => unknown> = {
   quit: (vesk) => vesk.app.quit(),
   'engines fail or start': (_vesk, pick) =>
     Object.assign(frame.current, { startFails: pick([true, false, false, false]) }),
+  'the engine works unseen, or rests': (_vesk, pick) => {
+    frame.current.running = pick([[answering], []])
+  },
   'the person presses OK': () => frame.current.pressButton(0),
   'the engine has other work': (_vesk, pick) =>
     Object.assign(frame.current.lifetimeAnswer, {
@@ -289,7 +295,7 @@ it('closes a window whose page hears no question, and one whose page has failed'
   expect(hanging.isDestroyed()).toBe(true)
 })
 
-it('asks about a benchmark also when no window is open', async () => {
+it('asks about a benchmark also when no window and no engine is left', async () => {
   const vesk = await launch()
   const { runState } = await import('../benchmark/run-state.ts')
   runState.benchmarkLaunching = true
@@ -298,11 +304,43 @@ it('asks about a benchmark also when no window is open', async () => {
     [1, true],
   ] as const) {
     vesk.app.quit()
+    await pass(0)
     expect([frame.current.dialogOpen, vesk.state.ended]).toEqual([true, false])
     frame.current.pressButton(button)
     await pass(100)
     expect(vesk.state.ended).toBe(ended)
   }
+})
+
+const answering = { sessionId: 's', sessionName: 'Tides', workingDir: '/nowhere', startedAt: '2026-01-01T00:00:00Z' }
+
+it.each([
+  ['asks about what the engine does without a window', async () => [answering], true],
+  ['quits without a question over an engine at rest', async () => [], false],
+  ['does not wait for an engine that says nothing', () => Promise.reject(new Error('silent')), false],
+])('%s', async (_name, running, isAsked) => {
+  const vesk = await launch()
+  frame.current.lifetimeAnswer.link_host_enabled = true
+  const window = await opened(vesk)
+  await pass(1_000)
+  window.close()
+  await pass(1_000)
+  Object.assign(frame.current, { tellWork: async () => ({ running: await running(), needsYou: [], failed: [] }) })
+  vesk.app.quit()
+  await vi.waitUntil(() => frame.current.dialogOpen || vesk.state.ended, { timeout: 10_000 })
+  expect(frame.current.dialogOpen).toBe(isAsked)
+  if (!isAsked) return
+
+  frame.current.pressButton(0)
+  await pass(5_000)
+  expect([vesk.state.ended, vesk.liveEngines()]).toEqual([false, 1])
+  vesk.app.quit()
+  await vi.waitUntil(() => frame.current.dialogOpen)
+  // What it asks about may end before the person answers; then nothing is left to keep.
+  vesk.engines[0]!.end()
+  frame.current.pressButton(0)
+  await pass(5_000)
+  expect([vesk.state.ended, vesk.liveEngines()]).toEqual([true, 0])
 })
 
 it('closes every window without a question once the engines end', async () => {
@@ -390,6 +428,7 @@ it('leaves no engine behind and no window without one, whatever the order of thi
       const outOfReach = vesk.windows.length === 0 && !vesk.dialogOpen && !vesk.backends.keepsApplicationOpen()
       expect(outOfReach && wait === 4_000, story.join('\n')).toBe(false)
     }
+    frame.current.running = []
     for (let tries = 0; tries < 3 && !vesk.state.ended; tries++) {
       for (const window of vesk.windows) vesk.work(window, false)
       vesk.app.quit()

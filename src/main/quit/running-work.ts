@@ -1,11 +1,18 @@
 import { BrowserWindow } from 'electron'
 import type { LiveRun, RunningWork, WayOut } from '../../shared/channels.ts'
+import { errorText } from '../../shared/error-text.ts'
+import { SessionActivityReport } from '../../shared/protocol/session-activity.ts'
+import { validate } from '../../shared/protocol/validate.ts'
+import { withTimeLimit } from '../../shared/time/time-limit.ts'
+import { askBackend } from '../backend/ask-backend.ts'
+import type { BackendLease } from '../backend/backend-leases.ts'
 import { backends, windowBackendSurvivesClose } from '../backend/backends.ts'
 import { activeBenchmarkRunIds, isBenchmarkActive, runState } from '../benchmark/run-state.ts'
 import { benchmarkTray } from '../benchmark/tray/benchmark-tray.ts'
 import { sessionsReports } from '../glance/sessions-reports.ts'
+import { mainLog } from '../log/main-log.ts'
 import { isWindowAlive } from '../reach.ts'
-import { liveSwarmRunsOfWindow } from '../swarm/swarm-runs.ts'
+import { findLiveRuns, liveSwarmRunsOfWindow } from '../swarm/swarm-runs.ts'
 import { staysWithoutWindow } from './stays-open.ts'
 import { isTurnOfPages, turnsOfPage } from './turns-in-flight.ts'
 
@@ -22,6 +29,32 @@ export const workEnding = (leaving: Leaving): RunningWork => ({
   engineSessions: distinct('sessionId', pagesLeft(leaving).filter(losesEngine(leaving)).flatMap(engineSessionsOf)),
   benchmarks: endsVesk(leaving) ? benchmarksRunning() : [],
 })
+
+/** A drive that has gone can keep a reader for good. */
+const FOLDERS_READ_WITHIN_MS = 2_000
+
+/** The same for a quit while no window is open: no page tells what the engine works on, so it is asked itself. */
+export async function workEndingUnseen(): Promise<RunningWork> {
+  const engine = backends.liveLocal()
+  const running = engine ? await unlessSilent(sessionsAtWork(engine)) : []
+  const runs = findLiveRuns(running.map(({ workingDir }) => workingDir))
+  return {
+    turns: [],
+    runs: (await unlessSilent(withTimeLimit(runs, FOLDERS_READ_WITHIN_MS, 'Folders take long'))).filter(isNoBenchmark),
+    engineSessions: running.map(({ sessionId, sessionName }) => ({ sessionId, sessionName })),
+    benchmarks: benchmarksRunning(),
+  }
+}
+
+const sessionsAtWork = async (engine: BackendLease) =>
+  validate(SessionActivityReport, await askBackend(engine, '_marlo/unstable/session_activity/get')).running
+
+/** What does not answer does not keep Vesk from quitting. */
+const unlessSilent = <T>(found: Promise<T[]>): Promise<T[]> =>
+  found.catch((error) => {
+    mainLog.warn('App quitting: cannot tell all that is at work:', errorText(error))
+    return []
+  })
 
 export const isAnyOf = (work: RunningWork): boolean => Object.values(work).some((items) => items.length > 0)
 
@@ -49,12 +82,13 @@ const losesEngine =
 const runsEnding = (leaving: Leaving) => (window: BrowserWindow) => {
   const isCarried = ({ workingDir }: LiveRun) =>
     turnsOfPage(window.webContents).some((turn) => turn.workingDir === workingDir)
-  // That of a benchmark ends with the benchmark alone.
-  const ofBenchmark = activeBenchmarkRunIds()
-  return liveSwarmRunsOfWindow(window).filter(
-    (run) => !ofBenchmark.includes(run.runId) && (isCarried(run) || losesEngine(leaving)(window)),
-  )
+  return liveSwarmRunsOfWindow(window)
+    .filter(isNoBenchmark)
+    .filter((run) => isCarried(run) || losesEngine(leaving)(window))
 }
+
+/** That of a benchmark ends with the benchmark alone. */
+const isNoBenchmark = ({ runId }: LiveRun) => !activeBenchmarkRunIds().includes(runId)
 
 /** What no page has sent, such as a schedule's run. */
 const engineSessionsOf = ({ webContents }: BrowserWindow) =>

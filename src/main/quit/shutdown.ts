@@ -3,7 +3,7 @@ import { isBenchmarkActive } from '../benchmark/run-state.ts'
 import { endBenchmarks } from '../benchmark/runner/cancel-benchmark.ts'
 import { closeDesktopControllerSocket } from '../benchmark/socket/desktop-controller-socket.ts'
 import { stopEngineWatch } from '../engine-monitor/engine-watch.ts'
-import { relaunchRequested } from '../windows/relaunch.ts'
+import { relaunchRequested, startAgainAfterEnd } from '../windows/relaunch.ts'
 import { isQuitting } from './quitting.ts'
 import { staysWithoutWindow } from './stays-open.ts'
 
@@ -29,5 +29,5 @@ export function endOnce(): void {
   stopEngineWatch()
   closeDesktopControllerSocket()
   endBenchmarks()
-  if (relaunchRequested()) app.relaunch()
+  if (relaunchRequested()) startAgainAfterEnd()
 }

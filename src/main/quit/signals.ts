@@ -1,6 +1,6 @@
-import { app } from 'electron'
+import { app, powerMonitor } from 'electron'
 import { mainLog } from '../log/main-log.ts'
-import { quitQuestion } from './close-guard.ts'
+import { quitQuestion, quitUnasked } from './close-guard.ts'
 import { endOnce } from './shutdown.ts'
 
 /** One Ctrl+C can arrive twice: from the terminal, and from the script that started Vesk. */
@@ -12,6 +12,13 @@ const SAME_MS = 1000
  */
 export function quitOnSignals(): void {
   let askedAt: number | null = null
+  quitQuestion.onAsked = () => {
+    if (askedAt === null) return
+    mainLog.info('Vesk asks in its window whether to stop what is still running. Press Ctrl+C again to stop it now.')
+  }
+  quitQuestion.onKept = () => {
+    askedAt = null
+  }
   const take = () => {
     const now = performance.now()
     if (askedAt !== null && now - askedAt < SAME_MS) return
@@ -22,12 +29,15 @@ export function quitOnSignals(): void {
     }
     askedAt = now
     app.quit()
-    const question = quitQuestion()
-    if (!question) return
-    mainLog.info('Vesk asks in its window whether to stop what is still running. Press Ctrl+C again to stop it now.')
-    void question.then((isAgreed) => {
-      if (!isAgreed) askedAt = null
-    })
   }
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, take)
+}
+
+/** A system that goes down waits for nobody's answer, but gives Vesk a moment to end in order. */
+export function quitOnShutdown(): void {
+  // The frame hands over its event, of which its types do not tell.
+  powerMonitor.on('shutdown', (...[event]: Electron.Event[]) => {
+    event?.preventDefault()
+    quitUnasked()
+  })
 }

@@ -7,6 +7,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 vi.mock('electron', () => ({ ipcMain: {} }))
 const {
   anySwarmRunLive,
+  findLiveRuns,
   liveSwarmRunIds,
   liveSwarmRunsOfWindow,
   readSwarmRun,
@@ -52,13 +53,16 @@ test('a run in a folder of which no page asks any more is known from its first t
     vi.advanceTimersByTime(5_000)
     await vi.waitFor(() => expect(windowHoldsLiveSwarmRun(window)).toBe(true))
   }
-  expect(liveSwarmRunsOfWindow(window)).toEqual([{ runId: 'tides', runDir: home, workingDir: home }])
+  const run = { runId: 'tides', runDir: home, workingDir: home }
+  expect(liveSwarmRunsOfWindow(window)).toEqual([run])
+  expect(await findLiveRuns([home, join(home, 'gone'), home])).toEqual([run])
   expect(liveSwarmRunIds()).toEqual(['tides'])
   expect(windowHoldsLiveSwarmRun({ webContents: { id: 70 } } as BrowserWindow)).toBe(false)
 
   beat('EXITED:')
   vi.advanceTimersByTime(5_000)
   await vi.waitFor(() => expect(anySwarmRunLive()).toBe(false))
+  expect(await findLiveRuns([home])).toEqual([])
 })
 
 test('a window that has shown many folders leaves them all when it closes', async () => {

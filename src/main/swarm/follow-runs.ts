@@ -142,6 +142,18 @@ export function liveSwarmRunsOfWindow(window: BrowserWindow): LiveRun[] {
   }))
 }
 
+/** The runs that are alive in these folders, whether a page shows them or not. */
+export async function findLiveRuns(workingDirs: string[]): Promise<LiveRun[]> {
+  const found = await Promise.all(
+    [...new Set(workingDirs)].map(async (workingDir) => {
+      const run = await findRun(workingDir)
+      if (!run || heartbeatLiveness(await readHeartbeat(run.log)).state !== 'alive') return []
+      return [{ runId: run.runId, runDir: dirname(run.swarmDir), workingDir }]
+    }),
+  )
+  return found.flat()
+}
+
 /** The runs that are alive now in folders that windows show, without repeats. */
 export const liveSwarmRunIds = (): string[] => [...new Set(liveSwarmTargets().map(({ runId }) => runId))]
 

@@ -5,7 +5,13 @@ import { readSwarmRun, watchRestingRuns } from './follow-runs.ts'
 import { addSwarmNote, getSwarmSampling, setSwarmPaused, setSwarmSampling } from './run-controls.ts'
 import { runSwarmCloudCommand } from './swarm-cloud.ts'
 
-export { anySwarmRunLive, liveSwarmRunIds, liveSwarmRunsOfWindow, windowHoldsLiveSwarmRun } from './follow-runs.ts'
+export {
+  anySwarmRunLive,
+  findLiveRuns,
+  liveSwarmRunIds,
+  liveSwarmRunsOfWindow,
+  windowHoldsLiveSwarmRun,
+} from './follow-runs.ts'
 
 export function registerSwarmChannels(): void {
   handle('read-swarm-run', ({ sender }, folder, held) => readSwarmRun(sender, folder, held))

@@ -1,0 +1,45 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { makeCertificate } from '../../../stand-ins/engine/certificate.ts'
+import { type EngineServer, listen } from '../../../stand-ins/engine/server.ts'
+import { askBackend } from './ask-backend.ts'
+import { trustHostCertificate } from './certificate-pins.ts'
+
+const secret = 'key'
+const certificate = await makeCertificate()
+const connected = vi.fn()
+let server: EngineServer
+let release = () => {}
+
+async function serve(answers: Record<string, object>, fingerprint = certificate.fingerprint) {
+  connected.mockImplementation(
+    (socket: WebSocket & { on: (event: 'message', hear: (data: unknown) => void) => void }) =>
+      socket.on('message', (data) => {
+        const { id, method } = JSON.parse(String(data))
+        socket.send('no message')
+        socket.send(JSON.stringify({ method: 'session/update', params: {} }))
+        socket.send(JSON.stringify({ id, ...answers[method] }))
+      }),
+  )
+  server = await listen({ host: '127.0.0.1', port: 0, secret, certificate, answer: () => false, connected })
+  release = trustHostCertificate('127.0.0.1', fingerprint).release
+  return { acpUrl: `wss://127.0.0.1:${server.port}/acp?token=${secret}` }
+}
+
+afterEach(() => {
+  server.disconnect()
+  release()
+  connected.mockReset()
+})
+
+test('asks after the greeting, and hears the answer among other messages', async () => {
+  const answers = { ask: { result: { running: [] } }, other: { error: { message: 'not known' } } }
+  const engine = await serve({ initialize: { result: {} }, ...answers })
+  expect(await askBackend(engine, 'ask')).toEqual({ running: [] })
+  await expect(askBackend(engine, 'other')).rejects.toThrow('The backend refused other: not known')
+})
+
+test('says its secret to nobody but the engine that was started', async () => {
+  const impostor = await serve({}, 'AB:CD')
+  await expect(askBackend(impostor, 'ask')).rejects.toThrow('another certificate')
+  expect(connected).not.toHaveBeenCalled()
+})

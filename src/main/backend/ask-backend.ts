@@ -1,0 +1,45 @@
+import { once } from 'node:events'
+import { connect, type TLSSocket } from 'node:tls'
+import { membersOf } from '../../shared/is-record.ts'
+import { parsedJson } from '../../shared/parsed-json.ts'
+import { PROTOCOL_VERSION } from '../../shared/protocol/acp.ts'
+import { withTimeLimit } from '../../shared/time/time-limit.ts'
+import type { BackendLease } from './backend-leases.ts'
+import { matchCertificatePin } from './certificate-pins.ts'
+
+const ANSWERS_WITHIN_MS = 5_000
+
+/** Asks an engine of our own what otherwise only pages ask it. */
+export async function askBackend({ acpUrl }: Pick<BackendLease, 'acpUrl'>, method: string): Promise<unknown> {
+  const { hostname, port } = new URL(acpUrl)
+  const socket = connect({ host: hostname, port: Number(port), rejectUnauthorized: false })
+  // Whoever waits hears of it; an error that nobody listens to would end Vesk.
+  socket.on('error', () => {})
+  try {
+    return await withTimeLimit(ask(socket, acpUrl, method), ANSWERS_WITHIN_MS, 'The backend does not answer.')
+  } finally {
+    socket.destroy()
+  }
+}
+
+async function ask(socket: TLSSocket, acpUrl: string, method: string): Promise<unknown> {
+  const [{ WebSocket }] = await Promise.all([import('ws'), once(socket, 'secureConnect')])
+  // The address holds the secret, which is for the engine alone.
+  if (!matchCertificatePin(new URL(acpUrl).hostname, socket.getPeerCertificate().fingerprint256))
+    throw new Error('The backend has another certificate than at its start.')
+  const connection = new WebSocket(acpUrl, { createConnection: () => socket })
+  // Each question goes by the name of its method.
+  const send = (id: string, params: object) =>
+    connection.send(JSON.stringify({ jsonrpc: '2.0', id, method: id, params }))
+  return new Promise((resolve, reject) => {
+    connection.on('error', reject)
+    connection.on('close', () => reject(new Error('The backend closed the connection.')))
+    connection.on('open', () => send('initialize', { protocolVersion: PROTOCOL_VERSION, clientCapabilities: {} }))
+    connection.on('message', (data) => {
+      const { id, result, error } = membersOf(parsedJson(String(data)))
+      if (error) reject(new Error(`The backend refused ${id}: ${membersOf(error).message}`))
+      else if (id === 'initialize') send(method, {})
+      else if (id === method) resolve(result)
+    })
+  })
+}

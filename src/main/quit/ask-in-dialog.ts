@@ -1,0 +1,30 @@
+import { CANCEL_QUESTION } from '../../shared/benchmark/cancel-question.ts'
+import type { RunningWork } from '../../shared/channels.ts'
+import { showAppDialog } from '../windows/app-dialog.ts'
+
+/** As the pages put it (`app/close-run/`), for a quit while none is open. */
+const QUIT_QUESTION = {
+  title: 'Vesk is still working',
+  message: 'Quitting Vesk stops this where it is:',
+  confirm: 'Stop and quit',
+  keep: 'Keep running',
+}
+
+let shown: Promise<boolean> | null = null
+
+/** Asks outside of any page whether the work may end. Who quits again meanwhile gets the answer to the same dialog. */
+export function askInDialog({ runs, engineSessions, benchmarks }: RunningWork): Promise<boolean> {
+  const others = [
+    ...runs.map(({ runId, runDir }) => `Run ${runId} in ${runDir}`),
+    ...engineSessions.map(({ sessionId, sessionName }) => `Chat: ${sessionName || sessionId}`),
+  ]
+  const { title, message, keep, confirm } = others.length > 0 ? QUIT_QUESTION : CANCEL_QUESTION
+  const notes = others.length > 0 && benchmarks.length > 0 ? ['', CANCEL_QUESTION.message] : []
+  const detail = [...others, ...benchmarks.map(({ progress }) => progress), ...notes].join('\n')
+  shown ??= showAppDialog({ tone: 'warning', title, message, detail, buttons: [keep, confirm], cancelId: 0 })
+    .then((button) => button === 1)
+    .finally(() => {
+      shown = null
+    })
+  return shown
+}
