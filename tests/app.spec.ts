@@ -103,6 +103,8 @@ test('the dialog of a chat goes with it, and asks first for what was typed', asy
   const { page, ids } = await startWith(vesk, [{ title: 'Alpha' }, { title: 'Beta' }])
   for (const id of ids) await goTo(page, `/pair?resumeSessionId=${id}`)
   const rename = async () => {
+    // The menu of before may still be fading.
+    await expect(page.getByRole('menu')).toHaveCount(0)
     await chat(page).getByTestId('session-title-trigger').click()
     await page.getByRole('menuitem', { name: 'Rename session' }).click()
   }
