@@ -2,6 +2,7 @@ import { useEffect } from 'react'
 import type { CatalogAnswer } from '../../../shared/benchmark/catalog.ts'
 import { errorText } from '../../../shared/error-text.ts'
 import { createStore } from '../../stores/create-store.ts'
+import { createLatest } from '../../stores/latest.ts'
 import { useStore } from '../../stores/use-store.ts'
 import { refreshBenchmarkSessions } from './benchmark-sessions.ts'
 
@@ -10,7 +11,7 @@ export type CatalogState =
 
 /** One for the window. What is known stays until there is another answer. */
 const catalog = createStore<CatalogState>({ state: 'loading' })
-let reading: Promise<void> | undefined
+const answers = createLatest(catalog.set)
 
 async function read(): Promise<CatalogState> {
   try {
@@ -21,17 +22,10 @@ async function read(): Promise<CatalogState> {
   }
 }
 
-export function refreshBenchmarkCatalog(): Promise<void> {
-  reading ??= read()
-    .then(async (next) => {
-      catalog.set(next)
-      // A run that was published elsewhere is found in the catalog.
-      await refreshBenchmarkSessions()
-    })
-    .finally(() => {
-      reading = undefined
-    })
-  return reading
+export async function refreshBenchmarkCatalog(): Promise<void> {
+  await answers.ask(read)
+  // A run that was published elsewhere is found in the catalog.
+  await refreshBenchmarkSessions()
 }
 
 /** What the board lists, asked for when the component comes. */
