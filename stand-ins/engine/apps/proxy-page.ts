@@ -63,6 +63,8 @@ function show(html) {
   app = document.createElement('iframe')
   app.title = 'App'
   app.sandbox = 'allow-scripts allow-forms'
+  // As far as the host lets this page.
+  app.allow = 'focus-without-user-activation'
   app.referrerPolicy = 'no-referrer'
   app.srcdoc = html
   document.body.replaceChildren(app)

@@ -7,6 +7,13 @@ import type { Sandbox } from './load-state.ts'
 /** Those of the proxy. The app's own frame, inside it, gets no origin. */
 const SANDBOX_PERMISSIONS = 'allow-scripts allow-same-origin allow-forms'
 
+/**
+ * What somebody types elsewhere would count as presses in an app that took the keyboard. So it may take it only within
+ * the five seconds after a press in it; what has it anyway may move it in its own page. In a window of its own an app
+ * takes it from nobody.
+ */
+const policy = (isAlone: boolean) => `focus-without-user-activation ${isAlone ? '*' : "'none'"}`
+
 /** The call that an app belongs to. Each part is told again when it is replaced. */
 export interface AppCall {
   toolInput?: { arguments: Record<string, unknown> }
@@ -17,6 +24,8 @@ export interface AppCall {
 
 interface McpAppFrameProps extends AppCall, AppListeners {
   title: string
+  /** In a window of its own. */
+  isAlone: boolean
   html: string
   sandbox: Sandbox
   hostContext: McpUiHostContext
@@ -78,6 +87,7 @@ export function McpAppFrame(props: McpAppFrameProps) {
       ref={frame}
       title={title}
       sandbox={SANDBOX_PERMISSIONS}
+      allow={policy(props.isAlone)}
       referrerPolicy="no-referrer"
       className="block size-full"
     />

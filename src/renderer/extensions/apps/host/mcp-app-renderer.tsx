@@ -108,6 +108,7 @@ export default function McpAppRenderer(props: McpAppRendererProps) {
           {state.status === 'ready' ? (
             <McpAppFrame
               {...{ title, hostContext, toolInput, toolInputPartial, toolResult, toolCancelled }}
+              isAlone={mode === 'standalone'}
               html={state.html}
               sandbox={state.sandbox}
               onIntroduction={display.onIntroduction}
