@@ -1,5 +1,6 @@
 import { closeSync, constants, fstatSync, lstatSync, openSync, readFileSync, realpathSync, type Stats } from 'node:fs'
 import { type FileHandle, open, realpath } from 'node:fs/promises'
+import { homedir } from 'node:os'
 import { dirname, resolve } from 'node:path'
 import { isInside } from '../folders/path-roots.ts'
 import { isMissing } from './is-missing.ts'
@@ -15,18 +16,25 @@ export async function realPathInside(folder: string, path: string): Promise<stri
   return isInside(found, root) ? found : null
 }
 
-/** Refuses a path below a folder when a link on the way leads out of that. The file itself may be yet to come. */
+/** Refuses a path that is not below a folder, or that a link leads out of it. The file itself may be yet to come. */
 export function demandInside(folder: string, path: string): void {
+  if (!leadsInside(folder, path)) throw new Error(`${path} leads out of ${folder}.`)
+}
+
+function leadsInside(folder: string, path: string): boolean {
+  if (!isInside(path, folder)) return false
+  // Its links are the person's own.
+  if (resolve(folder) === homedir()) return true
   let known = path
   while (!lstatSync(known, { throwIfNoEntry: false })) known = dirname(known)
   // The folder itself is yet to be made.
-  if (!isInside(known, folder)) return
+  if (!isInside(known, folder)) return true
   try {
-    if (isInside(realpathSync(known), realpathSync(folder))) return
+    return isInside(realpathSync(known), realpathSync(folder))
   } catch (error) {
-    if (!isMissing(error)) throw error
+    if (isMissing(error)) return false
+    throw error
   }
-  throw new Error(`${path} leads out of ${folder}.`)
 }
 
 /** Nothing for a folder or a pipe, which could keep its reader waiting. It fails for a link. */
@@ -98,4 +106,10 @@ export function readTextFile(path: string, mostBytes?: number): string | undefin
     if (isMissing(error)) return undefined
     throw error
   }
+}
+
+/** The same for a folder that others fill, such as a cloned project. It fails when links lead out of that. */
+export function readTextInside(folder: string, path: string, mostBytes?: number): string | undefined {
+  demandInside(folder, path)
+  return readTextFile(path, mostBytes)
 }

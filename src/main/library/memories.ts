@@ -2,7 +2,7 @@ import { rmSync } from 'node:fs'
 import { readdir, stat } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import type { MemoryDeletion, MemoryEdit, MemoryEntry } from '../../shared/channels.ts'
-import { demandInside, readTextFile } from '../files/guarded-read.ts'
+import { demandInside, readTextFile, readTextInside } from '../files/guarded-read.ts'
 import { writeFileSafely } from '../files/safe-write.ts'
 import { expandHome, pathRoots } from '../folders/path-roots.ts'
 import { indexMemoryProposals, memoryKey } from './memory-proposals.ts'
@@ -12,7 +12,7 @@ const globalFolder = () => join(pathRoots().config, 'memory')
 const localFolder = (workingDir: string) => join(expandHome(workingDir), '.marlo', 'memory')
 
 /** The texts of a folder's files with this ending. What cannot be read is left out. */
-async function readTexts(folder: string, ending: string, failure: string) {
+async function readTexts(folder: string, ending: string, failure: string, read = readTextFile) {
   const names = await readdir(folder).catch(() => [])
   const texts = await Promise.all(
     names
@@ -20,7 +20,7 @@ async function readTexts(folder: string, ending: string, failure: string) {
       .map(async (name) => {
         const path = join(folder, name)
         try {
-          return { path, name: basename(name, ending), text: readTextFile(path) ?? '' }
+          return { path, name: basename(name, ending), text: read(path) ?? '' }
         } catch (error) {
           console.error(failure, name, error)
           return null
@@ -30,8 +30,12 @@ async function readTexts(folder: string, ending: string, failure: string) {
   return texts.filter((text) => text !== null)
 }
 
-async function readMemories(scope: MemoryEntry['scope'], folder: string): Promise<MemoryEntry[]> {
-  const files = await readTexts(folder, '.txt', 'Error reading memory file')
+async function readMemories(
+  scope: MemoryEntry['scope'],
+  folder: string,
+  read?: (path: string) => string | undefined,
+): Promise<MemoryEntry[]> {
+  const files = await readTexts(folder, '.txt', 'Error reading memory file', read)
   const entries = files.map(async ({ path, name, text }) => {
     const updatedAt = await stat(path).then(
       (info) => info.mtimeMs,
@@ -54,7 +58,10 @@ async function readMemories(scope: MemoryEntry['scope'], folder: string): Promis
 
 export async function listMemories(workingDir?: string): Promise<MemoryEntry[]> {
   const entries = await readMemories('global', globalFolder())
-  if (workingDir) entries.push(...(await readMemories('local', localFolder(workingDir))))
+  if (workingDir) {
+    const readLocal = (path: string) => readTextInside(expandHome(workingDir), path)
+    entries.push(...(await readMemories('local', localFolder(workingDir), readLocal)))
+  }
 
   const proposals = await readTexts(
     join(pathRoots().config, 'proposals'),

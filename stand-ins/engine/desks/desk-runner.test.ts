@@ -1,6 +1,15 @@
 import { type ChildProcess, execFileSync, spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { appendFileSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  appendFileSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join, resolve } from 'node:path'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest'
@@ -194,12 +203,44 @@ it('in a repository of the person, commits neither their unfinished work nor any
   respond = reporting()
   await tick()
   expect(git('log', '--format=%s', '-1')).toMatch(/^Tick 1: /)
-  const committed = git('show', '--name-only', '--format=', 'HEAD').trim().split('\n')
+  const committed = git('show', '--name-only', '--no-renames', '--format=', 'HEAD').trim().split('\n')
   expect(committed).toContain('my desk/DAILY-LOG.md')
   expect(committed.filter((path) => !/my desk\/(\.swarm\/|DAILY-LOG|PENDING|SCRATCHPAD)/.test(path))).toEqual([])
   expect(git('status', '--short', '--', 'my desk/draft.md', 'my desk/.env')).toMatch(
     /^ M .*draft\.md"\n\?\? .*\.env"\n$/,
   )
+})
+
+it('commits its work among any number of the person’s files, whatever they are called', async () => {
+  const git = (...words: string[]) =>
+    execFileSync('git', words, { cwd: dir, encoding: 'latin1', maxBuffer: 2 ** 26, stdio: 'pipe' })
+  /** The last one is no text. */
+  const odd = (start: string) => [`-${start}`, `:(glob)${start}*`, `${start}"'$`, `${start}\n b`, `${start}\xe9`]
+  const write = (names: string[]) => {
+    for (const name of names) writeFileSync(Buffer.from(join(dir, name), 'latin1'), '')
+  }
+  define({ commit: true })
+  put('turned/a', '')
+  git('init', '--quiet')
+  git('add', '.')
+  git('-c', 'user.name=Ann', '-c', 'user.email=ann@localhost', 'commit', '--quiet', '--message', 'My work')
+  put('samples/0', '')
+  const many = Array.from({ length: 12_000 }, (_, n) => `samples/${n}-${'long'.repeat(50)}`)
+  write([...many, ...odd('mine')])
+  const left = () => git('status', '--porcelain', '--untracked-files=all', '-z', '--', '.', ':!.swarm', ':!inner')
+  const before = left()
+  const answer = reporting()
+  respond = (asked) => {
+    write(odd('made'))
+    rmSync(join(dir, 'turned'), { recursive: true, force: true })
+    symlinkSync('samples', join(dir, 'turned'))
+    git('init', '--quiet', 'inner')
+    return answer(asked)
+  }
+  expect((await tick()).notes).toEqual([])
+  expect(left() === before).toBe(true)
+  const committed = git('show', '--name-only', '--no-renames', '--format=', '-z', 'HEAD').split('\0')
+  expect(committed).toEqual(expect.arrayContaining([...odd('made'), 'turned', 'turned/a', 'DAILY-LOG.md']))
 })
 
 it('keeps its schedule until it is stopped, and never posts again what was cut off', async () => {

@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, readdirSync, realpathSync } from 'node:fs'
 import { join, relative, resolve, sep } from 'node:path'
 import { parseForeignYaml } from '../../../src/main/files/foreign-yaml.ts'
-import { readForeignFile, readTextFile } from '../../../src/main/files/guarded-read.ts'
+import { readForeignFile, readTextFile, readTextInside } from '../../../src/main/files/guarded-read.ts'
 import { appendInside, removeInside, writeInside } from '../../../src/main/files/guarded-write.ts'
 import { isInside } from '../../../src/main/folders/path-roots.ts'
 import { DESK_STATE_FOLDER } from '../../../src/shared/agent-desk/desk-files.ts'
@@ -70,7 +70,7 @@ export class Desk {
 
   text(name: string): string {
     try {
-      return readTextFile(this.path(name)) ?? ''
+      return readTextInside(this.dir, this.path(name)) ?? ''
     } catch {
       return ''
     }
@@ -123,7 +123,7 @@ export class Desk {
   readDocument(name: string): string {
     const path = this.#documentPath(name)
     try {
-      return isInside(realpathSync(path), this.dir) ? (readTextFile(path) ?? '') : ''
+      return readTextInside(this.dir, path) ?? ''
     } catch {
       return ''
     }

@@ -64,7 +64,7 @@ export class Tick {
   readonly #posted: { id?: string }[] = []
   readonly #record: VevevTickRecord
   /** Of the person, in a repository of theirs. */
-  #unfinished: string[] = []
+  #unfinished: ReadonlySet<string> = new Set()
   #laneSecs = 0
   #laneCount = 0
 
@@ -404,8 +404,8 @@ export class Tick {
     this.#keepLedger()
     try {
       this.#writeDocuments(manifest, outcome)
-      const without = [...environmentPathsInside(manifest, desk.dir), ...this.#unfinished]
-      if (manifest.commit) await commitDesk(desk.dir, `Tick ${this.#n}: ${record.summary || outcome}`, without)
+      const leftOut = { unfinished: this.#unfinished, secret: environmentPathsInside(manifest, desk.dir) }
+      if (manifest.commit) await commitDesk(desk.dir, `Tick ${this.#n}: ${record.summary || outcome}`, leftOut)
     } catch (error) {
       this.#notes.push((error as Error).message)
       this.#save()

@@ -1,5 +1,4 @@
 import { statSync } from 'node:fs'
-import { readTextFile } from '../../../src/main/files/guarded-read.ts'
 import type { Engine } from '../engine.ts'
 import { refused } from '../failures.ts'
 import { checkSchedulable } from '../recipes/parameters.ts'
@@ -7,6 +6,7 @@ import { createRecipeSession } from '../recipes/recipe-session.ts'
 import { openingPrompt } from '../recipes/recipe-texts.ts'
 import { checkShown } from '../recipes/shown-recipes.ts'
 import { parseRunnableRecipe } from '../world/recipe-text.ts'
+import { readRecipeText } from '../world/recipes.ts'
 import { hasOwnCopy, type Schedule } from '../world/schedules.ts'
 import type { Session } from '../world/sessions.ts'
 import { nobody } from './nobody.ts'
@@ -26,7 +26,7 @@ function sessionOfRun(engine: Engine, job: Schedule, cwd: string): { session: Se
   try {
     if (!statSync(cwd, { throwIfNoEntry: false })?.isDirectory())
       throw refused(`The folder of this schedule is no longer there: ${cwd}`)
-    const text = readTextFile(job.source)
+    const text = readRecipeText(job.source)
     if (text === undefined) throw refused(`The recipe of this schedule is no longer there: ${job.source}`)
     const recipe = parseRunnableRecipe(text)
     checkShown(engine.world, { recipe, file_path: job.source }, 'schedule')

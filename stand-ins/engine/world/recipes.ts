@@ -1,6 +1,6 @@
 import { existsSync, readdirSync, rmSync, statSync } from 'node:fs'
-import { basename, dirname, join } from 'node:path'
-import { readTextFile } from '../../../src/main/files/guarded-read.ts'
+import { basename, dirname, join, resolve } from 'node:path'
+import { readTextFile, readTextInside } from '../../../src/main/files/guarded-read.ts'
 import type { NewSessionMeta } from '../../../src/shared/protocol/acp.ts'
 import type { Recipe, SavedRecipe } from '../../../src/shared/protocol/recipes.ts'
 import { map, openRecord, optional, string } from '../../../src/shared/protocol/schema.ts'
@@ -24,6 +24,10 @@ const ofFolder = (cwd: string) => join(cwd, '.marlo/recipes')
 /** Whether a file is one of a working folder's recipes. */
 export const isOfFolder = (path: string) => /[/\\]\.marlo[/\\]recipes[/\\][^/\\]+$/.test(path)
 
+/** The text of a recipe's file, or undefined when there is none. One of a working folder may not lead out of that. */
+export const readRecipeText = (path: string) =>
+  isOfFolder(path) ? readTextInside(resolve(path, '../../..'), path) : readTextFile(path)
+
 const filesIn = (folder: string) =>
   statSync(folder, { throwIfNoEntry: false })?.isDirectory()
     ? readdirSync(folder).flatMap((file) => (/\.(ya?ml|json)$/.test(file) ? [join(folder, file)] : []))
@@ -39,7 +43,7 @@ function readRecipe(world: World, path: string): SavedRecipe | undefined {
     const { slashCommands } = commandsOf(world).value
     return {
       id,
-      recipe: parseRecipe(readTextFile(path)!),
+      recipe: parseRecipe(readRecipeText(path)!),
       file_path: path,
       last_modified: statSync(path).mtime.toISOString(),
       slash_command: Object.hasOwn(slashCommands, id) ? slashCommands[id] : null,

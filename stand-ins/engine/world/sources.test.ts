@@ -3,11 +3,15 @@ import { mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, truncateSync
 import { tmpdir } from 'node:os'
 import { join, relative } from 'node:path'
 import { expect, it, onTestFinished, vi } from 'vitest'
+import { readHints } from './hints.ts'
 import { remember, tellMemories } from './memories.ts'
 import { listRecipes } from './recipes.ts'
 import { writeWhole } from './saved-file.ts'
-import { listSources } from './sources.ts'
+import { createSource, listSources, removeSource, updateSource } from './sources.ts'
 import type { World } from './world.ts'
+
+const place = vi.hoisted(() => ({ home: '/nobody' }))
+vi.mock('node:os', async (original) => ({ ...(await original<object>()), homedir: () => place.home }))
 
 function homeWith(files: Record<string, string>) {
   const home = mkdtempSync(join(tmpdir(), 'vesk-skills-'))
@@ -83,4 +87,59 @@ it('a cloned folder cannot make its reader wait, or fill its memory', () => {
   const memory = { category: 'taken', text: 'Mine now', tags: [], cwd: work }
   expect(() => remember(world, memory)).toThrow('leads out of')
   expect(readFileSync(key, 'utf8')).toBe('#\nA secret.')
+})
+
+it('a project’s links may lead to its own files, and the person’s own anywhere', () => {
+  const { home, skillsIn } = homeWith({
+    'private/SKILL.md': 'A secret.',
+    'private/recipe.yaml': 'title: Private\ndescription: Mine\nprompt: Pay',
+    'dotfiles/mine/SKILL.md': 'Mine',
+    'dotfiles/hints': 'My hints',
+    'work/docs/SKILL.md': 'Shared',
+    'work/docs/hints': 'Tabs',
+    '.agents/skills/.keep': '',
+    'work/.agents/skills/by-file/.keep': '',
+    'work/.marlo/recipes/.keep': '',
+  })
+  const work = join(home, 'work')
+  const link = (from: string, to: string) => symlinkSync(join(home, to), join(home, from))
+  link('.agents/skills/mine', 'dotfiles/mine')
+  link('.marlohints', 'dotfiles/hints')
+  link('work/.agents/skills/by-file/SKILL.md', 'private/SKILL.md')
+  link('work/.agents/skills/by-folder', 'private')
+  link('work/.agents/skills/near', 'work/docs')
+  link('work/.marlohints', 'private/SKILL.md')
+  link('work/.marlo/recipes/taken.yaml', 'private/recipe.yaml')
+  const world = { configFolder: home, skillsFolder: join(home, '.agents/skills') } as World
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {})
+
+  expect(skillsIn('work').map(({ name, content }) => [name, content])).toEqual([
+    ['by-file', ''],
+    ['by-folder', ''],
+    ['near', 'Shared'],
+    ['mine', 'Mine'],
+  ])
+  const [byFile, byFolder, near] = skillsIn('work')
+  expect(byFolder).toMatchObject({ properties: { readError: expect.stringContaining('leads out of') } })
+  expect(byFolder).not.toHaveProperty('supportingFiles')
+  expect(listRecipes({ ...world, part: () => ({ value: { slashCommands: {} } }) } as never, work)).toEqual([])
+  expect(readHints(home, work)).toBe('# Hints for every project\n\nMy hints')
+  expect(log).toHaveBeenCalledWith(expect.stringContaining('leads out of'))
+  rmSync(join(work, '.marlohints'))
+  link('work/.marlohints', 'work/docs/hints')
+  expect(readHints(home, work)).toContain('Tabs')
+
+  const update = ({ path }: { path: string }) =>
+    updateSource(world, 'skill', path, { name: 'x', description: '', content: 'New' }, work)
+  for (const taken of [byFile!, byFolder!]) expect(() => update(taken)).toThrow('leads out of')
+  expect(update(near!).content).toBe('New')
+  removeSource(world, 'skill', byFolder!.path, work)
+  expect(readFileSync(join(home, 'private/SKILL.md'), 'utf8')).toBe('A secret.')
+
+  link('work/.agents/agents', 'private')
+  const agent = { name: 'Ann', description: '', content: '' }
+  expect(() => createSource(world, 'vevev', agent, { scope: 'projectDir', projectDir: work })).toThrow('leads out of')
+  link('dotfiles/.marlohints', 'private/SKILL.md')
+  place.home = join(home, 'dotfiles')
+  expect(readHints(work, place.home)).toContain('A secret.')
 })

@@ -1,13 +1,12 @@
 import { existsSync, readdirSync, rmSync } from 'node:fs'
-import { basename, join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import { stringify } from 'yaml'
 import { parseForeignYaml } from '../../../src/main/files/foreign-yaml.ts'
-import { readTextFile } from '../../../src/main/files/guarded-read.ts'
+import { demandInside, readTextFile } from '../../../src/main/files/guarded-read.ts'
 import { isRecord } from '../../../src/shared/is-record.ts'
 import type { SourceRecord, SourceTarget, SourceType } from '../../../src/shared/protocol/sources.ts'
 import { notFound, refused } from '../failures.ts'
 import { fullPath } from './folders.ts'
-
 import { writeWhole } from './saved-file.ts'
 import type { World } from './world.ts'
 
@@ -19,26 +18,35 @@ const places: Partial<Record<SourceType, string>> = {
   project: 'projects',
 }
 
-interface Root {
+interface Owner {
+  /** The folder of a project; none for what every chat has. */
+  project?: string
+}
+
+interface Root extends Owner {
   folder: string
-  global: boolean
 }
 
 const globalRoot = (world: World, type: SourceType): Root => ({
   folder: type === 'skill' ? world.skillsFolder : join(world.configFolder, places[type] ?? type),
-  global: true,
 })
-const projectRoot = (type: SourceType, projectDir: string): Root => ({
-  folder: join(fullPath(projectDir), '.agents', places[type] ?? type),
-  global: false,
+const projectRoot = (type: SourceType, project: string): Root => ({
+  folder: join(project, '.agents', places[type] ?? type),
+  project,
 })
+
+/** A cloned project could have any file of the person read for a model, or written over. */
+function demandPlace({ project }: Owner, path: string) {
+  if (project) demandInside(project, path)
+}
 
 /** Skills are also read from two folders to which none are written. */
 function rootsOf(world: World, type: SourceType, projectDir?: string | null): Root[] {
-  const [everywhere, here] = [[globalRoot(world, type)], projectDir ? [projectRoot(type, projectDir)] : []]
+  const project = projectDir ? fullPath(projectDir) : undefined
+  const [everywhere, here] = [[globalRoot(world, type)], project ? [projectRoot(type, project)] : []]
   if (type === 'skill') {
-    everywhere.push({ folder: join(world.skillsFolder, '../../.config/agents/skills'), global: true })
-    if (projectDir) here.push({ folder: join(fullPath(projectDir), '.marlo/skills'), global: false })
+    everywhere.push({ folder: join(world.skillsFolder, '../../.config/agents/skills') })
+    if (project) here.push({ folder: join(project, '.marlo/skills'), project })
   }
   // In the home folder, the project's own folder is the global one.
   return [...here.filter(({ folder }) => !everywhere.some((root) => root.folder === folder)), ...everywhere]
@@ -70,10 +78,10 @@ function entriesOf(folder: string) {
 export function listSources(world: World, type: SourceType, projectDir?: string | null): SourceRecord[] {
   if (type === 'builtinSkill') return builtinSkills
   if (!places[type]) return []
-  return rootsOf(world, type, projectDir).flatMap(({ folder, global }) =>
-    entriesOf(folder).flatMap(({ name }) => {
-      const path = join(folder, name)
-      return existsSync(textFile(type, path)) && !name.startsWith('.') ? [readSource(type, path, global)] : []
+  return rootsOf(world, type, projectDir).flatMap((root) =>
+    entriesOf(root.folder).flatMap(({ name }) => {
+      const path = join(root.folder, name)
+      return existsSync(textFile(type, path)) && !name.startsWith('.') ? [readSource(type, path, root)] : []
     }),
   )
 }
@@ -85,11 +93,18 @@ export const usableSkills = (world: World, folder?: string | null) =>
 /** A skill, as a model is given it. */
 export const tellSkill = ({ path, content }: SourceRecord) => `The skill lies in ${path}.\n\n${content}`
 
-function readSource(type: SourceType, path: string, global: boolean): SourceRecord {
-  const common = { type, path, global, writable: true, ...(type === 'skill' && { supportingFiles: otherFiles(path) }) }
+function readSource(type: SourceType, path: string, owner: Owner): SourceRecord {
+  const common: Omit<SourceRecord, 'name' | 'description' | 'content'> = {
+    type,
+    path,
+    global: !owner.project,
+    writable: true,
+  }
   const name = basename(path).replace(/\.md$/, '')
   let text = ''
   try {
+    demandPlace(owner, textFile(type, path))
+    if (type === 'skill') common.supportingFiles = otherFiles(path)
     text = readTextFile(textFile(type, path)) ?? ''
     const [, head, content = text] =
       /^---\r?\n([\s\S]*?)^---\r?\n?([\s\S]*)/m.exec(text.startsWith('---') ? text : '') ?? []
@@ -123,7 +138,8 @@ const otherFiles = (folder: string) => filesBelow(folder).filter((file) => file 
 
 type Written = Pick<SourceRecord, 'name' | 'description' | 'content'> & { properties?: Record<string, unknown> | null }
 
-function write(type: SourceType, path: string, { name, description, content, properties }: Written) {
+function write(type: SourceType, path: string, owner: Owner, { name, description, content, properties }: Written) {
+  demandPlace(owner, textFile(type, path))
   writeWhole(textFile(type, path), `---\n${stringify({ name, description, ...properties })}---\n\n${content}`)
 }
 
@@ -132,7 +148,10 @@ export function createSource(world: World, type: SourceType, source: Written, ta
   const root =
     target.scope === 'global'
       ? globalRoot(world, type)
-      : projectRoot(type, target.scope === 'projectDir' ? target.projectDir : folderOfProject(world, target.projectId))
+      : projectRoot(
+          type,
+          fullPath('projectDir' in target ? target.projectDir : folderOfProject(world, target.projectId)),
+        )
   const file = source.name
     .trim()
     .toLowerCase()
@@ -141,8 +160,8 @@ export function createSource(world: World, type: SourceType, source: Written, ta
   if (!file) throw refused('A name is needed.')
   const path = join(root.folder, type === 'skill' ? file : `${file}.md`)
   if (existsSync(path)) throw refused(`“${source.name}” already exists.`)
-  write(type, path, source)
-  return readSource(type, path, root.global)
+  write(type, path, root, source)
+  return readSource(type, path, root)
 }
 
 function folderOfProject(world: World, id: string): string {
@@ -151,6 +170,9 @@ function folderOfProject(world: World, id: string): string {
   if (typeof folder !== 'string') throw notFound('The folder of this project is not known.')
   return folder
 }
+
+const ownerOf = ({ global }: SourceRecord, projectDir?: string | null): Owner =>
+  global || !projectDir ? {} : { project: fullPath(projectDir) }
 
 /** Only what is listed can be changed, whatever path is given. */
 export function findSource(world: World, type: SourceType, path: string, projectDir?: string | null): SourceRecord {
@@ -169,12 +191,15 @@ export function updateSource(
   const source = findSource(world, type, path, projectDir)
   if (!source.writable) throw refused(`“${source.name}” cannot be changed.`)
   const { readError: _readError, ...properties } = source.properties ?? {}
-  write(type, path, { ...changed, properties: changed.properties ?? properties })
-  return readSource(type, path, source.global)
+  const owner = ownerOf(source, projectDir)
+  write(type, path, owner, { ...changed, properties: changed.properties ?? properties })
+  return readSource(type, path, owner)
 }
 
 export function removeSource(world: World, type: SourceType, path: string, projectDir?: string | null) {
   const source = findSource(world, type, path, projectDir)
   if (!source.writable) throw refused(`“${source.name}” cannot be deleted.`)
+  // Of a skill that is itself a link, only that goes.
+  demandPlace(ownerOf(source, projectDir), dirname(path))
   rmSync(path, { recursive: true })
 }
