@@ -70,8 +70,16 @@ test('skills, a server with its token and the memory file reach the next chat, a
     },
   })
   const { page, told } = await openImport(vesk)
+  // It goes on without its page, and cannot be begun twice.
+  await vesk.engine({ do: 'plan', method: '_marlo/unstable/sources/create', isHeld: true })
   await button(page, 'Import 2 skills').click()
+  await goTo(page, '/')
+  await goTo(page, '/settings')
+  await page.getByTestId('settings-import-tab').click()
+  await expect(button(page, 'Import 2 skills')).toBeDisabled()
+  await vesk.engine({ do: 'release' })
   await told('Imported 2 skills')
+  await button(page, 'Rescan').click()
   for (const name of ['Prune Roses', 'sowing']) await expect(row(page, name)).toContainText('up to date')
 
   vesk.write(PRUNING, pruning('Cut in April.'))

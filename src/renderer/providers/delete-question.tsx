@@ -1,53 +1,46 @@
 import Trash2 from 'lucide-react/icons/trash-2'
-import { type ReactNode, useState } from 'react'
-import { errorText } from '../../shared/error-text.ts'
+import type { ReactNode } from 'react'
 import { AlertBox } from '../foundation/kit/alert-box.tsx'
 import { Button } from '../foundation/kit/button.tsx'
 import { DialogFooter } from '../foundation/kit/dialog.tsx'
 import { Spinner } from '../foundation/kit/spinner.tsx'
 import { useKeptFocus } from '../foundation/kit/use-kept-focus.ts'
+import type { ProviderWork } from './use-provider-work.ts'
 
 /** Asks before a provider goes. One that answers in new chats stays; so does the question, with the reason, after a failure. */
-export function DeleteQuestion({
+export function DeleteQuestion<Typed>({
+  work: { isBusy, doing, failure, attempt },
   isInUse,
   texts,
   onLeave,
   onDelete,
 }: {
+  work: ProviderWork<Typed>
   isInUse: boolean
   texts: { question: ReactNode; leave: string; confirm: string }
   onLeave: () => void
-  onDelete: () => unknown
+  onDelete: () => Promise<unknown>
 }) {
-  const [isDeleting, setDeleting] = useState(false)
-  const [error, setError] = useState<string>()
-  const keepFocus = useKeptFocus(isDeleting)
+  const keepFocus = useKeptFocus(isBusy)
 
-  const remove = async () => {
+  const remove = () => {
     keepFocus()
-    setDeleting(true)
-    setError(undefined)
-    try {
-      await onDelete()
-    } catch (reason) {
-      setError(errorText(reason))
-    }
-    setDeleting(false)
+    return attempt({ what: 'remove', work: onDelete, label: texts.confirm })
   }
 
   return (
     <div className="flex min-w-0 flex-col gap-4">
       <AlertBox tone={isInUse ? 'warn' : 'err'}>{texts.question}</AlertBox>
-      {error !== undefined && <AlertBox>{error}</AlertBox>}
+      {failure?.what === 'remove' && <AlertBox>{failure.text}</AlertBox>}
       <DialogFooter>
-        <Button autoFocus disabled={isDeleting} onClick={onLeave}>
+        <Button autoFocus disabled={isBusy} onClick={onLeave}>
           {texts.leave}
         </Button>
         {!isInUse && (
           <Button
             variant="destructive"
-            icon={isDeleting ? <Spinner /> : <Trash2 />}
-            disabled={isDeleting}
+            icon={doing === 'remove' ? <Spinner /> : <Trash2 />}
+            disabled={isBusy}
             onClick={() => void remove()}
           >
             {texts.confirm}

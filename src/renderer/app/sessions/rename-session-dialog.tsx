@@ -2,6 +2,8 @@ import { type FormEvent, useId, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import { renameSession } from '../../engine/sessions/session-calls.ts'
+import { createBegun } from '../../foundation/begun/begun.ts'
+import { useBegun } from '../../foundation/begun/use-begun.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { ErrorLine } from '../../foundation/kit/error-line.tsx'
 import { SimpleModal } from '../../foundation/kit/simple-modal.tsx'
@@ -83,21 +85,22 @@ export function RenameSessionDialog({
   )
 }
 
+/** By session. */
+const renamings = createBegun()
+
 /** Renames a session, here and wherever else it is shown. */
 export function RenameSession({ sessionId, name, onClose }: { sessionId: string; name: string; onClose: () => void }) {
   const { formatMessage } = useIntl()
-  const [state, setState] = useState<{ busy: boolean; error?: string }>({ busy: false })
-  const keepFocus = useKeptFocus(state.busy)
+  const { begin, isRunning, error } = useBegun(renamings, sessionId)
+  const keepFocus = useKeptFocus(isRunning)
 
   const save = async (newName: string) => {
     keepFocus()
-    setState({ busy: true })
-    try {
-      await renameSession(sessionId, newName)
-      onClose()
-    } catch (error) {
-      setState({ busy: false, error: errorText(error) })
-    }
+    const end = await begin({
+      work: () => renameSession(sessionId, newName),
+      failed: `${formatMessage(messages.renameTitle)}: ${name}`,
+    })
+    if (end?.ok) onClose()
   }
 
   return (
@@ -107,7 +110,8 @@ export function RenameSession({ sessionId, name, onClose }: { sessionId: string;
       initial={name}
       saveLabel={formatMessage(messages.save)}
       cancelLabel={formatMessage(messages.cancel)}
-      {...state}
+      busy={isRunning}
+      error={error === undefined ? undefined : errorText(error)}
       onSave={save}
       onCancel={onClose}
     />

@@ -3,7 +3,10 @@ import { useEffect, useEffectEvent, useState } from 'react'
 import { benchmarkNames } from '../../../shared/benchmark/titles.ts'
 import type { ToolsInstallProgress } from '../../../shared/benchmark/tools.ts'
 import { errorText } from '../../../shared/error-text.ts'
+import { readAgain } from '../../engine/reads/reads.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
+import { createBegun } from '../../foundation/begun/begun.ts'
+import { useBegun } from '../../foundation/begun/use-begun.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Panel } from '../../foundation/kit/panel.tsx'
 import { fontWeight, tabularNums, toneText, typeScale } from '../../foundation/look/class-maps.ts'
@@ -11,6 +14,11 @@ import { cn } from '../../foundation/look/cn.ts'
 import { usePush } from '../../foundation/window/use-push.ts'
 
 const formatMiB = (bytes: number) => `${(bytes / 1_048_576).toFixed(1)} MiB`
+
+const TITLE = 'Benchmark tools'
+
+const installs = createBegun()
+const failureOf = (problem: unknown) => `Installation failed: ${errorText(problem)}`
 
 /** Downloads the programs that a benchmark needs, once and when the person asks for it. */
 export function BenchmarkToolsSetup({
@@ -28,39 +36,41 @@ export function BenchmarkToolsSetup({
     error: unread,
     again,
   } = useRead(['benchmark-tools'], () => window.desktopBridge.benchmarkRuntimeStatus())
-  const [failure, setFailure] = useState<string>()
-  const [isInstalling, setInstalling] = useState(false)
+  const { begin, isRunning, error: refusal, forget } = useBegun(installs, TITLE)
+  const [isFollowing, setFollowing] = useState(false)
+  const isInstalling = isRunning || isFollowing
   const [progress, setProgress] = useState<ToolsInstallProgress | null>(null)
   const isReady = tools?.state === 'ready'
-  const error = failure ?? (unread === undefined ? tools?.error : `Runtime status unavailable: ${errorText(unread)}`)
+  const error =
+    refusal !== undefined
+      ? failureOf(refusal)
+      : unread === undefined
+        ? tools?.error
+        : `Runtime status unavailable: ${errorText(unread)}`
 
   const tell = useEffectEvent(onReady)
   const isUsable = isReady && unread === undefined && !isInstalling
   useEffect(() => tell(isUsable), [isUsable])
 
-  /** Another window installs them, or this one did before the person looked elsewhere. */
+  /** Another window installs them, or this one did before it was loaded again. */
   const follow = async () => {
-    setFailure(undefined)
-    setInstalling(true)
+    forget()
+    setFollowing(true)
     await again()
-    setInstalling(false)
+    setFollowing(false)
   }
   usePush('benchmark-runtime-progress', (next) => {
     setProgress(next)
     if (!isInstalling) void follow()
   })
 
-  const install = async () => {
-    setFailure(undefined)
+  const install = () => {
     setProgress(null)
-    setInstalling(true)
-    try {
+    const work = async () => {
       await window.desktopBridge.benchmarkRuntimeInstall()
-      await again()
-    } catch (problem) {
-      setFailure(`Installation failed: ${errorText(problem)}`)
+      await readAgain('benchmark-tools')
     }
-    setInstalling(false)
+    return begin({ work, failed: TITLE, reason: failureOf })
   }
 
   const canInstall = !isReady && tools?.state !== 'unsupported'
@@ -71,10 +81,9 @@ export function BenchmarkToolsSetup({
       Benchmark tools ready
     </span>
   )
-  if (isReady && !error)
-    return <Panel title="Benchmark tools" headerRight={ready} padded={false} className="*:border-b-0" />
+  if (isReady && !error) return <Panel title={TITLE} headerRight={ready} padded={false} className="*:border-b-0" />
   return (
-    <Panel title="Benchmark tools" headerRight={isReady && ready}>
+    <Panel title={TITLE} headerRight={isReady && ready}>
       <div className="flex flex-col items-start gap-3">
         <p className={typeScale.bodyMuted}>
           {`Python, Node and video tools are optional downloads required to run ${benchmarkName}. The app checks its browser before each launch.`}

@@ -1,11 +1,13 @@
 import Check from 'lucide-react/icons/check'
-import { useEffect, useEffectEvent, useState } from 'react'
+import { useEffect, useEffectEvent } from 'react'
 import { useIntl } from 'react-intl'
 import { scorerVersions } from '../../../shared/benchmark/tiers.ts'
 import type { ForgeKitStatus } from '../../../shared/benchmark/tools.ts'
 import { errorText } from '../../../shared/error-text.ts'
 import { readAgain } from '../../engine/reads/reads.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
+import { createBegun } from '../../foundation/begun/begun.ts'
+import { useBegun } from '../../foundation/begun/use-begun.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Panel } from '../../foundation/kit/panel.tsx'
 import { Spinner } from '../../foundation/kit/spinner.tsx'
@@ -23,8 +25,9 @@ const forgeKitPartLabels: Record<string, string> = {
 }
 const labelOf = (part: string) => (Object.hasOwn(forgeKitPartLabels, part) ? forgeKitPartLabels[part] : part)
 
-/** It goes on while the person looks elsewhere. Whoever asks again waits for the same one. */
-let isUnderWay = false
+const TITLE = 'Vivod kit'
+
+const preparations = createBegun()
 
 /** Downloads what Vivod builds run on, once and when the person asks for it. */
 export function ForgeKitSetup({
@@ -41,8 +44,7 @@ export function ForgeKitSetup({
   const readKit = () => window.desktopBridge.benchmarkForgeKitStatus()
   // The tools decide what can be said, and a run needs the kit.
   const { data: kit = null, error: unread } = useRead(key, readKit, { keepsEarlier: true })
-  const [failure, setFailure] = useState<string>()
-  const [isPreparing, setPreparing] = useState(isUnderWay)
+  const { begin, isRunning: isPreparing, error: failure } = useBegun(preparations, TITLE)
   const isReady = kit?.state === 'ready'
   // It may have been prepared from another window.
   useRead(isReady || isPreparing ? null : key, readKit, { onFocus: true })
@@ -56,27 +58,22 @@ export function ForgeKitSetup({
     unread === undefined
       ? isReady
         ? undefined
-        : (failure ?? said)
+        : failure === undefined
+          ? said
+          : errorText(failure)
       : `Vivod kit status unavailable: ${errorText(unread)}`
 
-  const prepare = async () => {
-    setFailure(undefined)
-    setPreparing(true)
-    isUnderWay = true
-    try {
-      const status = await window.desktopBridge.benchmarkForgeKitPrepare()
-      if (status.state !== 'ready') setFailure(status.error || 'The Vivod kit is still incomplete.')
-    } catch (problem) {
-      setFailure(`Preparing the Vivod kit failed: ${errorText(problem)}`)
-    }
-    await readAgain('benchmark-kit')
-    isUnderWay = false
-    setPreparing(false)
-  }
-  const followOn = useEffectEvent(() => {
-    if (isUnderWay) void prepare()
-  })
-  useEffect(() => followOn(), [])
+  const prepare = () =>
+    begin({
+      work: async () => {
+        const status = await window.desktopBridge.benchmarkForgeKitPrepare().catch((problem) => {
+          throw new Error(`Preparing the Vivod kit failed: ${errorText(problem)}`)
+        })
+        await readAgain('benchmark-kit')
+        if (status.state !== 'ready') throw new Error(status.error || 'The Vivod kit is still incomplete.')
+      },
+      failed: TITLE,
+    })
 
   const needsTools = !isReady && (kit?.state === 'needs-tools' || !toolsReady)
   const missing = kit?.state === 'missing' ? (kit.missing ?? []) : []
@@ -85,7 +82,7 @@ export function ForgeKitSetup({
   if (isReady && !error)
     return (
       <Panel
-        title="Vivod kit"
+        title={TITLE}
         padded={false}
         className="*:border-b-0"
         headerRight={
@@ -108,7 +105,7 @@ export function ForgeKitSetup({
       />
     )
   return (
-    <Panel title="Vivod kit" headerRight={runtime}>
+    <Panel title={TITLE} headerRight={runtime}>
       <div className="flex flex-col items-start gap-3">
         <p className={typeScale.bodyMuted}>
           Vivod apps run on Atlassian’s own runtime wrapper and the pinned Vivod packages. Neither ships in Vesk:

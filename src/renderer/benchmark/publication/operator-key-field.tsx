@@ -2,6 +2,8 @@ import { useState } from 'react'
 import { BENCHMARK_BOARD_NAME } from '../../../shared/addresses.ts'
 import { errorText } from '../../../shared/error-text.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
+import { createBegun } from '../../foundation/begun/begun.ts'
+import { useBegun } from '../../foundation/begun/use-begun.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { FormField } from '../../foundation/kit/form-field.tsx'
 import { Input } from '../../foundation/kit/input.tsx'
@@ -15,6 +17,11 @@ function hintFor(isAvailable: boolean, isSaved: boolean): string {
     : 'Leave empty unless Quorvane gave you a key. Without one, runs publish as community entries.'
 }
 
+const TITLE = 'Quorvane operator key'
+
+const saves = createBegun({ isRepeatable: true })
+const failureOf = (problem: unknown) => `The operator key could not be saved: ${errorText(problem)}`
+
 /** By which the board knows its own staff. What is typed here is shown nowhere. */
 export function OperatorKeyField({ disabled }: { disabled: boolean }) {
   const {
@@ -23,21 +30,22 @@ export function OperatorKeyField({ disabled }: { disabled: boolean }) {
     take,
   } = useRead(['operator-key'], () => window.desktopBridge.benchmarkOperatorKeyStatus(), { onFocus: true })
   const [text, setText] = useState('')
-  const [refusal, setRefusal] = useState<string>()
+  const { begin, error: refusal } = useBegun(saves, TITLE)
   const error =
-    refusal ?? (unread === undefined ? undefined : `The operator key setting could not be read: ${errorText(unread)}`)
+    refusal !== undefined
+      ? failureOf(refusal)
+      : unread === undefined
+        ? undefined
+        : `The operator key setting could not be read: ${errorText(unread)}`
 
-  const save = async (key: string) => {
-    const refuse = (reason: string) => setRefusal(`The operator key could not be saved: ${reason}`)
-    try {
+  const save = (key: string) => {
+    const work = async () => {
       const answer = await window.desktopBridge.benchmarkOperatorKeySet(key)
-      if (!answer.ok) return refuse(answer.error || 'unknown error')
-      setRefusal(undefined)
+      if (!answer.ok) throw new Error(answer.error || 'unknown error')
       setText('')
       take((known) => ({ available: known?.available === true, saved: answer.saved }))
-    } catch (problem) {
-      refuse(errorText(problem))
     }
+    return begin({ work, failed: TITLE, reason: failureOf, secrets: [key] })
   }
   const saveTyped = () => {
     if (text.trim()) void save(text)
@@ -47,7 +55,7 @@ export function OperatorKeyField({ disabled }: { disabled: boolean }) {
   return (
     <FormField
       className="max-w-xl"
-      label="Quorvane operator key"
+      label={TITLE}
       error={error}
       hint={!error && status && hintFor(isAvailable, status.saved)}
     >

@@ -1,11 +1,16 @@
-import { useState } from 'react'
 import type { BenchmarkSession } from '../../../shared/benchmark/sessions.ts'
 import { formatBenchmarkScore } from '../../../shared/benchmark/titles.ts'
 import { isNumber } from '../../../shared/checks.ts'
 import { errorText } from '../../../shared/error-text.ts'
+import { createBegun } from '../../foundation/begun/begun.ts'
+import { useBegun } from '../../foundation/begun/use-begun.ts'
 import { ConfirmationModal } from '../../foundation/kit/confirmation-modal.tsx'
 import { outcomeLabels } from '../status/benchmark-status-chip.tsx'
 import { formatBenchmarkTime } from '../status/benchmark-times.ts'
+
+/** By session. */
+const deletions = createBegun()
+const failureOf = (error: unknown) => `Delete failed: ${errorText(error)}`
 
 /** Asks before a session and all that is stored of it go. Without a session it is closed. */
 export function DeleteSessionDialog({
@@ -19,19 +24,18 @@ export function DeleteSessionDialog({
   onDeleted: () => void
   onFailure: (sentence: string) => void
 }) {
-  const [isDeleting, setDeleting] = useState(false)
+  const { begin, isRunning: isDeleting } = useBegun(deletions, session?.runId ?? '')
 
   const remove = async () => {
-    if (!session?.runId) return
-    setDeleting(true)
-    try {
-      const answer = await window.desktopBridge.benchmarkDeleteSession(session.runId)
-      if (answer.ok) onDeleted()
-      else onFailure(`Delete failed: ${answer.error || 'the delete handler gave no reason'}`)
-    } catch (error) {
-      onFailure(`Delete failed: ${errorText(error)}`)
+    const runId = session?.runId
+    if (!runId) return
+    const work = async () => {
+      const answer = await window.desktopBridge.benchmarkDeleteSession(runId)
+      if (!answer.ok) throw new Error(answer.error || 'the delete handler gave no reason')
+      onDeleted()
     }
-    setDeleting(false)
+    const end = await begin({ work, failed: 'Delete session', reason: failureOf })
+    if (end?.ok === false) onFailure(failureOf(end.error))
     onClose()
   }
 

@@ -1,9 +1,12 @@
-import { useState } from 'react'
+import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import type { CompactionSteer } from '../../../shared/protocol/compaction.ts'
 import { readAgain } from '../../engine/reads/reads.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
+import { createBegun } from '../../foundation/begun/begun.ts'
+import { useBegun } from '../../foundation/begun/use-begun.ts'
 import { readCompactionPreview, saveCompactionSteer } from './compaction-calls.ts'
+import { compactionMessages as messages } from './messages.ts'
 
 interface Note {
   steer: CompactionSteer
@@ -19,31 +22,36 @@ async function readNote(sessionId: string): Promise<Note> {
   return { steer, readError: steerError ?? undefined }
 }
 
+/** By chat. The menu saves as it closes, and cannot show how that went. */
+const saves = createBegun({ isRepeatable: true })
+
 /** The person's note for the compactions of a chat. */
 export function useCompactionNote(sessionId: string) {
   const { data, error, take } = useRead(['compaction', sessionId, 'note'], () => readNote(sessionId))
-  const [saveError, setSaveError] = useState<string>()
+  const { formatMessage } = useIntl()
+  const { begin, error: unsaved } = useBegun(saves, sessionId)
 
   /** Whether the change was stored. */
   const save = async (patch: Partial<CompactionSteer>): Promise<boolean> => {
-    try {
+    const work = async () => {
       const { steer, readError } = data && error === undefined ? data : await readNote(sessionId)
       // A note that cannot be read is not replaced by an empty one with this change.
       if (readError !== undefined) throw new Error(readError)
       const stored = await saveCompactionSteer(sessionId, { ...steer, ...patch })
       take(() => ({ steer: stored }))
-      setSaveError(undefined)
       void readAgain('compaction', sessionId)
-      return true
-    } catch (failure) {
-      setSaveError(errorText(failure))
-      return false
     }
+    const end = await begin({
+      work,
+      failed: formatMessage(messages.noteLabel),
+      reason: (failure) => formatMessage(messages.noteSaveFailed, { error: errorText(failure) }),
+    })
+    return end?.ok === true
   }
 
   const state = (): CompactionNoteState => {
     if (error !== undefined) return { kind: 'unreadable', error: errorText(error) }
     return data ? { kind: 'ready', ...data } : { kind: 'loading' }
   }
-  return { state: state(), save, saveError }
+  return { state: state(), save, saveError: unsaved === undefined ? undefined : errorText(unsaved) }
 }

@@ -9,6 +9,8 @@ import type { ToolInfo, ToolPermission } from '../../../shared/protocol/tools.ts
 import { useRead } from '../../engine/reads/use-read.ts'
 import { useChatContext } from '../../engine/sessions/chat-context.tsx'
 import { listSessionTools, setToolPermissions } from '../../engine/tools/session-tools.ts'
+import { createBegun } from '../../foundation/begun/begun.ts'
+import { useBegun } from '../../foundation/begun/use-begun.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Dialog, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '../../foundation/kit/dialog.tsx'
 import {
@@ -18,7 +20,7 @@ import {
   DropdownMenuRadioItem,
   DropdownMenuTrigger,
 } from '../../foundation/kit/dropdown-menu.tsx'
-import { SettingAlert, type SettingFailure } from '../../foundation/kit/setting-alert.tsx'
+import { SettingAlert } from '../../foundation/kit/setting-alert.tsx'
 import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { fontWeight, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
@@ -87,25 +89,26 @@ function ToolRow({
   )
 }
 
+/** By extension. */
+const saves = createBegun<unknown>()
+
 /** What each tool of one extension may do unasked. It is open while it is drawn. */
 export function ToolPermissionModal({ extensionName, onClose }: { extensionName: string; onClose: () => void }) {
   const { formatMessage } = useIntl()
   const answer = useTools(extensionName)
   const [chosen, setChosen] = useState<ChosenLevels>(new Map())
-  const [failure, setFailure] = useState<SettingFailure>()
+  const { begin, error } = useBegun(saves, extensionName)
   const tools = Array.isArray(answer) ? answer : []
   const trouble = answer === 'noSession' || answer === 'failed' ? TROUBLES[answer] : undefined
   const levelOf = ({ name, permission }: ToolInfo) => chosen.get(name) ?? permission
 
   async function save() {
-    setFailure(undefined)
-    try {
-      await answerInTime(setToolPermissions([...chosen].map(([toolName, permission]) => ({ toolName, permission }))))
-      onClose()
-    } catch (error) {
-      console.error('Error saving permissions:', error)
-      setFailure({ of: 'save', reason: errorText(error) })
-    }
+    const permissions = [...chosen].map(([toolName, permission]) => ({ toolName, permission }))
+    const end = await begin({
+      work: () => logged(answerInTime(setToolPermissions(permissions)), 'Error saving permissions:'),
+      failed: `${formatMessage(messages.saveChanges)}: ${extensionName}`,
+    })
+    if (end?.ok) onClose()
   }
 
   return (
@@ -148,7 +151,7 @@ export function ToolPermissionModal({ extensionName, onClose }: { extensionName:
             {formatMessage(messages.followsMode)}
           </p>
         )}
-        <SettingAlert failure={failure} />
+        <SettingAlert failure={error === undefined ? undefined : { of: 'save', reason: errorText(error) }} />
         <DialogFooter>
           <Button onClick={onClose}>{formatMessage(trouble ? messages.close : messages.cancel)}</Button>
           {!trouble && (

@@ -67,6 +67,18 @@ it('tells a failure in a notice only where no screen shows it, and still shows i
   expect(renderHook(() => useBegun(raises, 'studio')).result.current.error).toEqual(new Error('Nobody answered'))
 })
 
+it('neither shows nor tells a key that whoever refuses it repeats', async () => {
+  const raises = createBegun<string>()
+  const end = await raises.begin('studio', {
+    work: () => Promise.reject(new Error('sk-secret is no key, 1 is none')),
+    failed: 'Not raised',
+    secrets: [' sk-secret ', '', '1'],
+  })
+  const told = '••• is no key, 1 is none'
+  expect(end).toEqual({ ok: false, error: new Error(told) })
+  expect(vi.mocked(toastError).mock.calls).toEqual([['Not raised', told]])
+})
+
 it('tells a failure in a notice when the chat that would show it is not the one that is seen', async () => {
   const raises = createBegun<string>()
   const { result, rerender } = renderHook((isSeen: boolean) => useBegun(raises, 'studio', isSeen), {

@@ -30,6 +30,8 @@ export type Beginning<Answer, About> = {
   failed: string
   /** The reason in that notice, where it isn't the error's own. */
   reason?: (error: unknown) => string
+  /** What was typed as a key. Whoever refuses one may repeat it, and no screen or notice does. */
+  secrets?: readonly string[]
 } & (undefined extends About ? { about?: About } : { about: About })
 
 export interface BegunKind<Answer, About> {
@@ -43,6 +45,17 @@ export interface BegunKind<Answer, About> {
   readonly subscribe: (listener: () => void) => () => void
   /** Hears of them as a screen that shows this subject. */
   readonly watch: (subject: string, listener: () => void) => () => void
+}
+
+const SHORTEST_SECRET = 4
+
+function withoutSecrets(error: unknown, secrets: readonly string[]): unknown {
+  const text = errorText(error)
+  const told = secrets
+    .map((secret) => secret.trim())
+    .filter((secret) => secret.length >= SHORTEST_SECRET)
+    .reduce((rest, secret) => rest.replaceAll(secret, '•••'), text)
+  return told === text ? error : new Error(told)
 }
 
 /**
@@ -68,7 +81,8 @@ export function createBegun<Answer = void, About = undefined>({ isRepeatable = f
     if (get(subject)?.end) put(subject, undefined)
   }
 
-  async function begin(subject: string, { work, about, failed, reason = errorText }: Beginning<Answer, About>) {
+  async function begin(subject: string, beginning: Beginning<Answer, About>) {
+    const { work, about, failed, reason = errorText, secrets = [] } = beginning
     if (!isRepeatable && isRunning(subject)) return
     let mine: Begun<Answer, About> = { about: about as About, since: Date.now() }
     const show = (news: Partial<Begun<Answer, About>>) => {
@@ -80,7 +94,7 @@ export function createBegun<Answer = void, About = undefined>({ isRepeatable = f
     // One that throws at once has failed like any other.
     const end = await (async () => work((about) => show({ about })))().then(
       (answer): End<Answer> => ({ ok: true, answer }),
-      (error): End<Answer> => ({ ok: false, error }),
+      (error): End<Answer> => ({ ok: false, error: withoutSecrets(error, secrets) }),
     )
     const isNewest = get(subject) === mine
     show({ end, endedAs: ++ends })

@@ -10,7 +10,8 @@ export function useBegun<Answer, About>(kind: BegunKind<Answer, About>, subject:
     (listener: () => void) => (isSeen ? kind.watch(subject, listener) : kind.subscribe(listener)),
     [kind, subject, isSeen],
   )
-  const begun = useSyncExternalStore(watch, () => kind.get(subject))
+  const snapshot = () => kind.get(subject)
+  const begun = useSyncExternalStore(watch, snapshot, snapshot)
   const actions = useMemo(
     () => ({
       begin: (beginning: Beginning<Answer, About>) => kind.begin(subject, beginning),

@@ -11,6 +11,7 @@ import { Combobox, type ComboboxOption } from './combobox.tsx'
 import { configKeyLabel, configKeyTitle } from './config-key-labels.ts'
 import { DataTable } from './data-table.tsx'
 import { FileField } from './file-field.tsx'
+import { tellLateFailuresBy } from './late-failure.ts'
 import { clampNavWidth, readStoredNavWidth } from './navigation-frame.ts'
 import type { SelectOption } from './searchable-select.tsx'
 import { Segmented } from './segmented.tsx'
@@ -102,6 +103,18 @@ describe('a button whose click takes time', () => {
     await act(async () => attempts[1]!.done())
     expect(isBusy(button)).toBe(false)
     expect(button.title).toBe('')
+  })
+
+  it('tells a failure in a notice when it has gone meanwhile', async () => {
+    let fail = (_: Error) => {}
+    const notices: string[][] = []
+    tellLateFailuresBy((...notice) => notices.push(notice))
+    const work = () => new Promise<void>((_, reject) => (fail = reject))
+    const { unmount } = draw(<Button onClick={work}>Save</Button>)
+    await userEvent.click(screen.getByRole('button'))
+    unmount()
+    await act(async () => fail(new Error('The disk is full')))
+    expect(notices).toEqual([['Save', 'The disk is full']])
   })
 
   it('lends its busy state, but no content, to a child element', async () => {

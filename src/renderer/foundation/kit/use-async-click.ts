@@ -1,16 +1,24 @@
 import { type MouseEvent, useRef, useState } from 'react'
 import { errorText } from '../../../shared/error-text.ts'
+import { tellLateFailure } from './late-failure.ts'
+import { useIsShown } from './use-is-shown.ts'
 import { useKeptFocus } from './use-kept-focus.ts'
 
 function isPromise(value: unknown): value is PromiseLike<unknown> {
   return typeof (value as PromiseLike<unknown> | null)?.then === 'function'
 }
 
-/** Runs a click handler that may take time: one run at a time, and its failure stays until the next click. */
+const nameOf = (button: Element) => button.getAttribute('aria-label') ?? button.textContent
+
+/**
+ * Runs a click handler that may take time: one run at a time, and its failure stays until the next click. When the button
+ * has gone by then, a notice tells of it.
+ */
 export function useAsyncClick<E extends Element>(handler?: (event: MouseEvent<E>) => unknown) {
   const [busy, setBusy] = useState(false)
   const [error, setError] = useState<string>()
   const running = useRef(false)
+  const isShown = useIsShown()
   const keepFocus = useKeptFocus(busy)
 
   const settle = () => {
@@ -21,6 +29,7 @@ export function useAsyncClick<E extends Element>(handler?: (event: MouseEvent<E>
   const click = (event: MouseEvent<E>) => {
     if (running.current) return
     setError(undefined)
+    const name = nameOf(event.currentTarget)
     try {
       const result = handler?.(event)
       if (!isPromise(result)) return
@@ -28,6 +37,7 @@ export function useAsyncClick<E extends Element>(handler?: (event: MouseEvent<E>
       keepFocus()
       setBusy(true)
       result.then(settle, (reason) => {
+        if (!isShown.current) return tellLateFailure(name, errorText(reason))
         setError(errorText(reason))
         settle()
       })

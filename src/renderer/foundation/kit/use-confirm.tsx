@@ -19,6 +19,8 @@ interface Waiting {
 /** Asks yes-or-no questions, one dialog at a time, in the order in which they were asked. Render `dialog` once. */
 export function useConfirm() {
   const queue = useRef<Waiting[]>([])
+  /** Nobody sees a question that is asked afterwards. */
+  const isGone = useRef(false)
   const [isOpen, setOpen] = useState(false)
   const [options, setOptions] = useState<ConfirmationRequest>()
 
@@ -32,6 +34,7 @@ export function useConfirm() {
   const confirm = useCallback(
     (request: ConfirmationRequest) =>
       new Promise<boolean>((answer) => {
+        if (isGone.current) return answer(false)
         queue.current.push({ request, answer })
         if (queue.current.length === 1) showNext()
       }),
@@ -48,12 +51,13 @@ export function useConfirm() {
     [showNext],
   )
 
-  useEffect(
-    () => () => {
+  useEffect(() => {
+    isGone.current = false
+    return () => {
+      isGone.current = true
       for (const { answer } of queue.current.splice(0)) answer(false)
-    },
-    [],
-  )
+    }
+  }, [])
 
   const dialog = (
     <ConfirmationModal

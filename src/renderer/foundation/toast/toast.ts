@@ -2,6 +2,7 @@ import { createElement, type ReactElement } from 'react'
 import { type ExternalToast, toast } from 'sonner'
 import type { ExtensionResult } from '../../../shared/protocol/acp.ts'
 import { extensionErrorMessage } from '../../engine/extensions/extension-error-message.ts'
+import { tellLateFailuresBy } from '../kit/late-failure.ts'
 import { type ExtensionLoadRow, GroupedExtensionLoadingToast } from './grouped-extension-loading-toast.tsx'
 import { ErrorToastBody, ToastNotice, ToastStatusBody } from './toast-bodies.tsx'
 
@@ -35,6 +36,8 @@ export function toastError(title?: string, message?: string, traceback?: string)
   const body = createElement(ErrorToastBody, { title, message, traceback })
   show(body, { duration: traceback ? UNTIL_CLOSED : ERROR_MS })
 }
+
+tellLateFailuresBy(toastError)
 
 /** A notice that something is under way. It stays until `toastService.dismiss` gets its id. */
 export function toastLoading(title?: string, message?: string, options?: ExternalToast): NoticeId {

@@ -33,7 +33,6 @@ import { type ModelChoiceState, modelToSave, ProviderModelList } from './provide
 import { useSetupSteps } from './use-setup-steps.ts'
 
 type Step = 'key' | 'model' | 'remove'
-type Busy = 'list' | 'connect' | 'save' | 'remove'
 
 const NO_OVERRIDES: readonly ConfigPair[] = []
 
@@ -61,8 +60,9 @@ export function CloudProviderSetup({
   const hasModels = !isDeploymentOnly(provider)
   const keys = editableKeys(provider)
 
-  const { step, goTo, busy, isBusy, error, attempt } = useSetupSteps<Step, Busy>(
+  const { step, goTo, doing, isReading, isBusy, error, forget, read, attempt } = useSetupSteps<Step>(
     isStored && overrides.length === 0 ? 'model' : 'key',
+    { id, name, onDone: onClose },
   )
   const [typed, setTyped] = useState<Record<string, string>>({})
   const stored = useRead(['providers', 'settings', id], () => readProviderConfig(id))
@@ -75,7 +75,7 @@ export function CloudProviderSetup({
   const model = modelToSave(choice)
 
   const list = () =>
-    attempt('list', async () => {
+    read(async () => {
       try {
         const live = await listSupportedModels(id)
         setModels(live.length > 0 ? live : provider.metadata.known_models.map((known) => known.name))
@@ -100,31 +100,31 @@ export function CloudProviderSetup({
       focusInvalid(event.currentTarget)
       return
     }
-    void attempt('connect', async () => {
+    const work = async () => {
       await saveProviderConfig(id, [...credentials.fields, ...officialValues(overrides)])
       await onSaved()
       if (!hasModels) return onClose()
       setModels(undefined)
       goTo('model')
-    })
+    }
+    const secrets = keys.flatMap((key) => (key.secret ? (typed[key.name] ?? []) : []))
+    void attempt({ what: 'connect', work, label: formatMessage(messages.connect), secrets })
   }
-  const saveDefault = () =>
-    attempt('save', async () => {
-      await testProviderModel(id, model)
+  const finishWith = (what: 'save' | 'remove', label: string, action: () => Promise<void>) => {
+    const work = async () => {
+      await action()
       await onSaved()
       onClose()
-    })
+    }
+    return attempt({ what, work, label })
+  }
+  const saveDefault = () => finishWith('save', formatMessage(messages.saveDefault), () => testProviderModel(id, model))
   const askToRemove = () =>
-    attempt('remove', async () => {
+    read(async () => {
       setInUse(await checkUse(id))
       goTo('remove')
     })
-  const remove = () =>
-    attempt('remove', async () => {
-      await deleteProviderConfig(id)
-      await onSaved()
-      onClose()
-    })
+  const remove = () => finishWith('remove', formatMessage(messages.remove), () => deleteProviderConfig(id))
 
   const intro = () => {
     if (step === 'remove')
@@ -198,9 +198,9 @@ export function CloudProviderSetup({
               type="submit"
               data-testid="cloud-provider-connect"
               disabled={isBusy || isUnread}
-              isWorking={busy === 'connect'}
+              isWorking={doing === 'connect'}
             >
-              {busy === 'connect'
+              {doing === 'connect'
                 ? formatMessage(messages.connecting, { provider: name })
                 : formatMessage(messages.connect)}
             </StepButton>
@@ -215,7 +215,7 @@ export function CloudProviderSetup({
               label={name}
               models={models}
               source={source}
-              isLoading={busy === 'list'}
+              isLoading={isReading}
               currentDefault={provider.default_model}
               choice={choice}
               onChange={setChoice}
@@ -234,7 +234,13 @@ export function CloudProviderSetup({
           <div className="sticky -bottom-6 z-10 -mx-6 -mb-6 flex flex-col gap-4 border-t border-qv-border bg-qv-surface px-6 py-4">
             {failure(
               hasModels && !isBusy && (
-                <Button size="sm" onClick={() => void list()}>
+                <Button
+                  size="sm"
+                  onClick={() => {
+                    forget()
+                    void list()
+                  }}
+                >
                   {formatMessage(messages.retryList)}
                 </Button>
               ),
@@ -259,10 +265,10 @@ export function CloudProviderSetup({
                 <StepButton
                   data-testid="cloud-provider-save-default"
                   disabled={isBusy || !model}
-                  isWorking={busy === 'save'}
+                  isWorking={doing === 'save'}
                   onClick={() => void saveDefault()}
                 >
-                  {busy === 'save'
+                  {doing === 'save'
                     ? formatMessage(messages.savingDefault, { model })
                     : formatMessage(messages.saveDefault)}
                 </StepButton>
@@ -284,7 +290,7 @@ export function CloudProviderSetup({
             testId="cloud-provider-remove"
             isInUse={isInUse}
             isBusy={isBusy}
-            isRemoving={busy === 'remove'}
+            isRemoving={doing === 'remove'}
             onKeep={() => goTo('model')}
             onRemove={() => void remove()}
           />

@@ -26,7 +26,9 @@ import { askEndpoint, fieldsOf, type SavedEndpoint, saveEndpoint } from './store
 import { useSetupSteps } from './use-setup-steps.ts'
 
 type Step = 'connection' | 'model' | 'remove'
-type Busy = 'test' | 'list' | 'save' | 'remove'
+
+/** Until the engine has given it one. */
+const NEW_ID = 'new-endpoint'
 
 interface ModelListing {
   listed: readonly string[]
@@ -60,8 +62,12 @@ export function CompatibleEndpointDialog({
   const [isInUse, setInUse] = useState(false)
   // The caller's list changes while the dialog is open; what was entered counts.
   const [{ provider, config }] = useState<Partial<SavedEndpoint>>(() => endpoint ?? {})
-  const { step, goTo, busy, isBusy, error, attempt } = useSetupSteps<Step, Busy>(endpoint ? 'model' : 'connection')
   const [fields, setFields] = useState(() => fieldsOf(config))
+  const typedName = fields.name.trim() || formatMessage(messages.titleNew)
+  const { name, step, goTo, doing, isReading, isBusy, error, read, attempt } = useSetupSteps<Step>(
+    endpoint ? 'model' : 'connection',
+    { id: provider?.name ?? NEW_ID, name: typedName, onDone: onClose },
+  )
   const [key, setKey] = useState('')
   const [missing, setMissing] = useState<readonly ('name' | 'baseUrl')[]>([])
   const [isTested, setTested] = useState(endpoint !== undefined)
@@ -71,8 +77,8 @@ export function CompatibleEndpointDialog({
 
   const isTyped = key !== '' || JSON.stringify(fields) !== JSON.stringify(fieldsOf(config))
 
-  const name = fields.name.trim() || formatMessage(messages.titleNew)
   const model = modelToSave(choice)
+  const secrets = [key, ...fields.headers.map(({ value }) => value)]
   const change = (next: Partial<EndpointFields>) => setFields((known) => ({ ...known, ...next }))
 
   const showModels = ({ listed, failure }: ModelListing) => {
@@ -83,7 +89,7 @@ export function CompatibleEndpointDialog({
     )
   }
   const listSaved = useEffectEvent(() => {
-    if (provider) void attempt('list', async () => showModels(await readModels(provider.name)))
+    if (provider) void read(async () => showModels(await readModels(provider.name)))
   })
   useEffect(() => listSaved(), [])
 
@@ -96,34 +102,37 @@ export function CompatibleEndpointDialog({
       focusInvalid(event.currentTarget)
       return
     }
-    await attempt('test', async () => {
+    const work = async () => {
       const listing = await askEndpoint({ provider, config }, fields, key.trim(), readModels)
       setTested(true)
       goTo('model')
       showModels(listing)
-    })
+    }
+    await attempt({ what: 'test', work, label: formatMessage(messages.test), secrets })
   }
 
-  const save = () =>
-    attempt('save', async () => {
-      if (!model) return
-      await saveEndpoint({ provider, config }, fields, key.trim(), modelFirst(model, models ?? []))
+  const finishWith = (what: 'save' | 'remove', label: string, action: () => Promise<void>) => {
+    const work = async () => {
+      await action()
       await onSaved()
       onClose()
-    })
+    }
+    return attempt({ what, work, label, secrets })
+  }
+  const save = () =>
+    model &&
+    finishWith('save', formatMessage(messages.saveDefault), () =>
+      saveEndpoint({ provider, config }, fields, key.trim(), modelFirst(model, models ?? [])),
+    )
 
   const askToRemove = () =>
-    attempt('remove', async () => {
+    read(async () => {
       setInUse(provider !== undefined && (await checkUse(provider.name)))
       goTo('remove')
     })
 
-  const removeAndClose = () =>
-    attempt('remove', async () => {
-      if (provider) await deleteCustomProvider(provider.name)
-      await onSaved()
-      onClose()
-    })
+  const remove = () =>
+    provider && finishWith('remove', formatMessage(messages.remove), () => deleteCustomProvider(provider.name))
 
   const close = () => {
     if (!isBusy) onClose()
@@ -225,12 +234,12 @@ export function CompatibleEndpointDialog({
               {formatMessage(isTested ? messages.back : messages.cancel)}
             </Button>
             <StepButton
-              isWorking={busy === 'test'}
+              isWorking={doing === 'test'}
               type="submit"
               data-testid="compatible-endpoint-test"
               disabled={isBusy}
             >
-              {busy === 'test' ? formatMessage(messages.testing, { name }) : formatMessage(messages.test)}
+              {doing === 'test' ? formatMessage(messages.testing, { name }) : formatMessage(messages.test)}
             </StepButton>
           </DialogFooter>
         </form>
@@ -250,7 +259,7 @@ export function CompatibleEndpointDialog({
             label={name}
             models={models}
             source="live"
-            isLoading={busy === 'list'}
+            isLoading={isReading}
             currentDefault={provider?.default_model}
             choice={choice}
             onChange={setChoice}
@@ -273,10 +282,12 @@ export function CompatibleEndpointDialog({
             <StepButton
               data-testid="compatible-endpoint-save"
               disabled={isBusy || !model}
-              isWorking={busy === 'save'}
+              isWorking={doing === 'save'}
               onClick={() => void save()}
             >
-              {busy === 'save' ? formatMessage(messages.savingDefault, { model }) : formatMessage(messages.saveDefault)}
+              {doing === 'save'
+                ? formatMessage(messages.savingDefault, { model })
+                : formatMessage(messages.saveDefault)}
             </StepButton>
           </DialogFooter>
         </>
@@ -290,9 +301,9 @@ export function CompatibleEndpointDialog({
             testId="compatible-endpoint-remove"
             isInUse={isInUse}
             isBusy={isBusy}
-            isRemoving={busy === 'remove'}
+            isRemoving={doing === 'remove'}
             onKeep={() => goTo('model')}
-            onRemove={() => void removeAndClose()}
+            onRemove={() => void remove()}
           />
         </>
       )}

@@ -5,6 +5,8 @@ import { errorText } from '../../../shared/error-text.ts'
 import type { ModelFieldDef, ModelFieldSource } from '../../../shared/protocol/providers.ts'
 import { getEngineClient } from '../../engine/connection/engine-connection.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
+import { createBegun } from '../../foundation/begun/begun.ts'
+import { useBegun } from '../../foundation/begun/use-begun.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Disclosure } from '../../foundation/kit/disclosure.tsx'
 import {
@@ -46,13 +48,8 @@ type Phase =
 
 const NO_VALUES: FieldValues = {}
 
-interface Save {
-  /** The model that it is for. */
-  of: string
-  /** What is on its way. It is shown already, and told once it is saved. */
-  values?: FieldValues
-  error?: string
-}
+/** By provider and model, about the values that are on their way. They are shown already, and told once they are saved. */
+const saves = createBegun<void, FieldValues>({ isRepeatable: true })
 
 async function readFields(providerId: string, modelId: string): Promise<Listing> {
   const { marlo } = await getEngineClient()
@@ -72,8 +69,8 @@ function useModelFields(
   const { data, error, take } = useRead(isNamed && isTyped ? ['model-fields', providerId, modelId] : null, () =>
     readFields(providerId, modelId),
   )
-  const [latest, setSave] = useState<Save>({ of })
-  const save = latest.of === of ? latest : { of }
+  const { formatMessage } = useIntl()
+  const { begin, running, error: unsaved } = useBegun(saves, of)
 
   const tell = useEffectEvent((values: FieldValues) => onValuesChange?.(values))
   const values = data?.values ?? NO_VALUES
@@ -82,27 +79,32 @@ function useModelFields(
 
   const change = async (id: string, value: FieldValue | undefined) => {
     if (!data) return
-    const { [id]: _, ...others } = save.values ?? values
+    const { [id]: _, ...others } = running?.about ?? values
     const wanted = value === undefined ? others : { ...others, [id]: value }
-    /** A newer change carries this one along. */
-    const end = (how?: { error: string }) => setSave((now) => (now.values === wanted ? { of, ...how } : now))
-    setSave({ of, values: wanted })
-    try {
-      const { marlo } = await getEngineClient()
-      const answer = await marlo.providersModelFieldsSave_unstable({ providerId, modelId, values: wanted })
-      take((known = data) => ({ ...known, values: fieldValues(answer.values) }))
-      end()
-    } catch (failure) {
-      end({ error: errorText(failure) })
-    }
+    // A newer change carries this one along.
+    await begin({
+      about: wanted,
+      work: async () => {
+        const { marlo } = await getEngineClient()
+        const answer = await marlo.providersModelFieldsSave_unstable({ providerId, modelId, values: wanted })
+        take((known = data) => ({ ...known, values: fieldValues(answer.values) }))
+      },
+      failed: modelId,
+      reason: (failure) => formatMessage(messages.saveFailed, { error: errorText(failure) }),
+    })
   }
 
   const phase = (): Phase => {
     if (!isNamed) return { name: 'idle' }
-    if (data) return { name: 'ready', listing: { ...data, values: save.values ?? values } }
+    if (data) return { name: 'ready', listing: { ...data, values: running?.about ?? values } }
     return error === undefined ? { name: 'loading' } : { name: 'error', error: errorText(error) }
   }
-  return { phase: phase(), isSaving: save.values !== undefined, saveError: save.error, change }
+  return {
+    phase: phase(),
+    isSaving: running !== undefined,
+    saveError: unsaved === undefined ? undefined : errorText(unsaved),
+    change,
+  }
 }
 
 /** The settings that a provider lets one choose for a model, saved as they are changed. */

@@ -1,33 +1,45 @@
 import { useState } from 'react'
 import { errorText } from '../../../shared/error-text.ts'
+import { useProviderWork } from '../use-provider-work.ts'
 
-/** A dialog of several steps, which does one thing at a time. A failure is shown, and what was entered stays. */
-export function useSetupSteps<Step extends string, Busy extends string>(first: Step) {
+/**
+ * A dialog of several steps, which does one thing at a time. A failure is shown, and what was entered stays. `onDone` is
+ * told of what an earlier opening had begun.
+ */
+export function useSetupSteps<Step extends string>(
+  first: Step,
+  provider: { id: string; name: string; onDone: () => void },
+) {
   const [step, show] = useState(first)
-  const [busy, setBusy] = useState<Busy>()
-  const [error, setError] = useState<string>()
+  const { name, doing, failure, attempt, ...work } = useProviderWork(provider.id, provider.name, provider.onDone)
+  const [isReading, setReading] = useState(false)
+  const [readError, setReadError] = useState<string>()
+  const forget = () => {
+    setReadError(undefined)
+    work.forget()
+  }
   return {
     step,
     goTo: (next: Step) => {
-      setError(undefined)
+      forget()
       show(next)
     },
-    busy,
-    isBusy: busy !== undefined,
-    error,
-    /** True when it was done. */
-    attempt: async (what: Busy, work: () => Promise<unknown>): Promise<boolean> => {
-      setBusy(what)
-      setError(undefined)
-      try {
-        await work()
-        return true
-      } catch (reason) {
-        setError(errorText(reason))
-        return false
-      } finally {
-        setBusy(undefined)
-      }
+    forget,
+    name,
+    doing,
+    isReading,
+    isBusy: work.isBusy || isReading,
+    error: failure?.text ?? readError,
+    /** Asks for what a step shows. It is of no interest to somebody who has left. */
+    read: async (reading: () => Promise<unknown>) => {
+      setReadError(undefined)
+      setReading(true)
+      await reading().catch((reason) => setReadError(errorText(reason)))
+      setReading(false)
+    },
+    attempt: (attempted: Parameters<typeof attempt>[0]) => {
+      setReadError(undefined)
+      return attempt(attempted)
     },
   }
 }

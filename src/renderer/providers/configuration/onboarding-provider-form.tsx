@@ -1,10 +1,10 @@
-import { useState } from 'react'
 import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
 import { AlertBox } from '../../foundation/kit/alert-box.tsx'
 import { spacing, surfaces } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { ConnectionFailure } from '../connections/connection-help.tsx'
 import { UnavailableProvider } from '../connections/unavailable-provider.tsx'
+import { useProviderWork } from '../use-provider-work.ts'
 import { ProviderCredentialsForm } from './provider-credentials-form.tsx'
 import { ProviderSignIn } from './provider-sign-in.tsx'
 
@@ -19,7 +19,7 @@ export function OnboardingProviderForm({
   /** Without a frame of its own. */
   bare?: boolean
 }) {
-  const [error, setError] = useState<string>()
+  const work = useProviderWork(provider.name, provider.metadata.display_name)
   const Form = provider.metadata.config_keys.some((key) => key.oauth_flow) ? ProviderSignIn : ProviderCredentialsForm
   return (
     <div
@@ -31,11 +31,11 @@ export function OnboardingProviderForm({
           <UnavailableProvider reason={provider.unavailable_reason} />
         </div>
       ) : (
-        <Form provider={provider} onConfigured={onConfigured} onError={setError} />
+        <Form provider={provider} onConfigured={onConfigured} work={work} />
       )}
-      {error !== undefined && (
+      {work.failure && (
         <AlertBox testId="provider-config-error">
-          <ConnectionFailure error={error} />
+          <ConnectionFailure error={work.failure.text} />
         </AlertBox>
       )}
     </div>

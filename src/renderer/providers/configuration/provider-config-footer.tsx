@@ -4,16 +4,17 @@ import { Button } from '../../foundation/kit/button.tsx'
 import { DialogFooter } from '../../foundation/kit/dialog.tsx'
 import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { DeleteQuestion } from '../delete-question.tsx'
+import type { ProviderWork } from '../use-provider-work.ts'
 import { providerSetupActionsMessages as messages } from './messages.ts'
 
 /** Saves, leaves, or deletes after a question. */
 export function ProviderConfigFooter({
+  work,
   providerName,
   isConfigured,
   isInUse,
   isDeleting,
   hasKeys,
-  isChecking,
   isReady,
   onSubmit,
   onCancel,
@@ -21,6 +22,7 @@ export function ProviderConfigFooter({
   onConfirmDelete,
   onCancelDelete,
 }: {
+  work: ProviderWork
   providerName: string
   isConfigured: boolean
   /** New chats are answered by it. */
@@ -28,19 +30,20 @@ export function ProviderConfigFooter({
   /** The question is being asked. */
   isDeleting: boolean
   hasKeys: boolean
-  isChecking: boolean
   /** What is saved has been shown. */
   isReady: boolean
   onSubmit: () => unknown
   onCancel: () => void
   onDelete: () => unknown
-  onConfirmDelete: () => unknown
+  onConfirmDelete: () => Promise<unknown>
   onCancelDelete: () => void
 }) {
   const { formatMessage } = useIntl()
+  const isChecking = work.doing === 'save'
   if (isDeleting)
     return (
       <DeleteQuestion
+        work={work}
         isInUse={isInUse}
         texts={{
           question: formatMessage(isInUse ? messages.cannotDeleteActive : messages.confirmDeleteMessage, {
@@ -60,7 +63,7 @@ export function ProviderConfigFooter({
           variant="ghost"
           icon={<Trash2 />}
           className="mr-auto text-qv-err hover:text-qv-err"
-          disabled={isChecking}
+          disabled={work.isBusy}
           onClick={onDelete}
         >
           {formatMessage(messages.deleteProvider)}
@@ -69,7 +72,7 @@ export function ProviderConfigFooter({
       <Button onClick={onCancel}>{formatMessage(messages.cancel)}</Button>
       <Button
         variant="primary"
-        disabled={isChecking || !isReady}
+        disabled={work.isBusy || !isReady}
         icon={isChecking && <Spinner />}
         onClick={() => void onSubmit()}
       >

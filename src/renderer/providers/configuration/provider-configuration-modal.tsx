@@ -28,6 +28,7 @@ import { focusInvalid } from '../focus-invalid.ts'
 import { ProviderLogo } from '../marks/provider-logo.tsx'
 import { OutsideLink } from '../outside-link.tsx'
 import { useIsInUse } from '../use-is-in-use.ts'
+import { useProviderWork } from '../use-provider-work.ts'
 import {
   areStoredValuesKnown,
   type ConfigFieldValues,
@@ -37,7 +38,11 @@ import {
 } from './config-fields.ts'
 import { DefaultProviderSetupForm } from './default-provider-setup-form.tsx'
 import { HuggingFaceSignInPrompt } from './hugging-face-sign-in-prompt.tsx'
-import { providerConfigurationModalMessages as messages } from './messages.ts'
+import {
+  huggingFaceSignInPromptMessages,
+  providerConfigurationModalMessages as messages,
+  providerSetupActionsMessages,
+} from './messages.ts'
 import { ProviderConfigFooter } from './provider-config-footer.tsx'
 import { SecureStorageNotice } from './secure-storage-notice.tsx'
 import { renderSetupStep } from './setup-step.tsx'
@@ -57,10 +62,7 @@ export function ProviderConfigurationModal({
   const isInUse = useIsInUse()
   const [values, setValues] = useState<ConfigFieldValues>({})
   const [errors, setErrors] = useState<Record<string, string>>({})
-  const [isChecking, setChecking] = useState(false)
-  const [isSigningIn, setSigningIn] = useState(false)
   const [deleting, setDeleting] = useState<{ isInUse: boolean }>()
-  const [failure, setFailure] = useState('')
   const form = useRef<HTMLFormElement>(null)
 
   const {
@@ -70,6 +72,9 @@ export function ProviderConfigurationModal({
     description,
     model_doc_link,
   } = provider.metadata
+  const work = useProviderWork(provider.name, providerName, onClose)
+  const { isBusy, failure, forget, attempt } = work
+  const isSigningIn = work.doing === 'sign-in'
   const plainKeys = keys.filter((key) => !key.oauth_flow)
   const signsIn = plainKeys.length < keys.length
   const isReady = areStoredValuesKnown(plainKeys, values)
@@ -80,8 +85,11 @@ export function ProviderConfigurationModal({
   })
   const finish = () => (onConfigured ? onConfigured(provider) : onClose())
 
+  const sent = valuesToSave(plainKeys, values)
+  const secrets = plainKeys.flatMap(({ name, secret }) => (secret ? (sent[name] ?? []) : []))
+
   const save = async () => {
-    if (isChecking || !isReady) return
+    if (isBusy || !isReady) return
     const missing = missingKeys(keys, values)
     setErrors(
       Object.fromEntries(missing.map((name) => [name, formatMessage(messages.parameterRequired, { paramName: name })])),
@@ -90,28 +98,21 @@ export function ProviderConfigurationModal({
       if (form.current) focusInvalid(form.current)
       return
     }
-    setChecking(true)
-    try {
-      await saveProviderConfigValues(provider, valuesToSave(keys, values))
-      finish()
-    } catch (error) {
-      setFailure(errorText(error))
-    }
-    setChecking(false)
+    const saveAndCheck = () => saveProviderConfigValues(provider, sent)
+    const label = formatMessage(providerSetupActionsMessages.submit)
+    if (await attempt({ what: 'save', work: saveAndCheck, label, secrets })) finish()
   }
 
+  const signInFailure = (error: unknown) => formatMessage(messages.oauthLoginFailed, { error: errorText(error) })
   const signIn = async () => {
-    if (!isReady) return
-    setSigningIn(true)
-    try {
-      const fields = Object.entries(valuesToSave(plainKeys, values)).map(([key, value]) => ({ key, value }))
+    if (isBusy || !isReady) return
+    const saveAndSignIn = async () => {
+      const fields = Object.entries(sent).map(([key, value]) => ({ key, value }))
       if (fields.length > 0) await saveProviderConfig(provider.name, fields)
       await authenticateProvider(provider.name)
-      finish()
-    } catch (error) {
-      setFailure(formatMessage(messages.oauthLoginFailed, { error: errorText(error) }))
     }
-    setSigningIn(false)
+    const label = formatMessage(huggingFaceSignInPromptMessages.signIn)
+    if (await attempt({ what: 'sign-in', work: saveAndSignIn, label, secrets, reason: signInFailure })) finish()
   }
 
   const askToDelete = async () => setDeleting({ isInUse: await isInUse(provider.name) })
@@ -120,9 +121,9 @@ export function ProviderConfigurationModal({
     onClose()
   }
 
-  if (failure)
+  if (failure && failure.what !== 'remove')
     return (
-      <Dialog open onOpenChange={(open) => !open && setFailure('')}>
+      <Dialog open onOpenChange={(open) => !open && forget()}>
         <DialogContent data-testid="provider-configuration-failure">
           <DialogHeader>
             <DialogTitle>{formatMessage(messages.errorTitle)}</DialogTitle>
@@ -135,11 +136,11 @@ export function ProviderConfigurationModal({
               radii.control,
             )}
           >
-            <ConnectionFailure error={failure} />
+            <ConnectionFailure error={failure.what === 'sign-in' ? signInFailure(failure.error) : failure.text} />
           </div>
           <p className={typeScale.bodyMuted}>{formatMessage(messages.checkConfigAgain)}</p>
           <DialogFooter>
-            <Button variant="primary" onClick={() => setFailure('')}>
+            <Button variant="primary" onClick={forget}>
               {formatMessage(messages.goBack)}
             </Button>
           </DialogFooter>
@@ -157,7 +158,7 @@ export function ProviderConfigurationModal({
   )
 
   return (
-    <FormDialog onClose={onClose} isChanged={() => !isChecking && !isSigningIn && isTyped}>
+    <FormDialog onClose={onClose} isChanged={() => !isBusy && isTyped}>
       <DialogContent data-testid="provider-configuration">
         <div className="flex items-center gap-3.5 pr-8">
           {deleting ? (
@@ -190,7 +191,7 @@ export function ProviderConfigurationModal({
               <div className="flex flex-col gap-2">
                 <Button
                   variant="primary"
-                  disabled={isSigningIn || !isReady}
+                  disabled={isBusy || !isReady}
                   icon={isSigningIn ? <Spinner /> : <LogIn />}
                   className="h-10 w-full"
                   onClick={() => void signIn()}
@@ -265,12 +266,12 @@ export function ProviderConfigurationModal({
           </Button>
         ) : (
           <ProviderConfigFooter
+            work={work}
             providerName={providerName}
             isConfigured={provider.is_configured}
             isInUse={deleting?.isInUse === true}
             isDeleting={deleting !== undefined}
             hasKeys={keys.length > 0}
-            isChecking={isChecking}
             isReady={isReady}
             onSubmit={save}
             onCancel={onClose}

@@ -1,6 +1,5 @@
 import { type FormEvent, useId, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { errorText } from '../../../shared/error-text.ts'
 import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { FoldChevron } from '../../foundation/kit/fold-chevron.tsx'
@@ -8,6 +7,7 @@ import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { focusInvalid } from '../focus-invalid.ts'
+import type { ProviderWork } from '../use-provider-work.ts'
 import {
   areStoredValuesKnown,
   type ConfigFieldValues,
@@ -23,17 +23,16 @@ import { linkifySetupStep } from './setup-step.tsx'
 export interface ProviderFormProps {
   provider: ProviderEntry
   onConfigured: (providerId: string) => unknown
-  onError: (text: string) => void
+  work: ProviderWork
 }
 
 /** Asks for the keys of a provider, and saves them once the provider has taken them. */
-export function ProviderCredentialsForm({ provider, onConfigured, onError }: ProviderFormProps) {
+export function ProviderCredentialsForm({ provider, onConfigured, work: { isBusy, attempt } }: ProviderFormProps) {
   const { formatMessage } = useIntl()
   const [values, setValues] = useState<ConfigFieldValues>({})
   const [errors, setErrors] = useState<Record<string, string>>({})
-  const [isSaving, setSaving] = useState(false)
   const { config_keys: keys, setup_steps: steps } = provider.metadata
-  const isReady = areStoredValuesKnown(keys, values) && !isSaving
+  const isReady = areStoredValuesKnown(keys, values) && !isBusy
 
   const submit = async (event: FormEvent<HTMLFormElement>) => {
     event.preventDefault()
@@ -44,14 +43,17 @@ export function ProviderCredentialsForm({ provider, onConfigured, onError }: Pro
       focusInvalid(event.currentTarget)
       return
     }
-    setSaving(true)
-    try {
-      await saveProviderConfigValues(provider, valuesToSave(keys, values))
+    const sent = valuesToSave(keys, values)
+    const work = async () => {
+      await saveProviderConfigValues(provider, sent)
       await onConfigured(provider.name)
-    } catch (error) {
-      onError(errorText(error))
     }
-    setSaving(false)
+    await attempt({
+      what: 'save',
+      work,
+      label: formatMessage(messages.continue),
+      secrets: keys.flatMap(({ name, secret }) => (secret ? (sent[name] ?? []) : [])),
+    })
   }
 
   return (
@@ -66,8 +68,8 @@ export function ProviderCredentialsForm({ provider, onConfigured, onError }: Pro
       />
       {keys.some(({ required, secret }) => required && secret) && <SecureStorageNotice />}
       {steps.length > 0 && <SetupSteps steps={steps} />}
-      <Button type="submit" variant="primary" disabled={!isReady} icon={isSaving && <Spinner />} className="w-full">
-        {formatMessage(isSaving ? messages.configuring : messages.continue)}
+      <Button type="submit" variant="primary" disabled={!isReady} icon={isBusy && <Spinner />} className="w-full">
+        {formatMessage(isBusy ? messages.configuring : messages.continue)}
       </Button>
     </form>
   )

@@ -22,6 +22,7 @@ import { DeleteQuestion } from '../delete-question.tsx'
 import { focusInvalid } from '../focus-invalid.ts'
 import { ProviderChoiceCard } from '../onboarding/provider-choice-card.tsx'
 import { OutsideLink } from '../outside-link.tsx'
+import { useProviderWork } from '../use-provider-work.ts'
 import { headerProblem, headersOf, isUntouched } from './custom-headers.ts'
 import {
   type CustomProviderDraft,
@@ -39,11 +40,16 @@ import { HeaderRows, NO_HEADER } from './header-rows.tsx'
 import { customProviderFormMessages as messages } from './messages.ts'
 import { ProviderCatalogPicker } from './provider-catalog-picker.tsx'
 
+/** Until the engine has given it one. */
+const NEW_ID = 'new-provider'
+
 export interface CustomProviderFormProps {
+  /** Absent for a new one. */
+  providerId?: string
   /** A failure is shown, and everything typed stays. */
   onSubmit: (draft: CustomProviderDraft) => Promise<unknown>
   onCancel: () => void
-  onDelete?: () => unknown
+  onDelete?: () => Promise<unknown>
   /** New chats are answered by it, so it cannot be deleted. */
   isActiveProvider?: boolean
   /** Of a provider that is edited. */
@@ -54,6 +60,7 @@ export interface CustomProviderFormProps {
 
 /** Describes an endpoint of the person's own, from a template or by hand. Its owner stores it. */
 export function CustomProviderForm({
+  providerId = NEW_ID,
   onSubmit,
   onCancel,
   onDelete,
@@ -62,23 +69,32 @@ export function CustomProviderForm({
   editable = true,
 }: CustomProviderFormProps) {
   const { formatMessage } = useIntl()
-  const [step, setStep] = useState<'choice' | 'catalog' | 'form'>(initialValues ? 'form' : 'choice')
   const [first] = useState(() => (initialValues ? fieldsOfDraft(initialValues) : EMPTY_FIELDS))
-  const [fields, setFields] = useState(first)
+  const [edited, setEdited] = useState<DraftFields>()
+  const work = useProviderWork<DraftFields>(providerId, first.displayName, onCancel)
+  const { isBusy, doing, failure, typed, attempt } = work
+  // What was typed before the form was left is still what the person wants, except the key, which nobody keeps.
+  const fields = edited ?? typed ?? first
+  const [step, setStep] = useState<'choice' | 'catalog' | 'form'>(initialValues || typed ? 'form' : 'choice')
   const [template, setTemplate] = useState<ProviderTemplate>()
   const [pending, setPending] = useState(NO_HEADER)
   const [problems, setProblems] = useState<FieldProblem[]>([])
-  const [error, setError] = useState<string>()
-  const [isSaving, setSaving] = useState(false)
   const [isDeleting, setDeleting] = useState(false)
-  useUnsavedWork(() => !isSaving && fields !== first)
-  const change = (next: Partial<DraftFields>) => setFields((known) => ({ ...known, ...next }))
+  useUnsavedWork(() => !isBusy && fields !== first)
+  const change = (next: Partial<DraftFields>) => setEdited((known = fields) => ({ ...known, ...next }))
   const hasStoredKey = initialValues !== undefined && (initialValues.requires_auth ?? true)
+
+  const failureOf = (error: unknown) => {
+    const reason = errorText(error).trim()
+    return reason ? formatMessage(messages.submitErrorWithReason, { reason }) : formatMessage(messages.submitError)
+  }
+  const saveLabel = formatMessage(initialValues ? messages.updateProvider : messages.createProvider)
 
   const submit = async (event: FormEvent<HTMLFormElement>) => {
     event.preventDefault()
-    if (isSaving) return
-    setError(undefined)
+    if (isBusy) return
+    setEdited(fields)
+    work.forget()
     const found = fieldProblems(fields, hasStoredKey)
     const ofHeader = isUntouched(pending) ? null : headerProblem(pending, fields.headers)
     setProblems(found)
@@ -87,29 +103,29 @@ export function CustomProviderForm({
       focusInvalid(event.currentTarget)
       return
     }
-    setSaving(true)
-    try {
-      await onSubmit({
-        engine: fields.engine,
-        display_name: fields.displayName,
-        api_url: fields.apiUrl,
-        api_key: fields.apiKey,
-        models: modelNames(fields.models),
-        supports_streaming: fields.supportsStreaming,
-        requires_auth: fields.requiresKey,
-        headers: headersOf([...fields.headers, pending]),
-        catalog_provider_id: template?.providerId ?? initialValues?.catalog_provider_id ?? undefined,
-        base_path: fields.basePath || undefined,
-        preserves_thinking: initialValues?.preserves_thinking,
-      })
-    } catch (reason) {
-      console.error('Failed to save custom provider:', reason)
-      const text = errorText(reason).trim()
-      setError(
-        text ? formatMessage(messages.submitErrorWithReason, { reason: text }) : formatMessage(messages.submitError),
-      )
+    const headers = headersOf([...fields.headers, pending])
+    const draft = {
+      engine: fields.engine,
+      display_name: fields.displayName,
+      api_url: fields.apiUrl,
+      api_key: fields.apiKey,
+      models: modelNames(fields.models),
+      supports_streaming: fields.supportsStreaming,
+      requires_auth: fields.requiresKey,
+      headers,
+      catalog_provider_id: template?.providerId ?? initialValues?.catalog_provider_id ?? undefined,
+      base_path: fields.basePath || undefined,
+      preserves_thinking: initialValues?.preserves_thinking,
     }
-    setSaving(false)
+    await attempt({
+      what: 'save',
+      name: fields.displayName,
+      typed: fields === first ? undefined : { ...fields, apiKey: '', headers: first.headers },
+      work: () => onSubmit(draft),
+      label: saveLabel,
+      reason: failureOf,
+      secrets: [fields.apiKey, ...Object.values(headers)],
+    })
   }
 
   const cancel = <Button onClick={onCancel}>{formatMessage(messages.cancel)}</Button>
@@ -143,7 +159,7 @@ export function CustomProviderForm({
           onCancel={onCancel}
           onSelect={(chosen) => {
             setTemplate(chosen)
-            setFields((known) => withTemplate(known, chosen))
+            setEdited(withTemplate(fields, chosen))
             setStep('form')
           }}
         />
@@ -164,7 +180,7 @@ export function CustomProviderForm({
           template={template}
           onClear={() => {
             setTemplate(undefined)
-            setFields(withoutTemplate)
+            setEdited(withoutTemplate(fields))
             setStep('choice')
           }}
         />
@@ -245,13 +261,14 @@ export function CustomProviderForm({
       )}
 
       <SecureStorageNotice />
-      {error !== undefined && (
+      {failure?.what === 'save' && (
         <AlertBox>
-          <ConnectionFailure error={error} />
+          <ConnectionFailure error={failureOf(failure.error)} />
         </AlertBox>
       )}
       {isDeleting && onDelete ? (
         <DeleteQuestion
+          work={work}
           isInUse={isActiveProvider}
           texts={{
             question: formatMessage(isActiveProvider ? messages.cannotDeleteActive : messages.deleteConfirmation),
@@ -269,8 +286,8 @@ export function CustomProviderForm({
             </Button>
           )}
           {cancel}
-          <Button type="submit" variant="primary" disabled={isSaving} icon={isSaving && <Spinner />}>
-            {formatMessage(initialValues ? messages.updateProvider : messages.createProvider)}
+          <Button type="submit" variant="primary" disabled={isBusy} icon={doing === 'save' && <Spinner />}>
+            {saveLabel}
           </Button>
         </div>
       )}

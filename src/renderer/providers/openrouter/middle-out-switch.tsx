@@ -1,40 +1,45 @@
-import { useState } from 'react'
 import { errorText } from '../../../shared/error-text.ts'
 import { saysTrue } from '../../../shared/stored-flag.ts'
 import { acpReadConfig, acpUpsertConfig } from '../../engine/configuration/config.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
+import { createBegun } from '../../foundation/begun/begun.ts'
+import { useBegun } from '../../foundation/begun/use-begun.ts'
 import { ErrorLine } from '../../foundation/kit/error-line.tsx'
 import { Switch } from '../../foundation/kit/switch.tsx'
 import { fontWeight, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 
 const KEY = 'OPENROUTER_MIDDLE_OUT'
+const TITLE = 'Let OpenRouter compress long chats (middle-out)'
 const EXPLANATION =
   "Off: a chat longer than the model's window is refused and Vesk summarizes it itself. On: OpenRouter silently drops the middle of the conversation to fit, and may route it to a host with a smaller window. The model then loses work it did earlier in the chat. Benchmark runs never use it."
 
+/** About how it was turned. */
+const saves = createBegun<void, boolean>({ isRepeatable: true })
+
 export function MiddleOutSwitch({ disabled = false }: { disabled?: boolean }) {
   const stored = useRead(['config', KEY], () => acpReadConfig(KEY), { onFocus: true })
-  const [{ wanted, saveError }, setState] = useState<{ wanted?: boolean; saveError?: string }>({})
-  const isOn = wanted ?? (stored.data === undefined ? undefined : saysTrue(stored.data))
+  const { begin, running, error: unsaved } = useBegun(saves, KEY)
+  const isOn = running?.about ?? (stored.data === undefined ? undefined : saysTrue(stored.data))
+  const saveFailure = (failure: unknown) => `Could not save this setting: ${errorText(failure)}`
   const readError = stored.error === undefined ? '' : `Could not read this setting: ${errorText(stored.error)}`
-  const error = saveError ?? readError
+  const error = unsaved === undefined ? readError : saveFailure(unsaved)
 
-  const turn = async (turnsOn: boolean) => {
-    const end = (next: { saveError?: string }) => setState((now) => (now.wanted === turnsOn ? next : now))
-    setState({ wanted: turnsOn })
-    try {
-      await acpUpsertConfig(KEY, turnsOn)
-      stored.take(() => turnsOn)
-      end({})
-    } catch (failure) {
-      end({ saveError: `Could not save this setting: ${errorText(failure)}` })
-    }
-  }
+  const turn = (turnsOn: boolean) =>
+    begin({
+      about: turnsOn,
+      work: async () => {
+        await acpUpsertConfig(KEY, turnsOn)
+        stored.take(() => turnsOn)
+      },
+      failed: TITLE,
+      reason: saveFailure,
+    })
 
   return (
     <div data-testid="openrouter-middle-out" className="flex items-start justify-between gap-4">
       <div className="flex min-w-0 flex-col gap-0.5">
-        <span className={cn(typeScale.body, fontWeight.medium)}>Let OpenRouter compress long chats (middle-out)</span>
+        <span className={cn(typeScale.body, fontWeight.medium)}>{TITLE}</span>
         <p className={typeScale.meta}>{EXPLANATION}</p>
         {error && <ErrorLine>{error}</ErrorLine>}
       </div>

@@ -131,6 +131,7 @@ export function ProviderGrid({
       {open?.dialog === 'edit' && (
         <CustomProviderDialog
           title={formatMessage(open.edited.editable ? messages.editProvider : messages.configureProvider)}
+          providerId={open.edited.id}
           initialValues={open.edited.draft}
           editable={open.edited.editable}
           isActiveProvider={open.edited.isInUse}

@@ -1,7 +1,9 @@
-import { useState } from 'react'
+import { errorText } from '../../../shared/error-text.ts'
 import type { SavedRecipe } from '../../../shared/protocol/recipes.ts'
 import { isTrustedAsItIs } from '../../engine/recipes/recipe-trust.ts'
 import { readSavedRecipe } from '../../engine/recipes/recipes-client.ts'
+import { createBegun } from '../../foundation/begun/begun.ts'
+import { useBegun } from '../../foundation/begun/use-begun.ts'
 import { useKeptFocus } from '../../foundation/kit/use-kept-focus.ts'
 import { toastSuccess } from '../../foundation/toast/toast.ts'
 import type { RecipeList } from './use-recipe-list.ts'
@@ -11,6 +13,9 @@ export interface RecipeDialogProps {
   list: RecipeList
   onClose: () => void
 }
+
+/** By recipe. Each answers whether it was done. */
+export const recipeWorks = createBegun<boolean>()
 
 interface Change {
   /** The recipe can run afterwards with nobody being asked, so it has to be trusted now. */
@@ -22,27 +27,23 @@ interface Change {
 
 /** What a dialog changes about a saved recipe. It stays open, with its values, unless the change is made. */
 export function useRecipeChange({ saved, list, onClose }: RecipeDialogProps) {
-  const [isBusy, setBusy] = useState(false)
-  const [error, setError] = useState<string>()
+  const { begin, isRunning: isBusy, error } = useBegun(recipeWorks, saved.id)
   const keepFocus = useKeptFocus(isBusy)
 
   async function change({ needsTrust, send, notice, fallback }: Change) {
-    if (isBusy) return
     keepFocus()
-    setBusy(true)
-    setError(undefined)
-    try {
-      if (needsTrust && !(await isTrustedAsItIs(() => readSavedRecipe(saved.id)))) return
+    const work = async () => {
+      if (needsTrust && !(await isTrustedAsItIs(() => readSavedRecipe(saved.id)))) return false
       await send()
       toastSuccess(...notice)
-      onClose()
-      void list.load()
-    } catch (failure) {
-      setError(list.fail(failure, fallback))
-    } finally {
-      setBusy(false)
+      return true
     }
+    const end = await begin({ work, failed: `${fallback}: ${saved.recipe.title}` })
+    if (end?.ok === false) list.fail(end.error, fallback)
+    if (!end?.ok || !end.answer) return
+    onClose()
+    void list.load()
   }
 
-  return { isBusy, error, change }
+  return { isBusy, error: error === undefined ? undefined : errorText(error), change }
 }

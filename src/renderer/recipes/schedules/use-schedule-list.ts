@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useState, useSyncExternalStore } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import type { ScheduleJob } from '../../../shared/protocol/schedules.ts'
@@ -9,7 +9,8 @@ import {
   listSchedules,
   updateSchedule,
 } from '../../engine/schedules/schedules-client.ts'
-import { toastError } from '../../foundation/toast/toast.ts'
+import { createBegun } from '../../foundation/begun/begun.ts'
+import { useBegun } from '../../foundation/begun/use-begun.ts'
 import { logged } from '../../stores/logged.ts'
 import type { ScheduleRequest } from './editor/schedule-modal.tsx'
 import { chooseJobFolder, jobActions } from './job-actions.ts'
@@ -17,6 +18,11 @@ import { schedulesViewMessages as messages } from './messages.ts'
 
 const REFRESH_EVERY_MS = 15_000
 const UNREAD = 'An unknown error occurred while fetching schedules.'
+
+/** By job. */
+const works = createBegun()
+/** There is one form. */
+const saves = createBegun()
 
 export type ScheduleListState = ReturnType<typeof useScheduleList>
 
@@ -38,8 +44,8 @@ export function useScheduleList(isShown: boolean) {
     return () => clearTimeout(timer)
   }, [failure])
 
-  const [busyIds, setBusyIds] = useState<readonly string[]>([])
-  const [isSaving, setSaving] = useState(false)
+  useSyncExternalStore(works.subscribe, () => list.data?.map(({ id }) => works.isRunning(id)).join())
+  const { begin, isRunning: isSaving } = useBegun(saves, '', isShown)
   const [isRefreshing, setRefreshing] = useState(false)
 
   const actions = jobActions({
@@ -52,19 +58,13 @@ export function useScheduleList(isShown: boolean) {
   })
 
   type Work = (id: string) => Promise<unknown>
-  const onJob = (work: Work, unknownFailure: string, errorTitle?: string) => async (id: string) => {
-    setBusyIds((ids) => [...ids, id])
+  /** A failure gets a notice as well, wherever the person is by now. */
+  const onJob = (work: Work, unknownFailure: string, failed: string) => async (id: string) => {
+    const fallback = `${unknownFailure} "${id}".`
+    const reason = (failure: unknown) => errorText(failure, fallback)
     setError(undefined)
-    try {
-      await work(id)
-    } catch (failure) {
-      const fallback = `${unknownFailure} "${id}".`
-      console.error(fallback, failure)
-      setError(errorText(failure, fallback))
-      if (errorTitle) toastError(errorTitle, errorText(failure, fallback))
-    } finally {
-      setBusyIds((ids) => ids.filter((other) => other !== id))
-    }
+    const end = await works.begin(id, { work: async () => void (await logged(work(id), fallback)), failed, reason })
+    if (end?.ok === false) setError(reason(end.error))
   }
   const thenRead = (work: Work) => (id: string) => work(id).then(again)
 
@@ -75,12 +75,12 @@ export function useScheduleList(isShown: boolean) {
     isLoading: !list.isRead || isRefreshing,
     isSaving,
     isRefreshing,
-    isBusy: (id: string) => isSaving || busyIds.includes(id),
+    isBusy: (id: string) => isSaving || works.isRunning(id),
     pause: onJob(thenRead(actions.pause), 'Unknown error pausing', formatMessage(messages.pauseError)),
     unpause: onJob(thenRead(actions.unpause), 'Unknown error unpausing', formatMessage(messages.unpauseError)),
     kill: onJob(thenRead(actions.kill), 'Unknown error killing job', formatMessage(messages.killError)),
     inspect: onJob(actions.inspect, 'Unknown error inspecting job', formatMessage(messages.inspectError)),
-    remove: onJob(thenRead(deleteSchedule), 'Unknown error removing schedule'),
+    remove: onJob(thenRead(deleteSchedule), 'Unknown error removing schedule', formatMessage(messages.remove)),
 
     async chooseFolder(job: ScheduleJob) {
       const folder = await chooseJobFolder(job.workingDir)
@@ -98,18 +98,20 @@ export function useScheduleList(isShown: boolean) {
 
     /** Answers what went wrong, if anything did. */
     async save(request: ScheduleRequest, edited?: ScheduleJob): Promise<string | undefined> {
-      setSaving(true)
-      try {
+      const reason = (failure: unknown) => errorText(failure, 'Unknown error saving schedule.')
+      const work = async () => {
         if ('recipe' in request) await createSchedule(request)
         else if (edited) await actions.update(edited, request)
         await again()
-        return undefined
-      } catch (failure) {
-        console.error('Failed to save schedule:', failure)
-        return errorText(failure, 'Unknown error saving schedule.')
-      } finally {
-        setSaving(false)
       }
+      const title = formatMessage(edited ? messages.edit : messages.createSchedule)
+      const id = 'recipe' in request ? request.id : edited?.id
+      const end = await begin({
+        work: () => logged(work(), 'Failed to save schedule:'),
+        failed: `${title}: ${id}`,
+        reason,
+      })
+      return end?.ok === false ? reason(end.error) : undefined
     },
   }
 }

@@ -60,9 +60,14 @@ const askToReplaceExtensions: ReplaceQuestion = (count) => ({
   cancelLabel: 'Cancel',
 })
 
+const TITLE = 'Import from Claude Code'
+
 export function ClaudeCodeImportSection() {
   const { getExtensions, providersList } = useConfig()
-  const { rows, running, run, dialog, selectAll } = useImport<'skills' | 'servers' | 'memory'>(askToReplaceExtensions)
+  const { rows, running, run, dialog, selectAll } = useImport<'skills' | 'servers' | 'memory'>(
+    TITLE,
+    askToReplaceExtensions,
+  )
   const { scope, found, isScanning, setScope, rescan } = useScan(selectAll)
   const { skills = [], servers = [], parseError, memorySize } = found ?? {}
   const isEmpty = skills.length === 0 && servers.length === 0 && memorySize === undefined && !parseError
@@ -78,7 +83,7 @@ export function ClaudeCodeImportSection() {
             <PackageOpen aria-hidden className="size-5" />
           </span>
           <div className="flex min-w-0 flex-1 basis-48 flex-col gap-0.5">
-            <h3 className={cn(typeScale.h2, fontWeight.semibold)}>Import from Claude Code</h3>
+            <h3 className={cn(typeScale.h2, fontWeight.semibold)}>{TITLE}</h3>
             <p className={typeScale.bodyMuted}>
               Bring your Claude Code skills, memory, and MCP servers into Vesk. Only what's present is shown.
             </p>

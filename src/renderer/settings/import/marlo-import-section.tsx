@@ -46,12 +46,15 @@ function RetiredLoops({ loops, problem }: ScheduleLoops) {
 
 export function MarloImportSection() {
   const { formatMessage } = useIntl()
-  const { rows, running, run, dialog, selectAll, clearStates } = useImport<'recipes'>((count) => ({
-    title: formatMessage(messages.replaceTitle, { count }),
-    message: formatMessage(messages.replaceMessage, { count }),
-    confirmLabel: formatMessage(messages.replace),
-    cancelLabel: formatMessage(messages.cancel),
-  }))
+  const { rows, running, run, dialog, selectAll, clearStates } = useImport<'recipes'>(
+    formatMessage(messages.title),
+    (count) => ({
+      title: formatMessage(messages.replaceTitle, { count }),
+      message: formatMessage(messages.replaceMessage, { count }),
+      confirmLabel: formatMessage(messages.replace),
+      cancelLabel: formatMessage(messages.cancel),
+    }),
+  )
   const [source, setSource] = useState<{ dir: string; found?: MarloFolder }>()
   const { dir = '', found } = source ?? {}
   const isScanning = source !== undefined && !found

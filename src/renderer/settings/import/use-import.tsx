@@ -1,4 +1,6 @@
 import { useCallback, useState } from 'react'
+import { createBegun } from '../../foundation/begun/begun.ts'
+import { useBegun } from '../../foundation/begun/use-begun.ts'
 import { type ConfirmationRequest, useConfirm } from '../../foundation/kit/use-confirm.tsx'
 import { fontWeight, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
@@ -17,11 +19,15 @@ export type ReplaceQuestion = (
   count: number,
 ) => Pick<ConfirmationRequest, 'title' | 'message' | 'confirmLabel' | 'cancelLabel'>
 
+/** By where they come from, and about what is imported. */
+const imports = createBegun<ImportSummary | undefined, string>()
+
 /** The rows of a section, and its one import at a time. Render `dialog` once. */
-export function useImport<Kind extends string>(replaceQuestion: ReplaceQuestion) {
+export function useImport<Kind extends string>(source: string, replaceQuestion: ReplaceQuestion) {
   const [states, setStates] = useState<ReadonlyMap<string, RowState>>(new Map())
   const [leftOut, setLeftOut] = useState<readonly string[]>([])
-  const [running, setRunning] = useState<Kind>()
+  // Its end is told in a notice, wherever the person is.
+  const { begin, running } = useBegun(imports, source, false)
   const { confirm, dialog } = useConfirm()
 
   const rows: Rows = {
@@ -45,11 +51,17 @@ export function useImport<Kind extends string>(replaceQuestion: ReplaceQuestion)
     })
 
   async function run(kind: Kind, work: (mark: MarkRow, ask: AskToReplace) => Promise<ImportSummary | undefined>) {
-    setRunning(kind)
-    const summary = await work(mark, askToReplace).finally(() => setRunning(undefined))
-    if (summary) (summary.hasFailed ? toastError : toastSuccess)(summary.text)
+    const end = await begin({ about: kind, work: () => work(mark, askToReplace), failed: source })
+    if (end?.ok && end.answer) (end.answer.hasFailed ? toastError : toastSuccess)(end.answer.text)
   }
 
   const selectAll = useCallback(() => setLeftOut([]), [])
-  return { rows, running, run, dialog, selectAll, clearStates: () => setStates(new Map()) }
+  return {
+    rows,
+    running: running?.about as Kind | undefined,
+    run,
+    dialog,
+    selectAll,
+    clearStates: () => setStates(new Map()),
+  }
 }

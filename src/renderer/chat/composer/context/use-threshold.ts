@@ -1,12 +1,17 @@
-import { useState } from 'react'
+import { useIntl } from 'react-intl'
 import { errorText } from '../../../../shared/error-text.ts'
 import { acpReadConfig } from '../../../engine/configuration/config.ts'
 import { useRead } from '../../../engine/reads/use-read.ts'
+import { createBegun } from '../../../foundation/begun/begun.ts'
+import { useBegun } from '../../../foundation/begun/use-begun.ts'
 import { useConfig } from '../../../foundation/config/config-provider.tsx'
+import { alertBoxMessages as messages } from './messages.ts'
 
 const KEY = 'MARLO_AUTO_COMPACT_THRESHOLD'
 /** The engine does not compact earlier by itself. */
 const FLOOR_PERCENT = 80
+
+const saves = createBegun()
 
 const toPercent = (fraction: number) => Math.max(1, Math.round(fraction * 100))
 
@@ -14,19 +19,22 @@ const toPercent = (fraction: number) => Math.max(1, Math.round(fraction * 100))
 export function useThreshold() {
   const { upsert } = useConfig()
   const { data: fraction, take } = useRead(['config', KEY], () => acpReadConfig(KEY), { onFocus: true })
-  const [error, setError] = useState<string>()
+  const { formatMessage } = useIntl()
+  const { begin, error: unsaved } = useBegun(saves, KEY)
+  const error = unsaved === undefined ? undefined : errorText(unsaved, 'Unknown error')
 
   /** Whether it was stored. */
   const save = async (next: number) => {
-    try {
+    const work = async () => {
       await upsert(KEY, next / 100)
-    } catch (failure) {
-      setError(errorText(failure, 'Unknown error'))
-      return false
+      take(() => next / 100)
     }
-    take(() => next / 100)
-    setError(undefined)
-    return true
+    const end = await begin({
+      work,
+      failed: formatMessage(messages.autoCompactAt),
+      reason: (failure) => formatMessage(messages.failedToSaveThreshold, { error: errorText(failure) }),
+    })
+    return end?.ok === true
   }
 
   const isSet = typeof fraction === 'number'

@@ -21,7 +21,7 @@ import { DOCUMENTS, type ServerSetting, WEB_SEARCH } from './server-settings.ts'
 import { SettingField } from './setting-field.tsx'
 import { useBundledServer } from './use-bundled-server.ts'
 
-function CorpusBlock({ canCollect, onCollect }: { canCollect: boolean; onCollect: (url: string) => Promise<void> }) {
+function CorpusBlock({ canCollect, onCollect }: { canCollect: boolean; onCollect: (url: string) => Promise<unknown> }) {
   const [url, setUrl] = useState('')
   return (
     <div className="flex flex-col gap-3 border-t border-qv-border pt-4">

@@ -6,14 +6,26 @@ import { inspectMcpServer } from '../../../engine/extensions/extension-calls.ts'
 import type { ListedExtensionConfig } from '../../../engine/extensions/extension-config.ts'
 import { type ReadKey, takeRead } from '../../../engine/reads/reads.ts'
 import { useRead } from '../../../engine/reads/use-read.ts'
+import { createBegun } from '../../../foundation/begun/begun.ts'
+import { useBegun } from '../../../foundation/begun/use-begun.ts'
 import { useConfig } from '../../../foundation/config/config-provider.tsx'
 import { useConfirm } from '../../../foundation/kit/use-confirm.tsx'
+import { useIsShown } from '../../../foundation/kit/use-is-shown.ts'
 import { useKeptFocus } from '../../../foundation/kit/use-kept-focus.ts'
 import { answerInTime } from '../../../stores/answer-in-time.ts'
 import { mayReplaceSecrets } from '../editor/form-secrets.ts'
+import { extensionModalMessages } from '../editor/messages.ts'
 import { inspectInTime } from '../inspect-in-time.ts'
 import { bundledServerConfig, savedSecretNames } from './bundled-server-config.ts'
 import { plainSettingsOf, type ServerKind, secretSettingsOf } from './server-settings.ts'
+
+interface Outcome {
+  status: string
+  result?: { tools: unknown[]; savedFile: string | null }
+}
+
+/** By server. */
+const works = createBegun<Outcome>()
 
 const NOT_LOADED = 'Saved settings could not be loaded. Reconnect to Vesk before editing.'
 
@@ -23,78 +35,78 @@ type Settings = Record<string, string>
 export function useBundledServer(entry: BundledMcpDescriptor, kind: ServerKind, saved?: ListedExtensionConfig) {
   const intl = useIntl()
   const { addExtension, extensionsList } = useConfig()
+  const isShown = useIsShown()
   const { confirm, dialog } = useConfirm()
   const key: ReadKey = ['bundled-server', entry.name]
   const readStored = async () => plainSettingsOf(kind, (await inspectMcpServer(entry.name, '', true)).settings ?? {})
   const { data: stored, error: unread } = useRead<Settings>(saved ? key : null, readStored, { onFocus: true })
   const [edits, setEdits] = useState<Settings>({})
-  const [status, setStatus] = useState('')
-  const [error, setError] = useState('')
-  const [result, setResult] = useState<{ tools: unknown[]; savedFile: string | null }>()
-  const [isBusy, setBusy] = useState(false)
+  const { begin, isRunning: isBusy, answer, error, forget } = useBegun(works, entry.name)
   const keepFocus = useKeptFocus(isBusy)
   const settings = { ...stored, ...edits }
 
   function edit(variable: string, value: string) {
     setEdits((known) => ({ ...known, [variable]: value }))
-    setStatus('')
-    setResult(undefined)
+    forget()
   }
 
-  /** One action at a time. It answers what the status is to say. */
-  async function run(action: () => Promise<string>) {
-    if (isBusy) return
+  /** One action at a time. `label` is what the person has pressed. */
+  function run(label: string, work: () => Promise<Outcome>) {
     keepFocus()
-    setBusy(true)
-    setError('')
-    setStatus('')
-    try {
-      setStatus(await action())
-    } catch (failure) {
-      setError(errorText(failure))
-    }
-    setBusy(false)
+    const secrets = secretSettingsOf(kind).flatMap((name) => edits[name] ?? [])
+    return begin({ work, failed: `${label}: ${entry.name}`, secrets })
   }
 
-  const write = (enabled: boolean, done: string) =>
-    run(async () => {
+  const write = (label: string, enabled: boolean, done: string) =>
+    run(label, async () => {
+      const { result } = answer ?? {}
       const bundled = bundledServerConfig(entry, saved, settings)
       const ofOthers = extensionsList.filter(({ name }) => name !== entry.name).flatMap(savedSecretNames)
       const replaced = secretSettingsOf(kind).filter((name) => edits[name]?.trim() && ofOthers.includes(name))
-      if (!(await mayReplaceSecrets(replaced, confirm, intl))) return ''
+      if (!(await mayReplaceSecrets(replaced, confirm, intl))) {
+        // A question that came up when the person had left was answered by nobody.
+        if (!isShown.current) throw new Error(intl.formatMessage(extensionModalMessages.unsavedChangesTitle))
+        return { status: '', result }
+      }
       await answerInTime(addExtension(entry.name, bundled, enabled))
       takeRead(key, () => plainSettingsOf(kind, bundled.envs))
       setEdits({})
-      return done
+      return { status: done, result }
     })
 
-  async function inspect(sourceUrl?: string) {
-    setResult(undefined)
+  async function inspect(statusOf: (count: number) => string, sourceUrl?: string) {
     const { tools = [], savedFile } = await inspectInTime(entry.name, sourceUrl)
-    setResult({ tools, savedFile })
-    return tools.length
+    return { status: statusOf(tools.length), result: { tools, savedFile } }
   }
 
   return {
     settings,
     isDirty: Object.keys(edits).length > 0,
     isBusy,
-    status,
-    error: error || (unread === undefined ? '' : NOT_LOADED),
-    result,
+    status: answer?.status,
+    error: error === undefined ? (unread === undefined ? '' : NOT_LOADED) : errorText(error),
+    result: answer?.result,
     /** Asks before a key replaces that of another extension. */
     dialog,
     edit,
-    save: () => write(saved?.enabled ?? true, 'Settings saved. New chats and agent runs use these settings.'),
-    toggle: () => write(!saved?.enabled, saved?.enabled ? 'Disabled for new chats.' : 'Enabled for new chats.'),
-    test: () => run(async () => `Connected · ${await inspect()} tools discovered`),
-    collect: (sourceUrl: string) => run(() => inspect(sourceUrl.trim()).then(() => 'Source collected.')),
+    save: () =>
+      write(
+        saved ? 'Save settings' : 'Save and enable',
+        saved?.enabled ?? true,
+        'Settings saved. New chats and agent runs use these settings.',
+      ),
+    toggle: () =>
+      saved?.enabled
+        ? write('Disable', false, 'Disabled for new chats.')
+        : write('Enable', true, 'Enabled for new chats.'),
+    test: () => run('Test connection', () => inspect((count) => `Connected · ${count} tools discovered`)),
+    collect: (sourceUrl: string) => run('Collect source', () => inspect(() => 'Source collected.', sourceUrl.trim())),
     chooseFolder: () =>
-      run(async () => {
+      run('Choose', async () => {
         const { variable } = kind.folder
         const { canceled, filePaths } = await window.desktopBridge.directoryChooser(settings[variable] || undefined)
         if (!canceled && filePaths[0]) edit(variable, filePaths[0])
-        return ''
+        return { status: '' }
       }),
   }
 }

@@ -6,7 +6,9 @@ import { type KeyboardEvent, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../../shared/error-text.ts'
 import { DEFAULT_EXTENSION_TIMEOUT } from '../../../engine/extensions/extension-config.ts'
-import type { ExtensionFormData } from '../../../engine/extensions/extension-form.ts'
+import { type ExtensionFormData, secretsOfForm } from '../../../engine/extensions/extension-form.ts'
+import { createBegun } from '../../../foundation/begun/begun.ts'
+import { useBegun } from '../../../foundation/begun/use-begun.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import {
   DialogClose,
@@ -19,6 +21,7 @@ import {
 import { ErrorLine } from '../../../foundation/kit/error-line.tsx'
 import { FormDialog } from '../../../foundation/kit/form-dialog.tsx'
 import { useConfirm } from '../../../foundation/kit/use-confirm.tsx'
+import { useIsShown } from '../../../foundation/kit/use-is-shown.ts'
 import { toneText } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { answerInTime } from '../../../stores/answer-in-time.ts'
@@ -57,6 +60,9 @@ interface ExtensionModalProps {
   onClose: () => void
 }
 
+/** By the entry that is edited; of new ones, each opening has its own. */
+const changes = createBegun<unknown>()
+
 /** Adds, edits or removes an extension. It is open while it is mounted. */
 export function ExtensionModal({
   modalType,
@@ -77,9 +83,10 @@ export function ExtensionModal({
   const [pending, setPending] = useState<PendingPairs>({ envVars: NO_PAIR, headers: NO_PAIR })
   const [problems, setProblems] = useState<Partial<Record<RowList, PairProblem>>>({})
   const [submitAttempted, setSubmitAttempted] = useState(false)
-  const [isSubmitting, setSubmitting] = useState(false)
   const [isDeleting, setDeleting] = useState(false)
-  const [error, setError] = useState('')
+  const [ownId] = useState(() => crypto.randomUUID())
+  const { begin, isRunning: isSubmitting, error, forget } = useBegun(changes, configKey ?? ownId)
+  const isShown = useIsShown()
   const { confirm, dialog } = useConfirm()
   const save = useSaveForm({ start, configKey, confirm, onSubmit })
 
@@ -87,27 +94,28 @@ export function ExtensionModal({
   const setProblem = (list: RowList, problem?: PairProblem) => setProblems((known) => ({ ...known, [list]: problem }))
 
   /** Closes the dialog, unless the work fails or answers false. */
-  async function finishWith(work: () => Promise<unknown>) {
-    setSubmitting(true)
-    setError('')
-    try {
-      if ((await work()) !== false) onClose()
-    } catch (failure) {
-      setError(errorText(failure))
+  async function finishWith(label: string, attempt: () => Promise<unknown>, secrets: readonly string[] = []) {
+    const work = async () => {
+      const answer = await attempt()
+      // A question that came up when the person had left was answered by nobody.
+      if (answer === false && !isShown.current) throw new Error(formatMessage(messages.unsavedChangesTitle))
+      return answer
     }
-    setSubmitting(false)
+    const end = await begin({ work, failed: `${label}: ${start.name || form.name}`, secrets })
+    if (end?.ok && end.answer !== false) onClose()
   }
 
   async function submit() {
     if (isSubmitting) return
     setSubmitAttempted(true)
-    setError('')
+    forget()
     if (!isFormValid(form)) return
     for (const list of listsOf(form)) {
       const problem = isComplete(pending[list]) && pairProblem(list, pending[list], form[list])
       if (problem) return setProblem(list, problem)
     }
-    await finishWith(() => save(submittedForm(form, pending)))
+    const submitted = submittedForm(form, pending)
+    await finishWith(submitLabel, () => save(submitted), Object.values(secretsOfForm(submitted)))
   }
 
   function submitOnEnter({ key, target, nativeEvent }: KeyboardEvent) {
@@ -116,7 +124,7 @@ export function ExtensionModal({
   }
 
   function showDeleting(isShown: boolean) {
-    setError('')
+    forget()
     setDeleting(isShown)
   }
 
@@ -172,7 +180,7 @@ export function ExtensionModal({
           </div>
         )}
         <div className={cn('flex flex-col gap-3 px-6', isDeleting ? 'pt-2 pb-6' : 'border-t border-qv-border py-4')}>
-          {error && <ErrorLine>{error}</ErrorLine>}
+          {error !== undefined && <ErrorLine>{errorText(error)}</ErrorLine>}
           {isDeleting && onDelete ? (
             <DialogFooter key="deleting">
               <Button autoFocus disabled={isSubmitting} onClick={() => showDeleting(false)}>
@@ -182,7 +190,7 @@ export function ExtensionModal({
                 variant="destructive"
                 icon={<Trash />}
                 disabled={isSubmitting}
-                onClick={() => finishWith(() => answerInTime(onDelete()))}
+                onClick={() => finishWith(formatMessage(messages.removeExtension), () => answerInTime(onDelete()))}
               >
                 {formatMessage(messages.confirmRemoval)}
               </Button>

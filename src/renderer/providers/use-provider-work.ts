@@ -1,0 +1,75 @@
+import { useEffect, useEffectEvent, useRef } from 'react'
+import { errorText } from '../../shared/error-text.ts'
+import { type Begun, type BegunKind, createBegun } from '../foundation/begun/begun.ts'
+import { useBegun } from '../foundation/begun/use-begun.ts'
+
+type Task = 'connect' | 'test' | 'sign-in' | 'save' | 'remove'
+
+/** What was begun with a provider, and with what was typed for it. That never holds a key. */
+interface About<Typed> {
+  what: Task
+  name: string
+  typed?: Typed
+}
+
+/** By provider, wherever it is set up. */
+const works = createBegun<'done', About<unknown>>({ isRepeatable: true })
+
+/** A sign-in waits for the browser, perhaps for good. Whoever comes back may begin it anew. */
+const isOver = (begun: Begun<unknown, About<unknown>> | undefined) =>
+  !begun || begun.end !== undefined || begun.about.what === 'sign-in'
+
+interface Attempt<Typed> {
+  what: Task
+  /** Of a provider that has just been named. */
+  name?: string
+  typed?: Typed
+  work: () => Promise<unknown>
+  /** The button that was pressed, for a failure that comes after the person has left. */
+  label: string
+  secrets?: readonly string[]
+  /** The reason in that notice, where it isn't the error's own. */
+  reason?: (error: unknown) => string
+}
+
+export type ProviderWork<Typed = undefined> = ReturnType<typeof useProviderWork<Typed>>
+
+/**
+ * What a person has begun with one provider, one thing at a time. `onDone` hears of what went well and was begun by an
+ * earlier opening of the form, which had its own ways to go on.
+ */
+export function useProviderWork<Typed = undefined>(id: string, name: string, onDone?: () => void) {
+  const kind = works as BegunKind<'done', About<Typed>>
+  const { begin, about, isRunning, answer, error, forget } = useBegun(kind, id)
+  const isOwn = useRef(false)
+  const isBusy = isRunning && (isOwn.current || !isOver(kind.get(id)))
+  const hasRun = useRef(false)
+  const tell = useEffectEvent(() => onDone?.())
+  useEffect(() => {
+    if (isRunning) hasRun.current = true
+    else if (hasRun.current && !isOwn.current && answer) tell()
+  }, [isRunning, answer])
+
+  return {
+    isBusy,
+    /** What it is called, or was when it was begun. */
+    name: isBusy ? about!.name : name,
+    doing: isBusy ? about!.what : undefined,
+    failure: error === undefined ? undefined : { what: about!.what, error, text: errorText(error) },
+    /** As long as it has not gone well. */
+    typed: answer ? undefined : about?.typed,
+    forget,
+    /** True when it was done. */
+    attempt: async ({ what, name: named = name, typed, work, label, ...told }: Attempt<Typed>): Promise<boolean> => {
+      if (!isOver(kind.get(id))) return false
+      isOwn.current = true
+      const end = await begin({
+        about: { what, name: named, typed },
+        work: () => work().then(() => 'done' as const),
+        failed: `${label}: ${named}`,
+        ...told,
+      })
+      return end?.ok === true
+    },
+  }
+}
