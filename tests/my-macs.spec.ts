@@ -126,6 +126,13 @@ test('a job stays with the Mac that was chosen for it, and its text until it is 
   const command = page.getByTestId('run-job-command')
   const submit = page.getByTestId('run-job-submit')
   await open.click()
+  // Where it would go follows the Macs.
+  const ranking = page.getByTestId('run-job-ranking')
+  await expect(ranking).toContainText('Studio')
+  await setStudio(vesk, { online: false })
+  await expect(ranking).not.toContainText('Studio')
+  await setStudio(vesk, { online: true })
+  await expect(ranking).toContainText('Studio')
   await choose(page, 'Run on', 'Studio')
   await command.fill('make all')
   const expectWaits = async () => {

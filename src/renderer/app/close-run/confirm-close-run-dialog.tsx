@@ -90,7 +90,7 @@ export default function ConfirmCloseRunDialog({
               <DialogDescription asChild>
                 <div>
                   <p>{texts.body}</p>
-                  <ul data-testid="confirm-close-run-runs" className="mt-3 flex flex-col gap-1 text-qv-ink">
+                  <ul data-testid="confirm-close-run-runs" className="mt-3 flex flex-col gap-1.5 text-qv-ink">
                     {runs.map(({ runId, runDir }) => (
                       <li key={runId} className={typeScale.mono}>
                         {formatMessage(messages.runLine, { runId, runDir })}

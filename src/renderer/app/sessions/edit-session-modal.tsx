@@ -41,7 +41,7 @@ export function EditSessionModal({ session, onClose }: { session: SessionListIte
 
   return (
     <FormDialog onClose={() => isSaving || onClose()} isChanged={() => !isSaving && text !== session.name}>
-      <DialogContent aria-describedby={undefined} className="w-[500px] max-w-[90vw] sm:max-w-[90vw]">
+      <DialogContent aria-describedby={undefined} className="w-[500px] max-w-[90vw]">
         <form onSubmit={save} className="contents">
           <DialogHeader>
             <DialogTitle>{formatMessage(messages.editTitle)}</DialogTitle>

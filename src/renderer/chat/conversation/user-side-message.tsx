@@ -136,7 +136,7 @@ function LoopTickMarker({
       {known?.outcome?.kind === 'yielded' && known.endedAt && (
         <LoopTickYieldedLine endedAt={known.endedAt} session={known.outcome.toSession} chat={known.outcome.toChat} />
       )}
-      <div className="flex justify-center gap-1">
+      <div className="relative self-center">
         <Button
           size="sm"
           variant="ghost"
@@ -151,7 +151,7 @@ function LoopTickMarker({
           size="sm"
           variant="ghost"
           data-testid="loop-tick-copy-prompt"
-          className="opacity-0 group-hover:opacity-100 focus-visible:opacity-100"
+          className="absolute top-0 left-full ml-1 opacity-0 group-hover:opacity-100 focus-visible:opacity-100"
           onBlur={() => setCopied(false)}
           onClick={async () => {
             await copyText(prompt)

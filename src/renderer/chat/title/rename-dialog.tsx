@@ -52,7 +52,7 @@ export function RenameDialog({
       onClose={() => isSaving || onClose()}
       isChanged={() => !isSaving && text !== sessionDisplayName(session)}
     >
-      <DialogContent aria-describedby={undefined} className="sm:max-w-[420px]">
+      <DialogContent aria-describedby={undefined} className="max-w-[420px]">
         <form onSubmit={save} className="contents">
           <DialogTitle>{formatMessage(messages.renameTitle)}</DialogTitle>
           <input

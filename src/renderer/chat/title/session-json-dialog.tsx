@@ -15,7 +15,7 @@ import { sessionActionsMessages as messages } from './messages.ts'
 import { SessionJsonTree } from './session-json-tree.tsx'
 
 const boxClass = cn('min-h-0 overflow-auto border border-qv-border bg-qv-surface-2 p-3', radii.control)
-const dialogClass = 'flex max-h-[85dvh] flex-col sm:max-w-[860px]'
+const dialogClass = 'flex max-h-[85dvh] flex-col max-w-[860px]'
 
 /** The session as the engine stores it. One that cannot be read closes it again. */
 export function SessionJsonDialog({ sessionId, onClose }: { sessionId: string; onClose: () => void }) {

@@ -72,7 +72,7 @@ export default function ExtensionInstallModal({
   return (
     <Dialog open onOpenChange={() => isPending || onDone()}>
       {/* The buttons come after the whole command, however long it is. */}
-      <DialogContent className="grid-cols-1 sm:max-w-[500px]">
+      <DialogContent className="grid-cols-1 max-w-[500px]">
         <DialogTitle className={cn('pr-8', ink)}>{formatMessage(title)}</DialogTitle>
         <DialogDescription className="whitespace-pre-line">{question(offer, intl)}</DialogDescription>
         {offer.listFailure && (

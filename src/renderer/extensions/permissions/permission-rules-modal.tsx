@@ -7,7 +7,7 @@ export function PermissionRulesModal({ isOpen, onClose }: { isOpen: boolean; onC
   const { formatMessage } = useIntl()
   return (
     <Dialog open={isOpen} onOpenChange={onClose}>
-      <DialogContent className="flex flex-col sm:max-w-2xl">
+      <DialogContent className="flex flex-col max-w-2xl">
         <div className="flex gap-3">
           <KeyBadge />
           <DialogHeader className="gap-0.5">

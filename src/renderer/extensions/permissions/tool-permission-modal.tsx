@@ -113,7 +113,7 @@ export function ToolPermissionModal({ extensionName, onClose }: { extensionName:
 
   return (
     <Dialog open onOpenChange={onClose}>
-      <DialogContent aria-describedby={undefined} className="flex flex-col sm:max-w-xl">
+      <DialogContent aria-describedby={undefined} className="flex flex-col max-w-xl">
         <DialogHeader>
           <DialogTitle className="flex items-center gap-2">
             <Wrench aria-hidden className="size-4 shrink-0 text-qv-ink-3" />

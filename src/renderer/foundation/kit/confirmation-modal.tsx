@@ -23,7 +23,7 @@ export function MessageDialog({
 }) {
   return (
     <Dialog open={isOpen} onOpenChange={(open) => !open && onDismiss()}>
-      <DialogContent className="flex max-h-[85dvh] flex-col sm:max-w-[425px]">
+      <DialogContent className="flex max-h-[85dvh] flex-col max-w-[425px]">
         <DialogHeader>
           <DialogTitle>{title}</DialogTitle>
           <DialogDescription>{message}</DialogDescription>

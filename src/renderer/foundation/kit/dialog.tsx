@@ -137,7 +137,7 @@ export function DialogContent({ className, children, ...rest }: ComponentProps<t
         data-slot="dialog-content"
         {...rest}
         className={cn(
-          'grid max-h-[calc(100dvh-2rem)] w-[calc(100%-2rem)] gap-4 overflow-y-auto p-6 sm:max-w-[512px]',
+          'grid max-h-[calc(100dvh-2rem)] w-[calc(100%-2rem)] gap-4 overflow-y-auto p-6 max-w-[512px]',
           surfaces.overlay,
           typeScale.body,
           className,

@@ -26,7 +26,12 @@ export function PageHeader({
         <h1 className={cn('line-clamp-2 wrap-anywhere', typeScale.display, fontWeight.semibold)}>{title}</h1>
         {subtitle && <div className={typeScale.bodyMuted}>{subtitle}</div>}
       </div>
-      {actions && <div className="flex max-w-full shrink-0 flex-wrap items-center gap-2">{actions}</div>}
+      {actions && (
+        // A button without an edge begins with its icon, so that stands in line with the title.
+        <div className="flex max-w-full shrink-0 flex-wrap items-center gap-2 [&>[data-variant=ghost]:first-child]:-ml-3">
+          {actions}
+        </div>
+      )}
     </header>
   )
 }

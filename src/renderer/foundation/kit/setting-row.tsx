@@ -19,9 +19,7 @@ export function SettingRow({
   return (
     <div data-testid={testId} className="flex flex-wrap gap-x-4 border-t border-qv-border py-2.5">
       <div className="flex max-w-60 min-w-0 flex-[1_1_200px] flex-col py-1.5">
-        <span title={label} className={cn('truncate', typeScale.body, fontWeight.medium)}>
-          {label}
-        </span>
+        <span className={cn('wrap-anywhere', typeScale.body, fontWeight.medium)}>{label}</span>
         {underLabel}
       </div>
       <div className="flex min-w-0 flex-[2_1_280px] flex-col justify-center gap-1.5">

@@ -33,7 +33,7 @@ export function MessagePicture({ src = '', alt = '', ...rest }: ComponentProps<'
     wanted.put(src, true)
   }
   return (
-    <Button size="sm" wrap icon={<ImageIcon />} title={src} onClick={show}>
+    <Button size="sm" wrap icon={<ImageIcon />} title={src} className="my-0.5 align-middle" onClick={show}>
       {[alt, formatMessage(messages.show, { host: new URL(src).host })].filter(Boolean).join(' · ')}
     </Button>
   )

@@ -74,9 +74,11 @@ const Cover = ({ isError, children }: { isError?: boolean; children: ReactNode }
   <span
     role={isError ? 'alert' : undefined}
     className={cn(
-      'absolute inset-0 flex items-center justify-center overflow-hidden p-1 text-center text-[11px]/3.5 wrap-anywhere',
+      'absolute flex items-center justify-center overflow-hidden p-1.5 text-center text-[11px]/3.5 wrap-anywhere',
       radii.control,
-      isError ? 'bg-qv-err-solid text-white' : 'bg-qv-surface-2/80 text-qv-ink-2',
+      isError
+        ? '-inset-px border border-qv-err bg-qv-diff-del text-qv-ink'
+        : 'inset-0 bg-qv-surface-2/80 text-qv-ink-2',
     )}
   >
     {children}

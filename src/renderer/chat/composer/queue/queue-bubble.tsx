@@ -237,7 +237,7 @@ function Editor({
   }
 
   return (
-    <span className="flex min-w-0 flex-1 flex-col gap-1.5">
+    <span className="flex min-w-0 flex-1 flex-col gap-1.5 py-0.5">
       <textarea
         // biome-ignore lint/a11y/noAutofocus: the person has just asked to edit it
         autoFocus={takesFocus}

@@ -27,9 +27,15 @@ const STRATEGIES = ['local-first', 'selfish'] as const
 type Strategy = (typeof STRATEGIES)[number]
 
 /** Where such a job would go now. A failure leaves the last answer. */
-function usePlacementPreview(heavy: boolean, needGb: number | null, strategy: Strategy | undefined) {
+function usePlacementPreview(
+  macs: readonly Mac[],
+  heavy: boolean,
+  needGb: number | null,
+  strategy: Strategy | undefined,
+) {
+  const online = macs.filter((mac) => mac.online).map(({ key }) => key)
   const { data: placement, error } = useRead(
-    ['job-placement', heavy, needGb, strategy ?? null],
+    ['job-placement', heavy, needGb, strategy ?? null, ...online],
     () => placeRemoteJob(heavy, needGb, strategy),
     { keepsEarlier: true },
   )
@@ -75,7 +81,7 @@ export function RunJobDialog({ onClose, onLeave }: { onClose: () => void; onLeav
   const { chosen, kind, command, heavy } = form
   const target = chosen?.nodeId ?? BEST_MAC
   const limits = { mem: parseJobLimit(form.mem), timeout: parseJobLimit(form.timeout, { isWhole: true }) }
-  const preview = usePlacementPreview(heavy, typeof limits.mem === 'number' ? limits.mem : null, form.strategy)
+  const preview = usePlacementPreview(macs, heavy, typeof limits.mem === 'number' ? limits.mem : null, form.strategy)
   if (sent) return <JobDialog {...sent} onClose={onClose} />
 
   const strategy = form.strategy ?? preview.placement?.strategy ?? 'local-first'

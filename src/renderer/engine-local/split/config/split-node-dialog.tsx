@@ -85,7 +85,7 @@ export function SplitNodeDialog(props: NodeFormProps) {
   const { rank, initial, onClose } = props
   return (
     <FormDialog onClose={onClose}>
-      <DialogContent className="sm:max-w-[560px]">
+      <DialogContent className="max-w-[560px]">
         <DialogHeader>
           <DialogTitle>{formatMessage(initial.name ? messages.nodeDialogEdit : messages.nodeDialogAdd)}</DialogTitle>
           <DialogDescription>{formatMessage(messages.nodeDialogBody, { rank })}</DialogDescription>

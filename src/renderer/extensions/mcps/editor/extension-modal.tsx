@@ -139,11 +139,12 @@ export function ExtensionModal({
         message: formatMessage(messages.unsavedChangesMessage),
         confirmLabel: formatMessage(messages.closeWithoutSaving),
         cancelLabel: formatMessage(messages.cancel),
+        confirmVariant: 'destructive',
       }}
     >
       <DialogContent
         {...(!isDeleting && { 'aria-describedby': undefined })}
-        className={cn('flex max-h-[90dvh] flex-col gap-0 p-0', !isDeleting && 'sm:max-w-[600px]')}
+        className={cn('flex max-h-[90dvh] flex-col gap-0 p-0', !isDeleting && 'max-w-[600px]')}
       >
         <DialogHeader className="px-6 pt-6 pb-4">
           <DialogTitle className="flex gap-2">

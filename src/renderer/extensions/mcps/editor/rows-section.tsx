@@ -28,7 +28,8 @@ const texts = {
   headers: { ...headers, title: headers.requestHeaders, about: headers.headersDescription, name: headers.headerName },
 }
 
-const ROW = 'grid grid-cols-[minmax(0,1fr)_minmax(0,1fr)_4.5rem] items-center gap-2'
+const ROWS = 'grid grid-cols-[minmax(0,1fr)_minmax(0,1fr)_auto] gap-2'
+const ROW = 'col-span-full grid grid-cols-subgrid items-center'
 
 const Cell = ({ isMarked, className, ...input }: ComponentProps<'input'> & { isMarked: boolean }) => (
   <Input
@@ -95,72 +96,74 @@ export function RowsSection({
         </h3>
         <p className={typeScale.meta}>{formatMessage(words.about)}</p>
       </div>
-      {rows.map((row, at) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: a row's name changes while it is typed
-        <div key={at} className={ROW}>
-          <Cell
-            aria-label={`${nameWord} ${at + 1}`}
-            value={row.key}
-            isMarked={submitAttempted && !row.key.trim()}
-            onChange={(event) => rename(at, event.target.value)}
-          />
-          <Cell
-            id={`${id}-${at}`}
-            aria-label={formatMessage(modal.rowValue, { name: row.key })}
-            placeholder={valueWord}
-            value={row.value}
-            readOnly={isMasked(row)}
-            className={cn(isMasked(row) && 'bg-qv-surface-2 text-qv-ink-3')}
-            isMarked={submitAttempted && !row.value.trim()}
-            onChange={(event) => change(at, { value: event.target.value, isEdited: true })}
-          />
-          <div className="flex justify-end gap-2">
-            {isMasked(row) && (
+      <div className={ROWS}>
+        {rows.map((row, at) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: a row's name changes while it is typed
+          <div key={at} className={ROW}>
+            <Cell
+              aria-label={`${nameWord} ${at + 1}`}
+              value={row.key}
+              isMarked={submitAttempted && !row.key.trim()}
+              onChange={(event) => rename(at, event.target.value)}
+            />
+            <Cell
+              id={`${id}-${at}`}
+              aria-label={formatMessage(modal.rowValue, { name: row.key })}
+              placeholder={valueWord}
+              value={row.value}
+              readOnly={isMasked(row)}
+              className={cn(isMasked(row) && 'bg-qv-surface-2 text-qv-ink-3')}
+              isMarked={submitAttempted && !row.value.trim()}
+              onChange={(event) => change(at, { value: event.target.value, isEdited: true })}
+            />
+            <div className="flex justify-end gap-2">
+              {isMasked(row) && (
+                <Button
+                  variant="ghost"
+                  iconOnly
+                  icon={<Pencil />}
+                  aria-label={formatMessage(modal.editRow, { name: row.key })}
+                  onClick={() => {
+                    change(at, { value: '', isEdited: true })
+                    document.getElementById(`${id}-${at}`)?.focus()
+                  }}
+                />
+              )}
               <Button
                 variant="ghost"
                 iconOnly
-                icon={<Pencil />}
-                aria-label={formatMessage(modal.editRow, { name: row.key })}
+                icon={<X />}
+                aria-label={formatMessage(modal.removeRow, { name: row.key })}
                 onClick={() => {
-                  change(at, { value: '', isEdited: true })
-                  document.getElementById(`${id}-${at}`)?.focus()
+                  onChange(rows.toSpliced(at, 1))
+                  newName.current?.focus()
                 }}
               />
-            )}
-            <Button
-              variant="ghost"
-              iconOnly
-              icon={<X />}
-              aria-label={formatMessage(modal.removeRow, { name: row.key })}
-              onClick={() => {
-                onChange(rows.toSpliced(at, 1))
-                newName.current?.focus()
-              }}
-            />
+            </div>
           </div>
+        ))}
+        <div className={ROW}>
+          <Cell
+            ref={newName}
+            aria-label={nameWord}
+            placeholder={nameWord}
+            value={pending.key}
+            isMarked={problem === 'bothRequired' ? !pending.key.trim() : !!problem}
+            onKeyDown={addOnEnter}
+            onChange={(event) => onPendingChange({ ...pending, key: event.target.value })}
+          />
+          <Cell
+            aria-label={valueWord}
+            placeholder={valueWord}
+            value={pending.value}
+            isMarked={problem === 'bothRequired' && !pending.value.trim()}
+            onKeyDown={addOnEnter}
+            onChange={(event) => onPendingChange({ ...pending, value: event.target.value })}
+          />
+          <Button icon={<Plus />} className="gap-1 px-2" onClick={add}>
+            {formatMessage(words.add)}
+          </Button>
         </div>
-      ))}
-      <div className={ROW}>
-        <Cell
-          ref={newName}
-          aria-label={nameWord}
-          placeholder={nameWord}
-          value={pending.key}
-          isMarked={problem === 'bothRequired' ? !pending.key.trim() : !!problem}
-          onKeyDown={addOnEnter}
-          onChange={(event) => onPendingChange({ ...pending, key: event.target.value })}
-        />
-        <Cell
-          aria-label={valueWord}
-          placeholder={valueWord}
-          value={pending.value}
-          isMarked={problem === 'bothRequired' && !pending.value.trim()}
-          onKeyDown={addOnEnter}
-          onChange={(event) => onPendingChange({ ...pending, value: event.target.value })}
-        />
-        <Button icon={<Plus />} className="gap-1 px-2" onClick={add}>
-          {formatMessage(words.add)}
-        </Button>
       </div>
       {problem && <ErrorLine ref={reveal}>{formatMessage(words[problem])}</ErrorLine>}
     </section>

@@ -45,7 +45,7 @@ export function ConfigEditor() {
       }
     >
       <FormDialog open={isOpen} onClose={() => setOpen(false)}>
-        <DialogContent className="flex flex-col sm:max-w-2xl">
+        <DialogContent className="flex flex-col max-w-2xl">
           <DialogHeader>
             <DialogTitle className="flex items-center gap-2">
               <FileText aria-hidden className="size-5 shrink-0 text-qv-ink-3" />

@@ -48,7 +48,7 @@ export function MarlohintsModal({ directory, onClose }: { directory: string; onC
   return (
     <FormDialog onClose={onClose}>
       <DialogContent
-        className="sm:max-w-3xl"
+        className="max-w-3xl"
         onOpenAutoFocus={(event) => {
           event.preventDefault()
           ;(event.currentTarget as HTMLElement).querySelector('textarea')?.focus()

@@ -41,7 +41,7 @@ export function DeskPathRow({ dir, onRemove, busy }: { dir: string; onRemove: ()
           </span>
         )}
       </button>
-      <Button size="sm" variant="ghost" disabled={busy} onClick={onRemove}>
+      <Button size="sm" variant="ghost" className="-mr-2.5" disabled={busy} onClick={onRemove}>
         Remove from roster
       </Button>
     </div>

@@ -67,7 +67,11 @@ export function VevevResult({ model }: { model: DeskModel }) {
           Result
         </h2>
         {!isEmpty && (
-          <span className={cn('min-w-0 wrap-anywhere', typeScale.meta, tabularNums)}>{originOf(result)}</span>
+          <span
+            className={cn('min-w-0 wrap-anywhere max-sm:order-last max-sm:basis-full', typeScale.meta, tabularNums)}
+          >
+            {originOf(result)}
+          </span>
         )}
         {!isEmpty && result.confidence !== null && (
           <Chip tone={result.confidence >= 2 ? 'ok' : 'warn'} className="ml-auto">

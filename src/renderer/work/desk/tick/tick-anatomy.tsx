@@ -68,9 +68,11 @@ export function TickAnatomy({
             {outcome === 'running' ? 'in progress' : outcome}
           </span>
         )}
-        <span className={cn(typeScale.meta, tabularNums)}>{facts.join(' · ')}</span>
+        <span className={cn('max-sm:order-last max-sm:basis-full', typeScale.meta, tabularNums)}>
+          {facts.join(' · ')}
+        </span>
         {known.length > 1 && (
-          <div data-testid="tick-nav" className="ml-auto flex items-center gap-1">
+          <div data-testid="tick-nav" className="-mr-2.5 ml-auto flex items-center gap-1">
             <Button
               size="sm"
               variant="ghost"

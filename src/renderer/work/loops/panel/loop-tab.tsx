@@ -106,7 +106,7 @@ function LoopTabOf({ chatLoop }: { chatLoop: ChatLoop }) {
   return (
     <>
       {state.kind === 'none' && (
-        <div data-testid="loop-panel-empty" className="flex flex-col items-start gap-3 overflow-y-auto p-5">
+        <div data-testid="loop-panel-empty" className="flex flex-col items-start gap-3 overflow-y-auto p-4">
           <h3 className={cn(typeScale.h2, fontWeight.semibold)}>{formatMessage(loopEmptyMessages.title)}</h3>
           <p className={typeScale.bodyMuted}>{formatMessage(loopEmptyMessages.body, { command: '/loop <goal>' })}</p>
           <Button size="sm" variant="primary" icon={<Repeat />} onClick={() => actions.openDialog({ mode: 'start' })}>
@@ -116,7 +116,7 @@ function LoopTabOf({ chatLoop }: { chatLoop: ChatLoop }) {
         </div>
       )}
       {state.kind === 'unreadable' && (
-        <div data-testid="loop-panel-unreadable" className="flex flex-col items-start gap-3 overflow-y-auto p-5">
+        <div data-testid="loop-panel-unreadable" className="flex flex-col items-start gap-3 overflow-y-auto p-4">
           <p data-testid="loop-now" className={cn('text-qv-body wrap-anywhere', toneText.err)}>
             {formatMessage(messages.unreadable, { error: state.error })}
           </p>
@@ -176,7 +176,7 @@ function LoopPanel({ state, said, act, openDialog, onStop }: LoopPanelProps) {
         </p>
         <LoopStateFileLine path={loop.stateFile} workingDir={workingDir} endedTicks={ended.length} />
         {status !== 'ended' && (
-          <div data-testid="loop-controls" className="flex flex-wrap gap-2 pt-1.5">
+          <div data-testid="loop-controls" className="flex flex-wrap gap-1.5 pt-1.5">
             <Button
               size="sm"
               disabled={isBusy}

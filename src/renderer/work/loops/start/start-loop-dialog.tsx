@@ -140,18 +140,20 @@ export function StartLoopDialog({ request, workingDir, served, target, state, re
               )
             )}
           </div>
-          <Button data-testid="loop-cancel" onClick={close}>
-            {formatMessage(messages.cancel)}
-          </Button>
-          <Button
-            variant="primary"
-            data-testid="loop-start"
-            icon={isSending && <Spinner />}
-            disabled={!settings || isSending}
-            onClick={() => send(false)}
-          >
-            {formatMessage(isEdit ? messages.save : messages.start)}
-          </Button>
+          <div className="flex flex-wrap justify-end gap-2">
+            <Button data-testid="loop-cancel" onClick={close}>
+              {formatMessage(messages.cancel)}
+            </Button>
+            <Button
+              variant="primary"
+              data-testid="loop-start"
+              icon={isSending && <Spinner />}
+              disabled={!settings || isSending}
+              onClick={() => send(false)}
+            >
+              {formatMessage(isEdit ? messages.save : messages.start)}
+            </Button>
+          </div>
         </>
       }
     >

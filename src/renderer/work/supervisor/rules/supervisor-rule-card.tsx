@@ -53,7 +53,7 @@ export function SupervisorRuleCard({ rule, isSaveOpen }: { rule: SupervisorRule;
           <span
             data-testid="supervisor-rule-id"
             title={ruleId}
-            className={cn('ml-1 wrap-anywhere', typeScale.mono, 'text-qv-ink-3')}
+            className={cn('wrap-anywhere', typeScale.mono, 'text-qv-ink-3')}
           >
             {formatMessage(messages.ruleId, { id: shortRuleId(ruleId) })}
           </span>

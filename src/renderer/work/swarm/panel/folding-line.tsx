@@ -21,7 +21,7 @@ export function FoldingLine({
   end,
   children,
 }: {
-  before?: ReactNode
+  before: ReactNode
   title: string
   titleClass?: string
   isOpen: boolean
@@ -43,35 +43,37 @@ export function FoldingLine({
     <div
       onClick={onToggle}
       className={cn(
-        'relative -mx-2 flex flex-wrap items-center gap-x-2 rounded-qv-control px-2 @2xl:flex-nowrap',
+        'relative -mx-2 flex gap-2 rounded-qv-control px-2',
         onToggle && `cursor-pointer ${surfaces.hover}`,
       )}
     >
-      <div className="flex min-h-7 min-w-0 flex-1 items-center gap-2 @2xl:flex-[0_1_auto]">
-        {before}
-        {onToggle ? (
-          <RowButton aria-label={title} aria-expanded={isOpen} className="min-w-0 shrink">
-            {name}
-          </RowButton>
-        ) : (
-          <span className="flex min-w-0">{name}</span>
-        )}
-        {children}
-      </div>
-      {more && (
-        <div
-          className={cn(
-            'order-last flex min-w-0 basis-full items-center gap-2 pb-1 pl-4 empty:hidden',
-            '@2xl:order-none @2xl:basis-auto @2xl:pb-0 @2xl:pl-0',
-            typeScale.meta,
+      <div className="flex h-7 shrink-0 items-center gap-2">{before}</div>
+      <div className="flex min-w-0 flex-1 flex-wrap items-center gap-x-2 @2xl:flex-nowrap">
+        <div className="flex min-h-7 min-w-0 flex-1 items-center gap-2 @2xl:flex-[0_1_auto]">
+          {onToggle ? (
+            <RowButton aria-label={title} aria-expanded={isOpen} className="min-w-0 shrink">
+              {name}
+            </RowButton>
+          ) : (
+            <span className="flex min-w-0">{name}</span>
           )}
-        >
-          {more}
+          {children}
         </div>
-      )}
-      <div className={cn('ml-auto flex shrink-0 items-center gap-2', typeScale.meta, tabularNums)}>
-        {end}
-        {onToggle && <FoldChevron isOpen={isOpen} />}
+        {more && (
+          <div
+            className={cn(
+              'order-last flex min-w-0 basis-full items-center gap-2 pb-1 empty:hidden',
+              '@2xl:order-none @2xl:basis-auto @2xl:pb-0',
+              typeScale.meta,
+            )}
+          >
+            {more}
+          </div>
+        )}
+        <div className={cn('ml-auto flex shrink-0 items-center gap-2', typeScale.meta, tabularNums)}>
+          {end}
+          {onToggle && <FoldChevron isOpen={isOpen} />}
+        </div>
       </div>
     </div>
   )

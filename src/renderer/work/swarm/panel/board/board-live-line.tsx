@@ -54,5 +54,5 @@ export function BoardLiveLine({ lane, context }: { lane: SwarmLane | undefined; 
 }
 
 const Line = ({ className, children }: { className?: string; children: ReactNode }) => (
-  <div className={cn('flex min-w-0 items-center gap-1.5 pb-1.5 pl-4', typeScale.meta, className)}>{children}</div>
+  <div className={cn('flex min-w-0 items-center gap-1.5 pb-1.5 pl-8', typeScale.meta, className)}>{children}</div>
 )

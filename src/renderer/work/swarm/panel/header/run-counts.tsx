@@ -2,6 +2,7 @@ import { formatAgo } from '../../../../../shared/time/durations.ts'
 import { fontWeight, tabularNums, toneText } from '../../../../foundation/look/class-maps.ts'
 import { cn } from '../../../../foundation/look/cn.ts'
 import type { SwarmRunView } from '../../run-view.ts'
+import { plural } from '../../texts/plural.ts'
 import { HintTooltip } from '../lanes/hint-tooltip.tsx'
 import { usePanelClock } from '../use-panel-clock.ts'
 
@@ -27,7 +28,7 @@ export function RunCounts({ totals, mtime, isStale }: Pick<SwarmRunView, 'totals
               <span className={cn(toneText.err, fontWeight.semibold)}>{`${failed} failed`}</span>
             </>
           )}
-          {` · ${tasks} tasks`}
+          {` · ${plural(tasks, 'task')}`}
           {mtime !== null && ' · '}
         </>
       )}

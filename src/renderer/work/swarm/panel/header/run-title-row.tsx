@@ -35,7 +35,7 @@ export function RunTitleRow({
   const { isAsking, isLive, isStale, outcome } = standing
   return (
     <div className="flex flex-wrap items-center gap-x-4 gap-y-2">
-      <div className="flex min-w-0 max-w-full flex-auto items-center gap-2">
+      <div className="flex min-w-0 max-w-full items-center gap-2 @5xl:flex-auto">
         <h2 className={cn('shrink-0', typeScale.zone, fontWeight.semibold)}>Swarm run</h2>
         <RunName meta={run.meta} runDir={runDir} />
         {run.meta?.resumed && <ResumedChip {...run.meta.resumed} />}
