@@ -243,9 +243,21 @@ test('in the practice world a local model is downloaded, chosen, dictated to and
   })
   const row = page.getByRole('listitem').filter({ hasText: 'Small' })
   await expect(providerMenu(page)).toBeFocused()
+  const refuse = (action: string) =>
+    vesk.engine({
+      do: 'plan',
+      method: `_marlo/unstable/dictation/models/${action}`,
+      error: { message: `Refused: ${action}` },
+    })
+  await refuse('download')
+  await button(page, 'Download').press('Enter')
+  await expect(row.getByRole('alert')).toHaveText('Refused: download')
   await button(page, 'Download').press('Enter')
   await expect(row).toContainText(/42%.*196MB \/ 466MB/)
   await expect(button(page, 'Cancel')).toBeFocused()
+  await refuse('cancel')
+  await button(page, 'Cancel').press('Enter')
+  await expect(row.getByRole('alert')).toHaveText('Refused: cancel')
   await vesk.engine({ do: 'forget' })
   await expect(row).toContainText('Downloaded', { timeout: 30_000 })
   await row.getByRole('radio').click()
@@ -258,8 +270,14 @@ test('in the practice world a local model is downloaded, chosen, dictated to and
 
   await goTo(page, '/settings?section=chat')
   await expect(row).toContainText('Active')
-  await button(page, 'Delete').click()
-  await page.getByRole('dialog', { name: 'Delete Small?' }).getByRole('button', { name: 'Delete' }).click()
+  const remove = async () => {
+    await button(page, 'Delete').click()
+    await page.getByRole('dialog', { name: 'Delete Small?' }).getByRole('button', { name: 'Delete' }).click()
+  }
+  await refuse('delete')
+  await remove()
+  await expect(row.getByRole('alert')).toHaveText('Refused: delete')
+  await remove()
   await expect(button(page, 'Download')).toBeVisible()
   expect(config(vesk)()).toContain('LOCAL_WHISPER_MODEL: ""')
 })

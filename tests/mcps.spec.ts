@@ -251,6 +251,21 @@ test('what fails is told, nothing typed is lost, and a server that hangs ends wi
   await field(page, 'Description').fill('Typed')
   await expectRefusedElsewhere(vesk, page, { method: 'config/extensions/add', begin: () => submit(page).click() })
 
+  // A dialog that opens while it is being saved shows it as it was before, and goes once that is done.
+  await button(page, 'Configure Slower Extension').click()
+  await field(page, 'Description').fill('Typed again')
+  await vesk.engine({ do: 'plan', method: '_marlo/unstable/config/extensions/add', isHeld: true })
+  await submit(page).click()
+  await goTo(page, '/')
+  await goTo(page, '/extensions')
+  await button(page, 'Configure Slower Extension').click()
+  await expect(submit(page)).toBeDisabled()
+  await vesk.engine({ do: 'release' })
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+  await button(page, 'Configure Slower Extension').click()
+  await expect(field(page, 'Description')).toHaveValue('Typed again')
+  await page.keyboard.press('Escape')
+
   await testConnection(card(page, 'Endless'))
   await expect.poll(() => existsSync(`${vesk.home}/Endless`)).toBe(true)
   await vesk.quit()

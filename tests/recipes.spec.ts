@@ -236,6 +236,17 @@ test('a recipe gets a command and a schedule, is found by them, and takes them w
       await expect(button(dialog(page, 'Delete Recipe'), 'Processing...')).toBeDisabled()
     },
   })
+  // Whoever asks again while it is being deleted hears there why it was not.
+  const refusal = { error: { message: 'The disk is full.' }, isHeld: true }
+  await vesk.engine({ do: 'plan', method: '_marlo/unstable/recipes/delete', ...refusal })
+  await button(card(page, 'Bees'), 'Delete recipe').click()
+  await button(page, 'Delete').click()
+  await goTo(page, '/')
+  await goTo(page, '/recipes')
+  await button(card(page, 'Bees'), 'Delete recipe').click()
+  await vesk.engine({ do: 'release' })
+  await expect(dialog(page, 'Delete Recipe')).toContainText('The disk is full.')
+  await page.keyboard.press('Escape')
   await button(card(page, 'Bees'), 'Edit slash command').click()
   await expectRefusedElsewhere(vesk, page, {
     method: 'recipes/slash-command',

@@ -298,8 +298,9 @@ export interface Requests {
   'set-wakelock': (on: boolean) => WakelockState
   'get-wakelock-state': () => WakelockState
 
-  'read-file': (path: string) => FileReadResult
-  'write-file': (path: string, text: string) => boolean
+  /** With a folder, a file that a link leads out of it is refused. */
+  'read-file': (path: string, folder?: string) => FileReadResult
+  'write-file': (path: string, text: string, folder?: string) => boolean
   'ensure-directory': (path: string) => boolean
   'list-files': (folder: string, ending?: string) => string[]
   'list-folder': (folder: string) => FolderEntry[]

@@ -64,8 +64,8 @@ export function registerSelectionDialogs(): void {
 }
 
 export function registerFileChannels(): void {
-  handle('read-file', (_event, path) => readPageFile(path))
-  handle('write-file', (_event, path, text) => writePageFile(path, text))
+  handle('read-file', (_event, path, folder) => readPageFile(path, folder))
+  handle('write-file', (_event, path, text, folder) => writePageFile(path, text, folder))
   handle('ensure-directory', (_event, path) => ensureDirectory(path))
   handle('list-files', (_event, folder, ending) => listFiles(folder, ending))
   handle('list-folder', (_event, folder) => listFolder(folder))

@@ -37,6 +37,23 @@ test('reading tells a missing file from one that cannot be read', async () => {
     expect((await readPageFile(at(name))).error).toContain('is not a file that can be read')
 })
 
+test('a file that has to lie in a folder is neither read nor written through a link out of it', async () => {
+  for (const name of ['project', 'home']) mkdirSync(at(name))
+  writeFileSync(at('home/.bashrc'), 'mine')
+  symlinkSync('../home/.bashrc', at('project/hints'))
+  symlinkSync('../home/.profile', at('project/dangling'))
+  for (const name of ['hints', 'dangling']) {
+    const path = at('project', name)
+    expect(await readPageFile(path, at('project'))).toMatchObject({ file: '', found: false })
+    expect((await readPageFile(path, at('project'))).error).toContain('leads out of')
+    expect(writePageFile(path, 'theirs', at('project'))).toBe(false)
+  }
+  expect((await readPageFile(at('home/.bashrc'))).file).toBe('mine')
+  expect(readdirSync(at('home'))).toEqual(['.bashrc'])
+  expect(writePageFile(at('project/own'), 'text', at('project'))).toBe(true)
+  expect((await readPageFile(at('project/own'), at('project'))).file).toBe('text')
+})
+
 test('folders are made with their parents, files are not', async () => {
   expect(writePageFile(at('a/b/note.md'), 'text')).toBe(false)
   expect(await ensureDirectory(at('a/b'))).toBe(true)

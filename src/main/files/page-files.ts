@@ -3,15 +3,16 @@ import { join, resolve } from 'node:path'
 import type { FileReadResult, FolderEntry } from '../../shared/channels.ts'
 import { errorText } from '../../shared/error-text.ts'
 import { expandHome } from '../folders/path-roots.ts'
-import { readForeignText } from './guarded-read.ts'
+import { demandInside, readForeignText } from './guarded-read.ts'
 import { writeFileSafely } from './safe-write.ts'
 
 /** What a person can meet without anything being wrong with Vesk. */
 const expected = ['ENOENT', 'ENOTDIR', 'EISDIR', 'EACCES', 'EPERM']
 
-export async function readPageFile(path: string): Promise<FileReadResult> {
+export async function readPageFile(path: string, folder?: string): Promise<FileReadResult> {
   const filePath = expandHome(path)
   try {
+    if (folder) demandInside(expandHome(folder), filePath)
     return { file: await readForeignText(resolve(filePath)), filePath, error: null, found: true }
   } catch (error) {
     if (!expected.includes((error as NodeJS.ErrnoException).code ?? '')) console.error('Error reading file:', error)
@@ -19,8 +20,9 @@ export async function readPageFile(path: string): Promise<FileReadResult> {
   }
 }
 
-export function writePageFile(path: string, text: string): boolean {
+export function writePageFile(path: string, text: string, folder?: string): boolean {
   try {
+    if (folder) demandInside(expandHome(folder), expandHome(path))
     writeFileSafely(expandHome(path), text)
     return true
   } catch (error) {

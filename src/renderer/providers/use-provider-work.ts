@@ -1,7 +1,9 @@
-import { useEffect, useEffectEvent, useRef } from 'react'
+import { useRef } from 'react'
 import { errorText } from '../../shared/error-text.ts'
 import { type Begun, type BegunKind, createBegun } from '../foundation/begun/begun.ts'
 import { useBegun } from '../foundation/begun/use-begun.ts'
+import { useEarlierDone } from '../foundation/begun/use-earlier-done.ts'
+import { answerInTime } from '../stores/answer-in-time.ts'
 
 type Task = 'connect' | 'test' | 'sign-in' | 'save' | 'remove'
 
@@ -11,6 +13,9 @@ interface About<Typed> {
   name: string
   typed?: Typed
 }
+
+/** The engine gives a model two minutes to answer, and the provider cannot be set up meanwhile. */
+const LONGEST_MS = 5 * 60_000
 
 /** By provider, wherever it is set up. */
 const works = createBegun<'done', About<unknown>>({ isRepeatable: true })
@@ -43,18 +48,15 @@ export function useProviderWork<Typed = undefined>(id: string, name: string, onD
   const { begin, about, isRunning, answer, error, forget } = useBegun(kind, id)
   const isOwn = useRef(false)
   const isBusy = isRunning && (isOwn.current || !isOver(kind.get(id)))
-  const hasRun = useRef(false)
-  const tell = useEffectEvent(() => onDone?.())
-  useEffect(() => {
-    if (isRunning) hasRun.current = true
-    else if (hasRun.current && !isOwn.current && answer) tell()
-  }, [isRunning, answer])
+  useEarlierDone(kind, id, () => isOwn.current || onDone?.())
 
   return {
     isBusy,
     /** What it is called, or was when it was begun. */
     name: isBusy ? about!.name : name,
     doing: isBusy ? about!.what : undefined,
+    /** What was begun and has not gone well yet. */
+    unfinished: isBusy || error !== undefined ? about!.what : undefined,
     failure: error === undefined ? undefined : { what: about!.what, error, text: errorText(error) },
     /** As long as it has not gone well. */
     typed: answer ? undefined : about?.typed,
@@ -65,7 +67,10 @@ export function useProviderWork<Typed = undefined>(id: string, name: string, onD
       isOwn.current = true
       const end = await begin({
         about: { what, name: named, typed },
-        work: () => work().then(() => 'done' as const),
+        work: async () => {
+          await (what === 'sign-in' ? work() : answerInTime(work(), LONGEST_MS))
+          return 'done' as const
+        },
         failed: `${label}: ${named}`,
         ...told,
       })

@@ -4,6 +4,7 @@ import { errorText } from '../../../shared/error-text.ts'
 import { renameSession } from '../../engine/sessions/session-calls.ts'
 import { createBegun } from '../../foundation/begun/begun.ts'
 import { useBegun } from '../../foundation/begun/use-begun.ts'
+import { useEarlierDone } from '../../foundation/begun/use-earlier-done.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { ErrorLine } from '../../foundation/kit/error-line.tsx'
 import { SimpleModal } from '../../foundation/kit/simple-modal.tsx'
@@ -92,6 +93,7 @@ const renamings = createBegun()
 export function RenameSession({ sessionId, name, onClose }: { sessionId: string; name: string; onClose: () => void }) {
   const { formatMessage } = useIntl()
   const { begin, isRunning, error } = useBegun(renamings, sessionId)
+  useEarlierDone(renamings, sessionId, onClose)
   const keepFocus = useKeptFocus(isRunning)
 
   const save = async (newName: string) => {

@@ -48,7 +48,8 @@ export function DeleteSessionDialog({
       cancelLabel="Keep it"
       confirmVariant="destructive"
       isSubmitting={isDeleting}
-      onCancel={onClose}
+      // Once it is closed, a notice tells of a failure as well.
+      onCancel={() => isDeleting || onClose()}
       onConfirm={remove}
     />
   )

@@ -11,6 +11,7 @@ import { useChatContext } from '../../engine/sessions/chat-context.tsx'
 import { listSessionTools, setToolPermissions } from '../../engine/tools/session-tools.ts'
 import { createBegun } from '../../foundation/begun/begun.ts'
 import { useBegun } from '../../foundation/begun/use-begun.ts'
+import { useEarlierDone } from '../../foundation/begun/use-earlier-done.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Dialog, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '../../foundation/kit/dialog.tsx'
 import {
@@ -97,7 +98,8 @@ export function ToolPermissionModal({ extensionName, onClose }: { extensionName:
   const { formatMessage } = useIntl()
   const answer = useTools(extensionName)
   const [chosen, setChosen] = useState<ChosenLevels>(new Map())
-  const { begin, error } = useBegun(saves, extensionName)
+  const { begin, isRunning, error } = useBegun(saves, extensionName)
+  useEarlierDone(saves, extensionName, onClose)
   const tools = Array.isArray(answer) ? answer : []
   const trouble = answer === 'noSession' || answer === 'failed' ? TROUBLES[answer] : undefined
   const levelOf = ({ name, permission }: ToolInfo) => chosen.get(name) ?? permission
@@ -155,7 +157,7 @@ export function ToolPermissionModal({ extensionName, onClose }: { extensionName:
         <DialogFooter>
           <Button onClick={onClose}>{formatMessage(trouble ? messages.close : messages.cancel)}</Button>
           {!trouble && (
-            <Button variant="primary" disabled={!hasChanges(tools, chosen)} onClick={save}>
+            <Button variant="primary" disabled={isRunning || !hasChanges(tools, chosen)} onClick={save}>
               {formatMessage(messages.saveChanges)}
             </Button>
           )}

@@ -5,6 +5,7 @@ import { toastError } from '../toast/toast.ts'
 import { createBegun } from './begun.ts'
 import { useBegun } from './use-begun.ts'
 import { useBegunAmong } from './use-begun-among.ts'
+import { useEarlierDone } from './use-earlier-done.ts'
 
 vi.mock('../toast/toast.ts', () => ({ toastError: vi.fn() }))
 
@@ -48,6 +49,22 @@ it('goes on while its screen is left, and cannot be begun twice', async () => {
   moved.unmount()
   await act(async () => {})
   expect(open().result.current.answer).toBeUndefined()
+})
+
+it('tells a later opening, and not its own, when it has gone well', async () => {
+  const raises = createBegun<string>()
+  const onDone = vi.fn()
+  const open = () => renderHook(() => useEarlierDone(raises, 'studio', onDone))
+  const [refused, done] = [held(), held()]
+  open()
+  void raises.begin('studio', order(refused.work))
+  open()
+  await refused.end(new Error('Wrong password'))
+  void raises.begin('studio', order(done.work))
+  expect(onDone).not.toHaveBeenCalled()
+  open()
+  await done.end('24 GB')
+  expect(onDone.mock.calls).toEqual([['24 GB']])
 })
 
 it('tells a failure in a notice only where no screen shows it, and still shows it to whoever comes back', async () => {

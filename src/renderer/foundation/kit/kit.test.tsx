@@ -113,8 +113,8 @@ describe('a button whose click takes time', () => {
     const { unmount } = draw(<Button onClick={work}>Save</Button>)
     await userEvent.click(screen.getByRole('button'))
     unmount()
-    await act(async () => fail(new Error('The disk is full')))
-    expect(notices).toEqual([['Save', 'The disk is full']])
+    await act(async () => fail(new Error('Nobody answers at /relay/key-1')))
+    expect(notices).toEqual([['Save', 'Nobody answers at /relay/…']])
   })
 
   it('lends its busy state, but no content, to a child element', async () => {

@@ -1,4 +1,5 @@
 import { type MouseEvent, useRef, useState } from 'react'
+import { redactRelayTokens } from '../../../shared/engine-status/redact-relay-tokens.ts'
 import { errorText } from '../../../shared/error-text.ts'
 import { tellLateFailure } from './late-failure.ts'
 import { useIsShown } from './use-is-shown.ts'
@@ -37,8 +38,9 @@ export function useAsyncClick<E extends Element>(handler?: (event: MouseEvent<E>
       keepFocus()
       setBusy(true)
       result.then(settle, (reason) => {
-        if (!isShown.current) return tellLateFailure(name, errorText(reason))
-        setError(errorText(reason))
+        const told = redactRelayTokens(errorText(reason))
+        if (!isShown.current) return tellLateFailure(name, told)
+        setError(told)
         settle()
       })
     } catch (reason) {

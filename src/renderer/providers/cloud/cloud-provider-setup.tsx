@@ -61,7 +61,7 @@ export function CloudProviderSetup({
   const keys = editableKeys(provider)
 
   const { step, goTo, doing, isReading, isBusy, error, forget, read, attempt } = useSetupSteps<Step>(
-    isStored && overrides.length === 0 ? 'model' : 'key',
+    (begun) => (isStored && overrides.length === 0 && begun !== 'connect' ? 'model' : 'key'),
     { id, name, onDone: onClose },
   )
   const [typed, setTyped] = useState<Record<string, string>>({})

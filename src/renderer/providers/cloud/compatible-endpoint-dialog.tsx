@@ -65,7 +65,7 @@ export function CompatibleEndpointDialog({
   const [fields, setFields] = useState(() => fieldsOf(config))
   const typedName = fields.name.trim() || formatMessage(messages.titleNew)
   const { name, step, goTo, doing, isReading, isBusy, error, read, attempt } = useSetupSteps<Step>(
-    endpoint ? 'model' : 'connection',
+    (begun) => (endpoint && begun !== 'test' ? 'model' : 'connection'),
     { id: provider?.name ?? NEW_ID, name: typedName, onDone: onClose },
   )
   const [key, setKey] = useState('')

@@ -1,17 +1,21 @@
 import { useState } from 'react'
 import { errorText } from '../../../shared/error-text.ts'
-import { useProviderWork } from '../use-provider-work.ts'
+import { type ProviderWork, useProviderWork } from '../use-provider-work.ts'
 
 /**
- * A dialog of several steps, which does one thing at a time. A failure is shown, and what was entered stays. `onDone` is
- * told of what an earlier opening had begun.
+ * A dialog of several steps, which does one thing at a time. A failure is shown, and what was entered stays. `first` hears
+ * of what an earlier opening had begun and not done yet, and `onDone` when it has gone well.
  */
 export function useSetupSteps<Step extends string>(
-  first: Step,
+  first: (begun: ProviderWork['unfinished']) => Step,
   provider: { id: string; name: string; onDone: () => void },
 ) {
-  const [step, show] = useState(first)
-  const { name, doing, failure, attempt, ...work } = useProviderWork(provider.id, provider.name, provider.onDone)
+  const { name, doing, unfinished, failure, attempt, ...work } = useProviderWork(
+    provider.id,
+    provider.name,
+    provider.onDone,
+  )
+  const [step, show] = useState(() => first(unfinished))
   const [isReading, setReading] = useState(false)
   const [readError, setReadError] = useState<string>()
   const forget = () => {

@@ -62,7 +62,6 @@ export function ProviderConfigurationModal({
   const isInUse = useIsInUse()
   const [values, setValues] = useState<ConfigFieldValues>({})
   const [errors, setErrors] = useState<Record<string, string>>({})
-  const [deleting, setDeleting] = useState<{ isInUse: boolean }>()
   const form = useRef<HTMLFormElement>(null)
 
   const {
@@ -73,7 +72,8 @@ export function ProviderConfigurationModal({
     model_doc_link,
   } = provider.metadata
   const work = useProviderWork(provider.name, providerName, onClose)
-  const { isBusy, failure, forget, attempt } = work
+  const { isBusy, unfinished, failure, forget, attempt } = work
+  const [deleting, setDeleting] = useState(unfinished === 'remove' ? { isInUse: false } : undefined)
   const isSigningIn = work.doing === 'sign-in'
   const plainKeys = keys.filter((key) => !key.oauth_flow)
   const signsIn = plainKeys.length < keys.length

@@ -70,18 +70,17 @@ export function CustomProviderForm({
 }: CustomProviderFormProps) {
   const { formatMessage } = useIntl()
   const [first] = useState(() => (initialValues ? fieldsOfDraft(initialValues) : EMPTY_FIELDS))
-  const [edited, setEdited] = useState<DraftFields>()
   const work = useProviderWork<DraftFields>(providerId, first.displayName, onCancel)
   const { isBusy, doing, failure, typed, attempt } = work
   // What was typed before the form was left is still what the person wants, except the key, which nobody keeps.
-  const fields = edited ?? typed ?? first
+  const [fields, setFields] = useState(typed ?? first)
   const [step, setStep] = useState<'choice' | 'catalog' | 'form'>(initialValues || typed ? 'form' : 'choice')
   const [template, setTemplate] = useState<ProviderTemplate>()
   const [pending, setPending] = useState(NO_HEADER)
   const [problems, setProblems] = useState<FieldProblem[]>([])
-  const [isDeleting, setDeleting] = useState(false)
+  const [isDeleting, setDeleting] = useState(work.unfinished === 'remove')
   useUnsavedWork(() => !isBusy && fields !== first)
-  const change = (next: Partial<DraftFields>) => setEdited((known = fields) => ({ ...known, ...next }))
+  const change = (next: Partial<DraftFields>) => setFields((known) => ({ ...known, ...next }))
   const hasStoredKey = initialValues !== undefined && (initialValues.requires_auth ?? true)
 
   const failureOf = (error: unknown) => {
@@ -93,7 +92,6 @@ export function CustomProviderForm({
   const submit = async (event: FormEvent<HTMLFormElement>) => {
     event.preventDefault()
     if (isBusy) return
-    setEdited(fields)
     work.forget()
     const found = fieldProblems(fields, hasStoredKey)
     const ofHeader = isUntouched(pending) ? null : headerProblem(pending, fields.headers)
@@ -159,7 +157,7 @@ export function CustomProviderForm({
           onCancel={onCancel}
           onSelect={(chosen) => {
             setTemplate(chosen)
-            setEdited(withTemplate(fields, chosen))
+            setFields((known) => withTemplate(known, chosen))
             setStep('form')
           }}
         />
@@ -180,7 +178,7 @@ export function CustomProviderForm({
           template={template}
           onClear={() => {
             setTemplate(undefined)
-            setEdited(withoutTemplate(fields))
+            setFields(withoutTemplate)
             setStep('choice')
           }}
         />

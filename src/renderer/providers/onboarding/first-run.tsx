@@ -3,11 +3,10 @@ import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import { saveDefaultModel } from '../../engine/configuration/defaults.ts'
 import { listProvidersWithStatus } from '../../engine/providers/provider-calls.ts'
-import { useConfig } from '../../foundation/config/config-provider.tsx'
 import { AlertBox } from '../../foundation/kit/alert-box.tsx'
 import { useModelAndProvider } from '../../foundation/models/model-and-provider.tsx'
 import { ConnectionFailure } from '../connections/connection-help.tsx'
-import { TELEMETRY_ENABLED } from '../telemetry/telemetry-consent-prompt.tsx'
+import { useTelemetryAnswer } from '../telemetry/use-telemetry-answer.ts'
 import { onboardingGuardMessages as messages } from './messages.ts'
 import { OnboardingLayout, StepHeading } from './onboarding-layout.tsx'
 import { OnboardingSuccess } from './onboarding-success.tsx'
@@ -16,7 +15,7 @@ import { ProviderSelector } from './provider-selector.tsx'
 /** Leads somebody who has never seen Vesk to a model that answers. */
 export default function FirstRun({ onFinished }: { onFinished: () => void }) {
   const { formatMessage } = useIntl()
-  const { upsert } = useConfig()
+  const saveTelemetryAnswer = useTelemetryAnswer()
   const { refreshCurrentModelAndProvider } = useModelAndProvider()
   const [configured, setConfigured] = useState<{ id: string; name: string }>()
   const [error, setError] = useState('')
@@ -36,9 +35,7 @@ export default function FirstRun({ onFinished }: { onFinished: () => void }) {
   }
 
   const finish = async (sharesUsage: boolean) => {
-    await upsert(TELEMETRY_ENABLED, sharesUsage).catch((reason) =>
-      console.error('Failed to save telemetry preference:', reason),
-    )
+    await saveTelemetryAnswer(sharesUsage)
     onFinished()
   }
 

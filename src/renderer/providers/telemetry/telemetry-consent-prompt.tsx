@@ -14,14 +14,13 @@ import { MascotGlyph } from '../../foundation/kit/mascot.tsx'
 import { telemetryConsentPromptMessages as messages } from './messages.ts'
 import { LearnMoreButton } from './privacy-details-modal.tsx'
 import { isTelemetrySettled } from './telemetry-question.ts'
-
-/** Whether anonymous usage data may be sent. Unset as long as nobody has answered. */
-export const TELEMETRY_ENABLED = 'MARLO_TELEMETRY_ENABLED'
+import { TELEMETRY_ENABLED, useTelemetryAnswer } from './use-telemetry-answer.ts'
 
 /** Asks about usage data those who have a provider already, and so never saw the first start's question. */
 export function TelemetryConsentPrompt() {
   const { formatMessage } = useIntl()
-  const { read, upsert } = useConfig()
+  const { read } = useConfig()
+  const save = useTelemetryAnswer()
   const [isOpen, setOpen] = useState(false)
   const [isSaving, setSaving] = useState(false)
   const yes = useRef<HTMLButtonElement>(null)
@@ -48,9 +47,7 @@ export function TelemetryConsentPrompt() {
 
   const answer = async (isWanted: boolean) => {
     setSaving(true)
-    await upsert(TELEMETRY_ENABLED, isWanted).catch((error) =>
-      console.error('Failed to save telemetry preference:', error),
-    )
+    await save(isWanted)
     close()
   }
 

@@ -16,7 +16,7 @@ export function RecipeScheduleDialog(props: RecipeDialogProps) {
   const [schedule] = useState(stored ? { cron: stored } : undefined)
   const [cron, setCron] = useState(stored || DEFAULT_SCHEDULE_CRON)
   const [isValid, setValid] = useState(true)
-  const { isBusy, error, change } = useRecipeChange(props)
+  const { isBusy, error, change } = useRecipeChange('schedule', props)
 
   function save(event: FormEvent) {
     event.preventDefault()

@@ -13,7 +13,7 @@ export function SlashCommandDialog(props: RecipeDialogProps) {
   const { formatMessage } = useIntl()
   const { id, slash_command: stored } = props.saved
   const [command, setCommand] = useState(stored ?? '')
-  const { isBusy, error, change } = useRecipeChange(props)
+  const { isBusy, error, change } = useRecipeChange('command', props)
   const removed = formatMessage(messages.slashCommandRemovedMsg)
 
   function save(event: FormEvent) {

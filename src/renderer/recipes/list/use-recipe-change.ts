@@ -4,6 +4,8 @@ import { isTrustedAsItIs } from '../../engine/recipes/recipe-trust.ts'
 import { readSavedRecipe } from '../../engine/recipes/recipes-client.ts'
 import { createBegun } from '../../foundation/begun/begun.ts'
 import { useBegun } from '../../foundation/begun/use-begun.ts'
+import { useEarlierDone } from '../../foundation/begun/use-earlier-done.ts'
+import { useIsShown } from '../../foundation/kit/use-is-shown.ts'
 import { useKeptFocus } from '../../foundation/kit/use-kept-focus.ts'
 import { toastSuccess } from '../../foundation/toast/toast.ts'
 import type { RecipeList } from './use-recipe-list.ts'
@@ -14,8 +16,8 @@ export interface RecipeDialogProps {
   onClose: () => void
 }
 
-/** By recipe. Each answers whether it was done. */
-export const recipeWorks = createBegun<boolean>()
+/** By what is changed of which recipe. Each answers whether it was done. */
+const changes = createBegun<boolean>()
 
 interface Change {
   /** The recipe can run afterwards with nobody being asked, so it has to be trusted now. */
@@ -26,9 +28,12 @@ interface Change {
 }
 
 /** What a dialog changes about a saved recipe. It stays open, with its values, unless the change is made. */
-export function useRecipeChange({ saved, list, onClose }: RecipeDialogProps) {
-  const { begin, isRunning: isBusy, error } = useBegun(recipeWorks, saved.id)
+export function useRecipeChange(what: 'schedule' | 'command', { saved, list, onClose }: RecipeDialogProps) {
+  const subject = `${what} ${saved.id}`
+  const { begin, isRunning: isBusy, error } = useBegun(changes, subject)
+  useEarlierDone(changes, subject, (isDone) => isDone && onClose())
   const keepFocus = useKeptFocus(isBusy)
+  const isShown = useIsShown()
 
   async function change({ needsTrust, send, notice, fallback }: Change) {
     keepFocus()
@@ -39,7 +44,8 @@ export function useRecipeChange({ saved, list, onClose }: RecipeDialogProps) {
       return true
     }
     const end = await begin({ work, failed: `${fallback}: ${saved.recipe.title}` })
-    if (end?.ok === false) list.fail(end.error, fallback)
+    // Otherwise a notice has told of it.
+    if (end?.ok === false && isShown.current) list.fail(end.error, fallback)
     if (!end?.ok || !end.answer) return
     onClose()
     void list.load()

@@ -3,6 +3,7 @@ import { announceDictationChange } from '../../engine/dictation/dictation-change
 import { DictationClient } from '../../engine/dictation/dictation-client.ts'
 import { createStore, patchStore } from '../../stores/create-store.ts'
 import { createLatest } from '../../stores/latest.ts'
+import { logged } from '../../stores/logged.ts'
 
 const POLL_MS = 500
 
@@ -13,7 +14,10 @@ interface LocalModelsState {
   progress: Record<string, DictationDownloadProgress | undefined>
 }
 
-/** The engine's own dictation models with their downloads, which are followed between `open` and what that answers. */
+/**
+ * The engine's own dictation models with their downloads, which are followed between `open` and what that answers. An
+ * action that the engine refuses rejects.
+ */
 export function createLocalModels(onDownloaded: () => unknown) {
   const state = createStore<LocalModelsState>({ progress: {} })
   const list = createLatest<DictationModel[]>((models) => patchStore(state, { models }))
@@ -64,16 +68,6 @@ export function createLocalModels(onDownloaded: () => unknown) {
       }
     })
 
-  /** Answers whether the engine did it. */
-  const attempt = (call: Promise<void>, failed: string) =>
-    call.then(
-      () => true,
-      (error) => {
-        console.error(failed, error)
-        return false
-      },
-    )
-
   return {
     state,
     open() {
@@ -88,16 +82,17 @@ export function createLocalModels(onDownloaded: () => unknown) {
       }
     },
     async download(id: string) {
-      if (await attempt(DictationClient.startDictationModelDownload(id), 'Failed to start download:')) await follow(id)
+      await logged(DictationClient.startDictationModelDownload(id), 'Failed to start download:')
+      await follow(id)
     },
     async cancel(id: string) {
-      if (!(await attempt(DictationClient.cancelDictationModelDownload(id), 'Failed to cancel download:'))) return
+      await logged(DictationClient.cancelDictationModelDownload(id), 'Failed to cancel download:')
       polls?.get(id)?.()
       setProgress(id, undefined)
       await reload()
     },
     async remove(id: string, onRemoved: () => unknown) {
-      if (!(await attempt(DictationClient.deleteDictationModel(id), 'Failed to delete model:'))) return
+      await logged(DictationClient.deleteDictationModel(id), 'Failed to delete model:')
       await onRemoved()
       announceDictationChange()
       await reload()

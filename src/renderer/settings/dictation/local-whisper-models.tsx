@@ -62,7 +62,7 @@ export function LocalWhisperModels() {
               onChoose={() => chosen.change(model.id)}
               onDownload={() => local.download(model.id)}
               onCancel={() => local.cancel(model.id)}
-              onDelete={() => void remove(model.id)}
+              onDelete={() => remove(model.id)}
             />
           ))}
         </ul>

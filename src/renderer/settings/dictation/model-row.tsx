@@ -2,10 +2,13 @@ import Check from 'lucide-react/icons/check'
 import Download from 'lucide-react/icons/download'
 import Trash2 from 'lucide-react/icons/trash-2'
 import X from 'lucide-react/icons/x'
-import { useId } from 'react'
+import { type ReactNode, useId } from 'react'
 import { useIntl } from 'react-intl'
+import { errorText } from '../../../shared/error-text.ts'
 import type { DictationDownloadProgress, DictationModel } from '../../../shared/protocol/dictation.ts'
 import { capitalized } from '../../../shared/title-words.ts'
+import { createBegun } from '../../foundation/begun/begun.ts'
+import { useBegun } from '../../foundation/begun/use-begun.ts'
 import { Button, type ButtonProps } from '../../foundation/kit/button.tsx'
 import { Chip } from '../../foundation/kit/chip.tsx'
 import { ErrorLine } from '../../foundation/kit/error-line.tsx'
@@ -31,10 +34,13 @@ interface ModelRowProps {
   group: string
   isChosen: boolean
   onChoose: () => unknown
-  onDownload: () => unknown
-  onCancel: () => unknown
-  onDelete: () => unknown
+  onDownload: () => Promise<unknown>
+  onCancel: () => Promise<unknown>
+  onDelete: () => Promise<unknown>
 }
+
+/** By model and what is done with it, so that a refusal goes when the model has come a step further. */
+const works = createBegun<unknown>()
 
 export function ModelRow({
   model,
@@ -51,12 +57,26 @@ export function ModelRow({
   const name = capitalized(model.id)
   const download = progress?.status === 'downloading' ? progress : undefined
   const canChoose = model.downloaded && !download
-  const quiet = { variant: 'ghost', iconOnly: true } as const
+  const { begin, error } = useBegun(
+    works,
+    `${model.id} ${model.downloaded ? 'delete' : download ? 'cancel' : 'download'}`,
+  )
+  const failure = error === undefined ? progress?.status === 'failed' && progress.error : errorText(error)
+
+  const doing = (label: string, work: () => Promise<unknown>) => () => begin({ work, failed: `${label}: ${name}` })
+  const quiet = (icon: ReactNode, label: string, work: () => Promise<unknown>): ButtonProps => ({
+    variant: 'ghost',
+    iconOnly: true,
+    icon,
+    'aria-label': label,
+    onClick: doing(label, work),
+  })
+  const downloadLabel = formatMessage(messages.download)
   const action: ButtonProps = model.downloaded
-    ? { ...quiet, icon: <Trash2 />, 'aria-label': formatMessage(messages.deleteButton), onClick: onDelete }
+    ? quiet(<Trash2 />, formatMessage(messages.deleteButton), onDelete)
     : download
-      ? { ...quiet, icon: <X />, 'aria-label': formatMessage(messages.cancel), onClick: onCancel }
-      : { icon: <Download />, children: formatMessage(messages.download), onClick: onDownload }
+      ? quiet(<X />, formatMessage(messages.cancel), onCancel)
+      : { icon: <Download />, children: downloadLabel, onClick: doing(downloadLabel, onDownload) }
   return (
     <li
       className={cn(
@@ -119,7 +139,7 @@ export function ModelRow({
           </p>
         </div>
       )}
-      {progress?.status === 'failed' && progress.error && <ErrorLine>{progress.error}</ErrorLine>}
+      {failure && <ErrorLine>{failure}</ErrorLine>}
     </li>
   )
 }

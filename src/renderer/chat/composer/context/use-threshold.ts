@@ -11,7 +11,7 @@ const KEY = 'MARLO_AUTO_COMPACT_THRESHOLD'
 /** The engine does not compact earlier by itself. */
 const FLOOR_PERCENT = 80
 
-const saves = createBegun()
+const saves = createBegun({ isRepeatable: true })
 
 const toPercent = (fraction: number) => Math.max(1, Math.round(fraction * 100))
 

@@ -9,6 +9,7 @@ import { DEFAULT_EXTENSION_TIMEOUT } from '../../../engine/extensions/extension-
 import { type ExtensionFormData, secretsOfForm } from '../../../engine/extensions/extension-form.ts'
 import { createBegun } from '../../../foundation/begun/begun.ts'
 import { useBegun } from '../../../foundation/begun/use-begun.ts'
+import { useEarlierDone } from '../../../foundation/begun/use-earlier-done.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import {
   DialogClose,
@@ -85,7 +86,9 @@ export function ExtensionModal({
   const [submitAttempted, setSubmitAttempted] = useState(false)
   const [isDeleting, setDeleting] = useState(false)
   const [ownId] = useState(() => crypto.randomUUID())
-  const { begin, isRunning: isSubmitting, error, forget } = useBegun(changes, configKey ?? ownId)
+  const subject = configKey ?? ownId
+  const { begin, isRunning: isSubmitting, error, forget } = useBegun(changes, subject)
+  useEarlierDone(changes, subject, onClose)
   const isShown = useIsShown()
   const { confirm, dialog } = useConfirm()
   const save = useSaveForm({ start, configKey, confirm, onSubmit })

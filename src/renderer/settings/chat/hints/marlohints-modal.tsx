@@ -54,15 +54,15 @@ export function MarlohintsModal({ directory, onClose }: { directory: string; onC
           ;(event.currentTarget as HTMLElement).querySelector('textarea')?.focus()
         }}
       >
-        <HintsForm filePath={`${directory.replace(/\/$/, '')}/.marlohints`} />
+        <HintsForm directory={directory} />
       </DialogContent>
     </FormDialog>
   )
 }
 
-function HintsForm({ filePath }: { filePath: string }) {
+function HintsForm({ directory }: { directory: string }) {
   const { formatMessage } = useIntl()
-  const { file, text, setText, error, saving, save } = useHintsFile(filePath)
+  const { path: filePath, file, text, setText, error, saving, save } = useHintsFile(directory)
   const isRead = file === 'found' || file === 'absent'
 
   return (

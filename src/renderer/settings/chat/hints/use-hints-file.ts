@@ -8,7 +8,9 @@ const SAVED_SHOWN_MS = 3000
 /** An "unreadable" file may well hold hints, so nothing is written over it. */
 type FileState = 'reading' | 'found' | 'absent' | 'unreadable'
 
-export function useHintsFile(path: string) {
+/** Others may have written the project in which the file lies, so a link out of that is not followed. */
+export function useHintsFile(directory: string) {
+  const path = `${directory.replace(/\/$/, '')}/.marlohints`
   const { formatMessage } = useIntl()
   const [file, setFile] = useState<FileState>('reading')
   const [text, setText] = useState('')
@@ -22,7 +24,7 @@ export function useHintsFile(path: string) {
       setFile('unreadable')
       setError(reason)
     }
-    window.desktopBridge.readFile(path).then(
+    window.desktopBridge.readFile(path, directory).then(
       (read) => {
         if (!read.found && read.error && !read.error.startsWith('ENOENT')) return refuse(read.error)
         setText(read.file)
@@ -31,7 +33,7 @@ export function useHintsFile(path: string) {
       },
       () => refuse(formatMessage(messages.failedToAccess)),
     )
-  }, [path, formatMessage])
+  }, [path, directory, formatMessage])
 
   useEffect(() => {
     if (saving !== 'done') return
@@ -42,12 +44,12 @@ export function useHintsFile(path: string) {
   async function save() {
     setSaving('running')
     setError(undefined)
-    const isWritten = await window.desktopBridge.writeFile(path, text).catch(() => false)
+    const isWritten = await window.desktopBridge.writeFile(path, text, directory).catch(() => false)
     setSaving(isWritten ? 'done' : undefined)
     if (!isWritten) return setError(formatMessage(messages.failedToSave))
     setFile('found')
     setStored(text)
   }
 
-  return { file, text, setText, error, saving, save }
+  return { path, file, text, setText, error, saving, save }
 }

@@ -1,0 +1,23 @@
+import { useIntl } from 'react-intl'
+import { errorText } from '../../../shared/error-text.ts'
+import { useConfig } from '../../foundation/config/config-provider.tsx'
+import { settingMessages } from '../../foundation/kit/messages.ts'
+import { toastError } from '../../foundation/toast/toast.ts'
+import { logged } from '../../stores/logged.ts'
+import { onboardingSuccessMessages } from '../onboarding/messages.ts'
+
+/** Whether anonymous usage data may be sent. Unset as long as nobody has answered. */
+export const TELEMETRY_ENABLED = 'MARLO_TELEMETRY_ENABLED'
+
+/** Stores the answer about usage data. Nobody is kept from Vesk by a failure, so a notice tells of it. */
+export function useTelemetryAnswer() {
+  const { formatMessage } = useIntl()
+  const { upsert } = useConfig()
+  return (isWanted: boolean) =>
+    logged(upsert(TELEMETRY_ENABLED, isWanted), 'Failed to save telemetry preference:').catch((error) =>
+      toastError(
+        formatMessage(onboardingSuccessMessages.shareUsageData),
+        formatMessage(settingMessages.saveFailed, { reason: errorText(error) }),
+      ),
+    )
+}
