@@ -294,11 +294,15 @@ test('a recipe travels as a link and as a file, without its token', async ({ ves
   const submit = form.getByTestId('import-recipe-submit')
   const pick = (buffer: Buffer) =>
     form.getByTestId('import-recipe-file-input').setInputFiles({ name: 'given.yaml', mimeType: 'text/yaml', buffer })
-  const expectRefusal = async (text: string) => {
-    await submit.click()
-    const notice = page.locator('[data-sonner-toast]', { hasText: `Failed to import recipe: ${text}` })
+  /** Notices come over the buttons of the page's header. */
+  const putAway = async (text: string) => {
+    const notice = page.locator('[data-sonner-toast]', { hasText: text })
     await button(notice, 'Close').click()
     await expect(notice).toBeHidden()
+  }
+  const expectRefusal = async (text: string) => {
+    await submit.click()
+    await putAway(`Failed to import recipe: ${text}`)
   }
 
   await test.step('a link', async () => {
@@ -319,7 +323,7 @@ test('a recipe travels as a link and as a file, without its token', async ({ ves
     await expectRefusal(FULL_DISK.data)
     await expect(field).toHaveValue(old)
     await submit.click()
-    await expect.poll(notices).toContain('Recipe imported successfully')
+    await putAway('Recipe imported successfully')
     await expect(cards(page)).toHaveCount(2)
   })
 
