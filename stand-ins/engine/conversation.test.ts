@@ -155,8 +155,11 @@ describe('a turn', () => {
       return existsSync(path) ? readFileSync(path, 'utf8') : ''
     }
     const isWritten = (id: string, isCut: boolean) => {
-      const [, prompted] = /"answering": ?"(.+?)"/.exec(written(id, 'session.json')) ?? []
-      return prompted ? isCut && written(id, 'conversation.json').includes(prompted) : !isCut
+      const [facts, conversation] = [written(id, 'session.json'), written(id, 'conversation.json')]
+      const [, prompted] = /"answering": ?"(.+?)"/.exec(facts) ?? []
+      return isCut
+        ? prompted !== undefined && conversation.includes(prompted)
+        : Boolean(facts && conversation) && !prompted
     }
     await client.until(() => written(killed, 'conversation.json').includes(said))
     await client.until(() => [left, killed, fork].every((id) => isWritten(id, true)))
