@@ -10,6 +10,7 @@ import { createDocumentsServer } from './documents-server.ts'
 import { parseMarkdown, plainText } from './markdown.ts'
 import { allOf, importXml, OfficePackage } from './office-package.ts'
 import { pageNumbers } from './pdf.ts'
+import { changeFile } from './save-file.ts'
 import { slidesFromBlocks } from './slides.ts'
 import { emptyWorkbook } from './workbook.ts'
 
@@ -209,4 +210,22 @@ it('touches no file that a call does not allow it to', async () => {
     'There is no file',
   )
   expect(existsSync(file('gone.docx'))).toBe(false)
+})
+
+it('keeps what others save while it works', async () => {
+  const path = file('shared.docx')
+  const [first, second] = await Promise.allSettled(
+    ['One', 'Two'].map((content) => tools.call('create_document', { path, content })),
+  )
+  expect([first!.status, second!.status]).toEqual(['fulfilled', 'rejected'])
+  await Promise.all(['Three', 'Four'].map((content) => tools.call('add_to_document', { path, content })))
+  expect(await tools.call('read_document', { path })).toBe('One\n\nThree\n\nFour')
+
+  let reads = 0
+  await changeFile(path, (data) => {
+    // The person saves while the first change is worked out.
+    if (++reads === 1) writeFileSync(path, 'theirs')
+    return new Uint8Array([...data, 33])
+  })
+  expect(readFileSync(path, 'utf8')).toBe('theirs!')
 })

@@ -1,21 +1,16 @@
-import { existsSync } from 'node:fs'
 import { extname } from 'node:path'
 import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
 import { z } from 'zod'
-import { readForeignFile } from '../../src/main/files/guarded-read.ts'
-import { writeFileSafely } from '../../src/main/files/safe-write.ts'
 import { partOf, textResult } from '../serve.ts'
 import { newName, newPath, path, placeOf } from './document-paths.ts'
 import { parseMarkdown } from './markdown.ts'
 import { OfficePackage } from './office-package.ts'
 import { arrangePages, fillForm, markdownToPdf, readPdf } from './pdf.ts'
 import { replaceText } from './replace-text.ts'
+import { changeFile, makeFile, readDocumentFile } from './save-file.ts'
 import { addSlides, emptyPresentation, readSlides, slidesFromBlocks } from './slides.ts'
 import { addToWord, emptyWord, readWord } from './word.ts'
 import { emptyWorkbook, readWorkbook, writeCells } from './workbook.ts'
-
-/** Larger documents fill the memory. */
-const LARGEST_FILE = 500 * 2 ** 20
 
 type Kind = 'docx' | 'xlsx' | 'pptx' | 'pdf'
 
@@ -26,23 +21,7 @@ function kindOf<K extends Kind>(file: string, allowed: K[]): K {
   return kind
 }
 
-function read(file: string): Uint8Array {
-  try {
-    return new Uint8Array(readForeignFile(file, LARGEST_FILE))
-  } catch (error) {
-    const { code, message } = error as NodeJS.ErrnoException
-    throw new Error(code === 'ENOENT' ? `There is no file ${file}.` : message)
-  }
-}
-
-function refuseToReplace(file: string, overwrite: boolean): void {
-  if (!overwrite && existsSync(file)) throw new Error(`${file} exists already. Set overwrite to replace it.`)
-}
-
-function save(file: string, data: Uint8Array) {
-  writeFileSafely(file, data)
-  return textResult(`Saved ${file}`)
-}
+const saved = (file: string) => textResult(`Saved ${file}`)
 
 const content = z
   .string()
@@ -68,7 +47,7 @@ export function createDocumentsServer(outputDir = process.env.DOC_OUTPUT_DIR): M
     },
     async ({ path, sheet, from }) => {
       const kind = kindOf(path, ['pdf', 'docx', 'xlsx', 'pptx'])
-      const data = read(path)
+      const data = readDocumentFile(path)
       if (kind === 'pdf') return textResult(partOf(await readPdf(data), from))
       const pack = OfficePackage.read(data)
       const text = { docx: readWord, pptx: readSlides, xlsx: () => readWorkbook(pack, sheet) }[kind](pack)
@@ -90,13 +69,14 @@ export function createDocumentsServer(outputDir = process.env.DOC_OUTPUT_DIR): M
       annotations: changesFiles,
     },
     async ({ content, overwrite, ...wanted }) => {
-      const path = placeOf(wanted, 'docx', outputDir)
-      const kind = kindOf(path, ['docx', 'pdf', 'pptx'])
-      refuseToReplace(path, overwrite)
-      if (kind === 'pdf') return save(path, await markdownToPdf(content))
-      const pack = kind === 'docx' ? emptyWord() : emptyPresentation()
-      addBlocks(pack, kind, content)
-      return save(path, pack.toBytes())
+      const make = (path: string) => {
+        const kind = kindOf(path, ['docx', 'pdf', 'pptx'])
+        if (kind === 'pdf') return markdownToPdf(content)
+        const pack = kind === 'docx' ? emptyWord() : emptyPresentation()
+        addBlocks(pack, kind, content)
+        return pack.toBytes()
+      }
+      return saved(await makeFile(() => placeOf(wanted, 'docx', outputDir), make, { overwrite }))
     },
   )
 
@@ -110,11 +90,14 @@ export function createDocumentsServer(outputDir = process.env.DOC_OUTPUT_DIR): M
     },
     async ({ path, content }) => {
       const kind = kindOf(path, ['docx', 'pdf', 'pptx'])
-      const data = read(path)
-      if (kind === 'pdf') return save(path, await arrangePages([{ data }, { data: await markdownToPdf(content) }]))
-      const pack = OfficePackage.read(data)
-      addBlocks(pack, kind, content)
-      return save(path, pack.toBytes())
+      const addition = kind === 'pdf' && (await markdownToPdf(content))
+      await changeFile(path, (data) => {
+        if (addition) return arrangePages([{ data }, { data: addition }])
+        const pack = OfficePackage.read(data)
+        addBlocks(pack, kind as 'docx' | 'pptx', content)
+        return pack.toBytes()
+      })
+      return saved(path)
     },
   )
 
@@ -136,14 +119,18 @@ export function createDocumentsServer(outputDir = process.env.DOC_OUTPUT_DIR): M
       },
       annotations: changesFiles,
     },
-    ({ path, replacements }) => {
+    async ({ path, replacements }) => {
       kindOf(path, ['docx', 'pptx'])
-      const pack = OfficePackage.read(read(path))
-      const counts = replaceText(pack, replacements)
-      const missing = replacements.filter((_, i) => counts[i] === 0).map(({ find }) => `"${find}"`)
-      if (missing.length > 0) throw new Error(`Nothing was changed: ${missing.join(', ')} was not found.`)
-      writeFileSafely(path, pack.toBytes())
-      return textResult(`Saved ${path} with ${counts.reduce((sum, count) => sum + count)} changes`)
+      let changes = 0
+      await changeFile(path, (data) => {
+        const pack = OfficePackage.read(data)
+        const counts = replaceText(pack, replacements)
+        const missing = replacements.filter((_, i) => counts[i] === 0).map(({ find }) => `"${find}"`)
+        if (missing.length > 0) throw new Error(`Nothing was changed: ${missing.join(', ')} was not found.`)
+        changes = counts.reduce((sum, count) => sum + count)
+        return pack.toBytes()
+      })
+      return textResult(`Saved ${path} with ${changes} changes`)
     },
   )
 
@@ -169,12 +156,19 @@ export function createDocumentsServer(outputDir = process.env.DOC_OUTPUT_DIR): M
       },
       annotations: changesFiles,
     },
-    ({ writes, ...wanted }) => {
-      const path = placeOf(wanted, 'xlsx', outputDir)
+    async ({ writes, ...wanted }) => {
+      const write = (present: Uint8Array) => {
+        const pack = OfficePackage.read(present)
+        for (const { sheet, cell, rows } of writes) writeCells(pack, sheet, cell, rows)
+        return pack.toBytes()
+      }
+      const empty = () => emptyWorkbook().toBytes()
+      const place = () => placeOf(wanted, 'xlsx', outputDir)
+      if (!wanted.path && !wanted.name) return saved(await makeFile(place, () => write(empty()), { overwrite: false }))
+      const path = place()
       kindOf(path, ['xlsx'])
-      const pack = existsSync(path) ? OfficePackage.read(read(path)) : emptyWorkbook()
-      for (const { sheet, cell, rows } of writes) writeCells(pack, sheet, cell, rows)
-      return save(path, pack.toBytes())
+      await changeFile(path, write, empty)
+      return saved(path)
     },
   )
 
@@ -200,10 +194,11 @@ export function createDocumentsServer(outputDir = process.env.DOC_OUTPUT_DIR): M
       annotations: changesFiles,
     },
     async ({ output: path, name, pages, overwrite }) => {
-      const output = placeOf({ path, name }, 'pdf', outputDir)
-      for (const file of [output, ...pages.map(({ path }) => path)]) kindOf(file, ['pdf'])
-      refuseToReplace(output, overwrite)
-      return save(output, await arrangePages(pages.map(({ path, ...choice }) => ({ ...choice, data: read(path) }))))
+      const make = (output: string) => {
+        for (const file of [output, ...pages.map(({ path }) => path)]) kindOf(file, ['pdf'])
+        return arrangePages(pages.map(({ path, ...choice }) => ({ ...choice, data: readDocumentFile(path) })))
+      }
+      return saved(await makeFile(() => placeOf({ path, name }, 'pdf', outputDir), make, { overwrite }))
     },
   )
 
@@ -222,7 +217,8 @@ export function createDocumentsServer(outputDir = process.env.DOC_OUTPUT_DIR): M
     },
     async ({ path, fields }) => {
       kindOf(path, ['pdf'])
-      return save(path, await fillForm(read(path), fields))
+      await changeFile(path, (data) => fillForm(data, fields))
+      return saved(path)
     },
   )
 
