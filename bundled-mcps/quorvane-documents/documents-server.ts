@@ -21,7 +21,8 @@ function kindOf<K extends Kind>(file: string, allowed: K[]): K {
   return kind
 }
 
-const saved = (file: string) => textResult(`Saved ${file}`)
+/** The remarks say what of the wish is not in the file. */
+const saved = (file: string, remarks: string[] = []) => textResult([`Saved ${file}`, ...remarks].join('\n\n'))
 
 const content = z
   .string()
