@@ -33,29 +33,55 @@ export function pageMarkdown(): string {
     return text
   }
 
-  const parts: string[] = []
+  let parts: string[] = []
   const add = (text: string) => {
     if (text.trim()) parts.push(text)
+  }
+  /** What stands in one line there, though it may have blocks of its own here. */
+  const lineOf = (nodes: Node[]) => {
+    const flow = (node: Node): string =>
+      node instanceof Element && !isSkipped(node) && !isInline(node)
+        ? ` ${Array.from(node.childNodes, flow).join('')} `
+        : inline(node)
+    return nodes.map(flow).join('').replace(/\s+/g, ' ').trim()
   }
   const listItems = (list: Element, depth: number): string[] =>
     Array.from(list.children).flatMap((item, place) => {
       if (isSkipped(item)) return []
       const nested = Array.from(item.children).filter((child) => child.matches('ul,ol'))
       const own = Array.from(item.childNodes).filter((child) => !nested.includes(child as Element))
-      const text = own.map(inline).join(' ').replace(/\s+/g, ' ').trim()
-      const mark = list.localName === 'ol' ? `${place + 1}.` : '-'
+      const text = lineOf(own)
+      const mark = list instanceof HTMLOListElement ? `${list.start + place}.` : '-'
       return [
         ...(text ? [`${'  '.repeat(depth)}${mark} ${text}`] : []),
         ...nested.flatMap((child) => listItems(child, depth + 1)),
       ]
     })
   const tableRows = (table: HTMLTableElement) => {
-    const rows = Array.from(table.rows, (row) =>
-      Array.from(row.cells, (cell) => inline(cell).replace(/\s+/g, ' ').replaceAll('|', '\\|').trim()),
-    )
-    const line = (cells: string[]) => `| ${cells.join(' | ')} |`
-    const [head = [], ...rest] = rows
+    const grid: string[][] = Array.from(table.rows, () => [])
+    // A cell that spans others stands in the first of them, and leaves the rest empty: each value keeps its column.
+    Array.from(table.rows).forEach((row, y) => {
+      let x = 0
+      for (const cell of row.cells) {
+        while (grid[y]![x] !== undefined) x++
+        const height = cell.rowSpan || table.rows.length
+        for (let below = y; below < Math.min(y + height, grid.length); below++)
+          for (let right = x; right < x + cell.colSpan; right++) grid[below]![right] = ''
+        grid[y]![x] = lineOf([...cell.childNodes]).replaceAll('|', '\\|')
+      }
+    })
+    const shown = grid.filter((cells, y) => !isSkipped(table.rows[y]!) && cells.some((text) => text))
+    const width = shown.reduce((most, cells) => Math.max(most, cells.length), 0)
+    const line = (cells: string[]) => `| ${Array.from({ length: width }, (_, x) => cells[x] ?? '').join(' | ')} |`
+    const [head, ...rest] = shown
+    if (!head) return ''
     return [line(head), line(head.map(() => '---')), ...rest.map(line)].join('\n')
+  }
+  /** Old pages lay themselves out with tables. */
+  const holdsData = (table: HTMLTableElement) => {
+    if (table.matches('[role="presentation"],[role="none"]') || table.querySelector('table,h1,h2,h3')) return false
+    const isGrid = table.rows.length > 1 && Array.from(table.rows).some((row) => row.cells.length > 1)
+    return table.querySelector('th,caption,thead') !== null || (isGrid && !table.querySelector('form,pre,section'))
   }
 
   const visit = (parent: Element) => {
@@ -80,18 +106,27 @@ export function pageMarkdown(): string {
       if (heading) add(`${'#'.repeat(Number(heading[1]))} ${inline(child).replace(/\s+/g, ' ').trim()}`)
       else if (child.localName === 'pre') add(`\`\`\`\n${child.textContent?.trimEnd()}\n\`\`\``)
       else if (child.matches('ul,ol')) add(listItems(child, 0).join('\n'))
-      // Old pages lay themselves out with tables; only one without further blocks inside holds data.
-      else if (child instanceof HTMLTableElement && !child.querySelector('table,p,div,ul,h1,h2,h3'))
+      else if (child instanceof HTMLTableElement && holdsData(child)) {
+        if (child.caption) add(lineOf([child.caption]))
         add(tableRows(child))
-      else visit(child)
+      } else visit(child)
     }
     flush()
   }
 
-  const lengthOf = (element: Element) => element.textContent?.length ?? 0
-  const mains = Array.from(document.querySelectorAll('main,article,[role="main"]')).filter((main) => !isSkipped(main))
-  const main = mains.sort((a, b) => lengthOf(b) - lengthOf(a))[0]
-  visit(main ?? document.body)
-  if (parts.length === 0 && main) visit(document.body)
-  return parts.join('\n\n')
+  const read = (root: Element) => {
+    parts = []
+    visit(root)
+    return parts.join('\n\n')
+  }
+  const only = (selector: string) => {
+    const found = Array.from(document.querySelectorAll(selector)).filter((element) => !isSkipped(element))
+    return found.length === 1 ? read(found[0]!) : ''
+  }
+  const main = only('main,[role="main"]')
+  if (main) return main
+  // One article may be the page's text, or a comment below it.
+  const whole = read(document.body)
+  const article = only('article')
+  return article.length > whole.length / 2 ? article : whole
 }

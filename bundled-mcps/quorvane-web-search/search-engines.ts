@@ -38,6 +38,17 @@ export function linksWithHeadings(): SearchResult[] {
   })
 }
 
+/**
+ * Runs there too. A page of results shows again what was searched for; one that asks for consent, or whether a person
+ * looks at it, does not.
+ */
+export function isAnswerTo(query: string): boolean {
+  const asksWho = document.querySelector('[id*="captcha" i],[class*="captcha" i],[src*="captcha" i]')
+  const tidy = (text: string) => text.replace(/\s+/g, ' ').trim()
+  const fields = Array.from(document.querySelectorAll<HTMLInputElement>('input,textarea'))
+  return !asksWho && fields.some(({ value }) => tidy(value) === tidy(query))
+}
+
 /** The page behind a link that first goes past the search engine's counter. */
 export function targetOf(url: string): string {
   const counted = /\/RU=([^/]+)\//.exec(url)?.[1]
@@ -60,26 +71,36 @@ export function tidyResults(found: SearchResult[], engineUrl: string, count: num
   return [...results.values()].slice(0, count)
 }
 
-/** Asks one engine after the other until one has results. */
+export interface Found {
+  results: SearchResult[]
+  /** Why engines that were asked gave no answer, in a sentence each. */
+  refusals: string[]
+}
+
+/** Asks one engine after the other until one has results. It fails when none has answered. */
 export async function searchInBrowser(
   browser: WebBrowser,
   query: string,
   count: number,
   engines = ENGINES,
-): Promise<SearchResult[]> {
-  const failures: string[] = []
+): Promise<Found> {
+  const refusals: string[] = []
   for (const { name, address } of engines) {
     const url = address(query)
     try {
-      const found = await browser.read(url, (page) => page.evaluate(linksWithHeadings))
+      const { found, isAnswer } = await browser.read(url, async (page) => ({
+        found: await page.evaluate(linksWithHeadings),
+        isAnswer: await page.evaluate(isAnswerTo, query),
+      }))
       const results = tidyResults(found, url, count)
-      if (results.length > 0) return results
+      if (results.length > 0) return { results, refusals }
+      if (!isAnswer) refusals.push(`${name} would not answer: it asks for consent, or takes this for a robot.`)
     } catch (error) {
-      failures.push(`${name}: ${(error as Error).message}`)
+      refusals.push(`${name} could not be reached: ${(error as Error).message}`)
     }
   }
-  if (failures.length === engines.length) throw new Error(`No search engine could be reached. ${failures.join(' ')}`)
-  return []
+  if (refusals.length === engines.length) throw new Error(`No search engine has answered. ${refusals.join(' ')}`)
+  return { results: [], refusals }
 }
 
 /** Fields that an answer lacks come as empty texts. */

@@ -6,6 +6,36 @@ const IDLE_MS = 60_000
 const LOAD_MS = 60_000
 const UNSEEN = ['image', 'media', 'font']
 
+const LARGEST_PDF = 100 * 2 ** 20
+
+/** The browser shows no page for an address that gives it a file. */
+const isDownload = ({ message }: Error) => message.includes('net::ERR_ABORTED')
+
+/** Asks again for what the browser would show in a viewer or store, on the same way as it does. */
+async function loadPdf(page: Page, address: string): Promise<Uint8Array> {
+  const session = await page.createCDPSession()
+  const { frameTree } = await session.send('Page.getFrameTree')
+  const { resource } = await session.send('Network.loadNetworkResource', {
+    frameId: frameTree.frame.id,
+    url: address,
+    options: { disableCache: false, includeCredentials: true },
+  })
+  const { success, stream, netErrorName, httpStatusCode } = resource
+  if (!success || !stream) throw new Error(`${address} could not be loaded (${netErrorName ?? httpStatusCode}).`)
+  const pieces: Buffer[] = []
+  let length = 0
+  for (let isOver = false; !isOver; ) {
+    const { data, base64Encoded, eof } = await session.send('IO.read', { handle: stream })
+    pieces.push(Buffer.from(data, base64Encoded ? 'base64' : 'utf8'))
+    length += pieces.at(-1)!.length
+    if (length > LARGEST_PDF) throw new Error(`${address} is too long to be read here.`)
+    if (length >= 5 && !pieces[0]!.toString('latin1').startsWith('%PDF-'))
+      throw new Error(`${address} is a file to download, and no PDF: it cannot be read here.`)
+    isOver = eof
+  }
+  return new Uint8Array(Buffer.concat(pieces))
+}
+
 /** One browser for all calls. It starts with the first page and ends when none was wanted for a while. */
 export class WebBrowser {
   #running: Promise<{ browser: Browser; close(): Promise<void> }> | undefined
@@ -17,8 +47,8 @@ export class WebBrowser {
     this.#resolveHost = resolveHost
   }
 
-  /** Opens a public web page for as long as the reader works on it. */
-  async read<T>(address: string, reader: (page: Page) => Promise<T>): Promise<T> {
+  /** Opens a public web page for as long as the reader works on it. A PDF comes as a file beside it. */
+  async read<T>(address: string, reader: (page: Page, pdf?: Uint8Array) => Promise<T>): Promise<T> {
     await this.#check(address)
     clearTimeout(this.#idle)
     this.#pages++
@@ -32,9 +62,17 @@ export class WebBrowser {
         const done = UNSEEN.includes(request.resourceType()) ? request.abort() : request.continue()
         done.catch(() => {})
       })
-      const response = await page.goto(address, { waitUntil: 'domcontentloaded', timeout: LOAD_MS })
+      const response = await page
+        .goto(address, { waitUntil: 'domcontentloaded', timeout: LOAD_MS })
+        .catch((error: Error) => {
+          if (isDownload(error)) return 'download' as const
+          throw error
+        })
+      if (response === 'download') return await reader(page, await loadPdf(page, address))
       if (response && response.status() >= 400)
         throw new Error(`${address} answered ${response.status()} ${response.statusText()}`.trim())
+      if (/^application\/pdf\b/i.test(response?.headers()['content-type'] ?? ''))
+        return await reader(page, await loadPdf(page, page.url()))
       // Pages that are put together by scripts are given a moment for it.
       await page.waitForNetworkIdle({ idleTime: 400, timeout: 4000 }).catch(() => {})
       return await reader(page)

@@ -1,5 +1,6 @@
 import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
 import { z } from 'zod'
+import { readPdf } from '../quorvane-documents/pdf.ts'
 import { partOf, textResult } from '../serve.ts'
 import { registerCorpusTools } from './corpus.ts'
 import { pageMarkdown } from './page-markdown.ts'
@@ -27,10 +28,10 @@ export function createWebSearchServer(
       annotations: readsTheWeb,
     },
     async ({ query, count }) => {
-      const results = serperKey
-        ? await searchWithSerper(serperKey, query, count)
+      const { results, refusals } = serperKey
+        ? { results: await searchWithSerper(serperKey, query, count), refusals: [] }
         : await searchInBrowser(browser, query, count)
-      if (results.length === 0) return textResult(`Nothing was found for "${query}".`)
+      if (results.length === 0) return textResult([`Nothing was found for "${query}".`, ...refusals].join(' '))
       return textResult(
         results
           .map(({ title, url, snippet }, i) => `${i + 1}. ${title}\n   ${url}\n   ${snippet}`.trimEnd())
@@ -43,7 +44,7 @@ export function createWebSearchServer(
     'read_page',
     {
       title: 'Read a web page',
-      description: 'Opens a public web page in a browser and gives its text as Markdown, with its links.',
+      description: 'Opens a public web page or PDF in a browser and gives its text as Markdown, with its links.',
       inputSchema: {
         url: z.string().trim().describe('The address of the page, with http or https'),
         from: z.int().min(0).default(0).describe('For a long page: the character at which to go on'),
@@ -51,7 +52,8 @@ export function createWebSearchServer(
       annotations: readsTheWeb,
     },
     ({ url, from }) =>
-      browser.read(url, async (page) => {
+      browser.read(url, async (page, pdf) => {
+        if (pdf) return textResult(`${url}\n\n${partOf(await readPdf(pdf), from)}`)
         const text = (await page.evaluate(pageMarkdown)) || 'This page holds no text.'
         return textResult(`${await page.title()}\n${page.url()}\n\n${partOf(text, from)}`)
       }),
@@ -66,7 +68,8 @@ export function createWebSearchServer(
       annotations: readsTheWeb,
     },
     ({ url }) =>
-      browser.read(url, async (page) => {
+      browser.read(url, async (page, pdf) => {
+        if (pdf) throw new Error(`${url} is a PDF. read_page gives its text.`)
         const links = await page.$$eval('a[href]', (found) =>
           found.map((link) => [link.href, (link.textContent ?? '').replace(/\s+/g, ' ').trim()] as const),
         )
