@@ -1,6 +1,5 @@
 import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
 import { z } from 'zod'
-import { readPdf } from '../quorvane-documents/pdf.ts'
 import { partOf, textResult } from '../serve.ts'
 import { registerCorpusTools } from './corpus.ts'
 import { pageMarkdown } from './page-markdown.ts'
@@ -53,7 +52,11 @@ export function createWebSearchServer(
     },
     ({ url, from }) =>
       browser.read(url, async (page, pdf) => {
-        if (pdf) return textResult(`${url}\n\n${partOf(await readPdf(pdf), from)}`)
+        if (pdf) {
+          // Few chats need it, and each starts this server.
+          const { readPdf } = await import('../quorvane-documents/pdf.ts')
+          return textResult(`${url}\n\n${partOf(await readPdf(pdf), from)}`)
+        }
         const text = (await page.evaluate(pageMarkdown)) || 'This page holds no text.'
         return textResult(`${await page.title()}\n${page.url()}\n\n${partOf(text, from)}`)
       }),
