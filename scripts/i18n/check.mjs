@@ -106,11 +106,17 @@ function* pluralsIn(message) {
 /** Whether the language's "one" stands for 21 as well. */
 export const isOneOpen = (locale) => LANGUAGES[locale].plurals.includes('few')
 
+/** Such as whom a single note is from: a language that has no form for one, or the same for 21, says it under "=1". */
+const saysMoreOfOne = ({ one = '', other = '' }) => one.match(/\{\w+/g)?.some((value) => !other.includes(value))
+
 function* pluralFaults(locale, source, own) {
   const { plurals, isOtherEnough, hasExactOne, keepsPlurals } = LANGUAGES[locale]
   const english = new Map()
-  for (const { name, forms } of pluralsIn(source))
+  const ownOne = new Set()
+  for (const { name, forms } of pluralsIn(source)) {
+    if (saysMoreOfOne(forms)) ownOne.add(name)
     english.set(name, new Set([...(english.get(name) ?? []), ...Object.keys(forms)]))
+  }
   const given = new Set()
   for (const { name, forms, isOrdinal } of pluralsIn(own)) {
     given.add(name)
@@ -120,7 +126,7 @@ function* pluralFaults(locale, source, own) {
     const known = isOrdinal
       ? new Intl.PluralRules(locale, { type: 'ordinal' }).resolvedOptions().pluralCategories
       : plurals
-    const mayHave = [...known, ...exact, ...(hasExactOne && wanted.has('one') ? ['=1'] : [])]
+    const mayHave = [...known, ...exact, ...((hasExactOne && wanted.has('one')) || ownOne.has(name) ? ['=1'] : [])]
     const foreign = keys.filter((key) => !mayHave.includes(key))
     if (foreign.length > 0) yield `has plural forms that the language lacks: ${foreign.join(', ')}`
     const isEnough =

@@ -160,6 +160,7 @@ it.each([
   ['ru', '{n,plural,=2{both Macs} other{# Macs}}', '{n,plural,=2{оба Mac} other{# Mac}}', []],
   ['id', waits, '{n,plural,=1{Menunggu permintaan lain} other{Menunggu # permintaan lain}}', []],
   ['ms', waits, '{n,plural,=1{Menunggu permintaan lain} other{Menunggu # permintaan lain}}', [/=1/]],
+  ['ms', '{n,plural,one{From {name}} other{#}}', '{n,plural,=1{Daripada {name}} other{#}}', []],
   ['ko', nodes, '노드 {n}개', ['has no plural for {n}, as it should']],
   ['ru', '{rank,selectordinal,one{#st} other{#th}}', '{rank,selectordinal,other{#-й}}', []],
   ['de', 'Close the window', 'Close the window', ['is still English']],

@@ -11,6 +11,7 @@ import { chatInputMessages } from '../composer/messages.ts'
 import { NO_DICTATION, useComposerScope } from '../composer/scope.ts'
 import { useChatScope } from '../controller/chat-scope.ts'
 import { dictationReadiness } from './dictation-readiness.ts'
+import { microphoneFailureText } from './microphone.ts'
 import { onOutOfSight } from './on-out-of-sight.ts'
 import { createVoiceDictation } from './voice-dictation.ts'
 
@@ -20,14 +21,16 @@ export function DictationButton() {
 }
 
 function MicrophoneButton({ isEnabled }: { isEnabled: boolean }) {
-  const { formatMessage } = useIntl()
+  const intl = useIntl()
+  const { formatMessage } = intl
   const { isActiveSession } = useChatScope()
   const { setDictation, takeDictation } = useComposerScope()
   const button = useRef<HTMLButtonElement>(null)
   const [{ state, startRecording, stopRecording }] = useState(() =>
     createVoiceDictation({
       onTranscription: takeDictation,
-      onError: (message) => toastError(formatMessage(chatInputMessages.dictationError), message),
+      onError: (error) =>
+        toastError(formatMessage(chatInputMessages.dictationError), microphoneFailureText(intl, error)),
     }),
   )
   const { isStarting, isRecording, isTranscribing } = useStore(state)

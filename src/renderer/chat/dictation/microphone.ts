@@ -1,4 +1,6 @@
+import type { IntlShape } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
+import { microphoneMessages as messages } from './messages.ts'
 
 const FOR_SPEECH = { echoCancellation: true, noiseSuppression: true, autoGainControl: true }
 
@@ -20,15 +22,17 @@ export function closeMicrophone(stream: MediaStream): void {
   for (const track of stream.getTracks()) track.stop()
 }
 
+const failures: Record<string, keyof typeof messages> = {
+  NotAllowedError: 'notAllowed',
+  NotFoundError: 'notFound',
+  NotReadableError: 'notReadable',
+}
+
 /** The browser says only "Permission denied", and not of what. */
-export function microphoneFailureText(error: unknown): string {
-  const text = errorText(error)
-  if (nameOf(error) === 'NotAllowedError')
-    return `Vesk may not use the microphone (${text}). Allow it in the system’s privacy settings, then try again.`
-  if (nameOf(error) === 'NotFoundError') return `No microphone was found (${text}). Connect one, then try again.`
-  if (nameOf(error) === 'NotReadableError')
-    return `The microphone could not be opened (${text}). Another program may be using it.`
-  return text
+export function microphoneFailureText({ formatMessage }: IntlShape, error: unknown): string {
+  const reason = errorText(error)
+  const failure = failures[nameOf(error) ?? '']
+  return failure ? formatMessage(messages[failure], { reason }) : reason
 }
 
 /** How loud samples are: their root mean square. `toSample` brings each onto the scale from -1 to 1. */

@@ -1,5 +1,5 @@
 import { encodeWav } from '../composer/attachments/wav.ts'
-import { closeMicrophone, microphoneFailureText, openMicrophone } from './microphone.ts'
+import { closeMicrophone, openMicrophone } from './microphone.ts'
 import { createPhraseDetector, SAMPLE_RATE } from './phrase-detector.ts'
 
 export interface Recording {
@@ -22,9 +22,7 @@ export async function recordPhrases({ deviceId, signal, onPhrase, onLost }: Reco
   if (signal.aborted) return
 
   // The last thing to wait for, so that it is never open before its owner can show that.
-  const stream = await openMicrophone(deviceId).catch((cause) => {
-    throw new Error(microphoneFailureText(cause), { cause })
-  })
+  const stream = await openMicrophone(deviceId)
   atEnd(() => closeMicrophone(stream))
   if (signal.aborted) return
   for (const track of stream.getTracks()) track.onended = onLost

@@ -1,5 +1,4 @@
 import { textOrEmpty } from '../../../shared/checks.ts'
-import { errorText } from '../../../shared/error-text.ts'
 import { acpReadConfig } from '../../engine/configuration/config.ts'
 import { DictationClient, PREFERRED_MIC_KEY } from '../../engine/dictation/dictation-client.ts'
 import { answerInTime } from '../../stores/answer-in-time.ts'
@@ -26,7 +25,7 @@ export interface VoiceDictation {
 interface Listeners {
   /** The next phrase waits for what this answers. */
   onTranscription: (text: string) => unknown
-  onError: (message: string) => void
+  onError: (error: unknown) => void
 }
 
 async function transcribe(wav: Blob, provider: string): Promise<string> {
@@ -51,10 +50,10 @@ export function createVoiceDictation({ onTranscription, onError }: Listeners): V
     const { dictationProvider } = dictationReadiness.get()
     if (!dictationProvider) return
     count(1)
-    const transcribed = transcribe(wav, dictationProvider).catch((error) => onError(errorText(error)))
+    const transcribed = transcribe(wav, dictationProvider).catch(onError)
     delivered = Promise.all([transcribed, delivered])
       .then(([text]) => text && onTranscription(text))
-      .catch((error) => onError(errorText(error)))
+      .catch(onError)
       .finally(() => count(-1))
   }
 
@@ -80,7 +79,7 @@ export function createVoiceDictation({ onTranscription, onError }: Listeners): V
     } catch (error) {
       if (signal.aborted) return
       stopRecording()
-      onError(errorText(error))
+      onError(error)
     }
   }
 

@@ -9,6 +9,7 @@ export const toolCallMessages = defineMessages<{
   activityCount: { count: string }
   logs: NoValues
   loadingSpinner: NoValues
+  asked: NoValues
   skipped: NoValues
   repeatSkipped: NoValues
   repeatSameOutput: NoValues
@@ -23,6 +24,7 @@ export const toolCallMessages = defineMessages<{
   activityCount: { id: 'toolCallWithResponse.activityCount', defaultMessage: 'Activity ({count})' },
   logs: { id: 'toolCallWithResponse.logs', defaultMessage: 'Logs' },
   loadingSpinner: { id: 'toolCallWithResponse.loadingSpinner', defaultMessage: 'Loading spinner' },
+  asked: { id: 'toolCallWithResponse.asked', defaultMessage: 'Waiting for you' },
   skipped: { id: 'toolCallWithResponse.skipped', defaultMessage: 'Skipped' },
   repeatSkipped: {
     id: 'toolCallWithResponse.repeatSkipped',

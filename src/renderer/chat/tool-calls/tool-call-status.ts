@@ -39,7 +39,7 @@ export function toolStatusWord(
   { repeat, isCancelled, isAsked }: Circumstances,
 ): string {
   if (status === 'pending') return isCancelled ? 'Cancelled' : 'No result received'
-  if (status === 'loading') return isAsked ? 'Waiting for you' : 'Working'
+  if (status === 'loading') return isAsked ? formatMessage(messages.asked) : 'Working'
   if (isSkippedRepeat(repeat)) return formatMessage(messages.skipped)
   return status === 'error' ? 'Failed' : 'Completed'
 }

@@ -1,4 +1,6 @@
 import type { ReactNode } from 'react'
+import { useIntl } from 'react-intl'
+import { gapAfterSentence } from '../../../i18n/join-sentences.ts'
 import type { MemoryFreeItem, MemoryFreeResult } from '../../../shared/protocol/mlx-engine/memory.ts'
 import { radii, surfaces, toneText, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
@@ -14,6 +16,7 @@ export function FreeOutcome({
   result: MemoryFreeResult
   actionFor: (item: MemoryFreeItem) => ReactNode
 }) {
+  const intl = useIntl()
   const { say, rich, gb } = useMemoryWords()
   const { beforeGb, afterGb, freedGb, fits, shortGb } = freeSummary(result)
   return (
@@ -23,7 +26,8 @@ export function FreeOutcome({
       className={cn('flex flex-col gap-2 p-3', typeScale.body, surfaces.inset, radii.card)}
     >
       <p>
-        {rich(messages.after, { before: gb(beforeGb), after: gb(afterGb), freed: gb(freedGb) })}{' '}
+        {rich(messages.after, { before: gb(beforeGb), after: gb(afterGb), freed: gb(freedGb) })}
+        {gapAfterSentence(intl)}
         {fits && <span className={toneText.ok}>{say(messages.afterFits)}</span>}
         {shortGb !== undefined && (
           <span className={toneText.err}>{rich(messages.afterShort, { gb: gb(shortGb) })}</span>

@@ -1,6 +1,7 @@
 import BookmarkPlus from 'lucide-react/icons/bookmark-plus'
 import { useIntl } from 'react-intl'
 import { Link } from 'react-router'
+import { gapAfterSentence } from '../../../i18n/join-sentences.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { focusRing, fontWeight, radii, surfaces, toneText, typeScale } from '../../foundation/look/class-maps.ts'
@@ -58,9 +59,12 @@ export function SaveOutcome({ kind, saved, error }: { kind: string; saved?: Save
   if (!saved) return null
   return (
     <WayHint role="status" tone="ok" data-testid={`placement-saved-${kind}`}>
-      {intl.formatMessage(saved.already ? messages.alreadyNode : messages.savedAs, { name: saved.name })}{' '}
+      {intl.formatMessage(saved.already ? messages.alreadyNode : messages.savedAs, { name: saved.name })}
+      {gapAfterSentence(intl)}
       {saved.startsNewChats && (
-        <span data-testid={`placement-saved-new-chats-${kind}`}>{startsNewChatsNotice(intl)} </span>
+        <span data-testid={`placement-saved-new-chats-${kind}`}>
+          {startsNewChatsNotice(intl) + gapAfterSentence(intl)}
+        </span>
       )}
       <Link
         to={nodePath(saved.id)}

@@ -29,9 +29,12 @@ function watchLevel(stream: MediaStream, onLevel: (level: number) => void): () =
 
 /** Listens for as long as it is drawn. `onEnd` says that its time is over, or why it cannot listen. */
 export function LevelTest({ deviceId, onEnd }: { deviceId?: string; onEnd: (problem?: string) => void }) {
-  const { formatMessage } = useIntl()
+  const intl = useIntl()
+  const { formatMessage } = intl
   const [percent, setPercent] = useState(0)
-  const end = useEffectEvent(onEnd)
+  const end = useEffectEvent((error?: unknown) =>
+    onEnd(error === undefined ? undefined : microphoneFailureText(intl, error)),
+  )
 
   useEffect(() => {
     let isOver = false
@@ -48,7 +51,7 @@ export function LevelTest({ deviceId, onEnd }: { deviceId?: string; onEnd: (prob
       })
       .catch((error) => {
         console.error('Mic test failed:', error)
-        if (!isOver) end(microphoneFailureText(error))
+        if (!isOver) end(error)
       })
     return () => {
       isOver = true

@@ -39,7 +39,8 @@ export function MicrophoneSelector({
   onDeviceChange: (deviceId: string | undefined) => unknown
   failure?: SettingFailure
 }) {
-  const { formatMessage } = useIntl()
+  const intl = useIntl()
+  const { formatMessage } = intl
   const { inputs, listInputs } = useAudioInputs()
   const [isTesting, setTesting] = useState(false)
   const [problem, setProblem] = useState<string>()
@@ -53,7 +54,7 @@ export function MicrophoneSelector({
       await listInputs()
     } catch (error) {
       console.error('Microphone permission denied:', error)
-      setProblem(microphoneFailureText(error))
+      setProblem(microphoneFailureText(intl, error))
     }
   }
 

@@ -1,4 +1,5 @@
 import type { IntlShape } from 'react-intl'
+import { joinSentences } from '../../../../i18n/join-sentences.ts'
 import type { ModelFolderRead } from '../../../../shared/protocol/mlx-engine/models.ts'
 import type { MacFacts } from '../../../serving/macs/mac-facts.ts'
 import { modelsFolderMessages as messages } from './messages.ts'
@@ -22,12 +23,10 @@ export function mountPickerPlaceholder(
 }
 
 /** Empty when every folder has answered. */
-export function modelsFolderNote(
-  { formatMessage }: IntlShape,
-  { modelsSlow: slow, modelsUnreadable }: Listing,
-): string {
+export function modelsFolderNote(intl: IntlShape, { modelsSlow: slow, modelsUnreadable }: Listing): string {
+  const { formatMessage } = intl
   const seconds = Math.round(Math.max(...slow.map(({ waitedMs }) => waitedMs)) / 1000)
-  return [
+  return joinSentences(intl, [
     slow.length > 0 &&
       formatMessage(messages.folderSlowNote, { folders: shortFolderPaths(slow), seconds: String(seconds) }),
     slow.some(({ fromLastRead }) => fromLastRead) && formatMessage(messages.folderLastRead),
@@ -37,7 +36,5 @@ export function modelsFolderNote(
         error: folder.error || formatMessage(messages.folderNoReason),
       }),
     ),
-  ]
-    .filter(Boolean)
-    .join(' ')
+  ])
 }

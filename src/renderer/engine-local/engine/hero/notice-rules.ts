@@ -1,4 +1,5 @@
 import type { IntlShape } from 'react-intl'
+import { joinSentences } from '../../../../i18n/join-sentences.ts'
 import { formatModelSize } from '../../../../shared/figures/sizes.ts'
 import type { MemoryGuardEvent, MlxEngineStatus } from '../../../../shared/protocol/mlx-engine/status.ts'
 import { gateVerdictOf, refusingGateFit, strayListenerPortOf } from '../../../serving/local-engine/mount-gate.ts'
@@ -63,14 +64,12 @@ export function memoryPressureText(intl: IntlShape, status: MlxEngineStatus, now
   const { formatMessage } = intl
   const event = recentGuardEvent(status.memoryGuardEvent, nowMs)
   const size = (bytes: number) => (bytes > 0 ? formatModelSize(bytes) : '0 GB')
-  return [
+  return joinSentences(intl, [
     status.memoryPressure === 'critical' && formatMessage(messages.memoryPressureCritical),
     status.memoryPressure === 'warn' && formatMessage(messages.memoryPressureWarn),
     event && memoryGuardText(intl, event, nowMs),
     event?.engineBytes != null &&
       event.othersBytes != null &&
       formatMessage(messages.memoryGuardWhose, { engine: size(event.engineBytes), others: size(event.othersBytes) }),
-  ]
-    .filter(Boolean)
-    .join(' ')
+  ])
 }

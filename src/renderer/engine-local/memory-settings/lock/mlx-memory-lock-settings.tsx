@@ -1,4 +1,5 @@
 import { type IntlShape, useIntl } from 'react-intl'
+import { joinSentences } from '../../../../i18n/join-sentences.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { ErrorLine } from '../../../foundation/kit/error-line.tsx'
 import { NumberInput } from '../../../foundation/kit/number-input.tsx'
@@ -139,7 +140,7 @@ export function MlxMemoryLockSettings({
             'tokens',
             'mlx-memory-lock-tokens',
             formatMessage(messages.tokensLabel),
-            `${formatMessage(messages.tokensDefault)} ${formatMessage(messages.tokensMountOnly)}`,
+            joinSentences(intl, [formatMessage(messages.tokensDefault), formatMessage(messages.tokensMountOnly)]),
           )}
           {numberRow(
             'keepUnwiredGb',

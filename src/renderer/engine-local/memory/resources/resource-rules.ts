@@ -1,4 +1,5 @@
 import type { IntlShape, MessageDescriptor } from 'react-intl'
+import { joinSentences } from '../../../../i18n/join-sentences.ts'
 import {
   coerceResourceValue,
   formatGbShort,
@@ -12,7 +13,7 @@ import {
 import type { MacRoom, ResourcesReport } from '../../../../shared/protocol/resources.ts'
 import { resourcesMessages as messages } from './messages.ts'
 
-type Words = Pick<IntlShape, 'formatMessage' | 'formatNumber'>
+type Words = Pick<IntlShape, 'formatMessage' | 'formatNumber' | 'locale'>
 
 export const DEFAULT_HOLD_SECONDS = 180
 export const JOB_SIZE_CHOICES = [4, 8, 16, 32, 64]
@@ -48,7 +49,8 @@ export function checkResourceInput(intl: Words, key: TypedResourceKey, typed: st
 }
 
 /** All the rules, as a person would say them. */
-export function resourcesPlanSentence({ formatMessage }: Words, report: ResourcesReport, mainName: string): string {
+export function resourcesPlanSentence(intl: Words, report: ResourcesReport, mainName: string): string {
+  const { formatMessage } = intl
   const slotsApart = (key: ResourceKey) =>
     resourceText(report, key) === resourceText(report, 'max_heavy') ? '' : resourceText(report, key)
   const values = {
@@ -68,15 +70,14 @@ export function resourcesPlanSentence({ formatMessage }: Words, report: Resource
     : night
       ? [messages.sentenceNightOnly]
       : []
-  return [
+  const sentences = [
     messages[`sentence${strategyNames[strategyOf(resourceText(report, 'strategy'))]}`],
     resourceText(report, 'max_heavy') === 'full' ? messages.sentenceRoomFull : messages.sentenceRoom,
     ...byDayAndNight,
     messages.sentenceStops,
     values.seconds > 0 ? messages.sentenceHoldOn : messages.sentenceHoldOff,
-  ]
-    .map((sentence: MessageDescriptor) => formatMessage(sentence, values))
-    .join(' ')
+  ].map((sentence: MessageDescriptor) => formatMessage(sentence, values))
+  return joinSentences(intl, sentences)
 }
 
 export function macResourceFacts({ formatMessage: say }: Words, mac: MacRoom): string[] {

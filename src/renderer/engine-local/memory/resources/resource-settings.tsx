@@ -1,4 +1,5 @@
 import { type MessageDescriptor, useIntl } from 'react-intl'
+import { joinSentences } from '../../../../i18n/join-sentences.ts'
 import {
   defaultHeavySlots,
   formatGbShort,
@@ -111,12 +112,21 @@ function LearnedSizes({ of: { report, nameOf } }: { of: Resources }) {
 
 /** The rules of the limits file, group by group. */
 export function ResourceSettings({ of }: { of: Resources }) {
-  const { formatMessage: say } = useIntl()
+  const intl = useIntl()
+  const { formatMessage: say } = intl
   const { report, isSaving, write } = of
   const typed = (field: TypedResourceKey, label: MessageDescriptor, ...hints: MessageDescriptor[]) => {
     const values = { count: defaultHeavySlots(report.ncpu), phase: report.phaseNow }
     return (
-      <ResourceRow field={field} label={say(label)} hint={hints.map((hint) => say(hint, values)).join(' ')} of={of}>
+      <ResourceRow
+        field={field}
+        label={say(label)}
+        hint={joinSentences(
+          intl,
+          hints.map((hint) => say(hint, values)),
+        )}
+        of={of}
+      >
         <ResourceFieldInput field={field} label={say(label)} of={of} />
       </ResourceRow>
     )

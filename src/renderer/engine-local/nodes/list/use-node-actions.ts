@@ -1,4 +1,5 @@
 import { useIntl } from 'react-intl'
+import { joinSentences } from '../../../../i18n/join-sentences.ts'
 import type { EngineKind } from '../../../../shared/engine-status/measured-runs.ts'
 import { uniqueName } from '../../../../shared/nodes/names.ts'
 import type { NodeDef, NodesConfig, ServingNow } from '../../../../shared/protocol/nodes.ts'
@@ -75,7 +76,7 @@ export function useNodeActions({ store, nodes, servingNode }: Nodes) {
   const save = (pressed: NodeDef, def: NodeDef, config: NodesConfig) =>
     act(pressed, `${say(editorMessages.newRefused)}: ${def.name}`, async () => {
       const { startsNewChats } = orRefused(await saveNodeDefinition(def, config), say(editorMessages.newWriteFailed))
-      const text = startsNewChats ? `${say(messages.saved)} ${startsNewChatsNotice(intl)}` : say(messages.saved)
+      const text = joinSentences(intl, [say(messages.saved), startsNewChats && startsNewChatsNotice(intl)])
       if (def.id === pressed.id) return text
       tellOnCard(def.id, text)
     })

@@ -3,6 +3,7 @@ import CircleCheck from 'lucide-react/icons/circle-check'
 import Download from 'lucide-react/icons/download'
 import { type ReactNode, useState } from 'react'
 import { useIntl } from 'react-intl'
+import { gapAfterSentence } from '../../../../i18n/join-sentences.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { Checkbox } from '../../../foundation/kit/checkbox.tsx'
 import { ProgressBar } from '../../../foundation/kit/progress-bar.tsx'
@@ -22,7 +23,8 @@ import { useUpdates } from './use-updates.ts'
 const PERCENT_SETTLES_MS = 50
 
 export function UpdateSection() {
-  const { formatMessage } = useIntl()
+  const intl = useIntl()
+  const { formatMessage } = intl
   const updates = useUpdates()
   const { status, isAvailable, latestVersion, isOffByEnvironment } = updates
   const percent = useDebouncedValue(updates.percent, PERCENT_SETTLES_MS)
@@ -89,7 +91,7 @@ export function UpdateSection() {
         )}
         {isWaiting && !isByHand && (
           <p className={typeScale.meta}>
-            {formatMessage(messages.autoDownload)}{' '}
+            {formatMessage(messages.autoDownload) + gapAfterSentence(intl)}
             <span className={toneText.ok}>{formatMessage(messages.autoInstallNote)}</span>
           </p>
         )}
