@@ -36,9 +36,16 @@ test('a chat cannot be switched to a provider that the engine cannot reach', asy
   await expect(dialog.getByRole('button', { name: 'Select model' })).toBeDisabled()
 })
 
-test('a newcomer who takes the swarm is let in, though it has no node yet', async ({ vesk }) => {
+test('a newcomer may take the swarm only where its first node can come from', async ({ vesk }) => {
   await vesk.start({ isFirstRun: true })
   const page = await vesk.page()
-  await page.getByTestId('onboarding-use-swarm').click()
-  await expect(page.getByTestId('onboarding-start')).toBeVisible()
+  const swarm = page.getByTestId('onboarding-use-swarm')
+  await expect(swarm).toContainText('This engine serves no models on this computer.')
+  await expect(swarm).toHaveAttribute('aria-disabled', 'true')
+  await vesk.close()
+
+  await vesk.start({ isFirstRun: true, isPractice: true })
+  const practice = await vesk.page()
+  await practice.getByTestId('onboarding-use-swarm').click()
+  await expect(practice.getByTestId('onboarding-start')).toBeVisible()
 })

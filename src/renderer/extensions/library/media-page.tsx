@@ -10,6 +10,7 @@ import { PageLayout } from '../../foundation/kit/page-layout.tsx'
 import { ScrollArea } from '../../foundation/kit/scroll-area.tsx'
 import { surfaces, tabularNums, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
+import { useInability } from '../../serving/abilities/engine-abilities.ts'
 import { ListFailure, ListLoading } from './list-states.tsx'
 import type { MediaMessages } from './media-messages.ts'
 
@@ -31,6 +32,7 @@ interface MediaPageProps {
 export function MediaPage({ name, icon, messages, list, total, isEmpty, children }: MediaPageProps) {
   const { formatMessage } = useIntl()
   const { isRead, error, again } = list
+  const inability = useInability(name)
   const actions = (
     <>
       {isRead && error === undefined && (
@@ -71,7 +73,7 @@ export function MediaPage({ name, icon, messages, list, total, isEmpty, children
               <EmptyState
                 icon={icon}
                 title={formatMessage(messages.emptyTitle)}
-                body={formatMessage(messages.emptyBody)}
+                body={inability ?? formatMessage(messages.emptyBody)}
               />
             </div>
           ) : (

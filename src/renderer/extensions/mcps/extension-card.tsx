@@ -17,9 +17,10 @@ import { ErrorLine } from '../../foundation/kit/error-line.tsx'
 import { Switch } from '../../foundation/kit/switch.tsx'
 import { TreeContextMenu, type TreeMenuItem } from '../../foundation/kit/tree-context-menu.tsx'
 import { useKeptFocus } from '../../foundation/kit/use-kept-focus.ts'
-import { fontWeight, radii, surfaces, typeScale } from '../../foundation/look/class-maps.ts'
+import { fontWeight, radii, surfaces, toneText, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { useStartSessionFromPrompt } from '../../foundation/sessions/use-start-session-from-prompt.ts'
+import { useExtensionInability } from '../../serving/abilities/engine-abilities.ts'
 import { askAboutMcpPrompt } from './ask-about-mcp-prompt.ts'
 import { isBuiltinExtension } from './extension-actions.ts'
 import { extensionSummary } from './extension-summary.ts'
@@ -52,8 +53,10 @@ export function ExtensionCard({
   const [menuAt, setMenuAt] = useState<{ x: number; y: number }>()
   const isBusy = wanted !== undefined
   const keepFocus = useKeptFocus(isBusy)
+  const inability = useExtensionInability(extension.name)
 
   const isOn = wanted ?? extension.enabled
+  const canToggle = isOn || !inability
   const name = extensionDisplayName(extension)
   const { description, command } = extensionSummary(extension)
   const isServer = SERVER_TYPES.includes(extension.type)
@@ -108,7 +111,7 @@ export function ExtensionCard({
       key: 'toggle',
       label: formatMessage(isOn ? messages.menuDisable : messages.menuEnable),
       icon: <Power />,
-      disabled: isBusy,
+      disabled: isBusy || !canToggle,
       onClick: toggle,
     },
     { key: 'ask', label: formatMessage(messages.menuAsk), icon: <MessageSquare />, onClick: ask },
@@ -156,12 +159,13 @@ export function ExtensionCard({
           variant="mono"
           className="mt-1.5"
           checked={isOn}
-          disabled={isBusy}
+          disabled={isBusy || !canToggle}
           onCheckedChange={toggle}
           aria-label={formatMessage(messages.toggleExtension, { name })}
         />
       </div>
       {description && <p className={cn(typeScale.bodyMuted, 'wrap-anywhere')}>{description}</p>}
+      {inability && <p className={cn(toneText.warn, 'text-qv-body wrap-anywhere')}>{inability}</p>}
       {command && (
         <Disclosure variant="plain" title={formatMessage(messages.connectionDetails)} className={QUIET_DISCLOSURE}>
           <p className={cn('mb-1 px-3 py-2 wrap-anywhere', typeScale.mono, surfaces.inset, radii.control)}>{command}</p>

@@ -7,7 +7,12 @@ import { useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useEdition } from '../../engine/edition/use-edition.ts'
 import { assertReached, createCustomProvider, deleteCustomProvider } from '../../engine/providers/provider-calls.ts'
-import { LOCAL_MODELS_PROVIDER, SWARM_MODEL, SWARM_PROVIDER } from '../../engine/providers/provider-names.ts'
+import {
+  LOCAL_ENGINE_PROVIDER,
+  LOCAL_MODELS_PROVIDER,
+  SWARM_MODEL,
+  SWARM_PROVIDER,
+} from '../../engine/providers/provider-names.ts'
 import { AlertBox } from '../../foundation/kit/alert-box.tsx'
 import { Button } from '../../foundation/kit/button.tsx'
 import { FormField } from '../../foundation/kit/form-field.tsx'
@@ -72,7 +77,8 @@ export function ProviderSelector({
           icon={taken === SWARM_PROVIDER ? <Spinner /> : <Network />}
           title={formatMessage(messages.useSwarm)}
           description={formatMessage(messages.useSwarmDescription)}
-          unavailableReason={whyUnavailable(SWARM_PROVIDER)}
+          // Nobody has a node yet, and only the engine's own models can become the first ones there.
+          unavailableReason={whyUnavailable(SWARM_PROVIDER) ?? whyUnavailable(LOCAL_ENGINE_PROVIDER)}
           selected={taken === SWARM_PROVIDER}
           disabled={taken !== undefined}
           onSelect={() => void take(SWARM_PROVIDER, SWARM_MODEL)}

@@ -38,6 +38,12 @@ export function TourControls({ isStuck, ...props }: TourBubbleProps & { isStuck:
 function WayOn({ player, run, step, index, isStuck, isLast }: TourBubbleProps & { isStuck: boolean; isLast: boolean }) {
   const { formatMessage } = useIntl()
   const { state } = useStore(practiceSetup)
+  if (step.final === 'chat')
+    return (
+      <Button variant="primary" data-testid="vesk-tour-next" onClick={player.finishAtHome}>
+        {formatMessage(messages.done)}
+      </Button>
+    )
   if (step.final)
     return (
       <>

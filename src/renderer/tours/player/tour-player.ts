@@ -12,12 +12,14 @@ import { isAtPathOf, matchesRouteExactly, matchTourRoute, tourRouteKeyOf } from 
 import type { TourStarts } from '../starts/tour-starts.ts'
 import {
   filterTourSteps,
+  hasMoreThanRefusals,
   type KeptStep,
   nextNonPracticeStep,
   nextStepPastGoal,
   resumeStartIndex,
   surfaceStartIndex,
 } from '../steps/choose-steps.ts'
+import { missingFacts } from '../steps/tour-facts.ts'
 import { tourSteps } from '../steps/tour-steps.ts'
 import { CLOSED, type TourAction, type TourRunnerState, tourMarkFor, tourRunnerReducer } from './tour-runner.ts'
 
@@ -108,7 +110,8 @@ export class TourPlayer {
     await wait(this.goHome(tour, options) + this.openNavigation())
     const steps = await this.stepsOf(tour, options.isByHand ? RETRIES : 0, mine)
     if (mine !== this.attempt) return
-    if (steps.length > 0 && options.isStillDue?.() !== false) return this.play(tour, steps, options)
+    const isWorthwhile = options.isByHand ? steps.length > 0 : hasMoreThanRefusals(steps)
+    if (isWorthwhile && options.isStillDue?.() !== false) return this.play(tour, steps, options)
     this.endHandover()
     this.foldNavigation()
     releaseTourLock()
@@ -145,7 +148,8 @@ export class TourPlayer {
 
   /** Some steps speak of what the page is still loading, and would be left out. */
   private async stepsOf(tour: TourId, retries: number, mine: number): Promise<KeptStep[]> {
-    const look = () => filterTourSteps(isAnchorPresent, tourSteps(tour))
+    const missing = await missingFacts(tourSteps(tour))
+    const look = () => filterTourSteps(isAnchorPresent, tourSteps(tour), missing)
     const goesOn = async (ms: number) => {
       await wait(ms)
       claimTourLock()

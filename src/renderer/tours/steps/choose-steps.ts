@@ -1,3 +1,4 @@
+import type { TourFact } from './tour-facts.ts'
 import type { AnchorRef, StepWords, TourStep } from './tour-step.ts'
 
 /* Which steps of a tour a person gets, and in what order, by what the page has at the moment. */
@@ -16,10 +17,16 @@ export const firstPresentAnchor = ({ anchors }: TourStep, isPresent: IsPresent):
  * Leaves out the steps whose anchors are not there, unless the tour itself will bring them up, or the person will, in a
  * step before that waits for them.
  */
-export function filterTourSteps(isPresent: IsPresent, steps: TourStep[]): KeptStep[] {
+export function filterTourSteps(
+  isPresent: IsPresent,
+  steps: TourStep[],
+  missing: ReadonlySet<TourFact> = new Set(),
+): KeptStep[] {
   const kept: KeptStep[] = []
   for (const step of steps) {
     if (step.requires && !isPresent(step.requires)) continue
+    if (step.needs && missing.has(step.needs)) continue
+    if (step.without && !missing.has(step.without)) continue
     const anchor = firstPresentAnchor(step, isPresent)
     const comes = step.anchors.length === 0 || step.route || step.waitFor || step.backWhenGone
     const mayCome = kept.some(({ waitFor }) => waitFor && !isPresent(waitFor))
@@ -27,6 +34,9 @@ export function filterTourSteps(isPresent: IsPresent, steps: TourStep[]): KeptSt
   }
   return kept
 }
+
+/** Nobody is led by the hand only to hear what cannot be had here. */
+export const hasMoreThanRefusals = (steps: TourStep[]) => steps.some(({ without, waitFor }) => !without && !waitFor)
 
 const dependsOnWhatIsGone = ({ backWhenGone, anchors }: TourStep) =>
   backWhenGone !== undefined || anchors.includes('practice-node')

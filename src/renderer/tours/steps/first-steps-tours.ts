@@ -145,6 +145,7 @@ export const firstStepsTours: TourSteps = {
       anchors: ['testid:mlx-setup-strip'],
       route: swarmMlxTabPath('engine'),
       requires: 'nav-quorvane-swarm',
+      needs: 'localModels',
       title: { id: 'veskTour.nux.mlxTitle', defaultMessage: 'Models on this Mac' },
       text: {
         id: 'veskTour.nux.mlxText',
@@ -157,6 +158,7 @@ export const firstStepsTours: TourSteps = {
       anchors: ['practice-mlx-model', 'testid:model-matrix'],
       route: swarmMlxTabPath('models'),
       requires: 'nav-quorvane-swarm',
+      needs: 'localModels',
       practiceModel: true,
       title: { id: 'veskTour.nux.mlxModelTitle', defaultMessage: 'Your list of models' },
       text: {
@@ -170,6 +172,7 @@ export const firstStepsTours: TourSteps = {
       anchors: ['mlx-mount-picker', 'testid:placement-card', 'testid:mlx-setup-strip'],
       route: swarmMlxTabPath('engine'),
       requires: 'nav-quorvane-swarm',
+      needs: 'localModels',
       title: { id: 'veskTour.nux.mlxRunTitle', defaultMessage: 'From model to node' },
       text: {
         id: 'veskTour.nux.mlxRunText',
@@ -180,12 +183,25 @@ export const firstStepsTours: TourSteps = {
     {
       id: 'ready',
       anchors: [],
+      without: 'provider',
       final: 'provider',
       title: { id: 'veskTour.nux.readyTitle', defaultMessage: 'What comes next' },
       text: {
         id: 'veskTour.nux.readyText',
         defaultMessage:
           'Everything that I made up for practice is gone. The next thing to set up is a real provider. I can show you how right away, or when you first open Providers.',
+      },
+    },
+    {
+      id: 'ready-to-chat',
+      anchors: [],
+      needs: 'provider',
+      final: 'chat',
+      title: { id: 'veskTour.nux.readyTitle', defaultMessage: 'What comes next' },
+      text: {
+        id: 'veskTour.nux.chatText',
+        defaultMessage:
+          'Everything that I made up for practice is gone. Your provider is set up, so ask me something in the box on the first page.',
       },
     },
   ],

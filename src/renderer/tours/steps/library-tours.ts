@@ -1,3 +1,4 @@
+import { onlyWith } from './only-with.ts'
 import type { TourSteps } from './tour-step.ts'
 
 const skillsTitle = { id: 'veskTour.skillsTitle', defaultMessage: 'Skills tell me how' }
@@ -216,37 +217,43 @@ export const libraryTours: TourSteps = {
           'Every picture that I make for you comes here. You can find it again, copy its path or open the folder it is in.',
       },
     },
-    {
-      id: 'first',
-      anchors: ['testid:images-grid', 'images-empty'],
-      headPx: 312,
-      title: { id: 'veskTour.images.openTitle', defaultMessage: 'Take a closer look' },
-      text: {
-        id: 'veskTour.images.openText',
-        defaultMessage:
-          'Click a picture to see its prompt, model, size, seed and render time. There, “Reveal in Finder” shows the file, “Copy path” copies its place, “Open session” opens its chat and “Delete” removes it.',
-      },
-      wordsBy: {
-        'images-empty': {
-          title: { id: 'veskTour.images.firstTitle', defaultMessage: 'Make your first picture' },
+    ...onlyWith(
+      'images',
+      ['images-empty'],
+      [
+        {
+          id: 'first',
+          anchors: ['testid:images-grid', 'images-empty'],
+          headPx: 312,
+          title: { id: 'veskTour.images.openTitle', defaultMessage: 'Take a closer look' },
           text: {
-            id: 'veskTour.images.firstText',
+            id: 'veskTour.images.openText',
             defaultMessage:
-              'Image Generation is off at first. Switch it on in MCPs, then ask me for a picture in a new chat.',
+              'Click a picture to see its prompt, model, size, seed and render time. There, “Reveal in Finder” shows the file, “Copy path” copies its place, “Open session” opens its chat and “Delete” removes it.',
+          },
+          wordsBy: {
+            'images-empty': {
+              title: { id: 'veskTour.images.firstTitle', defaultMessage: 'Make your first picture' },
+              text: {
+                id: 'veskTour.images.firstText',
+                defaultMessage:
+                  'Image Generation is off at first. Switch it on in MCPs, then ask me for a picture in a new chat.',
+              },
+            },
           },
         },
-      },
-    },
-    {
-      id: 'settings',
-      anchors: ['nav-settings'],
-      title: { id: 'veskTour.images.settingsTitle', defaultMessage: 'Choose the picture model' },
-      text: {
-        id: 'veskTour.images.settingsText',
-        defaultMessage:
-          'In Settings › Images you choose the default model. “Test render” makes one picture of 512 × 512 pixels, so you can see that it works.',
-      },
-    },
+        {
+          id: 'settings',
+          anchors: ['nav-settings'],
+          title: { id: 'veskTour.images.settingsTitle', defaultMessage: 'Choose the picture model' },
+          text: {
+            id: 'veskTour.images.settingsText',
+            defaultMessage:
+              'In Settings › Images you choose the default model. “Test render” makes one picture of 512 × 512 pixels, so you can see that it works.',
+          },
+        },
+      ],
+    ),
   ],
   voices: [
     {
@@ -259,36 +266,42 @@ export const libraryTours: TourSteps = {
           'Every voice take comes here, the newest first. I can’t hear them, so play a take yourself before you use it.',
       },
     },
-    {
-      id: 'first',
-      anchors: ['testid:voices-list', 'voices-empty'],
-      headPx: 285,
-      title: { id: 'veskTour.voices.playTitle', defaultMessage: 'Listen to a take' },
-      text: {
-        id: 'veskTour.voices.playText',
-        defaultMessage:
-          'Press play to listen. The card also shows the text, the speaker, the model and the checks of the judge. Below are “Open session” for its chat, “Reveal in Finder”, “Copy path” and “Delete”.',
-      },
-      wordsBy: {
-        'voices-empty': {
-          title: { id: 'veskTour.voices.firstTitle', defaultMessage: 'Make your first take' },
+    ...onlyWith(
+      'voices',
+      ['voices-empty'],
+      [
+        {
+          id: 'first',
+          anchors: ['testid:voices-list', 'voices-empty'],
+          headPx: 285,
+          title: { id: 'veskTour.voices.playTitle', defaultMessage: 'Listen to a take' },
           text: {
-            id: 'veskTour.voices.firstText',
+            id: 'veskTour.voices.playText',
             defaultMessage:
-              'First enter the path of the runner in Settings › Voice. Then switch on Voice Takes in MCPs, and ask me in a new chat to speak a line.',
+              'Press play to listen. The card also shows the text, the speaker, the model and the checks of the judge. Below are “Open session” for its chat, “Reveal in Finder”, “Copy path” and “Delete”.',
+          },
+          wordsBy: {
+            'voices-empty': {
+              title: { id: 'veskTour.voices.firstTitle', defaultMessage: 'Make your first take' },
+              text: {
+                id: 'veskTour.voices.firstText',
+                defaultMessage:
+                  'First enter the path of the runner in Settings › Voice. Then switch on Voice Takes in MCPs, and ask me in a new chat to speak a line.',
+              },
+            },
           },
         },
-      },
-    },
-    {
-      id: 'settings',
-      anchors: ['nav-settings'],
-      title: { id: 'veskTour.voices.settingsTitle', defaultMessage: 'What a take needs' },
-      text: {
-        id: 'veskTour.voices.settingsText',
-        defaultMessage:
-          'In Settings › Voice you set the runner and see the voice models that are allowed. Without a runner there are no takes, because I never make them on this Mac instead.',
-      },
-    },
+        {
+          id: 'settings',
+          anchors: ['nav-settings'],
+          title: { id: 'veskTour.voices.settingsTitle', defaultMessage: 'What a take needs' },
+          text: {
+            id: 'veskTour.voices.settingsText',
+            defaultMessage:
+              'In Settings › Voice you set the runner and see the voice models that are allowed. Without a runner there are no takes, because I never make them on this Mac instead.',
+          },
+        },
+      ],
+    ),
   ],
 }

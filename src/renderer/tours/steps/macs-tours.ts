@@ -1,3 +1,4 @@
+import { onlyWith } from './only-with.ts'
 import type { StepWords, TourSteps } from './tour-step.ts'
 
 const SENT = 'testid:job-dialog'
@@ -47,6 +48,7 @@ export const macsTours: TourSteps = {
   'mlx-macs': [
     {
       id: 'what',
+      needs: 'link',
       anchors: ['testid:link-connected', 'testid:link-connect-card', 'testid:link-login-card'],
       headPx: 240,
       ...macsWords,
@@ -71,6 +73,7 @@ export const macsTours: TourSteps = {
     },
     {
       id: 'email',
+      needs: 'link',
       anchors: ['link-email-form', 'testid:link-email-input', ...Object.keys(afterEmail)],
       requires: 'link-email-form',
       headPx: 240,
@@ -84,6 +87,7 @@ export const macsTours: TourSteps = {
     },
     {
       id: 'code',
+      needs: 'link',
       anchors: ['link-code-form', 'testid:link-code-input', ...Object.keys(afterCode)],
       requires: 'testid:link-code-input',
       headPx: 240,
@@ -92,6 +96,7 @@ export const macsTours: TourSteps = {
     },
     {
       id: 'connect',
+      needs: 'link',
       anchors: ['testid:link-connect', 'testid:link-connected'],
       requires: 'testid:link-connect',
       headPx: 240,
@@ -159,6 +164,7 @@ export const macsTours: TourSteps = {
     },
     {
       id: 'run-job',
+      needs: 'link',
       anchors: ['testid:my-macs-run-job'],
       title: { id: 'veskTour.mlxMacs.runTitle', defaultMessage: 'Send a job yourself' },
       text: {
@@ -169,6 +175,7 @@ export const macsTours: TourSteps = {
     },
     {
       id: 'add',
+      needs: 'link',
       anchors: ['testid:my-macs-add-another'],
       title: { id: 'veskTour.mlxMacs.addTitle', defaultMessage: 'Add another Mac' },
       text: {
@@ -178,104 +185,108 @@ export const macsTours: TourSteps = {
       },
     },
   ],
-  'run-job': [
-    {
-      id: 'open',
-      anchors: ['testid:my-macs-run-job', 'testid:link-connect-card', 'testid:link-login-card'],
-      waitFor: 'testid:run-job-dialog',
-      stuck: {
-        when: ['testid:link-connect-card', 'testid:link-login-card'],
-        // biome-ignore lint/suspicious/noThenProperty: it names a tour, and nobody awaits it
-        then: 'mlx-macs',
-        thenStep: 'email',
-        label: { id: 'veskTour.runJob.showMeHow', defaultMessage: 'Show me how' },
+  'run-job': onlyWith(
+    'link',
+    ['testid:my-macs-run-job', 'testid:link-login-card'],
+    [
+      {
+        id: 'open',
+        anchors: ['testid:my-macs-run-job', 'testid:link-connect-card', 'testid:link-login-card'],
+        waitFor: 'testid:run-job-dialog',
+        stuck: {
+          when: ['testid:link-connect-card', 'testid:link-login-card'],
+          // biome-ignore lint/suspicious/noThenProperty: it names a tour, and nobody awaits it
+          then: 'mlx-macs',
+          thenStep: 'email',
+          label: { id: 'veskTour.runJob.showMeHow', defaultMessage: 'Show me how' },
+        },
+        title: { id: 'veskTour.runJob.openTitle', defaultMessage: 'Open the form' },
+        text: {
+          id: 'veskTour.runJob.openText',
+          defaultMessage:
+            'Press “Run a job…” to open its form. With it you send a shell command or a prompt to a Mac that has room for it.',
+        },
+        wordsBy: { 'testid:link-connect-card': needsLink, 'testid:link-login-card': needsLink },
       },
-      title: { id: 'veskTour.runJob.openTitle', defaultMessage: 'Open the form' },
-      text: {
-        id: 'veskTour.runJob.openText',
-        defaultMessage:
-          'Press “Run a job…” to open its form. With it you send a shell command or a prompt to a Mac that has room for it.',
+      {
+        id: 'target',
+        anchors: ['run-job-target'],
+        backWhenGone: RUN_JOB_SURFACE,
+        doneWhen: SENT,
+        title: { id: 'veskTour.runJob.targetTitle', defaultMessage: 'Choose a Mac' },
+        text: {
+          id: 'veskTour.runJob.targetText',
+          defaultMessage:
+            'With “Best Mac” I choose for you. The line below ranks the Macs that have room. You can also pick a Mac by its name. Those that take no jobs are greyed out.',
+        },
       },
-      wordsBy: { 'testid:link-connect-card': needsLink, 'testid:link-login-card': needsLink },
-    },
-    {
-      id: 'target',
-      anchors: ['run-job-target'],
-      backWhenGone: RUN_JOB_SURFACE,
-      doneWhen: SENT,
-      title: { id: 'veskTour.runJob.targetTitle', defaultMessage: 'Choose a Mac' },
-      text: {
-        id: 'veskTour.runJob.targetText',
-        defaultMessage:
-          'With “Best Mac” I choose for you. The line below ranks the Macs that have room. You can also pick a Mac by its name. Those that take no jobs are greyed out.',
-      },
-    },
-    {
-      id: 'strategy',
-      anchors: ['run-job-strategy', 'run-job-target'],
-      backWhenGone: RUN_JOB_SURFACE,
-      doneWhen: SENT,
-      title: { id: 'veskTour.runJob.strategyTitle', defaultMessage: 'Which Mac comes first' },
-      text: {
-        id: 'veskTour.runJob.strategyText',
-        defaultMessage:
-          '“My Mac first” uses this Mac when it has room. “Other Macs first” keeps it free for you. When no Mac has room, the job waits in line.',
-      },
-      wordsBy: {
-        'run-job-target': {
-          title: { id: 'veskTour.runJob.strategyOffTitle', defaultMessage: 'You have picked a Mac' },
-          text: {
-            id: 'veskTour.runJob.strategyOffText',
-            defaultMessage:
-              'The job runs on the Mac that you picked. If you choose “Best Mac” instead, you can say whether this Mac or the others come first.',
+      {
+        id: 'strategy',
+        anchors: ['run-job-strategy', 'run-job-target'],
+        backWhenGone: RUN_JOB_SURFACE,
+        doneWhen: SENT,
+        title: { id: 'veskTour.runJob.strategyTitle', defaultMessage: 'Which Mac comes first' },
+        text: {
+          id: 'veskTour.runJob.strategyText',
+          defaultMessage:
+            '“My Mac first” uses this Mac when it has room. “Other Macs first” keeps it free for you. When no Mac has room, the job waits in line.',
+        },
+        wordsBy: {
+          'run-job-target': {
+            title: { id: 'veskTour.runJob.strategyOffTitle', defaultMessage: 'You have picked a Mac' },
+            text: {
+              id: 'veskTour.runJob.strategyOffText',
+              defaultMessage:
+                'The job runs on the Mac that you picked. If you choose “Best Mac” instead, you can say whether this Mac or the others come first.',
+            },
           },
         },
       },
-    },
-    {
-      id: 'command',
-      anchors: ['run-job-command'],
-      backWhenGone: RUN_JOB_SURFACE,
-      doneWhen: SENT,
-      title: { id: 'veskTour.runJob.commandTitle', defaultMessage: 'Say what to run' },
-      text: {
-        id: 'veskTour.runJob.commandText',
-        defaultMessage:
-          '“Shell command” runs in a terminal on that Mac, and “Prompt” starts a session there. “Run job” stays greyed out while the field is empty.',
+      {
+        id: 'command',
+        anchors: ['run-job-command'],
+        backWhenGone: RUN_JOB_SURFACE,
+        doneWhen: SENT,
+        title: { id: 'veskTour.runJob.commandTitle', defaultMessage: 'Say what to run' },
+        text: {
+          id: 'veskTour.runJob.commandText',
+          defaultMessage:
+            '“Shell command” runs in a terminal on that Mac, and “Prompt” starts a session there. “Run job” stays greyed out while the field is empty.',
+        },
       },
-    },
-    {
-      id: 'limits',
-      anchors: ['run-job-limits'],
-      backWhenGone: RUN_JOB_SURFACE,
-      doneWhen: SENT,
-      title: { id: 'veskTour.runJob.limitsTitle', defaultMessage: 'Big jobs and limits' },
-      text: {
-        id: 'veskTour.runJob.limitsText',
-        defaultMessage:
-          'Turn on “Heavy job” for big work. A Mac runs only as many of these as it has slots and memory for. “Memory it needs” and “Time limit” are optional.',
+      {
+        id: 'limits',
+        anchors: ['run-job-limits'],
+        backWhenGone: RUN_JOB_SURFACE,
+        doneWhen: SENT,
+        title: { id: 'veskTour.runJob.limitsTitle', defaultMessage: 'Big jobs and limits' },
+        text: {
+          id: 'veskTour.runJob.limitsText',
+          defaultMessage:
+            'Turn on “Heavy job” for big work. A Mac runs only as many of these as it has slots and memory for. “Memory it needs” and “Time limit” are optional.',
+        },
       },
-    },
-    {
-      id: 'send',
-      anchors: ['testid:run-job-submit', SENT],
-      headPx: 410,
-      backWhenGone: RUN_JOB_SURFACE,
-      title: { id: 'veskTour.runJob.sendTitle', defaultMessage: 'Send the job' },
-      text: {
-        id: 'veskTour.runJob.sendText',
-        defaultMessage: 'Press “Run job” when you are ready. This window then follows the job for you.',
-      },
-      wordsBy: {
-        [SENT]: {
-          title: { id: 'veskTour.runJob.sentTitle', defaultMessage: 'Your job is sent' },
-          text: {
-            id: 'veskTour.runJob.sentText',
-            defaultMessage:
-              'Here you see where the job runs, how it is doing and what it writes to its log. “Cancel job” stops it. After you close this window, you’ll find it under Jobs on the card of its Mac.',
+      {
+        id: 'send',
+        anchors: ['testid:run-job-submit', SENT],
+        headPx: 410,
+        backWhenGone: RUN_JOB_SURFACE,
+        title: { id: 'veskTour.runJob.sendTitle', defaultMessage: 'Send the job' },
+        text: {
+          id: 'veskTour.runJob.sendText',
+          defaultMessage: 'Press “Run job” when you are ready. This window then follows the job for you.',
+        },
+        wordsBy: {
+          [SENT]: {
+            title: { id: 'veskTour.runJob.sentTitle', defaultMessage: 'Your job is sent' },
+            text: {
+              id: 'veskTour.runJob.sentText',
+              defaultMessage:
+                'Here you see where the job runs, how it is doing and what it writes to its log. “Cancel job” stops it. After you close this window, you’ll find it under Jobs on the card of its Mac.',
+            },
           },
         },
       },
-    },
-  ],
+    ],
+  ),
 }

@@ -2,6 +2,7 @@ import { swarmCloudTabPath, swarmMlxTabPath } from '../../foundation/navigation/
 import { featureTiles } from './feature-tiles.ts'
 import { macsTours } from './macs-tours.ts'
 import { mlxSettingsTours } from './mlx-settings-tours.ts'
+import { onlyWith } from './only-with.ts'
 import type { StepWords, TourSteps } from './tour-step.ts'
 
 /** Beside the picker, while there is nothing to run yet. */
@@ -32,6 +33,7 @@ export const providersTours: TourSteps = {
       anchors: ['testid:mlx-setup-strip'],
       route: swarmMlxTabPath('engine'),
       requires: 'nav-quorvane-swarm',
+      needs: 'localModels',
       title: { id: 'veskTour.providers.wayInTitle', defaultMessage: 'Four steps to a node' },
       text: {
         id: 'veskTour.providers.wayInText',
@@ -61,70 +63,74 @@ export const providersTours: TourSteps = {
       },
     },
   ],
-  'mlx-engine': [
-    {
-      id: 'state',
-      anchors: ['testid:mlx-engine-hero'],
-      title: { id: 'veskTour.mlxEngine.stateTitle', defaultMessage: 'What the engine is doing' },
-      text: {
-        id: 'veskTour.mlxEngine.stateText',
-        defaultMessage:
-          'This card shows whether my engine is stopped or running, which model it serves and how much memory is free. Nothing runs until a model is picked and started.',
+  'mlx-engine': onlyWith(
+    'localModels',
+    ['testid:mlx-engine-hero'],
+    [
+      {
+        id: 'state',
+        anchors: ['testid:mlx-engine-hero'],
+        title: { id: 'veskTour.mlxEngine.stateTitle', defaultMessage: 'What the engine is doing' },
+        text: {
+          id: 'veskTour.mlxEngine.stateText',
+          defaultMessage:
+            'This card shows whether my engine is stopped or running, which model it serves and how much memory is free. Nothing runs until a model is picked and started.',
+        },
       },
-    },
-    {
-      id: 'pick',
-      anchors: ['mlx-mount-picker'],
-      title: { id: 'veskTour.mlxEngine.pickTitle', defaultMessage: 'Pick a model' },
-      text: {
-        id: 'veskTour.mlxEngine.pickText',
-        defaultMessage:
-          'Here you choose one of the models on this Mac. The list is empty and greyed out until you have downloaded one on the Models tab.',
+      {
+        id: 'pick',
+        anchors: ['mlx-mount-picker'],
+        title: { id: 'veskTour.mlxEngine.pickTitle', defaultMessage: 'Pick a model' },
+        text: {
+          id: 'veskTour.mlxEngine.pickText',
+          defaultMessage:
+            'Here you choose one of the models on this Mac. The list is empty and greyed out until you have downloaded one on the Models tab.',
+        },
       },
-    },
-    {
-      id: 'run',
-      anchors: ['testid:placement-card', 'mlx-pick-block', 'mlx-mount-picker'],
-      headPx: 180,
-      title: { id: 'veskTour.mlxEngine.runTitle', defaultMessage: 'Choose how it runs' },
-      text: {
-        id: 'veskTour.mlxEngine.runText',
-        defaultMessage:
-          'Each row is a way to run your model: on this Mac, on another Mac or split across them. Choose what matters most, “Chat”, “Long documents” or “Many requests”. Then press “Run” in the row that you want.',
+      {
+        id: 'run',
+        anchors: ['testid:placement-card', 'mlx-pick-block', 'mlx-mount-picker'],
+        headPx: 180,
+        title: { id: 'veskTour.mlxEngine.runTitle', defaultMessage: 'Choose how it runs' },
+        text: {
+          id: 'veskTour.mlxEngine.runText',
+          defaultMessage:
+            'Each row is a way to run your model: on this Mac, on another Mac or split across them. Choose what matters most, “Chat”, “Long documents” or “Many requests”. Then press “Run” in the row that you want.',
+        },
+        wordsBy: { 'mlx-pick-block': pickFirst, 'mlx-mount-picker': pickFirst },
       },
-      wordsBy: { 'mlx-pick-block': pickFirst, 'mlx-mount-picker': pickFirst },
-    },
-    {
-      id: 'save',
-      anchors: ['testid:mlx-setup-step-4'],
-      title: { id: 'veskTour.mlxEngine.saveTitle', defaultMessage: 'Save it as a node' },
-      text: {
-        id: 'veskTour.mlxEngine.saveText',
-        defaultMessage:
-          'Chats can use a running model only once it is a node. When this step says “Save as a node”, press it, and I make one.',
+      {
+        id: 'save',
+        anchors: ['testid:mlx-setup-step-4'],
+        title: { id: 'veskTour.mlxEngine.saveTitle', defaultMessage: 'Save it as a node' },
+        text: {
+          id: 'veskTour.mlxEngine.saveText',
+          defaultMessage:
+            'Chats can use a running model only once it is a node. When this step says “Save as a node”, press it, and I make one.',
+        },
       },
-    },
-    {
-      id: 'mode',
-      anchors: ['testid:mlx-mode-chip'],
-      title: { id: 'veskTour.mlxEngine.modeTitle', defaultMessage: 'Which engine this Mac uses' },
-      text: {
-        id: 'veskTour.mlxEngine.modeText',
-        defaultMessage:
-          '“Single” means that this Mac runs its models alone. “Serving from” names another Mac that answers in its place. “Split across” means that several Macs share one model.',
+      {
+        id: 'mode',
+        anchors: ['testid:mlx-mode-chip'],
+        title: { id: 'veskTour.mlxEngine.modeTitle', defaultMessage: 'Which engine this Mac uses' },
+        text: {
+          id: 'veskTour.mlxEngine.modeText',
+          defaultMessage:
+            '“Single” means that this Mac runs its models alone. “Serving from” names another Mac that answers in its place. “Split across” means that several Macs share one model.',
+        },
       },
-    },
-    {
-      id: 'tabs',
-      anchors: ['mlx-tabs'],
-      title: { id: 'veskTour.mlxEngine.tabsTitle', defaultMessage: 'The other tabs' },
-      text: {
-        id: 'veskTour.mlxEngine.tabsText',
-        defaultMessage:
-          'Under Models you get new models and see those that you have. Sampling and Memory are fine as they are, so you can leave them alone. I explain each tab when you first open it.',
+      {
+        id: 'tabs',
+        anchors: ['mlx-tabs'],
+        title: { id: 'veskTour.mlxEngine.tabsTitle', defaultMessage: 'The other tabs' },
+        text: {
+          id: 'veskTour.mlxEngine.tabsText',
+          defaultMessage:
+            'Under Models you get new models and see those that you have. Sampling and Memory are fine as they are, so you can leave them alone. I explain each tab when you first open it.',
+        },
       },
-    },
-  ],
+    ],
+  ),
   ...macsTours,
   ...mlxSettingsTours,
 }

@@ -1,5 +1,6 @@
 import type { MessageDescriptor } from 'react-intl'
 import type { TouredSettingsTab } from '../../../shared/tour-catalog.ts'
+import { onlyWith } from './only-with.ts'
 import type { AnchorRef, TourStep, TourSteps } from './tour-step.ts'
 
 const settingsTabAnchor = (tab: TouredSettingsTab): AnchorRef =>
@@ -224,51 +225,65 @@ export const settingsTours: TourSteps = {
     },
   ]),
 
-  'settings-images': settingsTabTour('images', [
-    {
-      id: 'model',
-      anchors: ['imagegen-model-row', 'testid:imagegen-model-trigger', 'testid:imagegen-settings'],
-      title: { id: 'veskTour.settings.images.modelTitle', defaultMessage: 'The model I draw with' },
-      text: {
-        id: 'veskTour.settings.images.modelText',
-        defaultMessage:
-          'I use this model when you don’t name another. All models in the list allow commercial use, and one marked “Not installed” can’t draw. While “Runner” is empty, I draw on this Mac.',
-      },
-    },
-    {
-      id: 'test',
-      anchors: ['imagegen-test-row', 'testid:imagegen-test-render', 'testid:imagegen-settings'],
-      title: { id: 'veskTour.settings.images.testTitle', defaultMessage: 'Try it with one picture' },
-      text: {
-        id: 'veskTour.settings.images.testText',
-        defaultMessage:
-          'Press “Test render” to see whether it works: I draw one picture of 512 × 512 pixels. Then switch on Image Generation in MCPs and ask me for a picture in a chat. You will find it in Images.',
-      },
-    },
-  ]),
+  'settings-images': settingsTabTour(
+    'images',
+    onlyWith(
+      'images',
+      ['testid:imagegen-settings'],
+      [
+        {
+          id: 'model',
+          anchors: ['imagegen-model-row', 'testid:imagegen-model-trigger', 'testid:imagegen-settings'],
+          title: { id: 'veskTour.settings.images.modelTitle', defaultMessage: 'The model I draw with' },
+          text: {
+            id: 'veskTour.settings.images.modelText',
+            defaultMessage:
+              'I use this model when you don’t name another. All models in the list allow commercial use, and one marked “Not installed” can’t draw. While “Runner” is empty, I draw on this Mac.',
+          },
+        },
+        {
+          id: 'test',
+          anchors: ['imagegen-test-row', 'testid:imagegen-test-render', 'testid:imagegen-settings'],
+          title: { id: 'veskTour.settings.images.testTitle', defaultMessage: 'Try it with one picture' },
+          text: {
+            id: 'veskTour.settings.images.testText',
+            defaultMessage:
+              'Press “Test render” to see whether it works: I draw one picture of 512 × 512 pixels. Then switch on Image Generation in MCPs and ask me for a picture in a chat. You will find it in Images.',
+          },
+        },
+      ],
+    ),
+  ),
 
-  'settings-voice': settingsTabTour('voice', [
-    {
-      id: 'runner',
-      anchors: ['voicegen-runner-row', 'testid:voicegen-runner-input'],
-      title: { id: 'veskTour.settings.voice.runnerTitle', defaultMessage: 'Voices need a runner' },
-      text: {
-        id: 'veskTour.settings.voice.runnerText',
-        defaultMessage:
-          'The runner is a program that records voice takes on a MacBook. Enter its path and press “Save”. Without a runner there are no takes, and I never record them on this Mac instead.',
-      },
-    },
-    {
-      id: 'models',
-      anchors: ['testid:voicegen-models', 'testid:voicegen-settings'],
-      title: { id: 'veskTour.settings.voice.modelsTitle', defaultMessage: 'The voices I may use' },
-      text: {
-        id: 'veskTour.settings.voice.modelsText',
-        defaultMessage:
-          'This list is fixed and its default is locked, so there is nothing to choose. Switch on Voice Takes in MCPs, then ask me for a take in a chat. You will find it in Voices.',
-      },
-    },
-  ]),
+  'settings-voice': settingsTabTour(
+    'voice',
+    onlyWith(
+      'voices',
+      ['testid:voicegen-settings'],
+      [
+        {
+          id: 'runner',
+          anchors: ['voicegen-runner-row', 'testid:voicegen-runner-input'],
+          title: { id: 'veskTour.settings.voice.runnerTitle', defaultMessage: 'Voices need a runner' },
+          text: {
+            id: 'veskTour.settings.voice.runnerText',
+            defaultMessage:
+              'The runner is a program that records voice takes on a MacBook. Enter its path and press “Save”. Without a runner there are no takes, and I never record them on this Mac instead.',
+          },
+        },
+        {
+          id: 'models',
+          anchors: ['testid:voicegen-models', 'testid:voicegen-settings'],
+          title: { id: 'veskTour.settings.voice.modelsTitle', defaultMessage: 'The voices I may use' },
+          text: {
+            id: 'veskTour.settings.voice.modelsText',
+            defaultMessage:
+              'This list is fixed and its default is locked, so there is nothing to choose. Switch on Voice Takes in MCPs, then ask me for a take in a chat. You will find it in Voices.',
+          },
+        },
+      ],
+    ),
+  ),
 
   'settings-app': settingsTabTour('app', [
     {

@@ -1,5 +1,6 @@
 import type { MessageDescriptor } from 'react-intl'
 import type { TourId } from '../../../shared/tour-catalog.ts'
+import type { TourFact } from './tour-facts.ts'
 
 /**
  * Names an element of a page: by a word of its `data-tour`, or, behind "testid:", by its `data-testid`. An element that
@@ -42,6 +43,10 @@ export interface TourStep extends StepWords {
   route?: string
   /** The step is left out of a tour that begins without it. */
   requires?: AnchorRef
+  /** The step is left out where this does not hold. */
+  needs?: TourFact
+  /** The step is there only where this does not hold. */
+  without?: TourFact
   /** The person acts, and the tour goes on by itself when this appears. */
   waitFor?: AnchorRef
   /** When this is there, the tour skips to the first step that is about something else. */
@@ -61,8 +66,8 @@ export interface TourStep extends StepWords {
   practice?: true
   /** Needs the made-up row in the list of models. */
   practiceModel?: true
-  /** The last of the first steps: what was made up for practice goes, and a real provider is offered. */
-  final?: 'provider'
+  /** The last of the first steps: what was made up for practice goes. A real provider is offered, or a chat comes next. */
+  final?: 'provider' | 'chat'
 }
 
 export type TourSteps = Partial<Record<TourId, TourStep[]>>

@@ -1,6 +1,7 @@
 import FolderOpen from 'lucide-react/icons/folder-open'
 import { useState } from 'react'
 import { errorText } from '../../../../shared/error-text.ts'
+import type { ListedExtensionConfig } from '../../../engine/extensions/extension-config.ts'
 import { extensionSummary } from '../../../extensions/mcps/extension-summary.ts'
 import { createBegun } from '../../../foundation/begun/begun.ts'
 import { useBegun } from '../../../foundation/begun/use-begun.ts'
@@ -16,6 +17,7 @@ import { useIsShown } from '../../../foundation/kit/use-is-shown.ts'
 import { radii, surfaces, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { useTourSurface } from '../../../foundation/tours/tour-surface.ts'
+import { useExtensionInability } from '../../../serving/abilities/engine-abilities.ts'
 import { refreshRoster } from '../roster.ts'
 import { buildVevevYaml } from './build-vevev-yaml.ts'
 import { newVevevProblem } from './check-new-vevev.ts'
@@ -224,20 +226,38 @@ function ToolCards({ chosen, onChange }: { chosen: string[]; onChange: (names: s
   const extensions = useConfig().extensionsList.filter(({ type }) => type !== 'platform')
   return (
     <div className="grid gap-2 sm:grid-cols-2">
-      {extensions.map((extension) => {
-        const { name } = extension
-        const isChosen = chosen.includes(name)
-        return (
-          <Checkbox
-            key={name}
-            variant="card"
-            checked={isChosen}
-            onChange={() => onChange(isChosen ? chosen.filter((other) => other !== name) : [...chosen, name])}
-            label={extensionDisplayName(extension)}
-            description={extensionSummary(extension).description}
-          />
-        )
-      })}
+      {extensions.map((extension) => (
+        <ToolCard
+          key={extension.name}
+          extension={extension}
+          isChosen={chosen.includes(extension.name)}
+          onChange={(isChosen) =>
+            onChange(isChosen ? [...chosen, extension.name] : chosen.filter((other) => other !== extension.name))
+          }
+        />
+      ))}
     </div>
+  )
+}
+
+function ToolCard({
+  extension,
+  isChosen,
+  onChange,
+}: {
+  extension: ListedExtensionConfig
+  isChosen: boolean
+  onChange: (isChosen: boolean) => void
+}) {
+  const inability = useExtensionInability(extension.name)
+  return (
+    <Checkbox
+      variant="card"
+      checked={isChosen}
+      disabled={!isChosen && inability !== undefined}
+      onChange={onChange}
+      label={extensionDisplayName(extension)}
+      description={inability ?? extensionSummary(extension).description}
+    />
   )
 }

@@ -1,0 +1,41 @@
+import { getEngineClient } from '../../engine/connection/engine-connection.ts'
+import { readImageGenModels } from '../../engine/media/image-gen-client.ts'
+import { readVoiceGenModels } from '../../engine/media/voice-gen-client.ts'
+import { LOCAL_ENGINE_PROVIDER } from '../../engine/providers/provider-names.ts'
+import { useRead } from '../../engine/reads/use-read.ts'
+import { readLinkStatus } from '../link/link-client.ts'
+
+/** What pages offer, and not every engine can do: run models on the person's Macs, connect these, draw, speak. */
+export type EngineAbility = 'localModels' | 'link' | 'images' | 'voices'
+
+const whyNoModels = ({ models, configError }: { models: unknown[]; configError?: string }) =>
+  models.length === 0 ? configError : undefined
+
+const reasons: Record<EngineAbility, () => Promise<string | null | undefined>> = {
+  async localModels() {
+    const { marlo } = await getEngineClient()
+    const { entries } = await marlo.providersList_unstable({ providerIds: [LOCAL_ENGINE_PROVIDER] })
+    return entries.find(({ providerId }) => providerId === LOCAL_ENGINE_PROVIDER)?.unavailableReason
+  },
+  async link() {
+    const { tailscaled } = (await readLinkStatus()).meshBinaries
+    return tailscaled.status === 'missing' ? tailscaled.error : undefined
+  },
+  images: async () => whyNoModels(await readImageGenModels()),
+  voices: async () => whyNoModels(await readVoiceGenModels()),
+}
+
+/** The engine's own sentence about what it cannot do; empty when it can. */
+export const readInability = async (ability: EngineAbility): Promise<string> => (await reasons[ability]()) ?? ''
+
+/** The same, for a screen that would otherwise invite to it. */
+export const useInability = (ability: EngineAbility): string | undefined =>
+  useRead(['inability', ability], () => readInability(ability)).data || undefined
+
+const abilityOfExtension: Record<string, EngineAbility> = { imagegen: 'images', voicegen: 'voices' }
+
+/** Why an extension of the engine would fail in every chat. */
+export function useExtensionInability(extension: string): string | undefined {
+  const ability = Object.hasOwn(abilityOfExtension, extension) ? abilityOfExtension[extension] : undefined
+  return useRead(ability ? ['inability', ability] : null, () => readInability(ability!)).data || undefined
+}

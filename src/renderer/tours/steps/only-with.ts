@@ -1,0 +1,19 @@
+import type { TourFact } from './tour-facts.ts'
+import type { AnchorRef, TourStep } from './tour-step.ts'
+
+/** Steps about what not every engine can do. In their place, whoever asks for the tour hears that this one cannot. */
+export const onlyWith = (fact: TourFact, anchors: AnchorRef[], steps: TourStep[]): TourStep[] => [
+  ...steps.map((step) => ({ ...step, needs: fact })),
+  {
+    id: 'not-here',
+    anchors,
+    headPx: 240,
+    without: fact,
+    title: { id: 'veskTour.notHereTitle', defaultMessage: 'Not with this engine' },
+    text: {
+      id: 'veskTour.notHereText',
+      defaultMessage:
+        'The engine that I run on can’t do this, so there is nothing to set up here. Another engine may be able to.',
+    },
+  },
+]

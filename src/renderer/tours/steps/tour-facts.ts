@@ -1,0 +1,29 @@
+import { listProvidersWithStatus } from '../../engine/providers/provider-calls.ts'
+import { isOfferedInLocalEdition, PRACTICE_PROVIDER } from '../../providers/offered-providers.ts'
+import { type EngineAbility, readInability } from '../../serving/abilities/engine-abilities.ts'
+import { answerInTime } from '../../stores/answer-in-time.ts'
+import type { TourStep } from './tour-step.ts'
+
+/** What some steps depend on: an ability of the engine, or that a real provider is set up. */
+export type TourFact = EngineAbility | 'provider'
+
+const LONGEST_WAIT_MS = 4000
+
+const hasProvider = async () =>
+  (await listProvidersWithStatus()).some(
+    (provider) => provider.is_configured && provider.name !== PRACTICE_PROVIDER && isOfferedInLocalEdition(provider),
+  )
+
+const isSo = async (fact: TourFact) => (fact === 'provider' ? hasProvider() : (await readInability(fact)) === '')
+
+/** Which of the facts that these steps name do not hold. An engine that says nothing is taken for able. */
+export async function missingFacts(steps: TourStep[]): Promise<ReadonlySet<TourFact>> {
+  const named = new Set(steps.flatMap(({ needs, without }) => [needs, without]).filter((fact) => fact !== undefined))
+  const missing = await Promise.all(
+    Array.from(named, async (fact) => {
+      const holds = await answerInTime(isSo(fact), LONGEST_WAIT_MS).catch(() => fact !== 'provider')
+      return holds ? [] : [fact]
+    }),
+  )
+  return new Set(missing.flat())
+}
