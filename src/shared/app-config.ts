@@ -6,6 +6,8 @@ export interface AppConfig {
   MARLO_PREDEFINED_MODELS?: string
   MARLO_PATH_ROOT?: string
   MARLO_GLOBAL_SKILLS_DIR: string
+  /** For a chat in this folder, “global” and “this project” are the same. */
+  MARLO_GLOBAL_FOLDER: string
   MARLO_CONFIG_DIR: string
   MARLO_WORKING_DIR: string
   MARLO_LOCALE?: string

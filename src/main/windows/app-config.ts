@@ -8,12 +8,14 @@ import type { ChatWindowRequest } from './chat-window-request.ts'
 /** What every page is told, whatever it shows. */
 export function baseAppConfig(env = process.env): AppConfig {
   const pathRoot = pathRootOverride()
+  const globalFolder = pathRoot ?? homedir()
   return {
     MARLO_DEFAULT_PROVIDER: env.MARLO_DEFAULT_PROVIDER,
     MARLO_DEFAULT_MODEL: env.MARLO_DEFAULT_MODEL,
     MARLO_PREDEFINED_MODELS: env.MARLO_PREDEFINED_MODELS,
     MARLO_PATH_ROOT: pathRoot,
-    MARLO_GLOBAL_SKILLS_DIR: homeRelativePath(join(pathRoot ?? homedir(), '.agents', 'skills')),
+    MARLO_GLOBAL_SKILLS_DIR: homeRelativePath(join(globalFolder, '.agents', 'skills')),
+    MARLO_GLOBAL_FOLDER: globalFolder,
     MARLO_CONFIG_DIR: homeRelativePath(pathRoots().config),
     MARLO_WORKING_DIR: '',
     MARLO_LOCALE: effectiveLocale() ?? undefined,

@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent } from 'react'
+import { shownChatFolder } from '../engine/project-folder.ts'
 import type { ChatPaneProps } from './chat-pane-props.ts'
 import { useChat, useChatScope } from './controller/chat-scope.ts'
 
@@ -6,6 +7,7 @@ import { useChat, useChatScope } from './controller/chat-scope.ts'
 export function useCurrentChat(setChat: ChatPaneProps['setChat']) {
   const { sessionId, isActiveSession, controller } = useChatScope()
   const name = useChat((chat) => chat.session?.name)
+  const folder = useChat((chat) => chat.session?.working_dir)
 
   const report = useEffectEvent((named: string) => {
     const { messages, session } = controller.get()
@@ -15,4 +17,7 @@ export function useCurrentChat(setChat: ChatPaneProps['setChat']) {
   useEffect(() => {
     if (isActiveSession && name) report(name)
   }, [isActiveSession, name])
+  useEffect(() => {
+    if (isActiveSession && folder) shownChatFolder.set(folder)
+  }, [isActiveSession, folder])
 }

@@ -2,7 +2,7 @@ import Brain from 'lucide-react/icons/brain'
 import { useState } from 'react'
 import type { MemoryEntry } from '../../../shared/channels.ts'
 import { errorText } from '../../../shared/error-text.ts'
-import { currentWorkingDir } from '../../engine/current-working-dir.ts'
+import { useProjectFolder } from '../../engine/project-folder.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
 import { getConfigDir } from '../../foundation/config/config-dir.ts'
 import { EmptyState } from '../../foundation/kit/empty-state.tsx'
@@ -18,7 +18,7 @@ import { MemoryDetail } from './memory-detail.tsx'
 import { categoryTitle, groupMemories, memoryKindTag, memoryMatches, memoryPreview } from './memory-texts.ts'
 
 export default function MemoriesView() {
-  const workingDir = currentWorkingDir()
+  const workingDir = useProjectFolder()
   const [search, setSearch] = useState('')
   const readMemories = () => answerInTime(window.desktopBridge.listMemories(workingDir))
   const { data: list = [], isRead, error, again } = useRead(['memories', workingDir], readMemories, { onFocus: true })

@@ -2,7 +2,7 @@ import Zap from 'lucide-react/icons/zap'
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
-import { currentWorkingDir } from '../../engine/current-working-dir.ts'
+import { useProjectFolder } from '../../engine/project-folder.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
 import { globalSkillsDir, listSkillSources, type SkillSource } from '../../engine/skills/skills-client.ts'
 import { EmptyState } from '../../foundation/kit/empty-state.tsx'
@@ -20,7 +20,7 @@ import { groupSkills, isEditableSkill, isUnreadableSkill, skillMatches, skillRea
 
 export default function SkillsView() {
   const { formatMessage } = useIntl()
-  const projectDir = currentWorkingDir()
+  const projectDir = useProjectFolder()
   const [search, setSearch] = useState('')
   const readSkills = () => listSkillSources(projectDir)
   const { data: list = [], isRead, error, again, take } = useRead(['skills', projectDir], readSkills, { onFocus: true })

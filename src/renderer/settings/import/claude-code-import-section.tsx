@@ -1,7 +1,7 @@
 import PackageOpen from 'lucide-react/icons/package-open'
 import RefreshCw from 'lucide-react/icons/refresh-cw'
 import { useEffect, useState } from 'react'
-import { currentWorkingDir } from '../../engine/current-working-dir.ts'
+import { useProjectFolder } from '../../engine/project-folder.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
 import { globalSkillsDir } from '../../engine/skills/skills-client.ts'
 import { reservedSecretNames } from '../../extensions/mcps/editor/form-secrets.ts'
@@ -22,9 +22,9 @@ import { importServers } from './import-servers.ts'
 import { importSkills } from './import-skills.ts'
 import { type ReplaceQuestion, useImport } from './use-import.tsx'
 
-async function scanClaude(scope: SkillScope) {
+async function scanClaude(scope: SkillScope, folder: string) {
   const [skills, servers, memorySize] = await Promise.all([
-    scanClaudeSkills(scope, currentWorkingDir()),
+    scanClaudeSkills(scope, folder),
     readClaudeMcpServers(),
     claudeMemorySize(),
   ])
@@ -33,12 +33,15 @@ async function scanClaude(scope: SkillScope) {
 
 /** What the last scan found stays while the next one runs, so that the page keeps its place. */
 function useScan(onScanned: () => void) {
-  const [scope, setScope] = useState<SkillScope>('global')
+  const folder = useProjectFolder()
+  const hasProject = folder !== window.appConfig.get('MARLO_GLOBAL_FOLDER')
+  const [chosen, setScope] = useState<SkillScope>('global')
+  const scope = hasProject ? chosen : 'global'
   const {
     data: found,
     isRead,
     again,
-  } = useRead(['claude-code', scope], () => scanClaude(scope), { keepsEarlier: true })
+  } = useRead(['claude-code', scope, folder], () => scanClaude(scope, folder), { keepsEarlier: true })
   const [isRescanning, setRescanning] = useState(false)
   const isScanning = !isRead || isRescanning
   useEffect(() => {
@@ -50,7 +53,7 @@ function useScan(onScanned: () => void) {
     await again()
     setRescanning(false)
   }
-  return { scope, found, isScanning, setScope, rescan }
+  return { scope, folder, hasProject, found, isScanning, setScope, rescan }
 }
 
 const askToReplaceExtensions: ReplaceQuestion = (count) => ({
@@ -68,7 +71,7 @@ export function ClaudeCodeImportSection() {
     TITLE,
     askToReplaceExtensions,
   )
-  const { scope, found, isScanning, setScope, rescan } = useScan(selectAll)
+  const { scope, folder, hasProject, found, isScanning, setScope, rescan } = useScan(selectAll)
   const { skills = [], servers = [], parseError, memorySize } = found ?? {}
   const isEmpty = skills.length === 0 && servers.length === 0 && memorySize === undefined && !parseError
   const disabled = isScanning || running !== undefined
@@ -106,7 +109,7 @@ export function ClaudeCodeImportSection() {
             onChange={setScope}
             options={[
               { value: 'global', label: <span className="truncate">Global ({globalSkillsDir()})</span> },
-              { value: 'project', label: 'This project', title: currentWorkingDir() },
+              ...(hasProject ? [{ value: 'project' as const, label: 'This project', title: folder }] : []),
             ]}
           />
           {isScanning && <LoadingLine className="ml-auto">Scanning ~/.claude…</LoadingLine>}
@@ -128,9 +131,7 @@ export function ClaudeCodeImportSection() {
           rows={rows}
           disabled={disabled}
           isRunning={running === 'skills'}
-          onImport={(chosen) =>
-            void run('skills', (mark) => importSkills(chosen, scope, currentWorkingDir(), mark).finally(rescan))
-          }
+          onImport={(chosen) => void run('skills', (mark) => importSkills(chosen, scope, folder, mark).finally(rescan))}
         />
       )}
       {servers.length > 0 && (

@@ -1,7 +1,7 @@
 import FileText from 'lucide-react/icons/file-text'
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
-import { currentWorkingDir } from '../../../engine/current-working-dir.ts'
+import { useProjectFolder } from '../../../engine/project-folder.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { SettingsRow } from '../../cards/settings-row.tsx'
 import { MarlohintsModal } from './marlohints-modal.tsx'
@@ -10,6 +10,7 @@ import { marlohintsSectionMessages as messages } from './messages.ts'
 export function MarlohintsSection() {
   const { formatMessage } = useIntl()
   const [isOpen, setOpen] = useState(false)
+  const folder = useProjectFolder()
   return (
     <SettingsRow
       title={formatMessage(messages.title)}
@@ -20,7 +21,7 @@ export function MarlohintsSection() {
         </Button>
       }
     >
-      {isOpen && <MarlohintsModal directory={currentWorkingDir() || '~'} onClose={() => setOpen(false)} />}
+      {isOpen && <MarlohintsModal directory={folder || '~'} onClose={() => setOpen(false)} />}
     </SettingsRow>
   )
 }
