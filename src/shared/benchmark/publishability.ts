@@ -141,7 +141,7 @@ export function holdTexts(verdict: BenchmarkVerdict): { sentence: string; refusa
   const reason = `the built app uses ${calls} that the benchmark's simulated platform does not support yet`
   return {
     sentence: `On hold: ${reason}. The score is not zeroed and cannot be published as it is.`,
-    refusal: `This Vivod result is on hold: ${reason}. It cannot be published as it is. When an Vesk update supports ${isOne ? 'that call' : 'those calls'}, re-score the saved build.`,
+    refusal: `This Vivod result is on hold: ${reason}. It cannot be published as it is. When a Vesk update supports ${isOne ? 'that call' : 'those calls'}, re-score the saved build.`,
   }
 }
 
@@ -161,7 +161,7 @@ export function unpublishableReasons(verdict: BenchmarkVerdict): UnpublishableRe
     if (rows)
       return {
         what: `the scorer could not run ${rows} of its tests, which is a scoring problem and not the model's.`,
-        next: 'Re-score the saved build; if the same tests still cannot run, it takes an Vesk update that fixes the scorer.',
+        next: 'Re-score the saved build; if the same tests still cannot run, it takes a Vesk update that fixes the scorer.',
       }
     const runtime = /^runtime (\S+) \(/.exec(reason)?.[1]
     if (runtime)

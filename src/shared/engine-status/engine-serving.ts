@@ -105,5 +105,5 @@ export function attributeServing(
 export function engineClientLabel(client: ServingClient): string {
   if (client.kind === 'external') return `/v1 · ${client.model}`
   const type = client.kind === 'session' ? client.sessionType : null
-  return client.sessionName || client.sessionId || type || 'an Vesk session'
+  return client.sessionName || client.sessionId || type || 'a Vesk session'
 }

@@ -105,6 +105,7 @@ export const playedSupervisor: Share = {
       '_marlo/unstable/supervisor/job/list': () => ({
         jobs: playedJobs.map((job) => ({ jobId: job.job_id, state: stateOf(job) })),
       }),
+      '_marlo/unstable/supervisor/nodes': () => ({ text: 'Every node may take a job.', values: {} }),
       '_marlo/unstable/supervisor/job/get': ({ jobId }) => {
         const { timeline: _, earlier: __, ...job } = find(jobId)
         return { job: { ...job, state: stateOf(job) } }

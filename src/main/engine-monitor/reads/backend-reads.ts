@@ -66,7 +66,7 @@ async function ask<T>(
   read: (...question: RouteQuestion) => Promise<T>,
 ) {
   const base = httpBaseOf(acpUrl)
-  return base ? read(base, secretKey, fetch, STATUS_READ_BUDGET_MS) : failure('an Vesk backend has no http address')
+  return base ? read(base, secretKey, fetch, STATUS_READ_BUDGET_MS) : failure('a Vesk backend has no http address')
 }
 
 /** All rows or none: with a part of them, a chat would pass for another app. */

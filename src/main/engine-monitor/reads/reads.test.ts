@@ -86,7 +86,7 @@ test('every backend is asked at the address of its socket', async () => {
   expect(frame.mock.lastCall?.[0]).toBe('https://127.0.0.1:9/mlx-engine/serving')
   expect(await readServingOfAll([], frame)).toMatchObject({ detail: 'no Vesk backend is running' })
   expect(await readMeasuredOfAll([{ ...backend, acpUrl: 'file:///acp' }], frame)).toEqual([
-    { ok: false, detail: 'an Vesk backend has no http address' },
+    { ok: false, detail: 'a Vesk backend has no http address' },
   ])
 })
 

@@ -72,7 +72,7 @@ export const sessionsMessages = defineMessages<{
   importNostrTitle: { id: 'sessions.importNostr.title', defaultMessage: 'Import Nostr Session' },
   importNostrDescription: {
     id: 'sessions.importNostr.description',
-    defaultMessage: 'Paste an Vesk Nostr share link to fetch, decrypt, and import the session.',
+    defaultMessage: 'Paste a Vesk Nostr share link to fetch, decrypt, and import the session.',
   },
   importNostrPlaceholder: {
     id: 'sessions.importNostr.placeholder',

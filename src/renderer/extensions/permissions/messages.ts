@@ -64,8 +64,7 @@ export const permissionSettingMessages = defineMessages<{
   permissionRules: { id: 'permissionSetting.permissionRules', defaultMessage: 'Permission Rules' },
   permissionRulesDescription: {
     id: 'permissionSetting.permissionRulesDescription',
-    defaultMessage:
-      'Hidden instructions that will be passed to the provider to help direct and add context to your responses.',
+    defaultMessage: 'Configure tool permissions for extensions to control how they interact with your system.',
   },
   extensionRules: { id: 'permissionSetting.extensionRules', defaultMessage: 'Extension rules' },
 })

@@ -56,7 +56,7 @@ export function OpenRouterHostPicker({ model: typed, disabled = false }: { model
       {isListing && <Note text={`Reading OpenRouter's hosts for ${model}…`} />}
       {listError && <ErrorLine>{listError}</ErrorLine>}
       {listing && !hasToolHosts && (
-        <Note isError text={`No host lists tool support for ${model}; an Vesk run needs tool calls.`} />
+        <Note isError text={`No host lists tool support for ${model}; a Vesk run needs tool calls.`} />
       )}
       {listing && <Note text={notOfferedText(listing)} />}
       {tests.rows.length > 0 && (

@@ -12,7 +12,6 @@ export const switchModelModalMessages = defineMessages<{
   swarmBuildLabel: { name: string }
   localModelsTitle: NoValues
   localModelsDescription: NoValues
-  goToSettings: NoValues
   couldNotContactProvider: NoValues
   checkProviderConfig: NoValues
   loadingModels: NoValues
@@ -61,17 +60,15 @@ export const switchModelModalMessages = defineMessages<{
   },
   localModelsDescription: {
     id: 'switchModelModal.localModelsDescription',
-    defaultMessage:
-      'To use local inference, you need to download a model to your computer first. Go to Settings → Models to manage local models.',
+    defaultMessage: 'To use local inference, you need to download a model to your computer first.',
   },
-  goToSettings: { id: 'switchModelModal.goToSettings', defaultMessage: 'Go to Settings' },
   couldNotContactProvider: {
     id: 'switchModelModal.couldNotContactProvider',
     defaultMessage: 'Could not contact provider',
   },
   checkProviderConfig: {
     id: 'switchModelModal.checkProviderConfig',
-    defaultMessage: 'Check your provider configuration in Settings → Providers',
+    defaultMessage: 'Check your provider configuration in Providers',
   },
   loadingModels: { id: 'switchModelModal.loadingModels', defaultMessage: 'Loading models…' },
   selectModelPlaceholder: {

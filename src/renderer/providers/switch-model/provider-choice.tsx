@@ -8,6 +8,7 @@ import {
   SWARM_MODEL,
   SWARM_PROVIDER,
 } from '../../engine/providers/provider-names.ts'
+import { readAgain } from '../../engine/reads/reads.ts'
 import { AlertBox } from '../../foundation/kit/alert-box.tsx'
 import { Button } from '../../foundation/kit/button.tsx'
 import { ErrorLine } from '../../foundation/kit/error-line.tsx'
@@ -20,6 +21,7 @@ import { cn } from '../../foundation/look/cn.ts'
 import type { ViewName } from '../../foundation/navigation/view-navigation.ts'
 import { ConnectionFailure } from '../connections/connection-help.tsx'
 import { UnavailableProvider } from '../connections/unavailable-provider.tsx'
+import { LocalModelPicker } from '../local-models/local-model-picker.tsx'
 import { isOfferedInLocalEdition } from '../offered-providers.ts'
 import { useProviderList } from '../use-provider-list.ts'
 import type { ChoiceProps } from './choice-props.ts'
@@ -155,12 +157,15 @@ export function ProviderChoice({
       )
     if (id === LOCAL_MODELS_PROVIDER && !isLoading && options.every(({ value }) => value === CUSTOM_MODEL))
       return (
-        <div className={cn('flex flex-col items-start gap-2', surfaces.inset, radii.card, spacing.card)}>
+        <div className="flex flex-col gap-2">
           <p className={fontWeight.semibold}>{formatMessage(messages.localModelsTitle)}</p>
           <p className={typeScale.bodyMuted}>{formatMessage(messages.localModelsDescription)}</p>
-          <Button size="sm" onClick={() => onLeave('settings')}>
-            {formatMessage(messages.goToSettings)}
-          </Button>
+          <LocalModelPicker
+            onConfigured={(provider, downloaded) => {
+              select({ provider, model: downloaded })
+              void readAgain('providers')
+            }}
+          />
         </div>
       )
     if (result?.error)

@@ -1,12 +1,13 @@
 import { getEngineClient } from '../../engine/connection/engine-connection.ts'
+import { askEngine } from '../../engine/extension-client/ask-engine.ts'
 import { readImageGenModels } from '../../engine/media/image-gen-client.ts'
 import { readVoiceGenModels } from '../../engine/media/voice-gen-client.ts'
 import { LOCAL_ENGINE_PROVIDER } from '../../engine/providers/provider-names.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
 import { readLinkStatus } from '../link/link-client.ts'
 
-/** What pages offer, and not every engine can do: run models on the person's Macs, connect these, draw, speak. */
-export type EngineAbility = 'localModels' | 'link' | 'images' | 'voices'
+/** What pages offer, and not every engine can do: run models on the person's Macs, connect these, draw, speak… */
+export type EngineAbility = 'localModels' | 'link' | 'images' | 'voices' | 'jobs'
 
 const whyNoModels = ({ models, configError }: { models: unknown[]; configError?: string }) =>
   models.length === 0 ? configError : undefined
@@ -23,6 +24,11 @@ const reasons: Record<EngineAbility, () => Promise<string | null | undefined>> =
   },
   images: async () => whyNoModels(await readImageGenModels()),
   voices: async () => whyNoModels(await readVoiceGenModels()),
+  /** An engine with a supervisor tells which nodes it may use. */
+  async jobs() {
+    const { text, values } = await askEngine('_marlo/unstable/supervisor/nodes', {})
+    return values === null ? text : undefined
+  },
 }
 
 /** The engine's own sentence about what it cannot do; empty when it can. */

@@ -121,7 +121,7 @@ export default function VevevWorkView() {
                 <EmptyState
                   icon={<Bot />}
                   title="No agents yet"
-                  body="Create one, or add a directory that already has an vevev.yaml. Your agents and their ticks are listed in the sidebar."
+                  body="Create one, or add a directory that already has a vevev.yaml. Your agents and their ticks are listed in the sidebar."
                 />
               )
             ) : desk.read && desk.model ? (

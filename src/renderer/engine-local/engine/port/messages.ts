@@ -49,7 +49,7 @@ export const strayMessages = defineMessages<{
   },
   otherEngine: {
     id: 'strayListener.otherEngine',
-    defaultMessage: "Not this Vesk's — an Vesk engine started for another engine or port",
+    defaultMessage: "Not this Vesk's — a Vesk engine started for another engine or port",
   },
   otherUser: { id: 'strayListener.otherUser', defaultMessage: "Not this Vesk's — it runs as another user on this Mac" },
   initOrSelf: { id: 'strayListener.initOrSelf', defaultMessage: "This Vesk's own app listens on the engine port" },

@@ -66,7 +66,7 @@ export const wiredMessages = defineMessages<{
   noApp: {
     id: 'mlxDistWired.noApp',
     defaultMessage:
-      '{mac} is reached over ssh, not through an Vesk app, so nobody there can be asked from here. Run this in Terminal on {mac}:',
+      '{mac} is reached over ssh, not through a Vesk app, so nobody there can be asked from here. Run this in Terminal on {mac}:',
   },
   fallback: {
     id: 'mlxDistWired.fallback',

@@ -26,7 +26,7 @@ export const vevevWorkSectionMessages = defineMessages<{
   newVevev: { id: 'vevevWorkSection.newVevev', defaultMessage: 'New agent' },
   empty: {
     id: 'vevevWorkSection.empty',
-    defaultMessage: 'No agents yet. Create one, or add a folder that already has an vevev.yaml.',
+    defaultMessage: 'No agents yet. Create one, or add a folder that already has a vevev.yaml.',
   },
   noTicks: { id: 'vevevWorkSection.noTicks', defaultMessage: 'No ticks yet' },
   loadingTicks: { id: 'vevevWorkSection.loadingTicks', defaultMessage: 'Reading the desk…' },

@@ -4,6 +4,7 @@ import { useSearchParams } from 'react-router'
 import { AlertBox } from '../../../foundation/kit/alert-box.tsx'
 import { EmptyState } from '../../../foundation/kit/empty-state.tsx'
 import { typeScale } from '../../../foundation/look/class-maps.ts'
+import { useInability } from '../../../serving/abilities/engine-abilities.ts'
 import { SupervisorPageShell } from '../console/supervisor-page-shell.tsx'
 import { OverseerLauncherCard } from '../presence/overseer-launcher-card.tsx'
 import { useSupervisorPresence } from '../presence/use-supervisor-presence.ts'
@@ -18,6 +19,7 @@ export default function SupervisorJobsView() {
   const [query] = useSearchParams()
   const { cards, error, reload } = useSupervisorJobs()
   const presence = useSupervisorPresence()
+  const inability = useInability('jobs')
   const wanted = query.get('job')
   const focusedAt = cards?.findIndex(({ jobId }) => jobId === wanted) ?? -1
   const focusedCard = useFocusedCard(wanted, focusedAt >= 0)
@@ -37,7 +39,7 @@ export default function SupervisorJobsView() {
       refreshLabel={formatMessage(messages.refresh)}
       refresh={reload}
     >
-      {presence?.connected === false && <OverseerLauncherCard launcher={presence.launcher} />}
+      {presence?.connected === false && !inability && <OverseerLauncherCard launcher={presence.launcher} />}
       {error !== undefined && (
         <AlertBox isSticky testId="supervisor-jobs-error">
           {formatMessage(messages.loadFailed, { error })}
@@ -47,7 +49,7 @@ export default function SupervisorJobsView() {
         <EmptyState
           icon={<ShieldCheck />}
           title={formatMessage(messages.empty)}
-          body={formatMessage(messages.emptyBody)}
+          body={inability ?? formatMessage(messages.emptyBody)}
         />
       )}
       {cards?.map((card, at) => {

@@ -392,7 +392,7 @@ export const leverDocs = defineMessages({
   presence_timeout_s: {
     id: 'supervisor.lever.presence_timeout_s.doc',
     defaultMessage:
-      'How long after its last check for wake lines an Dovuziva still shows as connected. Past it, the app shows it as gone and the engine records that it left.',
+      'How long after its last check for wake lines a Dovuziva still shows as connected. Past it, the app shows it as gone and the engine records that it left.',
   },
   presence_followers_max: {
     id: 'supervisor.lever.presence_followers_max.doc',
@@ -407,7 +407,7 @@ export const leverDocs = defineMessages({
   presence_ui_poll_s: {
     id: 'supervisor.lever.presence_ui_poll_s.doc',
     defaultMessage:
-      'How often the chat banner, the sidebar dot and the job cards ask the engine again whether an Dovuziva is connected.',
+      'How often the chat banner, the sidebar dot and the job cards ask the engine again whether a Dovuziva is connected.',
   },
   wake_states: {
     id: 'supervisor.lever.wake_states.doc',

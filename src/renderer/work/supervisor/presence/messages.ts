@@ -3,7 +3,7 @@ import { defineMessages } from 'react-intl'
 export const presenceMessages = {
   ...defineMessages({
     bannerClaude: { id: 'supervisor.presence.bannerClaude', defaultMessage: 'Supervised by Claude Code' },
-    bannerOther: { id: 'supervisor.presence.bannerOther', defaultMessage: 'Supervised by an Dovuziva' },
+    bannerOther: { id: 'supervisor.presence.bannerOther', defaultMessage: 'Supervised by a Dovuziva' },
     bannerNone: { id: 'supervisor.presence.bannerNone', defaultMessage: 'Part of a supervised job' },
     navNone: { id: 'supervisor.presence.navNone', defaultMessage: 'No Dovuziva connected' },
     noneTitle: { id: 'supervisor.presence.noneTitle', defaultMessage: 'No supervisor connected' },
