@@ -44,7 +44,8 @@ test('the first start leads through Vesk, and nothing of its practice is left', 
   await expect(node.getByText('Practice', { exact: true })).toBeVisible()
   expect(desktopSettings(vesk).veskTourPractice).toBeDefined()
 
-  for (const step of ['practice-made', 'used', 'mlx', 'mlx-model', 'mlx-run']) {
+  // This engine runs no models of its own, so nothing leads to them.
+  for (const step of ['practice-made', 'used']) {
     await isAt(page, step)
     await press(page, 'next')
   }

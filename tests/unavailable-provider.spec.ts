@@ -47,7 +47,7 @@ for (const isPractice of [false, true])
       await swarm.click()
       await expect(page.getByTestId('onboarding-start')).toBeVisible()
     } else {
-      await expect(swarm).toContainText('This engine serves no models on this computer.')
+      await expect(swarm).toContainText('This engine serves no models itself.')
       await expect(swarm).toHaveAttribute('aria-disabled', 'true')
     }
   })

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import { settingRefusal } from '../../../shared/settings-rules.ts'
-import { tourCatalog } from '../../../shared/tour-catalog.ts'
-import { filterTourSteps } from './choose-steps.ts'
+import { type TourId, tourCatalog } from '../../../shared/tour-catalog.ts'
+import { filterTourSteps, hasMoreThanRefusals } from './choose-steps.ts'
+import type { TourFact } from './tour-facts.ts'
 import { tourSteps } from './tour-steps.ts'
 
 /** The settings list every tour without loading the steps. */
@@ -16,4 +17,16 @@ test.each(tourCatalog)('the tour "%s" has steps, and each can be stored as the p
 test('without the Import tab, the tour of the settings does not speak of it', () => {
   const shown = filterTourSteps((anchor) => anchor !== 'testid:settings-import-tab', tourSteps('settings'))
   expect(shown.map(({ id }) => id)).toEqual(['intro', 'tabs', 'tab-chat', 'tab-auth', 'tours'])
+})
+
+test('nobody is led to what the engine cannot do, or to what is done', () => {
+  const ids = (tour: TourId, ...missing: TourFact[]) =>
+    filterTourSteps(() => true, tourSteps(tour), new Set(missing)).map(({ id }) => id)
+  expect(ids('nux').slice(-4)).toEqual(['mlx', 'mlx-model', 'mlx-run', 'ready-to-chat'])
+  expect(ids('nux', 'localModels', 'provider').slice(-2)).toEqual(['used', 'ready'])
+  expect(ids('settings-images')).toEqual(['open', 'model', 'test'])
+  expect(ids('settings-images', 'images')).toEqual(['open', 'not-here'])
+  expect(hasMoreThanRefusals(filterTourSteps(() => true, tourSteps('mlx-engine'), new Set(['localModels'])))).toBe(
+    false,
+  )
 })
