@@ -21,12 +21,15 @@ test('a shortcut is taken from another action, and the menu has it after a resta
   for (const [keys, shown] of [
     ['Control+n', 'Ctrl+N'],
     ['Escape', 'Esc'],
-    ['Space', 'Space'],
   ] as const) {
     await record(page, 'findNext', keys)
     await expect(page.getByTestId('shortcut-recorder')).toHaveText(shown)
     await button(page, 'Cancel').click()
   }
+  // A key that writes would be lost to every field.
+  await record(page, 'focusWindow', 'Space')
+  await expect(row(page, 'focusWindow')).toContainText('Space alone is for typing.')
+  await button(page, 'Cancel').click()
 
   await vesk.desktop.holdShortcut('CommandOrControl+Alt+J')
   await record(page, 'focusWindow', 'Control+Alt+j')

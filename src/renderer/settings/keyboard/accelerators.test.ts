@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { acceleratorOf, formatAccelerator, type Press } from './accelerators.ts'
+import { acceleratorOf, formatAccelerator, isForTyping, type Press } from './accelerators.ts'
 
 it.each<[Partial<Press>, string | undefined]>([
   [{ key: 'Shift', code: 'ShiftLeft', shiftKey: true }, undefined],
@@ -15,4 +15,9 @@ it.each<[Partial<Press>, string | undefined]>([
 it('shows keys as each system writes them', () => {
   const shown = [true, false].map((isMac) => formatAccelerator('CommandOrControl+Alt+Shift+G', isMac))
   expect(shown).toEqual(['⌘+⌥+⇧+G', 'Ctrl+Alt+Shift+G'])
+})
+
+it('takes no key from the fields that need it to write', () => {
+  const keys = ['K', 'Shift+K', 'Return', 'Shift+-', 'F5', 'Esc', 'Alt+K', 'CommandOrControl+Shift+2']
+  expect(keys.filter(isForTyping)).toEqual(['K', 'Shift+K', 'Return', 'Shift+-'])
 })

@@ -50,6 +50,10 @@ export function acceleratorOf(press: Press): string | undefined {
   return [...modifiers, keyName(press)].filter(Boolean).join('+')
 }
 
+/** Whether the keys alone write or edit text, so that a shortcut of them would take them from every field. */
+export const isForTyping = (accelerator: string) =>
+  /^(Shift\+)?(.|Plus|Space|Return|Tab|Backspace|Delete|Up|Down|Left|Right)$/.test(accelerator)
+
 export function formatAccelerator(accelerator: string, isMac = isMacPlatform()): string {
   const shown = accelerator
     .replace('CommandOrControl', isMac ? '⌘' : 'Ctrl')

@@ -156,6 +156,7 @@ export const shortcutRecorderMessages = defineMessages<{
   save: NoValues
   cancel: NoValues
   conflictWarning: { label: string }
+  forTyping: { key: string; modifiers: string }
 }>({
   pressShortcut: { id: 'shortcutRecorder.pressShortcut', defaultMessage: 'Press shortcut...' },
   save: { id: 'shortcutRecorder.save', defaultMessage: 'Save' },
@@ -163,5 +164,9 @@ export const shortcutRecorderMessages = defineMessages<{
   conflictWarning: {
     id: 'shortcutRecorder.conflictWarning',
     defaultMessage: 'This shortcut is already used by {label}. Saving will reassign it to this action.',
+  },
+  forTyping: {
+    id: 'shortcutRecorder.forTyping',
+    defaultMessage: '{key} alone is for typing. Press it together with one of these: {modifiers}.',
   },
 })

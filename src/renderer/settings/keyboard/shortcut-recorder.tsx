@@ -2,10 +2,11 @@ import TriangleAlert from 'lucide-react/icons/triangle-alert'
 import { type KeyboardEvent, useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { KeyboardShortcutMap } from '../../../shared/settings.ts'
+import { isMacPlatform } from '../../foundation/find/shortcut-labels.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { cn } from '../../foundation/look/cn.ts'
 import { inputClass } from '../../foundation/look/field-classes.ts'
-import { acceleratorOf, formatAccelerator } from './accelerators.ts'
+import { acceleratorOf, formatAccelerator, isForTyping } from './accelerators.ts'
 import { shortcutRecorderMessages as messages } from './messages.ts'
 import { holderOf, type ShortcutAction, shortcutActionLabel } from './shortcut-actions.ts'
 
@@ -34,6 +35,7 @@ export function ShortcutRecorder({
   const [isRecording, setRecording] = useState(true)
   const [hasFocus, setHasFocus] = useState(false)
   const [accelerator, setAccelerator] = useState(map[action] ?? '')
+  const [typed, setTyped] = useState('')
   const holder = isRecording ? undefined : holderOf(map, accelerator, action)
   useHeldShortcuts(isRecording && hasFocus)
 
@@ -44,6 +46,9 @@ export function ShortcutRecorder({
     event.stopPropagation()
     const pressed = !event.repeat && acceleratorOf(event)
     if (!pressed) return
+    const isFree = !isForTyping(pressed)
+    setTyped(isFree ? '' : formatAccelerator(pressed))
+    if (!isFree) return
     setAccelerator(pressed)
     setRecording(false)
   }
@@ -82,6 +87,11 @@ export function ShortcutRecorder({
           {formatMessage(messages.cancel)}
         </Button>
       </div>
+      {typed && (
+        <p role="status" className="w-0 min-w-full text-qv-meta text-qv-warn">
+          {formatMessage(messages.forTyping, { key: typed, modifiers: isMacPlatform() ? '⌘, ⌥' : 'Ctrl, Alt' })}
+        </p>
+      )}
       {holder && (
         <p role="status" className="flex w-0 min-w-full gap-1.5 text-qv-meta text-qv-warn">
           <TriangleAlert aria-hidden className="mt-0.5 size-3 shrink-0" />
