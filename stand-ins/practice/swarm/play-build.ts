@@ -149,9 +149,8 @@ class Build {
     run.event('low_confidence_ask', { ...confidence(58), questions, ...asked })
     const answers = await run.ask(questions, confidence(58), WAIT_FOR_ANSWERS_S)
     if (!answers) {
-      run.event('clarify_proxy_answered', { answers: questions.map(({ options }) => options[0] ?? 'What is usual') })
-      const waited = { questions_unanswered: questions.length, waited_secs: WAIT_FOR_ANSWERS_S }
-      return run.event('low_confidence_ask_timeout', waited)
+      const usual = questions.map(({ options }) => options[0] ?? 'What is usual')
+      return run.event('clarify_proxy_answered', { answers: usual })
     }
     run.event('low_confidence_answered', { answers })
     const answered = answers.filter(Boolean).length

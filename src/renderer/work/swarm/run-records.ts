@@ -128,7 +128,8 @@ export interface RunFold {
   summary: RunSummary | null
   startedAt: number | null
   overview: RunOverview | null
-  proxy: { timedOut: ClarifyTimeout | null }
+  /** Vesk settles the questions by herself when nobody answers. */
+  proxy: { timedOut: ClarifyTimeout | null; isSettled: boolean }
   qa: SwarmQa[]
   knownActiveBugs: KnownBug[]
   repairFindings: RepairFinding[]
@@ -148,7 +149,7 @@ export const NO_RUN_FACTS: Omit<RunFold, 'activity' | 'verbose'> = {
   summary: null,
   startedAt: null,
   overview: null,
-  proxy: { timedOut: null },
+  proxy: { timedOut: null, isSettled: false },
   qa: [],
   knownActiveBugs: [],
   repairFindings: [],

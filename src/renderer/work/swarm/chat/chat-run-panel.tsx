@@ -1,8 +1,10 @@
 import { useEffect, useRef } from 'react'
 import { useChat } from '../../../chat/controller/chat-scope.ts'
 import { ScrollEnd, scrollIntoViewWithIntent } from '../../../foundation/kit/scroll-area.tsx'
+import { runStanding } from '../panel/run-standing.ts'
 import { SwarmSamplingControls } from '../panel/sampling/swarm-sampling-controls.tsx'
 import { SwarmRunPanel } from '../panel/swarm-run-panel.tsx'
+import { usePanelClock } from '../panel/use-panel-clock.ts'
 import { useChatRun } from './chat-run.tsx'
 
 /** The run of the chat's folder, and above it the values with which its models write. */
@@ -10,6 +12,8 @@ export default function ChatRunPanel() {
   const { run, isLive } = useChatRun()
   const workingDir = useChat((chat) => chat.session?.working_dir)
   const sessionModel = useChat((chat) => chat.session?.model_config?.model_name)
+  // A build that was stopped or died has no end in its log, and stays beside the conversation.
+  const isWorking = runStanding(run, usePanelClock(isLive)).isLive
   const panel = useRef<HTMLDivElement>(null)
 
   // The result comes where the person looks, unless they are reading further up.
@@ -21,7 +25,7 @@ export default function ChatRunPanel() {
 
   return (
     <div className="flex flex-col">
-      <SwarmSamplingControls workingDir={workingDir} active={isLive} sessionModel={sessionModel} className="pb-4" />
+      <SwarmSamplingControls workingDir={workingDir} active={isWorking} sessionModel={sessionModel} className="pb-4" />
       {isResult && <ScrollEnd />}
       <div ref={panel} className="scroll-mt-28">
         <SwarmRunPanel workingDir={workingDir} run={run} />

@@ -28,13 +28,22 @@ export function clarifyEvents(run: FoldingRun): EventHandlers {
     facts.confidence = { ...changed, final: Math.min(changed.agreement, changed.specClarity) }
   }
 
+  /** The engine goes on, with an answer of its own or with what is usual. */
+  const settle = () => {
+    facts.proxy = { ...facts.proxy, isSettled: true }
+  }
+
   const roundOf = ({ number }: EventFields) => {
     reviewRounds++
     return number('round') ?? reviewRounds
   }
 
   return {
+    clarify_proxy_answered: settle,
+    clarify_proxy_failed: settle,
+
     low_confidence_ask(event) {
+      facts.proxy = { timedOut: null, isSettled: false }
       const { number, records, count, texts } = event
       takePlanConfidence(run, event)
       const questions = records('questions').map(({ text }) => text('question'))
@@ -56,7 +65,7 @@ export function clarifyEvents(run: FoldingRun): EventHandlers {
 
     low_confidence_ask_timeout({ count }) {
       const waitedSecs = count('waited_secs')
-      facts.proxy = { timedOut: { questions: count('questions_unanswered'), waitedSecs } }
+      facts.proxy = { timedOut: { questions: count('questions_unanswered'), waitedSecs }, isSettled: true }
       tell.detailed(
         'plan/info',
         `Unanswered at the ${waitedSecs}s window — Vesk chose conventional options; the build continues`,

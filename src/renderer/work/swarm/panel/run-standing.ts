@@ -53,7 +53,7 @@ export function runStanding(run: SwarmRunView, now: number): RunStanding {
   return {
     silentMs: liveness.state === 'silent' ? liveness.since : null,
     isStale,
-    isAsking: run.clarify?.pending === true && !run.proxy.timedOut,
+    isAsking: run.clarify?.pending === true,
     outcome,
     toldOutcome,
     isLive: run.inProgress && !isStale && !outcome,

@@ -11,7 +11,13 @@ afterEach(cleanup)
 
 const asked = (mtime: number) => ({ questions: [], mtime, pending: true }) as unknown as SwarmClarify
 const questionsOf = (mtime: number) => (
-  <ClarifyAnswers clarify={asked(mtime)} plan={[]} proxy={{ timedOut: null }} floor={null} runDir="/work" />
+  <ClarifyAnswers
+    clarify={asked(mtime)}
+    plan={[]}
+    proxy={{ timedOut: null, isSettled: false }}
+    floor={null}
+    runDir="/work"
+  />
 )
 
 it.each<[string, ReactElement, ReactElement, string, RegExp]>([

@@ -40,7 +40,9 @@ export function buildRunView(run: SwarmRunSnapshot, scope: string): SwarmRunView
   const { verbose, ...fold } = foldRunEvents(events)
   const { startedAt } = fold
   const activityDigests = dropOlderThanRun(run.activity, mtimes, startedAt)
-  const clarify = clarifyOfRun(run.clarify, startedAt)
+  const asked = clarifyOfRun(run.clarify, startedAt)
+  // The file of questions lies there unanswered when the engine has long gone on.
+  const clarify = asked && { ...asked, pending: asked.pending && !fold.proxy.isSettled && !fold.finished }
   const steps = runPhaseSpans(events)
   const held = isHeld(events)
   return {

@@ -62,7 +62,7 @@ export function PlanningSection(run: PlanningSectionProps) {
   const [chosen, setChosen] = useState<boolean | null>(null)
   const [toggled, setToggled] = useState<ReadonlyMap<string, boolean>>(new Map())
 
-  const isPending = clarify?.pending === true && !proxy.timedOut
+  const isPending = clarify?.pending === true
   const isAsking = isPending && !stale
   const isInterrupted = isPending && stale
   const shownPhases = phases

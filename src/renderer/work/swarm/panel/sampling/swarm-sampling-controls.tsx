@@ -1,20 +1,21 @@
+import { useState } from 'react'
 import { SWARM_BUILD_MODEL } from '../../../../engine/providers/provider-names.ts'
 import { useRead } from '../../../../engine/reads/use-read.ts'
+import { ErrorLine } from '../../../../foundation/kit/error-line.tsx'
+import { cn } from '../../../../foundation/look/cn.ts'
 import { readSamplingDefaults, saveSamplingDefaults } from './sampling-defaults.ts'
 import { SamplingKnobs } from './sampling-knobs.tsx'
 import { hasSamplingValue, type SwarmSampling, sanitizeSwarmSampling } from './swarm-sampling.ts'
 
-/** A file that cannot be written leaves the run with its models' own values. */
 const write = (folder: string, sampling: SwarmSampling) =>
-  void window.desktopBridge.swarmSetSampling(folder, sampling).catch(() => false)
+  window.desktopBridge.swarmSetSampling(folder, sampling).catch(() => false)
 
 /** A folder without values, in which nothing is built, begins with the person's own defaults. */
 async function readSampling(folder: string, active: boolean): Promise<SwarmSampling> {
   const stored = sanitizeSwarmSampling(await window.desktopBridge.swarmGetSampling(folder).catch(() => null))
   if (active || hasSamplingValue(stored)) return stored
   const defaults = readSamplingDefaults()
-  if (hasSamplingValue(defaults)) write(folder, defaults)
-  return defaults
+  return hasSamplingValue(defaults) && (await write(folder, defaults)) ? defaults : stored
 }
 
 /** The sampling values of the builds in a chat's folder. They show only in a chat on the build model. */
@@ -31,23 +32,33 @@ export function SwarmSamplingControls({
   className?: string
 }) {
   const folder = sessionModel === SWARM_BUILD_MODEL && workingDir ? workingDir : null
-  const { data, take } = useRead(
+  const { data, take, again } = useRead(
     folder ? ['swarm-sampling', folder, active] : null,
     async () => ({ folder, sampling: await readSampling(folder!, active) }),
     { keepsEarlier: true },
   )
+  const [hasFailed, setFailed] = useState(false)
   if (!folder || data?.folder !== folder) return null
   const { sampling } = data
+
+  async function change(next: SwarmSampling) {
+    take(() => ({ folder, sampling: next }))
+    const isWritten = await write(folder!, next)
+    setFailed(!isWritten)
+    // The next run would use what the folder holds.
+    if (!isWritten) await again()
+  }
   return (
-    <SamplingKnobs
-      value={sampling}
-      active={active}
-      className={className}
-      onChange={(next) => {
-        take(() => ({ folder, sampling: next }))
-        write(folder, next)
-      }}
-      onSaveDefaults={() => saveSamplingDefaults(sampling)}
-    />
+    <div className={cn('flex flex-col gap-2', className)}>
+      <SamplingKnobs
+        value={sampling}
+        active={active}
+        onChange={(next) => void change(next)}
+        onSaveDefaults={() => saveSamplingDefaults(sampling)}
+      />
+      {hasFailed && (
+        <ErrorLine>The values could not be written to {folder}, so the next run does not have them.</ErrorLine>
+      )}
+    </div>
   )
 }
