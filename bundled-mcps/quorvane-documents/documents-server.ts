@@ -5,7 +5,10 @@ import { partOf, textResult } from '../serve.ts'
 import { newName, newPath, path, placeOf } from './document-paths.ts'
 import { parseMarkdown } from './markdown.ts'
 import { OfficePackage } from './office-package.ts'
-import { arrangePages, fillForm, markdownToPdf, readPdf } from './pdf.ts'
+import { readPdf } from './pdf.ts'
+import { fillForm } from './pdf-form.ts'
+import { markdownToPdf } from './pdf-from-markdown.ts'
+import { appendPages, arrangePages } from './pdf-pages.ts'
 import { replaceText } from './replace-text.ts'
 import { changeFile, makeFile, readDocumentFile } from './save-file.ts'
 import { addSlides, emptyPresentation, readSlides, slidesFromBlocks } from './slides.ts'
@@ -70,14 +73,20 @@ export function createDocumentsServer(outputDir = process.env.DOC_OUTPUT_DIR): M
       annotations: changesFiles,
     },
     async ({ content, overwrite, ...wanted }) => {
-      const make = (path: string) => {
+      let remarks: string[] = []
+      const make = async (path: string) => {
         const kind = kindOf(path, ['docx', 'pdf', 'pptx'])
-        if (kind === 'pdf') return markdownToPdf(content)
+        if (kind === 'pdf') {
+          const made = await markdownToPdf(content, path)
+          remarks = made.remarks
+          return made.data
+        }
         const pack = kind === 'docx' ? emptyWord() : emptyPresentation()
         addBlocks(pack, kind, content)
         return pack.toBytes()
       }
-      return saved(await makeFile(() => placeOf(wanted, 'docx', outputDir), make, { overwrite }))
+      const file = await makeFile(() => placeOf(wanted, 'docx', outputDir), make, { overwrite })
+      return saved(file, remarks)
     },
   )
 
@@ -91,14 +100,19 @@ export function createDocumentsServer(outputDir = process.env.DOC_OUTPUT_DIR): M
     },
     async ({ path, content }) => {
       const kind = kindOf(path, ['docx', 'pdf', 'pptx'])
-      const addition = kind === 'pdf' && (await markdownToPdf(content))
-      await changeFile(path, (data) => {
-        if (addition) return arrangePages([{ data }, { data: addition }])
+      const addition = kind === 'pdf' && (await markdownToPdf(content, path))
+      let remarks: string[] = []
+      await changeFile(path, async (data) => {
+        if (addition) {
+          const made = await appendPages(data, addition.data)
+          remarks = [...addition.remarks, ...made.remarks]
+          return made.data
+        }
         const pack = OfficePackage.read(data)
         addBlocks(pack, kind as 'docx' | 'pptx', content)
         return pack.toBytes()
       })
-      return saved(path)
+      return saved(path, remarks)
     },
   )
 
@@ -195,11 +209,18 @@ export function createDocumentsServer(outputDir = process.env.DOC_OUTPUT_DIR): M
       annotations: changesFiles,
     },
     async ({ output: path, name, pages, overwrite }) => {
-      const make = (output: string) => {
+      let remarks: string[] = []
+      const make = async (output: string) => {
         for (const file of [output, ...pages.map(({ path }) => path)]) kindOf(file, ['pdf'])
-        return arrangePages(pages.map(({ path, ...choice }) => ({ ...choice, data: readDocumentFile(path) })))
+        const made = await arrangePages(
+          pages.map(({ path: file, ...choice }) => ({ ...choice, file })),
+          readDocumentFile,
+        )
+        remarks = made.remarks
+        return made.data
       }
-      return saved(await makeFile(() => placeOf({ path, name }, 'pdf', outputDir), make, { overwrite }))
+      const file = await makeFile(() => placeOf({ path, name }, 'pdf', outputDir), make, { overwrite })
+      return saved(file, remarks)
     },
   )
 
@@ -211,15 +232,20 @@ export function createDocumentsServer(outputDir = process.env.DOC_OUTPUT_DIR): M
       inputSchema: {
         path: path.describe('The .pdf file'),
         fields: z
-          .record(z.string(), z.union([z.string(), z.boolean()]))
-          .describe('Values by the names of their fields'),
+          .record(z.string(), z.union([z.string(), z.boolean(), z.array(z.string())]))
+          .describe('Values by the names of their fields; several choices of one list as an array'),
       },
       annotations: changesFiles,
     },
     async ({ path, fields }) => {
       kindOf(path, ['pdf'])
-      await changeFile(path, (data) => fillForm(data, fields))
-      return saved(path)
+      let remarks: string[] = []
+      await changeFile(path, async (data) => {
+        const made = await fillForm(data, fields)
+        remarks = made.remarks
+        return made.data
+      })
+      return saved(path, remarks)
     },
   )
 

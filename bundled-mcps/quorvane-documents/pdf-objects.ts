@@ -1,0 +1,108 @@
+import {
+  PDFArray,
+  type PDFContext,
+  PDFDict,
+  type PDFDocument,
+  PDFHexString,
+  PDFName,
+  type PDFNull,
+  PDFNumber,
+  type PDFObject,
+  PDFRef,
+  PDFStream,
+  PDFString,
+} from '@cantoo/pdf-lib'
+
+export const key = (name: string) => PDFName.of(name)
+
+export function dictAt(context: PDFContext, object: PDFObject | undefined): PDFDict | undefined {
+  const found = context.lookup(object)
+  return found instanceof PDFDict ? found : undefined
+}
+
+export const dictIn = (dict: PDFDict | undefined, name: string): PDFDict | undefined =>
+  dict && dictAt(dict.context, dict.get(key(name)))
+
+/** The same, made when it is not there. */
+export function madeIn(dict: PDFDict, name: string): PDFDict {
+  const found = dictIn(dict, name) ?? dict.context.obj({})
+  if (!dictIn(dict, name)) dict.set(key(name), found)
+  return found
+}
+
+export const listIn = (dict: PDFDict | undefined, name: string): PDFObject[] => {
+  const found = dict?.lookup(key(name))
+  return found instanceof PDFArray ? found.asArray() : []
+}
+
+export const numberIn = (dict: PDFDict | undefined, name: string): number | undefined => {
+  const found = dict?.lookup(key(name))
+  return found instanceof PDFNumber ? found.asNumber() : undefined
+}
+
+export const isText = (object: unknown): object is PDFString | PDFHexString =>
+  object instanceof PDFString || object instanceof PDFHexString
+
+/** What a tree of names or numbers holds, in its order. */
+export function entriesOf(tree: PDFDict | undefined, list: 'Names' | 'Nums'): [PDFObject, PDFObject][] {
+  const found: [PDFObject, PDFObject][] = []
+  const seen = new Set<PDFDict>()
+  const visit = (node: PDFDict | undefined) => {
+    if (!node || seen.has(node)) return
+    seen.add(node)
+    const pairs = listIn(node, list)
+    for (let i = 0; i + 1 < pairs.length; i += 2) found.push([node.context.lookup(pairs[i])!, pairs[i + 1]!])
+    for (const kid of listIn(node, 'Kids')) visit(dictAt(node.context, kid))
+  }
+  visit(tree)
+  return found
+}
+
+/** Finds the place that a link leads to: a page and what of it is seen. */
+export type Place = (wanted: PDFObject | undefined) => PDFArray | undefined
+
+/** Many links give only the name of a place. */
+export function placesIn({ catalog, context }: PDFDocument): Place {
+  const named = new Map<string, PDFObject>()
+  for (const [name, place] of dictIn(catalog, 'Dests')?.entries() ?? []) named.set(name.decodeText(), place)
+  for (const [name, place] of entriesOf(dictIn(dictIn(catalog, 'Names'), 'Dests'), 'Names'))
+    if (isText(name)) named.set(name.decodeText(), place)
+  return (wanted) => {
+    const found = context.lookup(wanted)
+    const place = found instanceof PDFName || isText(found) ? context.lookup(named.get(found.decodeText())) : found
+    const list = place instanceof PDFDict ? place.lookup(key('D')) : place
+    return list instanceof PDFArray ? list : undefined
+  }
+}
+
+/**
+ * Copies objects with all that they refer to. What is known already gets its own place in the new file, or none: so a
+ * link does not bring along the page that it leads to.
+ */
+export function copier(source: PDFContext, target: PDFContext, known: Map<PDFRef, PDFRef | typeof PDFNull>) {
+  const waiting: PDFRef[] = []
+  const copyOf = (object: PDFObject): PDFObject => {
+    if (object instanceof PDFRef) {
+      if (!known.has(object)) {
+        known.set(object, target.nextRef())
+        waiting.push(object)
+      }
+      return known.get(object)!
+    }
+    const copied = object.clone(target)
+    const dict = copied instanceof PDFStream ? copied.dict : copied
+    if (dict instanceof PDFDict) for (const [name, value] of dict.entries()) dict.set(name, copyOf(value))
+    if (copied instanceof PDFArray) for (const [i, value] of copied.asArray().entries()) copied.set(i, copyOf(value))
+    return copied
+  }
+  return <T extends PDFObject>(object: T): T => {
+    const copied = copyOf(object)
+    for (let ref = waiting.pop(); ref; ref = waiting.pop()) {
+      const found = source.lookup(ref)
+      if (found) target.assign(known.get(ref) as PDFRef, copyOf(found))
+    }
+    return copied as T
+  }
+}
+
+export type Copy = ReturnType<typeof copier>

@@ -1,0 +1,54 @@
+import type { StructuredTextItem } from 'unpdf'
+
+export const RIGHT_TO_LEFT =
+  /[\p{Script=Arabic}\p{Script=Hebrew}\p{Script=Syriac}\p{Script=Thaana}\p{Script=Nko}\p{Script=Adlam}]/u
+
+type Side = 'right' | 'left'
+
+/** The side where a text begins; blanks and signs have none of their own. */
+const sideOf = (text: string): Side | undefined =>
+  RIGHT_TO_LEFT.test(text) ? 'right' : /[\p{L}\p{N}]/u.test(text) ? 'left' : undefined
+
+/** The forms that Arabic letters take beside each other, for which some fonts have codes. */
+const JOINED_LETTERS = /[\uFB50-\uFDFF\uFE70-\uFEFC]+/g
+
+/** The pieces as they stand on the paper, with the blanks between them that only their distance shows. */
+const fromTheLeft = (items: StructuredTextItem[]) =>
+  items
+    .filter(({ str }) => str !== '')
+    .sort((one, other) => one.x - other.x)
+    .flatMap(({ str, x, fontSize }, i, { [i - 1]: before }) =>
+      before && x - before.x - before.width > fontSize / 6 ? [' ', str] : [str],
+    )
+
+/** Text that runs from the right is stored in any order, mostly from the left. */
+function lineOf(items: StructuredTextItem[]): string {
+  if (!items.some(({ str }) => RIGHT_TO_LEFT.test(str))) return items.map(({ str }) => str).join('')
+  const pieces = fromTheLeft(items)
+  const lettersOf = (side: Side) =>
+    pieces
+      .filter((piece) => sideOf(piece) === side)
+      .join('')
+      .replace(/\P{L}/gu, '')
+  const main: Side = lettersOf('right').length >= lettersOf('left').length ? 'right' : 'left'
+  const runs: { side: Side; pieces: string[] }[] = []
+  for (const [i, piece] of pieces.entries()) {
+    const last = runs.at(-1)
+    const next = pieces.slice(i).map(sideOf).find(Boolean)
+    const side = sideOf(piece) ?? (last && last.side === next ? next : main)
+    if (last?.side === side) last.pieces.push(piece)
+    else runs.push({ side, pieces: [piece] })
+  }
+  const texts = runs.map(({ side, pieces }) => (side === 'right' ? pieces.reverse() : pieces).join(''))
+  const line = (main === 'right' ? texts.reverse() : texts).join('')
+  return line.replace(JOINED_LETTERS, (letters) => letters.normalize('NFKC')).replace(/ {2,}/g, ' ')
+}
+
+export function textOfPage(items: StructuredTextItem[]): string {
+  const lines: StructuredTextItem[][] = [[]]
+  for (const item of items) {
+    lines.at(-1)!.push(item)
+    if (item.hasEOL) lines.push([])
+  }
+  return lines.map(lineOf).join('\n')
+}
