@@ -81,13 +81,16 @@ export function buildLanes(
   const ofResearch = (key: string, seq: number): SwarmLane => {
     const lane = research.get(key)
     const { questions, landed, isSettled, isFailed } = readResearch(lane)
-    const call = ofCall(key, seq, carry.researchOver || isSettled || lane?.close !== undefined)
+    const isOver = carry.researchOver || isSettled || lane?.close !== undefined
+    const call = ofCall(key, seq, isOver)
+    // Its call is done after each question, and the next one is still to come.
+    const goesOn = questions.length > 0 && !isOver
     return {
       ...call,
       description: researchLabel(key, questions, lane),
       device: nodeOf(call.model ?? (lane?.model || 'planner')),
       model: call.model ?? (lane?.model || undefined),
-      status: isFailed ? 'error' : call.status,
+      status: isFailed ? 'error' : goesOn ? 'running' : call.status,
       researchQuestions: questions,
       researchRaisedFolded: lane?.raisedFolded.length ? lane.raisedFolded : undefined,
       researchClose: lane?.close && { ...lane.close, landed },

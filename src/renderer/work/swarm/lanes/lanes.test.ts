@@ -82,6 +82,10 @@ describe('the lanes of a run', () => {
     const unanswered = (q_index: number) => ({ event: 'research_unanswered', slice: 'ui', q_index, reason: 'late' })
     const lane = (...events: SwarmRunEvent[]) => fold([dispatched, ...events]).researchLanes[0]!
     expect(lane()).toMatchObject({ taskId: 'research-ui', status: 'running', model: 'm' })
+    // Its call for one question is done, and the next one is still to come.
+    const answered = { event: 'research_answered', slice: 'ui', q_index: 1 }
+    const between = fold([dispatched, answered], { 'research-ui': said({ phase: 'done' }) })
+    expect(keysOf(between, 'researchLanes')).toEqual(['research-ui running'])
     expect(lane(unanswered(1), unanswered(2)).status).toBe('error')
     const closed = lane(
       { event: 'research_question_kind', slice: 'ui', q_index: 3, question: 'Why?', kind: 'design' },

@@ -61,6 +61,15 @@ const planned = { event: 'plan_loaded', tasks: [{ id: 'api', files: ['a.ts'] }, 
 const passed = { event: 'complete_result', passed: true, verified: true }
 const failed = (task_id: string) => ({ event: 'task_completed', task_id, status: 'failed', error: 'Boom' })
 
+it('gives each row a name of its own when two events speak of one round', () => {
+  const round = { event: 'review_findings', round: 1, patch_touches: 1 }
+  expect(stage('review', [round, round, { ...round, round: 2 }]).items.map(({ id }) => id)).toEqual([
+    'rv-1',
+    'rv-1 #2',
+    'rv-2',
+  ])
+})
+
 describe('the checklist of a run', () => {
   it('begins with what is done already', () => {
     const stages = runPhaseTodo([], {}, { clarifyPending: false })

@@ -28,6 +28,17 @@ const countsOf = (items: readonly PhaseTodoItem[]) => ({
   total: items.filter(({ state }) => state !== 'advisory' && state !== 'skipped').length,
 })
 
+/** Two events can speak of one round. Each row has a name of its own all the same, so that an opened one stays open. */
+function withOwnIds(items: readonly PhaseTodoItem[]): PhaseTodoItem[] {
+  const times = new Map<string, number>()
+  return items.map((item) => {
+    const name = `${item.sort} ${item.id}`
+    const time = (times.get(name) ?? 0) + 1
+    times.set(name, time)
+    return time === 1 ? item : { ...item, id: `${item.id} #${time}` }
+  })
+}
+
 /** The run as a checklist: what was done, what goes on, what is to come. */
 export function runPhaseTodo(
   events: readonly SwarmRunEvent[],
@@ -54,7 +65,7 @@ export function runPhaseTodo(
   return stages.map(([key, label, items], at) => ({
     key,
     label,
-    items,
+    items: withOwnIds(items),
     note: key === 'research' ? researchNote(facts) : undefined,
     state: stageState(items, facts.course.hasFinished),
     active: at === active,
