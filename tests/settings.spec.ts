@@ -190,7 +190,7 @@ test('“this project” is the folder of the chat that the window showed last',
   await expect(isOffered).toHaveCount(0)
 
   // A chat from a window of the project, opened in the one that began in the home folder.
-  await vesk.startAgain('--dir', `${vesk.home}/garden`)
+  await page.evaluate((dir) => window.desktopBridge.createChatWindow({ dir }), `${vesk.home}/garden`)
   const there = await newChat(await vesk.page(1))
   await goTo(page, there)
   await isIdle(page)

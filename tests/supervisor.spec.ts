@@ -51,9 +51,10 @@ test('rules, levers and the audit are kept, and nothing changes without a click'
   await nav.click()
   await expect(nav).toHaveAttribute('aria-current', 'page')
   await expect(nav).toHaveAccessibleName('Supervisor No Dovuziva connected')
-  await expect(page.getByTestId('supervisor-none')).toContainText('No supervisor connected')
-  await expect(page.getByTestId('supervisor-none')).toContainText('it cannot name the launcher')
   await expect(page.getByRole('heading', { name: 'No jobs yet' })).toBeVisible()
+  // Nobody is sent to start what would have nothing to watch.
+  await expect(page.getByText('This engine runs no supervised jobs.')).toBeVisible()
+  await expect(page.getByTestId('supervisor-none')).toHaveCount(0)
   await expectAccessible(page)
 
   // The strip is walked with the keyboard, though each of its pages has its own.
@@ -252,7 +253,7 @@ test('a person sees how jobs stand, who watches them, and lets the overseer take
   await expect(seen('conversation-pane')).toContainText('basket')
   await expect(seen('supervision-banner')).toHaveCount(0)
   await page.getByTestId('nav-trees').getByText('Pick-up slots').click()
-  await expect(seen('supervision-banner')).toContainText('Supervised by an Dovuziva')
+  await expect(seen('supervision-banner')).toContainText('Supervised by a Dovuziva')
   await expect(seen('supervision-banner')).toHaveAccessibleName(new RegExp(`^Open the job card for ${RUNNING_JOB}`))
   await expect(seen('supervisor-marker')).toHaveAttribute('data-sender', 'overseer')
   await expectAccessible(page)

@@ -71,7 +71,8 @@ function Conversation({ scrollArea }: Pick<ChatFrameProps, 'scrollArea'>) {
 
   return (
     <div data-testid="conversation-pane" className="relative flex min-h-0 flex-1 flex-col">
-      <div className="group/conversation relative flex min-h-0 flex-1 flex-col">
+      {/* However much waits below it, a third of the height is for reading. */}
+      <div className="group/conversation relative flex min-h-1/3 flex-1 flex-col">
         <ScrollArea
           ref={scrollArea}
           autoScroll
@@ -113,7 +114,9 @@ function Conversation({ scrollArea }: Pick<ChatFrameProps, 'scrollArea'>) {
         <Place of={rails} />
       </div>
       <ChatStateStatus />
-      <Place of={trays} />
+      <div className="flex min-h-0 flex-col overflow-y-auto overscroll-contain">
+        <Place of={trays} />
+      </div>
       <ComposerSlot />
     </div>
   )

@@ -54,8 +54,8 @@ export function NeedsYouTray() {
 
   const first = items[0]?.question ?? forms[0]?.request.message ?? ''
   return (
-    <div className={columnClass}>
-      <div data-testid="needs-you-tray" className="@container flex flex-col gap-2 pb-2">
+    <div className={cn('flex min-h-0 flex-col', columnClass)}>
+      <div data-testid="needs-you-tray" className="@container flex min-h-0 flex-col gap-2 pb-2 *:shrink-0">
         {queue.unsent.map((entry) => (
           <UnsentNotice key={entry.itemId} entry={entry} close={() => dropUnsentAnswer(sessionId, entry.itemId)} />
         ))}
@@ -110,7 +110,7 @@ export function NeedsYouTray() {
             data-testid="needs-you-list"
             hidden={total > 1 && folds.stackFolded}
             // The scroll bar has its place beside the cards, which stay as wide as what is above them.
-            className="-mr-3 flex max-h-[45vh] flex-col gap-2 overflow-y-auto *:w-[100cqw] [&[hidden]]:hidden"
+            className="-mr-3 flex max-h-[45vh] min-h-28 shrink! flex-col gap-2 overflow-y-auto *:w-[100cqw] [&[hidden]]:hidden"
           >
             {items.map((item, at) => (
               <NeedsYouCard
