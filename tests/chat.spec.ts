@@ -321,6 +321,18 @@ test('a chat of two thousand messages shows its end at once, and every other par
   await expect(chat(page).getByText(read)).toBeInViewport()
   await page.keyboard.type('Message 7 of')
   await expect(chat(page).getByText('Message 7 of')).toBeInViewport()
+  // Not even the very first words lie under the bar.
+  await page.keyboard.press('Control+a')
+  await page.keyboard.type('Message 0 of')
+  await expect
+    .poll(() =>
+      chat(page).evaluate((pane) => {
+        const bar = pane.querySelector('.search-bar search')!.getBoundingClientRect()
+        const [first] = [...CSS.highlights.get('marlo-search-current')!] as Range[]
+        return first && first.getBoundingClientRect().top >= bar.bottom
+      }),
+    )
+    .toBe(true)
   await page.keyboard.press('Escape')
   await chat(page).getByTestId('jump-to-latest').click()
   await expect(last).toBeInViewport()

@@ -159,6 +159,7 @@ test('all that waits in a chat outlives its card, and goes on without one', asyn
   await expect(composer(page)).toHaveValue('A draft')
   await expect(tiles(page)).toHaveCount(1)
   await expect(queued(page)).toHaveCount(2)
+  await expect(queued(page).first().locator('img')).toBeVisible()
   await expect(answerField(page)).toHaveValue('Half an ans')
   await expect(editor(page)).toHaveValue('First, but better')
   await expect(queued(page).last().getByRole('textbox')).toHaveValue('Two and a half')

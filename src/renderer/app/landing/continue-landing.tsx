@@ -20,7 +20,8 @@ import {
 } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { Place } from '../../foundation/places/place.tsx'
-import { formatFolderLabel, useFolderLabels } from '../../foundation/projects/folder-labels.ts'
+import { type FolderLabel, formatFolderLabel, useFolderLabels } from '../../foundation/projects/folder-labels.ts'
+import { FolderName } from '../../foundation/projects/folder-name.tsx'
 import {
   SessionActivityMarker,
   useSessionActivityAttrs,
@@ -104,7 +105,7 @@ export function ContinueLanding({
                   key={session.id}
                   session={session}
                   label={labels.get(session.id)!}
-                  folder={session.workingDir && formatFolderLabel(labelOf(session.workingDir))}
+                  folder={session.workingDir ? labelOf(session.workingDir) : undefined}
                 />
               ))}
             </div>
@@ -115,7 +116,7 @@ export function ContinueLanding({
   )
 }
 
-function LandingSession({ session, label, folder }: { session: SessionListItem; label: string; folder: string }) {
+function LandingSession({ session, label, folder }: { session: SessionListItem; label: string; folder?: FolderLabel }) {
   const navigate = useNavigate()
   const { id, workingDir } = session
   return (
@@ -137,7 +138,10 @@ function LandingSession({ session, label, folder }: { session: SessionListItem; 
         <MessageSquare aria-hidden className="size-4 shrink-0 text-qv-ink-3" />
         <span className={cn('truncate', typeScale.body)}>{label}</span>
       </span>
-      <span className={cn('hidden max-w-2/5 truncate @md:inline', typeScale.meta)}>{folder || workingDir}</span>
+      <FolderName
+        label={folder?.name ? folder : { name: workingDir }}
+        className={cn('hidden max-w-2/5 @md:flex', typeScale.meta)}
+      />
       <SessionActivityMarker
         sessionId={id}
         className="ml-auto min-w-28 justify-end"

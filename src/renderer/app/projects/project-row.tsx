@@ -29,6 +29,7 @@ import {
 } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { formatFolderLabel } from '../../foundation/projects/folder-labels.ts'
+import { FolderName } from '../../foundation/projects/folder-name.tsx'
 import {
   rowActionsClass,
   SidebarList,
@@ -179,15 +180,7 @@ export function ProjectRow({
         >
           <Chevron aria-hidden className="size-3.5 shrink-0 text-qv-ink-3" />
           <FolderIcon aria-hidden className="size-4 shrink-0 text-qv-ink-3" />
-          <span className="min-w-0 flex-1 truncate">
-            <span data-testid="project-name">{folder}</span>
-            {hint && (
-              <span data-testid="project-name-hint" className="font-normal text-qv-ink-3">
-                {' — '}
-                {hint}
-              </span>
-            )}
-          </span>
+          <FolderName label={{ name: folder, hint }} className="flex-1" />
           {!expanded && activeCount > 0 && (
             <span
               data-testid="project-active-count"

@@ -108,6 +108,7 @@ export class SearchHighlighter {
   destroy(): void {
     clearTimeout(this.#timer)
     this.#observer.disconnect()
+    this.#container.style.paddingTop = ''
     this.clearHighlights()
   }
 
@@ -117,6 +118,15 @@ export class SearchHighlighter {
     container.dispatchEvent(new CustomEvent(SCROLL_INTENT, { bubbles: true }))
     const [match, view] = [range.getBoundingClientRect(), container.getBoundingClientRect()]
     container.scrollTop += match.top + match.height / 2 - (view.top + view.height / 2)
+    this.#clearOfBar(range)
+  }
+
+  /** Nothing scrolls further than to the beginning, over which the bar lies. */
+  #clearOfBar(range: Range) {
+    const bar = this.#container.querySelector('.search-bar search')?.getBoundingClientRect()
+    const match = range.getBoundingClientRect()
+    if (!bar || match.top >= bar.bottom || match.right < bar.left || match.bottom <= bar.top) return
+    this.#container.style.paddingTop = `${bar.height + 16}px`
   }
 
   #viewChanged() {

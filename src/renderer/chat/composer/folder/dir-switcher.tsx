@@ -17,7 +17,8 @@ import {
 import { Tooltip, TooltipContent, TooltipProvider, TooltipTrigger } from '../../../foundation/kit/tooltip.tsx'
 import { typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
-import { formatFolderLabel, useFolderLabels } from '../../../foundation/projects/folder-labels.ts'
+import { useFolderLabels } from '../../../foundation/projects/folder-labels.ts'
+import { FolderName } from '../../../foundation/projects/folder-name.tsx'
 import { toastError } from '../../../foundation/toast/toast.ts'
 import { useComposerScope } from '../scope.ts'
 import { dirSwitcherMessages as messages } from './messages.ts'
@@ -60,7 +61,10 @@ export function DirSwitcher({
     { keepsEarlier: true },
   )
   const labelOf = useFolderLabels([workingDir, ...folders.worktrees, ...folders.recent])
-  const nameOf = (path: string) => formatFolderLabel(labelOf(path)) || path
+  const labelFor = (path: string) => {
+    const label = labelOf(path)
+    return label.name ? label : { name: path }
+  }
 
   const changeTo = async (path: string) => {
     if (path === workingDir) return
@@ -89,7 +93,7 @@ export function DirSwitcher({
     paths.map((path) => (
       <DropdownMenuItem key={path} title={path} onSelect={() => void changeTo(path)}>
         {icon}
-        <span className="truncate">{nameOf(path)}</span>
+        <FolderName label={labelFor(path)} />
       </DropdownMenuItem>
     ))
 
@@ -112,7 +116,7 @@ export function DirSwitcher({
                   openFolder(workingDir)
                 }}
               >
-                <span className="truncate">{nameOf(workingDir)}</span>
+                <FolderName label={labelFor(workingDir)} />
               </Button>
             </DropdownMenuTrigger>
           </TooltipTrigger>

@@ -21,6 +21,7 @@ import { useChat } from '../../controller/chat-scope.ts'
 import { useComposerScope } from '../scope.ts'
 import { messageQueueMessages as messages } from './messages.ts'
 import { QueueBubble, SendNowButton, useSendNowText, WaitBadge } from './queue-bubble.tsx'
+import { QueuedAttachments } from './queued-attachments.tsx'
 
 const MOST_LETTERS = 40
 
@@ -131,7 +132,7 @@ function CollapsedQueue({ isCompacting, expand }: { isCompacting: boolean; expan
   const sendNowText = useSendNowText(messages.sendNow)
   const [first, ...others] = entries
   if (!first) return null
-  const { id, content } = first
+  const { id, content, images } = first
   return (
     <>
       {/* biome-ignore lint/a11y/useKeyWithClickEvents lint/a11y/noStaticElementInteractions: the button does the same */}
@@ -140,6 +141,7 @@ function CollapsedQueue({ isCompacting, expand }: { isCompacting: boolean; expan
         <span className={cn(typeScale.body, fontWeight.semibold)}>
           {formatMessage(isPaused ? messages.paused : messages.next)}
         </span>
+        <QueuedAttachments images={images} />
         <span title={content} className={cn('min-w-0 truncate', typeScale.bodyMuted)}>
           {shortened(content, MOST_LETTERS)}
         </span>

@@ -22,6 +22,7 @@ import { isWriting } from '../../../foundation/navigation/gone-on.ts'
 import { useComposerScope } from '../scope.ts'
 import { ageLabel, lostOf, type QueuedMessage } from './message-queue.ts'
 import { messageQueueMessages as messages, queuedLoopMessages } from './messages.ts'
+import { QueuedAttachments } from './queued-attachments.tsx'
 
 const MOST_LETTERS = 80
 
@@ -52,7 +53,7 @@ export function QueueBubble({
 }: QueueBubbleProps) {
   const { formatMessage } = useIntl()
   const { queue } = useComposerScope().composer
-  const { id, content, timestamp, rewritten } = entry
+  const { id, content, images, timestamp, rewritten } = entry
   const lost = lostOf(entry)
   const isEditing = rewritten !== undefined
   const [isOver, setOver] = useState(false)
@@ -135,13 +136,14 @@ export function QueueBubble({
             title={formatMessage(messages.clickToEdit, { content })}
             onClick={() => queue.rewrite(id, content)}
             className={cn(
-              'max-w-full truncate text-left text-qv-body text-qv-ink disabled:text-qv-ink-3',
+              'flex max-w-full items-center gap-2 text-left text-qv-body text-qv-ink disabled:text-qv-ink-3',
               radii.control,
               focusRing,
               transitionColors,
             )}
           >
-            {shortened(content, MOST_LETTERS)}
+            <QueuedAttachments images={images} />
+            <span className="min-w-0 truncate">{shortened(content, MOST_LETTERS)}</span>
           </button>
           {lost.length > 0 && (
             <Chip tone="warn" title={lost.flatMap(({ name }) => name || []).join(', ')}>
