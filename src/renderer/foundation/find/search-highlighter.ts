@@ -108,7 +108,6 @@ export class SearchHighlighter {
   destroy(): void {
     clearTimeout(this.#timer)
     this.#observer.disconnect()
-    this.#container.style.paddingTop = ''
     this.clearHighlights()
   }
 
@@ -123,10 +122,11 @@ export class SearchHighlighter {
 
   /** Nothing scrolls further than to the beginning, over which the bar lies. */
   #clearOfBar(range: Range) {
-    const bar = this.#container.querySelector('.search-bar search')?.getBoundingClientRect()
+    const place = this.#container.querySelector<HTMLElement>('.search-bar')
+    const bar = place?.firstElementChild?.getBoundingClientRect()
     const match = range.getBoundingClientRect()
-    if (!bar || match.top >= bar.bottom || match.right < bar.left || match.bottom <= bar.top) return
-    this.#container.style.paddingTop = `${bar.height + 16}px`
+    if (!place || !bar || match.top >= bar.bottom || match.right < bar.left || match.bottom <= bar.top) return
+    place.style.marginBottom = `${bar.height + 16}px`
   }
 
   #viewChanged() {
