@@ -4,15 +4,18 @@ import { z } from 'zod'
 import { partOf, textResult } from '../serve.ts'
 import { newName, newPath, path, placeOf } from './document-paths.ts'
 import { parseMarkdown } from './markdown.ts'
+import { emptyPresentation } from './new-presentation.ts'
 import { OfficePackage } from './office-package.ts'
 import { readPdf } from './pdf.ts'
 import { fillForm } from './pdf-form.ts'
 import { markdownToPdf } from './pdf-from-markdown.ts'
 import { appendPages, arrangePages } from './pdf-pages.ts'
+import { readSlides } from './read-slides.ts'
+import { readWord } from './read-word.ts'
 import { replaceText } from './replace-text.ts'
 import { changeFile, makeFile, readDocumentFile } from './save-file.ts'
-import { addSlides, emptyPresentation, readSlides, slidesFromBlocks } from './slides.ts'
-import { addToWord, emptyWord, readWord } from './word.ts'
+import { addSlides, slidesFromBlocks } from './slides.ts'
+import { addToWord, emptyWord } from './word.ts'
 import { emptyWorkbook, readWorkbook, writeCells } from './workbook.ts'
 
 type Kind = 'docx' | 'xlsx' | 'pptx' | 'pdf'
@@ -82,7 +85,7 @@ export function createDocumentsServer(outputDir = process.env.DOC_OUTPUT_DIR): M
           return made.data
         }
         const pack = kind === 'docx' ? emptyWord() : emptyPresentation()
-        addBlocks(pack, kind, content)
+        remarks = addBlocks(pack, kind, content, path)
         return pack.toBytes()
       }
       const file = await makeFile(() => placeOf(wanted, 'docx', outputDir), make, { overwrite })
@@ -109,7 +112,7 @@ export function createDocumentsServer(outputDir = process.env.DOC_OUTPUT_DIR): M
           return made.data
         }
         const pack = OfficePackage.read(data)
-        addBlocks(pack, kind as 'docx' | 'pptx', content)
+        remarks = addBlocks(pack, kind as 'docx' | 'pptx', content, path)
         return pack.toBytes()
       })
       return saved(path, remarks)
@@ -120,13 +123,14 @@ export function createDocumentsServer(outputDir = process.env.DOC_OUTPUT_DIR): M
     'replace_text',
     {
       title: 'Replace text in a document',
-      description: 'Replaces texts in a Word or PowerPoint file and keeps how they look.',
+      description:
+        'Replaces texts in a Word or PowerPoint file and keeps how they look. All are found in the text as it was, so that two can change places.',
       inputSchema: {
         path: path.describe('The .docx or .pptx file'),
         replacements: z
           .array(
             z.object({
-              find: z.string().min(1).describe('The exact text, within one paragraph'),
+              find: z.string().min(1).describe('The exact text, within one paragraph and without the numbers of lists'),
               replace: z.string().regex(/^[^\r\n]*$/, 'A replacement has one line'),
             }),
           )
@@ -136,16 +140,14 @@ export function createDocumentsServer(outputDir = process.env.DOC_OUTPUT_DIR): M
     },
     async ({ path, replacements }) => {
       kindOf(path, ['docx', 'pptx'])
-      let changes = 0
+      let answer: string[] = []
       await changeFile(path, (data) => {
         const pack = OfficePackage.read(data)
-        const counts = replaceText(pack, replacements)
-        const missing = replacements.filter((_, i) => counts[i] === 0).map(({ find }) => `"${find}"`)
-        if (missing.length > 0) throw new Error(`Nothing was changed: ${missing.join(', ')} was not found.`)
-        changes = counts.reduce((sum, count) => sum + count)
+        const { changes, remarks } = replaceText(pack, replacements)
+        answer = [`Saved ${path} with ${changes} changes`, ...remarks]
         return pack.toBytes()
       })
-      return textResult(`Saved ${path} with ${changes} changes`)
+      return textResult(answer.join('\n\n'))
     },
   )
 
@@ -252,8 +254,8 @@ export function createDocumentsServer(outputDir = process.env.DOC_OUTPUT_DIR): M
   return server
 }
 
-function addBlocks(pack: OfficePackage, kind: 'docx' | 'pptx', markdown: string): void {
+/** Gives what of it could not be added. */
+function addBlocks(pack: OfficePackage, kind: 'docx' | 'pptx', markdown: string, file: string): string[] {
   const blocks = parseMarkdown(markdown)
-  if (kind === 'docx') addToWord(pack, blocks)
-  else addSlides(pack, slidesFromBlocks(blocks))
+  return kind === 'docx' ? addToWord(pack, blocks, file) : addSlides(pack, slidesFromBlocks(blocks), file)
 }

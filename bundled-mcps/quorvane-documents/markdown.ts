@@ -1,7 +1,5 @@
-import type { PhrasingContent, RootContent } from 'mdast'
-import remarkGfm from 'remark-gfm'
-import remarkParse from 'remark-parse'
-import { unified } from 'unified'
+import type { Definition, FootnoteDefinition, ListItem, PhrasingContent, RootContent } from 'mdast'
+import { parseMarkdownTree } from './parse-markdown-tree.ts'
 
 export interface Run {
   text: string
@@ -10,83 +8,165 @@ export interface Run {
   strike?: boolean
   code?: boolean
   link?: string
+  /** Where the picture lies that the text describes. */
+  picture?: string
+  /** What the footnote says that is marked here. */
+  note?: Block[]
 }
 
-/** What Word documents and slides are made of. The items of one list share its number. */
+export type Alignment = 'left' | 'center' | 'right' | null
+
+/** What Word documents and slides are made of. The depth tells in how many lists a block stands. */
 export type Block =
   | { kind: 'heading'; level: number; runs: Run[] }
-  | { kind: 'paragraph' | 'quote'; runs: Run[] }
-  | { kind: 'item'; list: number; ordered: boolean; depth: number; runs: Run[] }
+  | { kind: 'paragraph' | 'quote'; depth: number; runs: Run[] }
+  | Item
   | { kind: 'code'; text: string }
-  | { kind: 'table'; rows: Run[][][] }
+  | { kind: 'table'; rows: Run[][][]; alignments: Alignment[] }
   | { kind: 'rule' }
 
-function runsOf(nodes: PhrasingContent[], style: Omit<Run, 'text'> = {}): Run[] {
-  return nodes.flatMap((node): Run[] => {
-    switch (node.type) {
-      case 'text':
-        return [{ ...style, text: node.value }]
-      case 'inlineCode':
-        return [{ ...style, text: node.value, code: true }]
-      case 'break':
-        return [{ ...style, text: '\n' }]
-      case 'strong':
-        return runsOf(node.children, { ...style, bold: true })
-      case 'emphasis':
-        return runsOf(node.children, { ...style, italic: true })
-      case 'delete':
-        return runsOf(node.children, { ...style, strike: true })
-      case 'link':
-        return runsOf(node.children, { ...style, link: node.url })
-      case 'image':
-        return node.alt ? [{ ...style, text: node.alt }] : []
-      case 'html':
-        return [{ ...style, text: node.value }]
-      default:
-        return 'children' in node ? runsOf(node.children as PhrasingContent[], style) : []
+/** The items of one list share its number. Only those of ordered lists are counted. */
+export interface Item {
+  kind: 'item'
+  list: number
+  depth: number
+  count?: number
+  /** Its text begins with a tick or an empty box, which stands in place of a mark. */
+  isTask: boolean
+  runs: Run[]
+}
+
+const COMMENT = /<!--.*?-->/gs
+const LINE_BREAK = /<br\b[^>]*>/gi
+
+/** Links, pictures and footnotes may name what is said elsewhere in the text. */
+function definitionsIn(nodes: RootContent[], found = new Map<string, Definition | FootnoteDefinition>()) {
+  for (const node of nodes) {
+    if (node.type === 'definition' || node.type === 'footnoteDefinition') {
+      const key = `${node.type} ${node.identifier}`
+      if (!found.has(key)) found.set(key, node)
     }
-  })
+    if ('children' in node) definitionsIn(node.children as RootContent[], found)
+  }
+  return found
 }
 
 export function parseMarkdown(markdown: string): Block[] {
+  const children = parseMarkdownTree(markdown)
+  const definitions = definitionsIn(children)
+  const urlOf = (identifier: string) => {
+    const definition = definitions.get(`definition ${identifier}`)
+    return definition?.type === 'definition' ? definition.url : undefined
+  }
+  const marked = new Set<string>()
+  let isInNote = false
   let lists = 0
+
+  const runsOf = (nodes: PhrasingContent[], style: Omit<Run, 'text'> = {}): Run[] =>
+    nodes.flatMap((node): Run[] => {
+      switch (node.type) {
+        case 'text':
+          return [{ ...style, text: node.value }]
+        case 'inlineCode':
+          return [{ ...style, text: node.value, code: true }]
+        case 'break':
+          return [{ ...style, text: '\n' }]
+        case 'strong':
+          return runsOf(node.children, { ...style, bold: true })
+        case 'emphasis':
+          return runsOf(node.children, { ...style, italic: true })
+        case 'delete':
+          return runsOf(node.children, { ...style, strike: true })
+        case 'link':
+          return runsOf(node.children, { ...style, link: node.url })
+        case 'linkReference': {
+          const link = urlOf(node.identifier)
+          if (link !== undefined) return runsOf(node.children, { ...style, link })
+          // What only looks like the definition, such as a line of code, defines nothing.
+          return [{ ...style, text: '[' }, ...runsOf(node.children, style), { ...style, text: ']' }]
+        }
+        case 'image':
+          return [{ ...style, text: node.alt ?? '', picture: node.url }]
+        case 'imageReference':
+          return [{ ...style, text: node.alt ?? '', picture: urlOf(node.identifier) }]
+        case 'html': {
+          const text = node.value.replace(COMMENT, '').replace(LINE_BREAK, '\n')
+          return text ? [{ ...style, text }] : []
+        }
+        case 'footnoteReference': {
+          const note = noteOf(node.identifier)
+          return [note ? { ...style, text: '', note } : { ...style, text: `[${node.label ?? node.identifier}]` }]
+        }
+        default:
+          return []
+      }
+    })
+
+  /** A note has no notes of its own: what those say follows the text. */
+  const noteOf = (identifier: string): Block[] | undefined => {
+    const definition = definitions.get(`footnoteDefinition ${identifier}`)
+    if (isInNote || definition?.type !== 'footnoteDefinition') return undefined
+    marked.add(identifier)
+    isInNote = true
+    const blocks = blocksOf(definition.children)
+    isInNote = false
+    return blocks
+  }
+
+  const itemOf = ({ children: [first], checked }: ListItem, place: Omit<Item, 'kind' | 'isTask' | 'runs'>): Item => {
+    const isTask = typeof checked === 'boolean'
+    const runs = first?.type === 'paragraph' ? runsOf(first.children) : []
+    return { kind: 'item', ...place, isTask, runs: isTask ? [{ text: checked ? '☑ ' : '☐ ' }, ...runs] : runs }
+  }
+
   const blocksOf = (nodes: RootContent[], kind: 'paragraph' | 'quote' = 'paragraph', depth = 0): Block[] =>
     nodes.flatMap((node): Block[] => {
       switch (node.type) {
         case 'heading':
           return [{ kind: 'heading', level: node.depth, runs: runsOf(node.children) }]
         case 'paragraph':
-          return [{ kind, runs: runsOf(node.children) }]
+          return [{ kind, depth, runs: runsOf(node.children) }]
         case 'blockquote':
           return blocksOf(node.children, 'quote', depth)
         case 'code':
           return [{ kind: 'code', text: node.value }]
-        case 'html':
-          return [{ kind, runs: [{ text: node.value }] }]
+        case 'html': {
+          const text = node.value.replace(COMMENT, '').trim()
+          const rest = text.replace(/^(<br\b[^>]*>\s*)+/i, '')
+          if (!rest) return text ? [{ kind, depth, runs: [] }] : []
+          // What follows a comment or a line break is Markdown like the rest.
+          if (rest.length < node.value.trim().length) return blocksOf(parseMarkdownTree(rest), kind, depth)
+          return [{ kind, depth, runs: [{ text: rest.replace(LINE_BREAK, '\n') }] }]
+        }
         case 'thematicBreak':
           return [{ kind: 'rule' }]
-        case 'table':
-          return [
-            { kind: 'table', rows: node.children.map((row) => row.children.map((cell) => runsOf(cell.children))) },
-          ]
+        case 'table': {
+          const rows = node.children.map((row) => row.children.map((cell) => runsOf(cell.children)))
+          return [{ kind: 'table', rows, alignments: node.align ?? [] }]
+        }
         case 'list': {
           const list = ++lists
-          return node.children.flatMap(({ children: [first, ...rest] }) => [
-            {
-              kind: 'item' as const,
-              list,
-              ordered: Boolean(node.ordered),
-              depth,
-              runs: first?.type === 'paragraph' ? runsOf(first.children) : [],
-            },
-            ...blocksOf(first && first.type !== 'paragraph' ? [first, ...rest] : rest, kind, depth + 1),
-          ])
+          return node.children.flatMap((item, i) => {
+            const count = node.ordered ? (node.start ?? 1) + i : undefined
+            const rest = item.children.slice(item.children[0]?.type === 'paragraph' ? 1 : 0)
+            return [itemOf(item, { list, depth, count }), ...blocksOf(rest, kind, depth + 1)]
+          })
         }
         default:
           return []
       }
     })
-  return blocksOf(unified().use(remarkParse).use(remarkGfm).parse(markdown).children)
+
+  const blocks = blocksOf(children)
+  // What a note says that nothing marks stands at the end, as it was written.
+  const unmarked = [...definitions.values()].flatMap((definition): Block[] => {
+    if (definition.type !== 'footnoteDefinition' || marked.has(definition.identifier)) return []
+    const label = { text: `[${definition.label ?? definition.identifier}]: ` }
+    const [first, ...rest] = blocksOf(definition.children)
+    if (first?.kind === 'paragraph') return [{ ...first, runs: [label, ...first.runs] }, ...rest]
+    return [{ kind: 'paragraph', depth: 0, runs: [label] }, ...(first ? [first] : []), ...rest]
+  })
+  return [...blocks, ...unmarked]
 }
 
 export const plainText = (runs: Run[]): string => runs.map(({ text }) => text).join('')
@@ -112,7 +192,7 @@ const styleOf = ({ bold, italic, strike, code, link }: Run) =>
   JSON.stringify([Boolean(bold), Boolean(italic), Boolean(strike), Boolean(code), link])
 
 export function tableToMarkdown(rows: string[][]): string {
-  const width = Math.max(0, ...rows.map((row) => row.length))
+  const width = rows.reduce((most, row) => Math.max(most, row.length), 0)
   const line = (cells: string[]) =>
     `| ${Array.from({ length: width }, (_, i) => (cells[i] ?? '').replace(/\s*\n\s*/g, ' ').replaceAll('|', '\\|')).join(' | ')} |`
   const [head = [], ...rest] = rows

@@ -10,12 +10,14 @@ export const R = 'http://schemas.openxmlformats.org/officeDocument/2006/relation
 export const HEADER = '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n'
 
 /** Characters that XML cannot hold would make the whole file unreadable. */
+export const withoutControls = (text: string): string =>
+  text.replace(
+    /[\0-\x08\x0b\x0c\x0e-\x1f\ufffe\uffff]|[\ud800-\udbff](?![\udc00-\udfff])|(?<![\ud800-\udbff])[\udc00-\udfff]/g,
+    '',
+  )
+
 export const escapeXml = (text: string): string =>
-  text
-    .replace(
-      /[\0-\x08\x0b\x0c\x0e-\x1f\ufffe\uffff]|[\ud800-\udbff](?![\udc00-\udfff])|(?<![\ud800-\udbff])[\udc00-\udfff]/g,
-      '',
-    )
+  withoutControls(text)
     .replaceAll('&', '&amp;')
     .replaceAll('<', '&lt;')
     .replaceAll('>', '&gt;')
@@ -35,6 +37,14 @@ export function attributeOf(element: Element | undefined, name = 'val'): string 
   return element && Array.from(element.attributes).find((attribute) => attribute.localName === name)?.value
 }
 
+/** Adds elements at the end, but before those that have to stand there. Adding them one by one there would take long. */
+export function appendBefore(parent: Element, added: Element[], isLast: (element: Element) => boolean): void {
+  const present = elementsOf(parent)
+  const tail = present.slice(present.findLastIndex((element) => !isLast(element)) + 1)
+  for (const element of tail) parent.removeChild(element)
+  for (const element of [...added, ...tail]) parent.appendChild(element)
+}
+
 export interface Relation {
   id: string
   type: string
@@ -49,10 +59,15 @@ export interface Relation {
 const LONGEST_TEXT = 50 * 2 ** 20
 const TOO_LONG = 'This document is too long to be read here.'
 
+/** Nobody asks on which line an element stood. */
+const PARSING = { locator: false }
+
 /** A Word, Excel or PowerPoint file: a ZIP of XML parts that refer to each other. */
 export class OfficePackage {
   #parts: Map<string, Uint8Array>
   #documents = new Map<string, Document>()
+  /** The names that relations have, by the part that holds them. */
+  #relationIds = new Map<string, Set<string>>()
 
   private constructor(parts: Record<string, Uint8Array>) {
     this.#parts = new Map(Object.entries(parts))
@@ -91,7 +106,7 @@ export class OfficePackage {
       const data = this.#parts.get(name)
       if (!data) throw new Error(`The document lacks its part ${name}.`)
       if (data.length > LONGEST_TEXT) throw new Error(TOO_LONG)
-      document = new DOMParser({ onError: () => {} }).parseFromString(
+      document = new DOMParser({ ...PARSING, onError: () => {} }).parseFromString(
         strFromU8(data).replace(/^\ufeff/, ''),
         'text/xml',
       )
@@ -100,8 +115,8 @@ export class OfficePackage {
     return document
   }
 
-  add(name: string, content: string, contentType: string): void {
-    this.#parts.set(name, strToU8(content))
+  add(name: string, content: string | Uint8Array, contentType: string): void {
+    this.#parts.set(name, typeof content === 'string' ? strToU8(content) : content)
     this.#documents.delete(name)
     const types = this.xml('[Content_Types].xml').documentElement!
     const entry = types.ownerDocument!.createElementNS(CONTENT_TYPES, 'Override')
@@ -140,7 +155,8 @@ export class OfficePackage {
   relate(part: string, type: string, target: string, outside = false): string {
     const name = relationsOf(part)
     if (!this.has(name)) this.#parts.set(name, strToU8(`${HEADER}<Relationships xmlns="${RELATIONS}"/>`))
-    const taken = new Set(this.relations(part).map(({ id }) => id))
+    const taken = this.#relationIds.get(name) ?? new Set(this.relations(part).map(({ id }) => id))
+    this.#relationIds.set(name, taken)
     let number = taken.size + 1
     while (taken.has(`rId${number}`)) number++
     const root = this.xml(name).documentElement!
@@ -150,6 +166,7 @@ export class OfficePackage {
     element.setAttribute('Target', outside ? target : `/${target}`)
     if (outside) element.setAttribute('TargetMode', 'External')
     root.appendChild(element)
+    taken.add(`rId${number}`)
     return `rId${number}`
   }
 
@@ -158,6 +175,12 @@ export class OfficePackage {
     const main = this.related('', 'officeDocument')
     if (!main) throw new Error('This Office document names no main part.')
     return main
+  }
+
+  /** Office programs can store a document with other names for all of its elements, among which ours would be strangers. */
+  demandNamespace(part: string, namespace: string): void {
+    if (this.xml(part).documentElement?.namespaceURI !== namespace)
+      throw new Error('Nothing can be added to a "Strict Open XML" document. Save it in the usual Office format first.')
   }
 
   toBytes(): Uint8Array {
@@ -178,11 +201,30 @@ function resolveTarget(part: string, relationship: Element): string {
   return posix.resolve('/', posix.dirname(part), target).slice(1)
 }
 
+/** More at once take long to be taken out of where they were parsed. */
+const PARSED_AT_ONCE = 200
+
 /** Parses elements that stand in for themselves in another document. */
-export function importXml(into: Document, xml: string, namespaces: Record<string, string>): Element[] {
+export function importXml(into: Document, xml: string | string[], namespaces: Record<string, string>): Element[] {
   const declared = Object.entries(namespaces).map(
     ([prefix, url]) => ` ${prefix ? `xmlns:${prefix}` : 'xmlns'}="${url}"`,
   )
-  const parsed = new DOMParser().parseFromString(`<all${declared.join('')}>${xml}</all>`, 'text/xml')
-  return elementsOf(parsed.documentElement!).map((element) => into.importNode(element, true))
+  const pieces = typeof xml === 'string' ? [xml] : xml
+  const found: Element[] = []
+  for (let at = 0; at < pieces.length; at += PARSED_AT_ONCE) {
+    const text = pieces.slice(at, at + PARSED_AT_ONCE).join('')
+    const root = new DOMParser(PARSING).parseFromString(`<all${declared.join('')}>${text}</all>`, 'text/xml')
+    for (const element of elementsOf(root.documentElement!)) {
+      root.documentElement!.removeChild(element)
+      adopt(into, element)
+      found.push(element)
+    }
+  }
+  return found
+}
+
+/** The parser's own way to import an element copies it, which takes longer than to parse it. */
+function adopt(into: Document, node: Node): void {
+  ;(node as { ownerDocument: Document }).ownerDocument = into
+  for (let child = node.firstChild; child; child = child.nextSibling) adopt(into, child)
 }

@@ -1,11 +1,11 @@
-import { dirname } from 'node:path'
 import type { Element, ElementContent, Nodes, Root } from 'hast'
 import { createElement } from 'react'
 import { renderToStaticMarkup } from 'react-dom/server'
 import Markdown, { defaultUrlTransform, type Options } from 'react-markdown'
 import remarkGfm from 'remark-gfm'
-import { findPicture, plainAddress } from './pdf-pictures.ts'
-import { RIGHT_TO_LEFT } from './pdf-text.ts'
+import { embeddedPicture } from './pdf-pictures.ts'
+import { plainAddress } from './picture-file.ts'
+import { FROM_RIGHT } from './text-direction.ts'
 
 const BLOCKS = /^(p|h[1-6]|ul|ol|table|th|td|blockquote|section)$/
 
@@ -15,7 +15,7 @@ const textOf = (node: Nodes): string =>
 /** The first letter tells from which side a text runs; one without letters runs like what is around it. */
 function directionOf(text: string): 'rtl' | 'ltr' | undefined {
   const letter = /\p{L}/u.exec(text)?.[0]
-  if (letter) return RIGHT_TO_LEFT.test(letter) ? 'rtl' : 'ltr'
+  if (letter) return FROM_RIGHT.test(letter) ? 'rtl' : 'ltr'
 }
 
 /** What people write in Markdown for want of a sign. Everything else in angle brackets is text. */
@@ -40,7 +40,7 @@ export function toHtml(markdown: string, file: string): { html: string; title: s
   let title = ''
 
   const picture = (source: string, alt: string) => {
-    const src = findPicture(source, [dirname(file), process.cwd()])
+    const src = embeddedPicture(source, file)
     return element('img', { ...(src && { src }), alt, dataSource: plainAddress(source) })
   }
 

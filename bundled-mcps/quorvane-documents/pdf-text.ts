@@ -1,13 +1,11 @@
 import type { StructuredTextItem } from 'unpdf'
-
-export const RIGHT_TO_LEFT =
-  /[\p{Script=Arabic}\p{Script=Hebrew}\p{Script=Syriac}\p{Script=Thaana}\p{Script=Nko}\p{Script=Adlam}]/u
+import { FROM_RIGHT } from './text-direction.ts'
 
 type Side = 'right' | 'left'
 
 /** The side where a text begins; blanks and signs have none of their own. */
 const sideOf = (text: string): Side | undefined =>
-  RIGHT_TO_LEFT.test(text) ? 'right' : /[\p{L}\p{N}]/u.test(text) ? 'left' : undefined
+  FROM_RIGHT.test(text) ? 'right' : /[\p{L}\p{N}]/u.test(text) ? 'left' : undefined
 
 /** The forms that Arabic letters take beside each other, for which some fonts have codes. */
 const JOINED_LETTERS = /[\uFB50-\uFDFF\uFE70-\uFEFC]+/g
@@ -23,7 +21,7 @@ const fromTheLeft = (items: StructuredTextItem[]) =>
 
 /** Text that runs from the right is stored in any order, mostly from the left. */
 function lineOf(items: StructuredTextItem[]): string {
-  if (!items.some(({ str }) => RIGHT_TO_LEFT.test(str))) return items.map(({ str }) => str).join('')
+  if (!items.some(({ str }) => FROM_RIGHT.test(str))) return items.map(({ str }) => str).join('')
   const pieces = fromTheLeft(items)
   const lettersOf = (side: Side) =>
     pieces

@@ -1,0 +1,44 @@
+/** Office programs keep a size and a weight of their own for the letters of Arabic, Hindi and others like them. */
+export type Script = 'plain' | 'complex' | 'from right'
+
+/** Letters of Arabic, Hebrew and others that are written from the right. */
+export const FROM_RIGHT = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc\u{10800}-\u{10fff}\u{1e800}-\u{1efff}]/u
+const COMPLEX = /[\u0900-\u109f\u1780-\u17ff\u1900-\u1cff\ua800-\uabff]/u
+
+function scriptOf(letter: string): Script | undefined {
+  if (FROM_RIGHT.test(letter)) return 'from right'
+  if (COMPLEX.test(letter)) return 'complex'
+  return /\p{L}/u.test(letter) ? 'plain' : undefined
+}
+
+/** The first letter decides, as in a browser; without one, what stands around the text. */
+export function runsFromRight(text: string, around = false): boolean {
+  const letter = /\p{L}/u.exec(text)?.[0]
+  return letter === undefined ? around : FROM_RIGHT.test(letter)
+}
+
+/** Parts a text by its scripts. What is no letter belongs to those around it, or to the text. */
+export function scriptPieces(text: string, isFromRight: boolean): { text: string; script: Script }[] {
+  const own: Script = isFromRight ? 'from right' : 'plain'
+  if (!isFromRight && !FROM_RIGHT.test(text) && !COMPLEX.test(text)) return [{ text, script: own }]
+  const pieces: { text: string; script: Script }[] = []
+  const add = (text: string, script: Script) => {
+    const last = pieces.at(-1)
+    if (last?.script === script) last.text += text
+    else if (text) pieces.push({ text, script })
+  }
+  let between = ''
+  for (const letter of text) {
+    const last = pieces.at(-1)?.script
+    const script = scriptOf(letter) ?? (/\p{N}/u.test(letter) ? last : undefined)
+    if (!script) {
+      between += letter
+      continue
+    }
+    add(between, script === last ? script : own)
+    add(letter, script)
+    between = ''
+  }
+  add(between, own)
+  return pieces
+}
