@@ -15,7 +15,10 @@ import { cn } from '../../foundation/look/cn.ts'
 import { logged } from '../../stores/logged.ts'
 import { collectDeskAsks, type DeskAsks } from '../../work/desk/desk-asks.ts'
 import { deskRoute } from '../../work/desk/desk-identity.ts'
+import { useSteady } from '../sessions/steady-rows.ts'
 import { projectLandingMessages as messages } from './messages.ts'
+
+const NONE: DeskAsks[] = []
 
 const readWaiting = () =>
   logged(window.desktopBridge.vevevWorkList().then(collectDeskAsks), 'Failed to read the agent roster:')
@@ -24,7 +27,9 @@ const readWaiting = () =>
 export function WaitingDesks() {
   const { formatMessage } = useIntl()
   const navigate = useNavigate()
-  const { data: desks = [] } = useRead(['desks', 'waiting'], readWaiting)
+  const { data = NONE } = useRead(['desks', 'waiting'], readWaiting)
+  // They stand above the sessions, which must not move away under the pointer.
+  const desks = useSteady(data)
   if (desks.length === 0) return null
 
   const needs = ({ asks, drafts, error }: DeskAsks) =>

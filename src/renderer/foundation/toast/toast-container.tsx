@@ -13,7 +13,8 @@ export function ToastContainer() {
       // None hides behind another: an error that waits to be read would not be seen.
       expand
       gap={10}
-      offset={16}
+      // They leave the buttons at the head of a page free, which are often pressed again.
+      offset={{ top: 96, right: 16 }}
       // In a narrow window they reach from side to side, so they begin below the sidebar's button.
       mobileOffset={{ top: 56 }}
       visibleToasts={4}

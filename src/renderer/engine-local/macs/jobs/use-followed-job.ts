@@ -17,6 +17,18 @@ function createJobReader(target: string, jobId: string) {
   }
 }
 
+const MOST_LINES = 3000
+const MOST_LETTERS = 1_000_000
+
+/** The last lines of a long log; the page would stand still over the whole of it. */
+export function endOfLog(text: string): string {
+  let start = text.length
+  for (let lines = 0; lines <= MOST_LINES && start >= 0; lines++)
+    start = start === 0 ? -1 : text.lastIndexOf('\n', start - 1)
+  const from = Math.max(start + 1, text.length - MOST_LETTERS)
+  return from > 0 ? `…\n${text.slice(from)}` : text
+}
+
 /** Asks only for the lines that are new, and no more once the log is whole. */
 function createLogReader(target: string, jobId: string) {
   let log = { text: '', next: 0, done: false }
@@ -25,7 +37,7 @@ function createLogReader(target: string, jobId: string) {
     if (done) return text
     const { data, ...place } = await readRemoteJobLog(target, jobId, from)
     // One that was given up as too slow may have brought the same lines.
-    if (log.next === from) log = { text: text + data, ...place }
+    if (log.next === from) log = { text: data ? endOfLog(text + data) : text, ...place }
     return log.text
   }
 }
