@@ -9,7 +9,7 @@ export async function serve(server: McpServer, close: () => Promise<void>): Prom
   await server.connect(new StdioServerTransport())
 }
 
-const PART_LENGTH = 30_000
+export const PART_LENGTH = 30_000
 
 /** A long text comes in parts, each with the place where the next one begins. */
 export function partOf(text: string, from = 0): string {

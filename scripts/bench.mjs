@@ -22,6 +22,7 @@ const subjects = {
   apps: () => import('./bench/apps.mjs').then(({ benchApps }) => benchApps()),
   images: () => import('./bench/images.mjs').then(({ benchImages }) => benchImages()),
   settings: () => import('./bench/settings.mjs').then(({ benchSettings }) => benchSettings()),
+  documents: () => import('./bench/documents.mjs').then(({ benchDocuments }) => benchDocuments()),
   languages: () => import('./bench/languages.mjs').then(({ benchLanguages }) => benchLanguages()),
   tours: () => import('./bench/tours.mjs').then(({ benchTours }) => benchTours()),
   size: () => import('./bench/page-size.mjs').then(({ benchPageSize }) => benchPageSize()),

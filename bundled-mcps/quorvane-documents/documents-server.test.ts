@@ -154,6 +154,11 @@ it('reads and changes the cells of a workbook that another program wrote', async
 |  | A | B |
 | --- | --- | --- |
 | 2 |  | (=Data!C1) |`)
+  expect(await tools.call('read_document', { path, sheet: 'data', row: 2 })).toBe(`## Data
+
+|  | A | B | C |
+| --- | --- | --- | --- |
+| 2 | 2024-01-01 |  | x |`)
   expect(OfficePackage.read(readFileSync(path)).names()).not.toContain('xl/calcChain.xml')
   for (const write of [
     { sheet: 'Data', cell: '1A', rows: [[1]] },

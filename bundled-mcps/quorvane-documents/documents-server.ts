@@ -16,7 +16,8 @@ import { replaceText } from './replace-text.ts'
 import { changeFile, makeFile, readDocumentFile } from './save-file.ts'
 import { addSlides, slidesFromBlocks } from './slides.ts'
 import { addToWord, emptyWord } from './word.ts'
-import { emptyWorkbook, readWorkbook, writeCells } from './workbook.ts'
+import { emptyWorkbook, readWorkbook } from './workbook.ts'
+import { writeCells } from './write-cells.ts'
 
 type Kind = 'docx' | 'xlsx' | 'pptx' | 'pdf'
 
@@ -48,16 +49,17 @@ export function createDocumentsServer(outputDir = process.env.DOC_OUTPUT_DIR): M
       inputSchema: {
         path: path.describe('The .pdf, .docx, .xlsx or .pptx file'),
         sheet: z.string().optional().describe('The only sheet of a workbook to read'),
+        row: z.int().min(1).optional().describe('For a long sheet: the row at which to go on'),
         from: z.int().min(0).default(0).describe('For a long document: the character at which to go on'),
       },
       annotations: { readOnlyHint: true, openWorldHint: false },
     },
-    async ({ path, sheet, from }) => {
+    async ({ path, sheet, row, from }) => {
       const kind = kindOf(path, ['pdf', 'docx', 'xlsx', 'pptx'])
       const data = readDocumentFile(path)
       if (kind === 'pdf') return textResult(partOf(await readPdf(data), from))
-      const pack = OfficePackage.read(data)
-      const text = { docx: readWord, pptx: readSlides, xlsx: () => readWorkbook(pack, sheet) }[kind](pack)
+      if (kind === 'xlsx') return textResult(await readWorkbook(data, { sheet, row, from }))
+      const text = { docx: readWord, pptx: readSlides }[kind](OfficePackage.read(data))
       return textResult(partOf(text || 'This document holds no text.', from))
     },
   )
@@ -166,7 +168,9 @@ export function createDocumentsServer(outputDir = process.env.DOC_OUTPUT_DIR): M
               cell: z.string().default('A1').describe('Where the first value goes'),
               rows: z
                 .array(z.array(z.union([z.string(), z.number(), z.boolean(), z.null()])))
-                .describe('Texts that begin with = are formulas; null empties a cell'),
+                .describe(
+                  'Texts that begin with = are formulas, null empties a cell. Dates, times, percentages and sums of money are texts in the form in which read_document shows them',
+                ),
             }),
           )
           .min(1),
@@ -174,18 +178,22 @@ export function createDocumentsServer(outputDir = process.env.DOC_OUTPUT_DIR): M
       annotations: changesFiles,
     },
     async ({ writes, ...wanted }) => {
-      const write = (present: Uint8Array) => {
-        const pack = OfficePackage.read(present)
-        for (const { sheet, cell, rows } of writes) writeCells(pack, sheet, cell, rows)
-        return pack.toBytes()
+      let remarks: string[] = []
+      const write = async (present: Uint8Array) => {
+        const changed = await writeCells(present, writes)
+        remarks = changed.remarks
+        return changed.data
       }
       const empty = () => emptyWorkbook().toBytes()
       const place = () => placeOf(wanted, 'xlsx', outputDir)
-      if (!wanted.path && !wanted.name) return saved(await makeFile(place, () => write(empty()), { overwrite: false }))
+      if (!wanted.path && !wanted.name) {
+        const path = await makeFile(place, () => write(empty()), { overwrite: false })
+        return saved(path, remarks)
+      }
       const path = place()
       kindOf(path, ['xlsx'])
       await changeFile(path, write, empty)
-      return saved(path)
+      return saved(path, remarks)
     },
   )
 

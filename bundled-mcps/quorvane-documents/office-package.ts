@@ -56,8 +56,9 @@ export interface Relation {
  * By so much may a file grow when it is unpacked: one of a few megabytes can hold gigabytes, and parsed text takes many
  * times its length.
  */
-const LONGEST_TEXT = 50 * 2 ** 20
-const TOO_LONG = 'This document is too long to be read here.'
+export const LONGEST_TEXT = 50 * 2 ** 20
+export const TOO_LONG = 'This document is too long to be read here.'
+export const NO_OFFICE_DOCUMENT = 'This is no Office document, or it is protected by a password.'
 
 /** Nobody asks on which line an element stood. */
 const PARSING = { locator: false }
@@ -82,6 +83,11 @@ export class OfficePackage {
     return new OfficePackage({ '[Content_Types].xml': strToU8(types) })
   }
 
+  /** For a document whose longest parts are handled apart from the rest. */
+  static of(parts: Record<string, Uint8Array>): OfficePackage {
+    return new OfficePackage(parts)
+  }
+
   static read(data: Uint8Array): OfficePackage {
     let growth = 0
     const filter = ({ name, originalSize, size }: UnzipFileInfo) => {
@@ -93,7 +99,7 @@ export class OfficePackage {
       if (growth <= LONGEST_TEXT && parts['[Content_Types].xml']) return new OfficePackage(parts)
     } catch {}
     if (growth > LONGEST_TEXT) throw new Error(TOO_LONG)
-    throw new Error('This is no Office document, or it is protected by a password.')
+    throw new Error(NO_OFFICE_DOCUMENT)
   }
 
   names = (): string[] => [...this.#parts.keys()]
@@ -183,13 +189,18 @@ export class OfficePackage {
       throw new Error('Nothing can be added to a "Strict Open XML" document. Save it in the usual Office format first.')
   }
 
-  toBytes(): Uint8Array {
+  /** As they are now. Those that nobody parsed are the very ones that were read. */
+  parts(): Record<string, Uint8Array> {
     const files: Record<string, Uint8Array> = {}
     for (const [name, data] of this.#parts) {
       const document = this.#documents.get(name)
       files[name] = document ? strToU8(new XMLSerializer().serializeToString(document)) : data
     }
-    return zipSync(files)
+    return files
+  }
+
+  toBytes(): Uint8Array {
+    return zipSync(this.parts())
   }
 }
 

@@ -1,0 +1,182 @@
+import { setImmediate } from 'node:timers/promises'
+import { numberFrom } from './cell-format.ts'
+import type { CellStyles } from './cell-styles.ts'
+import { spills } from './formula-text.ts'
+import { escapeXml } from './office-package.ts'
+import {
+  addressOf,
+  areaOf,
+  attributeIn,
+  type Cell,
+  encoded,
+  type Place,
+  type SheetText,
+  toCellText,
+} from './sheet-text.ts'
+
+export type CellValue = string | number | boolean | null
+
+/** What becomes of a cell: it gets a value, or its formula stays and has to be calculated anew. */
+export type CellChange = { value: CellValue; isText?: boolean } | { formula?: string; isStale: boolean }
+
+/** By row and by column. */
+export class Changes<T> {
+  readonly rows = new Map<number, Map<number, T>>()
+
+  at = ({ row, column }: Place): T | undefined => this.rows.get(row)?.get(column)
+
+  set({ row, column }: Place, change: T): void {
+    const cells = this.rows.get(row) ?? new Map<number, T>()
+    this.rows.set(row, cells.set(column, change))
+  }
+
+  *places(): Generator<Place> {
+    for (const [row, cells] of this.rows) for (const column of cells.keys()) yield { row, column }
+  }
+}
+
+export const isFormula = (value: CellValue): value is `=${string}` =>
+  typeof value === 'string' && value.startsWith('=') && value.length > 1
+
+export const newValue = (change: CellChange | undefined): CellValue =>
+  change && 'value' in change ? change.value : null
+
+/** What the whole workbook knows about its cells. */
+export interface CellWorld {
+  styles: CellStyles
+  startsIn1904: boolean
+  /** The mark of formulas that fill as many cells as their result has. */
+  spillMark: () => string
+}
+
+/** Everything but the changed cells stays as it is, byte by byte. */
+export async function changedSheet(sheet: SheetText, changes: Changes<CellChange>, world: CellWorld): Promise<Buffer> {
+  const pieces: Uint8Array[] = [Buffer.from(headOf(sheet, changes), 'latin1')]
+  const write = rowWriter(sheet, world)
+  let done = sheet.start
+  let row = sheet.firstRow()
+  for (const number of [...changes.rows.keys()].sort((a, b) => a - b)) {
+    row = sheet.findRow(number, row)
+    const next = row.number === number ? sheet.rowAfter(row) : row
+    const present = sheet.data.toString('latin1', row.at, next.at)
+    pieces.push(sheet.data.subarray(done, row.at))
+    pieces.push(Buffer.from(write(present, number, changes.rows.get(number)!), 'latin1'))
+    done = next.at
+    row = next
+    // Other work goes on meanwhile.
+    if (pieces.length % 10_000 === 9999) await setImmediate()
+  }
+  return Buffer.concat([...pieces, sheet.data.subarray(done)])
+}
+
+/** Writes a row anew with its changes. A row that is not there yet has no XML. */
+function rowWriter(sheet: SheetText, world: CellWorld) {
+  const p = sheet.prefix
+  const write = cellWriter(sheet, world)
+  const begin = new RegExp(`^<${p}row(\\s[^>]*?)?/?>`)
+  const end = new RegExp(`\\s*</${p}row>\\s*$`)
+  return (present: string, row: number, changes: Map<number, CellChange>): string => {
+    const [tag = '', attributes = ''] = begin.exec(present) ?? []
+    const style = attributeIn(attributes, 'customFormat') ? attributeIn(attributes, 's') : undefined
+    const cells: { column: number; xml: string }[] = []
+    const known = new Set<number>()
+    let done = tag.length
+    for (const cell of sheet.cellsOf(present)) {
+      const { column, from, to } = cell
+      const change = changes.get(column)
+      const place = { row, column }
+      cells.push({ column, xml: change ? write(place, change, cell) : withPlace(present.slice(from, to), cell, place) })
+      known.add(column)
+      done = to
+    }
+    for (const [column, change] of changes) {
+      const xml = known.has(column) ? '' : write({ row, column }, change, undefined, style)
+      if (xml) cells.push({ column, xml })
+    }
+    if (!present && cells.length === 0) return ''
+    if (cells.length > known.size) cells.sort((a, b) => a.column - b.column)
+    // Other things may follow the cells.
+    const rest = present.slice(done).replace(end, '')
+    const kept = attributes.replace(/\s(?:r|spans)\s*=\s*(?:"[^"]*"|'[^']*')/g, '')
+    return `<${p}row r="${row + 1}"${kept}>${cells.map(({ xml }) => xml).join('')}${rest}</${p}row>`
+  }
+}
+
+const withPlace = (xml: string, { tag }: Cell, place: Place) =>
+  attributeIn(tag, 'r') ? xml : xml.replace(/^<[\w.:-]+/, (name) => `${name} r="${addressOf(place)}"`)
+
+function cellWriter(sheet: SheetText, { styles, startsIn1904, spillMark }: CellWorld) {
+  const p = sheet.prefix
+  const columnStyle = columnStyles(sheet)
+  const result = new RegExp(`<${p}v(?:\\s[^>]*)?(?:/>|>[^<]*</${p}v>)`)
+  const formulaOf = new RegExp(`<${p}f(?:\\s[^>]*?)?(?:/>|>[^<]*</${p}f>)`)
+  const cell = (place: Place, style: string | undefined, type = '', content = '') => {
+    const tag = `<${p}c r="${addressOf(place)}"${Number(style) ? ` s="${style}"` : ''}${type ? ` t="${type}"` : ''}`
+    return content ? `${tag}>${content}</${p}c>` : `${tag}/>`
+  }
+  const formula = (place: Place, text: string, style: string | undefined) => {
+    const xml = encoded(escapeXml(text))
+    if (!spills(text)) return cell(place, style, '', `<${p}f>${xml}</${p}f>`)
+    const filled = cell(place, style, '', `<${p}f t="array" ref="${addressOf(place)}">${xml}</${p}f>`)
+    return filled.replace('>', `${spillMark()}>`)
+  }
+  const valued = (
+    place: Place,
+    { value, isText }: { value: CellValue; isText?: boolean },
+    style: string | undefined,
+  ) => {
+    const number = (text: string) => `<${p}v>${text}</${p}v>`
+    if (value === null) return cell(place, style)
+    if (typeof value === 'number') return cell(place, style, '', number(String(value)))
+    if (typeof value === 'boolean') return cell(place, style, 'b', number(String(Number(value))))
+    if (isFormula(value)) return formula(place, value.slice(1), style)
+    const own = Number(style ?? 0)
+    const meant = isText ? undefined : numberFrom(value, styles.formatOf(own), startsIn1904)
+    if (meant) return cell(place, String(styles.showing(own, meant.format, value)), '', number(String(meant.number)))
+    const text = encoded(escapeXml(toCellText(value)))
+    return cell(place, style, 'inlineStr', `<${p}is><${p}t xml:space="preserve">${text}</${p}t></${p}is>`)
+  }
+  return (place: Place, change: CellChange, present?: Cell, rowStyle?: string): string => {
+    if ('value' in change) {
+      if (!present && change.value === null) return ''
+      const style = present ? attributeIn(present.tag, 's') : (rowStyle ?? columnStyle(place.column))
+      return valued(place, change, style)
+    }
+    if (!present) return ''
+    let { tag, content } = present
+    if (change.formula !== undefined)
+      content = content.replace(formulaOf, () => `<${p}f>${encoded(escapeXml(change.formula!))}</${p}f>`)
+    if (change.isStale) {
+      tag = tag.replace(/\st\s*=\s*(?:"[^"]*"|'[^']*')/, '')
+      content = content.replace(result, '')
+    }
+    return withPlace(`<${p}c${tag}>${content}</${p}c>`, present, place)
+  }
+}
+
+/** An empty cell looks as its column does, and keeps that when it gets a value. */
+function columnStyles(sheet: SheetText): (column: number) => string | undefined {
+  const head = sheet.data.toString('latin1', 0, sheet.start)
+  const columns = Array.from(head.matchAll(/<(?:[\w.-]+:)?col(\s[^>]*)>/g), ([, tag = '']) => ({
+    first: Number(attributeIn(tag, 'min')) - 1,
+    last: Number(attributeIn(tag, 'max')) - 1,
+    style: attributeIn(tag, 'style'),
+  }))
+  return (column) => columns.find(({ first, last }) => column >= first && column <= last)?.style
+}
+
+/** What stands before the rows. Some programs read no cells but those in the area that it names. */
+function headOf(sheet: SheetText, changes: Changes<CellChange>): string {
+  const head = sheet.data.toString('latin1', 0, sheet.start)
+  return head.replace(/(<(?:[\w.-]+:)?dimension\s+ref=")([^"]*)"/, (_, tag: string, ref: string) => {
+    const area = areaOf(ref)
+    for (const { row, column } of changes.places()) {
+      area.top = Math.min(area.top, row)
+      area.left = Math.min(area.left, column)
+      area.bottom = Math.max(area.bottom, row)
+      area.right = Math.max(area.right, column)
+    }
+    const last = addressOf({ row: area.bottom, column: area.right })
+    return `${tag}${addressOf({ row: area.top, column: area.left })}:${last}"`
+  })
+}

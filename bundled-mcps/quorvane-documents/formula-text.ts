@@ -1,0 +1,107 @@
+import {
+  parse,
+  parseStructRef,
+  stringifyStructRef,
+  type Token,
+  tokenize,
+  translateFormulaToA1,
+  translateFormulaToR1C1,
+} from '@borgar/fx/xlsx'
+import { addressOf, type Place } from './sheet-text.ts'
+
+/**
+ * Functions that came after the file format. Programs only know them there by a longer name, and show "#NAME?" in the
+ * place of a result when it is missing.
+ */
+const NEWER_FUNCTIONS = new Set(
+  `ACOT ACOTH AGGREGATE ANCHORARRAY ARABIC ARRAYTOTEXT BASE BETA.DIST BETA.INV BINOM.DIST BINOM.DIST.RANGE BINOM.INV
+  BITAND BITLSHIFT BITOR BITRSHIFT BITXOR BYCOL BYROW CEILING.MATH CEILING.PRECISE CHISQ.DIST CHISQ.DIST.RT CHISQ.INV
+  CHISQ.INV.RT CHISQ.TEST CHOOSECOLS CHOOSEROWS COMBINA CONCAT CONFIDENCE.NORM CONFIDENCE.T COT COTH COVARIANCE.P
+  COVARIANCE.S CSC CSCH DAYS DECIMAL DETECTLANGUAGE DROP ENCODEURL ERF.PRECISE ERFC.PRECISE EXPAND EXPON.DIST F.DIST
+  F.DIST.RT F.INV F.INV.RT F.TEST FIELDVALUE FILTER FILTERXML FLOOR.MATH FLOOR.PRECISE FORECAST.ETS
+  FORECAST.ETS.CONFINT FORECAST.ETS.SEASONALITY FORECAST.ETS.STAT FORECAST.LINEAR FORMULATEXT GAMMA GAMMA.DIST GAMMA.INV
+  GAMMALN.PRECISE GAUSS GROUPBY HSTACK HYPGEOM.DIST IFNA IFS IMAGE IMCOSH IMCOT IMCSC IMCSCH IMSEC IMSECH IMSINH IMTAN
+  ISFORMULA ISOMITTED ISOWEEKNUM LAMBDA LET LOGNORM.DIST LOGNORM.INV MAKEARRAY MAP MAXIFS MINIFS MODE.MULT MODE.SNGL
+  MUNIT NEGBINOM.DIST NORM.DIST NORM.INV NORM.S.DIST NORM.S.INV NUMBERVALUE PDURATION PERCENTILE.EXC PERCENTILE.INC
+  PERCENTOF PERCENTRANK.EXC PERCENTRANK.INC PERMUTATIONA PHI PIVOTBY POISSON.DIST QUARTILE.EXC QUARTILE.INC QUERYSTRING
+  RANDARRAY RANK.AVG RANK.EQ REDUCE REGEXEXTRACT REGEXREPLACE REGEXTEST RRI SCAN SEC SECH SEQUENCE SHEET SHEETS SINGLE
+  SKEW.P SORT SORTBY STDEV.P STDEV.S STOCKHISTORY SWITCH T.DIST T.DIST.2T T.DIST.RT T.INV T.INV.2T T.TEST TAKE TEXTAFTER
+  TEXTBEFORE TEXTJOIN TEXTSPLIT TOCOL TOROW TRANSLATE TRIMRANGE UNICHAR UNICODE UNIQUE VALUETOTEXT VAR.P VAR.S VSTACK
+  WEBSERVICE WEIBULL.DIST WRAPCOLS WRAPROWS XLOOKUP XMATCH XOR Z.TEST`.split(/\s+/),
+)
+
+/** Two that have one more prefix. */
+const NEWER_STILL = new Set(['FILTER', 'SORT'])
+
+/** Their result may be a list, which then fills the cells below and beside. */
+const LISTING = new Set(
+  `ANCHORARRAY BYCOL BYROW CHOOSECOLS CHOOSEROWS DROP EXPAND FILTER GROUPBY HSTACK MAKEARRAY MAP PIVOTBY RANDARRAY SCAN
+  SEQUENCE SORT SORTBY TAKE TEXTSPLIT TOCOL TOROW TRIMRANGE UNIQUE VSTACK WRAPCOLS WRAPROWS`.split(/\s+/),
+)
+
+/** For a formula as a file holds it. */
+export const spills = (stored: string): boolean =>
+  stored.includes('_xlfn.') &&
+  tokenize(stored).some(({ type, value }) => type === 'func' && LISTING.has(shownFormula(value)))
+
+/** As people write it. Texts in quotes stay as they are. */
+export const shownFormula = (stored: string): string =>
+  stored.includes('_xl')
+    ? stored.replace(/"(?:[^"]|"")*"|\b_xl(?:fn|ws|pm|udf)\./gi, (found) => (found.startsWith('"') ? found : ''))
+    : stored
+
+/** As a file holds it. It fails for what no program could read, since some then throw the whole sheet away. */
+export function storedFormula(written: string): string {
+  const tokens = tokenize(shownFormula(written), { negativeNumbers: false })
+  try {
+    if (!written.includes('#REF!')) parse(tokens)
+  } catch {
+    throw new Error(
+      `"=${written}" is no formula: functions have English names and commas between what they are given. ` +
+        'A text that begins with = is written as ="=…".',
+    )
+  }
+  const own = namesGiven(tokens)
+  return tokens
+    .map(({ type, value }, i) => {
+      if (type === 'func') return storedFunction(value)
+      if (type === 'structured') return storedColumn(value)
+      if (type === 'range_named' && own.has(value.toLowerCase())) return `_xlpm.${value}`
+      if (tokens[i + 1]?.value === '#' && type === 'range') return `_xlfn.ANCHORARRAY(${value})`
+      return type === 'operator' && (value === '#' || value === '@') ? '' : value
+    })
+    .join('')
+}
+
+/** People may leave out the table in which they write, and say "this row" in short. */
+function storedColumn(value: string): string {
+  const column = parseStructRef(value)
+  if (!column?.table) throw new Error(`${value} lacks the name of its table, as in Table1${value}.`)
+  return stringifyStructRef(column, { thisRow: true })
+}
+
+function storedFunction(name: string): string {
+  const known = name.toUpperCase()
+  if (!NEWER_FUNCTIONS.has(known)) return name
+  return `_xlfn.${NEWER_STILL.has(known) ? '_xlws.' : ''}${known}`
+}
+
+/** The names that LET and LAMBDA give to values: each stands alone before a comma. */
+function namesGiven(tokens: Token[]): Set<string> {
+  const names = new Set<string>()
+  const words = tokens.filter(({ type }) => type !== 'whitespace' && type !== 'newline')
+  const calls: string[] = []
+  for (const [i, { type, value }] of words.entries()) {
+    if (value === '(') calls.push(words[i - 1]?.type === 'func' ? words[i - 1]!.value.toUpperCase() : '')
+    else if (value === ')') calls.pop()
+    const isGiven = type === 'range_named' && /^[(,]$/.test(words[i - 1]?.value ?? '') && words[i + 1]?.value === ','
+    if (isGiven && ['LET', 'LAMBDA'].includes(calls.at(-1) ?? '')) names.add(value.toLowerCase())
+  }
+  return names
+}
+
+/** What a formula of one cell becomes when it is filled into others. */
+export function formulaFiller(text: string, from: Place): (to: Place) => string {
+  const relative = translateFormulaToR1C1(text, addressOf(from))
+  return (to) => translateFormulaToA1(relative, addressOf(to))
+}

@@ -1,0 +1,297 @@
+/**
+ * The XML of a sheet and of the texts that its cells share. They can be hundreds of megabytes long, so they are looked at
+ * in place: only the rows that somebody asks for become text, and nothing becomes a tree.
+ */
+
+export const S = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main'
+/** How the types of all parts of a workbook begin. */
+export const TYPE = 'application/vnd.openxmlformats-officedocument.spreadsheetml'
+
+export interface Place {
+  /** Both counted from 0. */
+  row: number
+  column: number
+}
+
+export interface Area {
+  top: number
+  left: number
+  bottom: number
+  right: number
+}
+
+export const ROWS = 2 ** 20
+export const COLUMNS = 2 ** 14
+
+export const columnName = (column: number): string =>
+  column < 0 ? '' : columnName(Math.floor(column / 26) - 1) + String.fromCharCode(65 + (column % 26))
+
+export const addressOf = ({ row, column }: Place): string => `${columnName(column)}${row + 1}`
+
+function columnIn(address: string): number {
+  const column = columnOf(address.replace(/\d+$/, ''))
+  if (column >= COLUMNS) throw new Error(`${address} is no cell, such as B2.`)
+  return column
+}
+
+export function placeOf(address: string): Place {
+  const [, letters = '', digits = ''] = /^([A-Z]{1,3})([1-9]\d{0,6})$/i.exec(address.trim()) ?? []
+  const column = columnOf(letters)
+  const row = Number(digits) - 1
+  if (!letters || column >= COLUMNS || row >= ROWS) throw new Error(`${address} is no cell, such as B2.`)
+  return { row, column }
+}
+
+function columnOf(letters: string): number {
+  let column = 0
+  for (const letter of letters) column = column * 26 + (letter.charCodeAt(0) & 31)
+  return column - 1
+}
+
+export function areaOf(text: string): Area {
+  const [first = '', last = first] = text.split(':')
+  const { row: top, column: left } = placeOf(first)
+  const { row: bottom, column: right } = placeOf(last)
+  return { top, left, bottom, right }
+}
+
+export const areaAt = ({ row, column }: Place): Area => ({ top: row, left: column, bottom: row, right: column })
+
+export const sizeOf = ({ top, left, bottom, right }: Area): number => (bottom - top + 1) * (right - left + 1)
+
+export function* placesIn({ top, left, bottom, right }: Area): Generator<Place> {
+  for (let row = top; row <= bottom; row++) for (let column = left; column <= right; column++) yield { row, column }
+}
+
+export const holds = ({ top, left, bottom, right }: Area, { row, column }: Place): boolean =>
+  row >= top && row <= bottom && column >= left && column <= right
+
+// ---------------------------------------------------------------- pieces of XML
+
+const patterns = new Map<string, RegExp>()
+
+/** An attribute of a tag, of which the text holds at least what follows the name. */
+export function attributeIn(tag: string, name: string): string | undefined {
+  const pattern = patterns.get(name) ?? new RegExp(`\\s${name}\\s*=\\s*(?:"([^"]*)"|'([^']*)')`)
+  patterns.set(name, pattern)
+  const found = pattern.exec(tag)
+  return found ? (found[1] ?? found[2]) : undefined
+}
+
+const ENTITIES: Record<string, string> = { lt: '<', gt: '>', amp: '&', quot: '"', apos: "'" }
+
+export const fromXml = (text: string): string =>
+  text.includes('&')
+    ? text.replace(/&(?:#(\d+)|#x([\da-f]+)|(\w+));/gi, (all, decimal, hex, name) => {
+        if (name) return ENTITIES[name] ?? all
+        const code = decimal ? Number(decimal) : Number.parseInt(hex, 16)
+        return code <= 0x10ffff ? String.fromCodePoint(code) : ''
+      })
+    : text
+
+/** Texts of cells write characters that XML cannot hold by their number. */
+const fromCellText = (text: string) =>
+  text.includes('_x')
+    ? text.replace(/_x([\da-f]{4})_/gi, (_, hex) => String.fromCharCode(Number.parseInt(hex, 16)))
+    : text
+
+export const toCellText = (text: string): string => text.replace(/_(?=x[\da-f]{4}_)/gi, '_x005F_')
+
+/** The text of one cell, whose pieces may differ in style. How it is spoken is no part of it. */
+export function textIn(xml: string): string {
+  const pieces = xml
+    .replace(/<((?:[\w.-]+:)?)rPh[\s>][\s\S]*?<\/\1rPh>/g, '')
+    .matchAll(/<(?:[\w.-]+:)?t(?:\s[^>]*)?>([^<]*)<\//g)
+  return fromCellText(Array.from(pieces, ([, text = '']) => fromXml(text)).join(''))
+}
+
+/** Bytes are searched and cut as if each were a character. This makes such a piece a text, and the other way round. */
+export const decoded = (bytes: string): string =>
+  /[\x80-\xff]/.test(bytes) ? Buffer.from(bytes, 'latin1').toString() : bytes
+export const encoded = (text: string): string => Buffer.from(text).toString('latin1')
+
+/** What producers put before the names of their elements, such as "x:". */
+function prefixOf(xml: Buffer, element: string): string | undefined {
+  for (let at = xml.indexOf(element); at >= 0; at = xml.indexOf(element, at + 1)) {
+    const [, prefix] = /<((?:[\w.-]+:)?)$/.exec(xml.toString('latin1', Math.max(0, at - 40), at)) ?? []
+    if (prefix !== undefined) return prefix
+  }
+}
+
+/** The two ways to hide a "<" from who searches for tags. */
+function plainXml(xml: Buffer): Buffer {
+  if (!xml.includes('![') && !xml.includes('!-')) return xml
+  const escaped = (text: string) => text.replaceAll('&', '&amp;').replaceAll('<', '&lt;')
+  const plain = xml
+    .toString('latin1')
+    .replace(/<!--[\s\S]*?-->|<!\[CDATA\[([\s\S]*?)\]\]>/g, (_, text?: string) => escaped(text ?? ''))
+  return Buffer.from(plain, 'latin1')
+}
+
+// ---------------------------------------------------------------- the texts that cells share
+
+export class SharedStrings {
+  #xml: string
+  #element: string
+  #starts: number[] = []
+
+  constructor(xml?: Buffer) {
+    const plain = xml && plainXml(xml)
+    this.#element = `<${(plain && prefixOf(plain, 'sst')) ?? ''}si`
+    this.#xml = plain?.toString('latin1') ?? ''
+  }
+
+  at(index: number): string {
+    while (this.#starts.length <= index + 1) {
+      const last = this.#starts.at(-1)
+      const next = this.#xml.indexOf(this.#element, last === undefined ? 0 : last + 1)
+      if (next < 0) break
+      this.#starts.push(next)
+    }
+    const start = this.#starts[index]
+    return start === undefined ? '' : textIn(decoded(this.#xml.slice(start, this.#starts[index + 1])))
+  }
+}
+
+// ---------------------------------------------------------------- a sheet
+
+export interface Row {
+  /** Where its XML begins. */
+  at: number
+  /** Counted from 0; endless after the last one. */
+  number: number
+}
+
+export interface Cell {
+  column: number
+  /** The attributes of its tag. */
+  tag: string
+  content: string
+  /** Where it stands in its row's XML. */
+  from: number
+  to: number
+}
+
+export interface StoredFormula extends Place {
+  /** The attributes of its cell, and its own. */
+  cellTag: string
+  tag: string
+  text: string
+}
+
+/** As far as this a row is looked for at once, since a sheet may have a million of them. */
+const JUMP = 2 ** 16
+const BLOCK = 2 ** 20
+
+export class SheetText {
+  readonly data: Buffer
+  readonly prefix: string
+  /** Where its rows begin and end. A chart has none. */
+  readonly start: number
+  readonly end: number
+  readonly hasCells: boolean
+  #rowTag: string
+  #cells: RegExp
+  #formulas: RegExp
+
+  constructor(xml: Buffer) {
+    let data = plainXml(xml)
+    const prefix = prefixOf(data, 'sheetData')
+    this.hasCells = prefix !== undefined
+    const p = prefix ?? ''
+    const tag = data.indexOf(`<${p}sheetData`)
+    const start = data.indexOf('>', tag) + 1
+    const isClosed = this.hasCells && data[start - 2] === 0x2f
+    if (isClosed)
+      data = Buffer.concat([
+        data.subarray(0, tag),
+        Buffer.from(`<${p}sheetData></${p}sheetData>`),
+        data.subarray(start),
+      ])
+    this.data = data
+    this.prefix = p
+    this.start = this.hasCells ? data.indexOf('>', tag) + 1 : data.length
+    this.end = this.hasCells ? data.lastIndexOf(`</${p}sheetData`) : data.length
+    this.#rowTag = `<${p}row`
+    this.#cells = new RegExp(`<${p}c(\\s[^>]*?)?(?:/>|>([\\s\\S]*?)</${p}c>)`, 'g')
+    const formula = `<${p}f(\\s[^>]*?)?(?:/>|>([^<]*)</${p}f>)`
+    this.#formulas = new RegExp(`<${p}(?:row(\\s[^>]*)?>|c(\\s[^>]*?)?(?:/>|>\\s*(${formula})?))`, 'g')
+  }
+
+  #numberAt(at: number): number | undefined {
+    const [tag] = this.data.toString('latin1', at, Math.min(at + 300, this.end)).split('>', 1)
+    const number = Number(attributeIn(tag!, 'r'))
+    return number > 0 ? number - 1 : undefined
+  }
+
+  /** Rows may leave their number out when they follow the one before. */
+  #rowFrom(at: number, before: number): Row {
+    const next = this.data.indexOf(this.#rowTag, at)
+    if (next < 0 || next >= this.end) return { at: this.end, number: Number.POSITIVE_INFINITY }
+    return { at: next, number: this.#numberAt(next) ?? before + 1 }
+  }
+
+  firstRow = (): Row => this.#rowFrom(this.start, -1)
+  rowAfter = (row: Row): Row => this.#rowFrom(row.at + 1, row.number)
+
+  /** The first one that has this number or a higher one, looked for from a row that is not behind it. */
+  findRow(number: number, from = this.firstRow()): Row {
+    let row = from
+    while (row.number < number) {
+      const far = this.data.indexOf(this.#rowTag, row.at + JUMP)
+      const found = far < 0 || far >= this.end ? undefined : this.#numberAt(far)
+      if (found === undefined || found > number) break
+      row = { at: far, number: found }
+    }
+    while (row.number < number) row = this.rowAfter(row)
+    return row
+  }
+
+  lastRow(): Row {
+    const at = this.data.lastIndexOf(this.#rowTag, this.end)
+    const number = at < this.start ? undefined : this.#numberAt(at)
+    if (number !== undefined) return { at, number }
+    let last = { at: this.end, number: -1 }
+    for (let row = this.firstRow(); row.at < this.end; row = this.rowAfter(row)) last = row
+    return last
+  }
+
+  /** Cells too may leave their place out when they follow the one before. */
+  *cellsOf(row: string): Generator<Cell> {
+    let column = -1
+    for (const found of row.matchAll(this.#cells)) {
+      const [all, tag = '', content = ''] = found
+      const address = attributeIn(tag, 'r')
+      column = address ? columnIn(address) : column + 1
+      yield { column, tag, content, from: found.index, to: found.index + all.length }
+    }
+  }
+
+  /** All of them in their order. */
+  *formulas(): Generator<StoredFormula> {
+    if (!this.data.subarray(this.start, this.end).includes(`<${this.prefix}f`)) return
+    let row = -1
+    for (let from = this.start; from < this.end; ) {
+      const next = this.data.indexOf(this.#rowTag, from + BLOCK)
+      const to = next < 0 || next > this.end ? this.end : next
+      // The last cell that names its place, and how many came since.
+      let address = ''
+      let steps = 0
+      for (const found of this.data.toString('latin1', from, to).matchAll(this.#formulas)) {
+        const [all, rowTag = '', cellTag = '', formula, tag = '', text = ''] = found
+        if (all.startsWith(this.#rowTag)) {
+          row = Number(attributeIn(rowTag, 'r') ?? row + 2) - 1
+          address = ''
+          steps = 0
+          continue
+        }
+        const own = attributeIn(cellTag, 'r')
+        steps = own ? 0 : steps + 1
+        address = own ?? address
+        if (formula === undefined) continue
+        yield { row, column: columnIn(address) + steps, cellTag, tag, text: fromXml(decoded(text)) }
+      }
+      from = to
+    }
+  }
+}

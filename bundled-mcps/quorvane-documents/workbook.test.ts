@@ -1,0 +1,357 @@
+import { DOMParser, type Document } from '@xmldom/xmldom'
+import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
+import { expect, it } from 'vitest'
+import type { CellValue } from './changed-sheet.ts'
+import { readWorkbook } from './workbook.ts'
+import { writeCells } from './write-cells.ts'
+import { readZip, writeZip } from './zip-file.ts'
+
+const S = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main'
+const OFFICE = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
+const PACKAGE = 'http://schemas.openxmlformats.org/package/2006'
+const TYPE = 'application/vnd.openxmlformats-officedocument.spreadsheetml'
+
+interface Given {
+  /** The rows of each sheet, and what follows them. */
+  sheets: Record<string, string | [rows: string, rest: string]>
+  /** What stands around the list of sheets. */
+  before?: string
+  after?: string
+  /** The formats of the styles 1, 2, 3 … */
+  formats?: (string | number)[]
+  parts?: Record<string, string>
+}
+
+/** A workbook as other programs write it. */
+function workbook({ sheets, before = '', after = '', formats = [], parts = {} }: Given): Uint8Array {
+  const names = Object.keys(sheets)
+  const relation = (id: string, type: string, target: string) =>
+    `<Relationship Id="${id}" Type="${OFFICE}/${type}" Target="${target}"/>`
+  const relations = (list: string[]) =>
+    `<Relationships xmlns="${PACKAGE}/relationships">${list.join('')}</Relationships>`
+  const numbers = formats.map((format, i) => (typeof format === 'number' ? format : 200 + i))
+  const codes = formats.map((format, i) =>
+    typeof format === 'number'
+      ? ''
+      : `<numFmt numFmtId="${200 + i}" formatCode="${format.replaceAll('"', '&quot;')}"/>`,
+  )
+  const styles = [0, ...numbers].map((id) => `<xf numFmtId="${id}" fontId="0" fillId="0" borderId="0" xfId="0"/>`)
+  const files = {
+    '[Content_Types].xml': `<Types xmlns="${PACKAGE}/content-types"><Default Extension="xml" ContentType="application/xml"/><Override PartName="/xl/workbook.xml" ContentType="${TYPE}.sheet.main+xml"/></Types>`,
+    '_rels/.rels': relations([relation('rId1', 'officeDocument', 'xl/workbook.xml')]),
+    'xl/workbook.xml': `<workbook xmlns="${S}" xmlns:r="${OFFICE}">${before}<sheets>${names
+      .map((name, i) => `<sheet name="${name}" sheetId="${i + 1}" r:id="rId${i + 1}"/>`)
+      .join('')}</sheets>${after}</workbook>`,
+    'xl/_rels/workbook.xml.rels': relations([
+      ...names.map((_, i) => relation(`rId${i + 1}`, 'worksheet', `worksheets/sheet${i + 1}.xml`)),
+      relation('rId90', 'styles', 'styles.xml'),
+      ...['calcChain', 'sharedStrings']
+        .filter((name) => parts[`xl/${name}.xml`])
+        .map((name) => relation(name, name, `${name}.xml`)),
+    ]),
+    'xl/styles.xml': `<styleSheet xmlns="${S}"><numFmts>${codes.join('')}</numFmts><cellXfs>${styles.join('')}</cellXfs></styleSheet>`,
+    ...Object.fromEntries(
+      Object.values(sheets).map((sheet, i) => {
+        const [rows, rest] = typeof sheet === 'string' ? [sheet, ''] : sheet
+        const xml = `<worksheet xmlns="${S}"><sheetData>${rows}</sheetData>${rest}</worksheet>`
+        return [`xl/worksheets/sheet${i + 1}.xml`, rows.startsWith('<?xml') ? rows : xml]
+      }),
+    ),
+    ...parts,
+  }
+  return zipSync(Object.fromEntries(Object.entries(files).map(([name, text]) => [name, strToU8(text)])))
+}
+
+const partOf = (data: Uint8Array, name: string) => strFromU8(unzipSync(data)[name]!)
+const parsed = (data: Uint8Array, name: string): Document =>
+  new DOMParser().parseFromString(partOf(data, name), 'text/xml')
+
+/** What a sheet's file says of its cells: a formula and its result, and the format of the cell where it has one. */
+function cellsIn(data: Uint8Array, sheet = 1): Record<string, string> {
+  const styles = parsed(data, 'xl/styles.xml')
+  const formats = Array.from(styles.getElementsByTagName('cellXfs')[0]!.childNodes, (style) =>
+    (style as unknown as Element).getAttribute('numFmtId'),
+  )
+  const cells = parsed(data, `xl/worksheets/sheet${sheet}.xml`).getElementsByTagNameNS(S, 'c')
+  return Object.fromEntries(
+    Array.from(cells, (cell) => {
+      const text = (name: string) => cell.getElementsByTagNameNS(S, name)[0]?.textContent ?? ''
+      const formula = cell.getElementsByTagNameNS(S, 'f').length > 0 ? `=${text('f')} ` : ''
+      const style = Number(cell.getAttribute('s'))
+      const quoted = cell.getAttribute('t') === 'inlineStr' ? `"${text('t')}"` : ''
+      return [
+        cell.getAttribute('r') ?? 'without a place',
+        `${formula}${text('v')}${quoted}${style ? ` as ${formats[style]}` : ''}`.trimEnd(),
+      ]
+    }),
+  )
+}
+
+const write = async (data: Uint8Array, cell: string, rows: CellValue[][], sheet = 'A') =>
+  (await writeCells(data, [{ sheet, cell, rows }])).data
+
+const row = (number: number, ...cells: string[]) => `<row r="${number}">${cells.join('')}</row>`
+const value = (address: string, number: number) => `<c r="${address}"><v>${number}</v></c>`
+const formula = (address: string, text: string, result: number | string, more = '') =>
+  `<c r="${address}"><f${more}>${text}</f><v>${result}</v></c>`
+
+const changes: Record<string, { given: Given; cell: string; rows: CellValue[][]; cells: Record<string, string>[] }> = {
+  'the results that it cannot touch': {
+    given: {
+      sheets: {
+        A: row(1, value('A1', 1), formula('B1', 'A1*2', 2), formula('C1', 'SUM(B1:B9)', 2), formula('D1', '2+3', 5)),
+        B: row(
+          1,
+          formula('A1', 'A!C1', 2),
+          formula('B1', 'A!D1', 5),
+          formula('C1', 'Rate+1', 2),
+          formula('D1', 'Other+1', 6),
+          formula('E1', 'NOW()', 45292),
+          formula('F1', 'A!D1:INDEX(A!A:A,1)', 5),
+          formula('G1', 'SUM(A!D:D,&quot;A!A1&quot;)', 5),
+        ),
+      },
+      after:
+        '<definedNames><definedName name="Rate">A!$A$1</definedName><definedName name="Other">A!$D$1</definedName></definedNames>',
+    },
+    cell: 'A1',
+    rows: [[3]],
+    cells: [
+      { A1: '3', B1: '=A1*2', C1: '=SUM(B1:B9)', D1: '=2+3 5' },
+      {
+        A1: '=A!C1',
+        B1: '=A!D1 5',
+        C1: '=Rate+1',
+        D1: '=Other+1 6',
+        E1: '=NOW()',
+        F1: '=A!D1:INDEX(A!A:A,1)',
+        G1: '=SUM(A!D:D,"A!A1") 5',
+      },
+    ],
+  },
+  'no sum of cells that lie beyond those that it names': {
+    given: { sheets: { A: row(1, formula('B1', 'SUMIF(C1:C3,1,A1)', 1), formula('C1', 'SUMIF(D1,1,A1)', 1)) } },
+    cell: 'A3',
+    rows: [[2]],
+    cells: [{ B1: '=SUMIF(C1:C3,1,A1)', C1: '=SUMIF(D1,1,A1) 1', A3: '2' }],
+  },
+  'the others of a filled-down formula whose first is replaced': {
+    given: {
+      sheets: {
+        A: [
+          row(1, value('A1', 1), formula('B1', 'A1*$A$9', 2, ' t="shared" ref="B1:B3" si="0"')),
+          row(2, value('A2', 2), formula('B2', '', 4, ' t="shared" si="0"')),
+          row(3, value('A3', 3), formula('B3', '', 6, ' t="shared" si="0"')),
+        ].join(''),
+      },
+    },
+    cell: 'B1',
+    rows: [[7]],
+    cells: [{ A1: '1', B1: '7', A2: '2', B2: '=A2*$A$9 4', A3: '3', B3: '=A3*$A$9 6' }],
+  },
+  'dates, and texts that only look like numbers': {
+    given: { sheets: { A: row(1, '<c r="A1" s="1"/>', '<c r="B1" s="2"/>') }, formats: ['dd.mm.yy', 49] },
+    cell: 'A1',
+    rows: [
+      ['2024-02-29', '2024-02-29', '2024-02-29', '2024-02-30', '007', '+49 30 123'],
+      ['2024-02-29 06:00:00', '06:00:00', '36:00:00', '7%', '1.5 €', '1,5'],
+    ],
+    cells: [
+      {
+        A1: '45351 as 200',
+        B1: '"2024-02-29" as 49',
+        C1: '45351 as 14',
+        D1: '"2024-02-30"',
+        E1: '"007"',
+        F1: '"+49 30 123"',
+        A2: '45351.25 as 22',
+        B2: '0.25 as 21',
+        C2: '1.5 as 46',
+        D2: '0.07 as 9',
+        E2: '1.5 as 201',
+        F2: '"1,5"',
+      },
+    ],
+  },
+  'the names that newer functions have in files': {
+    given: { sheets: { A: '' } },
+    cell: 'A1',
+    rows: [
+      ['=IFS(A9>1,"IFS(1)",TRUE,textjoin(",",TRUE,A8:A9))', '=_xlfn.STDEV.S(A8:A9)+SUM(1)', '=LET(x,2,x*x)'],
+      ['=SUM(FILTER(A8:A9,A8:A9>1))'],
+    ],
+    cells: [
+      {
+        A1: '=_xlfn.IFS(A9>1,"IFS(1)",TRUE,_xlfn.TEXTJOIN(",",TRUE,A8:A9))',
+        B1: '=_xlfn.STDEV.S(A8:A9)+SUM(1)',
+        C1: '=_xlfn.LET(_xlpm.x,2,_xlpm.x*_xlpm.x)',
+        A2: '=SUM(_xlfn._xlws.FILTER(A8:A9,A8:A9>1))',
+      },
+    ],
+  },
+  'rows and cells that only follow each other, under names with a prefix': {
+    given: {
+      sheets: {
+        A: `<?xml version="1.0"?><x:worksheet xmlns:x="${S}"><x:dimension ref="A1:B2"/><x:sheetData><x:row><x:c><x:v>1</x:v></x:c><x:c><x:f>A1</x:f><x:v>1</x:v></x:c></x:row><x:row spans="1:2"><x:c/><x:c><x:v>2</x:v></x:c></x:row></x:sheetData></x:worksheet>`,
+      },
+    },
+    cell: 'C2',
+    rows: [['ä <&> _x0041_'], [null, true]],
+    cells: [{ 'without a place': '=A1 1', A2: '', B2: '2', C2: '"ä <&> _x005F_x0041_"', D3: '1' }],
+  },
+}
+
+it.each(Object.entries(changes))('a change of cells keeps %s', async (_, { given, cell, rows, cells }) => {
+  const changed = await write(workbook(given), cell, rows)
+  expect(cells.map((_, i) => cellsIn(changed, i + 1))).toEqual(cells)
+})
+
+it('changes nothing but the cells, and lets formulas be calculated when a program opens the file', async () => {
+  const rest =
+    '<mergeCells><mergeCell ref="A5:B5"/></mergeCells><conditionalFormatting sqref="A1"/><dataValidations/><drawing r:id="x"/>'
+  const [first, last] = [row(1, '<c r="A1" x="&#10;"><v>1</v></c>'), row(7, value('A7', 1), '<extLst/>')]
+  const given = workbook({
+    sheets: { A: [`${first}${row(3, formula('A3', 'B2', 4))}${last}`, rest], B: row(1, formula('A1', '1+1', 2)) },
+    parts: { 'xl/calcChain.xml': '<calcChain/>', 'xl/charts/chart1.xml': '<chart><!-- Mine --></chart>' },
+  })
+  const { data, remarks } = await writeCells(given, [{ sheet: 'a', cell: 'B2', rows: [[5], [], [], ['x']] }])
+  expect(partOf(data, 'xl/worksheets/sheet1.xml')).toContain(
+    `<sheetData>${first}<row r="2"><c r="B2"><v>5</v></c></row><row r="3"><c r="A3"><f>B2</f></c></row>` +
+      `<row r="5"><c r="B5" t="inlineStr"><is><t xml:space="preserve">x</t></is></c></row>${last}</sheetData>${rest}`,
+  )
+  for (const name of ['xl/worksheets/sheet2.xml', 'xl/charts/chart1.xml'])
+    expect(partOf(data, name)).toBe(partOf(given, name))
+  expect(Object.keys(unzipSync(data))).not.toContain('xl/calcChain.xml')
+  expect(parsed(data, 'xl/workbook.xml').getElementsByTagName('calcPr')[0]?.getAttribute('fullCalcOnLoad')).toBe('1')
+  expect(remarks).toEqual([
+    'Not to be seen, because merged cells cover them: B5 of "A".',
+    'Formulas that get their result when a spreadsheet program opens the file: 1.',
+  ])
+})
+
+it('changes a formula that fills several cells as a whole only', async () => {
+  const given = workbook({
+    sheets: { A: row(1, formula('A1', 'C1:D1*2', 2, ' t="array" ref="A1:B1"'), value('B1', 4), value('C1', 1)) },
+  })
+  await expect(write(given, 'B1', [[1]])).rejects.toThrow('One formula fills A1:B1')
+  expect(cellsIn(await write(given, 'A1', [[1, 2]]))).toEqual({ A1: '1', B1: '2', C1: '1' })
+  const touched = await write(given, 'C1', [[3]])
+  expect(cellsIn(touched)).toEqual({ A1: '=C1:D1*2', B1: '', C1: '3' })
+  expect(await readWorkbook(touched, {})).toContain('| 1 | (=C1:D1*2) | (=C1:D1*2) | 3 |')
+  // It may also fill as many as it needs.
+  const sorted = formula('A1', '_xlfn._xlws.SORT(C1:D1)', 1, ' t="array" ref="A1:B1"').replace('>', ' cm="1">')
+  const growing = workbook({ sheets: { A: row(1, sorted, value('B1', 4), formula('E1', 'B1+1', 5)) } })
+  await expect(write(growing, 'B1', [[1]])).rejects.toThrow('One formula fills A1:B1')
+  expect(cellsIn(await write(growing, 'A1', [[1]]))).toEqual({ A1: '1', B1: '', E1: '=B1+1' })
+  const listing = await write(growing, 'C2', [['=UNIQUE(A1:D1)']])
+  expect(partOf(listing, 'xl/worksheets/sheet1.xml')).toContain('<c r="C2" cm="1"><f t="array" ref="C2">_xlfn.UNIQUE(')
+  expect(partOf(listing, 'xl/metadata.xml')).toContain('fDynamic="1"')
+})
+
+it('keeps the columns of a table and their heads alike', async () => {
+  const head = (address: string, text: string) => `<c r="${address}" t="inlineStr"><is><t>${text}</t></is></c>`
+  const given = workbook({
+    sheets: {
+      A: row(1, head('A1', 'Item'), head('B1', 'Sum')) + row(2, value('B2', 4), formula('D2', 'SUM(T[Sum])', 4)),
+    },
+    parts: {
+      'xl/worksheets/_rels/sheet1.xml.rels': `<Relationships xmlns="${PACKAGE}/relationships"><Relationship Id="rId1" Type="${OFFICE}/table" Target="../tables/table1.xml"/></Relationships>`,
+      'xl/tables/table1.xml': `<table xmlns="${S}" id="1" displayName="T" ref="A1:B2"><tableColumns count="2"><tableColumn id="1" name="Item"/><tableColumn id="2" name="Sum"/></tableColumns></table>`,
+    },
+  })
+  const renamed = await write(given, 'A1', [['2024-01-01', 'Sum']])
+  expect(cellsIn(renamed)).toMatchObject({ A1: '"2024-01-01"', B1: '"Sum"' })
+  expect(partOf(renamed, 'xl/tables/table1.xml')).toContain('name="2024-01-01"')
+  expect(cellsIn(await write(given, 'B2', [[5]]))).toMatchObject({ D2: '=SUM(T[Sum])' })
+  expect(cellsIn(await write(given, 'C2', [[5]]))).toMatchObject({ D2: '=SUM(T[Sum]) 4' })
+  await expect(write(given, 'B1', [['Total']])).rejects.toThrow('D2 uses the column "Sum"')
+  await expect(write(given, 'A1', [['sum']])).rejects.toThrow('would have one head')
+  await expect(write(given, 'A1', [[null]])).rejects.toThrow('needs a text')
+})
+
+it.each([
+  ['=SUM(A1;B1)', 'is no formula'],
+  ['== Total ==', 'is no formula'],
+  ['x'.repeat(40_000), 'is too long'],
+])('refuses what no program could read: %.12s', async (text, refusal) => {
+  await expect(write(workbook({ sheets: { A: '' } }), 'A1', [[text]])).rejects.toThrow(refusal)
+})
+
+it('shows numbers as their cells do', async () => {
+  const shown: [format: string | number, number: string, text: string, in1904?: string][] = [
+    ['[h]:mm', '1.1041666666666667', '26:30:00'],
+    ['h:mm', '1.1041666666666667', '26:30:00'],
+    [21, '0.5625', '13:30:00'],
+    [14, '45292', '2024-01-01', '2028-01-02'],
+    ['yyyy-mm-dd hh:mm', '45292.5', '2024-01-01 12:00:00', '2028-01-02 12:00:00'],
+    [14, '59', '1900-02-28', '1904-02-29'],
+    ['0.0%', '0.07', '7%'],
+    ['#,##0.00 [$€-407]', '1234.5', '1234.5 €'],
+    ['_-* #,##0.00 _€_-', '1234.5', '1234.5'],
+    ['0.00 "days"', '3', '3'],
+    [0, '0.30000000000000004', '0.3'],
+  ]
+  const cells = shown.map(([, number], i) => row(i + 1, `<c r="A${i + 1}" s="${i + 1}"><v>${number}</v></c>`))
+  const given = { sheets: { A: cells.join('') }, formats: shown.map(([format]) => format) }
+  const read = async (data: Uint8Array) =>
+    [...(await readWorkbook(data, {})).matchAll(/^\| \d+ \| (.*) \|$/gm)].map(([, text]) => text)
+  const in1904 = workbook({ ...given, before: '<workbookPr date1904="1"/>' })
+  expect(await read(workbook(given))).toEqual(shown.map(([, , text]) => text))
+  expect(await read(in1904)).toEqual(shown.map(([, , text, other]) => other ?? text))
+  // What is shown can be written again.
+  const again = await write(
+    in1904,
+    'A1',
+    shown.map(([, , text, other]) => [other ?? text]),
+  )
+  expect(await read(again)).toEqual(shown.map(([, , text, other]) => other ?? text))
+})
+
+it('reads a long sheet in parts, and tells where the next one begins', async () => {
+  const numbers = Array.from({ length: 5000 }, (_, i) => i + 1)
+  const rows = numbers.map((n) => {
+    const filled = formula(
+      `B${n}`,
+      n === 1 ? 'A1&amp;&quot;|&quot;' : '',
+      n,
+      ` t="shared"${n === 1 ? ' ref="B1:B5000"' : ''} si="4"`,
+    )
+    return row(n, `<c r="A${n}" t="s"><v>${n - 1}</v></c>`, filled)
+  })
+  const strings = numbers.map((n) => `<si><t>text ${n}</t></si>`)
+  const data = workbook({
+    sheets: { A: rows.join(''), B: row(1, value('A1', 1)) },
+    parts: { 'xl/sharedStrings.xml': `<sst xmlns="${S}">${strings.join('')}</sst>` },
+  })
+  const follow = async (begin: { row?: number; from?: number }, next: RegExp) => {
+    const parts = [await readWorkbook(data, begin)]
+    for (let found = next.exec(parts[0]!); found; found = next.exec(parts.at(-1)!))
+      parts.push(
+        await readWorkbook(data, begin.row ? { sheet: 'A', row: Number(found[1]) } : { from: Number(found[1]) }),
+      )
+    return parts
+  }
+  const all = numbers.map((n) => `| ${n} | text ${n} | ${n} (=A${n}&"\\|") |`)
+  const linesIn = (text: string) => text.match(/^\| \d+ \| text .*$/gm)
+
+  const byRow = await follow({ row: 1 }, /begins at row (\d+) of the sheet "A", which has 5000 rows\./)
+  expect(byRow.length).toBeGreaterThan(3)
+  expect(Math.max(...byRow.map((part) => part.length))).toBeLessThan(30_300)
+  expect(byRow[0]).toContain('After it come the sheets "B".')
+  expect(linesIn(byRow.join('\n'))).toEqual(all)
+
+  const byCharacter = await follow({ from: 1 }, /The next part begins at (\d+)\.\]$/)
+  expect(linesIn(byCharacter.map((part) => part.replace(/\n\n\[[^\]]*\]$/, '')).join(''))).toEqual(all)
+})
+
+it('refuses what would fill the memory before it is unpacked', async () => {
+  const parts = readZip(workbook({ sheets: { A: row(9, value('A9', 9)) } }))
+  const sheet = parts.get('xl/worksheets/sheet1.xml')!
+  parts.set('xl/worksheets/sheet1.xml', { ...sheet, size: 2 ** 31 })
+  const data = writeZip(parts)
+  await expect(readWorkbook(data, {})).rejects.toThrow('too long to be read')
+  await expect(write(data, 'A1', [[1]])).rejects.toThrow('too long to be changed')
+  // One that says less than it holds.
+  parts.set('xl/worksheets/sheet1.xml', { ...sheet, size: 10 })
+  await expect(readWorkbook(writeZip(parts), {})).rejects.toThrow()
+})

@@ -1,0 +1,123 @@
+import { CellStyles } from './cell-styles.ts'
+import { type CellChange, type CellValue, Changes, changedSheet, isFormula, newValue } from './changed-sheet.ts'
+import { changeFormulas } from './formula-changes.ts'
+import { storedFormula } from './formula-text.ts'
+import { childOf, elementsOf } from './office-package.ts'
+import { addressOf, areaOf, attributeIn, COLUMNS, type Place, placeOf, ROWS, type SheetText } from './sheet-text.ts'
+import { spillMark } from './spill-mark.ts'
+import { renameColumns } from './table-heads.ts'
+import { AreaIndex } from './touched-formulas.ts'
+import { sameName, WorkbookFile } from './workbook-file.ts'
+
+export interface CellWrite {
+  sheet: string
+  /** Where the first value goes. */
+  cell: string
+  rows: CellValue[][]
+}
+
+/** The most that spreadsheet programs take. */
+const LONGEST_CELL = 32_767
+
+/**
+ * Writes rows of values. Sheets of a new name are added. What the values cannot touch keeps its results; other formulas
+ * lose theirs, so that no program takes them for right, and are calculated when one opens the file.
+ */
+export async function writeCells(
+  data: Uint8Array,
+  writes: CellWrite[],
+): Promise<{ data: Uint8Array; remarks: string[] }> {
+  const file = await WorkbookFile.read(data)
+  for (const { sheet, cell, rows } of writes)
+    if (!file.sheets().some(({ name }) => sameName(name, sheet)))
+      await file.addSheet(sheet, columnWidths(rows, placeOf(cell).column))
+  const sheets = file.sheets()
+  const texts = await file.texts()
+  const changes = sheets.map(() => new Changes<CellChange>())
+  for (const { sheet, cell, rows } of writes) {
+    const number = sheets.findIndex(({ name }) => sameName(name, sheet))
+    if (!texts[number]!.hasCells) throw new Error(`"${sheet}" holds no cells.`)
+    const start = placeOf(cell)
+    for (const [i, values] of rows.entries())
+      for (const [j, value] of values.entries()) {
+        const place = { row: start.row + i, column: start.column + j }
+        if (place.row >= ROWS || place.column >= COLUMNS) throw new Error(`"${sheet}" has no room for all values.`)
+        changes[number]!.set(place, { value: checked(value, place) })
+      }
+  }
+  const hidden = sheets.flatMap(({ name }, i) =>
+    hiddenValues(texts[i]!, changes[i]!).map((cell) => `${cell} of "${name}"`),
+  )
+  const renamed = sheets.flatMap(({ part }, i) => renameColumns(file, part, changes[i]!))
+  const waiting = await changeFormulas(file, texts, changes, renamed)
+  const world = {
+    styles: new CellStyles(file.pack, file.main),
+    startsIn1904: file.startsIn1904(),
+    spillMark: () => spillMark(file.pack, file.main),
+  }
+  for (const [i, { part }] of sheets.entries())
+    if (changes[i]!.rows.size > 0) file.replace(part, await changedSheet(texts[i]!, changes[i]!, world))
+  calculateWhenOpened(file, waiting > 0)
+  const remarks = [
+    hidden.length > 0 && `Not to be seen, because merged cells cover them: ${listed(hidden)}.`,
+    waiting > 0 && `Formulas that get their result when a spreadsheet program opens the file: ${waiting}.`,
+  ]
+  return { data: await file.toBytes(), remarks: remarks.filter((remark) => remark !== false) }
+}
+
+const listed = (items: string[]) =>
+  items.length > 10 ? `${items.slice(0, 10).join(', ')} and ${items.length - 10} more` : items.join(', ')
+
+/** Merged cells show the value of their first one only. */
+function hiddenValues(sheet: SheetText, changes: Changes<CellChange>): string[] {
+  if (changes.rows.size === 0) return []
+  const merged = new AreaIndex()
+  const firsts = new Set<string>()
+  const rest = sheet.data.toString('latin1', sheet.end)
+  for (const [, tag = ''] of rest.matchAll(/<(?:[\w.-]+:)?mergeCell(\s[^>]*)>/g)) {
+    const area = areaOf(attributeIn(tag, 'ref') ?? '')
+    firsts.add(addressOf({ row: area.top, column: area.left }))
+    merged.add(area, 0)
+  }
+  if (firsts.size === 0) return []
+  return Array.from(changes.places())
+    .filter((place) => (newValue(changes.at(place)) ?? '') !== '' && !firsts.has(addressOf(place)))
+    .filter((place) => merged.has(place))
+    .map(addressOf)
+}
+
+function checked(value: CellValue, place: Place): CellValue {
+  if (typeof value !== 'string') return value
+  if (value.length > LONGEST_CELL)
+    throw new Error(`The text for ${addressOf(place)} is too long: a cell holds ${LONGEST_CELL} characters.`)
+  return isFormula(value) ? `=${storedFormula(value.slice(1))}` : value
+}
+
+function columnWidths(rows: CellValue[][], first: number): string {
+  const longest: number[] = []
+  for (const row of rows)
+    for (const [i, value] of row.entries()) longest[i] = Math.max(longest[i] ?? 0, String(value ?? '').length)
+  const columns = longest.map((length, i) => {
+    const number = first + i + 1
+    return `<col min="${number}" max="${number}" width="${Math.min(60, Math.max(9, length + 2))}" customWidth="1"/>`
+  })
+  return columns.length > 0 ? `<cols>${columns.join('')}</cols>` : ''
+}
+
+function calculateWhenOpened(file: WorkbookFile, isNeeded: boolean): void {
+  const { pack, main } = file
+  // The list of the cells that have formulas. Programs make it anew, and take the file for damaged when it is wrong.
+  const chain = pack.related(main, 'calcChain')
+  if (chain) file.remove(chain)
+  if (!isNeeded) return
+  const workbook = pack.xml(main)
+  const root = workbook.documentElement!
+  let settings = childOf(root, 'calcPr')
+  if (!settings) {
+    settings = workbook.createElementNS(root.namespaceURI, 'calcPr')
+    const before = ['sheets', 'functionGroups', 'externalReferences', 'definedNames']
+    const previous = elementsOf(root).findLast(({ localName }) => before.includes(localName!))
+    root.insertBefore(settings, previous?.nextSibling ?? null)
+  }
+  settings.setAttribute('fullCalcOnLoad', '1')
+}

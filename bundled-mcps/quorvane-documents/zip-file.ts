@@ -1,0 +1,135 @@
+import { promisify } from 'node:util'
+import { crc32, deflateRaw, inflateRaw, inflateRawSync } from 'node:zlib'
+
+/** A file in a ZIP, as it stands there: most are never unpacked, and go into a changed ZIP as they are. */
+export interface ZipPart {
+  method: number
+  time: number
+  crc: number
+  size: number
+  packed: Uint8Array
+}
+
+/** Unpacking less than this takes no longer than to ask another thread for it. */
+const SHORT = 2 ** 16
+const LARGEST_ZIP = 2 ** 32 - 1
+const END = 0x06054b50
+const END_64 = 0x06064b50
+const ENTRY = 0x02014b50
+const LOCAL = 0x04034b50
+const STORED = 0
+const DEFLATED = 8
+const UTF8_NAME = 0x800
+const ENCRYPTED = 1
+
+const viewOf = (data: Uint8Array) => Buffer.from(data.buffer, data.byteOffset, data.byteLength)
+
+/** Fails for what is no ZIP. */
+export function readZip(data: Uint8Array): Map<string, ZipPart> {
+  const zip = viewOf(data)
+  const endMark = Buffer.alloc(4)
+  endMark.writeUInt32LE(END)
+  const end = zip.lastIndexOf(endMark)
+  let count = zip.readUInt16LE(end + 10)
+  let at = zip.readUInt32LE(end + 16)
+  if (count === 0xffff || at === 0xffffffff) {
+    const large = Number(zip.readBigUInt64LE(end - 20 + 8))
+    if (zip.readUInt32LE(large) !== END_64) throw damaged()
+    count = Number(zip.readBigUInt64LE(large + 32))
+    at = Number(zip.readBigUInt64LE(large + 48))
+  }
+  const parts = new Map<string, ZipPart>()
+  for (; count > 0; count--) {
+    const isReadable = zip.readUInt32LE(at) === ENTRY && !(zip.readUInt16LE(at + 8) & ENCRYPTED)
+    if (!isReadable) throw damaged()
+    const nameEnd = at + 46 + zip.readUInt16LE(at + 28)
+    const extraEnd = nameEnd + zip.readUInt16LE(at + 30)
+    const large = largeNumbers(zip.subarray(nameEnd, extraEnd))
+    const numberAt = (place: number) => {
+      const number = zip.readUInt32LE(place)
+      return number === 0xffffffff ? (large.shift() ?? number) : number
+    }
+    const size = numberAt(at + 24)
+    const packedSize = numberAt(at + 20)
+    const local = numberAt(at + 42)
+    const start = local + 30 + zip.readUInt16LE(local + 26) + zip.readUInt16LE(local + 28)
+    if (start + packedSize > zip.length) throw damaged()
+    const name = zip.toString('utf8', at + 46, nameEnd)
+    if (!name.endsWith('/'))
+      parts.set(name, {
+        method: zip.readUInt16LE(at + 10),
+        time: zip.readUInt32LE(at + 12),
+        crc: zip.readUInt32LE(at + 16),
+        size,
+        packed: zip.subarray(start, start + packedSize),
+      })
+    at = extraEnd + zip.readUInt16LE(at + 32)
+  }
+  return parts
+}
+
+/** Numbers that do not fit into their field stand in the entry's extra data, in the order of the fields. */
+function largeNumbers(extra: Buffer): number[] {
+  for (let at = 0; at + 4 <= extra.length; at += 4 + extra.readUInt16LE(at + 2)) {
+    if (extra.readUInt16LE(at) !== 1) continue
+    const length = Math.floor(extra.readUInt16LE(at + 2) / 8)
+    return Array.from({ length }, (_, i) => Number(extra.readBigUInt64LE(at + 4 + i * 8)))
+  }
+  return []
+}
+
+const damaged = () => new Error('This ZIP file is damaged, or protected by a password.')
+
+/** Other work goes on meanwhile. It fails for a part that is longer than it says. */
+export async function unpack({ method, size, packed }: ZipPart): Promise<Buffer> {
+  if (method === STORED) return viewOf(packed)
+  if (method !== DEFLATED) throw new Error('This ZIP file is packed in a way that is not known here.')
+  // In one piece: several would have to be joined, which takes their memory twice.
+  const options = { chunkSize: Math.max(64, size + 1), maxOutputLength: Math.max(1, size) }
+  try {
+    return size < SHORT ? inflateRawSync(packed, options) : await promisify(inflateRaw)(packed, options)
+  } catch {
+    throw damaged()
+  }
+}
+
+export async function pack(data: Uint8Array): Promise<ZipPart> {
+  const packed = await promisify(deflateRaw)(data)
+  // The first day that a ZIP can name.
+  return { method: DEFLATED, time: 0x00210000, crc: crc32(data), size: data.length, packed }
+}
+
+export function writeZip(parts: Map<string, ZipPart>): Uint8Array {
+  const files: Uint8Array[] = []
+  const entries: Uint8Array[] = []
+  let at = 0
+  for (const [path, { method, time, crc, size, packed }] of parts) {
+    const name = Buffer.from(path)
+    const common = Buffer.alloc(26)
+    common.writeUInt16LE(20, 0)
+    common.writeUInt16LE(UTF8_NAME, 2)
+    common.writeUInt16LE(method, 4)
+    common.writeUInt32LE(time, 6)
+    common.writeUInt32LE(crc, 10)
+    common.writeUInt32LE(packed.length, 14)
+    common.writeUInt32LE(size, 18)
+    common.writeUInt16LE(name.length, 22)
+    const marks = Buffer.alloc(8)
+    marks.writeUInt32LE(LOCAL, 0)
+    marks.writeUInt32LE(ENTRY, 4)
+    const place = Buffer.alloc(14)
+    place.writeUInt32LE(at, 10)
+    files.push(marks.subarray(0, 4), common, name, packed)
+    entries.push(marks.subarray(4), Buffer.from([20, 0]), common, place, name)
+    at += 30 + name.length + packed.length
+    if (at > LARGEST_ZIP) throw new Error('This document is too long to be saved here.')
+  }
+  const length = entries.reduce((sum, entry) => sum + entry.length, 0)
+  const end = Buffer.alloc(22)
+  end.writeUInt32LE(END, 0)
+  end.writeUInt16LE(parts.size, 8)
+  end.writeUInt16LE(parts.size, 10)
+  end.writeUInt32LE(length, 12)
+  end.writeUInt32LE(at, 16)
+  return Buffer.concat([...files, ...entries, end])
+}
