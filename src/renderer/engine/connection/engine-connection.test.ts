@@ -56,7 +56,7 @@ beforeEach(() => {
   FakeSocket.made = []
   FakeSocket.opens = true
   FakeSocket.greets = true
-  getAcpUrl.mockReset().mockResolvedValue('ws://engine/acp')
+  getAcpUrl.mockReset().mockResolvedValue('ws://127.0.0.1:7/acp')
   vi.stubGlobal('WebSocket', FakeSocket)
   vi.stubGlobal('window', Object.assign(new EventTarget(), { desktopBridge: { getAcpUrl }, appConfig: { get() {} } }))
 })
@@ -103,6 +103,9 @@ test('an engine that does not answer is given up after ten seconds', async () =>
 test('an address where nothing listens is reported as that', async () => {
   FakeSocket.opens = false
   await expect(getEngineClient()).rejects.toThrow('ACP WebSocket connection failed')
+  // Only the person can see to one elsewhere.
+  getAcpUrl.mockResolvedValue('wss://studio:4000/acp')
+  await expect(getEngineClient()).rejects.toThrow('The engine at studio:4000 does not answer. Start it there')
 })
 
 test('a prompt whose engine dies says so, and what to do', async () => {

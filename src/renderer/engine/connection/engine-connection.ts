@@ -109,8 +109,20 @@ export async function connectEngine(): Promise<Connection> {
     return { client, initializeResponse }
   } catch (error) {
     transport.close()
-    throw error
+    throw engineAway(url, error)
   }
+}
+
+const THIS_COMPUTER = ['127.0.0.1', 'localhost', '[::1]']
+
+/** Only the person can see to an engine on another computer. */
+function engineAway(url: string, error: unknown): unknown {
+  const { hostname, host } = new URL(url)
+  if (THIS_COMPUTER.includes(hostname)) return error
+  return new Error(
+    `The engine at ${host} does not answer. Start it there, or choose another one under Settings → Session.`,
+    { cause: error },
+  )
 }
 
 /** What to tell the person of a failed call. When the engine has gone meanwhile, the shell knows how, and what to do. */

@@ -5,7 +5,8 @@ import {
   type ShowPart,
   unread,
 } from '../../stores/polled-store.ts'
-import { onConnectionClosed, onConnectionOpened } from '../connection/engine-connection.ts'
+import { failureText, onConnectionClosed, onConnectionOpened } from '../connection/engine-connection.ts'
+import { ConnectionClosedError } from '../connection/json-rpc-connection.ts'
 
 type Part = string | number | boolean | null | object
 
@@ -90,13 +91,18 @@ export async function readNow<T>(key: ReadKey, read: () => Promise<T>): Promise<
 export const readSnapshot = <T>(keyText: string | null) =>
   (reads.get(keyText ?? '')?.store.snapshot() ?? unread) as PolledSnapshot<T>
 
+/** “The connection closed” helps nobody; the shell knows why, and what the person can do. */
+async function explainLoss(error: unknown): Promise<never> {
+  throw error instanceof ConnectionClosedError ? new Error(await failureText(error), { cause: error }) : error
+}
+
 /** Answers what ends it. Whoever comes later sees at once what is known, and has it read again. */
 export function watchRead(keyText: string, read: Read['read'], need: ReadNeed, listener: () => void) {
   listen()
   const known = reads.get(keyText)
   const mine: Read = known ?? {
     read,
-    store: createPolledStore((_, show) => mine.read(show), { what: need.what }),
+    store: createPolledStore((_, show) => mine.read(show).catch(explainLoss), { what: need.what }),
     watchers: new Set(),
   }
   mine.read = read

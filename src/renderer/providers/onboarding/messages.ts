@@ -5,6 +5,7 @@ export const onboardingGuardMessages = defineMessages<{
   checkProviderErrorTitle: NoValues
   checkProviderErrorDescription: NoValues
   retry: NoValues
+  newWindow: NoValues
   welcomeTitle: NoValues
   welcomeDescription: NoValues
   welcomeFoot: NoValues
@@ -22,6 +23,7 @@ export const onboardingGuardMessages = defineMessages<{
     defaultMessage: "It's probably still starting. Give it a few seconds, then try again.",
   },
   retry: { id: 'onboardingGuard.retry', defaultMessage: 'Try again' },
+  newWindow: { id: 'onboardingGuard.newWindow', defaultMessage: 'Open a new window' },
   welcomeTitle: { id: 'onboardingGuard.welcomeTitle', defaultMessage: "Hi, I'm Vesk." },
   welcomeDescription: {
     id: 'onboardingGuard.welcomeDescription',

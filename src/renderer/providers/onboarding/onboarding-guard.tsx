@@ -1,3 +1,4 @@
+import AppWindow from 'lucide-react/icons/app-window'
 import RefreshCw from 'lucide-react/icons/refresh-cw'
 import { lazy, type ReactNode, useEffect, useEffectEvent, useState } from 'react'
 import { useIntl } from 'react-intl'
@@ -11,6 +12,7 @@ import { cn } from '../../foundation/look/cn.ts'
 import { Loader } from '../../foundation/mascot/loader.tsx'
 import { MascotTile } from '../../foundation/mascot/mascot-tile.tsx'
 import { useModelAndProvider } from '../../foundation/models/model-and-provider.tsx'
+import { useStore } from '../../stores/use-store.ts'
 import { onboardingGuardMessages as messages } from './messages.ts'
 import { checkProvider } from './provider-check.ts'
 
@@ -30,6 +32,7 @@ export default function OnboardingGuard({ children }: { children: ReactNode }) {
     isPastChecking() ? 'ready' : 'checking',
   )
   const [reason, setReason] = useState('')
+  const loss = useStore(engineLoss)
 
   const check = useEffectEvent((signal: AbortSignal) =>
     checkProvider(getFallbackModelAndProvider, refreshCurrentModelAndProvider, signal),
@@ -76,14 +79,21 @@ export default function OnboardingGuard({ children }: { children: ReactNode }) {
         title={formatMessage(messages.checkProviderErrorTitle)}
         body={
           <>
-            {formatMessage(messages.checkProviderErrorDescription)}
-            <span className={cn('mt-2 block', typeScale.meta)}>{reason}</span>
+            {loss ?? formatMessage(messages.checkProviderErrorDescription)}
+            {loss === undefined && <span className={cn('mt-2 block', typeScale.meta)}>{reason}</span>}
           </>
         }
         action={
-          <Button variant="primary" icon={<RefreshCw />} onClick={() => setState('checking')}>
-            {formatMessage(messages.retry)}
-          </Button>
+          // The engine of a window starts only once.
+          loss === undefined ? (
+            <Button variant="primary" icon={<RefreshCw />} onClick={() => setState('checking')}>
+              {formatMessage(messages.retry)}
+            </Button>
+          ) : (
+            <Button variant="primary" icon={<AppWindow />} onClick={() => window.desktopBridge.createChatWindow()}>
+              {formatMessage(messages.newWindow)}
+            </Button>
+          )
         }
       />
     </div>

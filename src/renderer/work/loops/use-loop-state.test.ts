@@ -11,6 +11,7 @@ const { loopsGet, loopsControl } = vi.hoisted(() => ({ loopsGet: vi.fn(), loopsC
 
 vi.mock('../../engine/loops/loops-client.ts', () => ({ loopsGet, loopsControl }))
 vi.mock('../../engine/connection/engine-connection.ts', () => ({
+  engineLoss: { get: () => undefined, subscribe: () => () => {} },
   onConnectionOpened: () => {},
   onConnectionClosed: () => {},
   onLoopsChanged: () => () => {},

@@ -2,10 +2,11 @@ import { useCallback, useEffect, useEffectEvent, useMemo, useState } from 'react
 import { errorText } from '../../../shared/error-text.ts'
 import type { LoopRead, LoopRecord, LoopTick } from '../../../shared/protocol/loops.ts'
 import type { LoopControlResult, LoopState } from '../../chat/loop/chat-loop-context.ts'
-import { onLoopsChanged } from '../../engine/connection/engine-connection.ts'
+import { engineLoss, onLoopsChanged } from '../../engine/connection/engine-connection.ts'
 import { type LoopControlAction, loopsControl, loopsGet } from '../../engine/loops/loops-client.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
 import { useReadAgainWhen } from '../../engine/reads/use-read-again-when.ts'
+import { useStore } from '../../stores/use-store.ts'
 
 export const NEITHER = 'Vesk answered with neither a loop nor a refusal'
 
@@ -54,7 +55,9 @@ export function useLoopState(sessionId: string, refreshKey: string) {
   useReadAgainWhen(refreshKey, 'loop', sessionId)
   const [known, setKnown] = useState<{ data?: LoopState; state: LoopState }>({ state: LOADING })
   if (data !== known.data) setKnown({ data, state: data ? withKnownTicks(known.state, data) : LOADING })
-  const reason = error === undefined ? undefined : errorText(error)
+  // Once the window's engine has ended nothing can be read, and the chat says that itself.
+  const isLost = useStore(engineLoss) !== undefined
+  const reason = error === undefined || isLost ? undefined : errorText(error)
   const state = useMemo(
     (): LoopState => (reason === undefined ? known.state : { kind: 'unreadable', error: reason }),
     [known.state, reason],
