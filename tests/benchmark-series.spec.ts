@@ -56,7 +56,6 @@ test('a Vivod run is two builds, and they are one series', async ({ vesk }) => {
   })
 
   await test.step('they are published together, as the maker’s staff do', async () => {
-    await page.getByRole('button', { name: 'New run' }).click()
     const key = page.getByRole('textbox', { name: 'Quorvane operator key' })
     await key.fill('practice-operator')
     await key.press('Enter')

@@ -105,8 +105,8 @@ export function createBridge(page: PageProcess): { isolated: IsolatedBridge; app
     },
     createChatWindow: (request = {}) => tell('create-chat-window', request),
     benchmarkRun: (nodes, second, third) => ask('benchmark-run', nodes, typeof second === 'string' ? third : second),
-    benchmarkRunCloud: (provider, model, tier, modelFields) =>
-      ask('benchmark-run', 1, undefined, { provider, model, tier, modelFields }),
+    benchmarkRunCloud: (provider, model, tier, modelFields, maxUsd) =>
+      ask('benchmark-run', 1, undefined, { provider, model, tier, modelFields, maxUsd }),
     benchmarkRescore: (runKey) => ask('benchmark-retry-scoring', runKey, 'rescore'),
 
     subscribe,

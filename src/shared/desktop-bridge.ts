@@ -76,6 +76,7 @@ export interface DesktopBridge extends RequestMembers, MessageMembers {
     model: string,
     tier?: CloudChoice['tier'],
     modelFields?: CloudChoice['modelFields'],
+    maxUsd?: CloudChoice['maxUsd'],
   ): Promise<BenchmarkRunAnswer>
   benchmarkRescore(runId: string): Promise<BenchmarkResult>
   readSwarmRun(workingDir: string): Promise<SwarmRunSnapshot | null>

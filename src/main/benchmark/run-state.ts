@@ -1,6 +1,7 @@
 import type { ChildProcess } from 'node:child_process'
 import { basename } from 'node:path'
 import type { BenchmarkActivityRecord, BenchmarkPhase } from '../../shared/benchmark/activity.ts'
+import type { CloudChoice } from '../../shared/benchmark/live-run.ts'
 import type { ProviderErrorSummary } from '../../shared/benchmark/provider-errors.ts'
 import type { ForgeSeries } from '../../shared/benchmark/series.ts'
 import type { RunSampling } from '../../shared/swarm/run-sampling.ts'
@@ -37,6 +38,8 @@ export interface ActiveBenchmarkRun {
   runId: string | null
   phase: BenchmarkPhase
   provider?: string
+  /** Of a build by a single model. */
+  choice?: CloudChoice
   sampling: RunSampling
   /** A valid verdict was read. */
   scored: boolean

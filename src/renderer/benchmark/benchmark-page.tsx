@@ -19,6 +19,7 @@ import { useSecondClock } from '../foundation/kit/use-second-clock.ts'
 import { toneText, typeScale } from '../foundation/look/class-maps.ts'
 import { cn } from '../foundation/look/cn.ts'
 import { useStore } from '../stores/use-store.ts'
+import { readSamplingDefaults } from '../work/swarm/panel/sampling/sampling-defaults.ts'
 import { SwarmRunPanel } from '../work/swarm/panel/swarm-run-panel.tsx'
 import { useSwarmRun } from '../work/swarm/run/use-swarm-run.ts'
 import { type CatalogState, refreshBenchmarkCatalog, useBenchmarkCatalog } from './eras/benchmark-catalog.ts'
@@ -30,12 +31,14 @@ import { useJustEnded } from './eras/use-just-ended.ts'
 import { BenchmarkFamilySwitch } from './launcher/benchmark-family-switch.tsx'
 import { BenchmarkToolsSetup } from './launcher/benchmark-tools-setup.tsx'
 import { ForgeKitSetup } from './launcher/forge-kit-setup.tsx'
-import { choose, chosenSampling, launchChoices } from './launcher/launch-choices.ts'
+import { launchChoices, shownChoices } from './launcher/launch-choices.ts'
+import { launcherMessages } from './launcher/messages.ts'
 import { RunAction } from './launcher/run-action.tsx'
-import { RunSetup, type SentFields } from './launcher/run-setup.tsx'
-import { unreadSpendLimit } from './launcher/spend-limit-field.tsx'
+import { RunSetup } from './launcher/run-setup.tsx'
+import { settledOrder } from './launcher/settled-order.ts'
+import { parseSpendLimit } from './launcher/spend-limit.ts'
 import { BenchmarkActivity } from './live/benchmark-activity.tsx'
-import { displayedStage, type LiveRun, type RunNote } from './live/live-run.ts'
+import { displayedStage, type LiveRun, type RunNote, shownOrder } from './live/live-run.ts'
 import { useLiveRun } from './live/use-live-run.ts'
 import { SelectedSession } from './result/selected-session.tsx'
 import { ForgeSeriesCard } from './series/forge-series-card.tsx'
@@ -47,24 +50,22 @@ import { statusTextTone, ToneBand } from './status/tone-band.tsx'
 
 /** Where a person runs benchmarks, follows them and sees what came of them. */
 export default function BenchmarkPage() {
-  const { formatMessage } = useIntl()
+  const intl = useIntl()
+  const { formatMessage } = intl
   const navigate = useNavigate()
   const [query] = useSearchParams()
   const isNew = query.get('new') === '1'
-  const { run, tell, launch, score, cancel } = useLiveRun()
+  const { run, isSettling, isLive, isSought, refusal, tell, launch, score, cancel } = useLiveRun()
   const catalog = useBenchmarkCatalog()
   const { sessions } = useBenchmarkSessions()
   const justEnded = useJustEnded(sessions)
   const [toolsReady, setToolsReady] = useState(false)
   const [kit, setKit] = useState<ForgeKitStatus | null>(null)
-  const [modelFields, setModelFields] = useState<SentFields>({})
-  const { entrant, provider, model, nodes } = useStore(launchChoices)
+  const own = useStore(launchChoices)
+  const [samplingDefaults] = useState(readSamplingDefaults)
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the edition says when
   useEffect(() => void refreshBenchmarkSessions(), [run.sessionsEdition])
-  useEffect(() => {
-    if (run.provider) choose({ entrant: 'cloud', provider: run.provider })
-  }, [run.provider])
 
   const isStale = catalog.state === 'ok' && catalog.stale === true
   const benchmarks = catalog.state === 'ok' ? catalog.benchmarks : undefined
@@ -76,20 +77,17 @@ export default function BenchmarkPage() {
   const isVivod = family === 'forge'
   const { series, unreadable } = useShownSeries(query, run.series, session, sessions)
 
-  const isSingle = isVivod || entrant === 'cloud'
-  const hasModel = provider !== '' && model.trim() !== ''
-  const isLimitRead = useStore(unreadSpendLimit) === null || !isSingle || isVivod
-  const isReady = toolsReady && (!isVivod || kit?.state === 'ready') && (!isSingle || hasModel) && isLimitRead
+  const isSingle = isVivod || own.entrant === 'cloud'
+  const hasModel = own.provider !== '' && own.model.trim() !== ''
+  const hasLimit = !isSingle || isVivod || parseSpendLimit(own.limit ?? '').kind !== 'invalid'
+  const isReady = toolsReady && (!isVivod || kit?.state === 'ready') && (!isSingle || hasModel) && hasLimit
   const start = () => {
+    // What stands in a field counts, also when the button was pressed without leaving it.
+    if (document.activeElement instanceof HTMLInputElement) document.activeElement.blur()
     // The new run is the one to be seen, whatever was shown before.
     navigate(benchmarkFamilyRoute(family))
-    const { benchmarkRun, benchmarkRunCloud } = window.desktopBridge
-    const sampling = chosenSampling()
-    const tier = isVivod ? 'forge-2.0' : 'sb-7.2'
-    void launch(
-      () => (isSingle ? benchmarkRunCloud(provider, model.trim(), tier, modelFields) : benchmarkRun(nodes, sampling)),
-      sampling,
-    )
+    const chosen = launchChoices.get()
+    void launch(() => settledOrder(family, { ...chosen, sampling: chosen.sampling ?? samplingDefaults }, intl))
   }
 
   const noteText = (note: RunNote) => {
@@ -112,6 +110,7 @@ export default function BenchmarkPage() {
               <RunAction
                 family={family}
                 run={run}
+                isSettling={isSettling}
                 gate={gate}
                 isReady={isReady}
                 onRun={start}
@@ -119,6 +118,8 @@ export default function BenchmarkPage() {
               />
             }
           />
+          {isSettling && <ToneBand tone="accent">{formatMessage(launcherMessages.settling)}</ToneBand>}
+          {refusal && !run.running && <ToneBand tone="err">{refusal}</ToneBand>}
           <BenchmarkFamilySwitch
             family={family}
             benchmarkNames={benchmarkNames}
@@ -144,10 +145,9 @@ export default function BenchmarkPage() {
             isVerified={gate === undefined}
             kit={kit}
             isRunning={run.running}
-            runSampling={run.sampling}
+            shown={shownChoices(own, run.running ? shownOrder(run) : null, family)}
+            samplingDefaults={samplingDefaults}
             isNew={isNew}
-            hasNamedRun={query.has('run') || query.has('series')}
-            onModelFields={setModelFields}
           />
           <CatalogNotice catalog={catalog} />
           {isVivod && unreadable !== null && (
@@ -164,7 +164,7 @@ export default function BenchmarkPage() {
               onOpenBuild={(runKey) => navigate(benchmarkRunRoute(series.scorerVersion, runKey))}
             />
           )}
-          {run.running && <LiveBenchmark run={run} />}
+          {isLive && <LiveBenchmark run={run} isSought={isSought} />}
           {note && <ToneBand tone={statusTextTone(note)}>{note}</ToneBand>}
           {run.details && <TechnicalDetails text={run.details} />}
           {session && era ? (
@@ -220,16 +220,15 @@ function CatalogNotice({ catalog }: { catalog: CatalogState }) {
 }
 
 /** The run as it goes on. Only this part is drawn again with each second. */
-function LiveBenchmark({ run }: { run: LiveRun }) {
+function LiveBenchmark({ run, isSought }: { run: LiveRun; isSought: boolean }) {
   const now = useSecondClock()
   const swarm = useSwarmRun(run.workdir)
   const providerErrors = providerErrorLine(run.providerErrors, now)
   const top = useRef<HTMLDivElement>(null)
-  // A build is scored again from far below.
-  const { isAwaited } = run
+  // It is started from the top of the page, and a saved build is scored again from far below.
   useEffect(() => {
-    if (isAwaited) top.current?.scrollIntoView({ block: 'nearest' })
-  }, [isAwaited])
+    if (isSought) top.current?.scrollIntoView({ block: 'nearest' })
+  }, [isSought])
   return (
     <>
       <div ref={top} className="scroll-my-4">

@@ -13,6 +13,16 @@ export interface CloudChoice {
   model: string
   tier?: TierKey
   modelFields?: ModelFields['sent']
+  /** At how many dollars a build stops, null for no limit. Where it is not said, the saved limit holds. */
+  maxUsd?: number | null
+}
+
+/** With what a build runs. */
+export interface RunOrder {
+  nodes: number
+  /** Of the fleet. */
+  sampling: RunSampling
+  choice?: CloudChoice
 }
 
 export type BenchmarkStatus =
@@ -28,7 +38,9 @@ export type BenchmarkStatus =
       series?: ForgeSeries
       /** The members below are missing between the two builds of a series. */
       workdir?: string
+      /** Only of a build that runs, not of one that is scored again. */
       sampling?: RunSampling
+      choice?: CloudChoice
       runId?: string | null
       provider?: string
       activity?: BenchmarkActivityRecord
@@ -48,6 +60,7 @@ export interface BenchmarkStarted extends SeriesBuildRef {
   startedAt: string
   scorerVersion: string
   provider?: string
+  choice?: CloudChoice
   nodes?: number
   sampling?: RunSampling
   scored?: false

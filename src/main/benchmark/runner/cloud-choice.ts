@@ -1,6 +1,6 @@
 import type { CloudChoice } from '../../../shared/benchmark/live-run.ts'
 import { isValidModelFields } from '../../../shared/benchmark/model-fields.ts'
-import { isText } from '../../../shared/checks.ts'
+import { isNumber, isText } from '../../../shared/checks.ts'
 import { isRecord } from '../../../shared/is-record.ts'
 
 /** Its words become arguments of the harness, and folders are named by them. */
@@ -13,7 +13,9 @@ const isValidCloudChoice = (choice: unknown): choice is CloudChoice =>
 
 export function demandValidChoice(choice: unknown): asserts choice is CloudChoice {
   if (!isValidCloudChoice(choice)) throw new Error('Choose a configured provider and provide a valid model ID.')
-  const { modelFields } = choice
+  const { modelFields, maxUsd } = choice
   if (modelFields !== undefined && modelFields !== null && !isValidModelFields(modelFields))
     throw new Error("The model's settings are not valid field values.")
+  if (maxUsd !== undefined && maxUsd !== null && !(isNumber(maxUsd) && maxUsd > 0))
+    throw new Error('The spending limit is not an amount above zero.')
 }

@@ -24,7 +24,7 @@ import { checkBenchmarkTools } from '../tools/check-tools.ts'
 import type { BuildCommand } from './build-command.ts'
 import { demandValidChoice } from './cloud-choice.ts'
 import { clearSlot } from './preserve-slot.ts'
-import { readSpendLimit } from './spend-limit.ts'
+import { spendLimitOf } from './spend-limit.ts'
 
 /** The series that a build belongs to. */
 export interface SeriesBuildContext {
@@ -66,7 +66,7 @@ export async function prepareBuild(
   demandUncancelled(context)
   const renderNode = await preflightBenchmarkBrowser(tierKey, tools.node)
   const browserEnv = browserModuleEnv()
-  const spendLimit = choice && !isVivod ? await readSpendLimit() : undefined
+  const spendLimit = choice && !isVivod ? await spendLimitOf(choice) : undefined
   const engine = resolveEngine()
   ensureInstallIdentity()
 

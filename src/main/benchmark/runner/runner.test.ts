@@ -82,4 +82,6 @@ test('the words of a choice cannot be taken for options or folders', () => {
   ])
     expect(() => demandValidChoice(odd)).toThrow('Choose a configured provider')
   expect(() => demandValidChoice({ ...choice, modelFields: { A: 1 } })).toThrow('not valid field values')
+  for (const maxUsd of [0, -5, Number.NaN, '5'])
+    expect(() => demandValidChoice({ ...choice, maxUsd })).toThrow('not an amount above zero')
 })

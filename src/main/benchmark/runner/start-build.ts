@@ -50,7 +50,7 @@ export function startBuild(build: PreparedBuild) {
   const run: ActiveBenchmarkRun = {
     ...{ child, workdir: slotDir, nodes, startedAt, runId, sampling, releasePower },
     phase: 'boot',
-    ...(choice && { provider: choice.provider }),
+    ...(choice && { provider: choice.provider, choice }),
     scored: false,
     cancelled: false,
     lastLine: null,
@@ -100,7 +100,7 @@ export function startBuild(build: PreparedBuild) {
       : undefined
   pushToPages('benchmark-started', {
     phase: 'boot',
-    ...(choice && { provider: choice.provider }),
+    ...(choice && { provider: choice.provider, choice }),
     ...{ workdir: slotDir, nodes, startedAt, sampling, scored: false, lastLine: null, family, scorerVersion },
     tier: tierKey,
     ...seriesRefOf(build),

@@ -6,11 +6,12 @@ export function benchmarkStatus(): BenchmarkStatus {
   const { activeBenchmarkRun: run, activeForgeSeries } = runState
   const series = activeForgeSeries ? { series: structuredClone(activeForgeSeries) } : {}
   if (run) {
-    const { workdir, nodes, sampling, scored, lastLine, runId, phase, provider, activity } = run
+    const { workdir, nodes, sampling, scored, lastLine, runId, phase, provider, choice, activity, tray } = run
     return {
-      ...{ running: true, workdir, nodes, sampling, scored, lastLine, runId, phase, activity },
+      ...{ running: true, workdir, nodes, scored, lastLine, runId, phase, activity },
       startedAt: run.activityStartedAt ?? run.startedAt,
       ...(provider && { provider }),
+      ...(!tray.rescore && { sampling, choice }),
       providerErrors: run.providerErrors?.summary ?? null,
       ...series,
     }

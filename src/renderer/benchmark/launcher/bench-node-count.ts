@@ -1,13 +1,18 @@
 import { listOrEmpty } from '../../../shared/checks.ts'
 import { isRecord, membersOf } from '../../../shared/is-record.ts'
+import { readPool } from '../../serving/pool/pool-client.ts'
 
 export const BENCH_NODE_CHOICES = [1, 2, 3]
-const MOST = BENCH_NODE_CHOICES.length
+export const LARGEST_FLEET = BENCH_NODE_CHOICES.length
 
 /** The largest fleet that a pool offers for a benchmark. A pool without devices says nothing about it. */
 export function defaultBenchNodeCount(pool: unknown): number {
   const devices = listOrEmpty(membersOf(pool).devices)
-  if (devices.length === 0) return MOST
+  if (devices.length === 0) return LARGEST_FLEET
   const enabled = devices.filter((device) => isRecord(device) && device.enabled === true).length
-  return Math.min(MOST, Math.max(1, enabled))
+  return Math.min(LARGEST_FLEET, Math.max(1, enabled))
 }
+
+export const MOST_NODES = ['pool', 'benchmark-nodes'] as const
+
+export const readMostNodes = async (): Promise<number> => defaultBenchNodeCount(await readPool())

@@ -15,6 +15,7 @@ import { useCancelQuestion } from './cancel-question.ts'
 export function RunAction({
   family,
   run: { running, cancelling, series },
+  isSettling,
   gate,
   isReady,
   onRun,
@@ -22,6 +23,8 @@ export function RunAction({
 }: {
   family: BenchmarkFamily
   run: LiveRun
+  /** Nothing runs yet that would have to be asked about. */
+  isSettling: boolean
   /** Why nothing can be started now. */
   gate: string | undefined
   /** All that a run needs is there and chosen. */
@@ -55,9 +58,9 @@ export function RunAction({
       >
         <Button
           data-tour="bench-run"
-          icon={cancelling ? <Spinner /> : <Square aria-hidden className={toneText.err} />}
+          icon={cancelling || isSettling ? <Spinner /> : <Square aria-hidden className={toneText.err} />}
           disabled={cancelling}
-          onClick={() => setAsking(true)}
+          onClick={() => (isSettling ? onCancel() : setAsking(true))}
         >
           {cancelling ? 'Cancelling…' : 'Cancel run'}
         </Button>

@@ -1,33 +1,31 @@
-import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { type ReactNode, useEffect, useRef } from 'react'
 import { useIntl } from 'react-intl'
 import { useLocation } from 'react-router'
 import type { BenchmarkFamily } from '../../../shared/benchmark/families.ts'
 import { appScorerVersion } from '../../../shared/benchmark/tiers.ts'
 import { benchmarkNames, benchmarkTitle } from '../../../shared/benchmark/titles.ts'
 import type { ForgeKitStatus } from '../../../shared/benchmark/tools.ts'
-import type { RunSampling } from '../../../shared/swarm/run-sampling.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
-import { Disclosure } from '../../foundation/kit/disclosure.tsx'
+import { Panel } from '../../foundation/kit/panel.tsx'
 import { SearchableSelect } from '../../foundation/kit/searchable-select.tsx'
 import { Segmented } from '../../foundation/kit/segmented.tsx'
 import { fontWeight, radii, tabularNums, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { ModelCustomFields } from '../../providers/cloud/model-custom-fields.tsx'
-import { readPool } from '../../serving/pool/pool-client.ts'
-import { useStore } from '../../stores/use-store.ts'
-import { readSamplingDefaults, saveSamplingDefaults } from '../../work/swarm/panel/sampling/sampling-defaults.ts'
+import { saveSamplingDefaults } from '../../work/swarm/panel/sampling/sampling-defaults.ts'
 import { SamplingKnobs } from '../../work/swarm/panel/sampling/sampling-knobs.tsx'
+import type { SwarmSampling } from '../../work/swarm/panel/sampling/swarm-sampling.ts'
 import type { BenchmarkEra } from '../eras/group-benchmark-eras.ts'
 import { OperatorKeyField } from '../publication/operator-key-field.tsx'
 import { forgeSeriesMessages } from '../series/messages.ts'
-import { BENCH_NODE_CHOICES, defaultBenchNodeCount } from './bench-node-count.ts'
+import { BENCH_NODE_CHOICES, LARGEST_FLEET, MOST_NODES, readMostNodes } from './bench-node-count.ts'
 import { CloudModelPicker } from './cloud-model-picker.tsx'
 import { ForgeRunPolicy } from './forge-kit-setup.tsx'
-import { choose, chosenSampling, launchChoices } from './launch-choices.ts'
+import { choose, type ShownChoices } from './launch-choices.ts'
+import { launcherMessages } from './messages.ts'
 import { benchmarkThinkingNote, forgeEffortNote } from './pinned-effort.ts'
+import { parseSpendLimit, readSavedLimit, SAVED_LIMIT } from './spend-limit.ts'
 import { SpendLimitField } from './spend-limit-field.tsx'
-
-export type SentFields = Record<string, string | number>
 
 interface RunSetupProps {
   family: BenchmarkFamily
@@ -36,19 +34,17 @@ interface RunSetupProps {
   isCatalogLoading: boolean
   isVerified: boolean
   kit: ForgeKitStatus | null
-  /** A run is live, and with which values. */
+  /** A run is live. */
   isRunning: boolean
-  runSampling: RunSampling | null
+  shown: ShownChoices
+  samplingDefaults: SwarmSampling
   /** The person asked for a new run. */
   isNew: boolean
-  /** The person opened a certain run. */
-  hasNamedRun: boolean
-  onModelFields: (fields: SentFields) => void
 }
 
 /** With what the next run starts. */
 export function RunSetup(props: RunSetupProps) {
-  const { family, eras, isCatalogLoading, isVerified, isRunning, isNew, hasNamedRun } = props
+  const { family, eras, isCatalogLoading, isVerified, isRunning, isNew } = props
   const section = useRef<HTMLElement>(null)
   const { key, search } = useLocation()
   // biome-ignore lint/correctness/useExhaustiveDependencies: whoever asks again is led here again
@@ -57,14 +53,6 @@ export function RunSetup(props: RunSetupProps) {
     section.current?.scrollIntoView({ block: 'start' })
     section.current?.focus({ preventScroll: true })
   }, [isNew, key, search])
-
-  // What is locked, or is not what the person came for, makes room.
-  const [isOpen, setOpen] = useState(true)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each way to the page begins anew
-  useEffect(() => setOpen(isNew || !(isRunning || hasNamedRun)), [key, search])
-  useEffect(() => {
-    if (isRunning) setOpen(false)
-  }, [isRunning])
 
   const options = eras.map(({ scorerVersion, title, current, frozen }) => ({
     value: scorerVersion,
@@ -78,16 +66,13 @@ export function RunSetup(props: RunSetupProps) {
       ref={section}
       aria-label="Run setup"
       tabIndex={-1}
-      // Folded, it hides the choice of who builds, and stands for it.
-      data-tour={isOpen || family === 'forge' ? 'bench-setup' : 'bench-setup bench-entrant'}
+      data-tour="bench-setup"
       data-new-run={isNew || undefined}
       className={cn('scroll-mt-2 outline-none', radii.card, isNew && 'outline-2 outline-qv-accent outline-solid')}
     >
-      <Disclosure
-        open={isOpen}
-        onOpenChange={setOpen}
-        title={<span className={cn(typeScale.zone, fontWeight.semibold)}>New run</span>}
-        meta={
+      <Panel
+        title="New run"
+        headerRight={
           <span className={cn('truncate', typeScale.meta)}>
             <span className="max-sm:hidden">{`${benchmarkNames[family]} · `}</span>
             {isVerified ? 'Latest stable benchmark' : 'Bundled benchmark'}
@@ -109,7 +94,7 @@ export function RunSetup(props: RunSetupProps) {
           </SetupRow>
           {family === 'forge' ? <VivodSetup {...props} /> : <TarrockSetup {...props} />}
         </div>
-      </Disclosure>
+      </Panel>
     </section>
   )
 }
@@ -125,19 +110,27 @@ const SetupRow = ({ label, tour, children }: { label: string; tour?: string; chi
 
 function VivodSetup(props: RunSetupProps) {
   const { formatMessage } = useIntl()
+  const { data: savedLimit = '' } = useRead(SAVED_LIMIT, readSavedLimit)
+  const limit = parseSpendLimit(savedLimit)
   return (
     <>
       <div className="flex flex-col gap-1">
         <ForgeRunPolicy kit={props.kit} />
         <p className={typeScale.bodyMuted}>{formatMessage(forgeSeriesMessages.intro)}</p>
       </div>
-      <SingleModelSetup {...props} pinned={forgeEffortNote(props.kit?.reasoningEffort)} />
+      <SingleModelSetup {...props} pinned={forgeEffortNote(props.kit?.reasoningEffort)}>
+        {limit.kind === 'ok' && (
+          <p className={typeScale.bodyMuted}>
+            {formatMessage(launcherMessages.notVivodsLimit, { limit: `$${limit.usd.toFixed(2)}` })}
+          </p>
+        )}
+      </SingleModelSetup>
     </>
   )
 }
 
 function TarrockSetup(props: RunSetupProps) {
-  const entrant = useStore(launchChoices, (choices) => choices.entrant)
+  const { entrant, limit } = props.shown
   return (
     <>
       <Segmented
@@ -154,7 +147,7 @@ function TarrockSetup(props: RunSetupProps) {
       />
       {entrant === 'cloud' ? (
         <SingleModelSetup {...props} pinned={benchmarkThinkingNote()}>
-          <SpendLimitField disabled={props.isRunning} />
+          <SpendLimitField typed={limit} disabled={props.isRunning} />
         </SingleModelSetup>
       ) : (
         <FleetSetup {...props} />
@@ -165,11 +158,10 @@ function TarrockSetup(props: RunSetupProps) {
 
 function SingleModelSetup({
   isRunning,
-  onModelFields,
+  shown: { provider, model, modelFields },
   pinned,
   children,
 }: RunSetupProps & { pinned: Record<string, string>; children?: ReactNode }) {
-  const { provider, model } = useStore(launchChoices)
   return (
     <>
       <CloudModelPicker
@@ -184,7 +176,7 @@ function SingleModelSetup({
         disabled={isRunning}
         pinned={pinned}
         explainAbsence
-        onValuesChange={onModelFields}
+        ofRun={modelFields}
       />
       {children}
       <OperatorKeyField disabled={isRunning} />
@@ -194,13 +186,10 @@ function SingleModelSetup({
 
 const LOCKED = 'Locked while a run is live — the node count is fixed at launch'
 
-function FleetSetup({ isRunning, runSampling }: RunSetupProps) {
-  const { nodes, sampling } = useStore(launchChoices)
-  const [defaults] = useState(readSamplingDefaults)
-  const { data: maxNodes = BENCH_NODE_CHOICES.length } = useRead(['pool', 'benchmark-nodes'], async () =>
-    defaultBenchNodeCount(await readPool()),
-  )
-  useEffect(() => choose({ nodes: Math.min(launchChoices.get().nodes, maxNodes) }), [maxNodes])
+function FleetSetup({ isRunning, shown, samplingDefaults }: RunSetupProps) {
+  const { data: most = LARGEST_FLEET } = useRead(MOST_NODES, readMostNodes)
+  const nodes = shown.isOfRun ? shown.nodes : Math.min(shown.nodes, most)
+  const sampling = shown.sampling ?? samplingDefaults
   return (
     <>
       <SetupRow label="Nodes" tour="bench-nodes">
@@ -210,7 +199,7 @@ function FleetSetup({ isRunning, runSampling }: RunSetupProps) {
           value={String(nodes)}
           onChange={(value) => choose({ nodes: Number(value) })}
           disabled={isRunning}
-          options={BENCH_NODE_CHOICES.filter((count) => count <= maxNodes).map((count) => ({
+          options={BENCH_NODE_CHOICES.filter((count) => count <= Math.max(most, nodes)).map((count) => ({
             value: String(count),
             label: <span className={tabularNums}>{count}</span>,
             title: isRunning ? LOCKED : `Run on ${count} node${count > 1 ? 's' : ''}`,
@@ -224,10 +213,11 @@ function FleetSetup({ isRunning, runSampling }: RunSetupProps) {
         )}
       </SetupRow>
       <SamplingKnobs
-        value={runSampling ?? sampling ?? defaults}
+        value={sampling}
         onChange={(next) => choose({ sampling: next })}
         active={isRunning}
-        onSaveDefaults={() => saveSamplingDefaults(chosenSampling())}
+        explain={shown.isOfRun ? undefined : 'the next run uses these values'}
+        onSaveDefaults={() => saveSamplingDefaults(sampling)}
       />
     </>
   )

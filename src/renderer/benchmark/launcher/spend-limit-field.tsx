@@ -1,6 +1,5 @@
-import { useState } from 'react'
 import { errorText } from '../../../shared/error-text.ts'
-import { acpReadConfig, acpRemoveConfig, acpUpsertConfig } from '../../engine/configuration/config.ts'
+import { acpRemoveConfig, acpUpsertConfig } from '../../engine/configuration/config.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
 import { createBegun } from '../../foundation/begun/begun.ts'
 import { useBegun } from '../../foundation/begun/use-begun.ts'
@@ -8,48 +7,40 @@ import { ErrorLine } from '../../foundation/kit/error-line.tsx'
 import { Input } from '../../foundation/kit/input.tsx'
 import { typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
-import { createStore } from '../../stores/create-store.ts'
 import { inTurn } from '../../stores/in-turn.ts'
-import { parseSpendLimit } from './spend-limit.ts'
+import { choose } from './launch-choices.ts'
+import { LIMIT_KEY, NOT_AN_AMOUNT, parseSpendLimit, readSavedLimit, SAVED_LIMIT, unreadLimit } from './spend-limit.ts'
 
-const KEY = 'BENCH_MAX_USD'
 const TITLE = 'Stop a run at'
-const INVALID = 'Enter a dollar amount above zero, like 5 or 2.50. This value is not saved.'
 
 /** Each amount takes the place of the one before. */
 const saves = createBegun<unknown>({ isRepeatable: true })
 const failureOf = (error: unknown) => `The limit could not be saved: ${errorText(error)}`
 
-/** What was typed and is no amount. Nothing else keeps it, and a run would go on without the limit that was meant. */
-export const unreadSpendLimit = createStore<string | null>(null)
-
-/** At what bill OpenRouter's runs stop. Each amount is saved as it is typed. */
-export function SpendLimitField({ disabled }: { disabled: boolean }) {
-  const { data: stored, error: unread, take } = useRead(['config', KEY], () => acpReadConfig(KEY))
-  /** It lies over what is stored. */
-  const [typed, setTyped] = useState(unreadSpendLimit.get())
-  const { begin, error: unsaved, forget } = useBegun(saves, KEY)
-  const isSaved = stored !== undefined && stored !== null && stored !== ''
-  const text = typed ?? (isSaved ? String(stored) : '')
+/** At what bill OpenRouter's runs stop. Each amount is saved as it is typed, and goes with the run whether or not it is. */
+export function SpendLimitField({ typed, disabled }: { typed: string | null; disabled: boolean }) {
+  const { data: saved, error: unread, take } = useRead(SAVED_LIMIT, readSavedLimit)
+  const { begin, error: unsaved, forget } = useBegun(saves, LIMIT_KEY)
+  const text = typed ?? saved ?? ''
   const limit = parseSpendLimit(text)
   const problem =
-    typed !== null && limit.kind === 'invalid'
-      ? INVALID
+    limit.kind === 'invalid'
+      ? NOT_AN_AMOUNT
       : unsaved !== undefined
         ? failureOf(unsaved)
         : unread === undefined
           ? undefined
-          : `Your saved limit could not be read: ${errorText(unread)}`
+          : unreadLimit(unread)
 
   const change = (next: string) => {
-    setTyped(next)
+    choose({ limit: next })
     forget()
     const wanted = parseSpendLimit(next)
-    unreadSpendLimit.set(wanted.kind === 'invalid' ? next : null)
-    if (wanted.kind === 'invalid' || (wanted.kind === 'empty' && !isSaved)) return
-    take(() => (wanted.kind === 'ok' ? wanted.usd : null))
-    const store = () => (wanted.kind === 'ok' ? acpUpsertConfig(KEY, wanted.usd) : acpRemoveConfig(KEY, false))
-    void begin({ work: () => inTurn(KEY, store), failed: TITLE, reason: failureOf })
+    if (wanted.kind === 'invalid' || (wanted.kind === 'empty' && !saved)) return
+    take(() => (wanted.kind === 'ok' ? String(wanted.usd) : ''))
+    const store = () =>
+      wanted.kind === 'ok' ? acpUpsertConfig(LIMIT_KEY, wanted.usd) : acpRemoveConfig(LIMIT_KEY, false)
+    void begin({ work: () => inTurn(LIMIT_KEY, store), failed: TITLE, reason: failureOf })
   }
 
   return (
@@ -60,12 +51,12 @@ export function SpendLimitField({ disabled }: { disabled: boolean }) {
           <span aria-hidden>$</span>
           <Input
             aria-label={`${TITLE} (US dollars, OpenRouter)`}
-            aria-invalid={problem === INVALID || undefined}
+            aria-invalid={problem === NOT_AN_AMOUNT || undefined}
             inputMode="decimal"
             autoComplete="off"
             placeholder="no limit"
-            className={cn('w-24', problem === INVALID && 'border-qv-err-solid')}
-            disabled={disabled || stored === undefined}
+            className={cn('w-24', problem === NOT_AN_AMOUNT && 'border-qv-err-solid')}
+            disabled={disabled || saved === undefined}
             value={text}
             onChange={({ target }) => change(target.value)}
           />

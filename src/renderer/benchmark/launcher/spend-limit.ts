@@ -1,3 +1,7 @@
+import { errorText } from '../../../shared/error-text.ts'
+import { acpReadConfig } from '../../engine/configuration/config.ts'
+import { readOnce } from '../../engine/reads/reads.ts'
+
 export type SpendLimit = { kind: 'empty' } | { kind: 'invalid' } | { kind: 'ok'; usd: number }
 
 /** An amount in dollars as people type it. A comma could mean thousands or cents, so it is not guessed at. */
@@ -6,4 +10,25 @@ export function parseSpendLimit(text: string): SpendLimit {
   if (amount === '') return { kind: 'empty' }
   const usd = /^\d+(\.\d+)?$/.test(amount) ? Number(amount) : 0
   return usd > 0 && Number.isFinite(usd) ? { kind: 'ok', usd } : { kind: 'invalid' }
+}
+
+export const LIMIT_KEY = 'BENCH_MAX_USD'
+export const SAVED_LIMIT = ['config', LIMIT_KEY] as const
+export const NOT_AN_AMOUNT = 'Enter a dollar amount above zero, like 5 or 2.50. This value is not saved.'
+
+/** The limit in the settings of this window's engine, which may be on another machine. */
+export const readSavedLimit = async (): Promise<string> => String((await acpReadConfig(LIMIT_KEY)) ?? '')
+
+export const unreadLimit = (error: unknown) => `Your saved limit could not be read: ${errorText(error)}`
+
+/** The limit that is shown, null for none. It fails with the reason when that is not known. */
+export async function settledSpendLimit(typed: string | null): Promise<number | null> {
+  const text =
+    typed ??
+    (await readOnce(SAVED_LIMIT, readSavedLimit).catch((error) => {
+      throw new Error(unreadLimit(error))
+    }))
+  const limit = parseSpendLimit(text)
+  if (limit.kind === 'invalid') throw new Error(NOT_AN_AMOUNT)
+  return limit.kind === 'ok' ? limit.usd : null
 }

@@ -1,12 +1,20 @@
 import { expect, test } from 'vitest'
 import type { BenchmarkStarted, BenchmarkStatus } from '../../../shared/benchmark/live-run.ts'
 import type { ForgeSeries } from '../../../shared/benchmark/series.ts'
-import { displayedStage, foldLiveRun, isCancelMessage, type LiveRun, NO_RUN, type RunNews } from './live-run.ts'
+import {
+  displayedStage,
+  foldLiveRun,
+  isCancelMessage,
+  type LiveRun,
+  NO_RUN,
+  type RunNews,
+  shownOrder,
+} from './live-run.ts'
 
 const fold = (news: RunNews[], run: LiveRun = NO_RUN) => news.reduce(foldLiveRun, run)
 const now = Date.parse('2026-12-26T12:00:00Z')
 
-const started: RunNews = {
+const started: RunNews & { kind: 'started' } = {
   kind: 'started',
   run: {
     phase: 'boot',
@@ -71,6 +79,20 @@ test('a series stays live between its builds, and its old records are passed ove
   const ended = fold([{ kind: 'series', series: series(false, 2, 'finished') }], between)
   expect(ended).toMatchObject({ running: false, note: { seriesStage: 'finished' } })
   expect(fold([{ kind: 'series', series: series(true, 2, 'running') }], ended)).toBe(ended)
+})
+
+test('with what a build goes on is known, whoever started it, and of a scoring there is nothing to know', () => {
+  const choice = { provider: 'acme', model: 'kestrel', maxUsd: 5 }
+  const build: RunNews = { ...started, run: { ...started.run, nodes: 1, sampling: {}, choice } }
+  expect(shownOrder(fold([build]))).toEqual({ nodes: 1, sampling: {}, choice })
+  const found: RunNews = { kind: 'found', status: { ...status, sampling: { topP: 1 } }, asked: NO_RUN.generation, now }
+  expect(shownOrder(fold([found]))).toEqual({ nodes: 3, sampling: { topP: 1 } })
+  expect(shownOrder(fold([build, { kind: 'started', run: { ...started.run, provider: 'acme' }, now }]))).toBeNull()
+
+  const series = { id: 's', running: true, currentBuild: 1, stage: 'preparing', provider: 'acme', model: 'kestrel' }
+  const modelFields = { sent: { seed: 1 }, pinnedByTier: [] }
+  const preparing = fold([{ kind: 'series', series: { ...series, modelFields } as unknown as ForgeSeries }])
+  expect(shownOrder(preparing)?.choice).toMatchObject({ model: 'kestrel', modelFields: { seed: 1 } })
 })
 
 test('only the exact sentences count as a cancel', () => {

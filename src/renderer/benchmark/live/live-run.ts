@@ -9,12 +9,12 @@ import type {
   BenchmarkLog,
   BenchmarkStarted,
   BenchmarkStatus,
+  RunOrder,
 } from '../../../shared/benchmark/live-run.ts'
 import type { ProviderErrorSummary } from '../../../shared/benchmark/provider-errors.ts'
 import type { BenchmarkResult, BenchmarkRunAnswer } from '../../../shared/benchmark/result.ts'
 import { type ForgeSeries, type SeriesStage, seriesUpdateApplies } from '../../../shared/benchmark/series.ts'
 import { isNumber } from '../../../shared/checks.ts'
-import type { RunSampling } from '../../../shared/swarm/run-sampling.ts'
 
 /** How the last run ended: a sentence, or the stage of a series, which has its own. */
 export type RunNote = string | { seriesStage: SeriesStage }
@@ -29,13 +29,11 @@ export interface LiveRun {
   scored: boolean
   workdir: string | null
   startedAtMs: number | null
-  /** The values with which the run was started. */
-  sampling: RunSampling | null
+  /** With what the build was started. There is none while one is scored again. */
+  order: RunOrder | null
   activity: BenchmarkActivityRecord
   providerErrors: ProviderErrorSummary | null
   series: ForgeSeries | null
-  /** Of a run by a single model. */
-  provider: string | null
   note: RunNote | null
   details: string | null
   latest: BenchmarkResult | null
@@ -60,11 +58,10 @@ export const NO_RUN: LiveRun = {
   scored: false,
   workdir: null,
   startedAtMs: null,
-  sampling: null,
+  order: null,
   activity: emptyBenchmarkActivity(),
   providerErrors: null,
   series: null,
-  provider: null,
   note: null,
   details: null,
   latest: null,
@@ -83,7 +80,7 @@ export type RunNews =
   | { kind: 'polled'; status: BenchmarkStatus; asked: Generation }
   | { kind: 'latest'; result: BenchmarkResult }
   /** The person started a run here, or the scoring of a saved build. */
-  | { kind: 'launched'; phase: 'boot' | 'score'; sampling?: RunSampling }
+  | { kind: 'launched'; phase: 'boot' | 'score'; order?: RunOrder }
   | { kind: 'run-answered'; answer: BenchmarkRunAnswer; note: string }
   /** Of a saved build the main process may have told more already. */
   | { kind: 'run-failed'; note: string; details: string | null; isScoring?: boolean }
@@ -93,11 +90,22 @@ export type RunNews =
 
 const ENDED = {
   ...{ running: false, cancelling: false, providerErrors: null },
-  ...{ workdir: null, startedAtMs: null, sampling: null },
+  ...{ workdir: null, startedAtMs: null, order: null },
 }
 /** What was said of the run before is not said of the next one. */
 const BEGUN = { note: null, details: null, providerErrors: null }
 const BETWEEN_BUILDS = { phase: 'boot' as const, scored: false, workdir: null, activity: emptyBenchmarkActivity() }
+
+/** A build has sampling values, if only none; what is scored again has not. */
+const orderOf = ({ nodes = 1, sampling, choice }: Partial<RunOrder>): RunOrder | null =>
+  sampling ? { nodes, sampling, choice } : null
+
+/** With what the run goes on, also while a series is between its builds. */
+export function shownOrder({ order, series }: LiveRun): RunOrder | null {
+  if (order || !series?.running) return order
+  const { provider, model, modelFields } = series
+  return { nodes: 1, sampling: {}, choice: { provider, model, tier: 'forge-2.0', modelFields: modelFields.sent } }
+}
 
 const timeOf = (isoTime: string | undefined, now: number) => Date.parse(isoTime ?? '') || now
 
@@ -124,7 +132,7 @@ export function foldLiveRun(run: LiveRun, news: RunNews): LiveRun {
     case 'latest':
       return { ...run, latest: news.result }
     case 'launched': {
-      const { phase, sampling = null } = news
+      const { phase, order = null } = news
       const series = phase === 'boot' ? null : run.series
       return {
         ...run,
@@ -134,7 +142,7 @@ export function foldLiveRun(run: LiveRun, news: RunNews): LiveRun {
         phase,
         scored: false,
         activity: emptyBenchmarkActivity(),
-        sampling,
+        order,
         series,
       }
     }
@@ -175,10 +183,9 @@ function foldStarted(run: LiveRun, started: BenchmarkStarted, now: number): Live
       series,
       running: true,
       phase: started.phase ?? 'boot',
-      provider: started.provider ?? null,
       workdir: started.workdir,
       startedAtMs: timeOf(started.startedAt, now),
-      sampling: started.sampling ?? {},
+      order: orderOf(started),
       scored: false,
       activity: emptyBenchmarkActivity(),
       ...BEGUN,
@@ -227,11 +234,12 @@ function foldSeries(run: LiveRun, series: ForgeSeries): LiveRun {
 
 function foldFound(run: LiveRun, { status, asked, now }: RunNews & { kind: 'found' }): LiveRun {
   if (!status.running) return run
-  const { workdir = null, startedAt, provider = null, sampling = {}, providerErrors = null } = status
+  const { workdir = null, startedAt, providerErrors = null } = status
   const series = status.series ?? run.series
   if (!workdir && !status.series) return run
   const startedAtMs = timeOf(startedAt, now)
-  const live = { ...run, running: true, note: null, series, workdir, provider, sampling, startedAtMs, providerErrors }
+  const order = orderOf(status)
+  const live = { ...run, running: true, note: null, series, workdir, order, startedAtMs, providerErrors }
   if (asked.logs !== run.generation.logs) return live
   const { phase, scored, activity, lastLine } = status
   return { ...live, phase, scored: scored === true, activity: activity ?? emptyBenchmarkActivity(lastLine ?? '') }

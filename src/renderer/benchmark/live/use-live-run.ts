@@ -1,18 +1,73 @@
-import { useEffect, useEffectEvent, useReducer } from 'react'
+import { useEffect, useEffectEvent, useReducer, useState } from 'react'
+import { useIntl } from 'react-intl'
+import type { RunOrder } from '../../../shared/benchmark/live-run.ts'
 import type { BenchmarkRunAnswer } from '../../../shared/benchmark/result.ts'
 import { errorText } from '../../../shared/error-text.ts'
-import type { RunSampling } from '../../../shared/swarm/run-sampling.ts'
+import { createBegun } from '../../foundation/begun/begun.ts'
+import { useBegun } from '../../foundation/begun/use-begun.ts'
 import { usePush } from '../../foundation/window/use-push.ts'
-import { foldLiveRun, isCancelMessage, NO_RUN } from './live-run.ts'
+import { launcherMessages } from '../launcher/messages.ts'
+import { foldLiveRun, isCancelMessage, NO_RUN, type RunNews } from './live-run.ts'
 
 const ASK_AGAIN_MS = 1_000
 
-/** That a run was cancelled is said already. */
-const withoutCancel = (details: string) => (isCancelMessage(details) ? null : details)
+/** How far it is: what was chosen is still being read and saved, or the build or the scoring has begun. */
+type Launch = { phase: 'settling' } | { phase: 'boot'; order: RunOrder } | { phase: 'score' }
+
+/** The run or the scoring that this window has started, until it is over. Its answer is what a page is told of the end. */
+const launches = createBegun<RunNews, Launch>()
+const THE_ONE = 'benchmark'
+
+/** Takes back a run whose settings are still waited for. */
+let takeBack = () => {}
+
+class DidNotFinish extends Error {
+  readonly news: RunNews & { kind: 'run-failed' }
+  constructor(news: DidNotFinish['news']) {
+    super(`${news.note} ${news.details?.split('\n')[0] ?? ''}`.trim())
+    this.news = news
+  }
+}
+
+function startRun({ nodes, sampling, choice }: RunOrder): Promise<BenchmarkRunAnswer> {
+  const { benchmarkRun, benchmarkRunCloud } = window.desktopBridge
+  if (!choice) return benchmarkRun(nodes, sampling)
+  const { provider, model, tier, modelFields, maxUsd } = choice
+  return benchmarkRunCloud(provider, model, tier, modelFields, maxUsd)
+}
+
+/** Settles when the run is over. The pushes keep the page current meanwhile. */
+async function toItsEnd(
+  start: () => Promise<BenchmarkRunAnswer>,
+  notes: { complete: string; cancelled: string; failed: string },
+  isScoring = false,
+): Promise<RunNews> {
+  try {
+    return { kind: 'run-answered', answer: await start(), note: notes.complete }
+  } catch (error) {
+    const details = errorText(error)
+    if (isCancelMessage(details)) return { kind: 'run-failed', note: notes.cancelled, details: null, isScoring }
+    throw new DidNotFinish({ kind: 'run-failed', note: notes.failed, details, isScoring })
+  }
+}
 
 /** Follows the benchmark that runs, whoever started it, and starts and cancels one. */
 export function useLiveRun() {
+  const { formatMessage } = useIntl()
   const [run, tell] = useReducer(foldLiveRun, NO_RUN)
+  const { running: launched, answer, error, begin } = useBegun(launches, THE_ONE)
+  const isSettling = launched?.about.phase === 'settling'
+  const [openedAt] = useState(Date.now)
+
+  useEffect(() => {
+    if (launched && launched.about.phase !== 'settling') tell({ kind: 'launched', ...launched.about })
+  }, [launched])
+  useEffect(() => {
+    if (answer) tell(answer)
+  }, [answer])
+  useEffect(() => {
+    if (error instanceof DidNotFinish) tell(error.news)
+  }, [error])
 
   usePush('benchmark-started', (started) => tell({ kind: 'started', run: started, now: Date.now() }))
   usePush('benchmark-log', (log) => tell({ kind: 'log', log, now: Date.now() }))
@@ -40,46 +95,66 @@ export function useLiveRun() {
     return () => clearInterval(timer)
   }, [run.running])
 
-  /** Settles when the run is over. The pushes keep the page current meanwhile. */
-  const launch = async (start: () => Promise<BenchmarkRunAnswer>, sampling?: RunSampling) => {
-    tell({ kind: 'launched', phase: 'boot', sampling })
-    try {
-      tell({ kind: 'run-answered', answer: await start(), note: 'Run complete.' })
-    } catch (error) {
-      const details = errorText(error)
-      const note = isCancelMessage(details) ? 'Run cancelled.' : 'Benchmark did not finish.'
-      tell({ kind: 'run-failed', note, details: withoutCancel(details) })
-    }
+  const refusalOf = (problem: unknown) => formatMessage(launcherMessages.refused, { reason: errorText(problem) })
+  const failure = {
+    failed: 'Benchmark',
+    reason: (problem: unknown) => (problem instanceof DidNotFinish ? problem.message : refusalOf(problem)),
   }
 
+  /** Starts a run as soon as it is known with what. */
+  const launch = (settle: () => Promise<RunOrder>) =>
+    begin({
+      ...failure,
+      about: { phase: 'settling' },
+      work: async (show) => {
+        const takenBack = new Promise<null>((resolve) => {
+          takeBack = () => resolve(null)
+        })
+        const order = await Promise.race([settle(), takenBack])
+        const notes = { complete: 'Run complete.', cancelled: 'Run cancelled.', failed: 'Benchmark did not finish.' }
+        if (!order) return { kind: 'run-failed', note: notes.cancelled, details: null }
+        show({ phase: 'boot', order })
+        return toItsEnd(() => startRun(order), notes)
+      },
+    })
+
   /** Scores a saved build: for the first time, or once more. */
-  const score = async (runId: string, isAgain: boolean) => {
+  const score = (runId: string, isAgain: boolean) => {
     const { benchmarkRescore, benchmarkRetryScoring } = window.desktopBridge
-    tell({ kind: 'launched', phase: 'score' })
-    try {
-      const answer = await (isAgain ? benchmarkRescore(runId) : benchmarkRetryScoring(runId))
-      tell({ kind: 'run-answered', answer, note: isAgain ? 'Re-score complete.' : 'Run complete.' })
-    } catch (error) {
-      const details = errorText(error)
-      const failed = isAgain ? 'Re-score did not finish — the previous result is kept.' : 'Scoring did not finish.'
-      const note = isCancelMessage(details) ? 'Scoring cancelled.' : failed
-      tell({ kind: 'run-failed', note, details: withoutCancel(details), isScoring: true })
+    const notes = {
+      complete: isAgain ? 'Re-score complete.' : 'Run complete.',
+      cancelled: 'Scoring cancelled.',
+      failed: isAgain ? 'Re-score did not finish — the previous result is kept.' : 'Scoring did not finish.',
     }
+    const start = () => (isAgain ? benchmarkRescore(runId) : benchmarkRetryScoring(runId))
+    return begin({ ...failure, about: { phase: 'score' }, work: () => toItsEnd(start, notes, true) })
   }
 
   const cancel = async () => {
+    if (isSettling) return takeBack()
     tell({ kind: 'cancelling', isCancelling: true })
-    const refuse = (error: string) => {
-      tell({ kind: 'noted', note: `Cancel failed: ${error}` })
+    const refuse = (problem: string) => {
+      tell({ kind: 'noted', note: `Cancel failed: ${problem}` })
       tell({ kind: 'cancelling', isCancelling: false })
     }
     try {
-      const answer = await window.desktopBridge.benchmarkCancel()
-      if (!answer.ok) refuse(answer.error || 'unknown error')
-    } catch (error) {
-      refuse(errorText(error))
+      const outcome = await window.desktopBridge.benchmarkCancel()
+      if (!outcome.ok) refuse(outcome.error || 'unknown error')
+    } catch (problem) {
+      refuse(errorText(problem))
     }
   }
 
-  return { run, tell, launch, score, cancel }
+  return {
+    /** It is running from the press of the button on, until its end is known here. */
+    run: launched ? { ...run, running: true } : run,
+    isSettling,
+    /** There is something to follow. */
+    isLive: run.running,
+    /** The person has just started it on this page. */
+    isSought: launched !== undefined && launched.since >= openedAt,
+    /** Why the last run was not started. */
+    refusal: error === undefined || error instanceof DidNotFinish ? undefined : refusalOf(error),
+    ...{ tell, launch, score, cancel },
+  }
 }

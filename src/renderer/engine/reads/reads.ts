@@ -88,6 +88,12 @@ export async function readNow<T>(key: ReadKey, read: () => Promise<T>): Promise<
   return snapshot.last as T
 }
 
+/** What is shown of it already, or else the answer. It rejects as the read does. */
+export async function readOnce<T>(key: ReadKey, read: () => Promise<T>): Promise<T> {
+  const { last } = readSnapshot<T>(textOfKey(key))
+  return last === undefined ? readNow(key, read) : last
+}
+
 export const readSnapshot = <T>(keyText: string | null) =>
   (reads.get(keyText ?? '')?.store.snapshot() ?? unread) as PolledSnapshot<T>
 

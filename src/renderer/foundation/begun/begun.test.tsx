@@ -24,6 +24,18 @@ function held() {
 }
 const order = (work: () => Promise<string>) => ({ work, failed: 'Not raised' })
 
+it('is waited for by what depends on it', async () => {
+  const saves = createBegun<string>({ isRepeatable: true })
+  const [first, second] = [held(), held()]
+  expect(await saves.ended('limit')).toBeUndefined()
+  void saves.begin('limit', order(first.work))
+  const ended = saves.ended('limit')
+  void saves.begin('limit', order(second.work))
+  await first.end('5')
+  await second.end('7')
+  expect(await ended).toEqual({ ok: true, answer: '7' })
+})
+
 it('goes on while its screen is left, and cannot be begun twice', async () => {
   const raises = createBegun<string>()
   const open = () => renderHook(() => useBegun(raises, 'studio'))

@@ -39,6 +39,8 @@ export interface BegunKind<Answer, About> {
   readonly isRunning: (subject: string) => boolean
   /** Resolves when it has ended. Nothing happens, and there is no end, while the same action runs already. */
   readonly begin: (subject: string, beginning: Beginning<Answer, About>) => Promise<End<Answer> | undefined>
+  /** How it ended, as soon as it does not run; nothing where it was not begun. */
+  readonly ended: (subject: string) => Promise<End<Answer> | undefined>
   /** The person has seen how it ended. */
   readonly forget: (subject: string) => void
   /** Hears of the changes of every subject, and shows none of them. */
@@ -102,6 +104,17 @@ export function createBegun<Answer = void, About = undefined>({ isRepeatable = f
     return end
   }
 
+  const ended = (subject: string) =>
+    new Promise<End<Answer> | undefined>((resolve) => {
+      const look = () => {
+        if (isRunning(subject)) return
+        leave()
+        resolve(get(subject)?.end)
+      }
+      const leave = all.subscribe(look)
+      look()
+    })
+
   function watch(subject: string, listener: () => void) {
     screens.set(subject, (screens.get(subject) ?? 0) + 1)
     const leave = all.subscribe(listener)
@@ -117,5 +130,5 @@ export function createBegun<Answer = void, About = undefined>({ isRepeatable = f
     }
   }
 
-  return { get, isRunning, begin, forget, subscribe: all.subscribe, watch }
+  return { get, isRunning, begin, ended, forget, subscribe: all.subscribe, watch }
 }

@@ -292,6 +292,7 @@ export const modelCustomFieldsMessages = defineMessages<{
   saving: NoValues
   loadFailed: { error: string }
   saveFailed: { error: string }
+  unsaved: { error: string }
   unlisted: { model: string }
   awaitingModel: NoValues
   noFields: { provider: string; model: string }
@@ -318,6 +319,10 @@ export const modelCustomFieldsMessages = defineMessages<{
     defaultMessage: 'This model’s settings could not be read: {error}',
   },
   saveFailed: { id: 'modelCustomFields.saveFailed', defaultMessage: 'Not saved: {error}' },
+  unsaved: {
+    id: 'modelCustomFields.unsaved',
+    defaultMessage: 'This model’s settings could not be saved: {error}',
+  },
   unlisted: {
     id: 'modelCustomFields.unlisted',
     defaultMessage:

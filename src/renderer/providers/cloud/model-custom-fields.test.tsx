@@ -1,39 +1,79 @@
 // @vitest-environment happy-dom
-import { act, cleanup, render } from '@testing-library/react'
-import { IntlProvider } from 'react-intl'
-import { afterEach, expect, test, vi } from 'vitest'
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { createIntl, IntlProvider } from 'react-intl'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { ModelCustomFields } from './model-custom-fields.tsx'
+import { settledModelFields } from './use-model-fields.ts'
 
+const field = { id: 'temperature', label: 'Temperature', description: '', kind: { type: 'number', min: 0, max: 2 } }
 const marlo = {
-  providersModelFieldsList_unstable: async ({ modelId }: { modelId: string }) => ({
-    fields: [],
-    values: { effort: `of ${modelId}` },
-  }),
+  providersModelFieldsList_unstable: vi.fn(),
+  providersModelFieldsSave_unstable: vi.fn(),
 }
 vi.mock('../../engine/connection/engine-connection.ts', () => ({
   onConnectionOpened: () => {},
   onConnectionClosed: () => {},
   getEngineClient: async () => ({ marlo }),
 }))
+vi.mock('../../foundation/toast/toast.ts', () => ({ toastError: vi.fn() }))
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  marlo.providersModelFieldsList_unstable.mockImplementation(async ({ modelId }: { modelId: string }) => ({
+    fields: [field],
+    source: 'provider_metadata',
+    values: { effort: `of ${modelId}` },
+  }))
+})
 afterEach(() => {
   cleanup()
   vi.useRealTimers()
 })
 
-test('the values of one model are never told as those of the next', async () => {
-  vi.useFakeTimers()
-  const tell = vi.fn()
-  const show = (modelId: string) => (
-    <IntlProvider locale="en" onError={() => {}}>
-      <ModelCustomFields providerId="acme" modelId={modelId} onValuesChange={tell} />
-    </IntlProvider>
-  )
-  const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms))
+const settled = (modelId: string) =>
+  settledModelFields('acme', modelId, createIntl({ locale: 'en', onError: () => {} })).catch(String)
+const show = (modelId: string) => (
+  <IntlProvider locale="en" onError={() => {}}>
+    <ModelCustomFields providerId="acme" modelId={modelId} />
+  </IntlProvider>
+)
+const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms))
+const type = (text: string) => {
+  const input = screen.getByTestId('model-field-temperature')
+  fireEvent.change(input, { target: { value: text } })
+  fireEvent.blur(input)
+}
+
+test('what begins with a model gets its own values, as soon as they are read', async () => {
   const { rerender } = render(show('one'))
   await pass(1000)
-  expect(tell).toHaveBeenLastCalledWith({ effort: 'of one' })
+  expect(await settled('one')).toEqual({ effort: 'of one' })
   rerender(show('two'))
-  expect(tell).toHaveBeenLastCalledWith({})
+  expect(await settled('two')).toEqual({ effort: 'of two' })
+  marlo.providersModelFieldsList_unstable.mockRejectedValue(new Error('Not now.'))
+  expect(await settled('three')).toBe('Error: This model’s settings could not be read: Not now.')
+})
+
+test('what is typed is saved first, or holds it back', async () => {
+  render(show('one'))
   await pass(1000)
-  expect(tell).toHaveBeenLastCalledWith({ effort: 'of two' })
+  let save = (_end: unknown) => {}
+  marlo.providersModelFieldsSave_unstable.mockReturnValueOnce(new Promise((resolve) => (save = resolve)))
+  type('0.2')
+  const waiting = settled('one')
+  await pass(1000)
+  await act(async () => save({ values: { temperature: 0.2 } }))
+  expect(await waiting).toEqual({ temperature: 0.2 })
+
+  marlo.providersModelFieldsSave_unstable.mockRejectedValueOnce(new Error('The disk is full.'))
+  type('0.9')
+  await pass(0)
+  expect(await act(() => settled('one'))).toBe('Error: This model’s settings could not be saved: The disk is full.')
+  // Whoever asks again has read that, and sees the earlier value.
+  expect(await settled('one')).toEqual({ temperature: 0.2 })
+
+  type('warm')
+  expect(await settled('one')).toBe('Error: Temperature: Enter a number.')
+  cleanup()
+  expect(await settled('one')).toEqual({ effort: 'of one' })
 })

@@ -1,12 +1,7 @@
 import ChevronDown from 'lucide-react/icons/chevron-down'
-import { useEffect, useEffectEvent, useState } from 'react'
+import { useState } from 'react'
 import { useIntl } from 'react-intl'
-import { errorText } from '../../../shared/error-text.ts'
-import type { ModelFieldDef, ModelFieldSource } from '../../../shared/protocol/providers.ts'
-import { getEngineClient } from '../../engine/connection/engine-connection.ts'
-import { useRead } from '../../engine/reads/use-read.ts'
-import { createBegun } from '../../foundation/begun/begun.ts'
-import { useBegun } from '../../foundation/begun/use-begun.ts'
+import type { ModelFieldDef } from '../../../shared/protocol/providers.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Disclosure } from '../../foundation/kit/disclosure.tsx'
 import {
@@ -20,7 +15,6 @@ import { Input } from '../../foundation/kit/input.tsx'
 import { Segmented } from '../../foundation/kit/segmented.tsx'
 import { SettingNoticeRow } from '../../foundation/kit/setting-row.tsx'
 import { Spinner } from '../../foundation/kit/spinner.tsx'
-import { useDebouncedValue } from '../../foundation/kit/use-debounced-value.ts'
 import { fontWeight, surfaces, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { modelCustomFieldsMessages as messages } from './messages.ts'
@@ -28,84 +22,12 @@ import {
   committedNumber,
   type FieldValue,
   type FieldValues,
-  fieldValues,
   type NumberKind,
   type NumberProblem,
 } from './model-fields.ts'
+import { useMistake, useModelFields } from './use-model-fields.ts'
 
-/** A model's id is typed letter by letter. */
-const SETTLE_MS = 400
 const MOST_SEGMENTS = 5
-
-interface Listing {
-  fields: readonly ModelFieldDef[]
-  source: ModelFieldSource
-  values: FieldValues
-}
-
-type Phase =
-  { name: 'idle' } | { name: 'loading' } | { name: 'ready'; listing: Listing } | { name: 'error'; error: string }
-
-const NO_VALUES: FieldValues = {}
-
-/** By provider and model, about the values that are on their way. They are shown already, and told once they are saved. */
-const saves = createBegun<void, FieldValues>({ isRepeatable: true })
-
-async function readFields(providerId: string, modelId: string): Promise<Listing> {
-  const { marlo } = await getEngineClient()
-  const answer = await marlo.providersModelFieldsList_unstable({ providerId, modelId })
-  return { ...answer, values: fieldValues(answer.values) }
-}
-
-/** The settings of one model of a provider, followed as the model changes. */
-function useModelFields(
-  providerId: string,
-  modelId: string,
-  onValuesChange: ((values: FieldValues) => void) | undefined,
-) {
-  const of = JSON.stringify([providerId, modelId])
-  const isNamed = providerId !== '' && modelId !== ''
-  const isTyped = useDebouncedValue(of, SETTLE_MS) === of
-  const { data, error, take } = useRead(isNamed && isTyped ? ['model-fields', providerId, modelId] : null, () =>
-    readFields(providerId, modelId),
-  )
-  const { formatMessage } = useIntl()
-  const { begin, running, error: unsaved } = useBegun(saves, of)
-
-  const tell = useEffectEvent((values: FieldValues) => onValuesChange?.(values))
-  const values = data?.values ?? NO_VALUES
-  // Until those of another model are read there are none: a run that begins meanwhile must not take the earlier ones.
-  useEffect(() => tell(values), [values])
-
-  const change = async (id: string, value: FieldValue | undefined) => {
-    if (!data) return
-    const { [id]: _, ...others } = running?.about ?? values
-    const wanted = value === undefined ? others : { ...others, [id]: value }
-    // A newer change carries this one along.
-    await begin({
-      about: wanted,
-      work: async () => {
-        const { marlo } = await getEngineClient()
-        const answer = await marlo.providersModelFieldsSave_unstable({ providerId, modelId, values: wanted })
-        take((known = data) => ({ ...known, values: fieldValues(answer.values) }))
-      },
-      failed: modelId,
-      reason: (failure) => formatMessage(messages.saveFailed, { error: errorText(failure) }),
-    })
-  }
-
-  const phase = (): Phase => {
-    if (!isNamed) return { name: 'idle' }
-    if (data) return { name: 'ready', listing: { ...data, values: running?.about ?? values } }
-    return error === undefined ? { name: 'loading' } : { name: 'error', error: errorText(error) }
-  }
-  return {
-    phase: phase(),
-    isSaving: running !== undefined,
-    saveError: unsaved === undefined ? undefined : errorText(unsaved),
-    change,
-  }
-}
 
 /** The settings that a provider lets one choose for a model, saved as they are changed. */
 export function ModelCustomFields({
@@ -114,7 +36,7 @@ export function ModelCustomFields({
   disabled = false,
   pinned = {},
   explainAbsence = false,
-  onValuesChange,
+  ofRun,
 }: {
   providerId: string
   modelId: string
@@ -123,11 +45,12 @@ export function ModelCustomFields({
   pinned?: Readonly<Record<string, string>>
   /** Says so when there is nothing to set. */
   explainAbsence?: boolean
-  onValuesChange?: (values: FieldValues) => void
+  /** Shown in place of those that are saved: the values of a run that goes on. */
+  ofRun?: FieldValues
 }) {
   const { formatMessage } = useIntl()
   const modelId = givenId.trim()
-  const { phase, isSaving, saveError, change } = useModelFields(providerId, modelId, onValuesChange)
+  const { phase, isSaving, saveError, change } = useModelFields(providerId, modelId)
 
   if (phase.name === 'idle')
     return explainAbsence && providerId ? (
@@ -151,7 +74,8 @@ export function ModelCustomFields({
       </ErrorLine>
     )
 
-  const { fields, source, values } = phase.listing
+  const { fields, source, values: saved } = phase.listing
+  const values = ofRun ?? saved
   if (source === 'unlisted_model')
     return (
       <SettingNoticeRow testId="model-custom-fields-unlisted">
@@ -182,7 +106,7 @@ export function ModelCustomFields({
         ) : kind.type === 'select' ? (
           <SelectField {...control} options={kind.options} />
         ) : (
-          <NumberField {...control} kind={kind} />
+          <NumberField {...control} kind={kind} model={[providerId, modelId]} />
         )}
       </div>
     )
@@ -270,7 +194,14 @@ function SelectField({ field, value, disabled, onChange, options }: FieldProps &
   )
 }
 
-function NumberField({ field, value, disabled, onChange, kind }: FieldProps & { kind: NumberKind }) {
+function NumberField({
+  field,
+  value,
+  disabled,
+  onChange,
+  kind,
+  model,
+}: FieldProps & { kind: NumberKind; model: readonly [providerId: string, modelId: string] }) {
   const { formatMessage } = useIntl()
   const saved = typeof value === 'number' ? String(value) : ''
   const [text, setText] = useState(saved)
@@ -279,6 +210,7 @@ function NumberField({ field, value, disabled, onChange, kind }: FieldProps & { 
   if (saved !== seen) {
     setSeen(saved)
     setText(saved)
+    setProblem(undefined)
   }
 
   const commit = () => {
@@ -291,6 +223,7 @@ function NumberField({ field, value, disabled, onChange, kind }: FieldProps & { 
     if (problem === 'above') return formatMessage(messages.above, { max: String(kind.max) })
     return formatMessage(problem === 'notWhole' ? messages.notWhole : messages.notANumber)
   }
+  useMistake(...model, problem && `${field.label}: ${words()}`)
 
   return (
     <div className="flex items-center gap-2">

@@ -10,12 +10,21 @@ const saveFailure = (failure: unknown) => `The host could not be saved: ${errorT
 
 const readPin = () => answerInTime(askEngine('_marlo/unstable/openrouter/pin/read', {}))
 
+const KEY = ['openrouter-pin'] as const
 const saves = createBegun()
+
+/** Resolves when the host that is shown is the one that OpenRouter is asked by. */
+export async function settledHostPin(): Promise<void> {
+  const saved = await saves.ended(KEY[0])
+  if (!saved || saved.ok) return
+  saves.forget(KEY[0])
+  throw new Error(saveFailure(saved.error))
+}
 
 /** The host to which every OpenRouter request is pinned. Another window may change it, so focus reads it again. */
 export function useHostPin(model: string) {
-  const { data, error, take } = useRead(model ? ['openrouter-pin'] : null, readPin, { onFocus: true })
-  const { begin, isRunning: isSaving, error: unsaved } = useBegun(saves, 'openrouter-pin')
+  const { data, error, take } = useRead(model ? KEY : null, readPin, { onFocus: true })
+  const { begin, isRunning: isSaving, error: unsaved } = useBegun(saves, KEY[0])
 
   const pinTo = (tag: string) =>
     begin({

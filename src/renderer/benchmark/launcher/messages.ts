@@ -1,0 +1,17 @@
+import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+
+export const launcherMessages = defineMessages<{
+  settling: NoValues
+  refused: { reason: string }
+  notVivodsLimit: { limit: string }
+}>({
+  settling: {
+    id: 'benchmarkLaunch.settling',
+    defaultMessage: 'The run begins as soon as its settings are read and saved.',
+  },
+  refused: { id: 'benchmarkLaunch.refused', defaultMessage: 'The run was not started. {reason}' },
+  notVivodsLimit: {
+    id: 'benchmarkLaunch.notVivodsLimit',
+    defaultMessage: 'Your limit of {limit} is for Tarrock’s single models. It does not stop a Vivod run.',
+  },
+})

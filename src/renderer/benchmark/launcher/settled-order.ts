@@ -1,0 +1,33 @@
+import type { IntlShape } from 'react-intl'
+import type { BenchmarkFamily } from '../../../shared/benchmark/families.ts'
+import type { RunOrder } from '../../../shared/benchmark/live-run.ts'
+import { readOnce } from '../../engine/reads/reads.ts'
+import { settledModelFields } from '../../providers/cloud/use-model-fields.ts'
+import { settledHostPin } from '../../providers/openrouter/use-host-pin.ts'
+import type { SwarmSampling } from '../../work/swarm/panel/sampling/swarm-sampling.ts'
+import { LARGEST_FLEET, MOST_NODES, readMostNodes } from './bench-node-count.ts'
+import type { LaunchChoices } from './launch-choices.ts'
+import { settledSpendLimit } from './spend-limit.ts'
+
+/** All that the set-up shows for the next run, once it is read and saved. It fails with the reason. */
+export async function settledOrder(
+  family: BenchmarkFamily,
+  { entrant, provider, model: typedModel, nodes, sampling, limit }: LaunchChoices & { sampling: SwarmSampling },
+  intl: IntlShape,
+): Promise<RunOrder> {
+  const isVivod = family === 'forge'
+  // A pool that cannot be read offers all the choices.
+  if (!isVivod && entrant === 'swarm')
+    return { nodes: Math.min(nodes, await readOnce(MOST_NODES, readMostNodes).catch(() => LARGEST_FLEET)), sampling }
+  const model = typedModel.trim()
+  const modelFields = await settledModelFields(provider, model, intl)
+  if (provider === 'openrouter') await settledHostPin()
+  const choice = { provider, model, modelFields }
+  return {
+    nodes: 1,
+    sampling: {},
+    choice: isVivod
+      ? { ...choice, tier: 'forge-2.0' }
+      : { ...choice, tier: 'sb-7.2', maxUsd: await settledSpendLimit(limit) },
+  }
+}
