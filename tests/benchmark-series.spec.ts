@@ -15,7 +15,9 @@ const keyFolders = (vesk: Vesk) =>
 async function startBenchmark(vesk: Vesk, route: string) {
   // What a Vesk that was killed has left.
   vesk.write('temporary/marlo-benchmark-provider-99999999-Xk3fa1/config/secrets.yaml', '{}')
-  await vesk.start({ isPractice: true, env: { TMPDIR: join(vesk.home, 'temporary') } })
+  // Its engine keeps the computer reachable for others, also without a window.
+  const env = { TMPDIR: join(vesk.home, 'temporary'), VESK_ENGINE_LIFETIME: '{"link_host_enabled":true}' }
+  await vesk.start({ isPractice: true, env })
   const page = await vesk.page()
   await page.evaluate(() => window.desktopBridge.benchmarkRuntimeInstall())
   await goTo(page, route)
@@ -53,6 +55,15 @@ test('a Vivod run is two builds, and they are one series', async ({ vesk }) => {
     await expect(card).toContainText('Both builds are complete')
     expect(keyFolders(vesk)).toEqual([])
     await expect(page.locator('[data-testid^="bench-series-"]')).toHaveCount(1)
+  })
+
+  await test.step('no build is published by itself while both can be published together', async () => {
+    await card.getByRole('button', { name: 'Open build 1 evidence' }).click()
+    await expect(page.getByTestId('session-header')).toContainText('0.71')
+    await expect(page.getByTestId('forge-step')).toHaveCount(4)
+    await expect(card.getByRole('button', { name: 'Publish 2 builds' })).toBeEnabled()
+    await expect(page.getByRole('button', { name: 'Publish', exact: true })).toBeHidden()
+    await expect(page.getByRole('heading', { name: 'Publish to quorvane.example' })).toBeHidden()
   })
 
   await test.step('they are published together, as the maker’s staff do', async () => {
@@ -102,6 +113,69 @@ test('a Vivod run is two builds, and they are one series', async ({ vesk }) => {
     expect(await vesk.end()).toBe(0)
     expect(keyFolders(vesk)).toEqual([])
     await expect.poll(() => processesOfHarness(vesk)).toEqual([])
+  })
+})
+
+test('what is paid for is not lost to a line that is down, or to a damaged index', async ({ vesk }) => {
+  test.slow()
+  const build = { speed: 6 }
+  order(vesk, { build: { ...build, holdAt: 'build' } })
+  const { page, sessions } = await startBenchmark(vesk, '#/benchmark?family=forge')
+  await page.evaluate(() => window.desktopBridge.benchmarkForgeKitPrepare())
+  const card = page.getByTestId('forge-build-series')
+  const start = () =>
+    page.evaluate(() => {
+      void window.desktopBridge.benchmarkRunCloud('openrouter', 'practice/kestrel-120b', 'forge-2.0')
+    })
+  const away = card.getByText('quorvane.example cannot be reached. Build 2 starts as soon as it answers.')
+  const paidCalls = () => readdirSync(join(vesk.home, '.practice/generations')).length
+
+  await test.step('build 2 waits for the board', async () => {
+    await start()
+    await expect(card).toContainText('Build 1 of 2 is running')
+    order(vesk, { build, board: { isDown: true } })
+    await expect(away).toBeVisible()
+    await expect(card).toContainText('Build 1 is complete. Preparing build 2.')
+    vesk.write('.config/quorvane-agent/benchmark/sessions.json', '{"sessions": [{"runId')
+    const before = paidCalls()
+    order(vesk, { build })
+    await expect(card).toContainText('Both builds are complete')
+    expect(paidCalls()).toBe(2 * before)
+    await expect(card.getByRole('button', { name: 'Publish 2 builds' })).toBeEnabled()
+    expect((await sessions()).map(({ outcome }) => outcome).slice(0, 2)).toEqual(['finished', 'finished'])
+  })
+
+  await test.step('whoever quits is told what it has cost, and a cancel ends the wait', async () => {
+    order(vesk, { build: { ...build, holdAt: 'build' } })
+    await start()
+    await expect(card).toContainText('Build 1 of 2 is running')
+    order(vesk, { build, board: { isDown: true } })
+    await expect(away).toBeVisible()
+    const cost = /Model: practice\/kestrel-120b .* Build 1: \$0\.\d{4} billed/
+    await vesk.desktop.quit()
+    const question = page.getByTestId('confirm-close-run-dialog')
+    await expect(question).toContainText(cost)
+    await question.getByRole('button', { name: 'Keep running' }).click()
+    await expect(question).toBeHidden()
+
+    const countWindows = async () => (await vesk.desktop.windows()).length
+    await vesk.desktop.closeWindow((await vesk.desktop.windows())[0]!.id)
+    await expect.poll(countWindows).toBe(0)
+    await vesk.desktop.clickMenu('tray', 'Quit')
+    const dialog = await vesk.dialog()
+    await expect(dialog.getByRole('heading')).toHaveText('Cancel this two-build benchmark?')
+    await expect(dialog.getByRole('alertdialog')).toContainText(cost)
+    await dialog.getByRole('button', { name: 'Keep running' }).click()
+    await expect.poll(countWindows).toBe(0)
+    await vesk.desktop.clickMenu('tray', 'Show Window')
+
+    const shown = await vesk.page()
+    await goTo(shown, '#/benchmark?family=forge')
+    await shown.getByRole('button', { name: 'Cancel run' }).click()
+    await shown.getByRole('button', { name: 'Cancel the run' }).click()
+    const ended = shown.getByTestId('forge-build-series')
+    await expect(ended).toContainText('The two-build sequence was cancelled')
+    await expect(ended.getByTestId('forge-series-build-2')).toContainText('Did not start')
   })
 })
 
@@ -163,6 +237,10 @@ test('a saved build is scored once more, and loses nothing when that fails', asy
     order(vesk, { scoring: { holdAt: 'score' } })
     await rescore.click()
     await expect.poll(() => processesOfHarness(vesk)).not.toEqual([])
+    await vesk.desktop.quit()
+    const question = page.getByTestId('confirm-close-run-dialog')
+    await expect(question).toContainText('Rescoring: Tarrock 7.2')
+    await question.getByRole('button', { name: 'Keep running' }).click()
     await page.getByRole('button', { name: 'Cancel run' }).click()
     await page.getByRole('button', { name: 'Cancel the run' }).click()
     await expect(rescore).toBeEnabled()

@@ -1,4 +1,4 @@
-import { CANCEL_QUESTION } from '../../shared/benchmark/cancel-question.ts'
+import { CANCEL_QUESTION, CANCEL_SERIES_QUESTION } from '../../shared/benchmark/cancel-question.ts'
 import type { RunningWork } from '../../shared/channels.ts'
 import { showAppDialog } from '../windows/app-dialog.ts'
 
@@ -18,8 +18,9 @@ export function askInDialog({ runs, engineSessions, benchmarks }: RunningWork): 
     ...runs.map(({ runId, runDir }) => `Run ${runId} in ${runDir}`),
     ...engineSessions.map(({ sessionId, sessionName }) => `Chat: ${sessionName || sessionId}`),
   ]
-  const { title, message, keep, confirm } = others.length > 0 ? QUIT_QUESTION : CANCEL_QUESTION
-  const notes = others.length > 0 && benchmarks.length > 0 ? ['', CANCEL_QUESTION.message] : []
+  const cancel = benchmarks.some(({ isSeries }) => isSeries) ? CANCEL_SERIES_QUESTION : CANCEL_QUESTION
+  const { title, message, keep, confirm } = others.length > 0 ? QUIT_QUESTION : cancel
+  const notes = others.length > 0 && benchmarks.length > 0 ? ['', cancel.message] : []
   const detail = [...others, ...benchmarks.map(({ progress }) => progress), ...notes].join('\n')
   shown ??= showAppDialog({ tone: 'warning', title, message, detail, buttons: [keep, confirm], cancelId: 0 })
     .then((button) => button === 1)

@@ -8,7 +8,7 @@ import { askBackend } from '../backend/ask-backend.ts'
 import type { BackendLease } from '../backend/backend-leases.ts'
 import { backends, windowBackendSurvivesClose } from '../backend/backends.ts'
 import { activeBenchmarkRunIds, isBenchmarkActive, runState } from '../benchmark/run-state.ts'
-import { benchmarkTray } from '../benchmark/tray/benchmark-tray.ts'
+import { benchmarkProgress } from '../benchmark/tray/benchmark-tray.ts'
 import { sessionsReports } from '../glance/sessions-reports.ts'
 import { mainLog } from '../log/main-log.ts'
 import { isWindowAlive } from '../reach.ts'
@@ -103,9 +103,7 @@ const endsVesk = (leaving: Leaving): boolean =>
     !staysWithoutWindow())
 
 const benchmarksRunning = () =>
-  isBenchmarkActive()
-    ? [{ isSeries: runState.activeForgeSeries !== null, progress: benchmarkTray().lines.join(' · ') }]
-    : []
+  isBenchmarkActive() ? [{ isSeries: runState.activeForgeSeries !== null, progress: benchmarkProgress() }] : []
 
 /** Windows tell of the same things. */
 const distinct = <T, K extends keyof T>(key: K, items: T[]): T[] => [

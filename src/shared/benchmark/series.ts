@@ -26,6 +26,8 @@ export interface ForgeSeriesBuild {
   endedAt?: string
   score?: number
   runKey?: string
+  /** An amount of money. */
+  billed?: string
   comparisonHash?: string
   comparisonProblem?: string
   error?: string
@@ -57,6 +59,8 @@ export interface ForgeSeries {
   running: boolean
   cancelled: boolean
   stage: SeriesStage
+  /** Build 2 waits until the board can be reached. */
+  isBoardAway?: boolean
   currentBuild: 1 | 2
   builds: [ForgeSeriesBuild, ForgeSeriesBuild]
   summary: SeriesSummary

@@ -17,6 +17,8 @@ export interface BenchmarkSession {
   runId: string | null
   /** Its folder, when it is there. */
   dataDir?: string
+  /** The folder stays when the session is deleted. */
+  isFolderKept?: boolean
   scorerVersion: string
   /** ISO times */
   startedAt: string

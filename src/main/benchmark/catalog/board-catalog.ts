@@ -22,14 +22,28 @@ const catalogPath = () => join(benchmarkRecordsDir(), 'catalog.json')
 const entriesOf = (value: unknown): CatalogEntry[] | null =>
   Array.isArray(value) ? value.filter((entry): entry is CatalogEntry => isRecord(entry)) : null
 
+/** The board was not reached. It has refused nothing, and may answer the next time. */
+export class BoardUnreachable extends Error {}
+
+/** With these a server on the way says that the board does not answer. */
+const UNREACHED = [502, 503, 504]
+
+async function askBoard(): Promise<{ answer: Response; text: string }> {
+  try {
+    const signal = AbortSignal.timeout(PATIENCE_MS)
+    const answer = await surroundings.fetch(boardAddress(), { cache: 'no-store', signal })
+    return { answer, text: await answer.text() }
+  } catch (error) {
+    throw new BoardUnreachable(errorText(error))
+  }
+}
+
 /** What the board says now. It is kept for when the board is out of reach. */
 export async function fetchBenchmarkCatalog(): Promise<Catalog & { ok: true }> {
-  const answer = await surroundings.fetch(boardAddress(), {
-    cache: 'no-store',
-    signal: AbortSignal.timeout(PATIENCE_MS),
-  })
+  const { answer, text } = await askBoard()
+  if (UNREACHED.includes(answer.status)) throw new BoardUnreachable(`HTTP ${answer.status}`)
   if (!answer.ok) throw new Error(`HTTP ${answer.status}`)
-  const benchmarks = entriesOf(membersOf(parsedJson(await answer.text())).benchmarks)
+  const benchmarks = entriesOf(membersOf(parsedJson(text)).benchmarks)
   if (!benchmarks) throw new Error('catalog response carried no benchmarks array')
   const fetchedAt = new Date().toISOString()
   writeRecordFile(catalogPath(), { fetchedAt, benchmarks })

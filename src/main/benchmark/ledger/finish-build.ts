@@ -80,7 +80,9 @@ export async function lookupBenchmarkResult(row: BenchmarkSessionRow): Promise<F
       () => true,
       () => false,
     ))
-  return { result: folder && isElsewhere ? { ...result, workdir: folder } : result, latest }
+  // A fleet's build is moved when the next one needs its slot.
+  const where = folder && { candidateWorkdir: folder, ...(isElsewhere && { workdir: folder }) }
+  return { result: { ...result, ...where }, latest }
 }
 
 async function rebuildResult(row: BenchmarkSessionRow, workdir: string): Promise<BenchmarkResult | undefined> {

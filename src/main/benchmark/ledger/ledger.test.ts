@@ -11,7 +11,7 @@ import { readOwnRunId } from './own-run-id.ts'
 import { readRunOutcome } from './run-evidence.ts'
 import { poolModelIdLabel } from './run-facts.ts'
 import { isRunId } from './run-id.ts'
-import { changeSessionIndex, readSessionIndex } from './session-index.ts'
+import { changeSessionIndex, readSessionIndex, updateSessionByLaunchKey } from './session-index.ts'
 import { type BenchmarkSessionRow, sessionRunFolder, upsertSessionRow } from './session-rows.ts'
 import { runResultPath } from './stored-results.ts'
 
@@ -58,6 +58,29 @@ test('a damaged index is kept aside by the first change, and by no listing', () 
   const [copy] = readdirSync(records).filter((name) => name.includes('corrupt'))
   expect(readFileSync(join(records, copy!), 'utf8')).toBe('{"sessions": [{"runId"')
   expect(readSessionIndex(true)).toMatchObject([{ runId: 'a' }])
+})
+
+test.each([
+  ['was cut off', '{"sessions": [{"runId'],
+  ['is gone', undefined],
+  ['has another’s rows', { sessions: [row({ runId: 'other', startedAt: '2026-12-27T10:00:00.000Z' })] }],
+])('a run that is paid for stays in the list when its index %s', async (_how, index) => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const launchKey = { startedAt: row().startedAt, slotDir: slotDir() }
+  const earlier = row({ runId: 'earlier', startedAt: '2026-12-25T10:00:00.000Z', slotDir: '/earlier' })
+  changeSessionIndex(() => [earlier, row()])
+  if (index) write(inOwnFolder('records/sessions.json'), index)
+  else rmSync(inOwnFolder('records/sessions.json'))
+  expect(readSessionIndex()).toEqual(expect.arrayContaining([earlier, row()]))
+
+  updateSessionByLaunchKey(launchKey, { runId: 'paid', outcome: 'finished', score: 0.7 })
+  const stored = JSON.parse(readFileSync(inOwnFolder('records/sessions.json'), 'utf8')).sessions
+  const others = typeof index === 'object' ? index.sessions : []
+  expect(stored).toEqual([earlier, row({ runId: 'paid', outcome: 'finished', score: 0.7 }), ...others])
+
+  // What the person deletes stays away.
+  changeSessionIndex((rows) => rows.filter(({ runId }) => runId !== 'paid'))
+  expect(readSessionIndex()).toEqual([earlier, ...others])
 })
 
 test('what is no row is not listed, and stays in the file', () => {

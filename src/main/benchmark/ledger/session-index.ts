@@ -15,6 +15,8 @@ import {
 import { isRecord } from '../../../shared/is-record.ts'
 import { isMissing } from '../../files/is-missing.ts'
 import { changeJsonFile, type JsonFile } from '../../files/json-file.ts'
+import { putAside } from '../../files/put-aside.ts'
+import { mainLog } from '../../log/main-log.ts'
 import { benchmarkRecordsDir } from '../folders.ts'
 import { type BenchmarkSessionRow, isRowOf, type LaunchKey } from './session-rows.ts'
 
@@ -39,23 +41,54 @@ const isRow = isShaped<BenchmarkSessionRow>({
   ...{ seriesId: may(isText), buildIndex: may(isNumber) },
 })
 
+/** The rows as this Vesk has last seen them, and of which file. */
+let seen: { path: string; rows: readonly BenchmarkSessionRow[] } = { path: '', rows: [] }
+
+const isSameBuild = (a: BenchmarkSessionRow) => (b: BenchmarkSessionRow) =>
+  a.startedAt === b.startedAt && a.slotDir === b.slotDir
+
+/** Only a deletion removes a row. One that the file has lost otherwise may be of a run that is being paid for. */
+function withLost(path: string, rows: BenchmarkSessionRow[]): BenchmarkSessionRow[] {
+  const lost = seen.path === path ? seen.rows.filter((row) => !rows.some(isSameBuild(row))) : []
+  if (lost.length === 0) return rows
+  return [...rows, ...lost].sort((a, b) => (a.startedAt < b.startedAt ? -1 : 1))
+}
+
 /** `strict` is for who must not take an unreadable index for an empty one. */
 export function readSessionIndex(strict = false): BenchmarkSessionRow[] {
+  const { path } = indexFile()
+  let stored: BenchmarkSessionRow[] = []
+  try {
+    stored = readStoredRows()
+  } catch (error) {
+    if (strict) throw error
+  }
+  const rows = withLost(path, stored)
+  seen = { path, rows }
+  return rows
+}
+
+function readStoredRows(): BenchmarkSessionRow[] {
   const { path, isSound } = indexFile()
   let text: string
   try {
     text = readFileSync(path, 'utf8')
   } catch (error) {
-    if (strict && !isMissing(error)) throw error
-    return []
+    if (isMissing(error)) return []
+    throw error
   }
+  const index: unknown = JSON.parse(text)
+  if (!isSound(index)) throw new Error('Benchmark index has no sessions array')
+  return index.sessions.filter(isRow)
+}
+
+/** A failure to read has a code, and leaves the file as it is. */
+function isDamaged(): boolean {
   try {
-    const index: unknown = JSON.parse(text)
-    if (!isSound(index)) throw new Error('Benchmark index has no sessions array')
-    return index.sessions.filter(isRow)
+    readStoredRows()
+    return false
   } catch (error) {
-    if (strict) throw error
-    return []
+    return !isRecord(error) || error.code === undefined
   }
 }
 
@@ -65,10 +98,17 @@ export function readSessionIndex(strict = false): BenchmarkSessionRow[] {
  */
 export function changeSessionIndex(change: (rows: BenchmarkSessionRow[]) => BenchmarkSessionRow[]): void {
   mkdirSync(benchmarkRecordsDir(), { recursive: true })
-  changeJsonFile(indexFile(), (stored) => {
-    const rows = stored?.sessions ?? []
-    return { sessions: [...rows.filter((row) => !isRow(row)), ...change(rows.filter(isRow))] }
+  const file = indexFile()
+  // All of it is known, so nobody has to hear of a loss.
+  if (seen.path === file.path && seen.rows.length > 0 && isDamaged())
+    mainLog.warn(`The benchmark's index was damaged, and is written anew. It is kept as ${putAside(file.path)}`)
+  let rows: BenchmarkSessionRow[] = []
+  changeJsonFile(file, (stored) => {
+    const all = stored?.sessions ?? []
+    rows = change(withLost(file.path, all.filter(isRow)))
+    return { sessions: [...all.filter((row) => !isRow(row)), ...rows] }
   })
+  seen = { path: file.path, rows }
 }
 
 /** A change whose value is undefined removes the member. */

@@ -16,7 +16,7 @@ import { textOrEmpty } from '../../../shared/checks.ts'
 import { boardAddress } from '../catalog/board-address.ts'
 import { readCachedCatalog } from '../catalog/board-catalog.ts'
 import { findBenchmarkHarness } from '../harness/find-harness.ts'
-import { type FoundResult, lookupBenchmarkResult, shotSnapshotFolder } from '../ledger/finish-build.ts'
+import { type FoundResult, isResultOf, lookupBenchmarkResult, shotSnapshotFolder } from '../ledger/finish-build.ts'
 import { ensureInstallIdentity } from '../ledger/install-identity.ts'
 import { readPublishedMap } from '../ledger/published-map.ts'
 import { readSessionIndex } from '../ledger/session-index.ts'
@@ -54,7 +54,8 @@ async function chooseResult(runKey: string | undefined, isPreflight: boolean): P
   if (!runKey) {
     const result = await readLatestResult()
     if (!result) throw new PublishRefusal('no benchmark result to publish — run the benchmark first')
-    return { result, latest: true }
+    const row = readSessionIndex().find((known) => isResultOf(known)(result))
+    return (row && (await lookupBenchmarkResult(row))) ?? { result, latest: true }
   }
   const row = readSessionIndex().find((known) => benchmarkRunKey(known) === runKey)
   if (!row) throw new PublishRefusal('this run is no longer in the session list')

@@ -26,8 +26,10 @@ export function classifyRunRoute(
   return isNumber(prompt_tokens) || isRecord(nodes) ? 'local' : 'unknown'
 }
 
-export async function readRunRoute({ workdir, billedCost, telemetry }: BenchmarkResult): Promise<RunRoute> {
-  const folders = workdir ? [workdir, dirname(workdir)] : []
+/** What kept a build apart lies with the build, also when a later scoring has left its evidence elsewhere. */
+export async function readRunRoute(result: BenchmarkResult): Promise<RunRoute> {
+  const { workdir, candidateWorkdir, billedCost, telemetry } = result
+  const folders = [candidateWorkdir, workdir].flatMap((folder) => (folder ? [folder, dirname(folder)] : []))
   let isolation: Record<string, unknown> | null = null
   for (const folder of folders) isolation ??= await readRecordInside(folder, 'isolation.json')
   return classifyRunRoute(isolation, billedCost, telemetry)

@@ -1,3 +1,4 @@
+import { summarizeBill } from '../../../shared/benchmark/billing.ts'
 import type { BenchmarkResult } from '../../../shared/benchmark/result.ts'
 import type { ForgeSeries, ForgeSeriesBuild } from '../../../shared/benchmark/series.ts'
 import { isScore } from '../../../shared/benchmark/verdict.ts'
@@ -33,13 +34,14 @@ export function scoredBuild(
   result: BenchmarkResult,
   endedAt: string | undefined,
 ): ForgeSeriesBuild {
-  const { seriesComparison, score } = result
+  const { seriesComparison, score, billedCost, provider } = result
   const identity = seriesComparison && 'identity' in seriesComparison ? seriesComparison.identity : undefined
   return {
     ...build,
     outcome: 'scored',
     runKey: build.runId,
     score,
+    billed: summarizeBill(billedCost, provider)?.amount ?? undefined,
     comparisonHash: identity && canonicalHash(identity),
     comparisonProblem: independentBuildProblem(series, build, result),
     endedAt,

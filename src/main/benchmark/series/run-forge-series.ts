@@ -8,6 +8,8 @@ export interface SeriesCallbacks {
   /** Over all that the builds must have in common, as it is now. */
   inputHash(): Promise<string>
   run(build: ForgeSeriesBuild): Promise<BenchmarkResult>
+  /** Starts build 2 when the board answers, and nothing once the series is cancelled. */
+  whenBoardAnswers<T>(series: ForgeSeries, start: () => Promise<T>, changed: () => void): Promise<T | undefined>
   /** With the result of the build that has just been scored, and at the end with the last one. */
   changed(series: ForgeSeries, result?: BenchmarkResult): void
 }
@@ -27,24 +29,31 @@ export async function runForgeSeries(
     series.summary = summarizeSeries(series.builds)
     callbacks.save(series)
   }
-  save()
-  changed(series)
+  const tell = () => {
+    save()
+    changed(series)
+  }
+  const run = async (build: ForgeSeriesBuild): Promise<BenchmarkResult | undefined> => {
+    if (series.cancelled) return
+    if ((await callbacks.inputHash()) !== series.inputHash)
+      throw new Error('The benchmark inputs changed; the queued build was not started.')
+    if (series.cancelled) return
+    series.currentBuild = build.index
+    series.stage = 'running'
+    Object.assign(build, { outcome: 'running', startedAt: now() })
+    tell()
+    return callbacks.run(build)
+  }
+  tell()
   let last: BenchmarkResult | undefined
   try {
+    const [one] = series.builds
     for (const build of series.builds) {
-      if (series.cancelled) break
-      if ((await callbacks.inputHash()) !== series.inputHash)
-        throw new Error('The benchmark inputs changed; the queued build was not started.')
-      if (series.cancelled) break
-      series.currentBuild = build.index
-      series.stage = 'running'
-      Object.assign(build, { outcome: 'running', startedAt: now() })
-      save()
-      changed(series)
-
-      last = await callbacks.run(build)
+      const start = () => run(build)
+      const result = await (build === one ? start() : callbacks.whenBoardAnswers(series, start, tell))
+      if (!result) break
+      last = result
       Object.assign(build, scoredBuild(series, build, last, now()))
-      const [one] = series.builds
       if (build !== one && build.comparisonHash !== one.comparisonHash)
         build.comparisonProblem = 'The two native builds used different task, kit, scorer, treatment or fixtures.'
       if (build.comparisonProblem) throw new Error(build.comparisonProblem)

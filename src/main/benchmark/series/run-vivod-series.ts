@@ -18,6 +18,7 @@ import { makePrivateFolder, removePrivateFolder } from './private-folders.ts'
 import { materialiseProviderSnapshot, snapshotProviderConfig } from './provider-snapshot.ts'
 import { endSeries, runForgeSeries } from './run-forge-series.ts'
 import { seriesFolder, writeForgeSeries } from './series-record.ts'
+import { whenBoardAnswers } from './when-board-answers.ts'
 
 function newSeries({ provider, model, tier, modelFields }: CloudChoice): ForgeSeries {
   const build = <Index extends 1 | 2>(index: Index): ForgeSeriesBuild => ({
@@ -67,6 +68,7 @@ export async function runVivodSeries(wanted: CloudChoice | undefined): Promise<B
       save,
       inputHash,
       run: (build) => runBenchmarkBuild(1, undefined, choice, { series, build, provider }),
+      whenBoardAnswers,
       changed: tellOfSeries,
     })
     return { ...last, series: structuredClone(series) }

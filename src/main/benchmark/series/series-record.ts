@@ -29,7 +29,7 @@ const isBuild = isShaped<Pick<ForgeSeriesBuild, 'index' | 'runId' | 'outcome' | 
   score: orAbsent(isScore),
 })
 
-const isSeries = isShaped<Omit<ForgeSeries, 'summary' | 'error' | 'endedAt'>>({
+const isSeries = isShaped<Omit<ForgeSeries, 'summary' | 'error' | 'endedAt' | 'isBoardAway'>>({
   schemaVersion: isAmong([1]),
   id: matches(SERIES_ID),
   totalBuilds: isAmong([2]),

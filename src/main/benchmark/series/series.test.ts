@@ -85,6 +85,7 @@ async function run(change: Change) {
       if (changes instanceof Error) throw changes
       return resultOf(build, changes ?? {})
     },
+    whenBoardAnswers: (_series, start) => start(),
     changed: vi.fn(),
   }
   const last = await runForgeSeries(series, callbacks)

@@ -1,12 +1,13 @@
 import { existsSync, mkdirSync, renameSync, rmSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
-import { basename, dirname, join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { benchmarkRunKey } from '../../../shared/benchmark/sessions.ts'
 import type { Outcome } from '../../../shared/channels.ts'
-import { benchmarkSessionsDir, benchmarkWorkDir } from '../folders.ts'
+import { benchmarkSessionsDir } from '../folders.ts'
 import { isResultOf } from '../ledger/finish-build.ts'
 import { isRunId } from '../ledger/run-id.ts'
 import { changeSessionIndex, readSessionIndex } from '../ledger/session-index.ts'
+import { isFolderDeleted } from '../ledger/session-rows.ts'
 import { forgetResult } from '../ledger/stored-results.ts'
 import { runState } from '../run-state.ts'
 import { isActiveRow } from './list-sessions.ts'
@@ -34,13 +35,8 @@ export async function deleteBenchmarkSession(runId: unknown): Promise<Outcome> {
 
   const archive = join(benchmarkSessionsDir(), runId)
   const { slot, slotDir } = row
-  const isFleetSlot =
-    slot &&
-    slotDir !== undefined &&
-    slotDir !== runState.activeBenchmarkRun?.workdir &&
-    dirname(slotDir) === join(benchmarkWorkDir(), 'runs/build') &&
-    /^swarm-\d+node-r0$/.test(basename(slotDir))
-  if (isFleetSlot) leaveSlot(slotDir, archive)
+  const isSlotFree = slot && slotDir !== undefined && slotDir !== runState.activeBenchmarkRun?.workdir
+  if (isSlotFree && isFolderDeleted(row)) leaveSlot(slotDir, archive)
   await rm(archive, { recursive: true, force: true })
   await forgetResult(benchmarkRunKey(row), isResultOf(row))
   changeSessionIndex((rows) => rows.filter((known) => known.runId !== runId))

@@ -11,7 +11,7 @@ import { readOwnRunId } from '../ledger/own-run-id.ts'
 import { type PublishedMap, readPublishedMap, recordPublished } from '../ledger/published-map.ts'
 import { isCloudRunId, readRunOutcome, runEndedAt } from '../ledger/run-evidence.ts'
 import { changeSessionIndex, readSessionIndex } from '../ledger/session-index.ts'
-import { type BenchmarkSessionRow, isRowOf, sessionRunFolder } from '../ledger/session-rows.ts'
+import { type BenchmarkSessionRow, isFolderDeleted, isRowOf, sessionRunFolder } from '../ledger/session-rows.ts'
 import { runState } from '../run-state.ts'
 import { readCompletionReceipt, rescoreEligibility, scoringRetryEligibility } from '../scoring/eligibility.ts'
 import { forgeEvidenceMissing } from '../scoring/forge-evidence.ts'
@@ -132,7 +132,7 @@ export async function listBenchmarkSessions(): Promise<{ sessions: BenchmarkSess
       !isPublishedEntryCurrent(entry, rescoredAt)
     return {
       ...{ runId, scorerVersion, startedAt, endedAt, outcome, score, tiers, nodes, scoringError },
-      ...((await isFolder(dataDir)) && { dataDir }),
+      ...((await isFolder(dataDir)) && { dataDir, isFolderKept: !isFolderDeleted(row) }),
       retryScoring: scoringRetryEligibility(row, receipt, await forgeEvidenceMissing(row, result)),
       rescore: rescoreEligibility(row, receipt),
       rescoredAt,

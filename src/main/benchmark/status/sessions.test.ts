@@ -52,6 +52,21 @@ test('a list reads a result again when its file has changed, and only then', asy
   expect(await listAfter('again', 1001)).toBe('again')
 })
 
+test('the folder of a build that was paid for stays when its run is deleted, and the list says so before', async () => {
+  const finished = { outcome: 'finished', score: 0.5 } as const
+  const later = { ...finished, startedAt: '2026-12-26T12:00:00.000Z' }
+  changeSessionIndex(() => [row('old', 'swarm-3node-r0', finished), row('cloud-1', 'a-cloud-1-r0', later)])
+  const folders = [inBuild('a-cloud-1-r0'), inBuild('swarm-3node-r0')]
+  for (const folder of folders) write(join(folder, 'verdict.json'), { score: 0.5 })
+  const { sessions } = await listBenchmarkSessions()
+  expect(sessions.map(({ runId, isFolderKept }) => [runId, isFolderKept])).toEqual([
+    ['cloud-1', true],
+    ['old', false],
+  ])
+  for (const runId of ['cloud-1', 'old']) expect(await deleteBenchmarkSession(runId)).toEqual({ ok: true })
+  expect(folders.map(existsSync)).toEqual([true, false])
+})
+
 test('a deleted run takes its files along, and one that is being started stays', async () => {
   changeSessionIndex(() => [row('old', 'swarm-3node-r0', { outcome: 'finished' }), row('cloud-new', 'a-cloud-new-r0')])
   const files = [join(inBuild('swarm-3node-r0'), 'verdict.json'), runResultPath('old')]

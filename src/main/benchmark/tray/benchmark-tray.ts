@@ -59,3 +59,10 @@ export function benchmarkTray(): BenchmarkTray {
     rows: run ? [benchmarkEndingLine(run)] : [],
   }
 }
+
+/** For whoever is asked whether it may end: how far it is, and what it has cost as far as that is known. */
+export function benchmarkProgress(): string {
+  const builds = runState.activeForgeSeries?.builds ?? []
+  const bills = builds.flatMap(({ index, billed }) => (billed ? [`Build ${index}: ${billed} billed`] : []))
+  return [...benchmarkTray().lines, ...bills].join(' · ')
+}

@@ -33,8 +33,8 @@ export const agentOf = (verdict: BenchmarkVerdict | undefined) => membersOf(verd
 const sha256 = (bytes: Buffer) => createHash('sha256').update(bytes).digest('hex')
 
 /** The verdict from which a result was made. One with another bill is another build's. */
-async function findVerdict(workdir: string, billedCost: unknown): Promise<FoundVerdict | undefined> {
-  for (const folder of [workdir, dirname(workdir)]) {
+async function findVerdict(folders: readonly string[], billedCost: unknown): Promise<FoundVerdict | undefined> {
+  for (const folder of folders) {
     const bytes = await readFileInside(folder, 'verdict.json').catch(() => null)
     const verdict = bytes && parsedJson(bytes.toString('utf8'))
     if (!isRecord(verdict)) continue
@@ -45,7 +45,7 @@ async function findVerdict(workdir: string, billedCost: unknown): Promise<FoundV
 
 /** What a published result says of its price: the provider's bill, else an estimate from the person's own prices. */
 export async function assembleBilling(
-  { workdir, billedCost, telemetry }: BenchmarkResult,
+  { workdir, candidateWorkdir, billedCost, telemetry }: BenchmarkResult,
   declared?: unknown,
 ): Promise<AssembledBilling> {
   const isDeclared = declared !== undefined && declared !== null
@@ -64,7 +64,8 @@ export async function assembleBilling(
       "This run's OpenRouter bill is recorded, but its run folder is not, so the bill cannot be attached. Re-score the run from its saved build to publish it with its price.",
       "This run's folder is not recorded, so a declared price cannot be attached. Clear the price fields to publish without one.",
     )
-  const found = await findVerdict(workdir, billedCost)
+  const folders = [workdir, dirname(workdir), ...(candidateWorkdir ? [candidateWorkdir] : [])]
+  const found = await findVerdict(folders, billedCost)
   if (!found)
     return missing(
       "This run's OpenRouter bill is recorded, but its verdict.json is no longer in the run folder, so the bill cannot be attached. Re-score the run from its saved build to publish it with its price.",

@@ -36,7 +36,7 @@ function telemetryPaths({ workdir, candidateWorkdir, runId }: BenchmarkResult, b
   const sink = (folder: string) => join(folder, '.swarm/telemetry.jsonl')
   const isOfRun = (folder: string) => Boolean(runId) && basename(folder).includes(runId!)
   const paths = workdir ? [sink(workdir), sink(dirname(workdir))] : []
-  if (candidateWorkdir && isOfRun(candidateWorkdir)) paths.push(sink(candidateWorkdir))
+  if (candidateWorkdir) paths.push(sink(candidateWorkdir))
   const { path } = membersOf(membersOf(bill).telemetry)
   if (isText(path) && isAbsolute(path)) {
     const runFolder = dirname(dirname(path))

@@ -137,3 +137,11 @@ test('a price is attached to the very verdict that it is for', async () => {
     'from 0 to 10000',
   )
 })
+
+test('a build that was scored again elsewhere keeps its price and its calls', async () => {
+  const { result } = await savedRun({ billed: null })
+  const again = { ...result, workdir: mkdtempSync(inOwnFolder('evidence-')), candidateWorkdir: result.workdir }
+  const billing = await assembleBilling(again, { inputUsdPerMTok: 2, outputUsdPerMTok: 8 })
+  expect(billing.record).toMatchObject({ source: 'declared-prices' })
+  expect((await assembleTokenUsage(again, billing, 'cloud')).usage).toMatchObject({ calls: 3 })
+})

@@ -65,6 +65,7 @@ export function SingleBuildPublication({
   result,
   isFrozen,
   isLive,
+  isPublishedBySeries,
 }: {
   session: BenchmarkSession
   result: BenchmarkResult & Partial<Pick<RoutedResult, 'runRoute'>>
@@ -72,6 +73,8 @@ export function SingleBuildPublication({
   isFrozen: boolean
   /** A run is live. */
   isLive: boolean
+  /** It goes out with another build, from the card of both. */
+  isPublishedBySeries: boolean
 }) {
   const runKey = benchmarkRunKey(session)
   const publication = usePublication(runKey)
@@ -92,7 +95,7 @@ export function SingleBuildPublication({
         </div>
       </ResultSection>
     )
-  return <PublicationForm {...{ session, result, isFrozen, isLive, runKey }} />
+  return isPublishedBySeries ? null : <PublicationForm {...{ session, result, isFrozen, isLive, runKey }} />
 }
 
 function PublicationForm({
@@ -101,7 +104,7 @@ function PublicationForm({
   isFrozen,
   isLive,
   runKey,
-}: Parameters<typeof SingleBuildPublication>[0] & { runKey: string }) {
+}: Omit<Parameters<typeof SingleBuildPublication>[0], 'isPublishedBySeries'> & { runKey: string }) {
   const publication = usePublication(runKey)
   const suggestion = useTitleSuggestion(runKey)
   const [typed, type] = useTypedTitle(runKey)

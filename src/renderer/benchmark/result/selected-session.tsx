@@ -10,6 +10,7 @@ import { cn } from '../../foundation/look/cn.ts'
 import { refreshBenchmarkSessions } from '../eras/benchmark-sessions.ts'
 import type { BenchmarkEra } from '../eras/group-benchmark-eras.ts'
 import { SingleBuildPublication } from '../publication/single-build-publication.tsx'
+import { isPublishedBySeries } from '../series/series-publication.ts'
 import { formatBenchmarkTime } from '../status/benchmark-times.ts'
 import { DeleteSessionDialog } from './delete-session-dialog.tsx'
 import { type EraKind, SessionHeader } from './session-header.tsx'
@@ -97,6 +98,7 @@ export function SelectedSession({
                   result={result}
                   isFrozen={era.frozen}
                   isLive={isLive}
+                  isPublishedBySeries={isPublishedBySeries(session, sessions)}
                 />
               )
             }

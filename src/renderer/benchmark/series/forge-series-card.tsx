@@ -22,6 +22,7 @@ import { seriesSessions } from './group-sessions-into-series.ts'
 import { forgeSeriesMessages as messages } from './messages.ts'
 import {
   forgetSeriesPublication,
+  isSeriesPublishable,
   liveEntryOf,
   publishSeries,
   type SeriesPublication,
@@ -69,14 +70,7 @@ export function ForgeSeriesCard({
   const publication = useSeriesPublication(id)
   useEffect(() => () => forgetSeriesPublication(id), [id])
   const published = own.filter((session) => liveEntryOf(session, publication.marks))
-  const isPublishable =
-    !disabled &&
-    !running &&
-    stage === 'finished' &&
-    summary.count === 2 &&
-    !summary.provisional &&
-    own.length === 2 &&
-    own.every((session) => session.outcome === 'finished' && (session.publishable || published.includes(session)))
+  const isPublishable = !disabled && isSeriesPublishable(series, own, publication.marks)
 
   const { count, provisional, median, min, max, reason } = summary
   const hasMedian = count === 2 && !provisional && isNumber(median) && isNumber(min) && isNumber(max)
@@ -101,6 +95,11 @@ export function ForgeSeriesCard({
             <p className={cn('wrap-anywhere', typeScale.h2, fontWeight.semibold)}>{model}</p>
             <p className={typeScale.bodyMuted}>{formatMessage(messages.settings)}</p>
           </div>
+          {running && series.isBoardAway && (
+            <p role="status" className={cn('text-qv-body', toneText.warn)}>
+              {formatMessage(messages.boardAway, { board: BENCHMARK_BOARD_NAME })}
+            </p>
+          )}
           <div className="grid gap-3 sm:grid-cols-2">
             {builds.map((build) => (
               <SeriesBuild

@@ -18,6 +18,7 @@ export const forgeSeriesMessages = defineMessages<{
   preparing: { index: number }
   running: { index: number }
   between: { index: number }
+  boardAway: { board: string }
   finished: { index: number }
   failed: { index: number }
   cancelled: { index: number }
@@ -71,6 +72,10 @@ export const forgeSeriesMessages = defineMessages<{
   preparing: { id: 'forgeSeries.preparing', defaultMessage: 'Preparing build {index} of 2' },
   running: { id: 'forgeSeries.running', defaultMessage: 'Build {index} of 2 is running' },
   between: { id: 'forgeSeries.between', defaultMessage: 'Build 1 is complete. Preparing build 2.' },
+  boardAway: {
+    id: 'forgeSeries.boardAway',
+    defaultMessage: '{board} cannot be reached. Build 2 starts as soon as it answers.',
+  },
   finished: { id: 'forgeSeries.finished', defaultMessage: 'Both builds are complete' },
   failed: { id: 'forgeSeries.failed', defaultMessage: 'The two-build sequence did not finish' },
   cancelled: { id: 'forgeSeries.cancelled', defaultMessage: 'The two-build sequence was cancelled' },

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { ForgeSeries } from '../../../shared/benchmark/series.ts'
 import type { BenchmarkSession } from '../../../shared/benchmark/sessions.ts'
 import { groupSessionsIntoSeries } from './group-sessions-into-series.ts'
-import { liveEntryOf, seriesStillMatches } from './series-publication.ts'
+import { isPublishedBySeries, liveEntryOf, seriesStillMatches } from './series-publication.ts'
 
 test('a series stands where its first session does, in the order of its builds', () => {
   const sessions = [
@@ -49,4 +49,17 @@ test('a build is live until it is scored again', () => {
   expect(liveEntryOf(session, {})).toBeUndefined()
   expect(liveEntryOf(session, marks)).toMatchObject({ url: '/benchmark/1' })
   expect(liveEntryOf({ ...session, rescoredAt: '2026-12-26T12:00:00Z' }, marks)).toBeUndefined()
+})
+
+test('a build goes out with its series, unless that cannot publish both', () => {
+  const build = (runId: string, changes: Partial<BenchmarkSession> = {}) =>
+    ({ runId, seriesId: 's', series: shown, outcome: 'finished', publishable: true, ...changes }) as BenchmarkSession
+  const [one, two] = [build('a'), build('b')]
+  const oneBuild = { ...shown, stage: 'failed', summary: { count: 1, provisional: true } } as ForgeSeries
+  expect(isPublishedBySeries(one, [one, two])).toBe(true)
+  expect(isPublishedBySeries(build('a', { series: { ...oneBuild, running: true } }), [one])).toBe(true)
+  expect(isPublishedBySeries(build('a', { series: oneBuild }), [one, two])).toBe(false)
+  expect(isPublishedBySeries(one, [one])).toBe(false)
+  expect(isPublishedBySeries(one, [one, build('b', { publishable: false })])).toBe(false)
+  expect(isPublishedBySeries(build('c', { seriesId: undefined, series: undefined }), [one, two])).toBe(false)
 })

@@ -56,6 +56,28 @@ export function liveEntryOf(
   return published && isPublishedEntryCurrent(published, rescoredAt) ? published : markOf(session, marks)
 }
 
+/** Whether both builds are whole and comparable, so that they go to the board as one entry. */
+export const isSeriesPublishable = (
+  { running, stage, summary }: ForgeSeries,
+  own: readonly BenchmarkSession[],
+  marks: SeriesPublication['marks'] = {},
+): boolean =>
+  !running &&
+  stage === 'finished' &&
+  summary.count === 2 &&
+  !summary.provisional &&
+  own.length === 2 &&
+  own.every((session) => session.outcome === 'finished' && (session.publishable || liveEntryOf(session, marks)))
+
+/** Whether a build is published with the other one of its series: now, or once that has its score. */
+export function isPublishedBySeries(
+  { series, seriesId }: BenchmarkSession,
+  sessions: readonly BenchmarkSession[],
+): boolean {
+  if (!series || !seriesId) return false
+  return series.running || isSeriesPublishable(series, seriesSessions(seriesId, sessions))
+}
+
 /** Whether the series is still the one that the person looks at. */
 export function seriesStillMatches(fresh: ForgeSeries | null, shown: ForgeSeries): boolean {
   if (!fresh) return false

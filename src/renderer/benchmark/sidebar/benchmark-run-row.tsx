@@ -36,12 +36,13 @@ export function BenchmarkRunRow({
 
   const undeletable =
     run.outcome === 'running' ? messages.cannotDeleteRunning : run.runId ? undefined : messages.cannotDeleteNoId
+  const confirmDelete = run.isFolderKept ? messages.confirmDeleteKeeping : messages.confirmDelete
   const items: TreeMenuItem[] = [
     item('open', formatMessage(messages.openRun), <ChartColumn />, onOpen),
     item('ask', formatMessage(messages.askAbout), <Sparkles />, onAsk),
     {
       ...item('delete', formatMessage(messages.deleteRun), <Trash2 />, onDelete),
-      ...{ danger: true, separator: true, confirmLabel: formatMessage(messages.confirmDelete) },
+      ...{ danger: true, separator: true, confirmLabel: formatMessage(confirmDelete) },
       ...(undeletable && { disabled: true, title: formatMessage(undeletable) }),
     },
   ]

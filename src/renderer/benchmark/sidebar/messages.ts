@@ -15,6 +15,7 @@ export const benchmarkSectionMessages = defineMessages<{
   askAbout: NoValues
   deleteRun: NoValues
   confirmDelete: NoValues
+  confirmDeleteKeeping: NoValues
   cannotDeleteRunning: NoValues
   cannotDeleteNoId: NoValues
   deleteFailed: NoValues
@@ -38,6 +39,10 @@ export const benchmarkSectionMessages = defineMessages<{
   confirmDelete: {
     id: 'benchmarkSection.confirmDelete',
     defaultMessage: 'Confirm delete (removes its files)',
+  },
+  confirmDeleteKeeping: {
+    id: 'benchmarkSection.confirmDeleteKeeping',
+    defaultMessage: 'Confirm delete (the build’s folder stays)',
   },
   cannotDeleteRunning: {
     id: 'benchmarkSection.cannotDeleteRunning',

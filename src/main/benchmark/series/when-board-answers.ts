@@ -1,0 +1,53 @@
+import { setTimeout as wait } from 'node:timers/promises'
+import { BENCHMARK_BOARD_NAME } from '../../../shared/addresses.ts'
+import type { ForgeSeries } from '../../../shared/benchmark/series.ts'
+import { BoardUnreachable, fetchBenchmarkCatalog } from '../catalog/board-catalog.ts'
+
+const PATIENCE_MINUTES = 10
+const PAUSE_MS = 5_000
+const LOOK_MS = 100
+
+/** Is over with the work, or as soon as the series is cancelled. */
+async function unlessCancelled(series: ForgeSeries, work: Promise<unknown>): Promise<void> {
+  let isDone = false
+  const done = work.finally(() => {
+    isDone = true
+  })
+  const cancel = async () => {
+    while (!isDone && !series.cancelled) await wait(LOOK_MS)
+  }
+  await Promise.race([done, cancel()])
+}
+
+/**
+ * Starts build 2. Build 1 is paid for by then, so a board that is out of reach is asked again for some minutes. A build
+ * fails with `BoardUnreachable` only before anything of it has begun, so none is paid twice. Nothing when the series is
+ * cancelled meanwhile.
+ */
+export async function whenBoardAnswers<T>(
+  series: ForgeSeries,
+  start: () => Promise<T>,
+  changed: () => void,
+): Promise<T | undefined> {
+  const until = Date.now() + PATIENCE_MINUTES * 60_000
+  while (!series.cancelled)
+    try {
+      // The build asks as well, but a cancel could not end that at once.
+      await unlessCancelled(series, fetchBenchmarkCatalog())
+      series.isBoardAway = undefined
+      return series.cancelled ? undefined : await start()
+    } catch (error) {
+      series.isBoardAway = undefined
+      if (!(error instanceof BoardUnreachable)) throw error
+      Object.assign(series.builds[1], { outcome: 'queued', startedAt: undefined })
+      series.stage = 'between-builds'
+      if (Date.now() > until)
+        throw new Error(
+          `${BENCHMARK_BOARD_NAME} could not be reached for ${PATIENCE_MINUTES} minutes, so build 2 was not started: ${error.message}`,
+        )
+      series.isBoardAway = true
+      changed()
+      await unlessCancelled(series, wait(PAUSE_MS))
+    }
+  series.isBoardAway = undefined
+}
