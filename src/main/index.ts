@@ -38,7 +38,7 @@ import { followDisplays } from './start/displays.ts'
 import { loadEnvironmentFile } from './start/environment-file.ts'
 import { setFrameSwitches } from './start/frame-switches.ts'
 import { isOnlyInstance } from './start/instance.ts'
-import { logLostProcesses, reportUncaughtErrors } from './start/process-reports.ts'
+import { followLostProcesses, reportUncaughtErrors } from './start/process-reports.ts'
 import { configureProxy } from './start/proxy.ts'
 import { followSystemAppearance, registerSettingsChannels } from './start/settings-channels.ts'
 import { startUpdaterLater } from './start/updates.ts'
@@ -71,7 +71,7 @@ else app.quit()
 
 function launch(): void {
   reportUncaughtErrors()
-  logLostProcesses()
+  followLostProcesses()
   markFirstWindow()
   installCertificateHooks()
   refuseFileFrames()

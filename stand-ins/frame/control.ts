@@ -48,6 +48,7 @@ export const controls = {
   focusWindow: (id: number) => windowCalled(id).gotFocus(),
   blurWindows: () => BrowserWindow.getFocusedWindow()?.blurred(),
   closeWindow: (id: number) => windowCalled(id).close(),
+  crashPage: (id: number): void => windowCalled(id).webContents.forcefullyCrashRenderer(),
 
   /** The keyboard of the focused window. Unlike a page's own, the menu and the main process hear it under each frame. */
   press(keyCode: string, ...modifiers: ('control' | 'alt' | 'shift' | 'meta')[]) {

@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { basename, dirname, isAbsolute, resolve } from 'node:path'
 import type {
@@ -40,6 +41,21 @@ function startAt(path: string | undefined): { folder: string; name: string } {
   return { folder: isFolder(dirname(full)) ? dirname(full) : homedir(), name: basename(full) }
 }
 
+/** Asked only where the application wants that, as on every Linux. */
+async function mayReplace(given: Given<SaveDialogOptions>, path: string): Promise<boolean> {
+  const { properties = [] } = given.at(-1) as SaveDialogOptions
+  if (!properties.includes('showOverwriteConfirmation') || !existsSync(path)) return true
+  const question: MessageBoxOptions = {
+    type: 'warning',
+    title: 'Save As',
+    message: `“${basename(path)}” is there already. Replace it?`,
+    buttons: ['Cancel', 'Replace'],
+    cancelId: 0,
+  }
+  const { response } = await dialog.showMessageBox(given.length === 2 ? given[0] : undefined, question)
+  return response === 1
+}
+
 export const dialog = {
   async showOpenDialog(...given: Given<OpenDialogOptions>): Promise<OpenDialogReturnValue> {
     const chosen = await ask(given, ({ title, buttonLabel, defaultPath, filters = [], properties = ['openFile'] }) => {
@@ -63,6 +79,7 @@ export const dialog = {
   },
 
   async showSaveDialog(...given: Given<SaveDialogOptions>): Promise<SaveDialogReturnValue> {
+    const isAnswered = nextAnswers.length > 0
     const chosen = await ask(given, ({ title, buttonLabel, defaultPath, filters = [], properties = [] }) => ({
       kind: 'files',
       title: title || 'Save As',
@@ -77,6 +94,7 @@ export const dialog = {
       filters,
     }))
     const [filePath = ''] = (chosen as string[] | null) ?? []
+    if (!isAnswered && filePath && !(await mayReplace(given, filePath))) return dialog.showSaveDialog(...given)
     return { canceled: !filePath, filePath }
   },
 

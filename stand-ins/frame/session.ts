@@ -57,6 +57,7 @@ const ask = <T>(hook: HeaderHook | null, details: object): Promise<T | undefined
 export class Session extends EventEmitter implements Members {
   readonly protocol = new Protocol()
   readonly webRequest = new WebRequest()
+  zoomFactor = 1
   verifyProc: VerifyProc = null
   permissionHandler: PermissionHandler = null
   permissionCheckHandler: PermissionCheckHandler = null

@@ -47,8 +47,10 @@ type Members = Pick<
   | 'id'
   | 'executeJavaScript'
   | 'focus'
+  | 'forcefullyCrashRenderer'
   | 'getTitle'
   | 'getURL'
+  | 'getZoomFactor'
   | 'getZoomLevel'
   | 'invalidate'
   | 'isCrashed'
@@ -89,7 +91,6 @@ export class WebContents extends EventEmitter implements Members {
   #isCrashed = false
   #isDestroyed = false
   #isClosing = false
-  #zoomLevel = 0
   #openHandler: OpenHandler | null = null
   readonly #link = new PageLink({
     onDocument: () => {
@@ -179,7 +180,10 @@ export class WebContents extends EventEmitter implements Members {
     page.on('Page.lifecycleEvent', ({ loaderId, name }) => {
       if (loaderId !== this.#loader) return
       if (name === 'DOMContentLoaded') this.emit('dom-ready', new FrameEvent())
-      if (name === 'load') this.emit('did-finish-load', new FrameEvent())
+      if (name === 'load') {
+        this.emit('did-finish-load', new FrameEvent())
+        void this.#readZoom(page).catch(() => {})
+      }
     })
     page.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
       if (!isMain(frameId)) return
@@ -512,9 +516,15 @@ export class WebContents extends EventEmitter implements Members {
     return result.value
   }
 
-  getZoomLevel = () => this.#zoomLevel
+  /** Chromium gives the pages of a session one zoom, and keeps it for the next start. */
+  async #readZoom(page: Channel) {
+    const { cssVisualViewport } = await page.send('Page.getLayoutMetrics')
+    this.session.zoomFactor = cssVisualViewport.zoom ?? 1
+  }
+  getZoomFactor = () => this.session.zoomFactor
+  getZoomLevel = () => Math.log(this.session.zoomFactor) / Math.log(1.2)
   setZoomLevel = (level: number) => {
-    this.#zoomLevel = level
+    this.session.zoomFactor = 1.2 ** level
     Promise.all([chromium(), this.opened])
       .then(([{ desktop }, { windowId }]) =>
         desktop(
@@ -555,9 +565,12 @@ export class WebContents extends EventEmitter implements Members {
     await browser.send('Target.openDevTools', { targetId: this.#targetId }).catch(() => {})
   }
 
+  forcefullyCrashRenderer = () => void this.#command('Page.crash').catch(() => {})
+
   /** Lets the page say whether it may be left, then ends it. */
   async close(): Promise<void> {
     if (this.#isDestroyed || this.#isClosing) return
+    if (this.#isCrashed) return this.destroy()
     this.#isClosing = true
     await this.#announceLeaving()
     await this.#command('Page.close').catch(() => this.destroy())

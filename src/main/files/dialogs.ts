@@ -9,7 +9,9 @@ export function askForFiles(event: Sender, options: OpenDialogOptions) {
   return window ? dialog.showOpenDialog(window, options) : dialog.showOpenDialog(options)
 }
 
-export function askWhereToSave(event: Sender, options: SaveDialogOptions) {
+export function askWhereToSave(event: Sender, asked: SaveDialogOptions) {
+  // Without it, Linux replaces a file that is there already and asks nobody.
+  const options = { ...asked, properties: [...(asked.properties ?? []), 'showOverwriteConfirmation' as const] }
   const window = windowOf(event)
   return window ? dialog.showSaveDialog(window, options) : dialog.showSaveDialog(options)
 }

@@ -19,6 +19,7 @@ function desk(platform: NodeJS.Platform, windows: AppWindowState[] = [], prefs: 
   const world = {
     windows,
     displays: [FIRST],
+    zoom: 1,
     now: 0,
     activation: { active: false, since: Number.NEGATIVE_INFINITY },
     state: 'absent' as 'absent' | 'hidden' | 'shown',
@@ -36,6 +37,7 @@ function desk(platform: NodeJS.Platform, windows: AppWindowState[] = [], prefs: 
     getBounds: () => world.bounds,
     setBounds: (bounds) => void Object.assign(world, { bounds }),
     send: () => {},
+    zoomFactor: () => world.zoom,
     displays: () => world.displays,
     displayMatching: ({ x }) => (x < 1000 ? FIRST : SECOND),
     cursorPoint: () => ({ x: 5, y: 5 }),
@@ -92,6 +94,16 @@ test('it gives way to Vesk’s windows, corner by corner and display by display'
   world.displays = [FIRST, { id: 2, workArea: { ...SECOND.workArea, width: 250 } }]
   glance.refresh()
   expect(world).toMatchObject({ state: 'shown', bounds: { x: 1016, width: 218 } })
+})
+
+test('its page’s pixels are not the screen’s while Vesk is zoomed, and a card beyond the screen is held within', () => {
+  const { world, glance, tell } = desk('linux')
+  world.zoom = 1.2
+  tell('writing')
+  expect(world.bounds).toEqual({ x: 624, y: 664, width: 360, height: 120 })
+  world.zoom = 5
+  glance.handle({ type: 'size', width: 299.2, height: 100 })
+  expect(world.bounds).toEqual({ x: 16, y: 284, width: 968, height: 500 })
 })
 
 test('a drag ends at the nearest corner, which is kept; a display that goes takes it along', () => {

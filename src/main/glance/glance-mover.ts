@@ -12,7 +12,8 @@ interface Around {
 /** Holds the floating glance at its corner, and moves it with the pointer. */
 export class GlanceMover {
   readonly #port: GlanceWindowPort
-  #size: Size | null = null
+  /** In pixels of the page, which the person may have zoomed. */
+  #pageSize: Size | null = null
   #place: GlancePlace | null = null
   #drag: { pointer: Point; bounds: Rectangle; moved: boolean } | null = null
 
@@ -21,7 +22,14 @@ export class GlanceMover {
   }
 
   get hasSize(): boolean {
-    return this.#size !== null
+    return this.#pageSize !== null
+  }
+
+  get #size(): Size | null {
+    const zoom = this.#port.zoomFactor()
+    // A zoom is never told exactly, and 360.00001 pixels are 360.
+    const onScreen = (length: number) => Math.ceil(length * zoom - 0.01)
+    return this.#pageSize && { width: onScreen(this.#pageSize.width), height: onScreen(this.#pageSize.height) }
   }
 
   get isDragged(): boolean {
@@ -30,26 +38,27 @@ export class GlanceMover {
 
   /** A new window's page has yet to paint and to tell its size. */
   reset(): void {
-    this.#size = null
+    this.#pageSize = null
     this.#drag = null
   }
 
   resize({ width, height }: Size): void {
-    this.#size = { width: Math.ceil(width), height: Math.ceil(height) }
+    this.#pageSize = { width, height }
   }
 
   /** Shows it at a free corner; a shown one moves on when a window of Vesk has come under it. */
   show(around: Around): void {
-    if (!this.#size || this.#drag) return
+    if (!this.hasSize || this.#drag) return
     if (!this.#port.isVisible()) {
       if (this.#placeAnew(around, false)) this.#port.showInactive()
     } else if (coversAppWindow(this.#port.getBounds(), around.windows)) this.#placeAnew(around, true)
   }
 
   keepPlace(around: () => Around): void {
+    const size = this.#size
     const display = this.#port.displays().find(({ id }) => id === this.#place?.displayId)
-    if (this.#size && this.#place && display)
-      this.#port.setBounds(cornerBounds(this.#place.corner, this.#size, display.workArea), false)
+    if (size && this.#place && display)
+      this.#port.setBounds(cornerBounds(this.#place.corner, size, display.workArea), false)
     else this.#placeAnew(around(), false)
   }
 

@@ -5,6 +5,8 @@ import { indexPage } from '../index-page.ts'
 import { mainLog } from '../log/main-log.ts'
 import { baseAppConfig } from '../windows/app-config.ts'
 import { pagePreferences } from '../windows/page-preferences.ts'
+import { zoomOf } from '../windows/page-zoom.ts'
+import { WINDOW_ICON } from '../windows/window-icon.ts'
 import type { GlanceDisplay } from './glance-placement.ts'
 
 /** All that the controller needs of the desktop. */
@@ -19,6 +21,8 @@ export interface GlanceWindowPort {
   getBounds(): Rectangle
   setBounds(bounds: Rectangle, animate: boolean): void
   send(push: EngineGlancePush): void
+  /** How many pixels of the screen one of its page's takes. */
+  zoomFactor(): number
   displays(): GlanceDisplay[]
   displayMatching(bounds: Rectangle): GlanceDisplay
   cursorPoint(): Point
@@ -33,6 +37,7 @@ let open: { window: BaseWindow; page: WebContents } | null = null
 function createWindow(): BaseWindow {
   const window = new BaseWindow({
     show: false,
+    icon: WINDOW_ICON,
     width: 300,
     height: 160,
     frame: false,
@@ -94,6 +99,9 @@ function ensure(onClosedByPerson: () => void): void {
 /** The page of the floating glance, while there is one. */
 export const glancePage = (): WebContents | null => open?.page ?? null
 
+/** As the person can by a way of the desktop's own: it stays away until there is news. */
+export const closeGlance = (): void => open?.window.close()
+
 export const glanceWindow: GlanceWindowPort = {
   ensure,
   destroy() {
@@ -108,6 +116,7 @@ export const glanceWindow: GlanceWindowPort = {
   getBounds: () => open?.window.getBounds() ?? { x: 0, y: 0, width: 0, height: 0 },
   setBounds: (bounds, animate) => open?.window.setBounds(bounds, animate),
   send: (glance) => open && push(open.page, 'engine-glance', glance),
+  zoomFactor: () => (open ? zoomOf(open.page) : 1),
   displays: () => screen.getAllDisplays(),
   displayMatching: (bounds) => screen.getDisplayMatching(bounds),
   cursorPoint: () => screen.getCursorScreenPoint(),

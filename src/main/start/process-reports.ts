@@ -2,6 +2,7 @@ import { app, BrowserWindow } from 'electron'
 import { errorDetailText } from '../../shared/error-detail.ts'
 import { mainLog } from '../log/main-log.ts'
 import { reportFatalError } from '../system/fatal-errors.ts'
+import { bringBack } from './crashed-pages.ts'
 
 /** An error that nothing caught is shown to the person, and the process goes on. */
 export function reportUncaughtErrors(): void {
@@ -13,11 +14,12 @@ export function reportUncaughtErrors(): void {
   process.on('exit', (code) => mainLog.info(`[main] process exiting with code ${code}`))
 }
 
-export function logLostProcesses(): void {
+export function followLostProcesses(): void {
   app.on('child-process-gone', (_event, { type, reason, exitCode, name }) =>
     mainLog.warn(`child process gone: ${type} ${reason} exit=${exitCode}${name ? ` (${name})` : ''}`),
   )
-  app.on('render-process-gone', (_event, page, { reason, exitCode }) =>
-    mainLog.warn(`renderer gone: ${reason} exit=${exitCode} url=${page.getURL().slice(0, 120)}`),
-  )
+  app.on('render-process-gone', (_event, page, { reason, exitCode }) => {
+    mainLog.warn(`renderer gone: ${reason} exit=${exitCode} url=${page.getURL().slice(0, 120)}`)
+    if (reason !== 'clean-exit') void bringBack(page)
+  })
 }

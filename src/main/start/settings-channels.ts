@@ -10,6 +10,7 @@ import { readSettings, updateSettings } from '../settings/settings-store.ts'
 import { setAutoDownloadDisabled } from '../updates/auto-updater.ts'
 import { focusAppWindows } from '../windows/chat-window.ts'
 import { holdShortcuts, releaseShortcuts } from '../windows/held-shortcuts.ts'
+import { followLanguage } from './follow-language.ts'
 
 function storeSetting(key: keyof AppSettings, value: unknown): void {
   const refusal = settingRefusal(key, value)
@@ -22,6 +23,7 @@ function storeSetting(key: keyof AppSettings, value: unknown): void {
     else Object.assign(settings, { [key]: value })
   })
   if (key === 'keyboardShortcuts') registerFocusHotkey()
+  if (key === 'language') followLanguage()
   if (key === 'disableAutoDownload') setAutoDownloadDisabled(value === true)
 }
 

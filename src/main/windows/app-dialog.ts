@@ -1,6 +1,8 @@
 import { BrowserWindow } from 'electron'
 import { mainLog } from '../log/main-log.ts'
 import { type AppDialogRequest, buildDialogHtml, chosenButton, dialogIds } from './dialog-page.ts'
+import { zoomOf } from './page-zoom.ts'
+import { WINDOW_ICON } from './window-icon.ts'
 
 const width = 480
 const maxHeight = 640
@@ -26,15 +28,16 @@ export async function showAppDialog(request: AppDialogRequest): Promise<number> 
   openDialogs += 1
 
   return new Promise((resolve) => {
+    let chosen: number | undefined
     const answer = (index: number) => {
-      resolve(index)
+      chosen ??= index
       if (!dialog.isDestroyed()) dialog.close()
     }
     dialog.once('closed', () => {
-      answer(cancelId)
       // The frame reports that all windows are closed after this event, and must still find the dialog counted.
       setImmediate(() => {
         openDialogs -= 1
+        resolve(chosen ?? cancelId)
       })
     })
     const page = dialog.webContents
@@ -44,6 +47,7 @@ export async function showAppDialog(request: AppDialogRequest): Promise<number> 
       const index = chosenButton(event.url, request.buttons)
       if (index !== null) answer(index)
     })
+    page.once('render-process-gone', () => answer(failed('keep', 'its page has crashed')))
     page.on('before-input-event', (event, input) => {
       if (input.type !== 'keyDown' || input.key !== 'Escape') return
       event.preventDefault()
@@ -63,6 +67,7 @@ function openDialogWindow({ title, parent }: AppDialogRequest): BrowserWindow {
   const owner = parent && !parent.isDestroyed() ? parent : undefined
   const dialog = new BrowserWindow({
     title,
+    icon: WINDOW_ICON,
     width,
     height: 260,
     useContentSize: true,
@@ -83,7 +88,7 @@ async function fitAndShow(dialog: BrowserWindow): Promise<void> {
   try {
     const height = await dialog.webContents.executeJavaScript('document.body.getBoundingClientRect().height')
     if (Number.isFinite(height) && height > 0 && !dialog.isDestroyed())
-      dialog.setContentSize(width, Math.min(Math.ceil(height), maxHeight))
+      dialog.setContentSize(width, Math.min(Math.ceil(height * zoomOf(dialog.webContents)), maxHeight))
   } catch (error) {
     mainLog.warn('[app-dialog] could not measure the dialog; keeping its default size:', error)
   }

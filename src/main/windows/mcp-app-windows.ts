@@ -1,5 +1,5 @@
 import { homedir } from 'node:os'
-import { BrowserWindow, nativeTheme, type WebContents } from 'electron'
+import { BrowserWindow, nativeTheme, type Size, screen, type WebContents } from 'electron'
 import type { McpAppEntry } from '../../shared/channels.ts'
 import { isRetiredChatApp } from '../../shared/retired-chat-app.ts'
 import { toTitleWords } from '../../shared/title-words.ts'
@@ -11,9 +11,19 @@ import { bringForward, isWindowAlive, windowOf } from '../reach.ts'
 import { mcpAppConfig } from './app-config.ts'
 import { keepToOwnPage } from './outside-links.ts'
 import { pagePreferences } from './page-preferences.ts'
+import { zoomOf } from './page-zoom.ts'
+import { WINDOW_ICON } from './window-icon.ts'
 
 /** The window last launched under each app's name. */
 const mcpAppWindows = new Map<string, BrowserWindow>()
+
+/** An app asks for pixels of its page, and that has the zoom of the one which opens it. */
+function roomFor({ width, height }: Size, opener: WebContents): Size {
+  const zoom = zoomOf(opener)
+  const { workAreaSize } = screen.getPrimaryDisplay()
+  const within = (length: number, most: number) => Math.min(Math.round(length * zoom), Math.max(length, most))
+  return { width: within(width, workAreaSize.width), height: within(height, workAreaSize.height) }
+}
 
 async function launchMcpAppWindow(sender: WebContents, app: McpAppEntry): Promise<void> {
   if (isRetiredChatApp(app)) throw new Error('This built-in Chat app is no longer supported.')
@@ -25,8 +35,8 @@ async function launchMcpAppWindow(sender: WebContents, app: McpAppEntry): Promis
   const { name, uri, mcpServers, width = 800, height = 600, resizable } = app
   const window = new BrowserWindow({
     title: toTitleWords(name),
-    width,
-    height,
+    icon: WINDOW_ICON,
+    ...roomFor({ width, height }, sender),
     useContentSize: true,
     resizable: resizable !== false,
     // Seen at once, before its page can paint.

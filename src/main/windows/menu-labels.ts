@@ -73,12 +73,23 @@ export function substituteAppName(label: string, appName: string, name: string):
   return at < 0 ? label : [...words.slice(0, at), name, ...words.slice(at + own.length)].join(' ')
 }
 
+/** Every item of a menu and of those below it. */
+const allItems = (items: MenuItem[]): MenuItem[] =>
+  items.flatMap((item) => [item, ...allItems(item.submenu?.items ?? [])])
+
+const inEnglish = new WeakMap<MenuItem, string>()
+
 export function localizeMenu(items: MenuItem[]): void {
-  for (const item of items) {
-    if (item.label) {
-      const label = localizeMenuLabel(substituteAppName(item.label, app.name, ASSISTANT_DISPLAY_NAME))
-      if (label !== item.label) item.label = label
-    }
-    if (item.submenu) localizeMenu(item.submenu.items)
+  for (const item of allItems(items))
+    inEnglish.set(item, substituteAppName(item.label, app.name, ASSISTANT_DISPLAY_NAME))
+  relabelMenu(items)
+}
+
+/** In the language of now. What was added after the menu had been translated, such as folders, keeps its name. */
+export function relabelMenu(items: MenuItem[]): void {
+  const locale = effectiveLocale() || 'en'
+  for (const item of allItems(items)) {
+    const label = localizeMenuLabel(inEnglish.get(item) ?? '', locale)
+    if (label && label !== item.label) item.label = label
   }
 }

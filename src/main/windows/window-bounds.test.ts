@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { besideOthers, boundsWithin, cascadedBounds } from './window-bounds.ts'
+import { besideOthers, boundsWithin, cascadedBounds, insetOf } from './window-bounds.ts'
 
 const main = { x: 0, y: 25, width: 1440, height: 875 }
 const left = { x: -1920, y: 0, width: 1920, height: 1080 }
@@ -35,4 +35,12 @@ test.each([
   ['covers another when there is no room', [at(540, 200)], at(540, 200), at(540, 200)],
 ])('a new window %s', (_case, others, bounds, expected) => {
   expect(besideOthers(bounds, others, main)).toEqual(expected)
+})
+
+test.each([
+  ['it stands below its title bar', [251, 122], [1, 22]],
+  ['it stands where it was put', [250, 100], [0, 0]],
+  ['the desktop chose another place', [900, 130], [0, 0]],
+])('the place that a window tells is corrected by its title bar alone: %s', (_case, [x, y], [left, top]) => {
+  expect(insetOf({ x: 250, y: 100 }, { x: x!, y: y! })).toEqual({ x: left, y: top })
 })

@@ -15,15 +15,26 @@ export function EngineGlanceDesktopRoot() {
   return push && <FloatingCard push={push} />
 }
 
-function reportSize(root: HTMLDivElement) {
+function followSize(root: HTMLDivElement) {
   const report = () => {
     const { width, height } = root.getBoundingClientRect()
     if (width > 0 && height > 0) sendGlancePip({ type: 'size', width, height })
   }
+  /** A zoom changes what the card takes of the screen, which may not have that much room. */
+  const fit = () => {
+    const card = root.firstElementChild as HTMLElement
+    const room = Math.min((innerWidth + 1) / root.offsetWidth, (innerHeight + 1) / root.offsetHeight)
+    Object.assign(card.style, { scale: Math.min(room, 1), transformOrigin: 'top left' })
+    report()
+  }
   report()
   const observer = new ResizeObserver(report)
   observer.observe(root)
-  return () => observer.disconnect()
+  window.addEventListener('resize', fit)
+  return () => {
+    observer.disconnect()
+    window.removeEventListener('resize', fit)
+  }
 }
 
 function FloatingCard({ push }: { push: EngineGlancePush }) {
@@ -38,7 +49,7 @@ function FloatingCard({ push }: { push: EngineGlancePush }) {
   })
   return (
     <div
-      ref={reportSize}
+      ref={followSize}
       data-testid="engine-glance-desktop"
       className="inline-block w-max align-top"
       onPointerDownCapture={() => sendGlancePip({ type: 'press' })}

@@ -1,0 +1,37 @@
+import { BrowserWindow, type WebContents } from 'electron'
+import { closeGlance, glancePage } from '../glance/glance-window.ts'
+import { isOwnPage } from '../index-page.ts'
+import { reloadPage } from '../quit/close-guard.ts'
+import { isQuitting } from '../quit/quitting.ts'
+import { showAppDialog } from '../windows/app-dialog.ts'
+import { openChatWindows } from '../windows/chat-window.ts'
+
+/** A page that crashes again so soon would go on doing so. */
+const AGAIN_WITHIN_MS = 60_000
+
+const STOPPED = 'Its page stopped twice within a minute.'
+
+const crashes = new WeakMap<WebContents, number>()
+
+/** Shows the window's page once more: drafts are kept in the pages' database, and the engine belongs to the window. */
+export async function bringBack(page: WebContents): Promise<void> {
+  if (isQuitting() || page.isDestroyed() || !isOwnPage(page.getURL())) return
+  const isAgain = Date.now() - (crashes.get(page) ?? Number.NEGATIVE_INFINITY) < AGAIN_WITHIN_MS
+  crashes.set(page, Date.now())
+
+  const window = BrowserWindow.fromWebContents(page)
+  if (isAgain && page === glancePage()) closeGlance()
+  else if (isAgain && window && !(await isWantedAgain(window))) window.close()
+  else await reloadPage(page)
+}
+
+async function isWantedAgain(parent: BrowserWindow): Promise<boolean> {
+  const button = await showAppDialog({
+    tone: 'error',
+    title: 'This window has crashed again',
+    message: openChatWindows().includes(parent) ? `${STOPPED} What you wrote in its chats is kept.` : STOPPED,
+    buttons: ['Load again', 'Close window'],
+    parent,
+  })
+  return button === 0
+}
