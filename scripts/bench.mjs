@@ -6,6 +6,7 @@ import { provideSystemPackages } from './system-packages.mjs'
 /** Each gives rows of what was measured, how many times the measure beside it, and the plain figure. */
 const subjects = {
   shell: () => import('./bench/shell.mjs').then(({ benchShell }) => benchShell()),
+  viewer: () => import('./bench/viewer.mjs').then(({ benchViewer }) => benchViewer()),
   engine: () => import('./bench/engine-client.mjs').then(({ benchEngineClient }) => benchEngineClient()),
   markdown: () => import('./bench/markdown.mjs').then(({ benchMarkdown }) => benchMarkdown()),
   chat: () => import('./bench/chat.mjs').then(({ benchChat }) => benchChat()),

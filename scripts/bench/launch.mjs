@@ -28,12 +28,25 @@ export async function launch({ script, isPractice = false, desktopSettings, file
   })
   const ended = new Promise((done) => child.once('exit', done))
   // A full pipe that nobody reads would hold it up.
-  for (const stream of [child.stdout, child.stderr]) stream.resume()
+  let output = ''
+  for (const stream of [child.stdout, child.stderr])
+    stream.on('data', (text) => {
+      output += text
+    })
   const stop = async () => {
     child.kill('SIGTERM')
     await ended
     if (isPractice) await endProcessesOf(home)
     rmSync(home, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 })
   }
-  return { child, home, port, engineSocket: environment.VESK_ENGINE_CONTROL, began, ended, stop }
+  return {
+    child,
+    home,
+    port,
+    engineSocket: environment.VESK_ENGINE_CONTROL,
+    began,
+    ended,
+    stop,
+    output: () => output,
+  }
 }

@@ -6,7 +6,7 @@ import { launch } from './launch.mjs'
 
 /** `options` are those of `launch`. */
 export async function startVesk(options) {
-  const { child, home, port, engineSocket, stop: end } = await launch(options)
+  const { child, home, port, engineSocket, output, stop: end } = await launch(options)
   const order = (wanted) =>
     new Promise((done, fail) => {
       const sent = request({ socketPath: engineSocket, method: 'POST' }, async (response) => {
@@ -36,7 +36,7 @@ export async function startVesk(options) {
     await browser.close()
     await end()
   }
-  return { page: pageOf(), child, home, order, stop }
+  return { page: pageOf(), child, home, order, output, stop }
 }
 
 /** `metric('ThreadTime')` is the page's busy time so far, in seconds. */

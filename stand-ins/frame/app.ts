@@ -8,6 +8,7 @@ import { commandLine, launchedAs } from './command-line.ts'
 import { dock } from './dock.ts'
 import { FrameEvent } from './frame-event.ts'
 import { SingleInstance } from './single-instance.ts'
+import { tellAddress } from './viewer/tell-address.ts'
 
 const home = homedir()
 const configHome = () =>
@@ -64,6 +65,9 @@ class FrameApp extends EventEmitter implements Members {
   name: string = packageRecord.productName ?? packageRecord.name ?? 'Electron'
   around: Around = { begin: () => {}, windows: () => [], end: async () => {} }
 
+  /** Where the windows are shown, when that is in a browser. */
+  address = Promise.resolve('')
+
   #instance: SingleInstance | undefined
   readonly #paths = new Map<string, string>()
   #resolveReady = () => {}
@@ -112,6 +116,7 @@ class FrameApp extends EventEmitter implements Members {
     const isHeld = this.#instance.take({ argv: process.argv, cwd: process.cwd() }, async ({ argv, cwd }) => {
       await this.#whenReady
       this.emit('second-instance', new FrameEvent(), argv, cwd)
+      return this.address
     })
     // Whoever holds the lock will go on, so Chromium can start while the rest of the application loads.
     if (isHeld) this.around.begin()
@@ -183,6 +188,8 @@ class FrameApp extends EventEmitter implements Members {
     for (const window of this.around.windows()) window.destroy()
     this.emit('quit', new FrameEvent(), code)
     await this.around.end()
+    const address = await this.#instance?.answer
+    if (address) tellAddress(address, 'It runs off screen')
     this.#instance?.release()
     if (this.#relaunch) this.#startAgain(this.#relaunch)
     process.exit(code)

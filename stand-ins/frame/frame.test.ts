@@ -464,6 +464,30 @@ test('pages seek in media of a private scheme', async () => {
   expect(await noted()).toContain('/long from start')
 })
 
+test('a closed window leaves nothing behind', async () => {
+  const held = await app.run(async ({ BrowserWindow }, url) => {
+    const { setFlagsFromString } = process.getBuiltinModule('node:v8')
+    setFlagsFromString('--expose-gc')
+    const collect = process.getBuiltinModule('node:vm').runInNewContext('gc')
+    const closed: WeakRef<object>[] = []
+    for (let count = 0; count < 5; count++) {
+      const window = new BrowserWindow()
+      await window.loadURL(url)
+      closed.push(new WeakRef(window), new WeakRef(window.webContents))
+      window.destroy()
+    }
+    const heldNow = async () => {
+      await new Promise((later) => setTimeout(later, 100))
+      collect()
+      return closed.filter((window) => window.deref()).length
+    }
+    for (let tries = 0; tries < 20 && (await heldNow()) > 2; tries++);
+    return heldNow()
+  }, pageUrl)
+  // The last one is still known as the one that had the focus last.
+  expect(held).toBeLessThanOrEqual(2)
+})
+
 test('pictures are scaled', async () => {
   const drawn = await page.evaluate(() => {
     const canvas = Object.assign(document.createElement('canvas'), { width: 200, height: 100 })

@@ -26,4 +26,5 @@ export const autoUpdater = new EventEmitter()
 
 if (process.env.VESK_FRAME_CONTROL) openControl(process.env.VESK_FRAME_CONTROL)
 // A second launch never gets ready: it hands over its arguments, and needs no viewer.
-if (process.env.VESK_VIEWER) void app.whenReady().then(async () => (await import('./viewer/server.ts')).openViewer())
+if (process.env.VESK_VIEWER)
+  app.address = app.whenReady().then(async () => (await import('./viewer/server.ts')).openViewer())

@@ -4,7 +4,7 @@ import type { BrowserWindow } from './browser-window.ts'
 import { registeredChords, runGlobalShortcut } from './global-shortcut.ts'
 import { Menu } from './menu.ts'
 import { findItem, iconOf, rowsOf } from './open-menu.ts'
-import { type MenuRow, showPanel } from './panels.ts'
+import { answerPanel, type MenuRow, shownPanels, showPanel } from './panels.ts'
 import { Tray } from './tray.ts'
 
 /** A menu that can be reached from the bar: one of the application's, the tray's or the dock's. */
@@ -43,13 +43,27 @@ function switchTo(menu: Menu | null): void {
   menu?.emit('menu-will-show', {})
 }
 
+export const barButtons = (window: BrowserWindow) =>
+  entries(window).map(({ menu: _menu, tray: _tray, ...button }) => button)
+
+/** A bar that stands outside the window all the time: where its buttons begin, and what marks the one that is open. */
+export const standingBar = {
+  places: (_window: BrowserWindow): number[] | undefined => undefined,
+  marks: (_key: string | null): void => {},
+}
+
+const barOver = ({ webContents }: BrowserWindow) =>
+  shownPanels().find(({ panel, page }) => panel.kind === 'bar' && page === webContents)
+
 /** The application menu and the tray, in a bar that comes down over the page when the person asks for it. */
-export async function showMenuBar(window: BrowserWindow): Promise<void> {
-  const buttons = entries(window).map(({ menu: _menu, tray: _tray, ...button }) => button)
+export async function showMenuBar(window: BrowserWindow, key?: string): Promise<void> {
+  const buttons = barButtons(window)
   if (buttons.length === 0) return
-  const chosen = await showPanel(window.webContents, { kind: 'bar', buttons })
+  const places = standingBar.places(window)
+  const chosen = await showPanel(window.webContents, { kind: 'bar', buttons, places, opened: key })
   const menu = opened
   switchTo(null)
+  if (!barOver(window)) standingBar.marks(null)
   if (menu) findItem(menu, (item) => item.commandId === chosen)?.click({}, window)
 }
 
@@ -57,8 +71,17 @@ export async function showMenuBar(window: BrowserWindow): Promise<void> {
 export function openBarMenu(window: BrowserWindow, key: string): MenuRow[] {
   const entry = entries(window).find((entry) => entry.key === key)
   switchTo(entry?.menu ?? null)
+  standingBar.marks(key)
   if (!entry?.menu) entry?.tray?.emit('click', {})
   return entry?.menu ? rowsOf(entry.menu) : []
+}
+
+/** Opens a menu of the bar in the place of the one that is open, or closes that. */
+export function switchBarMenu(window: BrowserWindow, key: string): void {
+  const shown = barOver(window)
+  const isOpen = shown && entries(window).find((entry) => entry.key === key)?.menu === opened
+  if (shown) answerPanel(shown.id, null)
+  if (!isOpen) void showMenuBar(window, key)
 }
 
 const eventOf = ({ control, alt, shift, meta }: Chord) => ({

@@ -16,7 +16,14 @@ export interface MenuRow {
 /** What the frame draws above a page. Each panel ends with one answer; null means dismissed. */
 export type Panel =
   | { kind: 'menu'; rows: MenuRow[]; x?: number; y?: number }
-  | { kind: 'bar'; buttons: { key: string; label: string; icon?: string; tooltip?: string }[] }
+  | {
+      kind: 'bar'
+      buttons: { key: string; label: string; icon?: string; tooltip?: string }[]
+      /** The menu that is open from the start. */
+      opened?: string
+      /** Where the buttons begin, when the bar itself stands above the page already. */
+      places?: number[]
+    }
   | {
       kind: 'files'
       title: string

@@ -7,6 +7,8 @@ type Members = Pick<ElectronTray, 'setImage' | 'setToolTip' | 'setTitle' | 'setC
 
 const trays = new Set<Tray>()
 
+export const trayChanges = new EventEmitter<{ changed: [] }>()
+
 export class Tray extends EventEmitter implements Members {
   static all = () => [...trays]
 
@@ -25,16 +27,21 @@ export class Tray extends EventEmitter implements Members {
     const read = image instanceof NativeImage ? image : nativeImage.createFromPath(String(image))
     if (read.isEmpty()) throw new Error(`Failed to load image from path '${image}'`)
     this.image = read
+    trayChanges.emit('changed')
   }
   setToolTip = (text: string) => {
     this.toolTip = text
+    trayChanges.emit('changed')
   }
   setTitle = (title: string) => {
     this.title = title
+    trayChanges.emit('changed')
   }
   setContextMenu: ElectronTray['setContextMenu'] = (menu) => {
     this.menu = menu as unknown as Menu | null
   }
-  destroy = () => void trays.delete(this)
+  destroy = () => {
+    if (trays.delete(this)) trayChanges.emit('changed')
+  }
   isDestroyed = () => !trays.has(this)
 }

@@ -29,6 +29,7 @@ export function startIsolatedWorld(config: IsolatedConfig, preload: Preload): vo
   watchInput(host)
   watchLinks(host)
   if (!config.spellcheck) checkNoSpelling()
+  if (!config.isOnScreen) keepCaretStill()
   const worlds = joinWorlds(config.secret, 'isolated')
   worlds.keep(host.askPermission)
   if (!isTop) return
@@ -57,6 +58,13 @@ function checkNoSpelling(): void {
   }
   addEventListener('DOMContentLoaded', () => switchOff(document.documentElement))
   addEventListener('focus', (event) => switchOff(event.composedPath()[0]), true)
+}
+
+/** Whoever sees the window in a browser would get a picture for every blink. */
+function keepCaretStill(): void {
+  const sheet = new CSSStyleSheet()
+  sheet.replaceSync(':root { caret-animation: manual }')
+  document.adoptedStyleSheets.push(sheet)
 }
 
 function tellTheme(host: Host): void {

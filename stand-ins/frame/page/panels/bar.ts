@@ -5,7 +5,7 @@ import { MenuTree } from './menu.ts'
 
 /** The application menu at the left and the tray at the right, as long as the person works with them. */
 export function openBar(
-  { buttons }: Extract<PanelContent, { kind: 'bar' }>,
+  { buttons, opened, places }: Extract<PanelContent, { kind: 'bar' }>,
   { root, answer, host }: PanelTools,
 ): Panel {
   const cover = make('div', { className: 'cover' })
@@ -21,7 +21,10 @@ export function openBar(
   })
   const firstOfTray = buttons.findIndex(({ key }) => key.startsWith('tray'))
   bar.append(...shown)
-  if (firstOfTray >= 0) shown[firstOfTray]!.before(make('span', { className: 'space' }))
+  if (places) {
+    bar.classList.add('above')
+    for (const [index, button] of shown.entries()) button.style.left = `${places[index] ?? 0}px`
+  } else if (firstOfTray >= 0) shown[firstOfTray]!.before(make('span', { className: 'space' }))
 
   let at = -1
   let isOpen = false
@@ -56,9 +59,14 @@ export function openBar(
   cover.addEventListener('pointerdown', (event) => event.target === cover && answer(null))
   cover.append(bar)
   root.append(cover)
-  mark(0)
-
   const next = inOrder()
+  const first = Math.max(
+    0,
+    buttons.findIndex(({ key }) => key === opened),
+  )
+  // The mark alone would not be seen in a bar that stands elsewhere.
+  if (opened || places) next(() => open(first, !opened))
+  else mark(0)
   const press = (event: KeyboardEvent) => {
     const { key } = event
     if (key === 'Escape' || key === 'Tab' || key === 'Alt' || key === 'F10') return answer(null)

@@ -40,6 +40,9 @@ export const styles = `
 .bar > button.on { background: var(--hover); }
 .bar > .space { flex: 1; }
 
+.bar.above { inset: -36px 0 auto; box-shadow: none; animation: none; }
+.bar.above > button { position: absolute; }
+
 .card { display: flex; flex-direction: column; width: min(680px, calc(100vw - 24px)); max-height: calc(100vh - 24px); border-radius: 12px; background: var(--surface); box-shadow: var(--shadow); overflow: hidden; }
 .card > header { display: flex; align-items: center; gap: 8px; padding: 14px 16px 10px; }
 .card h1 { flex: 1; font-size: 14px; line-height: 20px; font-weight: 600; }

@@ -1,0 +1,121 @@
+// What it costs to have Vesk open in a browser, at the address that it prints where there is no display.
+import { readFileSync } from 'node:fs'
+import { setTimeout as wait } from 'node:timers/promises'
+import { chromium } from '@playwright/test'
+import { processesOf } from '../practice/processes.mjs'
+import { findChromium } from '../setup.mjs'
+import { median } from './median.mjs'
+import { roundsOf } from './rounds.mjs'
+import { startVesk } from './running-vesk.mjs'
+import { showChat } from './time-answer.mjs'
+import { timeKeys } from './time-keys.mjs'
+
+const SETTLE_MS = 3000
+const ROUND_MS = 5000
+const ROUNDS = 5
+const KEYS = 30
+
+/** The processor time that everything of this Vesk has taken so far. Linux counts it in hundredths of a second. */
+function busyMs(home) {
+  const ticks = processesOf(home).map(({ pid }) => {
+    try {
+      const [, user, system] = /\) (?:\S+ ){11}(\d+) (\d+)/.exec(readFileSync(`/proc/${pid}/stat`, 'utf8'))
+      return Number(user) + Number(system)
+    } catch {
+      // It has ended meanwhile.
+      return 0
+    }
+  })
+  return ticks.reduce((sum, time) => sum + time, 0) * 10
+}
+
+/** Runs before the viewer's own script: notes when a picture comes. */
+function notePictures() {
+  const { addEventListener } = WebSocket.prototype
+  window.WebSocket = class extends WebSocket {
+    constructor(...address) {
+      super(...address)
+      addEventListener.call(this, 'message', ({ data }) => data instanceof Blob && window.onPicture?.())
+    }
+  }
+}
+
+/** From pressing each key to the picture that comes of it. */
+async function timePictures(viewer) {
+  const times = []
+  while (times.length < KEYS) {
+    const time = await viewer.evaluateHandle(() => {
+      const shown = new Promise((resolve) => {
+        addEventListener(
+          'keydown',
+          ({ timeStamp }) => {
+            window.onPicture = () => resolve(performance.now() - timeStamp)
+          },
+          { once: true, capture: true },
+        )
+      })
+      return { shown }
+    })
+    await viewer.keyboard.press('abcdefgh '[times.length % 9])
+    times.push(await time.evaluate(({ shown }) => shown))
+    await wait(300)
+  }
+  return times
+}
+
+export async function benchViewer() {
+  if (process.platform !== 'linux') return []
+  const { page, home, order, output, stop } = await startVesk({ environment: { VESK_VIEWER: '1' } })
+  const browser = await chromium.launch({ executablePath: findChromium(), args: ['--no-sandbox'] })
+  try {
+    await page.getByTestId('nav-trees').waitFor()
+    const [session] = await order({
+      do: 'set',
+      sessions: [{ title: 'One chat', messages: [{ role: 'user', text: 'Hello' }] }],
+    })
+    await showChat(page, session)
+    const composer = page.getByTestId('chat-input').first()
+    await composer.focus()
+
+    const context = await browser.newContext({ viewport: { width: 1280, height: 800 } })
+    await context.addInitScript(notePictures)
+    const address = /in a browser at (\S+)/.exec(output())[1]
+    const share = async () => {
+      await wait(SETTLE_MS)
+      const [before, began] = [busyMs(home), performance.now()]
+      await wait(ROUND_MS)
+      return (busyMs(home) - before) / (performance.now() - began)
+    }
+    // In turns, so that both meet the same machine.
+    const rounds = await roundsOf(ROUNDS, async () => {
+      const without = await share()
+      const viewer = await context.newPage()
+      await viewer.goto(address)
+      const open = await share()
+      await viewer.close()
+      return { without, open }
+    })
+    const percent = (key) => `${(median(rounds.map((round) => round[key])) * 100).toFixed(1)} %`
+
+    const viewer = await context.newPage()
+    await viewer.goto(address)
+    await viewer.locator('main > img').waitFor()
+    await composer.focus()
+    const pictureMs = median(await timePictures(viewer))
+    const screenMs = median(await timeKeys(composer, KEYS))
+    return [
+      [
+        percent('open'),
+        `of a core is used at rest with the printed page open, and ${percent('without')} while nobody looks`,
+      ],
+      [
+        'from a key in the printed page to its letter there, against the window',
+        pictureMs / screenMs,
+        `${pictureMs.toFixed(0)} ms`,
+      ],
+    ]
+  } finally {
+    await browser.close()
+    await stop()
+  }
+}

@@ -1,0 +1,109 @@
+import { EventEmitter } from 'node:events'
+import { setTimeout as wait } from 'node:timers/promises'
+import { expect, test } from 'vitest'
+import type { Channel } from '../connection.ts'
+import { Pictures, type Size } from './pictures.ts'
+
+const size = (width: number): Size => ({ width, height: 700, deviceScaleFactor: 1 })
+
+/** A page as Chromium serves it: what it is told while it takes a picture is forgotten with the picture. */
+function createPage() {
+  const events = new EventEmitter()
+  const page = { width: 0, text: '', pictures: 0, isWatched: false }
+  const tell = () => {
+    const data = `${page.width} ${page.text}`
+    if (page.isWatched) events.emit('Page.screencastFrame', { data, sessionId: 1 })
+  }
+  const answers: Record<string, (params: Size) => unknown> = {
+    'Emulation.setDeviceMetricsOverride': ({ width }) => {
+      page.width = width
+      tell()
+    },
+    'Page.startScreencast': () => {
+      page.isWatched = true
+      setImmediate(tell)
+    },
+    'Page.stopScreencast': () => {
+      page.isWatched = false
+    },
+    'Page.captureScreenshot': async () => {
+      const { width, text } = page
+      page.pictures += 1
+      await wait(20)
+      page.width = width
+      return { data: Buffer.from(`${width} ${text}`).toString('base64') }
+    },
+  }
+  const channel = {
+    on: (event: string, listener: () => void) => events.on(event, listener),
+    send: async (method: string, params: Size) => answers[method]?.(params),
+  } as unknown as Channel
+  const write = (text: string) => {
+    page.text = text
+    tell()
+  }
+  return { page, channel, write }
+}
+
+/** Somebody who always waits for the next picture. */
+function createLooker(channel: Channel) {
+  const seen: string[] = []
+  const waiting = new Set<{ draw(picture: Buffer): void }>()
+  const pictures = new Pictures(channel, waiting)
+  const looker = {
+    draw: (picture: Buffer) => {
+      seen.push(String(picture))
+      setImmediate(look)
+    },
+  }
+  const look = () => {
+    waiting.add(looker)
+    pictures.follow()
+  }
+  const lookAway = () => {
+    waiting.clear()
+    pictures.follow()
+  }
+  return { pictures, seen, look, lookAway }
+}
+
+test('a page gets the size that arrives while its picture is taken', async () => {
+  const { page, channel } = createPage()
+  const { pictures, seen, look, lookAway } = createLooker(channel)
+  look()
+  for (let width = 900; width <= 1000; width += 10) {
+    pictures.fit(size(width))
+    await wait(7)
+  }
+  await expect.poll(() => seen.at(-1)).toBe('1000 ')
+  expect(page.width).toBe(1000)
+  lookAway()
+})
+
+test('pictures are taken only of what is new, and only for those who look', async () => {
+  const { page, channel, write } = createPage()
+  const { pictures, seen, look, lookAway } = createLooker(channel)
+  pictures.fit(size(900))
+  look()
+  await expect.poll(() => seen).toEqual(['900 '])
+  await wait(100)
+  const { pictures: atRest } = page
+  await wait(100)
+  expect(page.pictures).toBe(atRest)
+
+  write('a')
+  // Nobody is told of this one.
+  await wait(5)
+  page.text = 'ab'
+  await expect.poll(() => seen.at(-1)).toBe('900 ab')
+
+  lookAway()
+  await wait(50)
+  const { pictures: unseen } = page
+  write('abc')
+  await wait(50)
+  expect([page.pictures, page.isWatched]).toEqual([unseen, false])
+  look()
+  await expect.poll(() => seen.at(-1)).toBe('900 abc')
+  lookAway()
+})

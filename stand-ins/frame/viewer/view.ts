@@ -1,0 +1,70 @@
+import { setTimeout } from 'node:timers/promises'
+import type { BaseWindow } from '../base-window.ts'
+import { chromium } from '../chromium.ts'
+import type { Channel, Params } from '../connection.ts'
+import { type Copied, nextCopy } from './next-copy.ts'
+import { type Looker, Pictures } from './pictures.ts'
+
+const AGAIN_MS = 150
+
+/** A window that is looked at. It has a session of its own, and what was set in that ends with it. */
+export class View {
+  readonly window: BaseWindow
+  readonly #pictures: Promise<Pictures>
+  readonly #session: Promise<{ page: Channel; leave(): Promise<unknown> }>
+  #isLeft = false
+
+  constructor(window: BaseWindow, waiting: Set<Looker>, onCopy: (copied: Copied) => void) {
+    this.window = window
+    this.#session = Promise.all([chromium(), window.page.opened]).then(async ([{ browser, channel }, { targetId }]) => {
+      const { sessionId } = await browser.send('Target.attachToTarget', { targetId, flatten: true })
+      return { page: channel(sessionId), leave: () => browser.send('Target.detachFromTarget', { sessionId }) }
+    })
+    this.#pictures = this.#session.then(({ page }) => new Pictures(page, waiting))
+    void this.send('Page.bringToFront')
+    void this.#followCopies(onCopy)
+  }
+
+  /** Has something done with its pictures, if the window is there. */
+  see(action: (pictures: Pictures) => void): void {
+    this.#pictures.then(action, () => {})
+  }
+
+  /** Answers nothing when the window has gone, or is between two documents. */
+  send<M extends Parameters<Channel['send']>[0]>(method: M, ...params: Params<M>) {
+    return this.#session.then(({ page }) => page.send(method, ...params)).catch(() => undefined)
+  }
+
+  /** Does what the person did, and shows what comes of it. */
+  async act<M extends `Input.${string}` & Parameters<Channel['send']>[0]>(
+    method: M,
+    params: Params<M>[0] & { type?: string },
+  ): Promise<void> {
+    await this.send(method, ...([params] as Params<M>))
+    const isAtOnce = !['mouseMoved', 'mouseWheel', 'keyUp'].includes(params.type ?? '')
+    this.see((pictures) => pictures.hurry(isAtOnce))
+  }
+
+  /** The place is a part of the picture, which may be shown in another size. */
+  point({ x, y, ...event }: Params<'Input.dispatchMouseEvent'>[0]): void {
+    this.see(({ size }) => {
+      const place = size && { x: Math.round(x * size.width), y: Math.round(y * size.height) }
+      if (place) void this.act('Input.dispatchMouseEvent', { ...event, ...place })
+    })
+  }
+
+  /** The question waits in the page, and costs nothing until something is copied there. */
+  async #followCopies(onCopy: (copied: Copied) => void) {
+    const question = { expression: `(${nextCopy})()`, awaitPromise: true, returnByValue: true }
+    while (!this.#isLeft) {
+      const copied = (await this.send('Runtime.evaluate', question))?.result.value
+      if (copied) onCopy(copied)
+      else await setTimeout(AGAIN_MS)
+    }
+  }
+
+  leave(): void {
+    this.#isLeft = true
+    this.#session.then(({ leave }) => leave()).catch(() => {})
+  }
+}
