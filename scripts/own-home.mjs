@@ -19,6 +19,7 @@ export function environmentIn(home) {
     XDG_DATA_HOME: join(home, '.local/share'),
     XDG_STATE_HOME: join(home, '.local/state'),
     MARLO_USER_DATA_DIR: join(home, 'profile'),
+    MARLO_NO_LINK_SCHEMES: '1',
     VESK_HEADLESS: '1',
     VESK_ENGINE_CONTROL: join(home, 'engine.sock'),
     ENABLE_PLAYWRIGHT: '1',

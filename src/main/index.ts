@@ -20,10 +20,10 @@ import {
   handleSecondInstance,
   openStartupLink,
   prepareAutorunToken,
-  registerLinkSchemes,
   registerSystemOpenEvents,
 } from './links/deep-links.ts'
 import { openFirstWindow } from './links/first-window.ts'
+import { registerLinkSchemes } from './links/link-schemes.ts'
 import { mainLog, setUpMainLog } from './log/main-log.ts'
 import { buildApplicationMenu } from './menus/application-menu.ts'
 import { setDockMenu } from './menus/dock.ts'
@@ -65,12 +65,12 @@ registerAssetSchemes()
 loadEnvironmentFile()
 setUpMainLog()
 setFrameSwitches()
-registerLinkSchemes()
 if (isOnlyInstance()) launch()
 else app.quit()
 
 function launch(): void {
   reportUncaughtErrors()
+  void registerLinkSchemes()
   followLostProcesses()
   markFirstWindow()
   installCertificateHooks()

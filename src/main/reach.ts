@@ -28,14 +28,3 @@ export function bringForward(window: BrowserWindow): void {
 
 export const windowOf = (event: { sender: Electron.WebContents }): BrowserWindow | null =>
   BrowserWindow.fromWebContents(event.sender)
-
-/** Where an action of the tray or the floating glance is carried out. The glance itself is no `BrowserWindow`. */
-export const focusedAppWindow = (): BrowserWindow | null =>
-  [BrowserWindow.getFocusedWindow(), ...BrowserWindow.getAllWindows()].find(isWindowAlive) ?? null
-
-export function showView(...view: Parameters<Pushes['set-view']>): void {
-  const window = focusedAppWindow()
-  if (!window) return
-  bringForward(window)
-  sendToWindow(window, 'set-view', ...view)
-}

@@ -124,7 +124,7 @@ class FrameApp extends EventEmitter implements Members {
   }
 
   /** The system knows installed applications only, and this one runs from its folder. */
-  setAsDefaultProtocolClient = (_scheme: string) => true
+  setAsDefaultProtocolClient = (_scheme: string) => false
   setAboutPanelOptions = (_options: object) => {}
   /** To the system, the application is Chromium: it comes forward with a window that is focused, and is not hidden. */
   focus = () => {}

@@ -290,14 +290,14 @@ test('menus are worked by keys and by pointer', async () => {
     const click = (item: { label: string }, _window: unknown, event: { triggeredByAccelerator?: boolean }) =>
       global.note(`${item.label}${event.triggeredByAccelerator ? ' by key' : ''}`)
     const menu = Menu.getApplicationMenu()!
-    menu.items[0]!.submenu!.insert(
-      0,
-      new (menu.items[0]!.constructor as typeof Electron.MenuItem)({
-        label: 'Fresh',
-        accelerator: 'CmdOrCtrl+Shift+/',
-        click,
-      }),
-    )
+    const MenuItem = menu.items[0]!.constructor as typeof Electron.MenuItem
+    const items = [
+      { label: 'Fresh', accelerator: 'CmdOrCtrl+Shift+/' },
+      { label: 'Keyless', accelerator: 'CmdOrCtrl+Shift+/', enabled: false, registerAccelerator: false },
+      { label: 'Covered', accelerator: 'CmdOrCtrl+Shift+K' },
+      { label: 'Covering', accelerator: 'CmdOrCtrl+Shift+K', enabled: false },
+    ]
+    for (const [place, item] of items.entries()) menu.items[0]!.submenu!.insert(place, new MenuItem({ ...item, click }))
     Menu.setApplicationMenu(menu)
     const window = BrowserWindow.getAllWindows()[0]!
     window.webContents.on('context-menu', (_event, { selectionText, isEditable }) => {
@@ -316,10 +316,17 @@ test('menus are worked by keys and by pointer', async () => {
   await page.keyboard.press('Control+Shift+?')
   await expect.poll(noted).toEqual(['page Control', 'page Control', 'page Shift', 'page ?', 'Fresh by key'])
 
+  // Only macOS passes over an item that is disabled.
+  await page.keyboard.press('Control+Shift+K')
+  await page.keyboard.press('Control+Shift+?')
+  const after = process.platform === 'darwin' ? ['Covered by key', 'Fresh by key'] : ['Fresh by key']
+  const chosen = async () => (await noted()).filter((event) => event.endsWith(' by key')).slice(1)
+  await expect.poll(chosen).toEqual(after)
+
   // A frame of another site has the keys of its window, too.
   await page.frameLocator('iframe').getByText('frame').focus()
   await page.keyboard.press('Control+Shift+?')
-  await expect.poll(noted).toHaveLength(6)
+  await expect.poll(chosen).toEqual([...after, 'Fresh by key'])
 
   await page.click('#text')
   await page.keyboard.press('F10')

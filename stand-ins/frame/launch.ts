@@ -15,6 +15,8 @@ if (!script) {
   console.error('usage: node launch.cjs [--switches…] main-script.cjs [arguments…]')
   process.exit(2)
 }
+// Whoever starts the application again needs them before its script.
+process.execArgv.push(...process.argv.slice(1, -words.length))
 process.argv = [process.execPath, resolve(script), ...rest]
 Object.defineProperty(process, 'type', { value: 'browser' })
 Object.assign(process, { resourcesPath: resolve(__dirname, '..') })

@@ -2,7 +2,7 @@ import { type Chord, chordOf, sameChord } from './accelerators.ts'
 import { app } from './app.ts'
 import type { BrowserWindow } from './browser-window.ts'
 import { registeredChords, runGlobalShortcut } from './global-shortcut.ts'
-import { Menu } from './menu.ts'
+import { Menu, type MenuItem } from './menu.ts'
 import { findItem, iconOf, rowsOf } from './open-menu.ts'
 import { answerPanel, type MenuRow, shownPanels, showPanel } from './panels.ts'
 import { Tray } from './tray.ts'
@@ -95,40 +95,32 @@ const eventOf = ({ control, alt, shift, meta }: Chord) => ({
 /** Pages do these themselves, with the person's own selection and clipboard. */
 const NATIVE = ['undo', 'redo', 'cut', 'copy', 'paste', 'pasteandmatchstyle', 'selectall']
 
+const itemsWithKeys = (menu: Menu | null): MenuItem[] =>
+  (menu?.items ?? []).flatMap((item) => {
+    if (item.submenu) return itemsWithKeys(item.submenu)
+    const hasKey = item.accelerator && item.registerAccelerator && !NATIVE.includes(item.role?.toLowerCase() ?? '')
+    return hasKey ? [item] : []
+  })
+
 /** Which key presses mean something, so that a page keeps them from Chromium. */
 export function shownAccelerators(window: BrowserWindow): Chord[] {
-  const chords = registeredChords()
-  const add = (menu: Menu | null | undefined) => {
-    for (const { accelerator, role, submenu } of menu?.items ?? []) {
-      if (submenu) add(submenu)
-      else if (accelerator && !NATIVE.includes(role?.toLowerCase() ?? '')) chords.push(chordOf(accelerator))
-    }
-  }
-  if (window.hasMenu) add(Menu.getApplicationMenu())
-  return chords
+  const items = window.hasMenu ? itemsWithKeys(Menu.getApplicationMenu()) : []
+  return [...registeredChords(), ...items.map(({ accelerator }) => chordOf(accelerator!))]
 }
 
+/** On macOS the first item that is enabled has the key. Elsewhere it is the last of all, which keeps it also while disabled. */
 function itemFor(chord: Chord) {
-  const menu = Menu.getApplicationMenu()
-  return (
-    menu &&
-    findItem(
-      menu,
-      ({ accelerator, enabled, role, submenu }) =>
-        !submenu &&
-        enabled &&
-        Boolean(accelerator) &&
-        !NATIVE.includes(role?.toLowerCase() ?? '') &&
-        sameChord(chordOf(accelerator!), chord),
-    )
+  const items = itemsWithKeys(Menu.getApplicationMenu()).filter(({ accelerator }) =>
+    sameChord(chordOf(accelerator!), chord),
   )
+  return process.platform === 'darwin' ? items.find(({ enabled }) => enabled) : items.at(-1)
 }
 
 /** Runs what a key press stands for, and tells whether it stands for anything. */
 export function pressAccelerator(window: BrowserWindow | null, chord: Chord): boolean {
   if (runGlobalShortcut(chord)) return true
   const item = window?.hasMenu === false ? undefined : itemFor(chord)
-  item?.click(eventOf(chord), window ?? undefined)
+  if (item?.enabled) item.click(eventOf(chord), window ?? undefined)
   return Boolean(item)
 }
 

@@ -20,7 +20,17 @@ let lastId = 0
 
 type ItemMembers = Pick<
   ElectronItem,
-  'accelerator' | 'checked' | 'commandId' | 'enabled' | 'id' | 'label' | 'role' | 'sublabel' | 'type' | 'visible'
+  | 'accelerator'
+  | 'checked'
+  | 'commandId'
+  | 'enabled'
+  | 'id'
+  | 'label'
+  | 'registerAccelerator'
+  | 'role'
+  | 'sublabel'
+  | 'type'
+  | 'visible'
 >
 
 export class MenuItem implements ItemMembers {
@@ -38,6 +48,7 @@ export class MenuItem implements ItemMembers {
   enabled: boolean
   visible: boolean
   checked: boolean
+  registerAccelerator: boolean
 
   constructor(options: Options) {
     const role = options.role ? roles[options.role.toLowerCase()] : undefined
@@ -53,6 +64,7 @@ export class MenuItem implements ItemMembers {
     this.enabled = options.enabled ?? true
     this.visible = options.visible ?? true
     this.checked = options.checked ?? false
+    this.registerAccelerator = options.registerAccelerator ?? true
     this.click = (event, window = focusedWindow() ?? undefined) => {
       if (this.type === 'checkbox') this.checked = !this.checked
       if (this.type === 'radio')

@@ -5,8 +5,9 @@ import type { GlanceSwap } from '../../shared/engine-status/swap-report.ts'
 import { backends, fetchThroughFrame } from '../backend/backends.ts'
 import { activeBenchmarkRunIds } from '../benchmark/run-state.ts'
 import { mainLog } from '../log/main-log.ts'
-import { focusedAppWindow, sendToWindow, sendToWindows } from '../reach.ts'
+import { sendToWindow, sendToWindows } from '../reach.ts'
 import { liveSwarmRunIds } from '../swarm/swarm-runs.ts'
+import { frontChatWindow } from '../windows/chat-window.ts'
 import { pageReports } from './page-reports.ts'
 import { EnginePoller } from './poller/engine-poller.ts'
 import { macProcessPort } from './ranks/mac-process-port.ts'
@@ -68,7 +69,7 @@ const tray = createTrayUpdater({
   showGlanceAgain: () => glance?.showAgain(),
   onMenuOpen() {
     enginePoller.wake()
-    sendToWindow(focusedAppWindow(), 'mlx-distributed-wake')
+    sendToWindow(frontChatWindow(), 'mlx-distributed-wake')
   },
 })
 

@@ -19,9 +19,9 @@ import { hasTray } from '../engine-monitor/tray/tray-icon.ts'
 import { mainLog } from '../log/main-log.ts'
 import { broadcastRunningElsewhere } from '../quit/running-elsewhere.ts'
 import { quitWithoutWindows } from '../quit/shutdown.ts'
-import { focusedAppWindow, sendToWindow, sendToWindows, showView } from '../reach.ts'
+import { sendToWindow, sendToWindows } from '../reach.ts'
 import { readSettings, updateSettings } from '../settings/settings-store.ts'
-import { openWindowForDir } from '../windows/chat-window.ts'
+import { showView } from '../windows/chat-window.ts'
 import { appActivation, appWindowStates, followAppWindows } from './app-windows.ts'
 import { EngineGlanceController } from './engine-glance-controller.ts'
 import { floatingGlance } from './floating-glance.ts'
@@ -41,8 +41,7 @@ const coverage = new WindowCoverageReader({
 
 function openInApp(...view: Parameters<Pushes['set-view']>): void {
   app.focus({ steal: true })
-  if (focusedAppWindow()) showView(...view)
-  else openWindowForDir().catch((error) => mainLog.error('[engine glance] No window could be opened:', error))
+  showView(...view).catch((error) => mainLog.error('[engine glance] No window could be opened:', error))
 }
 
 const controller: EngineGlanceController = new EngineGlanceController({

@@ -3,14 +3,13 @@ import { homedir } from 'node:os'
 import { basename, dirname } from 'node:path'
 import { app, BrowserWindow, Notification } from 'electron'
 import type { LinkRefusal } from '../../shared/channels.ts'
-import { LINK_SCHEMES } from '../../shared/deep-link.ts'
 import { errorText } from '../../shared/error-text.ts'
 import { ASSISTANT_DISPLAY_NAME } from '../../shared/product.ts'
 import { readRecentDirs, rememberRecentDir } from '../files/recent-dirs.ts'
 import { pathRoots } from '../folders/path-roots.ts'
 import { mainLog } from '../log/main-log.ts'
 import { bringForward, sendToWindow } from '../reach.ts'
-import { openChatWindow, openChatWindows, openWindowWhenNoneIsOpen } from '../windows/chat-window.ts'
+import { frontChatWindow, openChatWindow, openChatWindows, openWindowWhenNoneIsOpen } from '../windows/chat-window.ts'
 import { handLinkToPage, isPageLink } from '../windows/link-delivery.ts'
 import { isPageReady, keepDeepLink, keepLinkRefusal } from '../windows/page-start.ts'
 import { parseAutorunLink } from './autorun-link.ts'
@@ -25,14 +24,6 @@ import {
 } from './deep-link.ts'
 import { isFirstWindowDecided, linkOpensFirstWindow, openLaunchWindow } from './first-window.ts'
 import { linkArgument } from './start-arguments.ts'
-
-export function registerLinkSchemes(): void {
-  // A Vesk that runs beside the person's own leaves the links to that one.
-  if (process.env.MARLO_NO_LINK_SCHEMES === '1') return
-  // Unpackaged, the program is a bare Electron, which has to be told what to run.
-  const command: [string?, string[]?] = app.isPackaged ? [] : [process.execPath, [app.getAppPath()]]
-  for (const scheme of LINK_SCHEMES) app.setAsDefaultProtocolClient(scheme, ...command)
-}
 
 /** The token that lets a link send its prompt. Without it, links only type. */
 export function prepareAutorunToken(): void {
@@ -128,7 +119,7 @@ export async function handleSecondInstance(argv: string[]): Promise<void> {
     const url = admitLink(link)
     return url && handleDeepLink(link, url)
   }
-  const [window] = BrowserWindow.getAllWindows()
+  const window = frontChatWindow() ?? BrowserWindow.getAllWindows()[0]
   if (window) bringForward(window)
   else if (isFirstWindowDecided()) await openWindowWhenNoneIsOpen()
 }

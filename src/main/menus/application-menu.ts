@@ -2,10 +2,17 @@ import { app, BrowserWindow, Menu, MenuItem, type MenuItemConstructorOptions } f
 import type { Pushes } from '../../shared/channels.ts'
 import { readRecentDirs } from '../files/recent-dirs.ts'
 import { mainLog } from '../log/main-log.ts'
-import { shortcutGuard, wrapLeavingItems } from '../quit/shortcut-guard.ts'
+import { hideItem, shortcutGuard, wrapLeavingItems } from '../quit/shortcut-guard.ts'
 import { sendToWindow } from '../reach.ts'
 import { effectiveShortcutMap, readSettings } from '../settings/settings-store.ts'
-import { focusAppWindows, focusedWorkingDir, openChatWindow, openWindowForDir } from '../windows/chat-window.ts'
+import {
+  focusAppWindows,
+  focusedWorkingDir,
+  openChatWindow,
+  openWindowForDir,
+  showView,
+  tellFrontChat,
+} from '../windows/chat-window.ts'
 import { localizeMenu } from '../windows/menu-labels.ts'
 import { openDirectoryDialog } from './open-directory.ts'
 
@@ -39,7 +46,7 @@ export function buildApplicationMenu(): void {
           label: 'Settings',
           accelerator: shortcuts.settings,
           click: (_item, _window, event) => {
-            if (!shortcutGuard('navigate', Boolean(event.triggeredByAccelerator))) toFocused('set-view', 'settings')()
+            if (!shortcutGuard('navigate', Boolean(event.triggeredByAccelerator))) void showView('settings')
           },
         }),
       )
@@ -119,7 +126,7 @@ export function buildApplicationMenu(): void {
   const view = menuCalled('View')?.submenu
   view?.append(separator())
   for (const [label, name] of Object.entries(VIEWS_OF_THE_MENU))
-    view?.append(item({ label, click: toFocused('set-view', name) }))
+    view?.append(item({ label, click: () => void showView(name) }))
   if (view && shortcuts.toggleNavigation) {
     view.append(separator())
     view.append(
@@ -146,8 +153,7 @@ export function buildApplicationMenu(): void {
     0,
     item({
       label: 'Vesk Shows You Around',
-      click: () =>
-        void sendToWindow(BrowserWindow.getFocusedWindow() ?? BrowserWindow.getAllWindows()[0], 'vesk-tour-start'),
+      click: () => void tellFrontChat('vesk-tour-start'),
     }),
   )
 
@@ -166,10 +172,7 @@ const DEVELOPER_ROLES = ['reload', 'forcereload', 'toggledevtools']
 export function hideDevMenuItems(items: MenuItem[], packaged: boolean): void {
   if (!packaged) return
   for (const item of items) {
-    if (item.role && DEVELOPER_ROLES.includes(item.role.toLowerCase())) {
-      item.visible = false
-      item.enabled = false
-    }
+    if (item.role && DEVELOPER_ROLES.includes(item.role.toLowerCase())) hideItem(item)
     if (item.submenu) hideDevMenuItems(item.submenu.items, packaged)
   }
 }

@@ -47,9 +47,9 @@ it('puts a guarded item before every one that closes, quits or reloads, and show
   expect(file.items).toMatchObject([
     { label: 'New' },
     { label: 'Close', accelerator: 'CmdOrCtrl+W', visible: true },
-    { role: 'close', visible: false, enabled: false },
+    { role: 'close', visible: false, enabled: false, registerAccelerator: false },
     { label: 'Exit', accelerator: 'F4', visible: true },
-    { role: 'quit', visible: false, enabled: false },
+    { role: 'quit', visible: false, enabled: false, registerAccelerator: false },
     { label: 'Reload', role: 'reload' },
   ])
 })

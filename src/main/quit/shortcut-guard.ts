@@ -61,6 +61,10 @@ const guardedRoles: Record<string, GuardedRole> = {
   forcereload: { action: 'reload', accelerator: 'Shift+CmdOrCtrl+R', run: reload({ ignoreCache: true }) },
 }
 
+/** Takes an item out of its menu. With its key it would otherwise keep that from every other item. */
+export const hideItem = (item: MenuItem): void =>
+  void Object.assign(item, { visible: false, enabled: false, registerAccelerator: false })
+
 /** Puts an item that asks the guard in the place of every one that closes, quits or reloads, in submenus too. */
 export function wrapLeavingItems(menu: Menu): void {
   for (const item of [...menu.items]) {
@@ -68,8 +72,7 @@ export function wrapLeavingItems(menu: Menu): void {
     const guardedRole = item.visible && guardedRoles[item.role?.toLowerCase() ?? '']
     if (!guardedRole) continue
     const { action, accelerator, run } = guardedRole
-    // Hidden and disabled, it would still take the key from the item beside it.
-    Object.assign(item, { visible: false, enabled: false, registerAccelerator: false })
+    hideItem(item)
     const guarded = new MenuItem({
       label: item.label,
       accelerator: item.accelerator ?? accelerator,

@@ -1,5 +1,6 @@
 import { app, session } from 'electron'
 import { hasCertificatePins, matchCertificatePin } from '../backend/certificate-pins.ts'
+import { PAGE_PARTITION } from '../windows/page-preferences.ts'
 
 /** Engines sign their own certificates, so both the pages' connections and the main process's own ask the pins. */
 export function installCertificateHooks(): void {
@@ -13,9 +14,11 @@ export function installCertificateHooks(): void {
     const accept = 0
     const refuse = -2
     const leaveToFrame = -3
-    session.defaultSession.setCertificateVerifyProc(({ hostname, certificate }, answer) => {
-      if (!hasCertificatePins(hostname)) answer(leaveToFrame)
-      else answer(matchCertificatePin(hostname, certificate.fingerprint) ? accept : refuse)
-    })
+    // Also for the pages: accepted only after the error, each of their connections would leave a complaint in the terminal.
+    for (const requests of [session.defaultSession, session.fromPartition(PAGE_PARTITION)])
+      requests.setCertificateVerifyProc(({ hostname, certificate }, answer) => {
+        if (!hasCertificatePins(hostname)) answer(leaveToFrame)
+        else answer(matchCertificatePin(hostname, certificate.fingerprint) ? accept : refuse)
+      })
   })
 }

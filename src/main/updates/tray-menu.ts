@@ -1,8 +1,8 @@
-import { app, BrowserWindow, Menu, type MenuItemConstructorOptions, nativeImage, type Tray } from 'electron'
+import { app, Menu, type MenuItemConstructorOptions, nativeImage, type Tray } from 'electron'
 import { ASSISTANT_DISPLAY_NAME } from '../../shared/product.ts'
 import { cascadeWindows } from '../menus/cascade-windows.ts'
 import { findImage } from '../menus/images.ts'
-import { bringForward, isWindowAlive, sendToWindow } from '../reach.ts'
+import { showView } from '../windows/chat-window.ts'
 import { isUpdateAvailable } from './update-state.ts'
 
 let tray: Tray | null = null
@@ -60,7 +60,7 @@ export function rebuildTrayMenu(updateAvailable: boolean): void {
   const menu = Menu.buildFromTemplate([
     ...engineItems,
     ...(engineItems.length > 0 ? [{ type: 'separator' } as const] : []),
-    ...(updateAvailable ? [{ label: 'Update Available...', click: showUpdateSettings }] : []),
+    ...(updateAvailable ? [{ label: 'Update Available...', click: () => void showView('settings', 'update') }] : []),
     { label: 'Show Window', click: cascadeWindows },
     { type: 'separator' },
     { label: 'Quit', click: () => app.quit() },
@@ -76,11 +76,4 @@ export function rebuildTrayMenu(updateAvailable: boolean): void {
     setImmediate(() => rebuildTrayMenu(offersUpdate()))
   })
   tray.setContextMenu(menu)
-}
-
-function showUpdateSettings(): void {
-  const window = BrowserWindow.getAllWindows().find(isWindowAlive)
-  if (!window) return
-  bringForward(window)
-  sendToWindow(window, 'set-view', 'settings', 'update')
 }

@@ -1,4 +1,5 @@
 import { app, BrowserWindow, type WebContents } from 'electron'
+import type { Pushes } from '../../shared/channels.ts'
 import { ASSISTANT_DISPLAY_NAME } from '../../shared/product.ts'
 import { backends } from '../backend/backends.ts'
 import { readRecentDirs } from '../files/recent-dirs.ts'
@@ -6,7 +7,7 @@ import { indexPage } from '../index-page.ts'
 import { mainLog } from '../log/main-log.ts'
 import { guardWindowClose, reloadPage } from '../quit/close-guard.ts'
 import { shortcutGuard } from '../quit/shortcut-guard.ts'
-import { isWindowAlive, sendToWindow } from '../reach.ts'
+import { bringForward, isWindowAlive, sendToWindow } from '../reach.ts'
 import { readSettings } from '../settings/settings-store.ts'
 import { chatAppConfig } from './app-config.ts'
 import { buildRouteHash, type ChatWindowRequest } from './chat-window-request.ts'
@@ -14,18 +15,37 @@ import { showEditContextMenu } from './edit-context-menu.ts'
 import { holdsShortcuts } from './held-shortcuts.ts'
 import { keepToOwnPage } from './outside-links.ts'
 import { pagePreferences } from './page-preferences.ts'
-import { forgetPageStart, keepInitialMessage } from './page-start.ts'
+import { forgetPageStart, keepInitialMessage, whenPageReady } from './page-start.ts'
 import { installPageTools } from './page-tools.ts'
+import { keepTextKeysForMenu } from './text-keys.ts'
 import { leaseWindowBackend } from './window-backend.ts'
 import { keepBoundsOf, nextWindowBounds } from './window-bounds.ts'
 import { WINDOW_ICON } from './window-icon.ts'
 
 const isMac = process.platform === 'darwin'
 const chatWindows = new Set<BrowserWindow>()
+let lastFocused: BrowserWindow | undefined
 let windowsOnTheirWay = 0
 
 /** The windows that can take a prompt or a link, oldest first. */
 export const openChatWindows = (): BrowserWindow[] => [...chatWindows].filter(isWindowAlive)
+
+/**
+ * Where an action of a menu, the tray or the floating glance is carried out: the chat window that the person used last.
+ * The window of an app, which may have the focus, keeps to its app.
+ */
+export const frontChatWindow = (): BrowserWindow | null =>
+  [lastFocused, ...openChatWindows()].find(isWindowAlive) ?? null
+
+/** Brings that window forward and tells its page; with no chat window open, a new one. */
+export async function tellFrontChat<C extends keyof Pushes>(channel: C, ...values: Parameters<Pushes[C]>) {
+  const present = frontChatWindow()
+  if (present) bringForward(present)
+  const window = present ?? (await openWindowForDir())
+  if (window) whenPageReady(window, () => void sendToWindow(window, channel, ...values))
+}
+
+export const showView = (...view: Parameters<Pushes['set-view']>): Promise<void> => tellFrontChat('set-view', ...view)
 
 /** Opens a window of its own for a chat. Answers none when there is no engine for it: Vesk quits then. */
 export async function openChatWindow(request: ChatWindowRequest = {}): Promise<BrowserWindow | null> {
@@ -91,9 +111,13 @@ function showChat(window: BrowserWindow, request: ChatWindowRequest): void {
     void installPageTools(page.session)
     watchDeveloperKeys(page)
   }
+  window.on('focus', () => {
+    lastFocused = window
+  })
   keepBoundsOf(window)
   page.session.setSpellCheckerLanguages(['en-US', 'en-GB'])
   showEditContextMenu(window)
+  keepTextKeysForMenu(page)
   keepToOwnPage(page)
   watchBackButton(window)
   window.on('enter-full-screen', () => sendToWindow(window, 'fullscreen-change', true))

@@ -17,6 +17,7 @@ interface InitialMessage {
 /** What pages must receive once they have started, by window id. Nothing here outlives its window. */
 const pendingInitialMessages = new Map<number, InitialMessage>()
 const pendingDeepLinks = new Map<number, string>()
+const pendingActions = new Map<number, () => void>()
 const readyPages = new Set<number>()
 
 export function keepInitialMessage(window: BrowserWindow, request: ChatWindowRequest): void {
@@ -47,9 +48,16 @@ export function setPageReady(windowId: number, isReady: boolean): void {
 export const isPageReady = (window: BrowserWindow): boolean =>
   readyPages.has(window.id) && !window.webContents.isLoadingMainFrame()
 
+/** Now or as soon as the page has started. A newer action replaces the one that waits. */
+export function whenPageReady(window: BrowserWindow, action: () => void): void {
+  if (isPageReady(window)) action()
+  else pendingActions.set(window.id, action)
+}
+
 export function forgetPageStart(windowId: number): void {
   pendingInitialMessages.delete(windowId)
   pendingDeepLinks.delete(windowId)
+  pendingActions.delete(windowId)
   readyPages.delete(windowId)
 }
 
@@ -78,6 +86,10 @@ export function registerPageStart(): void {
       mainLog.info('Sending pending initial message to window:', window.id, `(${text.length} characters)`)
       sendToWindow(window, 'set-initial-message', text, options)
     }
+
+    const action = pendingActions.get(window.id)
+    pendingActions.delete(window.id)
+    action?.()
 
     if (pendingRefusal) sendToWindow(window, 'link-refused', pendingRefusal)
     pendingRefusal = undefined

@@ -19,6 +19,7 @@ import { Place } from '../foundation/places/place.tsx'
 import { showExtensionLoadResults, toastError, toastSuccess } from '../foundation/toast/toast.ts'
 import { ToastContainer } from '../foundation/toast/toast-container.tsx'
 import { usePush } from '../foundation/window/use-push.ts'
+import { isTourWanted } from '../tours/starts/wanted-tour.ts'
 import { UnreadableConfigBanners } from './config-banners/unreadable-config-banners.tsx'
 import { lockOpenChats } from './open-chats/chat-locks.ts'
 import { clearAppSessions, deleteEmptySessions } from './open-chats/delete-empty-sessions.ts'
@@ -132,6 +133,7 @@ export function AppInner() {
   usePush('set-view', (view, argument) => navigate(viewPath(view, argument)))
   usePush('shortcut-refused', showShortcutRefusal)
   usePush('focus-input', focusComposer)
+  usePush('vesk-tour-start', () => isTourWanted.set(true))
   usePush('fatal-error', (message) => {
     console.error('Encountered a fatal error:', message)
     setFatalError(errorText(message || 'Unknown error'))

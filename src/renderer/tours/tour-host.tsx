@@ -7,6 +7,7 @@ import { usePush } from '../foundation/window/use-push.ts'
 import { isTelemetrySettled } from '../providers/telemetry/telemetry-question.ts'
 import { useStore } from '../stores/use-store.ts'
 import { TourStarts, type TourWindow } from './starts/tour-starts.ts'
+import { isTourWanted } from './starts/wanted-tour.ts'
 
 const TourOverlay = lazy(() => import('./overlay/tour-overlay.tsx'))
 
@@ -54,7 +55,12 @@ export function TourHost() {
   // biome-ignore lint/correctness/useExhaustiveDependencies: as above
   useEffect(() => starts.player.get()?.followQuestions(), [questionsNow])
 
-  usePush('vesk-tour-start', () => starts.startByHand('nux'))
+  const isWanted = useStore(isTourWanted)
+  useEffect(() => {
+    if (!isWanted) return
+    isTourWanted.set(false)
+    starts.startByHand('nux')
+  }, [isWanted, starts])
   usePush('vesk-tour-practice-clean', () => cleanPractice().finally(() => window.desktopBridge.tourPracticeCleaned()))
 
   const player = useStore(starts.player)

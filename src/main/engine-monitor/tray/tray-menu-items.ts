@@ -3,7 +3,8 @@ import type { EngineSnapshot } from '../../../shared/engine-status/engine-snapsh
 import type { LinkTrayAction } from '../../../shared/engine-status/link-tray-reports.ts'
 import type { TrayEngineAction } from '../../../shared/engine-status/tray-actions.ts'
 import { cascadeWindows } from '../../menus/cascade-windows.ts'
-import { bringForward, focusedAppWindow, sendToWindow, showView } from '../../reach.ts'
+import { bringForward, sendToWindow } from '../../reach.ts'
+import { frontChatWindow, showView } from '../../windows/chat-window.ts'
 import { phaseDotIcon } from './phase-dot.ts'
 import { workCutBy } from './serving-lines.ts'
 import type { TrayClick, TrayRow } from './tray-view.ts'
@@ -16,8 +17,8 @@ export interface TrayClickTargets {
 
 /** The page carries an action out, and is brought forward only when it will ask first. */
 function runTrayEngineAction(action: TrayEngineAction, snapshot: EngineSnapshot): void {
-  const window = focusedAppWindow()
-  if (action === 'open-providers') showView('quorvane-swarm', 'mlx')
+  const window = frontChatWindow()
+  if (action === 'open-providers') void showView('quorvane-swarm', 'mlx')
   else if (window) {
     if (workCutBy(action, snapshot)) bringForward(window)
     sendToWindow(window, 'mlx-tray-action', action)
@@ -25,15 +26,15 @@ function runTrayEngineAction(action: TrayEngineAction, snapshot: EngineSnapshot)
 }
 
 function runLinkTrayAction(action: LinkTrayAction): void {
-  if (action === 'open') showView('quorvane-swarm', 'link')
-  else sendToWindow(focusedAppWindow(), 'link-tray-action', action)
+  if (action === 'open') void showView('quorvane-swarm', 'link')
+  else sendToWindow(frontChatWindow(), 'link-tray-action', action)
 }
 
 function run(click: TrayClick, targets: TrayClickTargets): void {
   if (click.to === 'engine') runTrayEngineAction(click.action, targets.snapshot())
   else if (click.to === 'link') runLinkTrayAction(click.action)
-  else if (click.to === 'session') showView('pair', click.sessionId)
-  else if (click.to === 'benchmark') showView('benchmark')
+  else if (click.to === 'session') void showView('pair', click.sessionId)
+  else if (click.to === 'benchmark') void showView('benchmark')
   else if (click.to === 'glance') targets.showGlanceAgain()
   else cascadeWindows()
 }

@@ -2,8 +2,8 @@ import type { EngineReport } from '../../../shared/engine-status/engine-report.t
 import type { GlanceSwap } from '../../../shared/engine-status/swap-report.ts'
 import { benchmarkTray } from '../../benchmark/tray/benchmark-tray.ts'
 import { mainLog } from '../../log/main-log.ts'
-import { focusedAppWindow } from '../../reach.ts'
 import { hasTrayIcon, setTrayEngineItems, setTrayTitle } from '../../updates/tray-menu.ts'
+import { frontChatWindow } from '../../windows/chat-window.ts'
 import { pageReports } from '../page-reports.ts'
 import { createControllerStatusFile } from '../ranks/controller-status-file.ts'
 import { createRankStatusFile, distributedTrayFolder } from '../ranks/rank-status-file.ts'
@@ -40,7 +40,7 @@ export function createTrayUpdater(sources: TraySources) {
     const [split, route] = [pageReports.split(), pageReports.route()]
     pageReports.setRestore(restoreStillRelevant(pageReports.restore(), sources.engineReport(), split?.report, route))
     const { title, controller, rows } = trayView(snapshot, {
-      canAct: focusedAppWindow() !== null,
+      canAct: frontChatWindow() !== null,
       mountModelId: isMountedOrMounting(snapshot) ? null : configuredModelId,
       split,
       route,

@@ -1,0 +1,40 @@
+import { EventEmitter } from 'node:events'
+import { expect, it, onTestFinished, vi } from 'vitest'
+
+const click = vi.hoisted(() => vi.fn())
+vi.mock('electron', () => ({
+  globalShortcut: { unregisterAll() {} },
+  Menu: {
+    getApplicationMenu: () => ({
+      items: [
+        {
+          submenu: { items: [{ accelerator: 'CommandOrControl+/', enabled: true, click }, { accelerator: undefined }] },
+        },
+        { submenu: { items: [{ accelerator: 'CommandOrControl+F', enabled: true, click }] } },
+      ],
+    }),
+  },
+}))
+const { keepTextKeysForMenu } = await import('./text-keys.ts')
+const { holdShortcuts } = await import('./held-shortcuts.ts')
+
+it('takes the key of an item before a text field of GTK does, but no other and none that a page records', () => {
+  const { platform } = process
+  onTestFinished(() => void Object.defineProperty(process, 'platform', { value: platform }))
+  Object.defineProperty(process, 'platform', { value: 'linux' })
+  const page = Object.assign(new EventEmitter(), { setIgnoreMenuShortcuts() {} })
+  keepTextKeysForMenu(page as never)
+  const isTaken = (input: object) => {
+    const event = { preventDefault: vi.fn() }
+    page.emit('before-input-event', event, { type: 'keyDown', control: true, ...input })
+    return event.preventDefault.mock.calls.length > 0
+  }
+  expect(isTaken({ key: '/' })).toBe(true)
+  expect(click).toHaveBeenCalledOnce()
+  expect([{ key: '/', shift: true }, { key: '/', type: 'keyUp' }, { key: '\\' }, { key: 'f' }].some(isTaken)).toBe(
+    false,
+  )
+  holdShortcuts(page as never, () => {})
+  expect(isTaken({ key: '/' })).toBe(false)
+  expect(click).toHaveBeenCalledOnce()
+})
