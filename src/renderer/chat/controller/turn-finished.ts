@@ -1,5 +1,6 @@
 import { useEffect } from 'react'
 import { type IntlShape, useIntl } from 'react-intl'
+import { tellWhoeverIsAway } from '../../foundation/window/tell-whoever-is-away.ts'
 import { createListeners } from '../../stores/listeners.ts'
 import { turnFinishedMessages as messages } from '../messages.ts'
 
@@ -14,13 +15,5 @@ export function TurnFinishedNotices() {
 }
 
 /** Tells a person who is not looking that their task is done. */
-async function showTurnFinished({ formatMessage }: IntlShape): Promise<void> {
-  const { getSetting, isAnyWindowFocused, showNotification } = window.desktopBridge
-  try {
-    const [isWanted, isLooking] = await Promise.all([getSetting('enableNotifications'), isAnyWindowFocused()])
-    if (isWanted === true && !isLooking)
-      showNotification({ title: formatMessage(messages.title), body: formatMessage(messages.body) })
-  } catch (error) {
-    console.warn('Failed to show task completion notification:', error)
-  }
-}
+const showTurnFinished = ({ formatMessage }: IntlShape) =>
+  tellWhoeverIsAway({ title: formatMessage(messages.title), body: formatMessage(messages.body) })

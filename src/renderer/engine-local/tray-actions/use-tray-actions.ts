@@ -4,6 +4,7 @@ import { redactRelayTokens } from '../../../shared/engine-status/redact-relay-to
 import { TRAY_ACTION_ENGINES } from '../../../shared/engine-status/tray-actions.ts'
 import { errorText } from '../../../shared/error-text.ts'
 import { toastError } from '../../foundation/toast/toast.ts'
+import { tellWhoeverIsAway } from '../../foundation/window/tell-whoever-is-away.ts'
 import { useCutGuard } from '../../serving/cut-guard/use-cut-guard.tsx'
 import type { Store } from '../../stores/create-store.ts'
 import { trayMessages as messages } from './messages.ts'
@@ -42,9 +43,12 @@ export function useTrayActions(inbox: Store<readonly unknown[]>): ReactElement {
     const action = TRAY_ACTIONS.find((known) => known === asked)
     if (!action) return
     const run = () =>
-      runTrayAction(action).catch((error) =>
-        toastError(intl.formatMessage(failureTitles[action]), failureText(intl, error)),
-      )
+      runTrayAction(action).catch((error) => {
+        const [title, body] = [intl.formatMessage(failureTitles[action]), failureText(intl, error)]
+        toastError(title, body)
+        // Whoever uses the tray may have no window in view.
+        void tellWhoeverIsAway({ title, body })
+      })
     if (action === 'mount') void run()
     else void guard(TRAY_ACTION_ENGINES[action] ?? [], intl.formatMessage(trayActionLabels[action]), run)
   })
