@@ -165,6 +165,36 @@ test('a node on the Macs is made and started, and another takes its place only a
   await expect(seen('node-notice')).toHaveCount(0)
 })
 
+test('a node that is kept loaded gives way to none, and the others say so before they are started', async ({
+  vesk,
+}) => {
+  const page = await openNodes(vesk)
+  const [heron, osprey] = [cardOf(page, NODES.thisMac), cardOf(page, NODES.studio)]
+  await heron.getByTestId('node-start').click()
+  await reads(heron, 'Serving')
+  await expect(osprey.getByTestId('node-displaces')).toBeVisible()
+  await fromMenu(heron, 'Keep loaded')
+  await reads(osprey, 'Can’t run')
+  await expect(osprey.getByTestId('node-line')).toHaveText(
+    "Can't load Osprey · Studio: Heron · this Mac is kept loaded on Laptop.",
+  )
+  await expect(osprey.getByTestId('node-start')).toHaveCount(0)
+
+  await page.getByTestId('nodes-new').click()
+  await next(page)
+  await page.getByLabel('Filter models').fill('wren')
+  await page.getByTestId('new-node-model-row').click()
+  await next(page)
+  await page.getByTestId('placement-pick-local').click()
+  await next(page)
+  await expect(page.getByTestId('new-node-start-stops')).toContainText('Heron · this Mac is kept loaded on Laptop.')
+  await expect(page.getByTestId('new-node-create-start')).toBeDisabled()
+  await press(page, 'Create node')
+
+  await fromMenu(heron, 'Keep loaded')
+  await expect(osprey.getByTestId('node-start')).toBeVisible()
+})
+
 test('a start asks the cut guard also when what answers is no node', async ({ vesk }) => {
   const page = await openNodes(vesk, {
     config: { swarm: { devices: [] }, MARLO_PROVIDER: 'vexel', MARLO_MODEL: MODELS.small },

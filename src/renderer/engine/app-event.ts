@@ -45,6 +45,8 @@ export interface AppEventDetails {
   'message-stream-finished': { sessionId: string }
   /** The session activity is worth reading again. */
   'session-activity-changed': undefined
+  /** This window, or another, has changed what is read under this subject. */
+  'subject-changed': { subject: string }
   'projects-changed': { projects: Project[]; added: Project[] }
   /** A provider was saved or removed, with which the engine may have chosen another default model. */
   'providers-changed': undefined

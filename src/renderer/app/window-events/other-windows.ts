@@ -1,8 +1,9 @@
 import { type AppEvent, fireAppEvent, onAppEvent } from '../../engine/app-event.ts'
 import { takeCut } from '../../engine/chat/session-updates.ts'
+import { readAgain } from '../../engine/reads/reads.ts'
 import { applySessionModelMetadata } from '../../foundation/models/switch-session-model.ts'
 
-/** What a window tells the others of sessions, projects, providers and models, so that all of them show the same. */
+/** What a window tells the others, so that all of them show the same. */
 const shared = [
   'session-created',
   'session-renamed',
@@ -12,6 +13,7 @@ const shared = [
   'default-model-changed',
   'projects-changed',
   'providers-changed',
+  'subject-changed',
 ] as const
 
 /** A folder that another window added is a project here as well, but opens there only. */
@@ -28,6 +30,7 @@ export function shareSessionEvents(): () => void {
   )
   ends.push(
     onAppEvent('session-cut', takeCut),
+    onAppEvent('subject-changed', ({ subject }) => isRelaying && void readAgain(subject)),
     onAppEvent('session-model-changed', ({ sessionId, providerId, modelId }) => {
       if (isRelaying) applySessionModelMetadata(sessionId, providerId, modelId)
     }),

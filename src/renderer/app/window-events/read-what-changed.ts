@@ -7,6 +7,9 @@ export function readWhatChanged(): () => void {
     onAppEvent('providers-changed', () => void readAgain('providers')),
     onAppEvent('default-model-changed', () => void readAgain('default-model')),
     onAppEvent('showPricingChanged', () => void readAgain('settings', 'showPricing')),
+    onAppEvent('subject-changed', ({ subject }) => {
+      if (subject === 'engine-settings') void readAgain('placement-plan')
+    }),
     onAppEvent('session-renamed', ({ sessionId, newName }) => takeRead(['session-name', sessionId], () => newName)),
   ]
   return () => {

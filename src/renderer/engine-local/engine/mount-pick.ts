@@ -1,3 +1,5 @@
+import type { MacFacts } from '../../serving/macs/mac-facts.ts'
+
 export interface MountPick {
   modelId: string | null
   /** `stored` is from an earlier visit, `settings` the model that the engine last had. Null until there is a pick. */
@@ -10,3 +12,20 @@ export function followedPick(pick: MountPick, liveModel: string | null, savedMod
   if (liveModel) return pick.from === 'live' && pick.modelId === liveModel ? pick : { modelId: liveModel, from: 'live' }
   return pick.from === null && savedModel ? { modelId: savedModel, from: 'settings' } : pick
 }
+
+/**
+ * The pick, unless its model is known to be gone from every Mac. `listings` are those of the Macs in reach, and what has
+ * not been listed may hold it.
+ */
+export const offeredModel = (
+  { modelId }: MountPick,
+  liveModel: string | null,
+  listings: readonly Pick<MacFacts, 'models' | 'modelsSlow' | 'modelsUnreadable'>[],
+): string | null =>
+  modelId === liveModel ||
+  listings.some(
+    ({ models, modelsSlow, modelsUnreadable }) =>
+      !models || modelsSlow.length + modelsUnreadable.length > 0 || models.some(({ id }) => id === modelId),
+  )
+    ? modelId
+    : null

@@ -4,11 +4,14 @@ import type { EngineKind } from '../../../shared/engine-status/measured-runs.ts'
 import { redactRelayTokens } from '../../../shared/engine-status/redact-relay-tokens.ts'
 import { errorText } from '../../../shared/error-text.ts'
 import type { RemoteServingStatus } from '../../../shared/protocol/mlx-engine/remote-serving.ts'
+import type { MlxEngineStatus } from '../../../shared/protocol/mlx-engine/status.ts'
 import { createBegun } from '../../foundation/begun/begun.ts'
 import { useBegun } from '../../foundation/begun/use-begun.ts'
+import { useForgetWhen } from '../../foundation/begun/use-forget-when.ts'
 import { useCutGuard } from '../../serving/cut-guard/use-cut-guard.tsx'
 import { mountModel, unmountModel } from '../../serving/local-engine/engine-client.ts'
 import { MlxMountRefusedError } from '../../serving/local-engine/engine-errors.ts'
+import { liveModelOf } from '../../serving/local-engine/mount-pick.ts'
 import { linkKeyOf, type Mac } from '../../serving/macs/mac.ts'
 import { useMacs } from '../../serving/macs/use-macs.ts'
 import { stopRemoteServing } from '../../serving/remote/stop-remote-serving.ts'
@@ -37,13 +40,23 @@ interface EngineAction {
 /** One at a time, since all of them change what serves. */
 const engineActions = createBegun<void, EngineAction>()
 
+/** What was to be started runs by now, or what was to be stopped is gone. */
+function signOfSuccess(of: EngineAction['of'], status: MlxEngineStatus | null | undefined, route: object | null) {
+  if (of === 'stopRemote') return route ? '' : 'gone'
+  const live = liveModelOf(status?.state, status?.modelId)
+  if (of === 'unmount') return !status || live ? '' : 'gone'
+  return live ? `${status?.state} ${live}` : ''
+}
+
 export function useEngineActions(route: RemoteServingStatus | null) {
   const { formatMessage } = useIntl()
   const { guard, dialog } = useCutGuard()
   const self = useMacs((known) => known.self)
   const refreshStatus = useMacs((known) => known.refreshStatus)
   const describeError = useMacs((known) => known.describeError)
-  const { begin, isRunning, about, error: failure } = useBegun(engineActions, 'engine')
+  const { begin, isRunning, about, error: failure, forget } = useBegun(engineActions, 'engine')
+  const status = useMacs(({ factsOf }) => about && factsOf(about.mac.key).status)
+  useForgetWhen(about ? signOfSuccess(about.of, status, route) : '', failure, forget)
 
   const textOf = ({ of, mac }: EngineAction, failure: unknown) =>
     describeError(mac, redactRelayTokens(errorText(failure, formatMessage(FAILURES[of]))))

@@ -8,6 +8,8 @@ import { useFeatures } from '../../foundation/models/features.tsx'
 import { liveModelOf, readMountPick, recordLastLive, rememberMountPick } from '../../serving/local-engine/mount-pick.ts'
 import { clearRestoreFailureIfServing } from '../../serving/local-engine/restore/restore-store.ts'
 import { engineStatusStore } from '../../serving/macs/engine-status-store.ts'
+import { isReachable } from '../../serving/macs/mac-permissions.ts'
+import { useMacs } from '../../serving/macs/use-macs.ts'
 import { nodeSwapOf } from '../../serving/nodes/glance-serving.ts'
 import { useNodeStatus } from '../../serving/nodes/node-status.ts'
 import { remoteServesChat } from '../../serving/readiness/engine-facts.ts'
@@ -18,7 +20,7 @@ import { useEveryRead } from '../../stores/use-every-read.ts'
 import { useStore } from '../../stores/use-store.ts'
 import { answeringEngineOf, createLiveReader } from './live/live-reader.ts'
 import { viewMessages as messages } from './messages.ts'
-import { followedPick, type MountPick } from './mount-pick.ts'
+import { followedPick, type MountPick, offeredModel } from './mount-pick.ts'
 import type { EngineStateInput } from './tile/describe-engine-state.ts'
 import { type MountWatch, trackMountWatch } from './tile/mount-figures.ts'
 
@@ -70,6 +72,13 @@ export function useEngineFacts(savedModel: string | null) {
   const liveModel = splitModel ?? routeModel ?? liveModelOf(status?.state, status?.modelId)
   const pick = followedPick(knownPick, liveModel, status?.modelId ?? savedModel)
   if (pick !== knownPick) setPick(pick)
+  const offered = useMacs(({ macs, factsOf }) =>
+    offeredModel(
+      pick,
+      liveModel,
+      macs.filter(isReachable).map(({ key }) => factsOf(key)),
+    ),
+  )
   // The single engine's model is recorded with every status that anybody reads.
   useEffect(() => void (split && recordLastLive('split', splitModel)), [split, splitModel])
   useEffect(() => void (remote && recordLastLive('remote', routeModel)), [remote, routeModel])
@@ -107,7 +116,10 @@ export function useEngineFacts(savedModel: string | null) {
     liveModel,
     liveRead,
     stateInput,
-    pick,
+    /** What the picker shows and the card below it runs. */
+    pick: { ...pick, modelId: offered },
+    /** The model of an earlier visit that is no longer there. */
+    missingPick: pick.from === 'stored' && !offered ? pick.modelId : null,
     choosePick(modelId: string | null) {
       rememberMountPick(modelId)
       setPick({ modelId, from: 'person' })

@@ -3,6 +3,7 @@ import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import type { MlxEngineSettings } from '../../../shared/protocol/mlx-engine/settings.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
+import { useReadAgainWhen } from '../../engine/reads/use-read-again-when.ts'
 import { type EngineSettingsUpdate, readEngineSettings } from '../../serving/local-engine/engine-client.ts'
 import { engineSettingsKey, saveEngineSettings } from '../../serving/local-engine/save-engine-settings.ts'
 import { linkKeyOf, type Mac, SELF_MAC_KEY } from '../../serving/macs/mac.ts'
@@ -27,6 +28,9 @@ export function useEngineSettings(mac: Mac | null): SettingsRead {
   const { data, error, again } = useRead(mac && engineSettingsKey(nodeId), () => readEngineSettings(nodeId), {
     onFocus: mac?.isSelf,
   })
+  // A mount makes its model that of the settings, whoever has asked for it.
+  const status = useMacs(({ factsOf }) => (mac ? factsOf(mac.key).status : null))
+  useReadAgainWhen(`${nodeId} ${status?.state} ${status?.modelId}`, ...engineSettingsKey(nodeId))
   // Whoever comes back to a Mac finds its form as it was.
   const [known, setKnown] = useState<ReadonlyMap<string, MlxEngineSettings>>(new Map())
   if (mac && data && known.get(mac.key) !== data) setKnown(new Map(known).set(mac.key, data))

@@ -16,7 +16,10 @@ const RAM_GB = String(RAM / 1e9)
 
 describe('the planning fields', () => {
   const problemsOf = (typed: Partial<MemoryFieldTexts>, ram: number | null) => {
-    const { fieldProblems, planProblems } = validateMemoryFields({ ...memoryFieldTexts(), ...typed }, ram, 100_000)
+    const { fieldProblems, planProblems } = validateMemoryFields({ ...memoryFieldTexts(), ...typed }, ram, {
+      kvBytesPerToken: 100_000,
+      weightsBytes: 8e9,
+    })
     return [...fieldProblems.values(), ...planProblems.map(({ kind }) => kind)]
   }
 
@@ -28,6 +31,7 @@ describe('the planning fields', () => {
     [{ metalLimitGb: '131' }, ['capPlusFloor']],
     [{ autoUtilizationCeiling: '0.85' }, ['floorAboveCeiling']],
     [{ metalLimitGb: '10', maxContextTokens: '100001' }, ['kvOverCap']],
+    [{ metalLimitGb: '7.9' }, ['weightsOverCap']],
   ])('%j have the problems %j', (typed, problems) => expect(problemsOf(typed, RAM)).toEqual(problems))
 
   test('have no upper bound while the RAM is unknown', () => {

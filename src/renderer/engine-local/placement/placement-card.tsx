@@ -5,6 +5,7 @@ import { useIntl } from 'react-intl'
 import { modelShortName } from '../../../shared/nodes/names.ts'
 import type { EngineModel } from '../../../shared/protocol/mlx-engine/models.ts'
 import type { PlacementGoal } from '../../../shared/protocol/mlx-engine/placement.ts'
+import { useForgetWhen } from '../../foundation/begun/use-forget-when.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Segmented } from '../../foundation/kit/segmented.tsx'
 import { LoadingLine } from '../../foundation/kit/spinner.tsx'
@@ -119,6 +120,9 @@ function PlacementCard(props: PlacementCardProps) {
     // It has arrived, or it was stopped on its way.
     else if (followedLive || seenStarting.current === notice) forget()
   })
+
+  const upNow = ways.flatMap((way) => (isUp(liveOf(way)) ? wayIdentity(modelId, way) : [])).join()
+  useForgetWhen(upNow, notice?.tone === 'err' && !notice.isForAll ? notice : undefined, forget)
 
   const isSaveHandled = useRef(false)
   useEffect(() => {

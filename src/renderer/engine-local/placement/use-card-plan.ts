@@ -16,15 +16,17 @@ interface CardPlan {
   planError: string | null
 }
 
+const CARD_PLAN = ['placement-plan', 'card'] as const
+
 const unplanned = (modelId: string): CardPlan => ({ modelId, plan: null, storeErrors: [], planError: null })
 
-/** The model's plan, made again when what serves changes or a Mac goes or comes back. Another model's is never given. */
+/** The model's plan, made again when what serves or a Mac's models change, and when a Mac goes or comes back. Another model's is never given. */
 export function useCardPlan(goal: PlacementGoal, modelId: string, signature: string, macs: readonly Mac[]) {
   const { formatMessage } = useIntl()
   // On a plan that still counts on a Mac that is gone, "Run" would stop what serves here and then fail.
   const offline = macs.flatMap(({ key, online }) => (online ? [] : key)).join()
   const { data, isRead } = useRead(
-    ['card-plan', goal, modelId, signature, offline],
+    [...CARD_PLAN, goal, modelId, signature, offline],
     (): Promise<CardPlan> => {
       readRemoteSingleStatus().catch(() => {})
       return readPlacementPlan(goal, modelId).then(
@@ -37,7 +39,7 @@ export function useCardPlan(goal: PlacementGoal, modelId: string, signature: str
   const [asked, setAsked] = useState(0)
   const planAgain = useCallback(async () => {
     setAsked((count) => count + 1)
-    await readAgain('card-plan')
+    await readAgain(...CARD_PLAN)
     setAsked((count) => count - 1)
   }, [])
 

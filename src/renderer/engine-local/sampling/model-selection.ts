@@ -10,11 +10,16 @@ export interface ModelSelection {
 
 type Known = Pick<TunedMac, 'status' | 'settings' | 'settingsError' | 'models'>
 
+/** A model with a profile can be tuned before it is there, and one that is not listed yet may be there. */
+export const isThere = ({ models, settings }: Pick<Known, 'models' | 'settings'>, modelId: string) =>
+  !models || models.some(({ id }) => id === modelId) || Object.hasOwn(settings?.modelProfiles ?? {}, modelId)
+
 function firstModelToTune({ status, settings, settingsError, models }: Known) {
   if (status?.state === 'running' && status.modelId) return status.modelId
   // The listing may answer before the settings, and must not take the place of their model.
   if (!settings && !settingsError) return null
-  return settings?.modelId || models?.find((model) => model.complete)?.id
+  const first = models?.find((model) => model.complete)?.id
+  return settings?.modelId && (!first || isThere({ settings, models }, settings.modelId)) ? settings.modelId : first
 }
 
 /** Answers `current` itself for as long as that holds. */
@@ -27,7 +32,7 @@ export function followedSelection(
   const here = current?.macKey === macKey ? current : null
   if (here && !here.isAutomatic) return here
   const served = engine.modelId && modelStateOnMac(engine, engine.modelId) ? engine.modelId : null
-  const modelId = served ?? here?.modelId ?? firstModelToTune(known)
+  const modelId = served ?? (here && isThere(known, here.modelId) ? here.modelId : firstModelToTune(known))
   if (!modelId) return null
   return modelId === here?.modelId ? here : { macKey, modelId, isAutomatic: true }
 }

@@ -63,7 +63,9 @@ describe('the model to tune', () => {
     decodeTps: null,
     detail: null,
   })
-  const models = [{ id: 'half' }, { id: 'whole', complete: true }].map((model) => filledIn(EngineModel, model))
+  const models = [{ id: 'half' }, { id: 'whole', complete: true }, { id: 'picked' }].map((model) =>
+    filledIn(EngineModel, model),
+  )
   const known = { status: null, settings: filledIn(MlxEngineSettings, {}), settingsError: null, models }
   const picked = (isAutomatic: boolean, macKey = 'self') => ({ macKey, modelId: 'picked', isAutomatic })
 
@@ -72,6 +74,7 @@ describe('the model to tune', () => {
     ['waits for the settings', null, 'notLoaded', { ...known, settings: null }, undefined],
     ['follows what is served', picked(true), 'loading', known, 'served'],
     ['stays when that stops', picked(true), 'failed', known, 'picked'],
+    ['goes with the folder that had it', picked(true), 'notLoaded', { ...known, models: models.slice(0, 2) }, 'whole'],
     ['stays once the person chose it', picked(false), 'idle', known, 'picked'],
     ['counts on its own Mac only', picked(false, 'studio'), 'idle', known, 'served'],
   ] as const)('%s', (_, current, state, facts, modelId) => {

@@ -4,8 +4,8 @@ import { useRemoteServing } from '../../serving/remote/remote-serving-store.ts'
 import { useStore } from '../../stores/use-store.ts'
 import { tunedModel } from '../engine/tuned-choice.ts'
 import type { TunedMac } from '../engine/tuned-mac.ts'
-import { editsSince, hasUnsavedEdits, useMacEdits } from '../unsaved-edits.ts'
-import { followedSelection, type ModelSelection } from './model-selection.ts'
+import { editsSince, hasEditsOf, hasUnsavedEdits, useMacEdits } from '../unsaved-edits.ts'
+import { followedSelection, isThere, type ModelSelection } from './model-selection.ts'
 import { type DraftField, type ProfileDrafts, profileDrafts, withModelProfile } from './profile-drafts.ts'
 
 export type Sampling = ReturnType<typeof useSampling>
@@ -18,7 +18,8 @@ export function useSampling(tuned: TunedMac) {
   const picked = useStore(tunedModel)
   const [followed, setFollowed] = useState<ModelSelection | null>(null)
 
-  const last = picked?.macKey === mac.key ? picked : followed
+  const isPickedHere = picked?.macKey === mac.key && (hasEditsOf(mac.key) || isThere(tuned, picked.modelId))
+  const last = isPickedHere ? picked : followed
   const selection = followedSelection(last, mac.key, engine, tuned)
   if (selection !== last) setFollowed(selection)
   const select = (macKey: string, modelId: string) => tunedModel.set({ macKey, modelId, isAutomatic: false })

@@ -5,6 +5,8 @@ import {
   type ShowPart,
   unread,
 } from '../../stores/polled-store.ts'
+
+import { fireAppEvent } from '../app-event.ts'
 import { failureText, onConnectionClosed, onConnectionOpened } from '../connection/engine-connection.ts'
 import { ConnectionClosedError } from '../connection/json-rpc-connection.ts'
 
@@ -60,10 +62,19 @@ export async function readAgain(...key: ReadKey): Promise<void> {
   await Promise.all(readsOf(key).map(again))
 }
 
+/** For whoever has changed something and shows that already: the other windows read it again. */
+export const tellOthers = (subject: string) => fireAppEvent('subject-changed', { subject })
+
+/** For whoever has changed something: it is read again wherever it is shown, in the other windows too. */
+export function tellChange(subject: string): void {
+  void readAgain(subject)
+  tellOthers(subject)
+}
+
 /** The answer to an action. All that it has changed is then read again, wherever that is shown. */
 export async function changing<T>(subject: string, action: Promise<T>): Promise<T> {
   const answer = await action
-  void readAgain(subject)
+  tellChange(subject)
   return answer
 }
 

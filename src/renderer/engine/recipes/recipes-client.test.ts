@@ -6,7 +6,7 @@ const marlo = vi.hoisted(() => ({
 }))
 vi.mock('../connection/engine-connection.ts', () => ({ getEngineClient: async () => ({ marlo }) }))
 const appConfig = new Map<string, string>()
-vi.stubGlobal('window', { appConfig })
+vi.stubGlobal('window', Object.assign(new EventTarget(), { appConfig }))
 afterAll(() => vi.unstubAllGlobals())
 
 test('a recipe is saved without an empty list of extensions, and a failure without words gets some', async () => {

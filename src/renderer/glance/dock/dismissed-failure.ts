@@ -1,5 +1,6 @@
 import type { GlanceEngine } from '../../../shared/glance/glance-engine.ts'
 import type { EngineGlancePush } from '../../../shared/glance/glance-push.ts'
+import { engineGlancePushStore } from '../../serving/glance/glance-push-store.ts'
 import { createStore } from '../../stores/create-store.ts'
 import { useStore } from '../../stores/use-store.ts'
 
@@ -9,7 +10,19 @@ const dismissed = createStore<string | null>(null)
 export const glanceFailureKey = ({ stage, engine, modelId, detail }: GlanceEngine) =>
   stage === 'failed' ? JSON.stringify([engine, modelId, detail ?? '']) : null
 
-export const dismissGlanceFailure = dismissed.set
+let stopFollowing = () => {}
+
+/** Until the engine is in another state: when it fails again, that is told again. */
+export function dismissGlanceFailure(key: string | null) {
+  stopFollowing()
+  dismissed.set(key)
+  stopFollowing = engineGlancePushStore.subscribe(() => {
+    const push = engineGlancePushStore.get()
+    if (!push || glanceFailureKey(push.engine) === key) return
+    stopFollowing()
+    dismissed.set(null)
+  })
+}
 
 export const useDismissedGlanceFailure = () => useStore(dismissed)
 

@@ -2,7 +2,9 @@ import type { IntlShape } from 'react-intl'
 import { engineStageOf, writingTokensPerSecond } from '../../../shared/engine-status/engine-readings.ts'
 import { errorText } from '../../../shared/error-text.ts'
 import { keptIfSame } from '../../../shared/kept-if-same.ts'
+import type { EngineModel } from '../../../shared/protocol/mlx-engine/models.ts'
 import type { MlxEngineStatus } from '../../../shared/protocol/mlx-engine/status.ts'
+import { readAgain } from '../../engine/reads/reads.ts'
 import { createMapStore } from '../../stores/map-store.ts'
 import { startVisibilityInterval } from '../../stores/visibility-interval.ts'
 import { readEngineStatus } from '../local-engine/engine-client.ts'
@@ -20,6 +22,9 @@ const STATUS_POLL_MS = 5000
 const MODELS_POLL_MS = 20_000
 const LIVE_PAUSE_MS = STATUS_POLL_MS / 2
 const NO_ACTIVITY = { activity: null, decodeTps: null }
+
+const wholeModels = (models: readonly EngineModel[]) =>
+  models.flatMap(({ id, complete }) => (complete ? id : [])).join()
 
 /** Keeps the engine status and the models of every Mac that can be reached. */
 export function createFactsReader(roster: Roster, { formatMessage }: IntlShape) {
@@ -91,6 +96,12 @@ export function createFactsReader(roster: Roster, { formatMessage }: IntlShape) 
     const read = await modelReads.read(key, () => listEngineModels(linkKeyOf(mac)))
     if (read?.ok) {
       const { models, stillReading, unreadable, diskAvailableBytes, diskTotalBytes } = read.value
+      const known = facts.at(key)?.models
+      if (known && wholeModels(known) !== wholeModels(models)) {
+        // A plan says where the model has to be copied first.
+        void readAgain('placement-plan')
+        void readAgain('engine-models')
+      }
       update(key, {
         models,
         modelsError: null,

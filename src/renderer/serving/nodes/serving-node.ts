@@ -2,10 +2,24 @@ import { findNode } from '../../../shared/nodes/definitions.ts'
 import { isFixedPlacement } from '../../../shared/nodes/placement.ts'
 import type { NodeEntry, NodesResidency } from '../../../shared/protocol/nodes.ts'
 
-/** The node that serves now. One that only follows this Mac's engine counts when no placed one does. */
-export function servingNodeOf(nodes: readonly NodeEntry[], residency: NodesResidency): NodeEntry | null {
-  const serving = residency.nodes.flatMap(({ node, residency: state }) =>
+const nodesServing = (nodes: readonly NodeEntry[], residency: NodesResidency) =>
+  residency.nodes.flatMap(({ node, residency: state }) =>
     state?.kind === 'serving' ? (findNode(nodes, node) ?? []) : [],
   )
+
+/** The node that serves now. One that only follows this Mac's engine counts when no placed one does. */
+export function servingNodeOf(nodes: readonly NodeEntry[], residency: NodesResidency): NodeEntry | null {
+  const serving = nodesServing(nodes, residency)
   return serving.find(({ def }) => isFixedPlacement(def.placement)) ?? serving[0] ?? null
+}
+
+export interface KeptLoaded {
+  name: string
+  macNames: readonly string[]
+}
+
+/** The node that serves now, if it gives way to no other. */
+export function keptLoadedNode(nodes: readonly NodeEntry[], residency: NodesResidency): KeptLoaded | null {
+  const kept = nodesServing(nodes, residency).find(({ def }) => def.keepLoaded && isFixedPlacement(def.placement))
+  return kept ? { name: kept.def.name, macNames: residency.serving?.macNames ?? [] } : null
 }

@@ -5,6 +5,7 @@ import { formatElapsed } from '../../../shared/time/durations.ts'
 import { loadPhaseLabel, swappingText } from '../stage/stage-texts.ts'
 import { turnMessages as messages } from './messages.ts'
 import type { DisplacedNode, LoadMedian, NodeLoadRefusal, NodeSwap, NodeWait } from './node-records.ts'
+import type { KeptLoaded } from './serving-node.ts'
 
 /** What the next turn waits for. */
 export type TurnLoader =
@@ -53,6 +54,10 @@ function waitText(intl: IntlShape, { target, reason, replies, servingOther, behi
     ? formatMessage(messages.turnWaitingInChat, { ...loads, way, count, chats: chatsListText(intl, chats) })
     : formatMessage(messages.turnWaiting, { ...loads, way, count })
 }
+
+/** Why a node would not start: the engine refuses it for as long as the other is to stay. */
+export const keptLoadedText = ({ formatMessage, formatList }: IntlShape, node: string, kept: KeptLoaded) =>
+  formatMessage(messages.refusedKept, { node, kept: kept.name, mac: formatList(kept.macNames) || '—' })
 
 export function loadRefusalText(intl: IntlShape, { target: { name: node }, reason, facts }: NodeLoadRefusal): string {
   const { formatMessage } = intl

@@ -1,14 +1,10 @@
 import { isRecord } from '../../../shared/is-record.ts'
 import { acpReadConfig, acpUpsertConfig } from '../../engine/configuration/config.ts'
-import { readAgain } from '../../engine/reads/reads.ts'
+import { tellChange } from '../../engine/reads/reads.ts'
 import { inTurn } from '../../stores/in-turn.ts'
-import { createListeners } from '../../stores/listeners.ts'
 import type { SwarmPoolConfig } from './pool-config.ts'
 
 const POOL_KEY = 'swarm'
-
-/** Tells when a change that this window made has ended, whatever came of it. */
-export const poolChanges = createListeners<void>('pool change')
 
 /** The pool as it is stored, without the defaults. A pool that cannot be read fails: it is not an empty one. */
 export async function readPool(): Promise<SwarmPoolConfig> {
@@ -19,10 +15,7 @@ export async function readPool(): Promise<SwarmPoolConfig> {
 
 /** The one queue of all that changes the pool, also from outside, as the cloud command does. Not to be nested. */
 export const inPoolQueue = <T>(change: () => Promise<T>): Promise<T> =>
-  inTurn('swarm-pool', change).finally(() => {
-    poolChanges.tell()
-    void readAgain('pool')
-  })
+  inTurn('swarm-pool', change).finally(() => tellChange('pool'))
 
 /** Reads the pool when its turn has come, and writes what `change` makes of it. A `change` that throws writes nothing. */
 export const changePool = (change: (pool: SwarmPoolConfig) => SwarmPoolConfig): Promise<SwarmPoolConfig> =>

@@ -1,17 +1,17 @@
 import { useSyncExternalStore } from 'react'
 import { errorText } from '../../../shared/error-text.ts'
 import { keptIfSame } from '../../../shared/kept-if-same.ts'
+import { onAppEvent } from '../../engine/app-event.ts'
 import { onConnectionOpened } from '../../engine/connection/engine-connection.ts'
 import { createStore } from '../../stores/create-store.ts'
 import { createLatest } from '../../stores/latest.ts'
 import { readEngineSettings, readServingIntent } from '../local-engine/engine-client.ts'
 import { liveStatusStore } from '../local-engine/live-status-store.ts'
 import { isModelsListingComplete, listEngineModels } from '../local-engine/models-client.ts'
-import { engineSettingsSaves } from '../local-engine/save-engine-settings.ts'
 import { runningServedModelId, splitServedModelId } from '../readiness/engine-facts.ts'
 import { currentDistributedStatus, subscribeDistributedStatus } from '../split/split-client.ts'
 import { deviceWantsModel, type PoolFacts, type PoolLookup, pickableDevices } from './pick-pool-device.ts'
-import { poolChanges, readPool } from './pool-client.ts'
+import { readPool } from './pool-client.ts'
 import { poolDevicesOf } from './pool-config.ts'
 
 /** Listing the models folder can be slow, and tells something only of a device that wants another model. */
@@ -64,8 +64,9 @@ function followReasons() {
   const ends = [
     liveStatusStore.subscribe(compare),
     subscribeDistributedStatus(compare),
-    poolChanges.add(refreshPoolLookup),
-    engineSettingsSaves.add(refreshPoolLookup),
+    onAppEvent('subject-changed', ({ subject }) => {
+      if (subject === 'pool' || subject === 'engine-settings') refreshPoolLookup()
+    }),
     onConnectionOpened(() => lookup.get().state === 'failed' && refreshPoolLookup()),
   ]
   window.addEventListener('focus', refreshPoolLookup)
@@ -89,7 +90,7 @@ const unarmed = () => () => {}
 
 /**
  * One lookup for the whole window. It is read when somebody arms it, when the window gets the focus, when what the engines
- * serve changes, and after a change of the pool or the settings. Meanwhile the last one stands.
+ * serve changes, and after a change of the pool or the settings in any window. Meanwhile the last one stands.
  */
 export const usePoolLookup = (isArmed: boolean): PoolLookup =>
   useSyncExternalStore(isArmed ? watch : unarmed, lookup.get)

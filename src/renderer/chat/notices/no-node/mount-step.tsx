@@ -6,6 +6,7 @@ import { modelShortName } from '../../../../shared/nodes/names.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { Chip } from '../../../foundation/kit/chip.tsx'
 import { Spinner } from '../../../foundation/kit/spinner.tsx'
+import { useInability } from '../../../serving/abilities/engine-abilities.ts'
 import { matchPoolDeviceModel } from '../../../serving/pool/pick-pool-device.ts'
 import type { useNodeMount } from '../../../serving/pool/use-node-mount.ts'
 import {
@@ -22,6 +23,11 @@ import { type Engines, splitFactOf } from './no-node-rules.ts'
 
 const note = 'text-qv-meta text-qv-ink-2'
 const failure = 'text-qv-meta text-qv-err'
+
+function NothingToMount() {
+  const { formatMessage } = useIntl()
+  return <p className={note}>{useInability('localModels') ?? formatMessage(messages.noMountTarget)}</p>
+}
 
 /** What can be done about a node whose engine was down, or what has come of it. */
 export function MountStep({
@@ -70,7 +76,7 @@ export function MountStep({
   }
 
   const target = matchPoolDeviceModel(nodeId, lookup.devices, lookup.settings)
-  if (target.kind === 'none') return <p className={note}>{say(messages.noMountTarget)}</p>
+  if (target.kind === 'none') return <NothingToMount />
   if (target.kind === 'mismatch')
     return <p className={note}>{say(messages.aliasMismatch, { served: target.served, wanted: target.wanted })}</p>
 

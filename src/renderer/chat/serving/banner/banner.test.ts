@@ -65,6 +65,11 @@ test.each<[EngineTrouble, RegExp]>([
   expect(`${headline} | ${detail}`).toMatch(words)
 })
 
+test('an engine that runs no models invites to none', () => {
+  const trouble = { ...unmounted, target: { kind: 'none' } } as const
+  expect(describeEngineState(intl, trouble, { ...facts, inability: 'Not here.' }).detail).toBe('Not here.')
+})
+
 test('a waiting message is told what it waits for', () => {
   const busy = { requests: 2, readingTokens: 12_000, readingCache: null }
   const cache = (cached: number) => ({ ...busy, readingCache: { cached, fresh: 12_000 - cached } as never })

@@ -25,6 +25,8 @@ export interface EngineStateFacts {
   model: string | null
   single: MlxEngineStatus | null
   turnInFlight: boolean
+  /** Why this engine runs no models at all. */
+  inability?: string
   steps: Record<'mount' | 'runHere' | 'stopWaiting' | 'startSplit', { isRunning?: boolean; error?: string }>
 }
 
@@ -128,11 +130,11 @@ function distributed(intl: IntlShape, { status, nodes, wanted, mismatchNode }: O
 function unmounted(
   intl: IntlShape,
   { nodes, target, fact, mismatchNode }: Of<'unmounted'>,
-  { single, steps: { mount } }: EngineStateFacts,
+  { single, inability, steps: { mount } }: EngineStateFacts,
 ): EngineStateWords {
   const { formatMessage } = intl
   const words = { tone: 'warn', headline: formatMessage(messages.unmounted, { nodes: nodes.join(', ') }) } as const
-  if (target.kind === 'none') return { ...words, detail: formatMessage(messages.noTarget) }
+  if (target.kind === 'none') return { ...words, detail: inability ?? formatMessage(messages.noTarget) }
   if (target.kind === 'mismatch' && mismatchNode) {
     const { served, wanted } = target
     return { ...words, detail: formatMessage(messages.mismatchNode, { served, node: mismatchNode, wanted }) }

@@ -7,6 +7,7 @@ import { useIntl } from 'react-intl'
 import { peerDisplayName } from '../../../../shared/engine-status/mac-names.ts'
 import { binaryGB } from '../../../../shared/figures/memory.ts'
 import { modelShortName } from '../../../../shared/nodes/names.ts'
+import { useInability } from '../../../serving/abilities/engine-abilities.ts'
 import { useRawDetail } from '../../../serving/local-engine/restore/use-raw-detail.tsx'
 import { OpenEngineButton } from '../open-engine-button.tsx'
 import { peerGoneOf } from '../waiting-texts.ts'
@@ -29,7 +30,8 @@ export function EngineStateBanner({
   const intl = useIntl()
   const { kind } = readiness
   const { steps } = facts
-  const { tone, isSpinning, headline, detail, raw } = describeEngineState(intl, readiness, facts)
+  const inability = useInability('localModels')
+  const { tone, isSpinning, headline, detail, raw } = describeEngineState(intl, readiness, { ...facts, inability })
   const label = intl.formatMessage(messages.details)
   const { toggle, panel } = useRawDetail(raw ?? null, {
     show: label,

@@ -57,8 +57,9 @@ function MountPicker({
   )
   const refreshKey = [status?.state, status?.modelId, ...options.map(({ value }) => value)].join('\n')
   const badges = placementBadges(usePlacementPlan(status && listing.models ? 'chat' : null, refreshKey))
-  // What another Mac serves need not be on this one.
-  const elsewhere = pick.from === 'live' && pick.modelId ? { value: pick.modelId, label: pick.modelId } : null
+  // A model that only another Mac has is offered as well.
+  const isKnown = pick.from === 'live' || listing.models !== null
+  const elsewhere = isKnown && pick.modelId ? { value: pick.modelId, label: pick.modelId } : null
   const picked = options.find(({ value }) => value === pick.modelId) ?? elsewhere
   return (
     <div data-tour="mlx-mount-picker" className="flex min-w-0 flex-1 items-center gap-1">
@@ -109,13 +110,10 @@ export function PickArea({
 }) {
   const intl = useIntl()
   const { formatMessage } = intl
-  const { status, pick } = facts
+  const { status, missingPick } = facts
   const { engineBusy } = actions
   const note = modelsFolderNote(intl, listing)
   const hasLeftover = status?.state === 'stopped' && status.strayListenerPort != null && isOwnLeftover(status)
-  // It may be in a folder that has not answered yet.
-  const isMissing =
-    pick.from === 'stored' && listing.modelsSlow.length === 0 && listing.models?.every(({ id }) => id !== pick.modelId)
   return (
     <div data-tour="mlx-pick-block" className="flex flex-col gap-2.5">
       <div className="flex items-center gap-2">
@@ -132,11 +130,11 @@ export function PickArea({
         </p>
       )}
       <p className={typeScale.meta}>{formatMessage(messages.pickThenRun)}</p>
-      {isMissing && (
+      {missingPick && (
         <StatusRow
           tone="warn"
           label={formatMessage(messages.keptPickMissingLabel)}
-          text={formatMessage(messages.keptPickMissing, { model: pick.modelId ?? '' })}
+          text={formatMessage(messages.keptPickMissing, { model: missingPick })}
           testId="mlx-kept-pick-missing"
         />
       )}

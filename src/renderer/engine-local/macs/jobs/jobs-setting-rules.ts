@@ -30,6 +30,8 @@ export const jobsSettingsOf = (stored: Record<keyof typeof JOBS_KEYS, unknown>):
   minFree: String(numberOf(stored.minFree) ?? numberFields.minFree.fallback),
 })
 
+export const jobsNumberMax = (field: JobsNumberField) => numberFields[field].max
+
 /** The number to store for a typed text; nothing when the field does not take it. */
 export function jobsNumberOf(field: JobsNumberField, typed: string): number | undefined {
   const figure = numberOf(typed)

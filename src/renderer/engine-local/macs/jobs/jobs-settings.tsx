@@ -22,6 +22,7 @@ import {
   JOBS_KEYS,
   type JobsNumberField,
   type JobsSettingValues,
+  jobsNumberMax,
   jobsNumberOf,
   jobsSettingsOf,
 } from './jobs-setting-rules.ts'
@@ -56,9 +57,9 @@ const saves = createBegun({ isRepeatable: true })
 
 /** Whether this Mac takes the jobs that others send, and when. */
 export function JobsSettings() {
-  const { formatMessage: say } = useIntl()
-  const { data: stored, error: unread } = useRead(['jobs-settings'], () => answerInTime(readJobsSettings()))
-  /** What the person has changed here stays as they left it. */
+  const { formatMessage: say, formatNumber } = useIntl()
+  const { data: stored, error: unread, take } = useRead(['jobs-settings'], () => answerInTime(readJobsSettings()))
+  /** What the person has changed here stays as they left it, until it is stored. */
   const [edits, setEdits] = useState<Partial<JobsSettingValues>>({})
   const values = stored && { ...stored, ...edits }
   const { error: unsaved } = useBegunAmong(saves, Object.keys(JOBS_KEYS))
@@ -69,13 +70,22 @@ export function JobsSettings() {
 
   const show = (changed: Partial<JobsSettingValues>) => setEdits((before) => ({ ...before, ...changed }))
   /** Answers whether it was stored. */
-  const store = async (name: keyof JobsSettingValues, value: unknown) => {
+  const store = async (name: keyof JobsSettingValues, value: boolean | string | number) => {
+    const shown = typeof value === 'number' ? String(value) : value
     const end = await saves.begin(name, {
       work: async () => void (await changing('jobs-settings', answerInTime(acpUpsertConfig(JOBS_KEYS[name], value)))),
       failed: say(messages.settingsTitle),
       reason: saveFailure,
     })
-    return end?.ok === true
+    const isStored = end?.ok === true
+    if (isStored) {
+      take((known) => ({ ...known!, [name]: shown }))
+      setEdits((now) => {
+        const { [name]: edit, ...others } = now
+        return edit === shown ? others : now
+      })
+    }
+    return isStored
   }
   const choose = async (name: 'allow' | 'policy', value: boolean | string) => {
     show({ [name]: value })
@@ -92,15 +102,18 @@ export function JobsSettings() {
 
   const numberField = (name: JobsNumberField, testId: string, typed: string) => {
     const figure = jobsNumberOf(name, typed)
+    const bounds = { min: formatNumber(0), max: formatNumber(jobsNumberMax(name)) }
     return (
-      <FormField label={say(messages[name])} className="justify-between gap-2.5">
+      <FormField
+        label={say(messages[name])}
+        error={figure === undefined ? say(resourcesMessages.badNumber, bounds) : undefined}
+        className="row-span-3 grid grid-rows-subgrid gap-y-2"
+      >
         {(control) => (
           <Input
             {...control}
             data-testid={testId}
             inputMode="numeric"
-            aria-invalid={figure === undefined}
-            className="aria-invalid:border-qv-err-solid"
             value={typed}
             onChange={(event) => show({ [name]: event.target.value })}
             onBlur={() => figure !== undefined && saveNumber(name, figure)}
@@ -142,7 +155,7 @@ export function JobsSettings() {
               {say(messages.policyHint)}
             </p>
           </div>
-          <div className="grid grid-cols-2 gap-3">
+          <div className="grid grid-cols-2 gap-x-3 gap-y-2">
             {numberField('minFree', 'jobs-settings-minfree', values.minFree)}
             {numberField('idleS', 'jobs-settings-idle', values.idleS)}
           </div>

@@ -110,6 +110,8 @@ export function planProblemText(intl: IntlShape, problem: PlanProblem): string {
         kv: gb(problem.kvGb),
         cap: gb(problem.capGb),
       })
+    case 'weightsOverCap':
+      return formatMessage(messages.problemWeightsOverCap, { weights: gb(problem.weightsGb), cap: gb(problem.capGb) })
   }
 }
 

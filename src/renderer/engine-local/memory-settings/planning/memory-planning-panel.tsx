@@ -72,13 +72,12 @@ export function MemoryPlanningPanel({
   const { status, settings, settingsError } = tuned
   const { physicalBytes, workingSetBytes, suggestedWiredMb, budget } = figures
   const form = useSettingsForm(tuned, 'planning', memoryFieldTexts(settings?.memory))
-  // What a token takes is known of the running model only, and the next start may mount another.
+  // What a model takes is known of the running one only, and the next start may mount another.
   const runsStoredModel = !settings?.modelId || settings.modelId === status?.modelId
-  const kvBytesPerToken = (runsStoredModel && budget?.kvBytesPerToken) || null
   const { memory, fieldProblems, planProblems, isValid } = validateMemoryFields(
     form.values,
     physicalBytes,
-    kvBytesPerToken,
+    runsStoredModel ? budget : null,
   )
   const consequences = memoryConsequences(memory, figures)
 

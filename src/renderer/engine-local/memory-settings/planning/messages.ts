@@ -111,6 +111,7 @@ export const fieldMessages = defineMessages<{
   problemCapPlusFloor: { cap: string; floor: string; physical: string }
   problemFloorAboveCeiling: { floor: string; ceiling: string }
   problemKvOverCap: { tokens: string; kv: string; cap: string }
+  problemWeightsOverCap: { weights: string; cap: string }
 }>({
   labelMetalLimitGb: { id: 'mlxMemory.label.metalLimitGb', defaultMessage: 'Engine Metal cap' },
   labelMemoryFloorGb: { id: 'mlxMemory.label.memoryFloorGb', defaultMessage: 'Free-memory floor' },
@@ -164,5 +165,9 @@ export const fieldMessages = defineMessages<{
   problemKvOverCap: {
     id: 'mlxMemory.problemKvOverCap',
     defaultMessage: 'A {tokens}-token window’s KV cache alone is {kv} GB, more than the {cap} GB cap.',
+  },
+  problemWeightsOverCap: {
+    id: 'mlxMemory.problemWeightsOverCap',
+    defaultMessage: 'The mounted model’s weights alone are {weights} GB, more than the {cap} GB cap.',
   },
 })

@@ -20,6 +20,13 @@ export type PlanProblem =
   | { kind: 'capPlusFloor'; capGb: number; floorGb: number; physicalGb: number }
   | { kind: 'floorAboveCeiling'; floor: number; ceiling: number }
   | { kind: 'kvOverCap'; tokens: number; kvGb: number; capGb: number }
+  | { kind: 'weightsOverCap'; weightsGb: number; capGb: number }
+
+/** What the model that is to start takes; null where that is not known. */
+export interface ModelNeeds {
+  kvBytesPerToken?: number | null
+  weightsBytes?: number | null
+}
 
 function fieldProblemOf(field: MemoryFieldSpec, value: number, max: number | null): FieldProblem | undefined {
   if (field.integer && !Number.isInteger(value)) return 'notInteger'
@@ -28,7 +35,8 @@ function fieldProblemOf(field: MemoryFieldSpec, value: number, max: number | nul
   if (isLow || isHigh) return 'range'
 }
 
-function planProblemsOf(memory: PlannedMemory, physicalBytes: number | null, kvBytesPerToken: number | null) {
+function planProblemsOf(memory: PlannedMemory, physicalBytes: number | null, needs: ModelNeeds | null) {
+  const { kvBytesPerToken, weightsBytes } = needs ?? {}
   const problems: PlanProblem[] = []
   const { metalLimitGb: capGb, maxContextTokens: tokens } = memory
   if (capGb && physicalBytes) {
@@ -42,15 +50,13 @@ function planProblemsOf(memory: PlannedMemory, physicalBytes: number | null, kvB
     const kvGb = bytesToDecimalGB(tokens * kvBytesPerToken)
     if (kvGb > capGb) problems.push({ kind: 'kvOverCap', tokens, kvGb, capGb })
   }
+  const weightsGb = bytesToDecimalGB(weightsBytes ?? 0)
+  if (capGb && weightsGb > capGb) problems.push({ kind: 'weightsOverCap', weightsGb, capGb })
   return problems
 }
 
 /** `memory` has the fields that hold a sound number; a blank one leaves the engine its default. */
-export function validateMemoryFields(
-  texts: MemoryFieldTexts,
-  physicalBytes: number | null,
-  kvBytesPerToken: number | null,
-) {
+export function validateMemoryFields(texts: MemoryFieldTexts, physicalBytes: number | null, needs: ModelNeeds | null) {
   const memory: PlannedMemory = {}
   const fieldProblems = new Map<MemoryFieldKey, FieldProblem>()
   for (const field of MEMORY_FIELDS) {
@@ -61,6 +67,6 @@ export function validateMemoryFields(
     if (problem) fieldProblems.set(key, problem)
     else if (value !== null) memory[key] = value
   }
-  const planProblems = planProblemsOf(memory, physicalBytes, kvBytesPerToken)
+  const planProblems = planProblemsOf(memory, physicalBytes, needs)
   return { memory, fieldProblems, planProblems, isValid: fieldProblems.size + planProblems.length === 0 }
 }

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { errorText } from '../../../../shared/error-text.ts'
 import type { ResourceKey } from '../../../../shared/memory/resource-fields.ts'
 import type { ResourcesReport } from '../../../../shared/protocol/resources.ts'
+import { changing } from '../../../engine/reads/reads.ts'
 import { useRead } from '../../../engine/reads/use-read.ts'
 import { createBegun } from '../../../foundation/begun/begun.ts'
 import { useBegun } from '../../../foundation/begun/use-begun.ts'
@@ -24,7 +25,7 @@ export function useResources(title: string) {
     void begin({
       // A write that fails brings no report, so a read that is still on its way counts.
       work: async () => {
-        const answer = await writeResourceSetting(key, value, job)
+        const answer = await changing('resources', writeResourceSetting(key, value, job))
         read.take(() => answer)
       },
       failed: title,

@@ -11,7 +11,7 @@ import {
   parseShowAppsMinMb,
 } from '../../../../shared/memory/memory-free-settings.ts'
 import { acpReadConfig, acpUpsertConfig } from '../../../engine/configuration/config.ts'
-import { readAgain } from '../../../engine/reads/reads.ts'
+import { readAgain, tellOthers } from '../../../engine/reads/reads.ts'
 import { useRead } from '../../../engine/reads/use-read.ts'
 import { createBegun } from '../../../foundation/begun/begun.ts'
 import { useBegunAmong } from '../../../foundation/begun/use-begun-among.ts'
@@ -57,6 +57,7 @@ export function useMemoryFreeValues() {
         await answerInTime(acpUpsertConfig(keys[name], value))
         take((before) => ({ ...before!, ...write }))
         if (name === 'enabled') void readAgain('memory-free', 'enabled')
+        tellOthers('memory-free')
       },
       failed: formatMessage(messages.title),
       reason: (error) => formatMessage(messages.saveFailed, { reason: errorText(error) }),

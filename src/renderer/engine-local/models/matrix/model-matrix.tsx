@@ -5,6 +5,7 @@ import { fontWeight, surfaces, tabularNums, toneText, typeScale } from '../../..
 import { cn } from '../../../foundation/look/cn.ts'
 import { matrixModelIds } from '../../../serving/macs/known-models.ts'
 import { type Mac, SELF_MAC_KEY } from '../../../serving/macs/mac.ts'
+import { macAwayText } from '../../../serving/macs/mac-texts.ts'
 import { isCopyActive } from '../../../serving/macs/transfers/copy-job.ts'
 import { CopyProgressRow } from '../../../serving/macs/transfers/copy-progress-row.tsx'
 import { useMacs } from '../../../serving/macs/use-macs.ts'
@@ -38,6 +39,7 @@ function ModelMatrixColumnHead({ mac }: { mac: Mac }) {
 }
 
 function ModelHead({ modelId, onPending }: Pick<CellProps, 'modelId' | 'onPending'>) {
+  const intl = useIntl()
   const known = useMacs()
   const listed = known.macs.map((mac) => listedModel(known, mac, modelId)).find(Boolean)
   const copies = [...known.copies.values()].filter((job) => job.modelId === modelId && (isCopyActive(job) || job.error))
@@ -52,12 +54,14 @@ function ModelHead({ modelId, onPending }: Pick<CellProps, 'modelId' | 'onPendin
         )}
       </div>
       {copies.map((job) => {
-        const name = known.macByKey(job.toKey)?.name ?? job.toKey
+        const [to, from] = [job.toKey, job.fromKey].map(known.macByKey)
+        const name = to?.name ?? job.toKey
         return (
           <CopyProgressRow
             key={job.key}
             job={{ ...job, targetHostname: name }}
             receiverIsThisDevice={job.toKey === SELF_MAC_KEY}
+            away={(to && macAwayText(intl, to)) ?? (from && macAwayText(intl, from)) ?? null}
             onCancel={() => onPending({ kind: 'cancelCopy', job, name })}
             onDismiss={() => known.dismissCopy(job.key)}
           />

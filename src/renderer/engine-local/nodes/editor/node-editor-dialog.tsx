@@ -17,6 +17,8 @@ import { refreshNodeStatus } from '../../../serving/nodes/node-status.ts'
 import { orRefused, refusalsOf } from '../../../serving/nodes/not-written.ts'
 import { RefusalsAlert } from '../../../serving/nodes/refusals-alert.tsx'
 import { saveNodeDefinition } from '../../../serving/nodes/save-node-definition.ts'
+import type { KeptLoaded } from '../../../serving/nodes/serving-node.ts'
+import { keptLoadedText } from '../../../serving/nodes/turn-texts.ts'
 import { saveNewNode } from '../save-new-node.ts'
 import { ModelStep, useOfferedWays, WayStep } from './mac-steps.tsx'
 import { editorMessages as messages } from './messages.ts'
@@ -50,6 +52,7 @@ export function NodeEditorDialog({
   start,
   nodes,
   serving,
+  keptLoaded,
   onClose,
   onSaved,
   onOpenCloudProviders,
@@ -58,6 +61,7 @@ export function NodeEditorDialog({
   start: NodeEditorStart
   nodes: readonly NodeEntry[]
   serving: ServingNow | null
+  keptLoaded: KeptLoaded | null
   onClose: () => void
   onSaved: (definition: NodeDef, isToStart: boolean, startsNewChats: boolean) => void
   onOpenCloudProviders: () => void
@@ -98,7 +102,9 @@ export function NodeEditorDialog({
     otherNames: isSaving ? [] : otherNames,
   })
   const canStart = step === 'name' && draft.kind === 'mlx' && !edited
-  const stops = canStart ? servingStopNotice(intl, serving, draft) : null
+  const displaces = canStart ? servingStopNotice(intl, serving, draft) : null
+  const isRefused = !!displaces && !!keptLoaded
+  const stops = isRefused ? keptLoadedText(intl, draft.name, keptLoaded) : displaces
   const isStartFirst = canStart && !stops
 
   function moveTo(target: EditorStep) {
@@ -195,6 +201,7 @@ export function NodeEditorDialog({
           {canStart && (
             <Button
               {...onward}
+              disabled={onward.disabled || isRefused}
               variant={isStartFirst ? 'primary' : 'secondary'}
               data-testid="new-node-create-start"
               onClick={() => void save(true)}

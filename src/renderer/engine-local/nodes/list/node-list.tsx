@@ -202,6 +202,7 @@ export function NodeList({ onEditInPool }: { onEditInPool: () => void }) {
           start={editor}
           nodes={nodes}
           serving={serving}
+          keptLoaded={known.keptLoaded}
           onClose={() => setEditor((open) => (open === editor ? null : open))}
           onSaved={actions.afterEditor}
           onOpenCloudProviders={openCloud}

@@ -13,6 +13,7 @@ import { orRefused } from '../../../serving/nodes/not-written.ts'
 import { saveNodeDefinition } from '../../../serving/nodes/save-node-definition.ts'
 import { stopRemoteServing } from '../../../serving/remote/stop-remote-serving.ts'
 import { stopSplit } from '../../../serving/split/split-client.ts'
+import { answerInTime } from '../../../stores/answer-in-time.ts'
 import { editorMessages } from '../editor/messages.ts'
 import { freeNodeId } from '../save-new-node.ts'
 import { nodeListMessages as messages } from './messages.ts'
@@ -44,7 +45,7 @@ export function useNodeActions({ store, nodes, servingNode }: Nodes) {
 
   const startNow = (def: NodeDef) =>
     act(def, say(messages.startAction, { node: def.name }), async (tellsOf) => {
-      const answer = await ensureNodeServing(def.id)
+      const answer = await answerInTime(ensureNodeServing(def.id))
       if (answer.kind === 'ready') {
         tellsOf(['serving'])
         return say(messages.started, { node: def.name })

@@ -1,13 +1,13 @@
 import { useEffect, useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../../shared/error-text.ts'
-import { readAgain } from '../../../engine/reads/reads.ts'
+import { onAppEvent } from '../../../engine/app-event.ts'
 import { useRead } from '../../../engine/reads/use-read.ts'
 import { createBegun } from '../../../foundation/begun/begun.ts'
 import { useBegun } from '../../../foundation/begun/use-begun.ts'
 import { clampWeight } from '../../../foundation/kit/weight-stepper.tsx'
 import { refreshNodeStatus } from '../../../serving/nodes/node-status.ts'
-import { changePool, poolChanges, readPool } from '../../../serving/pool/pool-client.ts'
+import { changePool, readPool } from '../../../serving/pool/pool-client.ts'
 import {
   type PoolDevice,
   poolDevicesOf,
@@ -38,18 +38,7 @@ export function usePool() {
   /** Shares on their way to the engine, by row: the next press counts on from them. */
   const [pressed, setPressed] = useState<ReadonlyMap<string, { share: number }>>(new Map())
 
-  useEffect(() => {
-    const otherWindows = new BroadcastChannel('vesk-pool')
-    otherWindows.onmessage = () => void readAgain('pool')
-    const stopListening = poolChanges.add(() => {
-      refreshNodeStatus()
-      otherWindows.postMessage(null)
-    })
-    return () => {
-      stopListening()
-      otherWindows.close()
-    }
-  }, [])
+  useEffect(() => onAppEvent('subject-changed', ({ subject }) => subject === 'pool' && refreshNodeStatus()), [])
 
   async function update(change: (pool: SwarmPoolConfig) => SwarmPoolConfig) {
     const written = await changePool((stored) => change(withDefaults(stored)))

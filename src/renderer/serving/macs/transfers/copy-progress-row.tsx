@@ -52,11 +52,14 @@ function FileNotes({ progress }: { progress: ReplicaProgress }) {
 export function CopyProgressRow({
   job,
   receiverIsThisDevice,
+  away,
   onCancel,
   onDismiss,
 }: {
   job: ShownCopy
   receiverIsThisDevice: boolean
+  /** Why no news can come of the copy now. */
+  away: string | null
   onCancel: () => unknown
   onDismiss: () => void
 }) {
@@ -66,7 +69,8 @@ export function CopyProgressRow({
   const state = job.error === null ? (progress?.state ?? 'queued') : 'failed'
   const tone = TONES[state] ?? 'stopped'
   const isActive = isCopyActive(job)
-  const rate = progress && wireRate(progress)
+  const isMoving = state === 'done' || (isActive && !away)
+  const rate = progress && isMoving ? wireRate(progress) : null
   const error = job.error ?? progress?.error
   const LinkIcon = job.linkKind === 'thunderbolt' ? Zap : Network
   return (
@@ -77,12 +81,13 @@ export function CopyProgressRow({
     >
       <div className="flex items-start gap-2">
         <div className="flex min-w-0 flex-1 flex-wrap items-center gap-x-3 gap-y-1 py-1">
-          <Chip fit tone={tone} icon={isActive ? <Spinner /> : <LinkIcon aria-hidden />}>
+          <Chip fit tone={tone} icon={isActive && isMoving ? <Spinner /> : <LinkIcon aria-hidden />}>
             {headline(intl, job, state)}
           </Chip>
           {progress && progress.filesTotal > 0 && (
             <span>{formatMessage(messages.files, { done: progress.filesDone, total: progress.filesTotal })}</span>
           )}
+          {isActive && away && <span className={cn('wrap-anywhere', toneText.warn)}>{away}</span>}
           {rate !== null && <span>{formatMessage(messages.rate, { rate: formatBytes(rate) })}</span>}
         </div>
         <Button

@@ -14,6 +14,7 @@ import type {
 import type { ProviderEntry } from '../../../engine/providers/provider-entry.ts'
 import type { Mac } from '../../macs/mac.ts'
 import type { PlacementPlanRead } from '../../placement/use-placement-plan.ts'
+import type { KeptLoaded } from '../serving-node.ts'
 import type { NodeLine } from './node-line.ts'
 
 export type Reading<T> = { kind: 'reading' } | { kind: 'failed'; error: string } | { kind: 'read'; value: T }
@@ -26,6 +27,8 @@ export interface NodeCardFacts {
   residency: Reading<ResidencyState>
   serving: ServingNow | null
   servingNodeName: string | null
+  /** The node that serves, if it is to stay loaded. */
+  keptLoaded: KeptLoaded | null
   glance: GlanceEngine | null
   /** Of the node's goal. */
   plans: PlacementPlanRead

@@ -41,6 +41,7 @@ const usual: NodeCardFacts = {
   ...planned(),
   serving: null,
   servingNodeName: null,
+  keptLoaded: null,
   glance: null,
   macs: [self, studio],
   modelsOn: () => null,
@@ -130,6 +131,10 @@ it('names what a start would stop: the node that serves, else its way', () => {
   expect(nodeCardState(here, facts)).toMatchObject({ state: 'displaced', displaces: 'a split' })
   expect(nodeCardState(here, { ...facts, servingNodeName: 'Big' }).displaces).toBe('Big')
   expect(nodeCardState(remote, facts).displaces).toBeNull()
+
+  const refused = nodeCardState(here, { ...facts, keptLoaded: { name: 'Big', macNames: ['Laptop', 'Studio'] } })
+  expect(refused).toMatchObject({ state: 'cantRun', displaces: null })
+  expect(nodeLineText(intl, refused.line)).toBe("Can't load A: Big is kept loaded on Laptop and Studio.")
 })
 
 it('gives the live figures only to a follower that serves', () => {

@@ -113,6 +113,8 @@ function startableState(
   const line = plannedLine(node, facts, candidate)
   if (!line) return verdict('cantRun', { kind: 'noSuchWay' }, 'details')
   const otherWay = residency.kind === 'notRunning' && residency.otherWay
+  if (otherWay && facts.keptLoaded)
+    return verdict('cantRun', { kind: 'keptLoaded', node: node.def.name, kept: facts.keptLoaded }, 'details')
   return otherWay
     ? { ...verdict('displaced', line, 'start'), displaces: facts.servingNodeName ?? otherWay }
     : verdict('ready', line, 'start')

@@ -7,7 +7,8 @@ import type { ServingNow } from '../../../../shared/protocol/nodes.ts'
 import { macPermissionLabels } from '../../macs/messages.ts'
 import { wayOutcomeText } from '../../placement/way-texts.ts'
 import { type EngineStage, engineStageLabel, loadPhaseLabel, oneDecimalText } from '../../stage/stage-texts.ts'
-import { medianDuration } from '../turn-texts.ts'
+import type { KeptLoaded } from '../serving-node.ts'
+import { keptLoadedText, medianDuration } from '../turn-texts.ts'
 import { nodeLineMessages as messages } from './messages.ts'
 
 /** The one line that a node's card says of it. */
@@ -24,6 +25,7 @@ export type NodeLine =
   /** This Mac is not named. */
   | { kind: 'copyFirst'; mac: string | null }
   | { kind: 'permissionOff'; mac: string; permission: 'chat' | 'split' }
+  | { kind: 'keptLoaded'; node: string; kept: KeptLoaded }
   | { kind: 'outcome'; candidate: PlacementCandidate }
   | { kind: 'follows'; serving: ServingNow | null }
   | { kind: 'cloudAlways'; provider: string; endpoint: boolean }
@@ -79,6 +81,8 @@ export function nodeLineText(intl: IntlShape, line: NodeLine): string {
         mac: line.mac,
         permission: formatMessage(macPermissionLabels[line.permission]),
       })
+    case 'keptLoaded':
+      return keptLoadedText(intl, line.node, line.kept)
     case 'outcome':
       return wayOutcomeText(intl, line.candidate) ?? line.candidate.fit.detail
     case 'follows':

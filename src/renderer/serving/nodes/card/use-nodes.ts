@@ -9,7 +9,7 @@ import { useMacs } from '../../macs/use-macs.ts'
 import { memoryChanges } from '../../placement/memory-changes.ts'
 import { refreshNodeStatus, useNodeStatus } from '../node-status.ts'
 import type { NodeStatusRead } from '../node-status-read.ts'
-import { servingNodeOf } from '../serving-node.ts'
+import { type KeptLoaded, keptLoadedNode, servingNodeOf } from '../serving-node.ts'
 import { type LoadsRead, type NodeCardFacts, READING } from './node-card-facts.ts'
 import { type NodeCardState, nodeCardState } from './node-card-state.ts'
 import { goalOf, useGoalPlans, useLoadHistories, useProvidersWhen } from './use-node-reads.ts'
@@ -19,6 +19,7 @@ export interface Nodes {
   /** Empty until the first read, and while the last one has failed. */
   nodes: readonly NodeEntry[]
   servingNode: NodeEntry | null
+  keptLoaded: KeptLoaded | null
   /** By node id. A node that is missing is still being read. */
   loads: ReadonlyMap<string, LoadsRead>
   macs: readonly Mac[]
@@ -60,10 +61,12 @@ export function useNodes(): Nodes {
 
   return useMemo(() => {
     const servingNode = store.kind === 'read' ? servingNodeOf(nodes, store.residency) : null
+    const keptLoaded = store.kind === 'read' ? keptLoadedNode(nodes, store.residency) : null
     const factsFor = (node: NodeEntry): NodeCardFacts => ({
       residency: residencyFact(store, node),
       serving,
       servingNodeName: servingNode?.def.name ?? null,
+      keptLoaded,
       glance,
       plans: plans[goalOf(node)] ?? plans.chat,
       macs,
@@ -75,6 +78,6 @@ export function useNodes(): Nodes {
           : providers,
     })
     const glanceOf = (node: NodeEntry) => nodeCardState(node, factsFor(node))
-    return { store, nodes, servingNode, loads, macs, macCount: macs.length, factsFor, glanceOf }
+    return { store, nodes, servingNode, keptLoaded, loads, macs, macCount: macs.length, factsFor, glanceOf }
   }, [store, nodes, serving, glance, plans, macs, factsOf, loads, providers])
 }
