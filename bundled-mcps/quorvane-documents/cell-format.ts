@@ -30,10 +30,12 @@ export function formatOf(code: string): CellFormat {
 
 /** The code, or the number of one that is built in, for a value of this form. */
 export function formatCode(format: CellFormat, text: string): string | number {
-  if (format.kind === 'money') return `#,##0.00 "${format.unit}"`
+  if (format.kind === 'money')
+    return text.startsWith(format.unit) ? `"${format.unit}"#,##0.00` : `#,##0.00 "${format.unit}"`
   if (format.kind === 'date') return text.includes(':') ? 22 : 14
-  if (format.kind === 'percent') return text.includes('.') ? 10 : 9
-  return { time: 21, hours: 46, text: 49, plain: 0 }[format.kind]
+  if (format.kind === 'percent') return /[.,]/.test(text) ? 10 : 9
+  const hasSeconds = text.split(':').length > 2
+  return { time: hasSeconds ? 21 : 20, hours: hasSeconds ? 46 : '[h]:mm', text: 49, plain: 0 }[format.kind]
 }
 
 const DAY = 86_400
@@ -83,9 +85,22 @@ export function shownNumber(value: string, format: CellFormat, startsIn1904: boo
   }
 }
 
+/** Thousands are parted in many ways, and some of them look like decimals. */
+function amountFrom(text: string): number | undefined {
+  if (/^-?[1-9]\d{0,2}[.,]\d{3}$/.test(text)) {
+    const [whole, rest] = text.split(/[.,]/)
+    throw new Error(
+      `Nothing was saved: "${text}" can be two sums of money. Write ${whole}${rest}.00 or ${whole}.${rest}0 instead.`,
+    )
+  }
+  const [, sign] = /^-?\d{1,3}([.,'’ \u00a0\u202f])\d{3}(?:\1\d{3})*(?:(?!\1)[.,]\d\d?)?$/.exec(text) ?? []
+  if (sign) return Number(text.replaceAll(sign, '').replace(',', '.'))
+  return /^-?\d+(?:[.,]\d+)?$/.test(text) ? Number(text.replace(',', '.')) : undefined
+}
+
 /**
- * The number that a text stands for which has the form of a shown one. Others stay texts: "007" and "+49 30 123" are no
- * numbers to people.
+ * The number that a text stands for which has the form of a shown one, or another that can only be that. Others stay
+ * texts: "007" and "+49 30 123" are no numbers to people.
  */
 export function numberFrom(
   text: string,
@@ -93,23 +108,30 @@ export function numberFrom(
   startsIn1904: boolean,
 ): { number: number; format: CellFormat } | undefined {
   if (present.kind === 'text') return
-  const [, sign, hours, minutes, seconds] = /^(-?)(\d{2,5}):([0-5]\d):([0-5]\d)$/.exec(text) ?? []
-  if (hours !== undefined) {
-    const number = (Number(hours) * 3600 + Number(minutes) * 60 + Number(seconds)) / DAY
+  const [, sign, hours, minutes, seconds] = /^(-?)(\d{1,5}):([0-5]\d)(?::([0-5]\d))?$/.exec(text) ?? []
+  if (hours) {
+    const number = (Number(hours) * 3600 + Number(minutes) * 60 + Number(seconds ?? 0)) / DAY
     const kind = number < 1 && !sign && present.kind !== 'hours' ? 'time' : 'hours'
     return { number: sign ? -number : number, format: { kind } }
   }
-  const [, percent] = /^(-?\d+(?:\.\d+)?)%$/.exec(text) ?? []
-  if (percent) return { number: Number(`${percent}e-2`), format: { kind: 'percent' } }
-  const [, amount, unit = ''] = /^(-?\d+(?:\.\d+)?) (\S+)$/.exec(text) ?? []
-  if (amount && (/^\p{Sc}$/u.test(unit) || (present.kind === 'money' && present.unit === unit)))
-    return { number: Number(amount), format: { kind: 'money', unit } }
+  const [, percent] = /^(-?\d+(?:\.\d+|,\d\d?)?) ?%$/.exec(text) ?? []
+  if (percent) return { number: Number(`${percent.replace(',', '.')}e-2`), format: { kind: 'percent' } }
+  const [, before, amount = '', after] = /^(\p{Sc})? ?(-?\d.*?) ?(\p{Sc}|(?<= )[^\s\d]+)?$/u.exec(text) ?? []
+  const unit = before ?? after
+  if (unit && !(before && after) && (/^\p{Sc}$/u.test(unit) || (present.kind === 'money' && present.unit === unit))) {
+    const number = amountFrom(amount)
+    if (number !== undefined) return { number, format: { kind: 'money', unit } }
+  }
   const number = serialOf(text, startsIn1904)
   return number === undefined ? undefined : { number, format: { kind: 'date' } }
 }
 
 function serialOf(text: string, startsIn1904: boolean): number | undefined {
-  const [, day, time = '00:00:00'] = /^(\d{4}-\d\d-\d\d)(?:[ T](\d\d:\d\d:\d\d))?$/.exec(text) ?? []
+  const written = text.replace(
+    /^(\d\d?)\.(\d\d?)\.(\d{4})/,
+    (_, day, month, year) => `${year}-${month.padStart(2, '0')}-${day.padStart(2, '0')}`,
+  )
+  const [, day, time = '00:00'] = /^(\d{4}-\d\d-\d\d)(?:[ T](\d\d:\d\d(?::\d\d)?))?$/.exec(written) ?? []
   const date = new Date(`${day}T${time}Z`)
   // A 30 February would become a day in March.
   if (Number.isNaN(date.getTime()) || date.toISOString().slice(0, 10) !== day) return

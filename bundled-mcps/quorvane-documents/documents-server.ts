@@ -3,21 +3,7 @@ import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
 import { z } from 'zod'
 import { partOf, textResult } from '../serve.ts'
 import { newName, newPath, path, placeOf } from './document-paths.ts'
-import { parseMarkdown } from './markdown.ts'
-import { emptyPresentation } from './new-presentation.ts'
-import { OfficePackage } from './office-package.ts'
-import { readPdf } from './pdf.ts'
-import { fillForm } from './pdf-form.ts'
-import { markdownToPdf } from './pdf-from-markdown.ts'
-import { appendPages, arrangePages } from './pdf-pages.ts'
-import { readSlides } from './read-slides.ts'
-import { readWord } from './read-word.ts'
-import { replaceText } from './replace-text.ts'
 import { changeFile, makeFile, readDocumentFile } from './save-file.ts'
-import { addSlides, slidesFromBlocks } from './slides.ts'
-import { addToWord, emptyWord } from './word.ts'
-import { emptyWorkbook, readWorkbook } from './workbook.ts'
-import { writeCells } from './write-cells.ts'
 
 type Kind = 'docx' | 'xlsx' | 'pptx' | 'pdf'
 
@@ -28,8 +14,8 @@ function kindOf<K extends Kind>(file: string, allowed: K[]): K {
   return kind
 }
 
-/** The remarks say what of the wish is not in the file. */
-const saved = (file: string, remarks: string[] = []) => textResult([`Saved ${file}`, ...remarks].join('\n\n'))
+const saved = ({ file, remarks }: { file: string; remarks: string[] }, more = '') =>
+  textResult([`Saved ${file}${more}`, ...remarks].join('\n\n'))
 
 const content = z
   .string()
@@ -38,6 +24,7 @@ const content = z
 const overwrite = z.boolean().default(false).describe('Replace a file that exists already')
 const changesFiles = { readOnlyHint: false, openWorldHint: false }
 
+/** Every chat starts this server, and few use it: what works on files is loaded by the calls that need it. */
 export function createDocumentsServer(outputDir = process.env.DOC_OUTPUT_DIR): McpServer {
   const server = new McpServer({ name: 'quorvane-documents', version: '1.0.0' })
 
@@ -57,9 +44,14 @@ export function createDocumentsServer(outputDir = process.env.DOC_OUTPUT_DIR): M
     async ({ path, sheet, row, from }) => {
       const kind = kindOf(path, ['pdf', 'docx', 'xlsx', 'pptx'])
       const data = readDocumentFile(path)
-      if (kind === 'pdf') return textResult(partOf(await readPdf(data), from))
-      if (kind === 'xlsx') return textResult(await readWorkbook(data, { sheet, row, from }))
-      const text = { docx: readWord, pptx: readSlides }[kind](OfficePackage.read(data))
+      if (kind === 'xlsx') {
+        const { readWorkbook } = await import('./workbook.ts')
+        return textResult(await readWorkbook(data, { sheet, row, from }))
+      }
+      const text =
+        kind === 'pdf'
+          ? await (await import('./pdf.ts')).readPdf(data)
+          : (await import('./text-document.ts')).readTextDocument(kind, data)
       return textResult(partOf(text || 'This document holds no text.', from))
     },
   )
@@ -78,20 +70,12 @@ export function createDocumentsServer(outputDir = process.env.DOC_OUTPUT_DIR): M
       annotations: changesFiles,
     },
     async ({ content, overwrite, ...wanted }) => {
-      let remarks: string[] = []
       const make = async (path: string) => {
         const kind = kindOf(path, ['docx', 'pdf', 'pptx'])
-        if (kind === 'pdf') {
-          const made = await markdownToPdf(content, path)
-          remarks = made.remarks
-          return made.data
-        }
-        const pack = kind === 'docx' ? emptyWord() : emptyPresentation()
-        remarks = addBlocks(pack, kind, content, path)
-        return pack.toBytes()
+        if (kind !== 'pdf') return (await import('./text-document.ts')).addMarkdown(kind, content, path)
+        return (await import('./pdf-from-markdown.ts')).markdownToPdf(content, path)
       }
-      const file = await makeFile(() => placeOf(wanted, 'docx', outputDir), make, { overwrite })
-      return saved(file, remarks)
+      return saved(await makeFile(() => placeOf(wanted, 'docx', outputDir), make, { overwrite }))
     },
   )
 
@@ -105,19 +89,15 @@ export function createDocumentsServer(outputDir = process.env.DOC_OUTPUT_DIR): M
     },
     async ({ path, content }) => {
       const kind = kindOf(path, ['docx', 'pdf', 'pptx'])
-      const addition = kind === 'pdf' && (await markdownToPdf(content, path))
-      let remarks: string[] = []
-      await changeFile(path, async (data) => {
-        if (addition) {
-          const made = await appendPages(data, addition.data)
-          remarks = [...addition.remarks, ...made.remarks]
-          return made.data
-        }
-        const pack = OfficePackage.read(data)
-        remarks = addBlocks(pack, kind as 'docx' | 'pptx', content, path)
-        return pack.toBytes()
-      })
-      return saved(path, remarks)
+      if (kind !== 'pdf') {
+        const { addMarkdown } = await import('./text-document.ts')
+        return saved(await changeFile(path, (data) => addMarkdown(kind, content, path, data)))
+      }
+      const { markdownToPdf } = await import('./pdf-from-markdown.ts')
+      const { appendPages } = await import('./pdf-pages.ts')
+      const addition = await markdownToPdf(content, path)
+      const { remarks, ...made } = await changeFile(path, (data) => appendPages(data, addition.data))
+      return saved({ ...made, remarks: [...addition.remarks, ...remarks] })
     },
   )
 
@@ -132,7 +112,12 @@ export function createDocumentsServer(outputDir = process.env.DOC_OUTPUT_DIR): M
         replacements: z
           .array(
             z.object({
-              find: z.string().min(1).describe('The exact text, within one paragraph and without the numbers of lists'),
+              find: z
+                .string()
+                .min(1)
+                .describe(
+                  'The exact text within one paragraph, without numbers of lists and marks such as ** or <sup>',
+                ),
               replace: z.string().regex(/^[^\r\n]*$/, 'A replacement has one line'),
             }),
           )
@@ -142,14 +127,9 @@ export function createDocumentsServer(outputDir = process.env.DOC_OUTPUT_DIR): M
     },
     async ({ path, replacements }) => {
       kindOf(path, ['docx', 'pptx'])
-      let answer: string[] = []
-      await changeFile(path, (data) => {
-        const pack = OfficePackage.read(data)
-        const { changes, remarks } = replaceText(pack, replacements)
-        answer = [`Saved ${path} with ${changes} changes`, ...remarks]
-        return pack.toBytes()
-      })
-      return textResult(answer.join('\n\n'))
+      const { replaceInDocument } = await import('./text-document.ts')
+      const made = await changeFile(path, (data) => replaceInDocument(data, replacements))
+      return saved(made, ` with ${made.changes} changes`)
     },
   )
 
@@ -169,7 +149,7 @@ export function createDocumentsServer(outputDir = process.env.DOC_OUTPUT_DIR): M
               rows: z
                 .array(z.array(z.union([z.string(), z.number(), z.boolean(), z.null()])))
                 .describe(
-                  'Texts that begin with = are formulas, null empties a cell. Dates, times, percentages and sums of money are texts in the form in which read_document shows them',
+                  'Texts that begin with = are formulas, null empties a cell. Dates, times, percentages and sums of money are texts such as 2026-12-24, 16:30, 19% and 1250.50 €',
                 ),
             }),
           )
@@ -178,22 +158,15 @@ export function createDocumentsServer(outputDir = process.env.DOC_OUTPUT_DIR): M
       annotations: changesFiles,
     },
     async ({ writes, ...wanted }) => {
-      let remarks: string[] = []
-      const write = async (present: Uint8Array) => {
-        const changed = await writeCells(present, writes)
-        remarks = changed.remarks
-        return changed.data
-      }
+      const { emptyWorkbook } = await import('./workbook.ts')
+      const { writeCells } = await import('./write-cells.ts')
+      const write = (present: Uint8Array) => writeCells(present, writes)
       const empty = () => emptyWorkbook().toBytes()
       const place = () => placeOf(wanted, 'xlsx', outputDir)
-      if (!wanted.path && !wanted.name) {
-        const path = await makeFile(place, () => write(empty()), { overwrite: false })
-        return saved(path, remarks)
-      }
+      if (!wanted.path && !wanted.name) return saved(await makeFile(place, () => write(empty()), { overwrite: false }))
       const path = place()
       kindOf(path, ['xlsx'])
-      await changeFile(path, write, empty)
-      return saved(path, remarks)
+      return saved(await changeFile(path, write, empty))
     },
   )
 
@@ -219,18 +192,13 @@ export function createDocumentsServer(outputDir = process.env.DOC_OUTPUT_DIR): M
       annotations: changesFiles,
     },
     async ({ output: path, name, pages, overwrite }) => {
-      let remarks: string[] = []
-      const make = async (output: string) => {
+      const { arrangePages } = await import('./pdf-pages.ts')
+      const make = (output: string) => {
         for (const file of [output, ...pages.map(({ path }) => path)]) kindOf(file, ['pdf'])
-        const made = await arrangePages(
-          pages.map(({ path: file, ...choice }) => ({ ...choice, file })),
-          readDocumentFile,
-        )
-        remarks = made.remarks
-        return made.data
+        const choices = pages.map(({ path: file, ...choice }) => ({ ...choice, file }))
+        return arrangePages(choices, readDocumentFile)
       }
-      const file = await makeFile(() => placeOf({ path, name }, 'pdf', outputDir), make, { overwrite })
-      return saved(file, remarks)
+      return saved(await makeFile(() => placeOf({ path, name }, 'pdf', outputDir), make, { overwrite }))
     },
   )
 
@@ -249,21 +217,10 @@ export function createDocumentsServer(outputDir = process.env.DOC_OUTPUT_DIR): M
     },
     async ({ path, fields }) => {
       kindOf(path, ['pdf'])
-      let remarks: string[] = []
-      await changeFile(path, async (data) => {
-        const made = await fillForm(data, fields)
-        remarks = made.remarks
-        return made.data
-      })
-      return saved(path, remarks)
+      const { fillForm } = await import('./pdf-form.ts')
+      return saved(await changeFile(path, (data) => fillForm(data, fields)))
     },
   )
 
   return server
-}
-
-/** Gives what of it could not be added. */
-function addBlocks(pack: OfficePackage, kind: 'docx' | 'pptx', markdown: string, file: string): string[] {
-  const blocks = parseMarkdown(markdown)
-  return kind === 'docx' ? addToWord(pack, blocks, file) : addSlides(pack, slidesFromBlocks(blocks), file)
 }

@@ -1,12 +1,16 @@
 import type { Definition, FootnoteDefinition, ListItem, PhrasingContent, RootContent } from 'mdast'
+import { htmlPieces, type Tag } from './html-pieces.ts'
 import { parseMarkdownTree } from './parse-markdown-tree.ts'
 
 export interface Run {
   text: string
   bold?: boolean
   italic?: boolean
+  underline?: boolean
   strike?: boolean
   code?: boolean
+  /** Small letters above or below the others. */
+  raised?: 'up' | 'down'
   link?: string
   /** Where the picture lies that the text describes. */
   picture?: string
@@ -37,7 +41,25 @@ export interface Item {
 }
 
 const COMMENT = /<!--.*?-->/gs
-const LINE_BREAK = /<br\b[^>]*>/gi
+
+type Look = Omit<Run, 'text'>
+
+const TAG_LOOKS: Record<string, Look> = {
+  b: { bold: true },
+  strong: { bold: true },
+  i: { italic: true },
+  em: { italic: true },
+  u: { underline: true },
+  ins: { underline: true },
+  s: { strike: true },
+  del: { strike: true },
+  code: { code: true },
+  kbd: { code: true },
+  sub: { raised: 'down' },
+  sup: { raised: 'up' },
+}
+/** What parts the texts that stand in tags of their own. */
+const AFTER_TAG: Record<string, string> = { br: '\n', div: '\n', li: '\n', p: '\n', tr: '\n', td: '\t', th: '\t' }
 
 /** Links, pictures and footnotes may name what is said elsewhere in the text. */
 function definitionsIn(nodes: RootContent[], found = new Map<string, Definition | FootnoteDefinition>()) {
@@ -62,45 +84,61 @@ export function parseMarkdown(markdown: string): Block[] {
   let isInNote = false
   let lists = 0
 
-  const runsOf = (nodes: PhrasingContent[], style: Omit<Run, 'text'> = {}): Run[] =>
-    nodes.flatMap((node): Run[] => {
-      switch (node.type) {
-        case 'text':
-          return [{ ...style, text: node.value }]
-        case 'inlineCode':
-          return [{ ...style, text: node.value, code: true }]
-        case 'break':
-          return [{ ...style, text: '\n' }]
-        case 'strong':
-          return runsOf(node.children, { ...style, bold: true })
-        case 'emphasis':
-          return runsOf(node.children, { ...style, italic: true })
-        case 'delete':
-          return runsOf(node.children, { ...style, strike: true })
-        case 'link':
-          return runsOf(node.children, { ...style, link: node.url })
-        case 'linkReference': {
-          const link = urlOf(node.identifier)
-          if (link !== undefined) return runsOf(node.children, { ...style, link })
-          // What only looks like the definition, such as a line of code, defines nothing.
-          return [{ ...style, text: '[' }, ...runsOf(node.children, style), { ...style, text: ']' }]
-        }
-        case 'image':
-          return [{ ...style, text: node.alt ?? '', picture: node.url }]
-        case 'imageReference':
-          return [{ ...style, text: node.alt ?? '', picture: urlOf(node.identifier) }]
-        case 'html': {
-          const text = node.value.replace(COMMENT, '').replace(LINE_BREAK, '\n')
-          return text ? [{ ...style, text }] : []
-        }
-        case 'footnoteReference': {
-          const note = noteOf(node.identifier)
-          return [note ? { ...style, text: '', note } : { ...style, text: `[${node.label ?? node.identifier}]` }]
-        }
-        default:
-          return []
+  /** Tags hold for all that follows them, up to their end. */
+  const runsOf = (nodes: PhrasingContent[], style: Look = {}): Run[] => {
+    const open: { tag: string; look: Look }[] = []
+    const piecesOf = (node: PhrasingContent): (string | Tag | PhrasingContent)[] =>
+      node.type === 'html' ? htmlPieces(node.value) : [node]
+    return nodes.flatMap(piecesOf).flatMap((piece): Run[] => {
+      const look: Look = Object.assign({}, style, ...open.map(({ look }) => look))
+      if (typeof piece === 'string') return [{ ...look, text: piece }]
+      if (!('tag' in piece)) return runsOfNode(piece, look)
+      const { tag, isEnd, attributes } = piece
+      if (tag === 'img') return [{ ...look, text: attributes.alt ?? '', picture: attributes.src }]
+      if (!isEnd && tag !== 'br') {
+        open.push({ tag, look: tag === 'a' && attributes.href ? { link: attributes.href } : (TAG_LOOKS[tag] ?? {}) })
+        return []
       }
+      const begin = open.findLastIndex((other) => other.tag === tag)
+      if (begin >= 0) open.splice(begin, 1)
+      return AFTER_TAG[tag] ? [{ ...look, text: AFTER_TAG[tag] }] : []
     })
+  }
+
+  const runsOfNode = (node: PhrasingContent, style: Look): Run[] => {
+    switch (node.type) {
+      case 'text':
+        return [{ ...style, text: node.value }]
+      case 'inlineCode':
+        return [{ ...style, text: node.value, code: true }]
+      case 'break':
+        return [{ ...style, text: '\n' }]
+      case 'strong':
+        return runsOf(node.children, { ...style, bold: true })
+      case 'emphasis':
+        return runsOf(node.children, { ...style, italic: true })
+      case 'delete':
+        return runsOf(node.children, { ...style, strike: true })
+      case 'link':
+        return runsOf(node.children, { ...style, link: node.url })
+      case 'linkReference': {
+        const link = urlOf(node.identifier)
+        if (link !== undefined) return runsOf(node.children, { ...style, link })
+        // What only looks like the definition, such as a line of code, defines nothing.
+        return [{ ...style, text: '[' }, ...runsOf(node.children, style), { ...style, text: ']' }]
+      }
+      case 'image':
+        return [{ ...style, text: node.alt ?? '', picture: node.url }]
+      case 'imageReference':
+        return [{ ...style, text: node.alt ?? '', picture: urlOf(node.identifier) }]
+      case 'footnoteReference': {
+        const note = noteOf(node.identifier)
+        return [note ? { ...style, text: '', note } : { ...style, text: `[${node.label ?? node.identifier}]` }]
+      }
+      default:
+        return []
+    }
+  }
 
   /** A note has no notes of its own: what those say follows the text. */
   const noteOf = (identifier: string): Block[] | undefined => {
@@ -136,7 +174,11 @@ export function parseMarkdown(markdown: string): Block[] {
           if (!rest) return text ? [{ kind, depth, runs: [] }] : []
           // What follows a comment or a line break is Markdown like the rest.
           if (rest.length < node.value.trim().length) return blocksOf(parseMarkdownTree(rest), kind, depth)
-          return [{ kind, depth, runs: [{ text: rest.replace(LINE_BREAK, '\n') }] }]
+          if (/^<hr\b[^<>]*>$/i.test(rest)) return [{ kind: 'rule' }]
+          const tidy = rest.replace(/\s+/g, ' ').replace(/ (?=<\/?(?:table|tbody|thead|tr|td|th)\b)/gi, '')
+          const runs = runsOf([{ type: 'html', value: tidy }])
+          const end = runs.findLastIndex(({ text, picture }) => picture || text.trim())
+          return end >= 0 ? [{ kind, depth, runs: runs.slice(0, end + 1) }] : []
         }
         case 'thematicBreak':
           return [{ kind: 'rule' }]
@@ -180,7 +222,9 @@ export function runsToMarkdown(runs: Run[]): string {
     else joined.push({ ...run })
   }
   return joined
-    .map(({ text, bold, italic, strike, link }) => {
+    .map(({ text, bold, italic, strike, raised, link }) => {
+      // Only numbers become others without it: 10³ is not 103.
+      if (raised && /\d/.test(text)) return raised === 'up' ? `<sup>${text}</sup>` : `<sub>${text}</sub>`
       const mark = `${strike ? '~~' : ''}${bold ? '**' : ''}${italic ? '*' : ''}`
       const marked = text.replace(/\S(.*\S)?/s, (words) => mark + words + [...mark].reverse().join(''))
       return link && text.trim() ? `[${marked}](${link})` : marked
@@ -188,8 +232,8 @@ export function runsToMarkdown(runs: Run[]): string {
     .join('')
 }
 
-const styleOf = ({ bold, italic, strike, code, link }: Run) =>
-  JSON.stringify([Boolean(bold), Boolean(italic), Boolean(strike), Boolean(code), link])
+const styleOf = ({ bold, italic, strike, code, raised, link }: Run) =>
+  JSON.stringify([Boolean(bold), Boolean(italic), Boolean(strike), Boolean(code), raised, link])
 
 export function tableToMarkdown(rows: string[][]): string {
   const width = rows.reduce((most, row) => Math.max(most, row.length), 0)

@@ -8,6 +8,7 @@ import {
   PDFStream,
 } from '@cantoo/pdf-lib'
 import { key } from './pdf-objects.ts'
+import type { Made } from './save-file.ts'
 
 const AS_IT_IS: LoadOptions = { updateMetadata: false, preserveXFA: true }
 
@@ -41,12 +42,6 @@ export async function loadToCopy(data: Uint8Array, options = AS_IT_IS): Promise<
   return document
 }
 
-/** What a tool wrote. The remarks say what of the wish is not in the file. */
-export interface MadePdf {
-  data: Uint8Array
-  remarks: string[]
-}
-
 /** Whether one of the objects is in this one, which may be itself. */
 function holds(object: PDFObject, wanted: Set<PDFObject>): boolean {
   if (wanted.has(object)) return true
@@ -68,7 +63,7 @@ const hasSoundEnd = (data: Uint8Array, { context: { pdfFileDetails } }: PDFDocum
 export async function changePdf(
   data: Uint8Array,
   change: (document: PDFDocument) => string[] | Promise<string[]>,
-): Promise<MadePdf> {
+): Promise<Made> {
   const document = await loadToCopy(data, { ...AS_IT_IS, forIncrementalUpdate: true })
   const { context, catalog } = document
   // The library searches the whole file at every change; here it is searched once.

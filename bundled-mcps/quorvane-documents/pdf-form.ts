@@ -10,9 +10,10 @@ import {
   PDFRadioGroup,
   PDFTextField,
 } from '@cantoo/pdf-lib'
-import { changePdf, type MadePdf } from './pdf-file.ts'
+import { changePdf } from './pdf-file.ts'
 import { refuseUnset } from './pdf-letters.ts'
 import { dictIn } from './pdf-objects.ts'
+import type { Made } from './save-file.ts'
 
 export type FieldValue = string | boolean | string[]
 
@@ -139,7 +140,7 @@ function write(field: PDFTextField, value: FieldValue): void {
   field.setText(text)
 }
 
-export const fillForm = (data: Uint8Array, values: Record<string, FieldValue>): Promise<MadePdf> =>
+export const fillForm = (data: Uint8Array, values: Record<string, FieldValue>): Promise<Made> =>
   changePdf(data, (document) => {
     if (document.catalog.has(PDFName.of('NeedsRendering')))
       throw new Error('Only the program that this form was made for can fill it in: its pages are no PDF pages.')

@@ -2,6 +2,8 @@ import { basename } from 'node:path'
 import { launchChromium } from '../chromium.ts'
 import { toHtml } from './pdf-html.ts'
 import { refuseUnset } from './pdf-letters.ts'
+import { missingPictures } from './picture-file.ts'
+import type { Made } from './save-file.ts'
 
 const TICK =
   '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 9 9"><path d="M2 4.7 3.8 6.6 7 2.6" fill="none" stroke="#0f172a" stroke-width="1.3"/></svg>'
@@ -17,7 +19,7 @@ const STYLE = `
   blockquote { border-inline-start: 2.5pt solid #cbd5e1; padding-inline-start: 11pt; color: #5a6a7f }
   table { border-collapse: collapse; width: calc(100% - .6pt); overflow-wrap: normal } tr { break-inside: avoid } thead { display: table-header-group }
   th, td { border: .6pt solid #cbd5e1; padding: 4pt 7pt; text-align: start; vertical-align: top } th { background: #f1f5f9 }
-  .narrow th, .narrow td { padding: 2pt 3pt } .breaks { overflow-wrap: anywhere }
+  .sum { white-space: nowrap } .narrow .sum { white-space: normal } .narrow th, .narrow td { padding: 2pt 3pt } .breaks { overflow-wrap: anywhere }
   img { max-width: 100%; max-height: 235mm } sub, sup { line-height: 0 }
   hr { border: 0; border-top: .8pt solid #cbd5e1; margin: 1.6em 0 }
   .task { display: inline-block; box-sizing: border-box; width: 9pt; height: 9pt; border: .8pt solid #475569; border-radius: 1.5pt;
@@ -106,12 +108,8 @@ const replaceMissingPictures = () =>
 const TOO_WIDE = 'A table in it has more columns than the paper can hold: the last ones are cut off.'
 
 function remarksOn(missing: string[]): string[] {
-  if (missing.length === 0) return []
-  const lines = [...new Set(missing)].map((source) => `- ${source.length > 100 ? `${source.slice(0, 100)}…` : source}`)
-  return [
-    `Pictures that are missing in it, with their descriptions in their place:\n${lines.join('\n')}`,
-    'Only picture files on this computer can be put in.',
-  ]
+  const remarks = missingPictures(missing.map((address) => ({ address })))
+  return remarks.length > 0 ? [...remarks, 'Only picture files on this computer can be put in.'] : []
 }
 
 const escapeHtml = (text: string) => text.replaceAll('&', '&amp;').replaceAll('<', '&lt;')
@@ -120,7 +118,7 @@ const escapeHtml = (text: string) => text.replaceAll('&', '&amp;').replaceAll('<
  * The browser sets the text, in every script that this computer has a font for. It gets no network and runs no code.
  * The remarks say what is not in the document.
  */
-export async function markdownToPdf(markdown: string, file: string): Promise<{ data: Uint8Array; remarks: string[] }> {
+export async function markdownToPdf(markdown: string, file: string): Promise<Made> {
   const { html, title } = toHtml(markdown, file)
   const head = `<meta charset="utf-8"><title>${escapeHtml(title || basename(file, '.pdf'))}</title><style>${STYLE}</style>`
   const browser = await launchChromium()

@@ -2,27 +2,25 @@ import type { Element, ElementContent, Nodes, Root } from 'hast'
 import { createElement } from 'react'
 import { renderToStaticMarkup } from 'react-dom/server'
 import Markdown, { defaultUrlTransform, type Options } from 'react-markdown'
-import remarkGfm from 'remark-gfm'
+import type { Processor } from 'unified'
+import { htmlPieces, type Tag } from './html-pieces.ts'
+import { parseMarkdownTree } from './parse-markdown-tree.ts'
 import { embeddedPicture } from './pdf-pictures.ts'
 import { plainAddress } from './picture-file.ts'
-import { FROM_RIGHT } from './text-direction.ts'
+import { directionOf } from './text-direction.ts'
 
 const BLOCKS = /^(p|h[1-6]|ul|ol|table|th|td|blockquote|section)$/
+
+/** Such as 2.500,00 €, whose sign would stand in a line of its own. */
+const SUM = /^\s*(?=.*\d)\S{1,14} \S{1,14}\s*$/
 
 const textOf = (node: Nodes): string =>
   node.type === 'text' ? node.value : 'children' in node ? node.children.map(textOf).join('') : ''
 
-/** The first letter tells from which side a text runs; one without letters runs like what is around it. */
-function directionOf(text: string): 'rtl' | 'ltr' | undefined {
-  const letter = /\p{L}/u.exec(text)?.[0]
-  if (letter) return FROM_RIGHT.test(letter) ? 'rtl' : 'ltr'
+/** Takes the place of the usual parser, which needs long for a long text. */
+function parseInParts(this: Processor) {
+  this.parser = (text) => ({ type: 'root', children: parseMarkdownTree(text) })
 }
-
-/** What people write in Markdown for want of a sign. Everything else in angle brackets is text. */
-const TAGS =
-  'a b big blockquote br center code del details div em h1 h2 h3 h4 h5 h6 hr i img ins kbd li mark ol p pre s small span strong sub summary sup table tbody td tfoot th thead tr u ul'
-const COMMENT_OR_TAG = new RegExp(`<!--[\\s\\S]*?(?:-->|$)|<(/?)(${TAGS.replaceAll(' ', '|')})(\\s[^<>]*)?/?>`, 'gi')
-const ATTRIBUTE = /\b(src|alt|href|colspan|rowspan|align)\s*=\s*(?:"([^"<>]*)"|'([^'"<>]*)')/gi
 
 /** Two codes that are never letters stand around the number of such a tag until the page is written. */
 const MARKED_TAG = /\uFDD0(\d+)\uFDD1/g
@@ -44,35 +42,24 @@ export function toHtml(markdown: string, file: string): { html: string; title: s
     return element('img', { ...(src && { src }), alt, dataSource: plainAddress(source) })
   }
 
-  const tagNode = (slash: string, name: string, attributes: string): ElementContent => {
-    const given = Object.fromEntries(
-      [...attributes.matchAll(ATTRIBUTE)].map(([, key, value, other]) => [key!.toLowerCase(), value ?? other ?? '']),
-    )
-    if (name === 'img') return picture(given.src ?? '', given.alt ?? '')
-    const { src, alt, ...kept } = given
+  const tagNode = ({ tag, isEnd, attributes }: Tag): ElementContent => {
+    const { src = '', alt = '', ...kept } = attributes
+    if (tag === 'img') return picture(src, alt)
     if (!/^(https?|mailto):/i.test(kept.href ?? '')) delete kept.href
-    const words = slash ? [] : Object.entries(kept).map(([key, value]) => ` ${key}="${value}"`)
+    const words = isEnd ? [] : Object.entries(kept).map(([key, value]) => ` ${key}="${value}"`)
     // A closed one would hide its text on paper.
-    const shown = /^(details|summary)$/.test(name) ? 'div' : name
-    return { type: 'text', value: `\uFDD0${tags.push(`<${slash}${shown}${words.join('')}>`) - 1}\uFDD1` }
-  }
-
-  const fromHtml = (html: string): ElementContent[] => {
-    const nodes: ElementContent[] = []
-    let end = 0
-    const addText = (value: string) => value && nodes.push({ type: 'text', value })
-    for (const { 0: whole, 1: slash, 2: name, 3: attributes = '', index } of html.matchAll(COMMENT_OR_TAG)) {
-      addText(html.slice(end, index))
-      end = index + whole.length
-      if (name) nodes.push(tagNode(slash!, name.toLowerCase(), attributes))
-    }
-    addText(html.slice(end))
-    return nodes
+    const shown = /^(details|summary)$/.test(tag) ? 'div' : tag
+    return { type: 'text', value: `\uFDD0${tags.push(`<${isEnd ? '/' : ''}${shown}${words.join('')}>`) - 1}\uFDD1` }
   }
 
   const prepare = (nodes: ElementContent[]): ElementContent[] =>
     nodes.flatMap((node) => {
-      if ('value' in node) return (node.type as string) === 'raw' ? fromHtml(node.value) : node
+      if ('value' in node) {
+        if ((node.type as string) !== 'raw') return node
+        return htmlPieces(node.value).map((piece) =>
+          typeof piece === 'string' ? { type: 'text' as const, value: piece } : tagNode(piece),
+        )
+      }
       const { tagName, properties } = node
       if (tagName === 'img') return picture(String(properties.src ?? ''), String(properties.alt ?? ''))
       if (tagName === 'input')
@@ -82,12 +69,13 @@ export function toHtml(markdown: string, file: string): { html: string; title: s
       // Paper has no way back.
       if ('dataFootnoteBackref' in properties) return []
       if (BLOCKS.test(tagName)) Object.assign(properties, { dir: directionOf(textOf(node)) })
+      if (/^t[dh]$/.test(tagName) && SUM.test(textOf(node))) Object.assign(properties, { className: ['sum'] })
       if (/^h\d$/.test(tagName)) title ||= textOf(node).trim()
       return { ...node, children: prepare(node.children) }
     })
 
   const settings: Options = {
-    remarkPlugins: [remarkGfm],
+    remarkPlugins: [parseInParts],
     remarkRehypeOptions: { footnoteLabel: ' ' },
     rehypePlugins: [() => (tree: Root) => ({ ...tree, children: prepare(tree.children as ElementContent[]) })],
     urlTransform: (url, key) => (key === 'src' ? url : defaultUrlTransform(url)),

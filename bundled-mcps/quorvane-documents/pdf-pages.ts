@@ -1,6 +1,6 @@
 import { basename } from 'node:path'
 import { type PDFArray, PDFDict, PDFDocument, PDFNull, PDFNumber, type PDFPageLeaf, PDFRef } from '@cantoo/pdf-lib'
-import { changePdf, loadToCopy, type MadePdf } from './pdf-file.ts'
+import { changePdf, loadToCopy } from './pdf-file.ts'
 import {
   addAttachments,
   addHeadings,
@@ -13,6 +13,8 @@ import {
 import { joinFields } from './pdf-join-fields.ts'
 import { joinTags } from './pdf-join-tags.ts'
 import { copier, dictIn, key, listIn, numberIn, type Place, placesIn } from './pdf-objects.ts'
+
+import type { Made } from './save-file.ts'
 
 export interface PageChoice {
   file: string
@@ -139,7 +141,7 @@ function setPages(document: PDFDocument, order: PDFRef[]): void {
 }
 
 /** Adds the pages of one document behind those of another, which stays as it is. */
-export const appendPages = (data: Uint8Array, addition: Uint8Array): Promise<MadePdf> =>
+export const appendPages = (data: Uint8Array, addition: Uint8Array): Promise<Made> =>
   changePdf(data, async (target) => {
     const document = await loadToCopy(addition)
     const numbers = new Set(document.getPageIndices())
@@ -148,7 +150,7 @@ export const appendPages = (data: Uint8Array, addition: Uint8Array): Promise<Mad
     return remarks
   })
 
-async function makePdf(fill: (document: PDFDocument) => Promise<string[]>): Promise<MadePdf> {
+async function makePdf(fill: (document: PDFDocument) => Promise<string[]>): Promise<Made> {
   const document = await PDFDocument.create({ updateMetadata: false })
   const remarks = await fill(document)
   return { data: await document.save({ addDefaultPage: false, updateFieldAppearances: false }), remarks }
@@ -168,7 +170,7 @@ const ofOneCopy = ({ file, time }: { file: string; time: number }) => `${time} $
  * The first file that comes along whole is the one that the others join, so it keeps all that it has. The others are
  * copied, and once more for each time that a page of them comes again.
  */
-export async function arrangePages(choices: PageChoice[], read: (file: string) => Uint8Array): Promise<MadePdf> {
+export async function arrangePages(choices: PageChoice[], read: (file: string) => Uint8Array): Promise<Made> {
   const files = new Map([...new Set(choices.map(({ file }) => file))].map((file) => [file, read(file)]))
   const documents = new Map<string, PDFDocument>()
   for (const [file, data] of files)

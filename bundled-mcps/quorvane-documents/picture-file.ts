@@ -15,6 +15,17 @@ export function plainAddress(address: string): string {
   }
 }
 
+/** Says which pictures are not in a document, and why. */
+export function missingPictures(pictures: { address: string; reason?: string }[]): string[] {
+  if (pictures.length === 0) return []
+  const lines = pictures.map(({ address, reason }) => {
+    const shown = address.length > 100 ? `${address.slice(0, 100)}…` : address
+    return `- ${shown}${reason ? `: ${reason.replace(/\.$/, '')}.` : ''}`
+  })
+  const unique = [...new Set(lines)].join('\n')
+  return [`Pictures that are missing in it, with their descriptions in their place:\n${unique}`]
+}
+
 function pathOf(address: string): string {
   if (/^file:/i.test(address)) return fileURLToPath(address)
   // One letter before the colon is a drive of Windows.

@@ -1,7 +1,7 @@
 import { basename } from 'node:path'
 import { imageSize } from 'image-size'
 import type { OfficePackage } from './office-package.ts'
-import { readPicture } from './picture-file.ts'
+import { missingPictures, readPicture } from './picture-file.ts'
 
 const KINDS: Record<string, string> = { png: 'png', jpg: 'jpeg', gif: 'gif', bmp: 'bmp' }
 
@@ -39,7 +39,7 @@ function sizeOf(data: Uint8Array) {
 /** `folder` is that of the package in which the pictures are kept, and `document` the file that it becomes. */
 export function picturesOf(pack: OfficePackage, folder: string, document: string): Pictures {
   const known = new Map<string, (Omit<PlacedPicture, 'relation'> & { media: string }) | undefined>()
-  const missing: string[] = []
+  const missing: { address: string; reason: string }[] = []
   let count = pack.names().filter((name) => name.startsWith(`${folder}/media/`)).length
 
   const add = (address: string) => {
@@ -53,8 +53,7 @@ export function picturesOf(pack: OfficePackage, folder: string, document: string
       const name = basename(address)
       return { media, name, turn, width: width * UNITS_PER_PIXEL, height: height * UNITS_PER_PIXEL }
     } catch (error) {
-      const shown = address.length > 100 ? `${address.slice(0, 100)}…` : address
-      missing.push(`- ${shown}: ${(error as Error).message.replace(/\.$/, '')}.`)
+      missing.push({ address, reason: (error as Error).message })
       return undefined
     }
   }
@@ -65,10 +64,7 @@ export function picturesOf(pack: OfficePackage, folder: string, document: string
       const picture = known.get(address)
       return picture && { ...picture, relation: pack.relate(part, 'image', picture.media) }
     },
-    remarks: () =>
-      missing.length > 0
-        ? [`Pictures that are missing in it, with their descriptions in their place:\n${missing.join('\n')}`]
-        : [],
+    remarks: () => missingPictures(missing),
   }
 }
 

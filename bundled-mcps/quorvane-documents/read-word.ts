@@ -8,6 +8,22 @@ const isOn = (element: Element | undefined) =>
   element !== undefined && !['0', 'false', 'off'].includes(attributeOf(element) ?? '')
 
 const SIGNS: Record<string, string> = { tab: '\t', ptab: '\t', br: '\n', cr: '\n', noBreakHyphen: '-' }
+/** What forms are ticked with, and what Word puts in the place of "-->": letters of a font of signs. */
+const PICTOGRAMS: Record<string, string> = {
+  '6F': '☐',
+  A8: '☐',
+  FD: '☒',
+  FE: '☑',
+  FB: '✗',
+  FC: '✓',
+  E0: '→',
+}
+const pictogram = (symbol: Element): string | undefined =>
+  attributeOf(symbol, 'font') === 'Wingdings'
+    ? PICTOGRAMS[attributeOf(symbol, 'char')?.slice(-2).toUpperCase() ?? '']
+    : undefined
+
+const RAISED: Record<string, Run['raised']> = { superscript: 'up', subscript: 'down' }
 /** What is told at the end of the text, by the elements that mark its place. */
 const MARKS: Record<string, string> = {
   footnoteReference: 'footnotes',
@@ -64,12 +80,14 @@ export function readWord(pack: OfficePackage): string {
               bold: isOn(childOf(style, 'b')),
               italic: isOn(childOf(style, 'i')),
               strike: isOn(childOf(style, 'strike')),
+              raised: RAISED[attributeOf(childOf(style, 'vertAlign')) ?? ''],
               link,
             }
             return elementsOf(child).flatMap((piece): Run[] => {
               const name = piece.localName!
               if (name === 't') return [{ ...look, text: piece.textContent ?? '' }]
-              if (SIGNS[name]) return [{ ...look, text: SIGNS[name] }]
+              const sign = SIGNS[name] ?? (name === 'sym' && pictogram(piece))
+              if (sign) return [{ ...look, text: sign }]
               if (MARKS[name]) return notes.mark(MARKS[name], attributeOf(piece, 'id'))
               return ['AlternateContent', 'drawing', 'pict', 'object'].includes(name) ? runsOf(piece, link) : []
             })

@@ -1,7 +1,14 @@
 import { existsSync, statSync } from 'node:fs'
+import { dirname } from 'node:path'
 import { readForeignFile } from '../../src/main/files/guarded-read.ts'
 import { isMissing } from '../../src/main/files/is-missing.ts'
 import { writeFileSafelyMeanwhile } from '../../src/main/files/safe-write.ts'
+
+/** What a tool made. The remarks say what of the wish is not in it. */
+export interface Made {
+  data: Uint8Array
+  remarks: string[]
+}
 
 /** Larger documents fill the memory. */
 const LARGEST_FILE = 500 * 2 ** 20
@@ -26,6 +33,10 @@ function inTurn<T>(work: () => Promise<T>): Promise<T> {
   return turn
 }
 
+function demandFolder(file: string): void {
+  if (!existsSync(dirname(file))) throw new Error(`There is no folder ${dirname(file)}. Nothing was saved.`)
+}
+
 /** Differs as soon as somebody has saved the file, and tells one that is there from none. */
 function versionOf(file: string): string {
   const found = statSync(file, { bigint: true, throwIfNoEntry: false })
@@ -47,16 +58,17 @@ async function saveOver(file: string, version: string, data: Uint8Array): Promis
  * The person, another program or another chat may save the file while its change is worked out. Then that begins anew
  * with what they saved. With `whenNew` the file may be yet to be made.
  */
-export function changeFile(
+export function changeFile<M extends Made>(
   file: string,
-  change: (present: Uint8Array) => Uint8Array | Promise<Uint8Array>,
+  change: (present: Uint8Array) => M | Promise<M>,
   whenNew?: () => Uint8Array,
-): Promise<void> {
+): Promise<M & { file: string }> {
   return inTurn(async () => {
+    demandFolder(file)
     for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
       const version = versionOf(file)
-      const data = await change(version === '' && whenNew ? whenNew() : readDocumentFile(file))
-      if (await saveOver(file, version, data)) return
+      const made = await change(version === '' && whenNew ? whenNew() : readDocumentFile(file))
+      if (await saveOver(file, version, made.data)) return { ...made, file }
     }
     throw new Error(`Nothing was saved: ${file} is being changed all the time by another program.`)
   })
@@ -65,21 +77,22 @@ export function changeFile(
 /** Nobody's file is replaced unasked, also not one that came while this one was made. The place may depend on that. */
 export function makeFile(
   place: () => string,
-  make: (file: string) => Uint8Array | Promise<Uint8Array>,
+  make: (file: string) => Made | Promise<Made>,
   { overwrite }: { overwrite: boolean },
-): Promise<string> {
+): Promise<Made & { file: string }> {
   const demandFree = (file: string) => {
+    demandFolder(file)
     if (!overwrite && existsSync(file)) throw new Error(`${file} exists already. Set overwrite to replace it.`)
   }
   return inTurn(async () => {
     const first = place()
     demandFree(first)
-    const data = await make(first)
+    const made = await make(first)
     for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
       const file = place()
       const version = versionOf(file)
       demandFree(file)
-      if (await saveOver(file, version, data)) return file
+      if (await saveOver(file, version, made.data)) return { ...made, file }
     }
     throw new Error(`Nothing was saved: ${first} is being changed all the time by another program.`)
   })

@@ -191,15 +191,19 @@ function shapesOf({ title, blocks }: Slide, layout: Layout, width: number, heigh
   })
   const shown = new Set(placed.map(({ address }) => address))
 
-  const runXml = ({ text, bold, italic, strike, code, link, picture, note }: Run, more = ''): string => {
+  const runXml = (run: Run, more = ''): string => {
+    const { text, bold, italic, underline, strike, code, raised, link, picture, note } = run
     if (shown.has(picture)) return ''
-    const attributes = `${more}${bold ? ' b="1"' : ''}${italic ? ' i="1"' : ''}${strike ? ' strike="sngStrike"' : ''}`
+    const attributes = `${more}${bold ? ' b="1"' : ''}${italic ? ' i="1"' : ''}${underline ? ' u="sng"' : ''}${strike ? ' strike="sngStrike"' : ''}`
     if (note) return `<a:r><a:rPr lang="en-US"${attributes} baseline="30000"/><a:t>${notes.push(note)}</a:t></a:r>`
+    const baseline = raised ? ` baseline="${raised === 'up' ? 30000 : -25000}"` : ''
     const style = `${code ? '<a:latin typeface="Consolas"/>' : ''}${link ? `<a:hlinkClick r:id="${links.link(link)}"/>` : ''}`
     return text
       .split('\n')
       .map(
-        (line) => line && `<a:r><a:rPr lang="en-US"${attributes}>${style}</a:rPr><a:t>${escapeXml(line)}</a:t></a:r>`,
+        (line) =>
+          line &&
+          `<a:r><a:rPr lang="en-US"${attributes}${baseline}>${style}</a:rPr><a:t>${escapeXml(line)}</a:t></a:r>`,
       )
       .join('<a:br/>')
   }

@@ -11,11 +11,14 @@ function scriptOf(letter: string): Script | undefined {
   return /\p{L}/u.test(letter) ? 'plain' : undefined
 }
 
-/** The first letter decides, as in a browser; without one, what stands around the text. */
-export function runsFromRight(text: string, around = false): boolean {
+/** The first letter tells from which side a text runs; one without letters runs like what is around it. */
+export function directionOf(text: string): 'rtl' | 'ltr' | undefined {
   const letter = /\p{L}/u.exec(text)?.[0]
-  return letter === undefined ? around : FROM_RIGHT.test(letter)
+  if (letter) return FROM_RIGHT.test(letter) ? 'rtl' : 'ltr'
 }
+
+export const runsFromRight = (text: string, around = false): boolean =>
+  (directionOf(text) ?? (around ? 'rtl' : 'ltr')) === 'rtl'
 
 /** Parts a text by its scripts. What is no letter belongs to those around it, or to the text. */
 export function scriptPieces(text: string, isFromRight: boolean): { text: string; script: Script }[] {

@@ -88,7 +88,11 @@ export function addToWord(pack: OfficePackage, blocks: Block[], file: string): s
     0,
   )
 
-  const textXml = ({ text, bold, italic, strike, code, link }: Run, isFromRight: boolean, size?: number): string =>
+  const textXml = (
+    { text, bold, italic, underline, strike, code, raised, link }: Run,
+    isFromRight: boolean,
+    size?: number,
+  ): string =>
     scriptPieces(text, isFromRight)
       .map((piece) => {
         const style = [
@@ -98,6 +102,8 @@ export function addToWord(pack: OfficePackage, blocks: Block[], file: string): s
           italic ? '<w:i/><w:iCs/>' : '',
           strike ? '<w:strike/>' : '',
           size ? `<w:sz w:val="${size}"/><w:szCs w:val="${size}"/>` : '',
+          underline ? '<w:u w:val="single"/>' : '',
+          raised ? `<w:vertAlign w:val="${raised === 'up' ? 'superscript' : 'subscript'}"/>` : '',
           { plain: '', complex: '<w:cs/>', 'from right': '<w:rtl/>' }[piece.script],
         ].join('')
         const parts = piece.text.split(/([\n\t])/).map((part) => {

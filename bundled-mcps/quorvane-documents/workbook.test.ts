@@ -155,6 +155,8 @@ const changes: Record<string, { given: Given; cell: string; rows: CellValue[][];
     rows: [
       ['2024-02-29', '2024-02-29', '2024-02-29', '2024-02-30', '007', '+49 30 123'],
       ['2024-02-29 06:00:00', '06:00:00', '36:00:00', '7%', '1.5 €', '1,5'],
+      ['29.02.2024', '18:00', '1:30', '7,5 %', '1.250,50 €', ''],
+      ['$1,250.50', '€ 5/m²', "-1'250 €", '1 250 000 €'],
     ],
     cells: [
       {
@@ -170,6 +172,15 @@ const changes: Record<string, { given: Given; cell: string; rows: CellValue[][];
         D2: '0.07 as 9',
         E2: '1.5 as 201',
         F2: '"1,5"',
+        A3: '45351 as 14',
+        B3: '0.75 as 20',
+        C3: '0.0625 as 20',
+        D3: '0.075 as 10',
+        E3: '1250.5 as 201',
+        A4: '1250.5 as 202',
+        B4: '"€ 5/m²"',
+        C4: '-1250 as 201',
+        D4: '1250000 as 201',
       },
     ],
   },
@@ -273,6 +284,7 @@ it.each([
   ['=SUM(A1;B1)', 'is no formula'],
   ['== Total ==', 'is no formula'],
   ['x'.repeat(40_000), 'is too long'],
+  ['1.250 €', 'Write 1250.00 or 1.2500 instead'],
 ])('refuses what no program could read: %.12s', async (text, refusal) => {
   await expect(write(workbook({ sheets: { A: '' } }), 'A1', [[text]])).rejects.toThrow(refusal)
 })

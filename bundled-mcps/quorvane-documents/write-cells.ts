@@ -3,6 +3,7 @@ import { type CellChange, type CellValue, Changes, changedSheet, isFormula, newV
 import { changeFormulas } from './formula-changes.ts'
 import { storedFormula } from './formula-text.ts'
 import { childOf, elementsOf } from './office-package.ts'
+import type { Made } from './save-file.ts'
 import { addressOf, areaOf, attributeIn, COLUMNS, type Place, placeOf, ROWS, type SheetText } from './sheet-text.ts'
 import { spillMark } from './spill-mark.ts'
 import { renameColumns } from './table-heads.ts'
@@ -23,10 +24,7 @@ const LONGEST_CELL = 32_767
  * Writes rows of values. Sheets of a new name are added. What the values cannot touch keeps its results; other formulas
  * lose theirs, so that no program takes them for right, and are calculated when one opens the file.
  */
-export async function writeCells(
-  data: Uint8Array,
-  writes: CellWrite[],
-): Promise<{ data: Uint8Array; remarks: string[] }> {
+export async function writeCells(data: Uint8Array, writes: CellWrite[]): Promise<Made> {
   const file = await WorkbookFile.read(data)
   for (const { sheet, cell, rows } of writes)
     if (!file.sheets().some(({ name }) => sameName(name, sheet)))
@@ -88,6 +86,8 @@ function hiddenValues(sheet: SheetText, changes: Changes<CellChange>): string[] 
 
 function checked(value: CellValue, place: Place): CellValue {
   if (typeof value !== 'string') return value
+  // A formula could not calculate with an empty text.
+  if (value === '') return null
   if (value.length > LONGEST_CELL)
     throw new Error(`The text for ${addressOf(place)} is too long: a cell holds ${LONGEST_CELL} characters.`)
   return isFormula(value) ? `=${storedFormula(value.slice(1))}` : value

@@ -25,6 +25,10 @@ export function pageMarkdown(): string {
         return wrapped(text, '*')
       case 'code':
         return wrapped(text, '`')
+      case 'sup':
+      case 'sub':
+        // A price with the mark of a footnote would be another price.
+        return /^\s*[-+−]?\d+\s*$/.test(text) ? `<${node.localName}>${text.trim()}</${node.localName}>` : text
       case 'a': {
         const { href } = node as HTMLAnchorElement
         return /^https?:/.test(href) && text.trim() ? `[${text.trim()}](${href})` : text
@@ -79,9 +83,11 @@ export function pageMarkdown(): string {
   }
   /** Old pages lay themselves out with tables. */
   const holdsData = (table: HTMLTableElement) => {
-    if (table.matches('[role="presentation"],[role="none"]') || table.querySelector('table,h1,h2,h3')) return false
+    if (table.matches('[role="presentation"],[role="none"]') || table.querySelector('table')) return false
     const isGrid = table.rows.length > 1 && Array.from(table.rows).some((row) => row.cells.length > 1)
-    return table.querySelector('th,caption,thead') !== null || (isGrid && !table.querySelector('form,pre,section'))
+    return (
+      table.querySelector('th,caption,thead') !== null || (isGrid && !table.querySelector('form,pre,section,h1,h2,h3'))
+    )
   }
 
   const visit = (parent: Element) => {

@@ -1,9 +1,8 @@
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { PDFDocument } from '@cantoo/pdf-lib'
-import { InMemoryTransport } from '@modelcontextprotocol/sdk/inMemory.js'
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { connectTools } from '../tool-client.ts'
+import { connectTo } from '../tool-client.ts'
 import { isPublicAddress, publicAddressOf } from './public-proxy.ts'
 import { searchInBrowser, targetOf } from './search-engines.ts'
 import { WebBrowser } from './web-browser.ts'
@@ -23,9 +22,9 @@ const pages: Record<string, string> = {
   '/notices': `<header><h1>Harbour</h1></header><article><h2>Monday</h2><p>Closed.</p></article>
     <article><h2>Tuesday</h2><p>Open from nine to five, and the crane works as well.</p></article>
     <article><h2>Friday</h2><p>Storm.</p></article>`,
-  '/prices': `<h1>Prices</h1><table><caption>By day</caption><tr><th rowspan=2>Boat<th colspan=2>Weekday<th>Sunday
+  '/prices': `<h1>Prices</h1><table><caption>By day</caption><tr><th rowspan=2>Boat<th colspan=2>Weekday<th><h3>Sunday</h3>
     <tr><th>early<th>late<th>all day
-    <tr><td><p>Small</p><p>(two)</p><td>10<td><td><div>12</div><tr><td>Large<td colspan=2>30<td>44</table>
+    <tr><td><p>Small</p><p>(two)</p><td>10<td><td><div>12<sup>1</sup></div><tr><td>Large<td colspan=2>30<td>44</table>
     <article class="comment">Thank you!</article>`,
   '/story': `<nav><a href="/">Home</a></nav><article><h1>Tides</h1><p>${'The moon pulls. '.repeat(9)}</p></article><p>Imprint</p>`,
   '/results': `<ol><li><h3><a href="https://r.pages.example/RU=https%3a%2f%2fone.org%2fa%3fb/RK=2">One</a></h3><p>About one.</p></li>
@@ -50,16 +49,13 @@ const page = (path: string) => `http://pages.example:${port()}${path}`
 
 // Only this one name is taken for public; every other host goes through the real check.
 const browser = new WebBrowser(async (host) => (host === 'pages.example' ? '127.0.0.1' : publicAddressOf(host)))
-let tools: Awaited<ReturnType<typeof connectTools>>
+const tools = await connectTo(createWebSearchServer(browser, ''))
 
 beforeAll(async () => {
   const made = await PDFDocument.create()
   made.addPage().drawText('Invoice 7')
   pdf = await made.save()
   await new Promise<void>((done) => web.listen(0, '127.0.0.1', done))
-  const [client, server] = InMemoryTransport.createLinkedPair()
-  await createWebSearchServer(browser, '').connect(server)
-  tools = await connectTools(client)
 })
 afterAll(async () => {
   await browser.close()
@@ -113,7 +109,7 @@ it('leaves out nothing that a page without a marked main part shows', async () =
     `| Boat | Weekday |  | Sunday |
 | --- | --- | --- | --- |
 |  | early | late | all day |
-| Small (two) | 10 |  | 12 |
+| Small (two) | 10 |  | 12<sup>1</sup> |
 | Large | 30 |  | 44 |`,
     'Thank you!',
   ])

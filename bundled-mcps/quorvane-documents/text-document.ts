@@ -1,0 +1,30 @@
+import { parseMarkdown } from './markdown.ts'
+import { emptyPresentation } from './new-presentation.ts'
+import { OfficePackage } from './office-package.ts'
+import { readSlides } from './read-slides.ts'
+import { readWord } from './read-word.ts'
+import { type Replacement, replaceText } from './replace-text.ts'
+import type { Made } from './save-file.ts'
+import { addSlides, slidesFromBlocks } from './slides.ts'
+import { addToWord, emptyWord } from './word.ts'
+
+/** What an agent writes Markdown into, and replaces texts in. */
+export type TextKind = 'docx' | 'pptx'
+
+export const readTextDocument = (kind: TextKind, data: Uint8Array): string =>
+  ({ docx: readWord, pptx: readSlides })[kind](OfficePackage.read(data))
+
+/** Adds Markdown at the end of a document, or begins a new one with it. */
+export function addMarkdown(kind: TextKind, markdown: string, file: string, data?: Uint8Array): Made {
+  const empty = { docx: emptyWord, pptx: emptyPresentation }[kind]
+  const pack = data ? OfficePackage.read(data) : empty()
+  const blocks = parseMarkdown(markdown)
+  const remarks = kind === 'docx' ? addToWord(pack, blocks, file) : addSlides(pack, slidesFromBlocks(blocks), file)
+  return { data: pack.toBytes(), remarks }
+}
+
+export function replaceInDocument(data: Uint8Array, replacements: Replacement[]): Made & { changes: number } {
+  const pack = OfficePackage.read(data)
+  const found = replaceText(pack, replacements)
+  return { data: pack.toBytes(), ...found }
+}
