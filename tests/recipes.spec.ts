@@ -1,3 +1,4 @@
+import { rmSync } from 'node:fs'
 import type { Page } from '@playwright/test'
 import { parse } from 'yaml'
 import { expectAccessible } from './accessible.ts'
@@ -139,8 +140,16 @@ test('an edited recipe asks for its parameter, and has its own model, tools and 
 })
 
 test('a recipe gets a command and a schedule, is found by them, and takes them with it', async ({ vesk, model }) => {
-  await model.start({ files: library(bees, moss) })
+  const torn = { [`${CONFIG}/recipes/torn.yaml`]: 'title: [', 'garden/.marlo/recipes/mossy.yaml': 'description: None' }
+  await model.start({ files: { ...library(bees, moss), ...torn } })
   const { page, notices } = await openRecipes(vesk)
+
+  await test.step('files that hold no recipe are named among the others', async () => {
+    const broken = page.getByTestId('broken-recipe')
+    await expect(broken.getByRole('heading')).toHaveText(['torn.yaml', 'mossy.yaml'])
+    await expect(broken.first()).toContainText('cannot be read as YAML or JSON')
+    await expect(cards(page)).toHaveCount(2)
+  })
 
   await test.step('a command is saved for a trusted recipe, unless it is taken', async () => {
     const slash = dialog(page, 'Slash Command')
@@ -162,8 +171,8 @@ test('a recipe gets a command and a schedule, is found by them, and takes them w
     await expect(slash.getByRole('textbox')).toHaveValue('swarm-count')
     await expectAccessible(page)
     await button(slash, 'Cancel').click()
-    await expect(page.getByText('Error Loading Recipes')).toBeVisible()
-    await button(page, 'Try Again').click()
+    // What is refused for one recipe hides none.
+    await expect(cards(page)).toHaveCount(2)
 
     await newChat(page)
     await composer(page).pressSequentially('/swarm-c')
@@ -254,6 +263,7 @@ test('a recipe gets a command and a schedule, is found by them, and takes them w
   })
   await button(card(page, 'Bees'), 'Delete recipe').click()
   await expect(dialog(page, 'Delete Recipe')).toContainText('Are you sure you want to delete "Bees"?')
+  await expect(dialog(page, 'Delete Recipe')).toContainText('Its schedule and its slash command go with it.')
   await button(page, 'Delete').click()
   await expect.poll(notices).toContain('Recipe deleted successfully')
   await expect(cards(page).getByRole('heading')).toHaveText(['Moss'])
@@ -262,6 +272,15 @@ test('a recipe gets a command and a schedule, is found by them, and takes them w
   await dialog(page, 'Slash Command').getByRole('textbox').fill('swarm-count')
   await page.keyboard.press('Enter')
   await expect(card(page, 'Moss')).toContainText('/swarm-count')
+
+  await test.step('what is written into a recipe that was deleted elsewhere becomes a new one', async () => {
+    await button(card(page, 'Moss'), 'Edit recipe').click()
+    await page.getByTestId('title-input').fill('Lichen')
+    rmSync(`${vesk.home}/${CONFIG}/recipes/moss.yaml`)
+    await button(page, 'Save recipe').click()
+    await expect(card(page, 'Lichen')).toBeVisible()
+    await expect(cards(page)).toHaveCount(1)
+  })
 })
 
 test('a recipe travels as a link and as a file, without its token', async ({ vesk }) => {

@@ -6,7 +6,7 @@ import type { Locator, Page } from '@playwright/test'
 import { ANSWERED, ENGINE_CONFIG, environmentIn } from '../scripts/own-home.mjs'
 import type { SupervisorEvent } from '../src/shared/protocol/supervisor.ts'
 import { chained, toLines } from '../stand-ins/engine/supervisor/audit-chain.ts'
-import { RUNNING_JOB } from '../stand-ins/practice/supervisor/played-jobs.ts'
+import { playedJobs, RUNNING_JOB } from '../stand-ins/practice/supervisor/played-jobs.ts'
 import { expectAccessible } from './accessible.ts'
 import { set } from './practice-world.ts'
 import { expectReadable } from './readable.ts'
@@ -458,4 +458,21 @@ test('with an engine that is not Vesk’s own everything can be read, and nothin
     engine.kill()
     await ended
   }
+})
+
+test('a job that cannot be read stands among the others, and a silent engine is waited for', async ({ vesk }) => {
+  await vesk.start({ isPractice: true })
+  const page = await vesk.page()
+  const cards = page.getByTestId('supervisor-job-card')
+  const unread = page.getByTestId('supervisor-job-unread')
+  await vesk.engine({ do: 'plan', method: `${METHOD}job/get`, error: { message: 'The contract is torn.' } })
+  await vesk.engine({ do: 'plan', method: `${METHOD}job/list`, times: 0, isHeld: true })
+  await goTo(page, '/supervisor')
+  await expect(page.getByTestId('supervisor-loading')).toBeVisible()
+  await vesk.engine({ do: 'release' })
+  await expect(unread).toContainText('The engine did not answer: The contract is torn.')
+  await expect(cards).toHaveCount(playedJobs.length - 1)
+  await expect(page.getByTestId('supervisor-loading')).toHaveCount(0)
+  await expect(cards).toHaveCount(playedJobs.length)
+  await expect(unread).toHaveCount(0)
 })

@@ -70,17 +70,30 @@ export const isGlanceSessionsReport = isShaped<GlanceSessionsReport>({
   swap: orAbsent(orNull(isSwapReport)),
 })
 
+/** What several windows report counts once, but two calls of a turn may ask in the same words. */
+function mergedQuestions(reports: readonly GlanceSessionsReport[]): GlanceQuestion[] {
+  const merged: GlanceQuestion[] = []
+  for (const { needsYou } of reports) {
+    const ofOthers = [...merged]
+    for (const asked of needsYou) {
+      const isSame = ({ sessionId, question }: GlanceQuestion) =>
+        sessionId === asked.sessionId && question === asked.question
+      const at = ofOthers.findIndex(isSame)
+      if (at < 0) merged.push(asked)
+      else ofOthers.splice(at, 1)
+    }
+  }
+  return merged
+}
+
 /** Windows that share a backend report the same turns and questions; each counts once. */
 export function sumGlanceSessions(reports: readonly GlanceSessionsReport[]): GlanceSessions {
   const rows = reports.flatMap((report) => report.runningRows ?? [])
   const unnamed = reports.reduce((sum, report) => sum + (report.runningRows ? 0 : report.running), 0)
   const runningKeys = [...new Set(rows.map((row) => `${row.sessionId}@${row.startedAt}`))].sort()
-  const asked = reports.flatMap((report) => report.needsYou)
-  const isFirst = ({ sessionId, question }: GlanceQuestion, index: number) =>
-    asked.findIndex((other) => other.sessionId === sessionId && other.question === question) === index
   return {
     running: new Set(rows.map((row) => row.sessionId)).size + unnamed,
-    needsYou: asked.filter(isFirst),
+    needsYou: mergedQuestions(reports),
     ...(runningKeys.length > 0 && { runningKeys }),
   }
 }

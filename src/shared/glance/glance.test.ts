@@ -174,6 +174,8 @@ test('what several windows report of the same sessions counts once', () => {
     needsYou,
     runningKeys: ['a@t'],
   })
+  const twice = { ...report, needsYou: [...needsYou, ...needsYou] }
+  expect(sumGlanceSessions([report, twice, twice]).needsYou).toHaveLength(2)
 })
 
 test('a dismissal outlasts short pauses of background work, but no long one and no question', () => {

@@ -49,6 +49,18 @@ it.each([
   expect([skill?.content, skill?.properties?.readError]).toEqual([content, readError])
 })
 
+it('keeps the comments of the frontmatter when a skill is changed', () => {
+  const { home } = homeWith({
+    '.agents/skills/x/SKILL.md': '---\n# By Ada.\nname: x\ndescription: Old # In a few words.\ntools: [a]\n---\n\nOne',
+  })
+  const world = { skillsFolder: join(home, '.agents/skills') } as World
+  const path = join(home, '.agents/skills/x')
+  updateSource(world, 'skill', path, { name: 'x', description: 'New', content: 'Two' })
+  expect(readFileSync(join(path, 'SKILL.md'), 'utf8')).toBe(
+    '---\n# By Ada.\nname: x\ndescription: New # In a few words.\ntools: [ a ]\n---\n\nTwo',
+  )
+})
+
 it('takes empty facts for none, and a file in the place of a folder for no skills', () => {
   const { skillsIn } = homeWith({
     '.agents/skills/x/SKILL.md': '---\nname:\ndescription:\n---\nOne',

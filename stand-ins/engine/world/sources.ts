@@ -1,6 +1,6 @@
 import { existsSync, readdirSync, rmSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
-import { stringify } from 'yaml'
+import { isMap, parseDocument, stringify } from 'yaml'
 import { parseForeignYaml } from '../../../src/main/files/foreign-yaml.ts'
 import { demandInside, readTextFile } from '../../../src/main/files/guarded-read.ts'
 import { isRecord } from '../../../src/shared/is-record.ts'
@@ -93,6 +93,29 @@ export const usableSkills = (world: World, folder?: string | null) =>
 /** A skill, as a model is given it. */
 export const tellSkill = ({ path, content }: SourceRecord) => `The skill lies in ${path}.\n\n${content}`
 
+/** The facts at the top of a source's text, which is called its frontmatter, and what follows. */
+function partsOf(text: string): { head?: string; content: string } {
+  const [, head, content = text] =
+    /^---\r?\n([\s\S]*?)^---\r?\n?([\s\S]*)/m.exec(text.startsWith('---') ? text : '') ?? []
+  return { head, content }
+}
+
+/** The facts as they are to be, with the comments and the order of those that the file has. */
+function factsText(file: string, facts: Record<string, unknown>): string {
+  try {
+    const document = parseDocument(partsOf(readTextFile(file) ?? '').head ?? '')
+    if (document.errors.length > 0 || !isMap(document.contents)) return stringify(facts)
+    const known: Record<string, unknown> = document.toJS()
+    for (const key of Object.keys(known)) if (facts[key] === undefined) document.delete(key)
+    for (const [key, value] of Object.entries(facts))
+      if (JSON.stringify(value) !== JSON.stringify(known[key])) document.set(key, value)
+    return document.toString()
+  } catch {
+    // What cannot be read has nothing to keep.
+    return stringify(facts)
+  }
+}
+
 function readSource(type: SourceType, path: string, owner: Owner): SourceRecord {
   const common: Omit<SourceRecord, 'name' | 'description' | 'content'> = {
     type,
@@ -106,8 +129,7 @@ function readSource(type: SourceType, path: string, owner: Owner): SourceRecord 
     demandPlace(owner, textFile(type, path))
     if (type === 'skill') common.supportingFiles = otherFiles(path)
     text = readTextFile(textFile(type, path)) ?? ''
-    const [, head, content = text] =
-      /^---\r?\n([\s\S]*?)^---\r?\n?([\s\S]*)/m.exec(text.startsWith('---') ? text : '') ?? []
+    const { head, content } = partsOf(text)
     if (head === undefined && /^---\r?\n/.test(text)) throw new Error('The frontmatter has no closing “---” line.')
     // With its opening line, an error names the line of the file.
     const facts: unknown = parseForeignYaml(`---\n${head ?? ''}`)
@@ -140,7 +162,9 @@ type Written = Pick<SourceRecord, 'name' | 'description' | 'content'> & { proper
 
 function write(type: SourceType, path: string, owner: Owner, { name, description, content, properties }: Written) {
   demandPlace(owner, textFile(type, path))
-  writeWhole(textFile(type, path), `---\n${stringify({ name, description, ...properties })}---\n\n${content}`)
+  const file = textFile(type, path)
+  const facts = factsText(file, { name, description, ...properties })
+  writeWhole(file, `---\n${facts}---\n\n${content}`)
 }
 
 export function createSource(world: World, type: SourceType, source: Written, target: SourceTarget): SourceRecord {

@@ -14,7 +14,6 @@ import { distinctSessionLabels, setSessionLabels } from '../../engine/activity/s
 import { normalizeSessionName } from '../../engine/sessions/session-name.ts'
 import type { SessionListItem } from '../../engine/sessions/session-record.ts'
 import { copyText } from '../../foundation/clipboard/copy-text.ts'
-import { Button } from '../../foundation/kit/button.tsx'
 import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { TreeContextMenu, type TreeMenuItem } from '../../foundation/kit/tree-context-menu.tsx'
 import {
@@ -44,6 +43,7 @@ import type { FolderSessionsState } from './folder-pages.ts'
 import { projectsSectionMessages as messages } from './messages.ts'
 import { type FilteredProject, shownSessions } from './project-groups.ts'
 import { ProjectSessionRow } from './project-session-row.tsx'
+import { SessionsFailed } from './sessions-failed.tsx'
 import { useIsStarting } from './use-start-session.ts'
 
 const actionClass = cn(
@@ -59,6 +59,7 @@ export function ProjectRow({
   expanded,
   state,
   mayHaveOlder,
+  areSessionsKnown,
   showAll,
   activeSessionId,
   isActive,
@@ -75,6 +76,8 @@ export function ProjectRow({
   state?: FolderSessionsState
   /** Sessions of this folder may be missing in the list of the recent ones. */
   mayHaveOlder: boolean
+  /** Otherwise none in the list of the recent ones does not mean that there are none. */
+  areSessionsKnown: boolean
   showAll: boolean
   activeSessionId: string | null
   isActive: (sessionId: string) => boolean
@@ -240,16 +243,11 @@ export function ProjectRow({
               onAsk={onAskSession}
             />
           ))}
-          {sessions.length === 0 && !hasMore && !state?.loading && !state?.error && (
+          {sessions.length === 0 && (areSessionsKnown || isLoaded) && !hasMore && !state?.loading && !state?.error && (
             <div className={sidebarHintClass}>{formatMessage(messages.noSessionsYet)}</div>
           )}
           {state?.error ? (
-            <div className={cn('flex items-center justify-between gap-2', sidebarHintClass)}>
-              {formatMessage(messages.sessionsFailed)}
-              <Button size="sm" onClick={onRetry}>
-                {formatMessage(messages.retry)}
-              </Button>
-            </div>
+            <SessionsFailed again={onRetry} />
           ) : state?.loading ? (
             <div className={sidebarHintClass}>{formatMessage(messages.loadingSessions)}</div>
           ) : hasMore ? (

@@ -25,13 +25,14 @@ import { SIDEBAR_TICK_LIMIT } from '../../foundation/sidebar/tick-limit.ts'
 import { toastError } from '../../foundation/toast/toast.ts'
 import { useTourSurface } from '../../foundation/tours/tour-surface.ts'
 import { askAboutSessionPrompt, CHAT_RECALL_EXTENSION } from '../sessions/ask-about-session.ts'
-import { useListedSession, useRecentSessions } from '../sessions/recent-sessions.ts'
+import { refreshRecentSessions, useListedSession, useRecentSessions } from '../sessions/recent-sessions.ts'
 import { rowBeside } from '../sessions/row-beside.ts'
 import { useActiveSessions } from '../sessions/steady-rows.ts'
 import { useFolderPages } from './folder-pages.ts'
 import { projectsSectionMessages as messages } from './messages.ts'
 import { filterProjectGroups, normalizeProjectPath, type ProjectGroup, useProjectGroups } from './project-groups.ts'
 import { ProjectRow } from './project-row.tsx'
+import { SessionsFailed } from './sessions-failed.tsx'
 import { useStartSession } from './use-start-session.ts'
 
 /** How many folders at the top of the list start open. */
@@ -49,8 +50,10 @@ export function ProjectsSection({ className }: { className?: string }) {
   const title = formatMessage(messages.projects)
   const foldLabel = useSectionFoldLabel(isFolded, title)
 
-  const groups = useProjectGroups() ?? NO_GROUPS
-  const { hasOlder } = useRecentSessions()
+  const known = useProjectGroups()
+  const groups = known ?? NO_GROUPS
+  const { hasOlder, error } = useRecentSessions()
+  const hasFailed = error !== undefined
   useListedSession(openSessionId)
   useEffect(() => registerProjectPaths(groups.map(({ path }) => path)), [groups])
   const { pages, load } = useFolderPages()
@@ -128,7 +131,7 @@ export function ProjectsSection({ className }: { className?: string }) {
             </button>
           </span>
         }
-        count={entries.length}
+        count={known ? entries.length : undefined}
         right={
           <Button
             variant="ghost"
@@ -168,7 +171,11 @@ export function ProjectsSection({ className }: { className?: string }) {
               />
             </div>
           )}
-          {groups.length === 0 && <p className={sidebarHintClass}>{formatMessage(messages.emptyState)}</p>}
+          {hasFailed && <SessionsFailed again={refreshRecentSessions} />}
+          {!known && <p className={sidebarHintClass}>{formatMessage(messages.loadingSessions)}</p>}
+          {known?.length === 0 && !hasFailed && (
+            <p className={sidebarHintClass}>{formatMessage(messages.emptyState)}</p>
+          )}
           {groups.length > 0 && entries.length === 0 && (
             <p data-testid="projects-filter-empty" className={sidebarHintClass}>
               {formatMessage(messages.filterNoMatch, { query: filter.trim() })}
@@ -185,6 +192,7 @@ export function ProjectsSection({ className }: { className?: string }) {
                 expanded={expanded}
                 state={pages.get(path)}
                 mayHaveOlder={hasOlder}
+                areSessionsKnown={!hasFailed}
                 showAll={showingAll.has(path)}
                 activeSessionId={openSessionId}
                 isActive={isActive}

@@ -23,7 +23,7 @@ import { ScrollArea, type ScrollAreaHandle } from '../../foundation/kit/scroll-a
 import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { useConfirm } from '../../foundation/kit/use-confirm.tsx'
 import { useDebouncedValue } from '../../foundation/kit/use-debounced-value.ts'
-import { fontWeight, surfaces, typeScale } from '../../foundation/look/class-maps.ts'
+import { fontWeight, surfaces, toneText, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { toastError, toastSuccess } from '../../foundation/toast/toast.ts'
 import { CardGrid } from './card-grid.tsx'
@@ -65,7 +65,7 @@ export function SessionListView({
   const { formatMessage } = useIntl()
   const [search, setSearch] = useState('')
   const keyword = useDebouncedValue(search, SEARCH_PAUSE_MS)
-  const { history, isLoadingMore, hasFailed, reload } = useSessionHistory(keyword)
+  const { history, isLoadingMore, isCutShort, hasFailed, reload } = useSessionHistory(keyword)
   const sessions = history?.sessions
   const area = useRef<ScrollAreaHandle>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: what is found is read from its beginning
@@ -269,6 +269,14 @@ export function SessionListView({
                   </CardGrid>
                 </section>
               ))}
+              {isCutShort && (
+                <div role="alert" className="flex flex-wrap items-center justify-center gap-3 py-2">
+                  <span className={toneText.err}>{formatMessage(messages.errorLoading)}</span>
+                  <Button size="sm" onClick={reload}>
+                    {formatMessage(messages.errorTryAgain)}
+                  </Button>
+                </div>
+              )}
               {isLoadingMore && (
                 <p className={cn('flex items-center justify-center gap-2 py-2', typeScale.meta)}>
                   <Spinner />

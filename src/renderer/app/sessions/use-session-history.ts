@@ -58,6 +58,8 @@ export function useSessionHistory(keyword: string) {
     // Thousands of sessions can be drawn while the next letter is typed.
     history: useDeferredValue(data),
     isLoadingMore: isOwn && !data.isWhole && error === undefined,
+    /** What is shown is not all that there is, and the rest could not be read. */
+    isCutShort: isOwn && !data.isWhole && error !== undefined,
     hasFailed: !isOwn && error !== undefined && !isReloading,
     reload,
   }

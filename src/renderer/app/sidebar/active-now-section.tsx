@@ -1,10 +1,11 @@
 import { AnimatePresence, motion } from 'motion/react'
-import { useMemo } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useNavigate } from 'react-router'
 import { resumeSessionPath } from '../../engine/activity/needs-you.ts'
 import { type ActivityRow, activityRowsBySession } from '../../engine/activity/session-activity.ts'
 import { useSessionActivitySnapshot } from '../../engine/activity/use-session-activity.ts'
+import { onAppEvent } from '../../engine/app-event.ts'
 import { SectionHeader } from '../../foundation/kit/section-header.tsx'
 import { SessionNotePill } from '../../foundation/kit/session-pill.tsx'
 import {
@@ -35,12 +36,23 @@ const grow = {
 }
 const growing = 'overflow-clip [overflow-clip-margin:4px]'
 
+/** A deleted session leads nowhere, so no row keeps its place, whatever the last report still says of it. */
+function useDeletedSessions(): ReadonlySet<string> {
+  const [deleted, setDeleted] = useState<ReadonlySet<string>>(new Set())
+  useEffect(
+    () => onAppEvent('session-deleted', ({ sessionId }) => setDeleted((ids) => new Set([...ids, sessionId]))),
+    [],
+  )
+  return deleted
+}
+
 /** The sessions that run or wait for the person. */
 export function ActiveNowSection() {
   const { formatMessage } = useIntl()
   const activity = useSessionActivitySnapshot()
   const rows = useMemo(() => activityRowsBySession(activity), [activity])
-  const placed = useSteady(rows)
+  const deleted = useDeletedSessions()
+  const placed = useSteady(rows).filter(({ sessionId }) => !deleted.has(sessionId))
   const shown = placed.map(
     (row) =>
       rows.find(({ sessionId }) => sessionId === row.sessionId) ?? {

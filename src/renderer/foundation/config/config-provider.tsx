@@ -1,4 +1,4 @@
-import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from 'react'
+import { createContext, type ReactNode, useContext, useEffect, useMemo, useRef, useState } from 'react'
 import { extensionKeyFromName } from '../../../shared/extension-key.ts'
 import type { UnreadableConfigFile } from '../../../shared/protocol/configuration.ts'
 import { onAppEvent } from '../../engine/app-event.ts'
@@ -107,6 +107,21 @@ async function readConfig() {
 }
 const readExtensions = async () => (await readNow(EXTENSIONS, listExtensions)).extensions
 
+let readingRest: Promise<void> | undefined
+
+/** What depends on the files of the configuration, after one of them can be read again. */
+function readRest(): Promise<void> {
+  const read = async () => {
+    await readAgain(...PROVIDERS)
+    await prepareExtensions()
+    await readAgain(...EXTENSIONS)
+  }
+  readingRest ??= read().finally(() => {
+    readingRest = undefined
+  })
+  return readingRest
+}
+
 async function readBoth() {
   await readConfig()
   await readExtensions()
@@ -116,9 +131,7 @@ const operations: ConfigOperations = {
   async moveConfigAside(path) {
     const movedTo = await acpMoveConfigAside(path)
     await readConfig()
-    await readAgain(...PROVIDERS)
-    await prepareExtensions()
-    await readAgain(...EXTENSIONS)
+    await readRest()
     return movedTo
   },
   async upsert(key, value, isSecret = false) {
@@ -173,6 +186,14 @@ export function ConfigProvider({ children }: { children: ReactNode }) {
   useEffect(() => {
     if (providers.isRead) void prepareExtensions().then(() => setPrepared(true))
   }, [providers.isRead])
+
+  // The person may have mended a file by hand.
+  const unreadable = config.data?.unreadableFiles.map(({ path }) => path).join('\n')
+  const wasUnreadable = useRef(unreadable)
+  useEffect(() => {
+    if (wasUnreadable.current && unreadable !== wasUnreadable.current) void readRest()
+    wasUnreadable.current = unreadable
+  }, [unreadable])
 
   // A turn may have added an extension.
   useEffect(() => onAppEvent('message-stream-finished', () => void readAgain(...EXTENSIONS)), [])

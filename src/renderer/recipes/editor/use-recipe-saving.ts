@@ -33,6 +33,17 @@ async function keepTrust(given: Recipe, id: string): Promise<void> {
   if (saved && isSameRecipe(saved.recipe, given)) await rememberTrustedRecipe(saved.recipe)
 }
 
+/** A recipe that was deleted elsewhere meanwhile becomes a new one, so that nothing written is lost. */
+async function saveInPlace(recipe: Recipe, id?: string) {
+  try {
+    return await saveRecipe(recipe, id)
+  } catch (failure) {
+    const isThere = async () => (await listRecipes()).some((saved) => saved.id === id)
+    if (!id || (await isThere().catch(() => true))) throw failure
+    return saveRecipe(recipe)
+  }
+}
+
 export function useRecipeSaving(form: RecipeForm, onSaved: () => void, given?: Recipe, id?: string) {
   const { formatMessage } = useIntl()
   const [isSaving, setSaving] = useState(false)
@@ -45,7 +56,7 @@ export function useRecipeSaving(form: RecipeForm, onSaved: () => void, given?: R
     setSaving(true)
     try {
       const recipe = buildRecipeFromForm(values, given)
-      const saved = await saveRecipe(recipe, id)
+      const saved = await saveInPlace(recipe, id)
       if (given && isSameRecipe(recipe, given)) await keepTrust(given, saved.id)
       onSaved()
       if (ending === 'run') window.desktopBridge.createChatWindow({ recipeId: saved.id, dir: currentWorkingDir() })

@@ -41,7 +41,7 @@ export const importRecipeFormMessages = defineMessages<{
   clearFile: { id: 'importRecipeForm.clearFile', defaultMessage: 'Remove file' },
   reviewWarning: {
     id: 'importRecipeForm.reviewWarning',
-    defaultMessage: 'A recipe tells me what to do, so read it before you import it.',
+    defaultMessage: 'A recipe tells me what to do, so read it before you use it.',
   },
   cancel: { id: 'importRecipeForm.cancel', defaultMessage: 'Cancel' },
   importing: { id: 'importRecipeForm.importing', defaultMessage: 'Importing...' },

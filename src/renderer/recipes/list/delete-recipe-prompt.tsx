@@ -1,4 +1,5 @@
 import { useIntl } from 'react-intl'
+import { joinSentences } from '../../../i18n/join-sentences.ts'
 import { errorText } from '../../../shared/error-text.ts'
 import { deleteRecipe } from '../../engine/recipes/recipes-client.ts'
 import { createBegun } from '../../foundation/begun/begun.ts'
@@ -6,8 +7,8 @@ import { useBegun } from '../../foundation/begun/use-begun.ts'
 import { useEarlierDone } from '../../foundation/begun/use-earlier-done.ts'
 import { ConfirmationModal } from '../../foundation/kit/confirmation-modal.tsx'
 import { ErrorLine } from '../../foundation/kit/error-line.tsx'
-import { useIsShown } from '../../foundation/kit/use-is-shown.ts'
 import { toastSuccess } from '../../foundation/toast/toast.ts'
+import { logged } from '../../stores/logged.ts'
 import { recipesViewMessages as messages } from './messages.ts'
 import type { RecipeDialogProps } from './use-recipe-change.ts'
 
@@ -16,11 +17,12 @@ const FAILED = 'Failed to delete recipe'
 /** By recipe. */
 const deletions = createBegun()
 
-export function DeleteRecipePrompt({ saved: { id, recipe }, list, onClose }: RecipeDialogProps) {
-  const { formatMessage } = useIntl()
+export function DeleteRecipePrompt({ saved, list, onClose }: RecipeDialogProps) {
+  const intl = useIntl()
+  const { formatMessage } = intl
+  const { id, recipe, schedule_cron: schedule, slash_command: command } = saved
   const { begin, isRunning: isDeleting, error } = useBegun(deletions, id)
   useEarlierDone(deletions, id, onClose)
-  const isShown = useIsShown()
 
   async function confirm() {
     const work = async () => {
@@ -28,10 +30,8 @@ export function DeleteRecipePrompt({ saved: { id, recipe }, list, onClose }: Rec
       await list.load()
       toastSuccess(recipe.title, formatMessage(messages.recipeDeletedSuccess))
     }
-    const end = await begin({ work, failed: `${FAILED}: ${recipe.title}` })
-    // Otherwise a notice has told of it.
-    if (end?.ok === false && isShown.current) list.fail(end.error, FAILED)
-    onClose()
+    const end = await begin({ work: () => logged(work(), `${FAILED}:`), failed: `${FAILED}: ${recipe.title}` })
+    if (end?.ok) onClose()
   }
 
   return (
@@ -41,7 +41,13 @@ export function DeleteRecipePrompt({ saved: { id, recipe }, list, onClose }: Rec
       message={formatMessage(messages.deleteRecipeConfirm, { title: recipe.title })}
       detail={
         <>
-          {formatMessage(messages.deleteRecipeDetail)}
+          {joinSentences(intl, [
+            formatMessage(messages.deleteRecipeDetail),
+            (schedule || command) &&
+              formatMessage(messages.deleteRecipeTakes, {
+                what: schedule && command ? 'both' : schedule ? 'schedule' : 'command',
+              }),
+          ])}
           {error !== undefined && <ErrorLine className="mt-2">{errorText(error)}</ErrorLine>}
         </>
       }

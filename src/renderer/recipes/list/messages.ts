@@ -4,6 +4,7 @@ export const recipesViewMessages = defineMessages<{
   deleteRecipeTitle: NoValues
   deleteRecipeConfirm: { title: string }
   deleteRecipeDetail: NoValues
+  deleteRecipeTakes: { what: 'both' | 'schedule' | 'command' }
   deleteRecipeConfirmButton: NoValues
   recipeDeletedSuccess: NoValues
   deeplinkCopiedTitle: NoValues
@@ -68,6 +69,11 @@ export const recipesViewMessages = defineMessages<{
     defaultMessage: 'Are you sure you want to delete "{title}"?',
   },
   deleteRecipeDetail: { id: 'recipesView.deleteRecipeDetail', defaultMessage: 'Recipe file will be deleted.' },
+  deleteRecipeTakes: {
+    id: 'recipesView.deleteRecipeTakes',
+    defaultMessage:
+      '{what, select, schedule {Its schedule goes with it.} command {Its slash command goes with it.} other {Its schedule and its slash command go with it.}}',
+  },
   deleteRecipeConfirmButton: { id: 'recipesView.deleteRecipeConfirmButton', defaultMessage: 'Delete' },
   recipeDeletedSuccess: { id: 'recipesView.recipeDeletedSuccess', defaultMessage: 'Recipe deleted successfully' },
   deeplinkCopiedTitle: { id: 'recipesView.deeplinkCopiedTitle', defaultMessage: 'Deeplink copied' },

@@ -5,7 +5,9 @@ import { type ReactNode, useEffect, useRef } from 'react'
 import { useIntl } from 'react-intl'
 import { Button } from '../../foundation/kit/button.tsx'
 import { EmptyState } from '../../foundation/kit/empty-state.tsx'
+import { ErrorLine } from '../../foundation/kit/error-line.tsx'
 import { Skeleton } from '../../foundation/kit/skeleton.tsx'
+import { fontWeight, surfaces, toneText, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { matchingRecipes } from './matching-recipes.ts'
 import { recipesViewMessages as messages } from './messages.ts'
@@ -53,9 +55,10 @@ export function RecipesBody(props: BodyProps) {
   )
 }
 
-function Content({ list: { recipes, error, load }, term, actions, createButton }: BodyProps) {
+function Content({ list: { recipes, broken = [], error, load }, term, actions, createButton }: BodyProps) {
   const { formatMessage } = useIntl()
-  if (error !== undefined)
+  const again = <Button onClick={load}>{formatMessage(messages.tryAgain)}</Button>
+  if (error !== undefined && !recipes)
     return (
       <EmptyState
         key="error"
@@ -64,11 +67,11 @@ function Content({ list: { recipes, error, load }, term, actions, createButton }
         icon={<TriangleAlert />}
         title={formatMessage(messages.errorLoadingRecipes)}
         body={<span className="wrap-anywhere">{error}</span>}
-        action={<Button onClick={load}>{formatMessage(messages.tryAgain)}</Button>}
+        action={again}
       />
     )
   if (!recipes) return null
-  if (recipes.length === 0)
+  if (recipes.length + broken.length === 0 && error === undefined)
     return (
       <EmptyState
         className="mt-10"
@@ -79,15 +82,35 @@ function Content({ list: { recipes, error, load }, term, actions, createButton }
       />
     )
   const shown = matchingRecipes(recipes, term)
-  if (shown.length === 0)
-    return (
-      <EmptyState
-        size="section"
-        className="mt-10"
-        icon={<Search />}
-        title={formatMessage(messages.noMatchingRecipes)}
-        body={formatMessage(messages.adjustSearchTerms)}
-      />
-    )
-  return shown.map((saved) => <RecipeCard key={saved.id} saved={saved} {...actions} />)
+  return (
+    <>
+      {error !== undefined && (
+        <div role="alert" className={cn('flex items-center justify-between gap-4 p-4', surfaces.card)}>
+          <span className={cn('min-w-0 wrap-anywhere', toneText.err)}>{error}</span>
+          {again}
+        </div>
+      )}
+      {broken.map(({ path, reason }) => (
+        <div key={path} data-testid="broken-recipe" className={cn('flex flex-col gap-1 p-4', surfaces.card)}>
+          <h2 title={path} className={cn('truncate', typeScale.h2, fontWeight.semibold)}>
+            {path.slice(path.lastIndexOf('/') + 1)}
+          </h2>
+          <ErrorLine>{reason}</ErrorLine>
+          <p className={cn('wrap-anywhere', typeScale.meta)}>{path}</p>
+        </div>
+      ))}
+      {recipes.length > 0 && shown.length === 0 && (
+        <EmptyState
+          size="section"
+          className="mt-10"
+          icon={<Search />}
+          title={formatMessage(messages.noMatchingRecipes)}
+          body={formatMessage(messages.adjustSearchTerms)}
+        />
+      )}
+      {shown.map((saved) => (
+        <RecipeCard key={saved.id} saved={saved} {...actions} />
+      ))}
+    </>
+  )
 }

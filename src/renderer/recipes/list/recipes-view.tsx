@@ -74,7 +74,7 @@ export default function RecipesView() {
             <Button icon={<FileDown />} onClick={() => setDialog({ kind: 'import' })}>
               {formatMessage(importRecipeFormMessages.importRecipeButton)}
             </Button>
-            {hasRecipes && createButton}
+            {(hasRecipes || !!list.broken?.length) && createButton}
           </>
         }
       />

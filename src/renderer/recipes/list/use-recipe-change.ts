@@ -5,9 +5,9 @@ import { readSavedRecipe } from '../../engine/recipes/recipes-client.ts'
 import { createBegun } from '../../foundation/begun/begun.ts'
 import { useBegun } from '../../foundation/begun/use-begun.ts'
 import { useEarlierDone } from '../../foundation/begun/use-earlier-done.ts'
-import { useIsShown } from '../../foundation/kit/use-is-shown.ts'
 import { useKeptFocus } from '../../foundation/kit/use-kept-focus.ts'
 import { toastSuccess } from '../../foundation/toast/toast.ts'
+import { logged } from '../../stores/logged.ts'
 import type { RecipeList } from './use-recipe-list.ts'
 
 export interface RecipeDialogProps {
@@ -33,7 +33,6 @@ export function useRecipeChange(what: 'schedule' | 'command', { saved, list, onC
   const { begin, isRunning: isBusy, error } = useBegun(changes, subject)
   useEarlierDone(changes, subject, (isDone) => isDone && onClose())
   const keepFocus = useKeptFocus(isBusy)
-  const isShown = useIsShown()
 
   async function change({ needsTrust, send, notice, fallback }: Change) {
     keepFocus()
@@ -43,9 +42,10 @@ export function useRecipeChange(what: 'schedule' | 'command', { saved, list, onC
       toastSuccess(...notice)
       return true
     }
-    const end = await begin({ work, failed: `${fallback}: ${saved.recipe.title}` })
-    // Otherwise a notice has told of it.
-    if (end?.ok === false && isShown.current) list.fail(end.error, fallback)
+    const end = await begin({
+      work: () => logged(work(), `${fallback}:`),
+      failed: `${fallback}: ${saved.recipe.title}`,
+    })
     if (!end?.ok || !end.answer) return
     onClose()
     void list.load()

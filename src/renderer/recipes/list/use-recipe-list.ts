@@ -4,23 +4,20 @@ import { currentWorkingDir } from '../../engine/current-working-dir.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
 import { listRecipes } from '../../engine/recipes/recipes-client.ts'
 import { logged } from '../../stores/logged.ts'
+import { findBrokenRecipes } from './broken-recipes.ts'
 
 const REVEAL_MS = 350
 
 export type RecipeList = ReturnType<typeof useRecipeList>
 
-/** The saved recipes of this window's folder. */
+async function read() {
+  const recipes = await logged(listRecipes(), 'Failed to load saved recipes:')
+  return { recipes, broken: await findBrokenRecipes(recipes) }
+}
+
+/** The saved recipes of this window's folder, and the files there that hold none. */
 export function useRecipeList() {
-  /** Why a change was not made. It stands in place of the cards until these are read again. */
-  const [failure, setFailure] = useState<string>()
-  async function read() {
-    const saved = await logged(listRecipes(), 'Failed to load saved recipes:')
-    setFailure(undefined)
-    return saved
-  }
-  const list = useRead(['recipes', currentWorkingDir()], read, { onFocus: true })
-  const { data: recipes, isRead, again } = list
-  const unread = list.error === undefined ? undefined : errorText(list.error, 'Failed to load recipes')
+  const { data, error, isRead, again } = useRead(['recipes', currentWorkingDir()], read, { onFocus: true })
 
   const [isReloading, setReloading] = useState(false)
   const isLoading = !isRead || isReloading
@@ -40,13 +37,11 @@ export function useRecipeList() {
     setReloading(false)
   }
 
-  /** Shows the failure of a change in place of the cards, and gives its text. */
-  function fail(reason: unknown, fallback: string): string {
-    console.error(`${fallback}:`, reason)
-    const text = errorText(reason, fallback)
-    setFailure(text)
-    return text
+  return {
+    ...data,
+    error: error === undefined ? undefined : errorText(error, 'Failed to load recipes'),
+    isRevealed: hasSettled && !isLoading,
+    load,
+    again,
   }
-
-  return { recipes, error: failure ?? unread, isRevealed: hasSettled && !isLoading, load, again, fail }
 }

@@ -1,6 +1,7 @@
 import type { Methods } from '../../../shared/protocol/methods.ts'
 import type { LeverValue } from '../../../shared/supervisor/levers.ts'
 import type { RuleScope } from '../../../shared/supervisor/rule.ts'
+import { TimeLimitError } from '../../../shared/time/time-limit.ts'
 import { askEngine } from '../../engine/extension-client/ask-engine.ts'
 import type { LenientMethod } from '../../engine/extension-client/extension-client.ts'
 import { answerInTime } from '../../stores/answer-in-time.ts'
@@ -17,9 +18,28 @@ export class NotAClickError extends Error {
   }
 }
 
+/** Nobody waits any longer for an answer, but what was asked for may still be done. */
+export class UnansweredError extends Error {
+  override name = 'UnansweredError'
+  readonly late: Promise<unknown>
+
+  constructor(message: string, late: Promise<unknown>) {
+    super(message)
+    this.late = late
+  }
+}
+
+async function inTime<T>(answer: Promise<T>): Promise<T> {
+  try {
+    return await answerInTime(answer)
+  } catch (error) {
+    throw error instanceof TimeLimitError ? new UnansweredError(error.message, answer) : error
+  }
+}
+
 /** Answers come as the engine gave them: whoever reads one expects anything to be missing. */
 const callEngineMethod = <N extends Method>(method: N, params: Params<N>): Promise<Answer<N>> =>
-  answerInTime(askEngine(`_marlo/unstable/supervisor/${method}` as LenientMethod, params as never, 'raw')) as Promise<
+  inTime(askEngine(`_marlo/unstable/supervisor/${method}` as LenientMethod, params as never, 'raw')) as Promise<
     Answer<N>
   >
 

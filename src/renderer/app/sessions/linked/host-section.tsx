@@ -51,7 +51,7 @@ export function HostSection({
           {error}
         </p>
       )}
-      {entries.length === 0 && <p className={typeScale.bodyMuted}>{say(messages.catalogNoSessions)}</p>}
+      {entries.length === 0 && !error && <p className={typeScale.bodyMuted}>{say(messages.catalogNoSessions)}</p>}
       <div className="grid gap-3 @xl:grid-cols-2 @4xl:grid-cols-3">
         {entries.map((entry) => (
           <button

@@ -35,6 +35,7 @@ export default function SupervisorAuditView() {
       subtitle={formatMessage(messages.subtitle)}
       refreshLabel={formatMessage(messages.refresh)}
       refresh={refresh}
+      isLoading={!events && error === undefined}
     >
       {chain && <ChainBox chain={chain} />}
       {error !== undefined && <AlertBox>{formatMessage(messages.loadFailed, { error })}</AlertBox>}

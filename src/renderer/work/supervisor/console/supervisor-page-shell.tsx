@@ -4,6 +4,7 @@ import { Button } from '../../../foundation/kit/button.tsx'
 import { PageHeader } from '../../../foundation/kit/page-header.tsx'
 import { PageLayout } from '../../../foundation/kit/page-layout.tsx'
 import { ScrollArea } from '../../../foundation/kit/scroll-area.tsx'
+import { Spinner } from '../../../foundation/kit/spinner.tsx'
 import type { SupervisorTab } from './supervisor-routes.ts'
 import { SupervisorTabs } from './supervisor-tabs.tsx'
 
@@ -13,11 +14,21 @@ interface PageProps {
   subtitle: ReactNode
   refreshLabel: string
   refresh: () => Promise<void>
+  /** Nothing is known yet: neither what there is nor that there is nothing. */
+  isLoading: boolean
   children: ReactNode
 }
 
 /** The frame of a console page. It begins below the controls that float over the window's top. */
-export const SupervisorPageShell = ({ tab, title, subtitle, refreshLabel, refresh, children }: PageProps) => (
+export const SupervisorPageShell = ({
+  tab,
+  title,
+  subtitle,
+  refreshLabel,
+  refresh,
+  isLoading,
+  children,
+}: PageProps) => (
   <PageLayout removeTopPadding data-testid={`supervisor-${tab}-view`}>
     <div aria-hidden data-testid="supervisor-chrome-strip" className="h-12 shrink-0" />
     <ScrollArea data-testid={`supervisor-${tab}-view-scroll`} className="min-h-0 flex-1">
@@ -33,6 +44,7 @@ export const SupervisorPageShell = ({ tab, title, subtitle, refreshLabel, refres
         />
         <SupervisorTabs current={tab} />
         {children}
+        {isLoading && <Spinner data-testid="supervisor-loading" className="mx-auto my-16 size-6 text-qv-ink-3" />}
       </div>
     </ScrollArea>
   </PageLayout>

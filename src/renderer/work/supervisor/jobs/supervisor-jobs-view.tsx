@@ -1,9 +1,12 @@
 import ShieldCheck from 'lucide-react/icons/shield-check'
+import { Fragment } from 'react'
 import { useIntl } from 'react-intl'
 import { useSearchParams } from 'react-router'
 import { AlertBox } from '../../../foundation/kit/alert-box.tsx'
 import { EmptyState } from '../../../foundation/kit/empty-state.tsx'
-import { typeScale } from '../../../foundation/look/class-maps.ts'
+import { ErrorLine } from '../../../foundation/kit/error-line.tsx'
+import { fontWeight, surfaces, typeScale } from '../../../foundation/look/class-maps.ts'
+import { cn } from '../../../foundation/look/cn.ts'
 import { useInability } from '../../../serving/abilities/engine-abilities.ts'
 import { SupervisorPageShell } from '../console/supervisor-page-shell.tsx'
 import { OverseerLauncherCard } from '../presence/overseer-launcher-card.tsx'
@@ -17,11 +20,11 @@ import { useSupervisorJobs } from './use-supervisor-jobs.ts'
 export default function SupervisorJobsView() {
   const { formatMessage } = useIntl()
   const [query] = useSearchParams()
-  const { cards, error, reload } = useSupervisorJobs()
+  const { jobs, error, reload } = useSupervisorJobs()
   const presence = useSupervisorPresence()
   const inability = useInability('jobs')
   const wanted = query.get('job')
-  const focusedAt = cards?.findIndex(({ jobId }) => jobId === wanted) ?? -1
+  const focusedAt = jobs?.findIndex(({ jobId, card }) => card && (card.jobId || jobId) === wanted) ?? -1
   const focusedCard = useFocusedCard(wanted, focusedAt >= 0)
 
   return (
@@ -38,6 +41,7 @@ export default function SupervisorJobsView() {
       }
       refreshLabel={formatMessage(messages.refresh)}
       refresh={reload}
+      isLoading={!jobs && error === undefined}
     >
       {presence?.connected === false && !inability && <OverseerLauncherCard launcher={presence.launcher} />}
       {error !== undefined && (
@@ -45,22 +49,34 @@ export default function SupervisorJobsView() {
           {formatMessage(messages.loadFailed, { error })}
         </AlertBox>
       )}
-      {cards?.length === 0 && (
+      {jobs?.length === 0 && (
         <EmptyState
           icon={<ShieldCheck />}
           title={formatMessage(messages.empty)}
           body={inability ?? formatMessage(messages.emptyBody)}
         />
       )}
-      {cards?.map((card, at) => {
-        const isFirst = cards.findIndex(({ jobId }) => jobId === card.jobId) === at
+      {jobs?.map(({ jobId, card, error }, at) => {
+        const isFirst = jobs.findIndex((job) => job.jobId === jobId) === at
         return (
-          <SupervisorJobCardView
-            key={isFirst ? card.jobId : `${card.jobId} ${at}`}
-            ref={at === focusedAt ? focusedCard : undefined}
-            card={card}
-            focused={at === focusedAt}
-          />
+          <Fragment key={isFirst ? jobId : `${jobId} ${at}`}>
+            {error !== undefined && (
+              <div
+                data-testid="supervisor-job-unread"
+                className={cn(!card && ['flex flex-col gap-1 p-4', surfaces.card])}
+              >
+                {!card && <h2 className={cn('wrap-anywhere', typeScale.h2, fontWeight.semibold)}>{jobId}</h2>}
+                <ErrorLine>{formatMessage(messages.loadFailed, { error })}</ErrorLine>
+              </div>
+            )}
+            {card && (
+              <SupervisorJobCardView
+                ref={at === focusedAt ? focusedCard : undefined}
+                card={card}
+                focused={at === focusedAt}
+              />
+            )}
+          </Fragment>
         )
       })}
     </SupervisorPageShell>

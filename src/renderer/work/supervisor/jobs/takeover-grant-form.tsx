@@ -11,7 +11,8 @@ import { Spinner } from '../../../foundation/kit/spinner.tsx'
 import { fontWeight, toneText, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { monoTextareaClass } from '../../../foundation/look/field-classes.ts'
-import { SupervisorClient } from '../supervisor-client.ts'
+import { takeLateAnswer } from '../late-answer.ts'
+import { SupervisorClient, UnansweredError } from '../supervisor-client.ts'
 import { useKeptText } from '../use-kept-text.ts'
 import { jobsMessages as messages } from './messages.ts'
 
@@ -36,12 +37,16 @@ export function TakeoverGrantForm({ jobId }: { jobId: string }) {
     setOpen(true)
   }
   const lineOf = (text: string) => formatMessage(messages.grantAnswer, { line: text })
-  const grant = () =>
-    begin({
+  const refusalLine = (refusal: unknown) =>
+    refusal instanceof UnansweredError ? refusal.message : lineOf(errorText(refusal))
+  const grant = async () => {
+    const end = await begin({
       work: async () => (await SupervisorClient.grantTakeover(jobId, reason.trim(), paths)).line ?? '',
       failed: formatMessage(messages.grantOpen),
-      reason: (refusal) => lineOf(errorText(refusal)),
+      reason: refusalLine,
     })
+    takeLateAnswer(grants, jobId, end)
+  }
   // Also when it was begun before the person left this page and came back.
   useEffect(() => {
     if (answer !== undefined) setOpen(false)
@@ -54,7 +59,7 @@ export function TakeoverGrantForm({ jobId }: { jobId: string }) {
       data-testid="supervisor-grant-answer"
       className={cn('wrap-anywhere', typeScale.body, toneText[isRefused ? 'err' : 'accent'])}
     >
-      {lineOf(isRefused ? errorText(error) : answer!)}
+      {isRefused ? refusalLine(error) : lineOf(answer!)}
     </p>
   )
   if (!isOpen)

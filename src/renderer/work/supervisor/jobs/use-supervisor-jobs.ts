@@ -2,32 +2,53 @@ import { errorText } from '../../../../shared/error-text.ts'
 import { keptIfSame } from '../../../../shared/kept-if-same.ts'
 import { parseJobCard, readJobList, type SupervisorJobCard } from '../../../../shared/supervisor/job-card.ts'
 import { useRead } from '../../../engine/reads/use-read.ts'
+import { answerInTime } from '../../../stores/answer-in-time.ts'
 import { SupervisorClient } from '../supervisor-client.ts'
 
 const JOBS_RELOAD_MS = 5000
+/** One job that hangs must not keep back the others, nor the next reading. */
+const JOB_LIMIT_MS = 5000
+
+/** One job of the list, as far as it could be read. */
+interface ReadJob {
+  jobId: string
+  /** As it was when it could last be read. */
+  card?: SupervisorJobCard
+  /** Why it could not be read now. */
+  error?: string
+}
 
 /** A card that says what it said before stays the same record, and is not drawn again. */
-let known: readonly SupervisorJobCard[] = []
+let known: readonly ReadJob[] = []
 
-async function readCards(): Promise<readonly SupervisorJobCard[]> {
-  const { jobs } = await SupervisorClient.jobs()
-  const answers = await Promise.all(readJobList(jobs).map(({ jobId }) => SupervisorClient.job(jobId)))
-  known = answers.map(({ job }) => {
+async function readJob(jobId: string): Promise<ReadJob> {
+  const before = known.find((job) => job.jobId === jobId)?.card
+  try {
+    const { job } = await answerInTime(SupervisorClient.job(jobId), JOB_LIMIT_MS)
     const card = parseJobCard(job)
-    const before = known.find(({ jobId }) => jobId === card.jobId)
-    return before ? keptIfSame(before, card) : card
-  })
+    return { jobId, card: before ? keptIfSame(before, card) : card }
+  } catch (error) {
+    return { jobId, card: before, error: errorText(error) }
+  }
+}
+
+async function readJobs(): Promise<readonly ReadJob[]> {
+  const { jobs } = await SupervisorClient.jobs()
+  const read = await Promise.all(readJobList(jobs).map(({ jobId }) => readJob(jobId)))
+  // What keeps back all of them is told once.
+  if (read.length > 1 && read.every(({ error }) => error !== undefined)) throw new Error(read[0]!.error)
+  known = read
   return known
 }
 
 export function useSupervisorJobs() {
   const {
-    data: cards,
+    data: jobs,
     error,
     again: reload,
-  } = useRead(['supervisor', 'jobs'], readCards, {
+  } = useRead(['supervisor', 'jobs'], readJobs, {
     every: JOBS_RELOAD_MS,
     what: 'the supervised jobs',
   })
-  return { cards, error: error === undefined ? undefined : errorText(error), reload }
+  return { jobs, error: error === undefined ? undefined : errorText(error), reload }
 }

@@ -29,13 +29,15 @@ import { type LeverEntry, useLeverWrite } from './use-supervisor-levers.ts'
 const MOST_LINES = 8
 
 interface RowProps {
+  /** Until then nobody can say which value is in use. */
+  isRead: boolean
   lever: SupervisorLever
   entry?: LeverEntry
   /** For the next launch. */
   saved?: LeverValue
 }
 
-export const SupervisorLeverRow = memo(function SupervisorLeverRow({ lever, entry, saved }: RowProps) {
+export const SupervisorLeverRow = memo(function SupervisorLeverRow({ isRead, lever, entry, saved }: RowProps) {
   const intl = useIntl()
   const { formatMessage } = intl
   const id = useId()
@@ -138,9 +140,11 @@ export const SupervisorLeverRow = memo(function SupervisorLeverRow({ lever, entr
         <div className={cn('mt-0.5 flex flex-wrap items-center gap-x-2.5 gap-y-1', typeScale.meta, 'text-qv-ink-2')}>
           {isLocked && <Chip tone="accent">{formatMessage(messages.sourceEnv)}</Chip>}
           {entry?.source === 'config' && <Chip tone="accent">{formatMessage(messages.sourceConfig)}</Chip>}
-          <span data-testid="supervisor-lever-resolved" className="min-w-0">
-            {formatMessage(messages.resolved, { value: shown(resolved) })}
-          </span>
+          {isRead && (
+            <span data-testid="supervisor-lever-resolved" className="min-w-0">
+              {formatMessage(messages.resolved, { value: shown(resolved) })}
+            </span>
+          )}
           {!sameLeverValue(resolved, lever.default) && (
             <span data-testid="supervisor-lever-default" className="min-w-0">
               {formatMessage(messages.default, { value: shown(lever.default) })}

@@ -65,6 +65,7 @@ export default function SupervisorSettings() {
             {levers.map((lever) => (
               <SupervisorLeverRow
                 key={lever.name}
+                isRead={state !== undefined}
                 lever={lever}
                 entry={state?.levers.get(lever.name)}
                 saved={state?.saved.get(lever.name)}

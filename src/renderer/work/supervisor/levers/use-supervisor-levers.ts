@@ -11,7 +11,8 @@ import { createBegun } from '../../../foundation/begun/begun.ts'
 import { useBegun } from '../../../foundation/begun/use-begun.ts'
 import { useBegunAmong } from '../../../foundation/begun/use-begun-among.ts'
 import { createLatest } from '../../../stores/latest.ts'
-import { SupervisorClient } from '../supervisor-client.ts'
+import { takeLateAnswer } from '../late-answer.ts'
+import { SupervisorClient, UnansweredError } from '../supervisor-client.ts'
 import { leverSettingsMessages as messages } from './messages.ts'
 import { type Edit, endLeverEdit } from './use-lever-edit.ts'
 
@@ -94,10 +95,13 @@ export function useLeverWrite(name: string, label: string) {
             return { locale, answer }
           })
         } catch (refusal) {
+          // It may have been saved all the same.
+          if (refusal instanceof UnansweredError) throw refusal
           throw new Error(formatMessage(messages.refused, { error: errorText(refusal) }))
         }
       },
     })
+    takeLateAnswer(writes, name, end)
     return end?.ok === true
   }
   return { save, isOnItsWay }

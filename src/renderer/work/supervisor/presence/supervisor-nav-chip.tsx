@@ -26,9 +26,9 @@ export function SupervisorNavChip({ active }: { active: boolean }) {
   const isConnected = presence?.connected === true
   const count = useOpenJobs(isConnected ? presence.now : undefined)
   if (!presence) return null
-  const text = isConnected
-    ? formatMessage(messages.navConnected, { jobs: count ?? 0 })
-    : formatMessage(messages.navNone)
+  const connected =
+    count === undefined ? formatMessage(messages.connectedOther) : formatMessage(messages.navConnected, { jobs: count })
+  const text = isConnected ? connected : formatMessage(messages.navNone)
   return (
     <span
       role="img"

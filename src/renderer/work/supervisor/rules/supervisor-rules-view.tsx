@@ -30,6 +30,7 @@ export default function SupervisorRulesView() {
       subtitle={formatMessage(messages.subtitle)}
       refreshLabel={formatMessage(messages.refresh)}
       refresh={refresh}
+      isLoading={!rules && error === undefined}
     >
       {error !== undefined && (
         <AlertBox isSticky testId="supervisor-rules-error">

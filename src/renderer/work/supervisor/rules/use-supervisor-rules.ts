@@ -9,7 +9,8 @@ import { createBegun } from '../../../foundation/begun/begun.ts'
 import { useBegun } from '../../../foundation/begun/use-begun.ts'
 import { useBegunAmong } from '../../../foundation/begun/use-begun-among.ts'
 import { createLatest } from '../../../stores/latest.ts'
-import { SupervisorClient } from '../supervisor-client.ts'
+import { takeLateAnswer } from '../late-answer.ts'
+import { SupervisorClient, UnansweredError } from '../supervisor-client.ts'
 import { rulesMessages as messages } from './messages.ts'
 import { endSaveCard } from './save-draft.ts'
 
@@ -48,10 +49,12 @@ export function useRuleWrite(ruleId: string) {
         changes
           .ask(async () => rulesIn(await call()))
           .catch((refusal) => {
+            if (refusal instanceof UnansweredError) throw refusal
             throw new Error(formatMessage(messages.failed, { error: errorText(refusal) }))
           }),
       failed: formatMessage(label),
     })
+    takeLateAnswer(writes, ruleId, end)
     if (end?.ok) endSaveCard(ruleId)
     return end?.ok === true
   }
@@ -62,8 +65,8 @@ export function useRuleWrite(ruleId: string) {
 export function useProposal() {
   const { formatMessage } = useIntl()
   const { begin, isRunning } = useBegun(writes, NEW_RULE)
-  const propose = (text: string) =>
-    begin({
+  const propose = async (text: string) => {
+    const end = await begin({
       work: () =>
         changes.ask(async () => {
           const draft = { text, source: 'Settings, Supervisor, Rules', applies: 'Global' }
@@ -71,5 +74,8 @@ export function useProposal() {
         }),
       failed: formatMessage(messages.newRule),
     })
+    takeLateAnswer(writes, NEW_RULE, end)
+    return end
+  }
   return { propose, isRunning }
 }

@@ -1,0 +1,25 @@
+import { useState } from 'react'
+import { useIntl } from 'react-intl'
+import { Button } from '../../foundation/kit/button.tsx'
+import { cn } from '../../foundation/look/cn.ts'
+import { sidebarHintClass } from '../../foundation/sidebar/sidebar-kit.tsx'
+import { projectsSectionMessages as messages } from './messages.ts'
+
+/** A list of sessions could not be read, which does not mean that there are none. */
+export function SessionsFailed({ again }: { again: () => unknown }) {
+  const { formatMessage } = useIntl()
+  const [isReading, setReading] = useState(false)
+  const retry = async () => {
+    setReading(true)
+    await again()
+    setReading(false)
+  }
+  return (
+    <div role="alert" className={cn('flex items-center justify-between gap-2', sidebarHintClass)}>
+      {formatMessage(isReading ? messages.loadingSessions : messages.sessionsFailed)}
+      <Button size="sm" disabled={isReading} onClick={retry}>
+        {formatMessage(messages.retry)}
+      </Button>
+    </div>
+  )
+}

@@ -1,0 +1,37 @@
+import { errorText } from '../../../shared/error-text.ts'
+import type { SavedRecipe } from '../../../shared/protocol/recipes.ts'
+import { currentWorkingDir } from '../../engine/current-working-dir.ts'
+import { parseRecipeText, recipesFolderPath } from '../../engine/recipes/recipes-client.ts'
+
+/** A file among the recipes that holds none. */
+interface BrokenRecipe {
+  path: string
+  reason: string
+}
+
+const RECIPE_FILE = /\.(ya?ml|json)$/
+
+async function faultOf(path: string, project?: string): Promise<BrokenRecipe[]> {
+  try {
+    const { file, found, error } = await window.desktopBridge.readFile(path, project)
+    if (error || !found) throw new Error(error || undefined)
+    await parseRecipeText(file)
+    return []
+  } catch (failure) {
+    return [{ path, reason: errorText(failure) }]
+  }
+}
+
+/** The engine lists only what it can read, and says nothing of the rest. */
+export async function findBrokenRecipes(listed: readonly SavedRecipe[]): Promise<BrokenRecipe[]> {
+  const project = currentWorkingDir()
+  const folders = [{ folder: recipesFolderPath() }, { folder: `${project}/.marlo/recipes`, project }]
+  const isListed = (path: string) => listed.some(({ file_path }) => file_path.endsWith(path.replace(/^~/, '')))
+  const found = folders.map(async ({ folder, project }) => {
+    const entries = await window.desktopBridge.listFolder(folder)
+    const files = entries.filter(({ name, isFolder }) => !isFolder && RECIPE_FILE.test(name))
+    const unlisted = files.map(({ name }) => `${folder}/${name}`).filter((path) => !isListed(path))
+    return Promise.all(unlisted.map((path) => faultOf(path, project)))
+  })
+  return (await Promise.all(found)).flat(2)
+}

@@ -1,0 +1,17 @@
+import { readAgain } from '../../engine/reads/reads.ts'
+import type { BegunKind, End } from '../../foundation/begun/begun.ts'
+import { UnansweredError } from './supervisor-client.ts'
+
+/** What the engine does after nobody waits for it any longer is shown all the same, and no longer called unanswered. */
+export function takeLateAnswer<Answer, About>(
+  kind: BegunKind<Answer, About>,
+  subject: string,
+  end: End<Answer> | undefined,
+) {
+  if (!end || end.ok || !(end.error instanceof UnansweredError)) return
+  const show = () => {
+    if (kind.get(subject)?.end === end) kind.forget(subject)
+    void readAgain('supervisor')
+  }
+  void end.error.late.then(show, () => {})
+}
