@@ -9,7 +9,10 @@ const NOT_READ = 'This engine does not look into a model’s files.'
 const isWeights = (name: string) => name.endsWith('.safetensors')
 
 /** A model is a folder, "name" or "author/name", with weights or with a configuration that names a kind of model. */
-export async function listModelsFolder(root: string): Promise<In<typeof ModelsListing>> {
+export async function listModelsFolder(
+  root: string,
+  { mayBeYetToCome = false } = {},
+): Promise<In<typeof ModelsListing>> {
   const models: In<typeof EngineModel>[] = []
   const unreadable: { path: string; error: string }[] = []
   const visit = async (below: string[]) => {
@@ -20,8 +23,10 @@ export async function listModelsFolder(root: string): Promise<In<typeof ModelsLi
       else if (below.length < 2) await Promise.all(names.map((name) => visit([...below, name])))
     } catch (error) {
       const { code, message } = error as NodeJS.ErrnoException
-      const isNoFolder = code === 'ENOENT' || (code === 'ENOTDIR' && below.length > 0)
-      if (!isNoFolder) unreadable.push({ path, error: message })
+      const isGone = code === 'ENOENT' && (below.length > 0 || mayBeYetToCome)
+      const isFile = code === 'ENOTDIR' && below.length > 0
+      if (isGone || isFile) return
+      unreadable.push({ path, error: code === 'ENOENT' ? 'there is no such folder' : message })
     }
   }
   await visit([])

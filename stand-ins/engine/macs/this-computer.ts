@@ -29,7 +29,8 @@ export const memoryFigures = ({ totalBytes, availableBytes }: Pick<Mac, 'totalBy
 
 /** The computer that the engine runs on, as it is: it has memory, settings and a models folder, and serves nothing. */
 export function thisComputer(world: World): Mac {
-  const settings = settingsStore(configShelf(world), { modelsDir: join(world.dataFolder, 'mlx-models'), port: 8090 })
+  const ownFolder = join(world.dataFolder, 'mlx-models')
+  const settings = settingsStore(configShelf(world), { modelsDir: ownFolder, port: 8090 })
   const folder = () => expandHome(settings.read().modelsDir) as string
   const refuse = () => {
     throw refused(NO_MOUNT)
@@ -70,7 +71,8 @@ export function thisComputer(world: World): Mac {
       launcher: 'no local engine',
       minReserveGib: 16,
     }),
-    listModels: async () => listModelsFolder(folder()),
+    // The engine's own folder comes with the first model.
+    listModels: async () => listModelsFolder(folder(), { mayBeYetToCome: folder() === ownFolder }),
     deleteModel: async (modelId) => deleteFromModelsFolder(folder(), modelId),
     mount: refuse,
     mounted: async () => refuse(),

@@ -9,13 +9,14 @@ import { createBegun } from '../../../foundation/begun/begun.ts'
 import { useBegun } from '../../../foundation/begun/use-begun.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { ErrorLine } from '../../../foundation/kit/error-line.tsx'
-import { fontWeight, radii, surfaces, typeScale } from '../../../foundation/look/class-maps.ts'
+import { fontWeight, radii, surfaces, toneText, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { readEngineSettings } from '../../../serving/local-engine/engine-client.ts'
 import { engineSettingsKey } from '../../../serving/local-engine/save-engine-settings.ts'
 import { linkKeyOf, type Mac } from '../../../serving/macs/mac.ts'
 import { isReachable } from '../../../serving/macs/mac-permissions.ts'
 import { useMacs } from '../../../serving/macs/use-macs.ts'
+import { modelsFolderNote } from '../../engine/hero/models-folder-texts.ts'
 import type { SaveMacSettings } from '../../engine/use-engine-settings.ts'
 import { MacAwayRow } from '../../macs/mac-away-row.tsx'
 import { DiskSpaceBar } from './disk-space-bar.tsx'
@@ -40,13 +41,15 @@ export function ModelFolders({
   own: SettingsRead
   saveSettings: SaveMacSettings
 }) {
-  const { formatMessage } = useIntl()
+  const intl = useIntl()
+  const { formatMessage } = intl
   const { factsOf, describeError, refreshModels } = useMacs()
   const [isEditing, setIsEditing] = useState(false)
   const [typed, setTyped] = useState('')
   const { begin, forget, isRunning: isSaving, about: path, error: unsaved } = useBegun(saves, mac.key)
   const saveFailure = (failure: unknown) => describeError(mac, errorText(failure))
-  const { disk } = factsOf(mac.key)
+  const { disk, ...listing } = factsOf(mac.key)
+  const note = modelsFolderNote(intl, listing)
 
   const nodeId = linkKeyOf(mac)
   const read = useRead(
@@ -110,6 +113,7 @@ export function ModelFolders({
           {formatMessage(messages.editFolder)}
         </Button>
       </div>
+      {note && <p className={cn('text-qv-meta wrap-anywhere', toneText.warn)}>{note}</p>}
       {disk && <DiskSpaceBar {...disk} />}
       <ModelsFolderDialog
         isOpen={isEditing}

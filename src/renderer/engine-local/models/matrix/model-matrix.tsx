@@ -1,4 +1,5 @@
 import { useIntl } from 'react-intl'
+import { joinSentences } from '../../../../i18n/join-sentences.ts'
 import { formatModelSize } from '../../../../shared/figures/sizes.ts'
 import { ErrorLine } from '../../../foundation/kit/error-line.tsx'
 import { fontWeight, surfaces, tabularNums, toneText, typeScale } from '../../../foundation/look/class-maps.ts'
@@ -9,6 +10,7 @@ import { macAwayText } from '../../../serving/macs/mac-texts.ts'
 import { isCopyActive } from '../../../serving/macs/transfers/copy-job.ts'
 import { CopyProgressRow } from '../../../serving/macs/transfers/copy-progress-row.tsx'
 import { useMacs } from '../../../serving/macs/use-macs.ts'
+import { modelsFolderNote } from '../../engine/hero/models-folder-texts.ts'
 import { listedModel, matrixCellGap } from './cell-facts.ts'
 import type { CellProps } from './cell-parts.tsx'
 import { matrixMessages as messages } from './messages.ts'
@@ -75,7 +77,8 @@ const COLUMN_REM = 14
 
 /** Models by Macs. Where there is no room for columns, each model lists its Macs below its name. */
 export function ModelMatrix({ onOpenSampling }: Pick<CellProps, 'onOpenSampling'>) {
-  const { formatMessage } = useIntl()
+  const intl = useIntl()
+  const { formatMessage } = intl
   const known = useMacs()
   const { ask, dialog, deleteError } = useRemovals()
   const { macs } = known
@@ -135,7 +138,11 @@ export function ModelMatrix({ onOpenSampling }: Pick<CellProps, 'onOpenSampling'
             data-testid="model-matrix-empty"
             className={cn('border-t border-qv-border px-4 py-8 text-center', typeScale.bodyMuted)}
           >
-            {formatMessage(messages.empty)}
+            {/* A folder that could not be read may hold any number of them. */}
+            {joinSentences(
+              intl,
+              macs.map((mac) => modelsFolderNote(intl, known.factsOf(mac.key))),
+            ) || formatMessage(messages.empty)}
           </p>
         )}
       </div>
