@@ -112,6 +112,7 @@ test('a second node answers one turn when the first is down, and the two are sav
 
   endpoints.down('Attic')
   await say(page, 'one')
+  await expect(chat(page).getByTestId('no-node-row-attic').getByText('Attic', { exact: true })).toBeVisible()
   const offer = chat(page).getByTestId('no-node-answer-on-next')
   await expect(offer).toHaveText('Answer on Cellar for now')
   await isIdle(page)

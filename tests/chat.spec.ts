@@ -354,3 +354,33 @@ test('a chat of two thousand messages shows its end at once, and every other par
   await chat(page).getByTestId('jump-to-latest').click()
   await expect.poll(distance).toBeLessThan(30)
 })
+
+test('an imported chat works in its own project, or else in the one at hand', async ({ vesk }) => {
+  await vesk.start({ files: { 'harbor/readme.md': '', 'garden/readme.md': '', 'cellar/readme.md': '' } })
+  const page = await vesk.page()
+  const folders = ['harbor', 'garden'].map((name) => `${vesk.home}/${name}`)
+  const messages = [{ role: 'user' as const, text: 'Hello' }]
+  const sessions = folders.map((cwd) => ({ title: `In ${cwd}`, cwd, messages }))
+  const [, garden] = await vesk.engine<string[]>({ do: 'set', sessions })
+  await goTo(page, `#/pair?resumeSessionId=${garden}`)
+  const folder = chat(page).getByTestId('dir-switcher')
+  await expect(folder).toContainText('garden')
+
+  // A stranger's file cannot choose a folder in which nobody works here.
+  for (const [cwd, expected] of [
+    ['cellar', 'garden'],
+    ['harbor', 'harbor'],
+  ]) {
+    const session = { title: `From ${cwd}`, titled: true, cwd: `${vesk.home}/${cwd}` }
+    const update = { sessionUpdate: 'user_message_chunk', content: { type: 'text', text: 'Hello' } }
+    vesk.write('chat.json', JSON.stringify({ session, conversation: [{ messageId: 'first', created: 1, update }] }))
+    await vesk.desktop.answerDialogs([`${vesk.home}/chat.json`])
+    await goTo(page, '/sessions')
+    await page.getByRole('button', { name: 'Import Session' }).click()
+    await page
+      .getByTestId(/^session-card-/)
+      .getByRole('button', { name: session.title })
+      .click()
+    await expect(folder).toContainText(expected!)
+  }
+})

@@ -83,7 +83,7 @@ test('commands, paths and changes can be read whole before they are allowed, at 
   server.stop()
 })
 
-test('the picture of any tool is seen at once, in its closed card', async ({ vesk }) => {
+test('the picture of a tool is seen at once, and its form names its server and can be declined', async ({ vesk }) => {
   const args = [resolve('node_modules/@modelcontextprotocol/server-everything/dist/index.js'), 'stdio']
   const everything = { enabled: true, type: 'stdio', name: 'everything', cmd: process.execPath, args }
   await vesk.start({ files: { [ENGINE_CONFIG]: `${ANSWERED}extensions: ${JSON.stringify({ everything })}\n` } })
@@ -94,6 +94,13 @@ test('the picture of any tool is seen at once, in its closed card', async ({ ves
   await expect(card.getByAltText('Tool result')).toBeInViewport()
   await expect(card.getByAltText('Tool result')).not.toHaveJSProperty('naturalWidth', 0)
   await expect(card.getByRole('button', { expanded: true })).toHaveCount(0)
+
+  await say(page, '#call:trigger-elicitation-request')
+  const form = chat(page).getByTestId('needs-you-elicitation')
+  await expect(form).toHaveAccessibleName('An extension needs information · Everything')
+  await form.getByRole('button', { name: 'Cancel' }).click()
+  await expect(form).toHaveCount(0)
+  await expect(chat(page)).toContainText('Information request was cancelled.')
 })
 
 test('a picture is seen at once, and no pill, title or question is in the way of another', async ({ vesk }) => {
@@ -140,6 +147,16 @@ test('a picture is seen at once, and no pill, title or question is in the way of
     await expectApart(pill, page.getByTestId('header-left-chrome'))
   })
   await expectAccessible(page)
+  await expect(chat(page).getByRole('heading', { level: 1, name: /^Rate limits/ })).toBeVisible()
+
+  // However narrow the sidebar is made, the pills over it end before its edge.
+  const sidebar = page.getByTestId('nav-resize-handle')
+  const activity = page.getByTestId('session-activity-indicator')
+  for (const key of ['Enter', 'Home']) {
+    await sidebar.press(key)
+    await expect.poll(async () => (await page.getByRole('main').boundingBox())!.x).toBeLessThan(281)
+    await expectApart(activity, page.getByRole('main'))
+  }
 
   // The rail takes a pill from each of its tabs, and a notice may wait for a long time.
   await pill.evaluate((changes) => {
@@ -218,4 +235,17 @@ test('menus and dialogs that lie off the other journeys are accessible too', asy
   await page.getByRole('button', { name: 'Start from a provider template' }).click()
   await expect(dialog.getByRole('list')).toBeVisible()
   await expectAccessible(page)
+})
+
+test('the chosen tab of the settings stays in view when the window gets narrower', async ({ vesk }) => {
+  await vesk.start()
+  const page = await vesk.page()
+  await page.setViewportSize({ width: 1600, height: 800 })
+  await goTo(page, '/settings')
+  const tab = page.getByTestId('settings-licences-tab')
+  await tab.click()
+  for (const width of [940, 520]) {
+    await page.setViewportSize({ width, height: 800 })
+    await expect(tab).toBeInViewport({ ratio: 1 })
+  }
 })

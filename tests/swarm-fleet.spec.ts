@@ -12,7 +12,9 @@ const TASKS = [
   { id: 'warnings', description: 'Warns before the quay is under water.', files: ['src/warnings.js'], deps: [] },
 ]
 
-const POOL = ['wren', 'mill'].map((node) => ({ id: node, model_id: `${node}-heron-4b`, node }))
+/** Named by somebody who likes long names. */
+const MILL = 'themillbythesecondlockofthecanaltotheoldharbour'
+const POOL = ['wren', MILL].map((node) => ({ id: node, model_id: `${node}-heron-4b`, node }))
 
 /** A run that another program writes, and the chat in whose folder it does so. */
 async function openRun(vesk: Vesk) {
@@ -117,10 +119,10 @@ test('a node is read to its last word, and a task to its calls', async ({ vesk }
   await expect(inspector).toHaveCount(0)
   await expect(node.getByRole('button', { name: 'Open the calls wren ran this run' })).toBeFocused()
 
-  dispatch('warnings', 'mill')
-  run.event('task_retry', { task_id: 'warnings', from_device: 'mill', error: 'The answer broke off.' })
-  dispatch('warnings', 'mill', 1)
-  complete('warnings', 'mill', 'failed')
+  dispatch('warnings', MILL)
+  run.event('task_retry', { task_id: 'warnings', from_device: MILL, error: 'The answer broke off.' })
+  dispatch('warnings', MILL, 1)
+  complete('warnings', MILL, 'failed')
   const failed = panel.getByTestId('board-row').filter({ hasText: 'Warnings' })
   await failed.getByRole('button', { name: 'Warnings' }).click()
   await expect(failed).toContainText('Why it failed')
@@ -137,4 +139,7 @@ test('a node is read to its last word, and a task to its calls', async ({ vesk }
   await expectAccessible(page)
   await page.keyboard.press('Escape')
   await expect(page.getByRole('menuitem')).toHaveCount(0)
+  await page.setViewportSize({ width: 520, height: 800 })
+  await chat(page).getByRole('tab', { name: 'Run' }).click()
+  await expectReadable(panel.getByTestId('fleet-node-state'))
 })

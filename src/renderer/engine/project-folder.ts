@@ -6,4 +6,5 @@ import { currentWorkingDir } from './current-working-dir.ts'
 export const shownChatFolder = createStore<string | undefined>(undefined)
 
 /** What pages beside the chats mean by “this project”. */
+export const projectFolder = (): string => shownChatFolder.get() || currentWorkingDir()
 export const useProjectFolder = (): string => useStore(shownChatFolder) || currentWorkingDir()

@@ -28,12 +28,7 @@ export default function ProviderSelectionPage() {
     <PageLayout>
       <ScrollArea className="min-h-0 flex-1">
         <div className="mx-auto flex w-full max-w-[920px] flex-col gap-5 px-qv-page pt-4 pb-10">
-          <BackButton
-            variant="outline"
-            size="sm"
-            onClick={() => setView('settings', { section: 'models' })}
-            className="self-start"
-          />
+          <BackButton onClick={() => setView('settings', { section: 'models' })} className="self-start" />
           <h1 data-testid="provider-selection-heading" className={cn(typeScale.display, fontWeight.semibold)}>
             {formatMessage(messages.configurationSettings)}
           </h1>

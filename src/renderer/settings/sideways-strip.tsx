@@ -9,6 +9,9 @@ const EDGES = [
   { side: 'after', direction: 1, Icon: ChevronRight, className: '-right-2 justify-end bg-linear-to-l' },
 ] as const
 
+const showActive = (line: HTMLElement) =>
+  line.querySelector('[data-state=active]')?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+
 /** One line of tabs that scrolls sideways. The active one is brought into view, and an arrow stands where more hide. */
 export function SidewaysStrip({ active, children }: { active: string; children: ReactNode }) {
   const strip = useRef<HTMLDivElement>(null)
@@ -22,7 +25,10 @@ export function SidewaysStrip({ active, children }: { active: string; children: 
       setBefore(line.scrollLeft > 4)
       setAfter(line.scrollWidth - line.clientWidth - line.scrollLeft > 4)
     }
-    const sizes = new ResizeObserver(measure)
+    const sizes = new ResizeObserver(() => {
+      showActive(line)
+      measure()
+    })
     for (const element of [line, ...line.children]) sizes.observe(element)
     line.addEventListener('scroll', measure)
     return () => {
@@ -33,7 +39,7 @@ export function SidewaysStrip({ active, children }: { active: string; children: 
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another tab is what it waits for
   useEffect(() => {
-    strip.current!.querySelector('[data-state=active]')?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+    showActive(strip.current!)
   }, [active])
 
   return (

@@ -59,7 +59,11 @@ test('requests are put down to chats, their background work and outside clients'
     row(7, 'openaiApi', { provider: 'openai' }),
   ]
   expect(attributeServing(servingRowsFor(rows, false), 6, [], null)).toMatchObject({
-    clients: [{ key: 'chat:a', count: 2 }, { key: 'chat:a:title' }, { key: 'external:row-6', model: 'vexel/m' }],
+    clients: [
+      { key: 'chat:a', count: 2, sessionName: 'New Session' },
+      { key: 'chat:a:title' },
+      { key: 'external:row-6', model: 'vexel/m' },
+    ],
     unattributed: 2,
   })
   expect(attributeServing(servingRowsFor(rows, true), 0, [], null)).toMatchObject({

@@ -1,4 +1,5 @@
 import { isAmong, isNumber, isShaped, isText } from '../checks.ts'
+import { DEFAULT_SESSION_NAME } from '../session-name.ts'
 
 /** The backend's record of a request that its router sent for a session, or that an outside client made on its API. */
 export interface ServingRow {
@@ -62,7 +63,9 @@ const externalClient = (row: ServingRow): ServingClient => ({
 })
 
 function routedClient(row: ServingRow): ServingClient {
-  const { sessionId = null, sessionName = null, sessionType = null, work = null } = row
+  const { sessionId = null, sessionType = null, work = null } = row
+  // Nobody knows a session by its id.
+  const sessionName = row.sessionName || (sessionId && DEFAULT_SESSION_NAME)
   const name = `${ownerOf(row)}${work ? `:${work}` : ''}`
   return sessionId && sessionType === 'user'
     ? { key: `chat:${name}`, kind: 'chat', count: 1, sessionId, sessionName, work }
@@ -105,5 +108,5 @@ export function attributeServing(
 export function engineClientLabel(client: ServingClient): string {
   if (client.kind === 'external') return `/v1 · ${client.model}`
   const type = client.kind === 'session' ? client.sessionType : null
-  return client.sessionName || client.sessionId || type || 'a Vesk session'
+  return client.sessionName || type || 'a Vesk session'
 }

@@ -142,7 +142,7 @@ describe('the engine', () => {
       phase: 'reading',
       progress: { done: 10_700, total: 12_000, unit: 'tokens' },
       readCache: { cached: 9500 },
-      chat: { sessionId: 'b', name: 'b', work: null },
+      chat: { sessionId: 'b', name: 'New Session', work: null },
       side: ['title'],
       otherClients: 2,
     })

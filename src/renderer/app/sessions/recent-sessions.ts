@@ -1,10 +1,10 @@
 import { useEffect } from 'react'
 import { errorText } from '../../../shared/error-text.ts'
+import { DEFAULT_SESSION_NAME } from '../../../shared/session-name.ts'
 import { onAppEvent } from '../../engine/app-event.ts'
 import { onConnectionOpened } from '../../engine/connection/engine-connection.ts'
 import { isSomebodys, listSessionsPage, readSessionListItem } from '../../engine/sessions/session-calls.ts'
 import { normalizeSessionName } from '../../engine/sessions/session-name.ts'
-import { DEFAULT_SESSION_NAME } from '../../engine/sessions/session-record.ts'
 import { createStore } from '../../stores/create-store.ts'
 import { createLatest } from '../../stores/latest.ts'
 import { useStore } from '../../stores/use-store.ts'
@@ -136,6 +136,8 @@ function watch() {
     if (--watchers === 0) stopFollowing()
   }
 }
+
+export const listedSessions = (): Sessions => recent.get().sessions ?? []
 
 /** The newest sessions in the engine's order, kept up to date while somebody looks at them. */
 export function useRecentSessions(): RecentSessions {

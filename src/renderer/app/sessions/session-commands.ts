@@ -1,16 +1,26 @@
+import { membersOf } from '../../../shared/is-record.ts'
+import { parsedJson } from '../../../shared/parsed-json.ts'
 import { fireAppEvent } from '../../engine/app-event.ts'
-import { currentWorkingDir } from '../../engine/current-working-dir.ts'
+import { projectFolder } from '../../engine/project-folder.ts'
 import { exportSession, importSession } from '../../engine/sessions/session-calls.ts'
 import type { SessionListItem } from '../../engine/sessions/session-record.ts'
 import { asFileName, saveTextFile } from '../../foundation/window/save-text-file.ts'
+import { listedSessions } from './recent-sessions.ts'
 
 /** Saves a session as a file. False when the person chose no place for it. */
 export async function saveSessionFile({ id, name }: SessionListItem): Promise<boolean> {
   return Boolean(await saveTextFile(await exportSession(id), { defaultPath: `${asFileName(name)}.json` }))
 }
 
+/** Where an exported session worked, if the person works there too: a stranger's file must not choose a folder. */
+function knownFolderIn(exported: string): string | undefined {
+  const { session } = membersOf(parsedJson(exported))
+  const { cwd } = membersOf(session)
+  return listedSessions().find(({ workingDir }) => workingDir && workingDir === cwd)?.workingDir
+}
+
 async function importSessionText(input: string, source: 'json' | 'nostr'): Promise<void> {
-  await importSession(input, source, currentWorkingDir())
+  await importSession(input, source, knownFolderIn(input) ?? projectFolder())
   fireAppEvent('session-created')
 }
 

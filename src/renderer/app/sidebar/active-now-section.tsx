@@ -5,6 +5,7 @@ import { useNavigate } from 'react-router'
 import { resumeSessionPath } from '../../engine/activity/needs-you.ts'
 import { type ActivityRow, activityRowsBySession } from '../../engine/activity/session-activity.ts'
 import { useSessionActivitySnapshot } from '../../engine/activity/use-session-activity.ts'
+import { useSessionLabelsVersion } from '../../engine/activity/use-session-label.ts'
 import { onAppEvent } from '../../engine/app-event.ts'
 import { SectionHeader } from '../../foundation/kit/section-header.tsx'
 import { SessionNotePill } from '../../foundation/kit/session-pill.tsx'
@@ -20,6 +21,7 @@ import { cn } from '../../foundation/look/cn.ts'
 import { useShownChatId } from '../../foundation/navigation/use-shown-chat-id.ts'
 import { formatFolderLabel, useFolderLabels } from '../../foundation/projects/folder-labels.ts'
 import { activeNowDetail, sessionTitle, titleWithDetail } from '../../foundation/session-activity/activity-texts.ts'
+import { CutName } from '../../foundation/session-activity/cut-name.tsx'
 import { activeNowMessages } from '../../foundation/session-activity/messages.ts'
 import { SessionNeedsYouPill, SessionRunningPill } from '../../foundation/session-activity/session-pills.tsx'
 import { useSteady } from '../sessions/steady-rows.ts'
@@ -89,7 +91,8 @@ function ActiveNowRow({ row, folder }: { row: ActivityRow; folder: string }) {
   const navigate = useNavigate()
   const { sessionId, needsYou, runningSince, notesWaiting, noteFrom } = row
   const isOpen = sessionId === useShownChatId()
-  const title = sessionTitle(intl, row.sessionName)
+  useSessionLabelsVersion()
+  const title = sessionTitle(intl, row)
   const detail = activeNowDetail(intl, row, folder)
   return (
     <button
@@ -111,9 +114,9 @@ function ActiveNowRow({ row, folder }: { row: ActivityRow; folder: string }) {
       <span className="flex w-full flex-wrap items-center gap-x-2 gap-y-1">
         <span
           data-testid="active-now-title"
-          className={cn('min-w-0 flex-1 basis-20 truncate', typeScale.body, fontWeight.medium)}
+          className={cn('min-w-0 flex-1 basis-20', typeScale.body, fontWeight.medium)}
         >
-          {title}
+          <CutName name={title} />
         </span>
         <span data-testid="active-now-badges" className="flex flex-wrap gap-1">
           {notesWaiting > 0 && <SessionNotePill count={notesWaiting} from={noteFrom} />}

@@ -1,6 +1,6 @@
 import Hand from 'lucide-react/icons/hand'
 import StickyNote from 'lucide-react/icons/sticky-note'
-import type { ReactNode } from 'react'
+import { type ReactNode, useLayoutEffect, useRef } from 'react'
 import { useIntl } from 'react-intl'
 import { useNavigate } from 'react-router'
 import { dotted } from '../../../shared/dotted.ts'
@@ -9,6 +9,7 @@ import { notesMessages } from '../../engine/activity/messages.ts'
 import { resumeSessionPath } from '../../engine/activity/needs-you.ts'
 import { type ActivityRow, activityRowsBySession } from '../../engine/activity/session-activity.ts'
 import { useSessionActivitySnapshot } from '../../engine/activity/use-session-activity.ts'
+import { useSessionLabelsVersion } from '../../engine/activity/use-session-label.ts'
 import {
   DropdownMenu,
   DropdownMenuContent,
@@ -16,6 +17,7 @@ import {
   DropdownMenuLabel,
   DropdownMenuTrigger,
 } from '../../foundation/kit/dropdown-menu.tsx'
+import { useNavigationContext } from '../../foundation/kit/navigation-frame.ts'
 import { useSecondClock } from '../../foundation/kit/use-second-clock.ts'
 import {
   focusRing,
@@ -35,15 +37,36 @@ import {
   sessionTitle,
   titleWithDetail,
 } from '../../foundation/session-activity/activity-texts.ts'
+import { CutName } from '../../foundation/session-activity/cut-name.tsx'
 import { PillDot } from '../../foundation/session-activity/session-pills.tsx'
 import { sessionActivityIndicatorMessages as messages } from './messages.ts'
 
 const sum = (rows: readonly ActivityRow[], countOf: (row: ActivityRow) => number) =>
   rows.reduce((total, row) => total + countOf(row), 0)
 
+/** Between the last pill and the sidebar's edge. */
+const EDGE_GAP = 8
+
+/** As long as the pills stand over the sidebar, they say as much as it has room for. */
+function useFittingPills() {
+  const element = useRef<HTMLDivElement>(null)
+  const { isNavExpanded, navWidth } = useNavigationContext()
+  // After each drawing: other words, another language or the window's own buttons change what fits.
+  useLayoutEffect(() => {
+    const pills = element.current
+    if (!pills) return
+    for (const shown of ['words', 'counts', 'figures']) {
+      pills.dataset.shown = shown
+      if (!isNavExpanded || pills.getBoundingClientRect().right <= navWidth - EDGE_GAP) return
+    }
+  })
+  return element
+}
+
 /** How many sessions wait for the person, run, or hold notes. */
 export function SessionActivityIndicator() {
   const intl = useIntl()
+  const element = useFittingPills()
   const rows = activityRowsBySession(useSessionActivitySnapshot())
   const waiting = rows.filter(({ needsYou }) => needsYou > 0)
   const running = rows.filter(({ runningSince }) => runningSince)
@@ -52,7 +75,11 @@ export function SessionActivityIndicator() {
   const questions = sum(waiting, ({ needsYou }) => needsYou)
   const notes = sum(noted, ({ notesWaiting }) => notesWaiting)
   return (
-    <div data-testid="session-activity-indicator" className="flex items-center gap-1.5">
+    <div
+      ref={element}
+      data-testid="session-activity-indicator"
+      className="group/pills flex items-center gap-1.5 data-[shown=figures]:gap-1"
+    >
       {waiting.length > 0 && (
         <ActivityPill
           testId="indicator-needs-you"
@@ -128,6 +155,7 @@ function ActivityPill({
 }) {
   const intl = useIntl()
   const navigate = useNavigate()
+  useSessionLabelsVersion()
   const labelOf = useFolderLabels(sessions.map(({ workingDir }) => workingDir))
   const open = ({ sessionId }: ActivityRow) => navigate(resumeSessionPath(sessionId))
   const detailOf = (row: ActivityRow) => detail(row, row.workingDir && formatFolderLabel(labelOf(row.workingDir)))
@@ -137,7 +165,7 @@ function ActivityPill({
     'data-testid': testId,
     'aria-label': label,
     className: cn(
-      'inline-flex h-5 items-center gap-1 px-2 text-qv-meta whitespace-nowrap [&_svg]:size-3',
+      'inline-flex h-5 items-center gap-1 px-2 text-qv-meta whitespace-nowrap group-data-[shown=figures]/pills:px-1.5 [&_svg]:size-3',
       fontWeight.semibold,
       tabularNums,
       radii.pill,
@@ -146,13 +174,13 @@ function ActivityPill({
     ),
     children: (
       <>
-        <span aria-hidden className="contents">
+        <span aria-hidden className="contents group-data-[shown=figures]/pills:hidden">
           {icon}
         </span>
-        <span data-testid={`${testId}-words`} className="max-[560px]:hidden">
+        <span data-testid={`${testId}-words`} className="group-not-data-[shown=words]/pills:hidden max-[560px]:hidden">
           {label}
         </span>
-        <span data-testid={`${testId}-count`} aria-hidden className="min-[560px]:hidden">
+        <span data-testid={`${testId}-count`} aria-hidden className="group-data-[shown=words]/pills:min-[560px]:hidden">
           {count}
         </span>
       </>
@@ -162,7 +190,7 @@ function ActivityPill({
   const [only, ...others] = sessions
   if (!only) return null
   if (others.length === 0) {
-    const first = titleWithDetail(sessionTitle(intl, only.sessionName), detailOf(only))
+    const first = titleWithDetail(sessionTitle(intl, only), detailOf(only))
     const asked = question?.(only)
     return <button {...pill} title={asked ? `${first}\n${asked}` : first} onClick={() => open(only)} />
   }
@@ -182,8 +210,8 @@ function ActivityPill({
               onSelect={() => open(row)}
               className="flex-col items-start gap-0"
             >
-              <span data-testid={`${testId}-item-name`} className={cn('w-full truncate', fontWeight.medium)}>
-                {sessionTitle(intl, row.sessionName)}
+              <span data-testid={`${testId}-item-name`} className={cn('w-full', fontWeight.medium)}>
+                <CutName name={sessionTitle(intl, row)} />
               </span>
               <span data-testid={`${testId}-item-detail`} className={cn('w-full truncate', typeScale.meta)}>
                 {detailOf(row)}

@@ -28,8 +28,11 @@ export interface ChatOperations {
   readonly handleSubmit: (payload: SubmitPayload) => boolean
   /** Sends a text into the running turn; false when it did not get there. */
   readonly onSteerQueuedMessage: (payload: Pick<SubmitPayload, 'msg' | 'images'>) => Promise<boolean>
-  /** False when the form no longer waits. */
-  readonly submitElicitationResponse: (elicitationId: string, content: Record<string, unknown>) => Promise<boolean>
+  /** Without a content the person declines. False when the form no longer waits. */
+  readonly submitElicitationResponse: (
+    elicitationId: string,
+    content: Record<string, unknown> | null,
+  ) => Promise<boolean>
   /**
    * "fork" sends the new text in a chat of its own; "edit" replaces the message and all that followed it. False when
    * nothing came of it, so that the text is not lost.

@@ -70,38 +70,40 @@ export function SessionTitleBand({ session, active, onSessionChange, className }
       className={cn('pointer-events-none grid items-center', className)}
       style={{ gridTemplateColumns: `${side(left)} minmax(0, auto) ${side(right)}` }}
     >
-      <DropdownMenu>
-        <DropdownMenuTrigger
-          data-testid="session-title-trigger"
-          aria-label={`${formatMessage(messages.actionsLabel)} — ${title}`}
-          title={title}
-          className={cn(
-            'pointer-events-auto col-start-2 flex h-8 max-w-[36rem] min-w-0 items-center gap-1.5 px-2.5 text-qv-h2 text-qv-ink hover:bg-qv-surface-2 data-[state=open]:bg-qv-surface-2',
-            '[-webkit-app-region:no-drag]',
-            fontWeight.semibold,
-            radii.control,
-            focusRing,
-            transitionColors,
-          )}
-        >
-          <span className="truncate">{title}</span>
-          <ChevronDown aria-hidden className="size-4 shrink-0 text-qv-ink-3" />
-        </DropdownMenuTrigger>
-        <DropdownMenuContent align="center">
-          <DropdownMenuItem onSelect={() => setRenaming(true)}>
-            <Pencil />
-            {formatMessage(messages.renameSession)}
-          </DropdownMenuItem>
-          <DropdownMenuItem disabled={isDuplicating} onSelect={() => void duplicate()}>
-            {isDuplicating ? <Spinner /> : <Copy />}
-            {formatMessage(messages.duplicateSession)}
-          </DropdownMenuItem>
-          <DropdownMenuItem onSelect={() => setJsonOpen(true)}>
-            <Braces />
-            {formatMessage(messages.viewJson)}
-          </DropdownMenuItem>
-        </DropdownMenuContent>
-      </DropdownMenu>
+      <h1 aria-label={title} className="col-start-2 flex min-w-0">
+        <DropdownMenu>
+          <DropdownMenuTrigger
+            data-testid="session-title-trigger"
+            aria-label={`${formatMessage(messages.actionsLabel)} — ${title}`}
+            title={title}
+            className={cn(
+              'pointer-events-auto flex h-8 max-w-[36rem] min-w-0 items-center gap-1.5 px-2.5 text-qv-h2 text-qv-ink hover:bg-qv-surface-2 data-[state=open]:bg-qv-surface-2',
+              '[-webkit-app-region:no-drag]',
+              fontWeight.semibold,
+              radii.control,
+              focusRing,
+              transitionColors,
+            )}
+          >
+            <span className="truncate">{title}</span>
+            <ChevronDown aria-hidden className="size-4 shrink-0 text-qv-ink-3" />
+          </DropdownMenuTrigger>
+          <DropdownMenuContent align="center">
+            <DropdownMenuItem onSelect={() => setRenaming(true)}>
+              <Pencil />
+              {formatMessage(messages.renameSession)}
+            </DropdownMenuItem>
+            <DropdownMenuItem disabled={isDuplicating} onSelect={() => void duplicate()}>
+              {isDuplicating ? <Spinner /> : <Copy />}
+              {formatMessage(messages.duplicateSession)}
+            </DropdownMenuItem>
+            <DropdownMenuItem onSelect={() => setJsonOpen(true)}>
+              <Braces />
+              {formatMessage(messages.viewJson)}
+            </DropdownMenuItem>
+          </DropdownMenuContent>
+        </DropdownMenu>
+      </h1>
       {isRenaming && (
         <RenameDialog session={session} onSessionChange={onSessionChange} onClose={() => setRenaming(false)} />
       )}

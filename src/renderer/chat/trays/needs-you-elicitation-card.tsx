@@ -1,10 +1,13 @@
 import Puzzle from 'lucide-react/icons/puzzle'
 import { useIntl } from 'react-intl'
+import { dotted } from '../../../shared/dotted.ts'
 import type { PendingElicitation } from '../../engine/questions/elicitations.ts'
 import { radii, toneOutline } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import type { ChatController } from '../controller/chat-controller.ts'
+import { useChat } from '../controller/chat-scope.ts'
 import { ElicitationCard } from '../tool-calls/questions/elicitation-card.tsx'
+import { askingExtension } from './asking-extension.ts'
 import { needsYouMessages as messages } from './messages.ts'
 import { NeedsYouFoldHeader } from './needs-you-fold-header.tsx'
 
@@ -26,18 +29,20 @@ export function NeedsYouElicitationCard({
 }) {
   const { formatMessage } = useIntl()
   const { id, request } = form
-  const { message, requestedSchema = {} } = request
+  const { message, requestedSchema = {}, toolCallId } = request
+  const extension = useChat((chat) => askingExtension(chat.messages, toolCallId))
+  const title = dotted(formatMessage(messages.extensionTitle), extension)
   return (
     <section
       data-testid="needs-you-elicitation"
       data-item-id={id}
       data-folded={isFolded}
-      aria-label={formatMessage(messages.extensionTitle)}
+      aria-label={title}
       className={cn('shrink-0 overflow-clip bg-qv-surface', radii.card, toneOutline.warn)}
     >
       <NeedsYouFoldHeader
         icon={<Puzzle />}
-        title={formatMessage(messages.extensionTitle)}
+        title={title}
         summary={message}
         index={index}
         total={total}

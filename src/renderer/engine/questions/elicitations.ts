@@ -67,9 +67,11 @@ function end(sessionId: string, id: string, status: ElicitationStatus, answer: E
   return true
 }
 
-/** False when the form no longer waits. */
-export const submitElicitation = (sessionId: string, elicitationId: string, content: Record<string, unknown>) =>
-  end(sessionId, elicitationId, 'submitted', { action: 'accept', content })
+/** Without a content the person declines. False when the form no longer waits. */
+export const submitElicitation = (sessionId: string, elicitationId: string, content: Record<string, unknown> | null) =>
+  content
+    ? end(sessionId, elicitationId, 'submitted', { action: 'accept', content })
+    : end(sessionId, elicitationId, 'cancelled', CANCEL)
 
 /** Whoever calls it takes care of the chat's state, and may have something to say to the engine first. */
 export function cancelSessionElicitations(sessionId: string, first?: Promise<unknown>) {

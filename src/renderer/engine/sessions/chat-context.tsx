@@ -1,7 +1,7 @@
 import { createContext, type ReactNode, useContext, useMemo } from 'react'
 import type { Recipe } from '../../../shared/protocol/recipes.ts'
+import { DEFAULT_SESSION_NAME } from '../../../shared/session-name.ts'
 import type { Messages } from '../chat/chat-message.ts'
-import { DEFAULT_SESSION_NAME } from './session-record.ts'
 
 export interface CurrentChat {
   sessionId: string

@@ -1,4 +1,5 @@
-import { DEFAULT_SESSION_NAME, type SessionRecord } from './session-record.ts'
+import { DEFAULT_SESSION_NAME } from '../../../shared/session-name.ts'
+import type { SessionRecord } from './session-record.ts'
 
 /** What the engine calls a session that has no title yet. */
 const LEGACY_SESSION_NAME = 'New Chat'

@@ -1,6 +1,7 @@
 import type { OpenedSessionMeta } from '../../../shared/protocol/acp.ts'
 import type { Recipe } from '../../../shared/protocol/recipes.ts'
 import type { SessionInfo } from '../../../shared/protocol/sessions.ts'
+import { DEFAULT_SESSION_NAME } from '../../../shared/session-name.ts'
 
 /** A session as its chat shows it. Times are ISO texts, empty when unknown. */
 export interface SessionRecord {
@@ -45,8 +46,6 @@ export interface SessionListItem {
 type InfoMeta = Partial<Omit<SessionListItem, 'id' | 'name' | 'workingDir' | 'updatedAt'>> & { sessionType?: string }
 
 const metaOf = ({ _meta }: SessionInfo): InfoMeta => _meta ?? {}
-
-export const DEFAULT_SESSION_NAME = 'New Session'
 
 export function toSessionRecord(info: SessionInfo, opened: OpenedSessionMeta = {}): SessionRecord {
   const meta = metaOf(info)

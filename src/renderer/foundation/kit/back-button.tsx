@@ -1,8 +1,8 @@
 import ArrowLeft from 'lucide-react/icons/arrow-left'
 import { useEffect, useEffectEvent } from 'react'
 import { useIntl } from 'react-intl'
+import { Button, type ButtonProps } from './button.tsx'
 import { backButtonMessages as messages } from './messages.ts'
-import { VariantButton, type VariantButtonProps } from './variant-button.tsx'
 
 const SIDE_BUTTONS = [3, 4]
 
@@ -11,11 +11,12 @@ function goBack() {
   else console.warn('No history to go back to')
 }
 
-type BackButtonProps = Omit<VariantButtonProps, 'onClick' | 'children'> & { onClick?: () => void; showText?: boolean }
-
 /** The way back, also by the side buttons of a mouse while it is shown. */
-export function BackButton({ onClick = goBack, variant = 'secondary', showText = true, ...button }: BackButtonProps) {
-  const text = useIntl().formatMessage(messages.back)
+export function BackButton({
+  onClick = goBack,
+  ...button
+}: Pick<ButtonProps, 'autoFocus' | 'className'> & { onClick?: () => void }) {
+  const { formatMessage } = useIntl()
   const leave = useEffectEvent(() => onClick())
   useEffect(() => {
     if (!window.desktopBridge) return
@@ -33,15 +34,8 @@ export function BackButton({ onClick = goBack, variant = 'secondary', showText =
     }
   }, [])
   return (
-    <VariantButton
-      type="button"
-      aria-label={showText ? undefined : text}
-      {...button}
-      variant={variant}
-      onClick={() => onClick()}
-    >
-      <ArrowLeft aria-hidden />
-      {showText && text}
-    </VariantButton>
+    <Button {...button} size="sm" icon={<ArrowLeft />} onClick={() => onClick()}>
+      {formatMessage(messages.back)}
+    </Button>
   )
 }

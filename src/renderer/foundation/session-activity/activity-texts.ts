@@ -2,6 +2,7 @@ import type { IntlShape } from 'react-intl'
 import { dotted } from '../../../shared/dotted.ts'
 import { notesMessages } from '../../engine/activity/messages.ts'
 import type { ActivityRow } from '../../engine/activity/session-activity.ts'
+import { sessionLabel } from '../../engine/activity/session-labels.ts'
 import { normalizeSessionName } from '../../engine/sessions/session-name.ts'
 import { activeNowMessages, needsYouCountMessages } from './messages.ts'
 
@@ -10,8 +11,11 @@ export const needsYouCountText = ({ formatMessage }: IntlShape, questions: numbe
     ? formatMessage(needsYouCountMessages.chats, { count: chats })
     : formatMessage(needsYouCountMessages.questionsInChats, { questions, chats })
 
-export const sessionTitle = ({ formatMessage }: IntlShape, name: string) =>
-  name ? normalizeSessionName(name) : formatMessage(activeNowMessages.unnamed)
+export const sessionTitle = (
+  { formatMessage }: IntlShape,
+  { sessionId, sessionName }: Pick<ActivityRow, 'sessionId' | 'sessionName'>,
+) =>
+  sessionName ? sessionLabel(sessionId, normalizeSessionName(sessionName)) : formatMessage(activeNowMessages.unnamed)
 
 /** As much of a question is read as a line can show anyway. */
 const READ = 600

@@ -11,11 +11,12 @@ import { needsYouText, openQuestionText } from './glance-texts.ts'
 export const needsYouFill = `${toneFill.warn} inset-ring inset-ring-white/60`
 
 /** On a card that has no engine to tell of. */
-export function GlanceQuestionPart({ entry: { sessionName, question } }: { entry: GlanceQuestion }) {
+export function GlanceQuestionPart({ entry }: { entry: GlanceQuestion }) {
   const intl = useIntl()
+  const { question } = entry
   return (
     <div data-testid="engine-glance-question">
-      <div className={cn('truncate text-qv-body', fontWeight.semibold)}>{sessionTitle(intl, sessionName)}</div>
+      <div className={cn('truncate text-qv-body', fontWeight.semibold)}>{sessionTitle(intl, entry)}</div>
       {question && (
         <div data-testid="engine-glance-question-gist" title={question} className="line-clamp-2 break-words">
           {firstSentence(question)}
@@ -44,7 +45,7 @@ export function GlanceNeedsYouRow({
     >
       <Hand aria-hidden className="size-3.5 shrink-0" />
       <span className={cn('shrink-0', fontWeight.semibold)}>{needsYouText(intl, questions)}</span>
-      <span className="truncate">{sessionTitle(intl, first.sessionName)}</span>
+      <span className="truncate">{sessionTitle(intl, first)}</span>
     </GlanceControl>
   )
 }

@@ -16,8 +16,8 @@ export const needsYouText = (intl: IntlShape, questions: readonly GlanceQuestion
 export const glanceStageText = (intl: IntlShape, { engine, sessions }: EngineGlancePush) =>
   engine.present ? engineStageText(intl, engine) : needsYouText(intl, sessions.needsYou)
 
-export const openQuestionText = (intl: IntlShape, { sessionName, question }: GlanceQuestion) =>
-  intl.formatMessage(messages.openQuestion, { name: sessionTitle(intl, sessionName), question })
+export const openQuestionText = (intl: IntlShape, asked: GlanceQuestion) =>
+  intl.formatMessage(messages.openQuestion, { name: sessionTitle(intl, asked), question: asked.question })
 
 export const hasCachedPart = ({ readCache }: GlanceEngine) => (readCache?.cached ?? 0) > 0
 

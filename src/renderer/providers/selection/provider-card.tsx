@@ -7,7 +7,7 @@ import { Button } from '../../foundation/kit/button.tsx'
 import { Chip } from '../../foundation/kit/chip.tsx'
 import { ErrorLine } from '../../foundation/kit/error-line.tsx'
 import { TooltipWrapper } from '../../foundation/kit/tooltip.tsx'
-import { fontWeight, radii, toneText, typeScale } from '../../foundation/look/class-maps.ts'
+import { fontWeight, toneText, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { UnavailableProvider } from '../connections/unavailable-provider.tsx'
 import { ProviderTile } from '../marks/provider-tile.tsx'
@@ -70,7 +70,6 @@ export function ProviderCard({ provider, onConfigure }: { provider: ProviderEntr
               size="sm"
               icon={<Settings2 />}
               aria-label={settings}
-              className={radii.pill}
               onClick={(event) => {
                 event.stopPropagation()
                 onConfigure()

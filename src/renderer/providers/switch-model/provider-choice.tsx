@@ -1,5 +1,6 @@
 import { type ReactNode, useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
+import { isRouteChoice } from '../../../shared/nodes/model-target.ts'
 import { ASSISTANT_DISPLAY_NAME } from '../../../shared/product.ts'
 import { useEdition } from '../../engine/edition/use-edition.ts'
 import {
@@ -19,6 +20,7 @@ import { ThemedSelect } from '../../foundation/kit/themed-select.tsx'
 import { fontWeight, radii, spacing, surfaces, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import type { ViewName } from '../../foundation/navigation/view-navigation.ts'
+import { useNodeStatusWhen } from '../../serving/nodes/node-status.ts'
 import { ConnectionFailure } from '../connections/connection-help.tsx'
 import { UnavailableProvider } from '../connections/unavailable-provider.tsx'
 import { LocalModelPicker } from '../local-models/local-model-picker.tsx'
@@ -29,6 +31,7 @@ import { switchModelModalMessages as messages } from './messages.ts'
 import { type ModelOption, modelOptions, searchModels, startingProvider } from './model-options.ts'
 import { poolModelLabel } from './pool-model-label.ts'
 import { CUSTOM_MODEL, pickPreferredModel } from './preferred-model.ts'
+import { routeName } from './route-name.ts'
 import { ThinkingEffortField } from './thinking-effort-field.tsx'
 import { useConnectionProblem } from './use-connection-problem.ts'
 import { useProviderModels } from './use-provider-models.ts'
@@ -114,7 +117,12 @@ export function ProviderChoice({
       { value: OTHER_PROVIDER, label: formatMessage(messages.useOtherProvider), provider: OTHER_PROVIDER },
     ]
   }, [providers, isLocal, formatMessage])
-  const row = rows.find((option) => option.provider === id && (!option.model || option.model === model))
+  const isRoute = isPool && isRouteChoice(model)
+  const nodes = useNodeStatusWhen(isRoute)
+  const route = isRoute && nodes.kind === 'read' ? routeName(intl, nodes.read, model) : undefined
+  const row = route
+    ? { value: model, label: route, provider: SWARM_PROVIDER }
+    : rows.find((option) => option.provider === id && (!option.model || option.model === model))
 
   const chooseProvider = (option: ProviderRow | null) => {
     if (option?.value === OTHER_PROVIDER) return onLeave('ConfigureProviders')
@@ -145,13 +153,13 @@ export function ProviderChoice({
 
   const modelPart = () => {
     if (unavailable) return <UnavailableProvider reason={unavailable} />
+    if (isRoute) return null
     if (isPool)
       return (
         <div
           data-testid="swarm-row-panel"
           className={cn('flex flex-col gap-0.5', surfaces.inset, radii.card, spacing.card)}
         >
-          <p className={typeScale.mono}>{model}</p>
           <p className={typeScale.meta}>{row?.description}</p>
         </div>
       )

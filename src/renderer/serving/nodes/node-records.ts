@@ -12,6 +12,7 @@ import type {
   ResidencyFacts,
   ServingOtherFacts,
 } from '../../../shared/protocol/nodes.ts'
+import { sessionLabels } from '../../engine/activity/session-labels.ts'
 
 type Maybe<T> = T | null | undefined
 
@@ -191,7 +192,8 @@ export function displacedNodeOf(
   return {
     node: nodeRefOf(read, id),
     other: nodeRefOf(read, record.forNode),
-    chat: record.byChat ?? null,
+    // It may have got its name since.
+    chat: sessionLabels.entryOf(record.bySession ?? '')?.label ?? record.byChat ?? null,
     failed: record.failed ?? null,
     load: loadMedianOf(residency, id),
   }

@@ -10,6 +10,7 @@ import {
   strategyOf,
 } from '../../../shared/nodes/nodes.fixture.ts'
 import type { ResidencyState, ServedRecord, ServingNow } from '../../../shared/protocol/nodes.ts'
+import { setSessionLabels } from '../../engine/activity/session-labels.ts'
 import { fellBackNoticeText, fellBackRecord, retryPrimaryLabel } from './fell-back.ts'
 import { glanceServingOf } from './glance-serving.ts'
 import {
@@ -100,6 +101,8 @@ it('tells of a displacement only the chat that lost its node to another', () => 
   expect(displacedNoticeText(intl, of('notRunning', 'mine', 'a')!)).toBe(
     'A was stopped for B in chat "Two". Your next message loads it back (first load not measured yet).',
   )
+  setSessionLabels([{ id: 'theirs', base: 'Beans', label: 'Beans · 2' }])
+  expect(of('notRunning', 'mine', 'a')).toMatchObject({ chat: 'Beans · 2' })
   expect([of('notRunning', 'theirs', 'a'), of('loading', 'mine', 'a'), of('notRunning', 'mine', 'b')]).toEqual([
     null,
     null,

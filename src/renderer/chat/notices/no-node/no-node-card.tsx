@@ -4,9 +4,10 @@ import { useIntl } from 'react-intl'
 import { useNavigate } from 'react-router'
 import { ENGINE_POLL_MS } from '../../../../shared/engine-status/engine-snapshot.ts'
 import { redactRelayTokens } from '../../../../shared/engine-status/redact-relay-tokens.ts'
+import { nodeNameByIdOrDevice } from '../../../../shared/nodes/names.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { StatusDot } from '../../../foundation/kit/status-dot.tsx'
-import { fontWeight, radii, toneText, typeScale } from '../../../foundation/look/class-maps.ts'
+import { fontWeight, radii, toneText } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { NODES_PAGE_PATH, SWARM_PAGE_PATH } from '../../../foundation/navigation/page-paths.ts'
 import { useEngineStatus } from '../../../serving/macs/engine-status-store.ts'
@@ -74,22 +75,28 @@ function useOffer({ text, found: rows, onAnswerOn }: Props) {
 
 function Row({
   row: { nodeId, raw },
+  node,
   sentence,
   fact,
   step,
 }: {
   row: NoNodeRow
+  /** What the person calls it. */
+  node: string | null
   sentence: string | null
   fact: EngineFact | null
   step: ReactNode
 }) {
-  const name = nodeId ?? 'pool'
   return (
-    <li data-testid={`no-node-row-${name}`} className="flex gap-2.5 p-3">
-      <StatusDot tone={fact === 'up' ? 'ok' : fact === 'mounting' ? 'warn' : 'err'} label={name} className="mt-1.5" />
+    <li data-testid={`no-node-row-${nodeId ?? 'pool'}`} className="flex gap-2.5 p-3">
+      <StatusDot
+        tone={fact === 'up' ? 'ok' : fact === 'mounting' ? 'warn' : 'err'}
+        label={node ?? 'pool'}
+        className="mt-1.5"
+      />
       <div className="flex min-w-0 flex-1 flex-col gap-x-4 gap-y-2 @xl:flex-row">
         <div className="flex min-w-0 flex-1 flex-col gap-0.5">
-          {nodeId && <p className={cn(typeScale.mono, fontWeight.semibold, 'leading-5')}>{nodeId}</p>}
+          {node && <p className={cn('wrap-anywhere', fontWeight.semibold)}>{node}</p>}
           {sentence && <p className="text-qv-ink">{redactRelayTokens(sentence)}</p>}
           <p
             data-testid="no-node-raw"
@@ -117,6 +124,8 @@ export default function NoNodeCard(props: Props) {
   const engines = useEngines(isWatching)
   const mounts = useNodeMount()
   const offer = useOffer(props)
+  const nodes = useNodeStatusWhen(rows.some(({ nodeId }) => nodeId))
+  const nameOf = (id: string) => (nodes.kind === 'read' && nodeNameByIdOrDevice(nodes.read.nodes, id)) || id
   const [isPointed, setPointed] = useState(false)
   const { split, remote } = engines
 
@@ -160,6 +169,7 @@ export default function NoNodeCard(props: Props) {
           <Row
             key={`${row.nodeId}:${row.raw}`}
             row={row}
+            node={row.nodeId && nameOf(row.nodeId)}
             sentence={noNodeReasonText(intl, row.reason, remote)}
             fact={factOf(row)}
             step={stepOf(row)}

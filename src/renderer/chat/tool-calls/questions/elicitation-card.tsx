@@ -11,7 +11,7 @@ import { tabularNums, toneText, typeScale } from '../../../foundation/look/class
 import { cn } from '../../../foundation/look/cn.ts'
 import { focusComposer } from '../../composer/focus-composer.ts'
 import type { ChatController } from '../../controller/chat-controller.ts'
-import { elicitationMessages as messages } from '../messages.ts'
+import { elicitationMessages as messages, schemaFormMessages } from '../messages.ts'
 import { JsonSchemaForm } from './json-schema-form.tsx'
 import { formFieldsOf } from './schema-form.ts'
 
@@ -43,10 +43,23 @@ export function ElicitationCard({
     })
     if (!isTaken) setState('refused')
   }
+  const decline = () => {
+    focusComposer()
+    void onSubmit(id, null)
+  }
 
   if (isCancelledMessage) return <Ending of={elicitationTimeLeft(id) === 0 ? 'expired' : 'cancelled'} />
   if (isClicked || state === 'sent') return <Ending of="submitted" />
-  return <OpenForm id={id} message={message} schema={schema} isRefused={state === 'refused'} onSend={send} />
+  return (
+    <OpenForm
+      id={id}
+      message={message}
+      schema={schema}
+      isRefused={state === 'refused'}
+      onSend={send}
+      onDecline={decline}
+    />
+  )
 }
 
 interface OpenFormProps {
@@ -55,11 +68,12 @@ interface OpenFormProps {
   schema: Record<string, unknown>
   isRefused: boolean
   onSend: (content: Record<string, unknown>) => void
+  onDecline: () => void
 }
 
 const HURRY_S = 60
 
-function OpenForm({ id, message, schema, isRefused, onSend }: OpenFormProps) {
+function OpenForm({ id, message, schema, isRefused, onSend, onDecline }: OpenFormProps) {
   const { formatMessage } = useIntl()
   useSecondClock()
   const secondsLeft = Math.ceil((elicitationTimeLeft(id) ?? 0) / 1000)
@@ -91,6 +105,7 @@ function OpenForm({ id, message, schema, isRefused, onSend }: OpenFormProps) {
           entered={entered}
           submitLabel={formatMessage(messages.submit)}
           onSubmit={onSend}
+          onCancel={onDecline}
         >
           {countdown}
         </JsonSchemaForm>
@@ -99,6 +114,7 @@ function OpenForm({ id, message, schema, isRefused, onSend }: OpenFormProps) {
           <Button variant="primary" onClick={() => onSend({})}>
             {formatMessage(messages.accept)}
           </Button>
+          <Button onClick={onDecline}>{formatMessage(schemaFormMessages.cancel)}</Button>
           {countdown}
         </div>
       )}

@@ -51,7 +51,10 @@ test("the engine's own question is answered for this once, and says when nobody 
   for (const button of screen.getAllByRole<HTMLButtonElement>('button')) expect(button.disabled).toBe(true)
 })
 
-async function openForm(requestedSchema: Record<string, unknown>, onSubmit: (id: string, content: object) => unknown) {
+async function openForm(
+  requestedSchema: Record<string, unknown>,
+  onSubmit: (id: string, content: object | null) => unknown,
+) {
   void handleElicitationRequest({ mode: 'form', sessionId: 's', message: '', requestedSchema })
   const { id } = listElicitationRequests().at(-1)!
   const content: ActionRequiredContent<Elicitation> = {
@@ -89,6 +92,13 @@ test('a half-filled form outlives its card', async () => {
   render(card())
   await userEvent.type(screen.getByLabelText('name'), 'a{Enter}')
   expect(sent).toHaveBeenCalledExactlyOnceWith(id, { name: 'Ada', copies: 2 })
+})
+
+test.each([{}, { properties: { name: { type: 'string' } } }])('a form can be declined', async (schema) => {
+  const sent = vi.fn(() => true)
+  const { id } = await openForm(schema, sent)
+  await userEvent.click(screen.getByText('Cancel'))
+  expect(sent).toHaveBeenCalledExactlyOnceWith(id, null)
 })
 
 test('a form that asks for nothing is accepted', async () => {

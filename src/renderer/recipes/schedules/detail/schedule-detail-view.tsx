@@ -26,7 +26,7 @@ export function ScheduleDetailView({ scheduleId, onNavigateBack }: { scheduleId:
   return (
     <PageLayout>
       <div className="flex flex-col gap-3 px-qv-page py-4">
-        <BackButton autoFocus variant="outline" size="sm" onClick={onNavigateBack} className="self-start" />
+        <BackButton autoFocus onClick={onNavigateBack} className="self-start" />
         <PageHeader title={title} subtitle={<p className="truncate">{subtitle}</p>} />
       </div>
       {scheduleId && <Sections scheduleId={scheduleId} />}

@@ -1,4 +1,4 @@
-import FileText from 'lucide-react/icons/file-text'
+import Settings2 from 'lucide-react/icons/settings-2'
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useProjectFolder } from '../../../engine/project-folder.ts'
@@ -16,7 +16,7 @@ export function MarlohintsSection() {
       title={formatMessage(messages.title)}
       description={formatMessage(messages.description)}
       control={
-        <Button size="sm" icon={<FileText />} onClick={() => setOpen(true)}>
+        <Button size="sm" icon={<Settings2 />} onClick={() => setOpen(true)}>
           {formatMessage(messages.configure)}
         </Button>
       }

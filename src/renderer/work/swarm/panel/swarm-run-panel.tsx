@@ -121,7 +121,7 @@ function RunCard({ run, workingDir, className }: SwarmRunPanelProps & { run: Swa
           This run's files no longer resolve (archived or deleted) — showing the last state read.
         </div>
       )}
-      {!outcome && !isAsking && runDir && <BuildNotesInput workingDir={runDir} runId={run.runId} />}
+      {!outcome && !isAsking && !isStale && runDir && <BuildNotesInput workingDir={runDir} runId={run.runId} />}
       {!outcome && run.verdict && (
         <WrapUpBanner verdict={run.verdict} bugCount={run.knownActiveBugs.length} digests={run.activityDigests} />
       )}

@@ -51,7 +51,7 @@ export interface FleetNodeRowProps {
 
 /** Beside a chat a row is two lines: the node with its state and figures, and what it works on. */
 export const fleetRow =
-  'grid grid-cols-[minmax(6rem,auto)_minmax(0,1fr)_auto_auto] items-start gap-x-3 gap-y-1 px-3 @3xl:grid-cols-[148px_160px_minmax(0,1fr)_72px_88px] @3xl:gap-x-0 @3xl:px-1'
+  'grid grid-cols-[fit-content(50%)_minmax(0,1fr)_auto_auto] items-start gap-x-3 gap-y-1 px-3 @3xl:grid-cols-[148px_160px_minmax(0,1fr)_72px_88px] @3xl:gap-x-0 @3xl:px-1'
 
 export const fleetCell = 'min-w-0 @3xl:px-3'
 

@@ -1,0 +1,14 @@
+import type { IntlShape } from 'react-intl'
+import { findNode } from '../../../shared/nodes/definitions.ts'
+import { parseModelTarget } from '../../../shared/nodes/model-target.ts'
+import { findStrategy } from '../../../shared/nodes/strategies.ts'
+import type { NodesRead } from '../../../shared/protocol/nodes.ts'
+import { modelsBottomBarMessages } from '../models-bar/messages.ts'
+
+/** What the node or strategy is called that a model choice stands for; nothing for any other choice. */
+export function routeName({ formatMessage }: IntlShape, { nodes, config }: NodesRead, choice: string) {
+  const target = parseModelTarget(choice)
+  if (target?.kind === 'node') return findNode(nodes, target.id)?.def.name
+  const strategy = target && 'id' in target ? findStrategy(config, target.id) : undefined
+  return strategy?.chat ? formatMessage(modelsBottomBarMessages.ownNodes) : strategy?.name
+}

@@ -1,0 +1,2 @@
+/** What a session is called that nobody has named yet. */
+export const DEFAULT_SESSION_NAME = 'New Session'
