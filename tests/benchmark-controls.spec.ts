@@ -165,9 +165,10 @@ test('a linked controller follows a build and stops it, and a large recording is
 
   await test.step('the board gets a smaller one, as long', async () => {
     const publish = { title: 'Kestrel', runKey: runId }
-    expect(await page.evaluate((asked) => window.desktopBridge.benchmarkPublish(asked), publish)).toMatchObject({
-      ok: true,
-    })
+    // It tells why, when it is refused.
+    expect(await page.evaluate((asked) => window.desktopBridge.benchmarkPublish(asked), publish)).toEqual(
+      expect.objectContaining({ ok: true }),
+    )
     const manifest = JSON.parse(readFileSync(join(workdir, 'bench-media/media-manifest.json'), 'utf8'))
     const { sha256, durationSeconds, encodedDurationSeconds } = manifest.videos[0].evidenceClip
     expect(Math.abs(durationSeconds - encodedDurationSeconds)).toBeLessThanOrEqual(0.25)

@@ -170,7 +170,7 @@ test('what is paid for is not lost to a line that is down, or to a damaged index
     await vesk.desktop.clickMenu('tray', 'Show Window')
 
     const shown = await vesk.page()
-    await goTo(shown, '#/benchmark?family=forge')
+    await goTo(shown, '#/benchmark')
     await shown.getByRole('button', { name: 'Cancel run' }).click()
     await shown.getByRole('button', { name: 'Cancel the run' }).click()
     const ended = shown.getByTestId('forge-build-series')

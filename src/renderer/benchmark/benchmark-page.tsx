@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useRef, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useNavigate, useSearchParams } from 'react-router'
 import { BENCHMARK_BOARD_NAME } from '../../shared/addresses.ts'
@@ -28,6 +28,7 @@ import { refreshBenchmarkSessions, useBenchmarkSessions } from './eras/benchmark
 import { type BenchmarkEra, groupBenchmarkEras } from './eras/group-benchmark-eras.ts'
 import { shownSession } from './eras/shown-session.ts'
 import { useJustEnded } from './eras/use-just-ended.ts'
+import { useLedTo } from './eras/use-led-to.ts'
 import { BenchmarkFamilySwitch } from './launcher/benchmark-family-switch.tsx'
 import { BenchmarkToolsSetup } from './launcher/benchmark-tools-setup.tsx'
 import { ForgeKitSetup } from './launcher/forge-kit-setup.tsx'
@@ -55,7 +56,7 @@ export default function BenchmarkPage() {
   const navigate = useNavigate()
   const [query] = useSearchParams()
   const isNew = query.get('new') === '1'
-  const { run, isSettling, isLive, isSought, refusal, tell, launch, score, cancel } = useLiveRun()
+  const { run, isSettling, isLive, isBegun, refusal, tell, launch, score, cancel } = useLiveRun()
   const catalog = useBenchmarkCatalog()
   const { sessions } = useBenchmarkSessions()
   const justEnded = useJustEnded(sessions)
@@ -70,12 +71,18 @@ export default function BenchmarkPage() {
   const isStale = catalog.state === 'ok' && catalog.stale === true
   const benchmarks = catalog.state === 'ok' ? catalog.benchmarks : undefined
   const eras = useMemo(() => groupBenchmarkEras(sessions, benchmarks), [sessions, benchmarks])
-  const { family, session } = shownSession(query, sessions, eras)
+  const { family, session } = shownSession(query, sessions, eras, run.series)
   const ownEras = eras.filter((era) => era.family === family)
   const era = eras.find(({ scorerVersion }) => scorerVersion === session?.scorerVersion)
   const gate = gateBenchmarkTier(benchmarks, { stale: isStale, family })
   const isVivod = family === 'forge'
   const { series, unreadable } = useShownSeries(query, run.series, session, sessions)
+  const asked = query.has('series') ? 'series' : query.has('run') ? 'session' : undefined
+  const live = isVivod && series?.running ? 'series' : 'live'
+  const part = useLedTo(
+    session && (asked && session.outcome === 'running' ? live : asked),
+    isLive && (isBegun || (run.isFound && !asked && !isNew)) ? live : undefined,
+  )
 
   const isSingle = isVivod || own.entrant === 'cloud'
   const hasModel = own.provider !== '' && own.model.trim() !== ''
@@ -101,25 +108,32 @@ export default function BenchmarkPage() {
   return (
     <PageLayout removeTopPadding>
       <div aria-hidden className="h-12 shrink-0" />
+      {/* A run can be stopped from anywhere on the page, and whoever starts one sees why it does not begin. */}
+      <PageHeader
+        className="mx-auto w-full max-w-5xl shrink-0 px-qv-page pb-2"
+        title="Benchmark"
+        actions={
+          <RunAction
+            family={family}
+            run={run}
+            isSettling={isSettling}
+            gate={gate}
+            isReady={isReady}
+            onRun={start}
+            onCancel={() => void cancel()}
+          />
+        }
+      />
+      <div className="mx-auto w-full max-w-5xl shrink-0 px-qv-page pb-2 empty:hidden">
+        {isSettling && <ToneBand tone="accent">{formatMessage(launcherMessages.settling)}</ToneBand>}
+        {refusal && !run.running && <ToneBand tone="err">{refusal}</ToneBand>}
+      </div>
       <ScrollArea className="min-h-0 flex-1">
         <div data-clear-of-chrome="true" className="mx-auto flex w-full max-w-5xl flex-col gap-4 px-qv-page pb-10">
-          <PageHeader
-            title="Benchmark"
-            subtitle="Your fleet against frontier models on the same frozen build task, graded by running what it produces — not by asking a model what it thinks."
-            actions={
-              <RunAction
-                family={family}
-                run={run}
-                isSettling={isSettling}
-                gate={gate}
-                isReady={isReady}
-                onRun={start}
-                onCancel={() => void cancel()}
-              />
-            }
-          />
-          {isSettling && <ToneBand tone="accent">{formatMessage(launcherMessages.settling)}</ToneBand>}
-          {refusal && !run.running && <ToneBand tone="err">{refusal}</ToneBand>}
+          <p className={typeScale.bodyMuted}>
+            Your fleet against frontier models on the same frozen build task, graded by running what it produces — not
+            by asking a model what it thinks.
+          </p>
           <BenchmarkFamilySwitch
             family={family}
             benchmarkNames={benchmarkNames}
@@ -156,33 +170,41 @@ export default function BenchmarkPage() {
             </p>
           )}
           {isVivod && series && (
-            <ForgeSeriesCard
-              key={series.id}
-              series={series}
-              sessions={sessions}
-              disabled={run.running}
-              onOpenBuild={(runKey) => navigate(benchmarkRunRoute(series.scorerVersion, runKey))}
-            />
+            <div ref={part('series')} className="scroll-mt-2">
+              <ForgeSeriesCard
+                key={series.id}
+                series={series}
+                sessions={sessions}
+                disabled={run.running}
+                onOpenBuild={(runKey) => navigate(benchmarkRunRoute(series.scorerVersion, runKey))}
+              />
+            </div>
           )}
-          {isLive && <LiveBenchmark run={run} isSought={isSought} />}
+          {isLive && (
+            <div ref={part('live')} className="flex scroll-mt-2 flex-col gap-4">
+              <LiveBenchmark run={run} />
+            </div>
+          )}
           {note && <ToneBand tone={statusTextTone(note)}>{note}</ToneBand>}
           {run.details && <TechnicalDetails text={run.details} />}
           {session && era ? (
-            <SelectedSession
-              key={benchmarkRunKey(session)}
-              session={session}
-              era={era}
-              currentEra={ownEras.find(({ current }) => current)}
-              sessions={sessions}
-              latest={run.latest}
-              isCatalogAbsent={catalog.state === 'absent'}
-              isLive={run.running}
-              toolsReady={toolsReady}
-              gate={gate}
-              hasJustEnded={justEnded.has(benchmarkRunKey(session))}
-              onScore={(runId, isAgain) => void score(runId, isAgain)}
-              onNote={(text) => tell({ kind: 'noted', note: text })}
-            />
+            <div ref={part('session')} className="scroll-mt-2">
+              <SelectedSession
+                key={benchmarkRunKey(session)}
+                session={session}
+                era={era}
+                currentEra={ownEras.find(({ current }) => current)}
+                sessions={sessions}
+                latest={run.latest}
+                isCatalogAbsent={catalog.state === 'absent'}
+                isLive={run.running}
+                toolsReady={toolsReady}
+                gate={gate}
+                hasJustEnded={justEnded.has(benchmarkRunKey(session))}
+                onScore={(runId, isAgain) => void score(runId, isAgain)}
+                onNote={(text) => tell({ kind: 'noted', note: text })}
+              />
+            </div>
           ) : (
             !isNew && <NothingSelected family={family} eras={ownEras} catalog={catalog} />
           )}
@@ -220,26 +242,19 @@ function CatalogNotice({ catalog }: { catalog: CatalogState }) {
 }
 
 /** The run as it goes on. Only this part is drawn again with each second. */
-function LiveBenchmark({ run, isSought }: { run: LiveRun; isSought: boolean }) {
+function LiveBenchmark({ run }: { run: LiveRun }) {
   const now = useSecondClock()
   const swarm = useSwarmRun(run.workdir)
   const providerErrors = providerErrorLine(run.providerErrors, now)
-  const top = useRef<HTMLDivElement>(null)
-  // It is started from the top of the page, and a saved build is scored again from far below.
-  useEffect(() => {
-    if (isSought) top.current?.scrollIntoView({ block: 'nearest' })
-  }, [isSought])
   return (
     <>
-      <div ref={top} className="scroll-my-4">
-        <BenchmarkActivity
-          stage={displayedStage(run, swarm)}
-          activity={run.activity}
-          now={now}
-          startedAt={run.startedAtMs}
-          workdir={run.workdir}
-        />
-      </div>
+      <BenchmarkActivity
+        stage={displayedStage(run, swarm)}
+        activity={run.activity}
+        now={now}
+        startedAt={run.startedAtMs}
+        workdir={run.workdir}
+      />
       {providerErrors && <ToneBand tone="warn">{providerErrors}</ToneBand>}
       {run.workdir && <SwarmRunPanel workingDir={run.workdir} run={swarm} />}
     </>

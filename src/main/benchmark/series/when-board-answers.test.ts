@@ -35,7 +35,11 @@ function paidSeries() {
 test('build 2 is started once, when the board answers', async () => {
   const { series, told, changed } = paidSeries()
   board
-    .mockRejectedValueOnce(new TypeError('fetch failed'))
+    .mockImplementationOnce(async () => {
+      // The computer sleeps for a night, and has no line when it wakes.
+      vi.advanceTimersByTime(8 * 3_600_000)
+      throw new TypeError('fetch failed')
+    })
     .mockResolvedValueOnce(new Response('', { status: 503 }))
     .mockImplementation(answer)
   const start = vi.fn(async () => 'scored')

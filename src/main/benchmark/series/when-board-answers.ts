@@ -6,6 +6,8 @@ import { BoardUnreachable, fetchBenchmarkCatalog } from '../catalog/board-catalo
 const PATIENCE_MINUTES = 10
 const PAUSE_MS = 5_000
 const LOOK_MS = 100
+/** An answer that does not come, and the pause after it. */
+const LONGEST_ROUND_MS = 20_000
 
 /** Is over with the work, or as soon as the series is cancelled. */
 async function unlessCancelled(series: ForgeSeries, work: Promise<unknown>): Promise<void> {
@@ -29,7 +31,8 @@ export async function whenBoardAnswers<T>(
   start: () => Promise<T>,
   changed: () => void,
 ): Promise<T | undefined> {
-  const until = Date.now() + PATIENCE_MINUTES * 60_000
+  let patienceMs = PATIENCE_MINUTES * 60_000
+  let lastRound = Date.now()
   while (!series.cancelled)
     try {
       // The build asks as well, but a cancel could not end that at once.
@@ -41,7 +44,10 @@ export async function whenBoardAnswers<T>(
       if (!(error instanceof BoardUnreachable)) throw error
       Object.assign(series.builds[1], { outcome: 'queued', startedAt: undefined })
       series.stage = 'between-builds'
-      if (Date.now() > until)
+      // A computer that has slept meanwhile did not ask, and may have no line yet.
+      patienceMs -= Math.min(Date.now() - lastRound, LONGEST_ROUND_MS)
+      lastRound = Date.now()
+      if (patienceMs <= 0)
         throw new Error(
           `${BENCHMARK_BOARD_NAME} could not be reached for ${PATIENCE_MINUTES} minutes, so build 2 was not started: ${error.message}`,
         )

@@ -9,6 +9,8 @@ import { refreshBenchmarkSessions } from './benchmark-sessions.ts'
 export type CatalogState =
   { state: 'loading' } | (CatalogAnswer & { ok: true; state: 'ok' }) | { state: 'absent'; message: string }
 
+const ASK_AGAIN_MS = 15_000
+
 /** One for the window. What is known stays until there is another answer. */
 const catalog = createStore<CatalogState>({ state: 'loading' })
 const answers = createLatest(catalog.set)
@@ -28,8 +30,16 @@ export async function refreshBenchmarkCatalog(): Promise<void> {
   await refreshBenchmarkSessions()
 }
 
-/** What the board lists, asked for when the component comes. */
+/** What the board lists, asked for when the component comes, and again for as long as the board is out of reach. */
 export function useBenchmarkCatalog(): CatalogState {
+  const known = useStore(catalog)
+  const isAway = known.state === 'absent' || (known.state === 'ok' && known.stale === true)
   useEffect(() => void refreshBenchmarkCatalog(), [])
-  return useStore(catalog)
+  useEffect(() => {
+    if (!isAway) return
+    const ask = () => document.visibilityState === 'visible' && void refreshBenchmarkCatalog()
+    const timer = setInterval(ask, ASK_AGAIN_MS)
+    return () => clearInterval(timer)
+  }, [isAway])
+  return known
 }

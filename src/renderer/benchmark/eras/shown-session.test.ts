@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { ForgeSeries } from '../../../shared/benchmark/series.ts'
 import type { BenchmarkSession } from '../../../shared/benchmark/sessions.ts'
 import { groupBenchmarkEras } from './group-benchmark-eras.ts'
 import { shownSession } from './shown-session.ts'
@@ -37,6 +38,12 @@ test('what runs comes before what ran', () => {
   const running = [...sessions, session('live', 'forge-2.0', '02', { outcome: 'running' })]
   const shown = shownSession(new URLSearchParams('new=1'), running, groupBenchmarkEras(running))
   expect([shown.family, shown.session?.runId]).toEqual(['forge', 'live'])
+})
+
+test('a series is followed between its builds', () => {
+  const series = { scorerVersion: 'forge-2.0' } as ForgeSeries
+  const shown = shownSession(new URLSearchParams(), sessions, groupBenchmarkEras(sessions), series)
+  expect([shown.family, shown.session?.runId]).toEqual(['forge', 'one'])
 })
 
 test('versions are ordered by their numbers, below the one that is current', () => {

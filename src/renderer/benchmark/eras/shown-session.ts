@@ -1,15 +1,20 @@
 import { type BenchmarkFamily, benchmarkFamilyOf, isBenchmarkFamily } from '../../../shared/benchmark/families.ts'
+import type { ForgeSeries } from '../../../shared/benchmark/series.ts'
 import { type BenchmarkSession, benchmarkRunKey, benchmarkSessionStartMs } from '../../../shared/benchmark/sessions.ts'
 import type { BenchmarkEra } from './group-benchmark-eras.ts'
 
 const newest = (sessions: readonly BenchmarkSession[]) =>
   sessions.toSorted((a, b) => benchmarkSessionStartMs(b) - benchmarkSessionStartMs(a))[0]
 
-/** Which family and which session an address shows. What it names and is not there is passed over. */
+/**
+ * Which family and which session an address shows. What it names and is not there is passed over. The
+ * series that the page follows runs also while neither of its builds does, and is still to be seen at its end.
+ */
 export function shownSession(
   query: URLSearchParams,
   sessions: readonly BenchmarkSession[],
   eras: readonly BenchmarkEra[],
+  series?: ForgeSeries | null,
 ): { family: BenchmarkFamily; session: BenchmarkSession | undefined } {
   const [wantedFamily, runKey, seriesId, wantedEra] = ['family', 'run', 'series', 'era'].map((name) => query.get(name))
   const familyOf = (version: string) =>
@@ -21,7 +26,7 @@ export function shownSession(
     ? wantedFamily
     : seriesId
       ? 'forge'
-      : familyOf(named?.scorerVersion ?? (wantedEra || running?.scorerVersion) ?? '')
+      : familyOf(named?.scorerVersion ?? (wantedEra || (running ?? series)?.scorerVersion) ?? '')
 
   const builds = sessions.filter((session) => seriesId && session.seriesId === seriesId)
   const build =

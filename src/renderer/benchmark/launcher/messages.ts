@@ -4,6 +4,7 @@ export const launcherMessages = defineMessages<{
   settling: NoValues
   refused: { reason: string }
   notVivodsLimit: { limit: string }
+  runsHere: { host: string }
 }>({
   settling: {
     id: 'benchmarkLaunch.settling',
@@ -13,5 +14,10 @@ export const launcherMessages = defineMessages<{
   notVivodsLimit: {
     id: 'benchmarkLaunch.notVivodsLimit',
     defaultMessage: 'Your limit of {limit} is for Tarrock’s single models. It does not stop a Vivod run.',
+  },
+  runsHere: {
+    id: 'benchmarkLaunch.runsHere',
+    defaultMessage:
+      'A benchmark runs on this computer, with the provider keys, hosts and nodes that are set up here. The ones below are those of the engine at {host}.',
   },
 })

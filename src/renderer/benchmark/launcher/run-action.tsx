@@ -60,7 +60,12 @@ export function RunAction({
           data-tour="bench-run"
           icon={cancelling || isSettling ? <Spinner /> : <Square aria-hidden className={toneText.err} />}
           disabled={cancelling}
-          onClick={() => (isSettling ? onCancel() : setAsking(true))}
+          onClick={({ detail }) => {
+            // The second press of a double click was meant for the button that stood here before.
+            if (detail > 1) return
+            if (isSettling) onCancel()
+            else setAsking(true)
+          }}
         >
           {cancelling ? 'Cancelling…' : 'Cancel run'}
         </Button>

@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useRef } from 'react'
 import { useIntl } from 'react-intl'
 import { useLocation } from 'react-router'
+import { isLoopbackAcpUrl } from '../../../shared/acp-url.ts'
 import type { BenchmarkFamily } from '../../../shared/benchmark/families.ts'
 import { appScorerVersion } from '../../../shared/benchmark/tiers.ts'
 import { benchmarkNames, benchmarkTitle } from '../../../shared/benchmark/titles.ts'
@@ -9,7 +10,7 @@ import { useRead } from '../../engine/reads/use-read.ts'
 import { Panel } from '../../foundation/kit/panel.tsx'
 import { SearchableSelect } from '../../foundation/kit/searchable-select.tsx'
 import { Segmented } from '../../foundation/kit/segmented.tsx'
-import { fontWeight, radii, tabularNums, typeScale } from '../../foundation/look/class-maps.ts'
+import { fontWeight, radii, tabularNums, toneText, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { ModelCustomFields } from '../../providers/cloud/model-custom-fields.tsx'
 import { saveSamplingDefaults } from '../../work/swarm/panel/sampling/sampling-defaults.ts'
@@ -80,6 +81,7 @@ export function RunSetup(props: RunSetupProps) {
         }
       >
         <div className="flex flex-col gap-5">
+          <EngineElsewhere />
           <SetupRow label="Benchmark">
             <SearchableSelect
               aria-label="Benchmark"
@@ -97,6 +99,17 @@ export function RunSetup(props: RunSetupProps) {
       </Panel>
     </section>
   )
+}
+
+/** The set-up is read from this window's engine, and a run has this computer's own. */
+function EngineElsewhere() {
+  const { formatMessage } = useIntl()
+  const { data: host } = useRead(['engine-host'], async () => {
+    const url = await window.desktopBridge.getAcpUrl()
+    return url && !isLoopbackAcpUrl(url) ? new URL(url).host : null
+  })
+  if (!host) return null
+  return <p className={cn('text-qv-body', toneText.warn)}>{formatMessage(launcherMessages.runsHere, { host })}</p>
 }
 
 const SetupRow = ({ label, tour, children }: { label: string; tour?: string; children: ReactNode }) => (

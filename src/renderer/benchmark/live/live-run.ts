@@ -24,6 +24,8 @@ export interface LiveRun {
   running: boolean
   /** This window started it, and is told when it is over. */
   isAwaited: boolean
+  /** It ran already when the page asked. */
+  isFound: boolean
   cancelling: boolean
   phase: BenchmarkPhase
   scored: boolean
@@ -53,6 +55,7 @@ export interface Generation {
 export const NO_RUN: LiveRun = {
   running: false,
   isAwaited: false,
+  isFound: false,
   cancelling: false,
   phase: 'boot',
   scored: false,
@@ -89,7 +92,7 @@ export type RunNews =
   | { kind: 'sessions-changed' }
 
 const ENDED = {
-  ...{ running: false, cancelling: false, providerErrors: null },
+  ...{ running: false, isFound: false, cancelling: false, providerErrors: null },
   ...{ workdir: null, startedAtMs: null, order: null },
 }
 /** What was said of the run before is not said of the next one. */
@@ -239,7 +242,7 @@ function foldFound(run: LiveRun, { status, asked, now }: RunNews & { kind: 'foun
   if (!workdir && !status.series) return run
   const startedAtMs = timeOf(startedAt, now)
   const order = orderOf(status)
-  const live = { ...run, running: true, note: null, series, workdir, order, startedAtMs, providerErrors }
+  const live = { ...run, ...BEGUN, running: true, isFound: true, series, workdir, order, startedAtMs, providerErrors }
   if (asked.logs !== run.generation.logs) return live
   const { phase, scored, activity, lastLine } = status
   return { ...live, phase, scored: scored === true, activity: activity ?? emptyBenchmarkActivity(lastLine ?? '') }

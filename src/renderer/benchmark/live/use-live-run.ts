@@ -152,7 +152,7 @@ export function useLiveRun() {
     /** There is something to follow. */
     isLive: run.running,
     /** The person has just started it on this page. */
-    isSought: launched !== undefined && launched.since >= openedAt,
+    isBegun: launched !== undefined && launched.since >= openedAt,
     /** Why the last run was not started. */
     refusal: error === undefined || error instanceof DidNotFinish ? undefined : refusalOf(error),
     ...{ tell, launch, score, cancel },

@@ -98,6 +98,9 @@ def picture(path, seed=0, dark=False, width=WIDTH):
     path.write_bytes(png)
 
 
+LARGE = 7_000_000
+
+
 def record(folder, scorer_version, large=False):
     """A real recording with its manifest. Without a video tool there is none."""
     media = Path(folder) / "bench-media"
@@ -105,12 +108,10 @@ def record(folder, scorer_version, large=False):
     for at in range(4):
         picture(frames / f"{at}.png", seed=at)
     film = media / "graded.webm"
-    # Some 7 MB, however busy the machine is: the coarseness is fixed, and not the rate.
-    noise = ["-vf", "fps=10,scale=640:400,noise=alls=90:allf=t", "-b:v", "60M", "-qmin", "20", "-qmax", "20"]
     words = [os.environ.get("BENCH_FFMPEG", "ffmpeg"), "-loglevel", "error", "-y", "-framerate", "1"]
     words += ["-i", str(frames / "%d.png"), "-an", "-r", "10", "-c:v", "libvpx", "-deadline", "realtime", "-cpu-used", "8"]
     try:
-        is_done = subprocess.run([*words, *(noise if large else []), str(film)], check=False).returncode == 0
+        is_done = subprocess.run([*words, str(film)], check=False).returncode == 0
     except OSError:
         is_done = False
     for frame in frames.iterdir():
@@ -119,6 +120,10 @@ def record(folder, scorer_version, large=False):
     if not is_done:
         print("No recording: the video tool failed.", flush=True)
         return
+    if large:
+        # An element that players pass over. As many bytes of pictures would take a busy machine minutes to make smaller.
+        with film.open("ab") as end:
+            end.write(b"\xec" + (1 << 56 | LARGE).to_bytes(8, "big") + bytes(LARGE))
     caption = "Graded browser recording: the played build, page by page"
     video = {"file": "bench-media/graded.webm", "mimeType": "video/webm", "caption": caption}
     video |= {"sha256": sha256(film), "bytes": film.stat().st_size}

@@ -150,9 +150,21 @@ def build(given, version, slot):
     if given.model:
         say(f"BENCH_BUDGET {json.dumps({'calls_used': len(calls), 'max_calls': max_calls})}")
 
+    prompt, completion = (sum(call[kind] for call in calls) for kind in ("prompt_tokens", "completion_tokens"))
+    counts = {"accumulated_input_tokens": prompt, "accumulated_output_tokens": completion}
+    agent = {
+        **{"exit": 0, "timed_out": False, "secs": secs},
+        "budget": {"calls_used": len(calls), "max_calls": max_calls, "stopped_by": "model_finished"},
+    }
+    if given.model:
+        agent["usage"] = {"sessions": [{**counts, "accumulated_cache_read_tokens": 0}]}
+        agent["budget"] |= wallet()
+        if given.provider == "openrouter":
+            agent["billed_cost"] = bill_of(calls, given.model)
+
     receipt = {
         **{"schemaVersion": 1, "scorerVersion": version, "runId": run_id, "startedAt": os.environ["BENCH_STARTED_AT"]},
-        "vevev": {"exit": 0, "timed_out": False, "secs": secs},
+        "vevev": agent,
         **{"sourceInventory": {"files": 14}, "contracts": {"vendor": "v3"}},
         **{"fixture_seed": "7a31c0de7a31c0de", "vendor_port": 5190},
         **({"provider": given.provider, "model": given.model} if given.model else {}),
@@ -178,17 +190,7 @@ def build(given, version, slot):
         verdict = verdicts.vivod(score, **of, **verdicts.task_facts())
     else:
         verdict = verdicts.tarrock(score)
-    prompt, completion = (sum(call[kind] for call in calls) for kind in ("prompt_tokens", "completion_tokens"))
-    counts = {"accumulated_input_tokens": prompt, "accumulated_output_tokens": completion}
-    agent = {
-        **{"exit": 0, "timed_out": False, "secs": secs},
-        "budget": {"calls_used": len(calls), "max_calls": max_calls, "stopped_by": "model_finished"},
-    }
     if given.model:
-        agent["usage"] = {"sessions": [{**counts, "accumulated_cache_read_tokens": 0}]}
-        agent["budget"] |= wallet()
-        if given.provider == "openrouter":
-            agent["billed_cost"] = bill_of(calls, given.model)
         verdict |= {"provider": given.provider, "model": given.model}
     else:
         verdict["actual_nodes"] = int("".join(filter(str.isdigit, given.entrant)))

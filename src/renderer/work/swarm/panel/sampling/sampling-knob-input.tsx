@@ -34,7 +34,7 @@ export function SamplingKnobInput({
   const commit = () => {
     if (typed === null) return
     setTyped(null)
-    onCommit(typed.trim() === '' ? undefined : clampSamplingValue(id, Number(typed)))
+    onCommit(typed.trim() === '' ? undefined : clampSamplingValue(id, Number(typed.replace(',', '.'))))
   }
 
   return (
