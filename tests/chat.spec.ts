@@ -15,9 +15,8 @@ async function newChat(vesk: Vesk): Promise<Page> {
 
 test('a prompt is answered, and is there again after a reload and a restart @electron', async ({ vesk }) => {
   const page = await newChat(vesk)
-  await say(page, 'What do you know? #wait:2000 #diff')
+  await say(page, 'What do you know? #diff')
   await expect(chat(page).getByTestId('user-message-body')).toContainText('What do you know?')
-  await expect(chat(page).getByTestId('turn-working-row')).toContainText('Waiting for the model’s first words')
   await expect(chat(page)).toContainText('That was the last step.')
   await expect(chat(page).getByTestId('turn-working-row')).toBeHidden()
   await isIdle(page)
@@ -67,7 +66,7 @@ test('a stopped answer says so, and a prompt that got none can be sent again', a
   await expectAccessible(again)
   await chat(again).getByRole('button', { name: 'Resend' }).click()
   await expect(chat(again).locator('[data-chat-state="streaming"]')).toBeVisible()
-  await expect(chat(again).getByTestId('turn-working-row')).toBeVisible()
+  await expect(chat(again).getByTestId('turn-working-row')).toContainText('Waiting for the model’s first words')
   await expect(chat(again).getByTestId('user-message-body').filter({ hasText: 'And now?' })).toHaveCount(1)
 })
 

@@ -28,3 +28,12 @@ export function bringForward(window: BrowserWindow): void {
 
 export const windowOf = (event: { sender: Electron.WebContents }): BrowserWindow | null =>
   BrowserWindow.fromWebContents(event.sender)
+
+/** Calls once when what a page has told no longer holds: it was closed or has crashed. One that crashed may come back. */
+export function oncePageGone(page: Electron.WebContents, forget: () => void): void {
+  const gone = () => {
+    page.off('destroyed', gone).off('render-process-gone', gone)
+    forget()
+  }
+  page.on('destroyed', gone).on('render-process-gone', gone)
+}

@@ -52,6 +52,7 @@ export async function connectDesktop(address: string, timeoutMs = 30_000): Promi
       return (...args: unknown[]) =>
         new Promise((resolve, reject) => {
           waiting.set(++lastId, { resolve, reject })
+          if (socket.destroyed) return lost()
           socket.write(`${JSON.stringify({ id: lastId, call, args })}\n`)
         })
     },

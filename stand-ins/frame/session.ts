@@ -58,6 +58,8 @@ export class Session extends EventEmitter implements Members {
   readonly protocol = new Protocol()
   readonly webRequest = new WebRequest()
   zoomFactor = 1
+  /** Until Chromium has drawn its pages so. */
+  zooming: Promise<unknown> = Promise.resolve()
   verifyProc: VerifyProc = null
   permissionHandler: PermissionHandler = null
   permissionCheckHandler: PermissionCheckHandler = null

@@ -520,14 +520,17 @@ export class WebContents extends EventEmitter implements Members {
 
   /** Chromium gives the pages of a session one zoom, and keeps it for the next start. */
   async #readZoom(page: Channel) {
+    const { zooming } = this.session
+    await zooming
     const { cssVisualViewport } = await page.send('Page.getLayoutMetrics')
-    this.session.zoomFactor = cssVisualViewport.zoom ?? 1
+    // A zoom that was set meanwhile is newer than what was read.
+    if (this.session.zooming === zooming) this.session.zoomFactor = cssVisualViewport.zoom ?? 1
   }
   getZoomFactor = () => this.session.zoomFactor
   getZoomLevel = () => Math.log(this.session.zoomFactor) / Math.log(1.2)
   setZoomLevel = (level: number) => {
     this.session.zoomFactor = 1.2 ** level
-    Promise.all([chromium(), this.opened])
+    this.session.zooming = Promise.all([chromium(), this.opened])
       .then(([{ desktop }, { windowId }]) =>
         desktop(
           `chrome.tabs.query({ windowId: ${windowId} }).then(([tab]) => chrome.tabs.setZoom(tab.id, ${1.2 ** level}))`,

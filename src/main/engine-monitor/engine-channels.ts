@@ -8,6 +8,7 @@ import { isSplitReport, SPLIT_REPORT_FRESH_MS, splitWakes } from '../../shared/e
 import { fetchThroughFrame } from '../backend/backends.ts'
 import { handle, receive } from '../channels.ts'
 import { mainLog } from '../log/main-log.ts'
+import { oncePageGone } from '../reach.ts'
 import { enginePoller, updateTray } from './engine-watch.ts'
 import { FLEET_PROBE_BUDGET_MS, lmStudioToken, probeLmStudioModels } from './fleet/fleet-probe.ts'
 import { createFleetStatusReader } from './fleet/fleet-status.ts'
@@ -85,7 +86,7 @@ function receiveEngineReports(): void {
 function keepWhilePageLives<Report>(reports: Map<number, Report>, page: WebContents, report: Report): void {
   const { id } = page
   if (!reports.has(id))
-    page.once('destroyed', () => {
+    oncePageGone(page, () => {
       reports.delete(id)
       updateTray()
     })

@@ -1,5 +1,6 @@
 import type { WebContents } from 'electron'
 import type { GlanceServing, GlanceSessionsReport } from '../../shared/glance/glance-sessions.ts'
+import { oncePageGone } from '../reach.ts'
 
 /** By page, in the order of their first reports. */
 const reports = new Map<number, GlanceSessionsReport>()
@@ -16,7 +17,7 @@ export const sessionsReports = {
   keep(page: WebContents, report: GlanceSessionsReport, onGone: () => void): void {
     const { id } = page
     if (!reports.has(id))
-      page.once('destroyed', () => {
+      oncePageGone(page, () => {
         const serving = reports.get(id)?.serving
         if (serving && 'way' in serving) wayOfClosedPage = serving
         reports.delete(id)

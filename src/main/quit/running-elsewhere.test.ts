@@ -112,9 +112,13 @@ it('tells each page once what runs in other windows of its engine, and who can s
 })
 
 it('knows the turns of a page that has not told yet what it sees running', () => {
-  const [one, two] = [openWindow(1, 'own'), openWindow(2, 'own')]
+  const [one, two] = [openWindow(5, 'own'), openWindow(6, 'own')]
   from(two, 'turns-in-flight', [{ ...row('new', 1), sessionName: null }])
-  const rows = [{ ...row('new', 1), sessionName: '', window: 20 }]
+  const rows = [{ ...row('new', 1), sessionName: '', window: 60 }]
   expect(newsOf(one)).toEqual([['session-running-elsewhere', rows]])
   expect(newsOf(two)).toEqual([['session-running-elsewhere', []]])
+
+  // Its turns ended with it, whether or not it is loaded again.
+  two.webContents.emit('render-process-gone')
+  expect(newsOf(one)).toEqual([['session-running-elsewhere', []]])
 })

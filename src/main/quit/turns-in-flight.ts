@@ -1,5 +1,6 @@
 import type { WebContents } from 'electron'
 import type { TurnInFlight } from '../../shared/channels.ts'
+import { oncePageGone } from '../reach.ts'
 
 /** For so long after its turn, the engine may still be told of as working on a session. */
 const SETTLING_MS = 10_000
@@ -22,7 +23,7 @@ export function keepTurns(page: WebContents, turns: unknown, onPageGone: () => v
   if (!isTurnList(turns)) return false
   const { id } = page
   if (!reports.has(id))
-    page.once('destroyed', () => {
+    oncePageGone(page, () => {
       noteEnds(page, [])
       reports.delete(id)
       onPageGone()
