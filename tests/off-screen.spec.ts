@@ -120,6 +120,25 @@ test('off screen, a person types, copies and changes windows in a browser', asyn
   await viewer.keyboard.press('ControlOrMeta+v')
   await expect(composer(page)).toHaveValue('Die Größe')
 
+  await test.step('from the browser by a menu, and as other systems write', async () => {
+    await viewer.keyboard.press('Control+a')
+    await viewer.evaluate(() => navigator.clipboard.writeText('Caf'))
+    await vesk.desktop.clickMenu('application', 'Edit', 'Paste')
+    await expect(composer(page)).toHaveValue('Caf')
+    const system = await viewer.context().newCDPSession(viewer)
+    const press = (key: object) => system.send('Input.dispatchKeyEvent', { type: 'keyDown', ...key })
+    // Windows names the letter alone, and writes it with its accent.
+    await press({ type: 'rawKeyDown', key: 'Dead', code: 'Equal' })
+    await press({ key: 'e', code: 'KeyE', text: 'é' })
+    // On a Mac, Option only writes.
+    await system.send('Emulation.setUserAgentOverride', { userAgent: 'A Mac', platform: 'MacIntel' })
+    await press({ key: '@', code: 'KeyL', text: '@', modifiers: 1 })
+    await expect(composer(page)).toHaveValue('Café@')
+    await system.detach()
+    await viewer.keyboard.press('Control+a')
+    await viewer.keyboard.type('Die Größe')
+  })
+
   await test.step('by the context menu', async () => {
     await viewer.keyboard.press('Control+a')
     const { left, y } = await placeOf(composer(page))
@@ -157,6 +176,25 @@ test('off screen, a person types, copies and changes windows in a browser', asyn
       await viewer.keyboard.press('Control+c')
       await expect.poll(clipboardOf(viewer), { timeout: 3000 }).toBe('Die Größe')
     }).toPass()
+  })
+
+  await test.step('while the next picture loads', async () => {
+    const { left, y } = await placeOf(page.getByRole('button', { name: 'Skills', exact: true }))
+    await viewer.locator('main > img').evaluate(
+      async (screen: HTMLImageElement, [clientX, clientY]) => {
+        const picture = await new Promise<Blob | null>((done) => {
+          const canvas = new OffscreenCanvas(screen.naturalWidth, screen.naturalHeight)
+          canvas.getContext('2d')!.drawImage(screen, 0, 0)
+          canvas.convertToBlob().then(done)
+        })
+        screen.src = URL.createObjectURL(picture!)
+        await null
+        for (const type of ['mousedown', 'mouseup'])
+          screen.nextElementSibling!.dispatchEvent(new MouseEvent(type, { clientX, clientY, detail: 1 }))
+      },
+      [left + 20, y] as const,
+    )
+    await expect(page).toHaveURL(/skills/)
   })
 
   await test.step('in a browser whose size changes', async () => {

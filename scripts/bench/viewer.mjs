@@ -105,8 +105,8 @@ export async function benchViewer() {
     const screenMs = median(await timeKeys(composer, KEYS))
     return [
       [
-        percent('open'),
         `of a core is used at rest with the printed page open, and ${percent('without')} while nobody looks`,
+        percent('open'),
       ],
       [
         'from a key in the printed page to its letter there, against the window',

@@ -16,6 +16,15 @@ const edit =
   (window: BrowserWindow | undefined): void =>
     window?.webContents.edit(command)
 
+/** Who uses the windows from another computer pastes from the clipboard there. Answers whether somebody does. */
+export const otherClipboard = { paste: (): boolean => false }
+
+const paste =
+  (command: string) =>
+  (window: BrowserWindow | undefined): void => {
+    if (!otherClipboard.paste()) edit(command)(window)
+  }
+
 const zoomBy = (step: number) => (window: BrowserWindow | undefined) => {
   const page = window?.webContents
   page?.setZoomLevel(step === 0 ? 0 : page.getZoomLevel() + step)
@@ -27,11 +36,11 @@ export const roles: Record<string, Role> = {
   redo: { label: 'Redo', accelerator: isMac ? 'Shift+Command+Z' : 'Control+Y', run: edit('redo') },
   cut: { label: 'Cut', accelerator: 'CommandOrControl+X', run: edit('cut') },
   copy: { label: 'Copy', accelerator: 'CommandOrControl+C', run: edit('copy') },
-  paste: { label: 'Paste', accelerator: 'CommandOrControl+V', run: edit('paste') },
+  paste: { label: 'Paste', accelerator: 'CommandOrControl+V', run: paste('paste') },
   pasteandmatchstyle: {
     label: 'Paste and Match Style',
     accelerator: 'Shift+CommandOrControl+V',
-    run: edit('pasteAndMatchStyle'),
+    run: paste('pasteAndMatchStyle'),
   },
   delete: { label: 'Delete', run: edit('delete') },
   selectall: { label: 'Select All', accelerator: 'CommandOrControl+A', run: edit('selectAll') },

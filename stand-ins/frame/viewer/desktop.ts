@@ -3,6 +3,7 @@ import { app } from '../app.ts'
 import { BaseWindow } from '../base-window.ts'
 import { BrowserWindow } from '../browser-window.ts'
 import { barButtons, standingBar, switchBarMenu } from '../menu-bar.ts'
+import { otherClipboard } from '../menu-roles.ts'
 import { nativeTheme } from '../native-theme.ts'
 import { trayChanges } from '../tray.ts'
 import type { Copied } from './next-copy.ts'
@@ -16,6 +17,8 @@ export type ToViewer =
   | ['menus', ReturnType<typeof barButtons>]
   | ['menu', openKey: string | null]
   | ['copied', Copied]
+  /** A menu of the window wants to paste what the person has in the clipboard there. */
+  | ['paste']
 
 /** A browser in which somebody sees the windows. */
 export interface Visitor extends Looker {
@@ -97,6 +100,11 @@ nativeTheme.on('updated', noteChange)
 standingBar.places = ({ webContents }) => hand?.menuPlaces.map((left) => left / 1.2 ** webContents.getZoomLevel())
 standingBar.marks = (key) => {
   for (const visitor of visitors) visitor.tell(['menu', key])
+}
+
+otherClipboard.paste = () => {
+  hand?.tell(['paste'])
+  return hand !== undefined
 }
 
 export function enter(visitor: Visitor): void {

@@ -3,6 +3,7 @@ import type { BaseWindow } from '../base-window.ts'
 import { chromium } from '../chromium.ts'
 import type { Channel, Params } from '../connection.ts'
 import { type Copied, nextCopy } from './next-copy.ts'
+import { offerPaste, type Pasted } from './offer-paste.ts'
 import { type Looker, Pictures } from './pictures.ts'
 
 const AGAIN_MS = 150
@@ -12,6 +13,8 @@ export class View {
   readonly window: BaseWindow
   readonly #pictures: Promise<Pictures>
   readonly #session: Promise<{ page: Channel; leave(): Promise<unknown> }>
+  /** Keys that come after something pasted wait for it. */
+  #pasted: Promise<unknown> = Promise.resolve()
   #isLeft = false
 
   constructor(window: BaseWindow, waiting: Set<Looker>, onCopy: (copied: Copied) => void) {
@@ -40,9 +43,21 @@ export class View {
     method: M,
     params: Params<M>[0] & { type?: string },
   ): Promise<void> {
+    await this.#pasted
     await this.send(method, ...([params] as Params<M>))
     const isAtOnce = !['mouseMoved', 'mouseWheel', 'keyUp'].includes(params.type ?? '')
     this.see((pictures) => pictures.hurry(isAtOnce))
+  }
+
+  async paste(pasted: Pasted): Promise<void> {
+    const question = { expression: `(${offerPaste})(${JSON.stringify(pasted)})`, returnByValue: true }
+    const text = pasted.find(([type]) => type === 'text/plain')?.[1]
+    this.#pasted = this.#pasted.then(async () => {
+      const isTaken = (await this.send('Runtime.evaluate', question))?.result.value
+      if (text && !isTaken) await this.send('Input.insertText', { text })
+    })
+    await this.#pasted
+    this.see((pictures) => pictures.hurry(true))
   }
 
   /** The place is a part of the picture, which may be shown in another size. */

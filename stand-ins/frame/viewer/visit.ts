@@ -2,6 +2,7 @@ import type { WebSocket } from 'ws'
 import { BaseWindow } from '../base-window.ts'
 import type { Params } from '../connection.ts'
 import { enter, handOf, isHand, leave, openMenu, resize, type Visitor, wait } from './desktop.ts'
+import type { Pasted } from './offer-paste.ts'
 import type { Size } from './pictures.ts'
 
 /** What the viewer's page says. It asks for each picture. Places are parts of the one that it shows. */
@@ -12,6 +13,7 @@ type FromViewer =
   | ['mouse', ...Params<'Input.dispatchMouseEvent'>]
   | ['key', ...Params<'Input.dispatchKeyEvent'>]
   | ['text', string]
+  | ['paste', Pasted]
   | ['menus', places: number[]]
   | ['menu', key: string]
 
@@ -39,6 +41,8 @@ export function serveVisit(socket: WebSocket): void {
         return void handOf(visitor)?.act('Input.dispatchKeyEvent', message[1])
       case 'text':
         return void handOf(visitor)?.act('Input.insertText', { text: message[1] })
+      case 'paste':
+        return void handOf(visitor)?.paste(message[1])
       case 'menus':
         visitor.menuPlaces = message[1]
         return
