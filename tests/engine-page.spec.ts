@@ -46,7 +46,10 @@ test('Providers opens on the engine, which tells the truth about this computer a
   await expect(page.getByTestId('engine-glance')).toBeHidden()
   await expectAccessible(page)
 
-  await page.getByTestId('mlx-setup-step-1').filter({ visible: true }).click()
+  // Nobody is led step by step to what this engine refuses.
+  await expect(page.getByTestId('provider-unavailable')).toContainText('This engine serves no models itself.')
+  await expect(page.getByTestId('mlx-setup-strip')).toHaveCount(0)
+  await showTab(page, 'My Macs')
   await expect(page).toHaveURL(/tab=mlx&mlx=macs$/)
   await expect(tileOf(page)).toHaveText('Stopped')
   await showTab(page, 'Engine')

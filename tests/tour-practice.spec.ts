@@ -28,7 +28,7 @@ test('what the first tour makes up is gone after a quit and after a crash', asyn
   const veskTours = { version: 2, tours: { projects: { status: 'done' } } }
   await vesk.start({ showsTours: true, settings: { veskTours } })
   let page = await vesk.page()
-  for (const name of ['Show me around', 'Next', 'Next']) await button(page, name).click()
+  for (const name of ['Show me around', 'Next']) await button(page, name).click()
   await makePracticeNode(page)
   expect(leftIn(vesk)).toEqual({ ledger: true, providers: 1, node: true })
   await vesk.quit()

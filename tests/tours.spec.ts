@@ -24,7 +24,7 @@ const unseen = (...tours: string[]) => ({
 async function walkToPractice(page: Page) {
   await expect(tour(page)).toHaveAttribute('data-tour-id', 'nux')
   await expect(page.getByTestId('vesk-tour-next')).toHaveText('Show me around')
-  for (const step of ['hello', 'engine', 'kinds']) {
+  for (const step of ['hello', 'kinds']) {
     await isAt(page, step)
     await press(page, 'next')
   }
@@ -110,6 +110,13 @@ test('a practice node can be made by hand, and the dialog and the bubble are wor
   await expect(page.getByTestId('nodes-empty')).toBeVisible()
   expect(vesk.read('.config/quorvane-agent/config.yaml')).toContain('MARLO_MODEL: another')
   expect(marks(vesk).nux).toEqual({ status: 'skipped' })
+})
+
+test('who opens the strategies first is shown the nodes that they are made of', async ({ vesk }) => {
+  await vesk.start({ showsTours: true, settings: { edition: 'local', ...unseen('nodes', 'strategies') } })
+  const page = await vesk.page()
+  await goTo(page, '/nodes?tab=strategies')
+  await expect(tour(page)).toHaveAttribute('data-tour-id', 'nodes')
 })
 
 test('a tour takes no letter from somebody who writes', async ({ vesk }) => {

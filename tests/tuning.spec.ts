@@ -227,9 +227,9 @@ test('what is typed for another Mac stays its own, also when the route to it end
   await expect(field(page, 'Temperature')).toHaveValue('0.4')
   await button(page, 'Save').click()
   await expect(button(page, 'Save')).toBeDisabled()
-  const asked = await vesk.calls(`${ENGINE}/settingsUpdate`)
-  expect(asked.map(({ nodeId }) => nodeId)).toEqual([STUDIO_ID, STUDIO_ID, STUDIO_ID])
-  expect(asked.at(-1)).toMatchObject({
+  const asked = () => vesk.calls(`${ENGINE}/settingsUpdate`)
+  await expect.poll(async () => (await asked()).map(({ nodeId }) => nodeId)).toEqual(Array(3).fill(STUDIO_ID))
+  expect((await asked()).at(-1)).toMatchObject({
     settings: { memory: { memoryFloorGb: 9 }, modelProfiles: { [MODELS.studioOnly]: { temperature: 0.4 } } },
   })
 })

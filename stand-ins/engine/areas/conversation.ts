@@ -8,6 +8,7 @@ import { loopCommandModel } from '../loops/answer-loop-command.ts'
 import type { TickRef } from '../loops/tick-runs.ts'
 import { firstModelOf } from '../models/first-model.ts'
 import { copyChatNodes } from '../nodes/chat-node-sets.ts'
+import { NO_BUILDER } from '../nodes/eligibility.ts'
 import { askForValues } from '../recipes/parameters.ts'
 import { createRecipeSession } from '../recipes/recipe-session.ts'
 import { hasRealTools } from '../tools/builtin-tools.ts'
@@ -22,7 +23,8 @@ import { PRACTICE } from '../world/world.ts'
 const FEATURES = ['localInference', 'mlxEngine', 'mlxDistributed', 'quorvaneLink']
 const PAGE = 50
 
-export function conversationRequests({ world, audience, turns, notes, nodes, loops }: Engine): Conversation {
+export function conversationRequests(engine: Engine): Conversation {
+  const { world, audience, turns, notes, nodes, loops } = engine
   const open = (client: Connection, session: Session, isNew = false): { _meta: OpenedSessionMeta } => {
     audience.join(client, session.facts.id)
     const { recipe, recipeValues, extensions, cwd, provider, type } = session.facts
@@ -61,6 +63,7 @@ export function conversationRequests({ world, audience, turns, notes, nodes, loo
       const marlo = {
         keysInFile: {},
         ignoredSettings: world.ignoredSettings,
+        noBuilds: engine.builder ? undefined : NO_BUILDER,
         ...Object.fromEntries(features.filter(Boolean).map((name) => [name, {}])),
       }
       return { protocolVersion: PROTOCOL_VERSION, vevevCapabilities: { _meta: { marlo } } }

@@ -2,7 +2,9 @@ import { memo, useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useFeatures } from '../../foundation/models/features.tsx'
 import { MLX_SECTIONS, type MlxSection } from '../../foundation/navigation/page-paths.ts'
+import { UnavailableProvider } from '../../providers/connections/unavailable-provider.tsx'
 import type { EngineSectionProps } from '../../providers/places.ts'
+import { useInability } from '../../serving/abilities/engine-abilities.ts'
 import type { Mac } from '../../serving/macs/mac.ts'
 import { useMacChoice } from '../../serving/macs/mac-choice.ts'
 import { isReachable } from '../../serving/macs/mac-permissions.ts'
@@ -34,6 +36,7 @@ const MacsTab = memo(LinkSection)
 
 function MlxEngineView({ tab: wanted, onTabChange, onOpenNodes }: EngineSectionProps) {
   const { quorvaneLink } = useFeatures()
+  const inability = useInability('localModels')
   const tabs = MLX_SECTIONS.filter((tab) => tab !== 'macs' || quorvaneLink)
   const tab: MlxSection = tabs.includes(wanted) ? wanted : 'engine'
   const isTuning = tab === 'sampling' || tab === 'memory'
@@ -104,7 +107,11 @@ function MlxEngineView({ tab: wanted, onTabChange, onOpenNodes }: EngineSectionP
     <div className="@container flex flex-col gap-4">
       {actions.dialog}
       <div className="flex flex-col gap-2">
-        <MlxSetupStrip facts={setupFacts} onOpen={openStep} />
+        {inability ? (
+          <UnavailableProvider reason={inability} />
+        ) : (
+          <MlxSetupStrip facts={setupFacts} onOpen={openStep} />
+        )}
         <EngineTabRow tabs={tabs} tab={tab} onChange={onTabChange} facts={facts} />
       </div>
       {isTuning && <RestartFailure restart={actions.restart} tuned={tuned} />}

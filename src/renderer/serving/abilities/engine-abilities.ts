@@ -1,4 +1,5 @@
 import { getEngineClient } from '../../engine/connection/engine-connection.ts'
+import { readEngineTraits } from '../../engine/connection/read-engine-traits.ts'
 import { askEngine } from '../../engine/extension-client/ask-engine.ts'
 import { readImageGenModels } from '../../engine/media/image-gen-client.ts'
 import { readVoiceGenModels } from '../../engine/media/voice-gen-client.ts'
@@ -6,8 +7,8 @@ import { LOCAL_ENGINE_PROVIDER } from '../../engine/providers/provider-names.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
 import { readLinkStatus } from '../link/link-client.ts'
 
-/** What pages offer, and not every engine can do: run models on the person's Macs, connect these, draw, speak… */
-export type EngineAbility = 'localModels' | 'link' | 'images' | 'voices' | 'jobs'
+/** What pages offer, and not every engine can do: run models on the person's Macs, connect these, build, draw… */
+export type EngineAbility = 'localModels' | 'link' | 'builds' | 'images' | 'voices' | 'jobs'
 
 const whyNoModels = ({ models, configError }: { models: unknown[]; configError?: string }) =>
   models.length === 0 ? configError : undefined
@@ -21,6 +22,10 @@ const reasons: Record<EngineAbility, () => Promise<string | null | undefined>> =
   async link() {
     const { tailscaled } = (await readLinkStatus()).meshBinaries
     return tailscaled.status === 'missing' ? tailscaled.error : undefined
+  },
+  async builds() {
+    const { noBuilds } = await readEngineTraits()
+    return typeof noBuilds === 'string' ? noBuilds : undefined
   },
   images: async () => whyNoModels(await readImageGenModels()),
   voices: async () => whyNoModels(await readVoiceGenModels()),

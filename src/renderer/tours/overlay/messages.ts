@@ -15,6 +15,7 @@ export const tourMessages = defineMessages<{
   practiceFailed: { error: string }
   setUpProvider: NoValues
   notNow: NoValues
+  newSessionIn: { folder: string }
   opensWebsite: { name: string }
   nudgeTitle: NoValues
   nudgeText: { name: string }
@@ -43,6 +44,7 @@ export const tourMessages = defineMessages<{
   },
   setUpProvider: { id: 'veskTour.setUpProvider', defaultMessage: 'Set up my provider' },
   notNow: { id: 'veskTour.notNow', defaultMessage: 'Not now' },
+  newSessionIn: { id: 'pairRoute.newSessionIn', defaultMessage: 'New session in {folder}' },
   opensWebsite: { id: 'veskTour.opensWebsite', defaultMessage: '{name}, opens the Quorvane website' },
   nudgeTitle: { id: 'veskTour.nudgeTitle', defaultMessage: 'Pick up the tour where you left off?' },
   nudgeText: {

@@ -1,5 +1,7 @@
 import { useIntl } from 'react-intl'
+import { currentWorkingDir } from '../../engine/current-working-dir.ts'
 import { Button } from '../../foundation/kit/button.tsx'
+import { folderBaseName } from '../../foundation/projects/folder-labels.ts'
 import { useStore } from '../../stores/use-store.ts'
 import { practiceSetup } from '../practice/practice-setup.ts'
 import { tourStepCount } from '../steps/choose-steps.ts'
@@ -38,27 +40,37 @@ export function TourControls({ isStuck, ...props }: TourBubbleProps & { isStuck:
 function WayOn({ player, run, step, index, isStuck, isLast }: TourBubbleProps & { isStuck: boolean; isLast: boolean }) {
   const { formatMessage } = useIntl()
   const { state } = useStore(practiceSetup)
-  if (step.final === 'chat')
-    return (
-      <Button variant="primary" data-testid="vesk-tour-next" onClick={player.finishAtHome}>
-        {formatMessage(messages.done)}
-      </Button>
-    )
-  if (step.final)
+  if (step.final) {
+    const folder = currentWorkingDir()
     return (
       <>
-        <Button data-testid="vesk-tour-not-now" onClick={player.finishAtHome}>
+        <Button data-testid="vesk-tour-not-now" onClick={() => player.finishAt('/')}>
           {formatMessage(messages.notNow)}
         </Button>
-        <Button
-          variant="primary"
-          data-testid="vesk-tour-set-up-provider"
-          onClick={() => player.finishWith('providers')}
-        >
-          {formatMessage(messages.setUpProvider)}
-        </Button>
+        {step.final === 'chat' ? (
+          <Button
+            variant="primary"
+            data-testid="vesk-tour-new-session"
+            title={folder}
+            className="min-w-0 shrink"
+            onClick={() => player.finishAt('/pair?newSession=1')}
+          >
+            <span className="truncate">
+              {formatMessage(messages.newSessionIn, { folder: folderBaseName(folder) || folder })}
+            </span>
+          </Button>
+        ) : (
+          <Button
+            variant="primary"
+            data-testid="vesk-tour-set-up-provider"
+            onClick={() => player.finishWith('providers')}
+          >
+            {formatMessage(messages.setUpProvider)}
+          </Button>
+        )}
       </>
     )
+  }
   if (step.doItForMe)
     return (
       <Button

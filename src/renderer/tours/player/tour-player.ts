@@ -124,7 +124,8 @@ export class TourPlayer {
     if (!home || isSurface) return 0
     const isThere = isByHand ? matchesRouteExactly(place, home) : !home.includes('?') || matchTourRoute(place, home)
     if (isThere) return 0
-    this.starts.keepQuietAt(tourRouteKeyOf(home))
+    // One that begins by itself must stay due there.
+    if (isByHand) this.starts.keepQuietAt(tourRouteKeyOf(home))
     navigate(home)
     return NAVIGATED_MS
   }
@@ -251,7 +252,8 @@ export class TourPlayer {
     this.act({ do: 'go', index: this.view.get().runner.count })
   }
 
-  finishAtHome = () => this.finish(() => this.starts.keepQuietAtHome())
+  /** Ends the tour as done, and leads on to where no other one begins. */
+  finishAt = (route: string) => this.finish(() => this.starts.leaveInPeaceAt(route))
 
   /** Ends the tour as done, and another goes on from there. */
   finishWith = (next: TourId, step?: string) => {

@@ -11,7 +11,7 @@ export interface Place {
   query: string
 }
 
-const partsOf = (route: string): Place => {
+export const placeOf = (route: string): Place => {
   const [path = '', ...query] = route.split('?')
   return { path, query: query.join('?') }
 }
@@ -20,7 +20,7 @@ const pairsOf = (query: string) => [...new URLSearchParams(query)]
 
 /** Whether the screen at a place is the route's, or lies below it. An option that is missing has its default. */
 export function matchTourRoute(place: Place, route: string): boolean {
-  const { path, query } = partsOf(route)
+  const { path, query } = placeOf(route)
   if (place.path !== path && !place.path.startsWith(path.endsWith('/') ? path : `${path}/`)) return false
   const given = new URLSearchParams(place.query)
   const defaults = tourRouteDefaults[path] ?? {}
@@ -29,12 +29,12 @@ export function matchTourRoute(place: Place, route: string): boolean {
 
 /** Whether the address names this very route. */
 export function matchesRouteExactly(place: Place, route: string): boolean {
-  const { path, query } = partsOf(route)
+  const { path, query } = placeOf(route)
   const given = new URLSearchParams(place.query)
   return place.path === path && pairsOf(query).every(([key, value]) => given.get(key) === value)
 }
 
-export const isAtPathOf = (place: Place, route: string): boolean => place.path === partsOf(route).path
+export const isAtPathOf = (place: Place, route: string): boolean => place.path === placeOf(route).path
 
 const routesAt = (place: Place): string[] =>
   Object.keys(tourRoutes)
@@ -47,7 +47,7 @@ export const toursForLocation = (place: Place): TourId[] => routesAt(place).map(
 /** What counts as one place when it is remembered that no tour shall begin there. */
 export const tourRouteKey = (place: Place): string => routesAt(place).at(-1) ?? place.path
 
-export const tourRouteKeyOf = (route: string): string => tourRouteKey(partsOf(route))
+export const tourRouteKeyOf = (route: string): string => tourRouteKey(placeOf(route))
 
 export interface TourOffer {
   tour: TourId

@@ -182,7 +182,7 @@ test('a stopped tour is not offered to a person on the way home, nor after anoth
   path = '/sessions'
   const { starts, goTo } = await openWindow()
   goTo('/nodes')
-  starts.keepQuietAtHome()
+  starts.leaveInPeaceAt('/')
   await pass(0)
   expect(stored.veskTours.tours.nodes).toEqual(nodes)
   goTo('/')

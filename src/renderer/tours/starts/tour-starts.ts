@@ -13,7 +13,7 @@ import { interruptOpenTours, markTourOffered, tourMarkOf, withTourMark } from '.
 import { dialogTours, tourNudgeHomes } from '../openings.ts'
 import type { BeginOptions, TourPlayer } from '../player/tour-player.ts'
 import { decideTourStart, nextTourToStart, type TourCandidate } from './decide-tour-start.ts'
-import { matchTourRoute, nextTourNudge, type Place, type TourOffer, tourRouteKey } from './tour-routes.ts'
+import { matchTourRoute, nextTourNudge, type Place, placeOf, type TourOffer, tourRouteKey } from './tour-routes.ts'
 
 /** The window that the tours lead through. */
 export interface TourWindow {
@@ -295,9 +295,9 @@ export class TourStarts {
   waitForNextLaunch = (tour: TourId) => void pausedInThisLaunch.add(tour)
 
   /** The person has had enough for now. */
-  keepQuietAtHome() {
-    this.quietPath = '/'
+  leaveInPeaceAt(route: string) {
+    this.quietPath = placeOf(route).path
     this.surfaces = []
-    this.window.navigate('/')
+    this.window.navigate(route)
   }
 }

@@ -10,6 +10,10 @@ export interface KeptStep extends TourStep {
   anchor?: AnchorRef
 }
 
+/** Whether a step, or a link in it, has its place where these do not hold. */
+const isFor = ({ needs, without }: Pick<TourStep, 'needs' | 'without'>, missing: ReadonlySet<TourFact>) =>
+  !(needs && missing.has(needs)) && !(without && !missing.has(without))
+
 export const firstPresentAnchor = ({ anchors }: TourStep, isPresent: IsPresent): AnchorRef | undefined =>
   anchors.find(isPresent)
 
@@ -25,12 +29,12 @@ export function filterTourSteps(
   const kept: KeptStep[] = []
   for (const step of steps) {
     if (step.requires && !isPresent(step.requires)) continue
-    if (step.needs && missing.has(step.needs)) continue
-    if (step.without && !missing.has(step.without)) continue
+    if (!isFor(step, missing)) continue
     const anchor = firstPresentAnchor(step, isPresent)
     const comes = step.anchors.length === 0 || step.route || step.waitFor || step.backWhenGone
     const mayCome = kept.some(({ waitFor }) => waitFor && !isPresent(waitFor))
-    if (anchor || comes || mayCome) kept.push({ ...step, anchor })
+    if (anchor || comes || mayCome)
+      kept.push({ ...step, anchor, features: step.features?.filter((tile) => isFor(tile, missing)) })
   }
   return kept
 }

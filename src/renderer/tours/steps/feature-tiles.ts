@@ -46,16 +46,19 @@ export const featureTiles = {
   },
   images: {
     slug: 'images',
+    needs: 'images',
     label: { id: 'veskTour.feature.images', defaultMessage: 'Images' },
     line: { id: 'veskTour.feature.imagesLine', defaultMessage: 'Pictures made with a model on your Mac.' },
   },
   voices: {
     slug: 'voices',
+    needs: 'voices',
     label: { id: 'veskTour.feature.voices', defaultMessage: 'Voices' },
     line: { id: 'veskTour.feature.voicesLine', defaultMessage: 'Spoken takes, recorded from text.' },
   },
   mlxEngine: {
     slug: 'mlx-engine',
+    needs: 'localModels',
     label: { id: 'veskTour.feature.mlxEngine', defaultMessage: 'MLX engine' },
     line: {
       id: 'veskTour.feature.mlxEngineLine',

@@ -28,6 +28,7 @@ export const firstStepsTours: TourSteps = {
     {
       id: 'engine',
       anchors: [],
+      needs: 'localModels',
       wide: true,
       features: [
         featureTiles.mlxEngine,
@@ -60,6 +61,7 @@ export const firstStepsTours: TourSteps = {
         },
         {
           ...featureTiles.buildSessions,
+          needs: 'builds',
           label: { id: 'veskTour.nux.kindBuild', defaultMessage: 'Projects' },
           line: {
             id: 'veskTour.nux.kindBuildLine',
@@ -67,6 +69,7 @@ export const firstStepsTours: TourSteps = {
               'Chats in a project folder. For a big job, the build model plans the work and shares it among your nodes.',
           },
         },
+        { ...featureTiles.buildSessions, without: 'builds' },
         {
           ...featureTiles.benchmarks,
           label: { id: 'veskTour.nux.kindBench', defaultMessage: 'Benchmark' },
@@ -201,7 +204,7 @@ export const firstStepsTours: TourSteps = {
       text: {
         id: 'veskTour.nux.chatText',
         defaultMessage:
-          'Everything that I made up for practice is gone. Your provider is set up, so ask me something in the box on the first page.',
+          'Everything that I made up for practice is gone. Your provider is set up, so start a session and ask me something.',
       },
     },
   ],

@@ -1,8 +1,17 @@
 import { onlyWith } from './only-with.ts'
-import type { TourSteps } from './tour-step.ts'
+import type { StepWords, TourSteps } from './tour-step.ts'
 
 const skillsTitle = { id: 'veskTour.skillsTitle', defaultMessage: 'Skills tell me how' }
 const memoriesTitle = { id: 'veskTour.memories.listTitle', defaultMessage: 'What I remember' }
+
+export const firstChat: StepWords = {
+  title: { id: 'veskTour.sessions.firstTitle', defaultMessage: 'Start your first chat' },
+  text: {
+    id: 'veskTour.sessions.firstText',
+    defaultMessage:
+      'Press the + beside “Projects” in the sidebar to add a project folder. Then point at the folder, press its +, “New session here”, and send me a message.',
+  },
+}
 
 export const libraryTours: TourSteps = {
   sessions: [
@@ -27,14 +36,7 @@ export const libraryTours: TourSteps = {
           'Click a card to open its chat. Point at it, and you can open it in a new window, rename, duplicate, export or delete it. Press ⌘F to search.',
       },
       wordsBy: {
-        'sessions-empty': {
-          title: { id: 'veskTour.sessions.firstTitle', defaultMessage: 'Start your first chat' },
-          text: {
-            id: 'veskTour.sessions.firstText',
-            defaultMessage:
-              'Press the + beside “Projects” in the sidebar to add a project folder. Then point at the folder, press its +, “New session here”, and send me a message.',
-          },
-        },
+        'sessions-empty': firstChat,
       },
     },
     {

@@ -21,6 +21,7 @@ export const nodesTours: TourSteps = {
     {
       id: 'macs',
       anchors: ['nodes-macs', 'testid:nodes-one-mac'],
+      needs: 'localModels',
       title: { id: 'veskTour.nodes.macsTitle', defaultMessage: 'What a node is' },
       text: {
         id: 'veskTour.nodes.macsText',

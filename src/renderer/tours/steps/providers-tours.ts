@@ -1,5 +1,6 @@
 import { swarmCloudTabPath, swarmMlxTabPath } from '../../foundation/navigation/page-paths.ts'
 import { featureTiles } from './feature-tiles.ts'
+import { firstChat } from './library-tours.ts'
 import { macsTours } from './macs-tours.ts'
 import { mlxSettingsTours } from './mlx-settings-tours.ts'
 import { onlyWith } from './only-with.ts'
@@ -55,13 +56,14 @@ export const providersTours: TourSteps = {
     {
       id: 'node',
       anchors: ['nav-nodes'],
-      title: { id: 'veskTour.providers.nodeTitle', defaultMessage: 'Then make a node' },
+      title: { id: 'veskTour.providers.nodeTitle', defaultMessage: 'What a node is' },
       text: {
         id: 'veskTour.providers.nodeText',
         defaultMessage:
-          'A provider alone runs nothing yet. Open Nodes and make a node with one of its models. Then you can give it work.',
+          'Your chats can use a provider as it is. To share work among several models, open Nodes and make a node with each.',
       },
     },
+    { id: 'chat', anchors: ['projects-add'], without: 'provider', ...firstChat },
   ],
   'mlx-engine': onlyWith(
     'localModels',

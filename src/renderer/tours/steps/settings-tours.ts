@@ -298,6 +298,7 @@ export const settingsTours: TourSteps = {
     },
     {
       id: 'restore',
+      needs: 'localModels',
       anchors: ['testid:mlx-restore-settings'],
       title: { id: 'veskTour.settings.app.restoreTitle', defaultMessage: 'Your local model at launch' },
       text: {

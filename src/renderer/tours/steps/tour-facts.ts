@@ -18,7 +18,8 @@ const isSo = async (fact: TourFact) => (fact === 'provider' ? hasProvider() : (a
 
 /** Which of the facts that these steps name do not hold. An engine that says nothing is taken for able. */
 export async function missingFacts(steps: TourStep[]): Promise<ReadonlySet<TourFact>> {
-  const named = new Set(steps.flatMap(({ needs, without }) => [needs, without]).filter((fact) => fact !== undefined))
+  const choices = [...steps, ...steps.flatMap(({ features = [] }) => features)]
+  const named = new Set(choices.flatMap(({ needs, without }) => [needs, without]).filter((fact) => fact !== undefined))
   const missing = await Promise.all(
     Array.from(named, async (fact) => {
       const holds = await answerInTime(isSo(fact), LONGEST_WAIT_MS).catch(() => fact !== 'provider')

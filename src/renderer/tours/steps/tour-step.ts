@@ -19,6 +19,10 @@ export interface FeatureTile {
   slug: string
   label: MessageDescriptor
   line: MessageDescriptor
+  /** It is left out where this does not hold. */
+  needs?: TourFact
+  /** It is there only where this does not hold. */
+  without?: TourFact
 }
 
 /** A way out of a step that waits for what cannot come here. */

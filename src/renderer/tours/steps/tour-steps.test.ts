@@ -24,6 +24,7 @@ test('nobody is led to what the engine cannot do, or to what is done', () => {
     filterTourSteps(() => true, tourSteps(tour), new Set(missing)).map(({ id }) => id)
   expect(ids('nux').slice(-4)).toEqual(['mlx', 'mlx-model', 'mlx-run', 'ready-to-chat'])
   expect(ids('nux', 'localModels', 'provider').slice(-2)).toEqual(['used', 'ready'])
+  expect(ids('build', 'builds')).toEqual(['composer', 'no-nodes', 'loop', 'tools'])
   expect(ids('settings-images')).toEqual(['open', 'model', 'test'])
   expect(ids('settings-images', 'images')).toEqual(['open', 'not-here'])
   expect(hasMoreThanRefusals(filterTourSteps(() => true, tourSteps('mlx-engine'), new Set(['localModels'])))).toBe(

@@ -213,6 +213,7 @@ export const workTours: TourSteps = {
     {
       id: 'chip',
       anchors: ['model-chip'],
+      needs: 'builds',
       title: { id: 'veskTour.build.chipTitle', defaultMessage: 'Chat or build' },
       text: {
         id: 'veskTour.build.chipText',
@@ -223,6 +224,7 @@ export const workTours: TourSteps = {
     {
       id: 'how',
       anchors: [],
+      needs: 'builds',
       title: { id: 'veskTour.build.howTitle', defaultMessage: 'How a build runs' },
       text: {
         id: 'veskTour.build.howText',
@@ -233,6 +235,7 @@ export const workTours: TourSteps = {
     {
       id: 'result',
       anchors: [],
+      needs: 'builds',
       title: { id: 'veskTour.build.resultTitle', defaultMessage: 'What a good reply looks like' },
       text: {
         id: 'veskTour.build.resultText',
@@ -263,6 +266,7 @@ export const workTours: TourSteps = {
     {
       id: 'nodes',
       anchors: ['nav-nodes'],
+      needs: 'builds',
       title: { id: 'veskTour.build.nodesTitle', defaultMessage: 'Choose who builds' },
       text: {
         id: 'veskTour.build.nodesText',

@@ -44,7 +44,8 @@ function FilledQueue() {
       data-paused={isPaused}
       className={cn(
         'mx-2 mb-1 flex flex-col border-b border-qv-border px-2 pt-1 pb-2',
-        isExpanded ? 'min-h-16' : 'shrink-0',
+        // However low the window is, the next message is seen.
+        isExpanded ? (isPaused ? 'min-h-28' : 'min-h-20') : 'shrink-0',
       )}
     >
       {isExpanded ? (
@@ -120,7 +121,11 @@ function ExpandedQueue({ isCompacting, collapse }: { isCompacting: boolean; coll
           />
         ))}
       </ol>
-      {entries.length > 1 && <p className={cn('px-1 pt-1', typeScale.meta)}>{formatMessage(messages.dragToReorder)}</p>}
+      {entries.length > 1 && (
+        <p className={cn('px-1 pt-1 [@media(max-height:640px)]:hidden', typeScale.meta)}>
+          {formatMessage(messages.dragToReorder)}
+        </p>
+      )}
     </>
   )
 }

@@ -13,6 +13,7 @@ import { StatusRow } from '../../../foundation/kit/status-row.tsx'
 import { surfaces } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { nodesTabPath, swarmCloudTabPath, swarmMlxTabPath } from '../../../foundation/navigation/page-paths.ts'
+import { useInability } from '../../../serving/abilities/engine-abilities.ts'
 import { useNodes } from '../../../serving/nodes/card/use-nodes.ts'
 import type { NodeCardEvent } from '../card/card-rules.ts'
 import type { NodeEditorStart } from '../editor/node-draft.ts'
@@ -50,6 +51,7 @@ function Group({
 /** Every node as a card, with all that can be done to it. Stands inside a `MacsProvider`. */
 export function NodeList({ onEditInPool }: { onEditInPool: () => void }) {
   const { formatMessage: say } = useIntl()
+  const inability = useInability('localModels')
   const navigate = useNavigate()
   const highlightedId = useSearchParams()[0].get('node')
   const known = useNodes()
@@ -151,12 +153,14 @@ export function NodeList({ onEditInPool }: { onEditInPool: () => void }) {
             size="section"
             icon={<Network />}
             title={say(messages.emptyTitle)}
-            body={say(messages.emptyBody)}
+            body={inability ?? say(messages.emptyBody)}
             action={
               <>
-                <Button data-tour="nodes-macs" onClick={openMacs}>
-                  {say(messages.setUpMacs)}
-                </Button>
+                {!inability && (
+                  <Button data-tour="nodes-macs" onClick={openMacs}>
+                    {say(messages.setUpMacs)}
+                  </Button>
+                )}
                 {newNodeButton()}
               </>
             }
