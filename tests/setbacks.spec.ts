@@ -78,6 +78,8 @@ test('after a lost connection a window shows what it missed, and leaves the rest
   const field = chat(page).getByRole('textbox', { name: 'Edit message content' })
   await field.fill('Better')
   await composer(page).fill('A thought')
+  // Letters that are still on their way would go to the field instead.
+  await expect(composer(page)).toHaveValue('A thought')
   await field.focus()
   const list = page.getByTestId('message-list').filter({ visible: true })
   const changes = await list.evaluateHandle((element) => {

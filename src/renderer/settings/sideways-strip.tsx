@@ -18,6 +18,13 @@ export function SidewaysStrip({ active, children }: { active: string; children: 
   const [before, setBefore] = useState(false)
   const [after, setAfter] = useState(false)
   const hasMore = { before, after }
+  /** The person has scrolled to other tabs, and stays with them until one is chosen. */
+  const hasLeft = useRef(false)
+
+  const scrollBy = (options: ScrollToOptions) => {
+    hasLeft.current = true
+    strip.current!.scrollBy(options)
+  }
 
   useEffect(() => {
     const line = strip.current!
@@ -26,7 +33,7 @@ export function SidewaysStrip({ active, children }: { active: string; children: 
       setAfter(line.scrollWidth - line.clientWidth - line.scrollLeft > 4)
     }
     const sizes = new ResizeObserver(() => {
-      showActive(line)
+      if (!hasLeft.current) showActive(line)
       measure()
     })
     for (const element of [line, ...line.children]) sizes.observe(element)
@@ -39,6 +46,7 @@ export function SidewaysStrip({ active, children }: { active: string; children: 
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another tab is what it waits for
   useEffect(() => {
+    hasLeft.current = false
     showActive(strip.current!)
   }, [active])
 
@@ -46,7 +54,7 @@ export function SidewaysStrip({ active, children }: { active: string; children: 
     <div className="relative -mx-1.5 -mb-px">
       <div
         ref={strip}
-        onWheel={({ currentTarget, deltaY }) => currentTarget.scrollBy(deltaY, 0)}
+        onWheel={({ deltaY }) => scrollBy({ left: deltaY })}
         className="overflow-x-auto scroll-px-10 px-1.5 pb-px [scrollbar-width:none]"
       >
         {children}
@@ -57,9 +65,7 @@ export function SidewaysStrip({ active, children }: { active: string; children: 
           key={side}
           aria-hidden
           data-testid={`settings-tabs-${side}`}
-          onClick={() =>
-            strip.current!.scrollBy({ left: direction * strip.current!.clientWidth * 0.7, behavior: 'smooth' })
-          }
+          onClick={() => scrollBy({ left: direction * strip.current!.clientWidth * 0.7, behavior: 'smooth' })}
           className={cn(
             'absolute top-0 bottom-px flex w-11 cursor-pointer items-center from-qv-bg from-55% px-1 text-qv-ink-2 hover:text-qv-ink',
             transitionColors,

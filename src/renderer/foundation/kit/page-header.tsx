@@ -28,7 +28,10 @@ export function PageHeader({
       </div>
       {actions && (
         // A button without an edge begins with its icon, so that stands in line with the title.
-        <div className="flex max-w-full shrink-0 flex-wrap items-center gap-2 [&>[data-variant=ghost]:first-child]:-ml-3">
+        <div
+          data-page-actions
+          className="flex max-w-full shrink-0 flex-wrap items-center gap-2 [&>[data-variant=ghost]:first-child]:-ml-3"
+        >
           {actions}
         </div>
       )}

@@ -1,5 +1,7 @@
 import { Toaster } from 'sonner'
+import { useStore } from '../../stores/use-store.ts'
 import { useResolvedTheme } from '../theme/theme-provider.tsx'
+import { noticesTop } from './notices-top.ts'
 
 /** Where a window shows its notices. It is mounted once. */
 export function ToastContainer() {
@@ -13,8 +15,7 @@ export function ToastContainer() {
       // None hides behind another: an error that waits to be read would not be seen.
       expand
       gap={10}
-      // They leave the buttons at the head of a page free, which are often pressed again.
-      offset={{ top: 96, right: 16 }}
+      offset={{ top: useStore(noticesTop), right: 16 }}
       // In a narrow window they reach from side to side, so they begin below the sidebar's button.
       mobileOffset={{ top: 56 }}
       visibleToasts={4}

@@ -4,6 +4,7 @@ import type { ExtensionResult } from '../../../shared/protocol/acp.ts'
 import { extensionErrorMessage } from '../../engine/extensions/extension-error-message.ts'
 import { tellLateFailuresBy } from '../kit/late-failure.ts'
 import { type ExtensionLoadRow, GroupedExtensionLoadingToast } from './grouped-extension-loading-toast.tsx'
+import { keepHeadFree } from './notices-top.ts'
 import { ErrorToastBody, ToastNotice, ToastStatusBody } from './toast-bodies.tsx'
 
 type NoticeId = string | number
@@ -14,6 +15,7 @@ const UNTIL_CLOSED = Number.POSITIVE_INFINITY
 const EXTENSION_LOADING = 'extension-loading'
 
 function show(body: ReactElement, { closesOnClick = true, ...options }: ExternalToast & { closesOnClick?: boolean }) {
+  keepHeadFree()
   const notice = (id: NoticeId) =>
     createElement(ToastNotice, { close: () => void toast.dismiss(id), closesOnClick }, body)
   return toast.custom(notice, options)
