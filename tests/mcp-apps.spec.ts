@@ -85,7 +85,8 @@ test('an app fills the window, floats and comes back, and keeps what it knows', 
     const edge = (await boxOf(frame)).x + 6
     await page.mouse.move(edge, middle + 40)
     await page.mouse.move(edge, middle)
-    await page.mouse.wheel(0, -600)
+    // One turn is enough: over another page Chromium now and then takes no second one from a test.
+    await page.mouse.wheel(0, -3000)
     await expect(chat(page).getByTestId('tool-call-card')).toBeInViewport({ timeout: 500 })
   }).toPass({ intervals: [50] })
 
