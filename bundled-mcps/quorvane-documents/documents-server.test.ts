@@ -171,9 +171,6 @@ it('arranges the pages of PDFs and fills in their forms', async () => {
 
   const fields = { name: 'Zoë’s €', member: true }
   await tools.call('fill_pdf_form', { path: file('form.pdf'), fields })
-  await expect(tools.call('fill_pdf_form', { path: file('form.pdf'), fields: { name: '李 Łukasz' } })).rejects.toThrow(
-    /could not be set.*: 李 \(U\+674E\), Ł \(U\+0141\)\./,
-  )
   const read = await tools.call('read_document', { path: file('form.pdf') })
   expect(read).toContain('- name: Zoë’s €\n- member: true')
   await expect(tools.call('fill_pdf_form', { path: file('form.pdf'), fields: { age: '3' } })).rejects.toThrow(

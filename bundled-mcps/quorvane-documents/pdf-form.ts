@@ -10,9 +10,8 @@ import {
   PDFRadioGroup,
   PDFTextField,
 } from '@cantoo/pdf-lib'
+import { type FieldPlace, LOOK, linesIn, lookOf, placesOf, setTexts } from './pdf-field-text.ts'
 import { changePdf } from './pdf-file.ts'
-import { refuseUnset } from './pdf-letters.ts'
-import { dictIn } from './pdf-objects.ts'
 import type { Made } from './save-file.ts'
 
 export type FieldValue = string | boolean | string[]
@@ -75,13 +74,11 @@ const named = <T>(all: T[], wanted: string, ...namesOfOne: ((one: T) => string)[
   all.find((one) => namesOfOne.some((name) => name(one) === wanted)) ??
   all.find((one) => namesOfOne.some((name) => same(name(one), wanted)))
 
-const LOOK = PDFName.of('DA')
-
 /** Draws a field anew. The library also writes its own font into the field, but the form has no such font. */
-function draw(field: PDFField, font: PDFFont): void {
+function drawAnew(field: PDFField, font: PDFFont): void {
   const parts = [field.acroField.dict, ...field.acroField.getWidgets().map(({ dict }) => dict)]
   const looks = parts.map((part) => part.get(LOOK))
-  const inherited = field.acroField.getInheritableAttribute(LOOK) ?? dictIn(field.doc.catalog, 'AcroForm')?.get(LOOK)
+  const inherited = lookOf(field)
   if (inherited) parts[0]!.set(LOOK, inherited)
   field.defaultUpdateAppearances(font)
   for (const [i, look] of looks.entries()) {
@@ -106,7 +103,7 @@ function press(field: Buttons, value: FieldValue): void {
   for (const button of buttons) button.widget.setAppearanceState(button.state === state ? state : OFF)
 }
 
-function choose(field: Choice, value: FieldValue, font: PDFFont): void {
+function choose(field: Choice, value: FieldValue, draw: (field: Choice) => void): void {
   const options = optionsOf(field)
   const wishes = (Array.isArray(value) ? value : [String(value)]).filter((wish) => wish !== '')
   const isFree = field instanceof PDFDropdown && field.isEditable()
@@ -125,7 +122,7 @@ function choose(field: Choice, value: FieldValue, font: PDFFont): void {
   if (chosen.length === 0) field.clear()
   else field.select(chosen.map(({ text }) => text))
   // It is drawn with the texts, and keeps what stands for them.
-  draw(field, font)
+  draw(field)
   const codes = chosen.flatMap((option) => option.value ?? [])
   if (chosen.length > 0 && codes.length === chosen.length)
     field.acroField.dict.set(PDFName.of('V'), codes.length > 1 ? field.doc.context.obj(codes) : codes[0]!)
@@ -140,8 +137,19 @@ function write(field: PDFTextField, value: FieldValue): void {
   field.setText(text)
 }
 
+/** With this mark readers draw all fields by themselves, and many of them leave out letters that the form's font lacks. */
+const DRAWN_BY_READER = PDFName.of('NeedAppearances')
+
+/** For a field that may show an older value than it has. One that cannot be drawn stays as it is. */
+function redraw(field: PDFField, draw: (field: PDFField) => void): void {
+  try {
+    if (field instanceof PDFTextField) draw(field)
+    if (field instanceof PDFDropdown || field instanceof PDFOptionList) choose(field, field.getSelected(), draw)
+  } catch {}
+}
+
 export const fillForm = (data: Uint8Array, values: Record<string, FieldValue>): Promise<Made> =>
-  changePdf(data, (document) => {
+  changePdf(data, async (document) => {
     if (document.catalog.has(PDFName.of('NeedsRendering')))
       throw new Error('Only the program that this form was made for can fill it in: its pages are no PDF pages.')
     const form = document.getForm()
@@ -149,27 +157,32 @@ export const fillForm = (data: Uint8Array, values: Record<string, FieldValue>): 
     if (fields.size === 0) throw new Error('This PDF has no form.')
     const font = form.getDefaultFont()
     const known = new Set(font.getCharacterSet())
+    const foreign: FieldPlace[] = []
+    const draw = (field: PDFField) => {
+      drawAnew(field, font)
+      if (!(field instanceof PDFTextField || field instanceof PDFDropdown || field instanceof PDFOptionList)) return
+      // That font puts a question mark in the place of a letter that it lacks.
+      const letters = linesIn(field).flatMap(({ text }) => [...text.replace(/[\t\r\n]/g, '')])
+      if (!letters.every((letter) => known.has(letter.codePointAt(0)!))) foreign.push(...placesOf(field))
+    }
     for (const [name, value] of Object.entries(values)) {
       const field = fields.get(name)
       if (!field) throw new Error(`There is no field "${name}". The fields: ${[...fields.keys()].join(', ')}`)
       if (field.isReadOnly()) throw new Error(`The field "${name}" is read-only.`)
       if (field instanceof PDFCheckBox || field instanceof PDFRadioGroup) press(field, value)
-      else {
-        // The font with which fields are drawn puts a question mark in the place of a letter that it lacks.
-        refuseUnset(
-          [...new Set(String(value).replace(/[\t\r\n]/g, ''))].filter((letter) => !known.has(letter.codePointAt(0)!)),
-          'the font for forms has only those of Western Europe',
-          'Write the value without them, or fill in that field in a PDF reader.',
-        )
-        if (field instanceof PDFTextField) write(field, value)
-        else if (field instanceof PDFDropdown || field instanceof PDFOptionList) choose(field, value, font)
-        else throw new Error(`The field "${name}" cannot be filled in.`)
-      }
-      if (field.needsAppearancesUpdate()) draw(field, font)
+      else if (field instanceof PDFTextField) write(field, value)
+      else if (field instanceof PDFDropdown || field instanceof PDFOptionList) choose(field, value, draw)
+      else throw new Error(`The field "${name}" cannot be filled in.`)
+      if (field.needsAppearancesUpdate()) draw(field)
     }
+    for (const name of Object.keys(values)) fields.delete(name)
+    if (foreign.length > 0 && form.acroForm.dict.has(DRAWN_BY_READER)) {
+      for (const field of fields.values()) redraw(field, draw)
+      form.acroForm.dict.delete(DRAWN_BY_READER)
+    }
+    await setTexts(document, foreign)
     // The same form once more, for one maker's readers only; it would still show what was there before.
     if (form.hasXFA()) form.deleteXFA()
-    for (const name of Object.keys(values)) fields.delete(name)
     return calculated(document, fields)
   })
 

@@ -1,7 +1,7 @@
 import { basename } from 'node:path'
-import { launchChromium } from '../chromium.ts'
+import { escapeHtml, withBrowserPage } from './browser-page.ts'
 import { toHtml } from './pdf-html.ts'
-import { refuseUnset } from './pdf-letters.ts'
+import { demandFonts } from './pdf-letters.ts'
 import { missingPictures } from './picture-file.ts'
 import type { Made } from './save-file.ts'
 
@@ -27,20 +27,6 @@ const STYLE = `
   .done { background: url("data:image/svg+xml,${encodeURIComponent(TICK)}") center / 100% no-repeat }
   ul > .task-list-item { list-style: none } ul > .task-list-item > .task, ul > .task-list-item > p > .task { margin-inline-start: -12.5pt }
   .footnotes { border-top: .8pt solid #cbd5e1; margin-top: 2em; padding-top: .8em; font-size: 9pt } .footnotes h2 { display: none }`
-
-/** Runs in the page. A letter that no font has is drawn as the same box as a code that will never be a letter. */
-function lettersWithoutFont(): string[] {
-  const pen = new OffscreenCanvas(48, 48).getContext('2d', { willReadFrequently: true })!
-  pen.font = `24px ${getComputedStyle(document.body).fontFamily}`
-  const drawn = (letter: string) => {
-    pen.clearRect(0, 0, 48, 48)
-    pen.fillText(letter, 12, 32)
-    return pen.getImageData(0, 0, 48, 48).data
-  }
-  const box = drawn('\u{10FFFF}')
-  const letters = new Set(document.body.textContent.replace(/[\s\p{Cf}\p{Default_Ignorable_Code_Point}]/gu, ''))
-  return [...letters].filter((letter) => drawn(letter).every((value, i) => value === box[i]))
-}
 
 /**
  * Runs in the page: narrows wide tables step by step, turning the paper when it must, until that holds them. Gives how
@@ -112,31 +98,16 @@ function remarksOn(missing: string[]): string[] {
   return remarks.length > 0 ? [...remarks, 'Only picture files on this computer can be put in.'] : []
 }
 
-const escapeHtml = (text: string) => text.replaceAll('&', '&amp;').replaceAll('<', '&lt;')
-
-/**
- * The browser sets the text, in every script that this computer has a font for. It gets no network and runs no code.
- * The remarks say what is not in the document.
- */
-export async function markdownToPdf(markdown: string, file: string): Promise<Made> {
+/** The remarks say what is not in the document. */
+export function markdownToPdf(markdown: string, file: string): Promise<Made> {
   const { html, title } = toHtml(markdown, file)
   const head = `<meta charset="utf-8"><title>${escapeHtml(title || basename(file, '.pdf'))}</title><style>${STYLE}</style>`
-  const browser = await launchChromium()
-  try {
-    const page = await browser.newPage()
-    await page.setJavaScriptEnabled(false)
-    await page.setOfflineMode(true)
+  return withBrowserPage(async (page) => {
     await page.setContent(`<!doctype html>${head}${html}`)
     const missing = await page.evaluate(replaceMissingPictures)
-    refuseUnset(
-      await page.evaluate(lettersWithoutFont),
-      'no font on this computer has them',
-      'Install a font that has them, leave them out, or write a .docx file.',
-    )
+    await demandFonts(page, 'write a .docx file')
     const tooWide = await page.evaluate(fitTables)
     const data = await page.pdf({ preferCSSPageSize: true, printBackground: true })
     return { data, remarks: [...remarksOn(missing), ...(tooWide > 0 ? [TOO_WIDE] : [])] }
-  } finally {
-    await browser.close()
-  }
+  })
 }

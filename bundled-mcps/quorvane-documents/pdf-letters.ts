@@ -1,11 +1,29 @@
+import type { Page } from 'puppeteer-core'
+
 const NAMED_LETTERS = 12
 
-export function refuseUnset(letters: string[], reason: string, advice: string): void {
+/** Runs in the page. A letter that no font has is drawn as the same box as a code that will never be a letter. */
+function lettersWithoutFont(): string[] {
+  const pen = new OffscreenCanvas(48, 48).getContext('2d', { willReadFrequently: true })!
+  pen.font = `24px ${getComputedStyle(document.body).fontFamily}`
+  const drawn = (letter: string) => {
+    pen.clearRect(0, 0, 48, 48)
+    pen.fillText(letter, 12, 32)
+    return pen.getImageData(0, 0, 48, 48).data
+  }
+  const box = drawn('\u{10FFFF}')
+  const letters = new Set(document.body.textContent.replace(/[\s\p{Cf}\p{Default_Ignorable_Code_Point}]/gu, ''))
+  return [...letters].filter((letter) => drawn(letter).every((value, i) => value === box[i]))
+}
+
+/** Fails for a page with letters that would be boxes. */
+export async function demandFonts(page: Page, advice: string): Promise<void> {
+  const letters = await page.evaluate(lettersWithoutFont)
   if (letters.length === 0) return
   const code = (letter: string) => letter.codePointAt(0)!.toString(16).toUpperCase().padStart(4, '0')
   const named = letters.slice(0, NAMED_LETTERS).map((letter) => `${letter} (U+${code(letter)})`)
   const more = letters.length > NAMED_LETTERS ? ` and ${letters.length - NAMED_LETTERS} more` : ''
   throw new Error(
-    `Nothing was saved: these letters could not be set, since ${reason}: ${named.join(', ')}${more}. ${advice}`,
+    `Nothing was saved: these letters could not be set, since no font on this computer has them: ${named.join(', ')}${more}. Install a font that has them, leave them out, or ${advice}.`,
   )
 }

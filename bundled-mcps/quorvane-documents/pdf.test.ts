@@ -203,6 +203,35 @@ it('fills in a form with what its fields take, and refuses the rest', async () =
   expect(readFileSync(path)).toEqual(before)
 })
 
+it('fills in a form with letters that its font lacks', async () => {
+  const path = file('names.pdf')
+  const made = await PDFDocument.load(await contract())
+  const form = made.getForm()
+  form.getTextField('number').disableReadOnly()
+  const address = form.createTextField('address')
+  address.enableMultiline()
+  address.addToPage(made.getPage(0))
+  for (const name of ['name', 'number', 'address']) form.getTextField(name).setFontSize(10)
+  // Somebody changed this one, and left the rest to the reader, which may lack the letters as well.
+  form.getTextField('total').acroField.setValue(PDFHexString.fromText('Łódź'))
+  form.acroForm.dict.set(PDFName.of('NeedAppearances'), made.context.obj(true))
+  writeFileSync(path, await made.save({ updateFieldAppearances: false }))
+
+  const names = { name: 'Łukasz Ştefan', code: '李', number: 'Иван & <Γιώργος>', address: 'हिन्दी\nŁódź' }
+  await tools.call('fill_pdf_form', { path, fields: { ...names, town: 'Łódź' } })
+  const page = await (await getDocumentProxy(new Uint8Array(readFileSync(path)))).getPage(1)
+  const fields = (await page.getAnnotations()).filter(({ fieldType }) => fieldType === 'Tx')
+  const seen = Object.fromEntries(fields.map(({ fieldName, textContent }) => [fieldName, textContent?.join('\n')]))
+  expect(seen).toMatchObject({ ...names, address: expect.stringMatching(/^.?ह.*\n/), total: 'Łódź' })
+  expect((await shown(path)).fields).toMatchObject({ ...names, town: ['Łódź'] })
+
+  const before = readFileSync(path)
+  await expect(tools.call('fill_pdf_form', { path, fields: { name: 'Łu\u0378' } })).rejects.toThrow(
+    /could not be set.*: \u0378 \(U\+0378\)\. .*in a PDF reader\.$/,
+  )
+  expect(readFileSync(path)).toEqual(before)
+})
+
 it('reads a PDF that is locked against changes, and leaves it as it is', async () => {
   const path = file('locked.pdf')
   writeFileSync(path, await contract({ isLocked: true }))

@@ -3,6 +3,7 @@ import { dirname } from 'node:path'
 import { readForeignFile } from '../../src/main/files/guarded-read.ts'
 import { isMissing } from '../../src/main/files/is-missing.ts'
 import { writeFileSafelyMeanwhile } from '../../src/main/files/safe-write.ts'
+import { claimFile } from './claim-file.ts'
 
 /** What a tool made. The remarks say what of the wish is not in it. */
 export interface Made {
@@ -33,6 +34,16 @@ function inTurn<T>(work: () => Promise<T>): Promise<T> {
   return turn
 }
 
+/** The same between the servers of several chats, for one file. */
+async function whileClaimed<T>(file: string, work: () => Promise<T>): Promise<T> {
+  const release = await claimFile(file)
+  try {
+    return await work()
+  } finally {
+    release()
+  }
+}
+
 function demandFolder(file: string): void {
   if (!existsSync(dirname(file))) throw new Error(`There is no folder ${dirname(file)}. Nothing was saved.`)
 }
@@ -55,8 +66,8 @@ async function saveOver(file: string, version: string, data: Uint8Array): Promis
 }
 
 /**
- * The person, another program or another chat may save the file while its change is worked out. Then that begins anew
- * with what they saved. With `whenNew` the file may be yet to be made.
+ * The person or another program may save the file while its change is worked out. Then that begins anew with what they
+ * saved. With `whenNew` the file may be yet to be made.
  */
 export function changeFile<M extends Made>(
   file: string,
@@ -65,12 +76,14 @@ export function changeFile<M extends Made>(
 ): Promise<M & { file: string }> {
   return inTurn(async () => {
     demandFolder(file)
-    for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
-      const version = versionOf(file)
-      const made = await change(version === '' && whenNew ? whenNew() : readDocumentFile(file))
-      if (await saveOver(file, version, made.data)) return { ...made, file }
-    }
-    throw new Error(`Nothing was saved: ${file} is being changed all the time by another program.`)
+    return whileClaimed(file, async () => {
+      for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
+        const version = versionOf(file)
+        const made = await change(version === '' && whenNew ? whenNew() : readDocumentFile(file))
+        if (await saveOver(file, version, made.data)) return { ...made, file }
+      }
+      throw new Error(`Nothing was saved: ${file} is being changed all the time by another program.`)
+    })
   })
 }
 
@@ -90,9 +103,14 @@ export function makeFile(
     const made = await make(first)
     for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
       const file = place()
-      const version = versionOf(file)
-      demandFree(file)
-      if (await saveOver(file, version, made.data)) return { ...made, file }
+      const isSaved = await whileClaimed(file, async () => {
+        // The free name may have been taken meanwhile.
+        if (place() !== file) return false
+        const version = versionOf(file)
+        demandFree(file)
+        return saveOver(file, version, made.data)
+      })
+      if (isSaved) return { ...made, file }
     }
     throw new Error(`Nothing was saved: ${first} is being changed all the time by another program.`)
   })

@@ -1,0 +1,163 @@
+import {
+  adjustDimsForRotation,
+  beginMarkedContent,
+  componentsToColor,
+  degrees,
+  drawObject,
+  drawRectangle,
+  endMarkedContent,
+  type PDFDocument,
+  type PDFDropdown,
+  type PDFField,
+  PDFName,
+  type PDFObject,
+  PDFOptionList,
+  type PDFRef,
+  PDFTextField,
+  type PDFWidgetAnnotation,
+  popGraphicsState,
+  pushGraphicsState,
+  reduceRotation,
+  rotateInPlace,
+  translate,
+} from '@cantoo/pdf-lib'
+import { escapeHtml, withBrowserPage } from './browser-page.ts'
+import { demandFonts } from './pdf-letters.ts'
+import { dictIn, isText } from './pdf-objects.ts'
+
+export type WrittenField = PDFTextField | PDFDropdown | PDFOptionList
+
+/** What a reader shows in a field; a list has several lines. */
+export function linesIn(field: WrittenField): { text: string; isChosen: boolean }[] {
+  if (field instanceof PDFTextField) return [{ text: field.getText() ?? '', isChosen: false }]
+  const chosen = field.getSelected()
+  if (!(field instanceof PDFOptionList)) return [{ text: chosen[0] ?? '', isChosen: false }]
+  const options = field.isSorted() ? field.getOptions().sort() : field.getOptions()
+  return options.map((text) => ({ text, isChosen: chosen.includes(text) }))
+}
+
+export const LOOK = PDFName.of('DA')
+
+/** How the letters of a field look; most have it from the whole form. */
+export const lookOf = (field: PDFField): PDFObject | undefined =>
+  field.acroField.getInheritableAttribute(LOOK) ?? dictIn(field.doc.catalog, 'AcroForm')?.get(LOOK)
+
+/** Such as "/Helv 12 Tf 0 g". Letters without a size fill their place. */
+function lettersLike(look: PDFObject | undefined): { size: number; colour: string } {
+  const words = isText(look) ? look.decodeText() : ''
+  const parts = (/((?:[\d.]+\s+)+)(?:g|rg|k)\b/.exec(words)?.[1] ?? '0').trim().split(/\s+/).map(Number)
+  const [one = 0, two = one, three = one, black] = parts
+  const light = black === undefined ? [one, two, three] : [one, two, three].map((ink) => (1 - ink) * (1 - black))
+  return {
+    size: Number(/([\d.]+)\s+Tf\b/.exec(words)?.[1] ?? 0),
+    colour: `rgb(${light.map((part) => Math.round(part * 255)).join()})`,
+  }
+}
+
+const STYLE = `
+  body { margin: 0; font-family: Helvetica, Arial, sans-serif; line-height: 1.15 }
+  main { display: grid; align-content: center; overflow: hidden; white-space: pre }
+  .lines { align-content: start; white-space: pre-wrap; overflow-wrap: anywhere } .chosen { background: #99c1da }
+  .cells { grid-auto-flow: column; grid-auto-columns: 1fr }`
+
+const SIDES = ['start', 'center', 'end']
+
+/** The text of a field as a page of the given size. */
+function toHtml(field: WrittenField, look: PDFObject | undefined, width: number, height: number): string {
+  const { size, colour } = lettersLike(look)
+  let lines = linesIn(field)
+  let kind = field instanceof PDFOptionList ? 'lines' : ''
+  let side = 'start'
+  if (field instanceof PDFTextField) {
+    if (field.isMultiline()) kind = 'lines'
+    side = SIDES[field.getAlignment()] ?? side
+    if (field.isCombed()) {
+      kind = 'cells'
+      side = 'center'
+      const letters = [...lines[0]!.text]
+      lines = Array.from({ length: field.getMaxLength() ?? 0 }, (_, i) => ({ text: letters[i] ?? '', isChosen: false }))
+    }
+  }
+  const style = `width:${width}pt;height:${height}pt;font-size:${size}pt;color:${colour};text-align:${side}`
+  const divs = lines.map(
+    ({ text, isChosen }) => `<div dir="auto" class="${isChosen ? 'chosen' : ''}">${escapeHtml(text)}</div>`,
+  )
+  return `<!doctype html><meta charset="utf-8"><style>${STYLE}</style><main class="${kind}" style="${style}">${divs.join('')}</main>`
+}
+
+/** Runs in the page: letters without a size become as large as their place allows. */
+function fillPlace(): void {
+  const place = document.querySelector('main')!
+  if (place.style.fontSize !== '0pt') return
+  const fits = (size: number) => {
+    place.style.fontSize = `${size}pt`
+    const [first, last] = [place.firstElementChild!, place.lastElementChild!].map((line) =>
+      line.getBoundingClientRect(),
+    )
+    return place.scrollWidth <= place.clientWidth && last!.bottom - first!.top <= place.clientHeight
+  }
+  let size = 4
+  while (size < 500 && fits(size + 1)) size++
+  fits(size)
+}
+
+/** One place of a field on paper, and the page with the text that belongs there. */
+function placeOf(field: WrittenField, widget: PDFWidgetAnnotation) {
+  const rectangle = widget.getRectangle()
+  const looks = widget.getAppearanceCharacteristics()
+  const borderWidth = widget.getBorderStyle()?.getWidth() ?? 0
+  const rotation = reduceRotation(looks?.getRotation())
+  const { width, height } = adjustDimsForRotation(rectangle, rotation)
+  const edge = borderWidth + 1
+  const paper = { width: Math.max(1, width - 2 * edge), height: Math.max(1, height - 2 * edge) }
+  const frame = drawRectangle({
+    x: borderWidth / 2,
+    y: borderWidth / 2,
+    width: width - borderWidth,
+    height: height - borderWidth,
+    borderWidth,
+    borderColor: componentsToColor(looks?.getBorderColor()),
+    color: componentsToColor(looks?.getBackgroundColor()),
+    rotate: degrees(0),
+    xSkew: degrees(0),
+    ySkew: degrees(0),
+  })
+  const text = [pushGraphicsState(), translate(edge, edge), drawObject('Text'), popGraphicsState()]
+  return {
+    widget,
+    paper,
+    html: toHtml(field, widget.dict.lookup(LOOK) ?? lookOf(field), paper.width, paper.height),
+    box: [0, 0, rectangle.width, rectangle.height],
+    drawing: [
+      ...rotateInPlace({ ...rectangle, rotation }),
+      ...frame,
+      beginMarkedContent('Tx'),
+      ...text,
+      endMarkedContent(),
+    ],
+  }
+}
+
+export type FieldPlace = ReturnType<typeof placeOf>
+
+export const placesOf = (field: WrittenField): FieldPlace[] =>
+  field.acroField.getWidgets().map((widget) => placeOf(field, widget))
+
+/** Has the browser set texts with letters that the font for forms lacks, in place of what was drawn there. */
+export async function setTexts(document: PDFDocument, places: FieldPlace[]): Promise<void> {
+  if (places.length === 0) return
+  const { context } = document
+  await withBrowserPage(async (page) => {
+    for (const { widget, paper, html, box, drawing } of places) {
+      await page.setContent(html)
+      await demandFonts(page, 'fill in that field in a PDF reader')
+      await page.evaluate(fillPlace)
+      const [width, height] = [`${paper.width / 72}in`, `${paper.height / 72}in`]
+      const [text] = await document.embedPdf(await page.pdf({ width, height, printBackground: true, tagged: false }))
+      const Resources = { XObject: { Text: text!.ref } }
+      // The library has drawn the field, and gave each place a drawing of its own.
+      const drawn = widget.getNormalAppearance() as PDFRef
+      context.assign(drawn, context.formXObject(drawing, { Resources, BBox: context.obj(box) }))
+    }
+  })
+}
