@@ -205,7 +205,11 @@ test('a card learns of a copy that has landed without it, and one that cannot go
   const page = await open(vesk)
   const there = page.getByTestId(`model-cell-${STUDIO_ID}-${MODELS.thisMacOnly}`)
   const copy = there.getByRole('button', { name: 'Copy from Laptop' })
-  await set(vesk, { 'mac-studio': { hold: 'copy' } })
+  await pick(page, MODELS.thisMacOnly)
+  await expect(way(page, 'peer')).toContainText('the start goes on by itself once it lands')
+  await set(vesk, { 'mac-studio': { online: false } })
+  await expect(way(page, 'peer')).toContainText('is not on Studio yet — copy it there, then Run.')
+  await set(vesk, { 'mac-studio': { online: true, hold: 'copy' } })
   await goTo(page, MODELS_TAB)
   await copy.click()
   await goTo(page, ENGINE_TAB)
@@ -225,6 +229,39 @@ test('a card learns of a copy that has landed without it, and one that cannot go
   await set(vesk, { 'mac-studio': { online: false } })
   await expect(progress).toContainText('Studio is offline on Quorvane Link')
   await expect(progress).not.toContainText(/B\/s/)
+})
+
+test('a copy and a download that were begun in one window go on in the other, and are not begun twice', async ({
+  vesk,
+}) => {
+  const first = await open(vesk)
+  await vesk.desktop.clickMenu('application', 'File', 'New Window')
+  const second = await vesk.page(1)
+  await goTo(second, ENGINE_TAB)
+  await pick(second, MODELS.thisMacOnly)
+  await expect(second.getByTestId('placement-copy-first-peer')).toBeVisible()
+
+  await set(vesk, { 'mac-self': { hold: 'download' }, 'mac-studio': { hold: 'copy' } })
+  await goTo(first, MODELS_TAB)
+  const cell = (page: Page, mac: string, modelId: string) => page.getByTestId(`model-cell-${mac}-${modelId}`)
+  await cell(first, STUDIO_ID, MODELS.thisMacOnly).getByRole('button', { name: 'Copy from Laptop' }).click()
+  await expect(second.getByTestId('placement-copying-peer')).toHaveText(/^Copying to Studio — [1-9]\d?%$/)
+  await expect(second.getByTestId('placement-copy-first-peer')).toBeHidden()
+  await set(vesk, { 'mac-studio': { hold: null } })
+  await expect(second.getByTestId('placement-run-peer')).toBeVisible()
+
+  await goTo(second, MODELS_TAB)
+  await expect(cell(second, 'self', MODELS.halfDownloaded)).toContainText('Incomplete')
+  await cell(first, 'self', MODELS.halfDownloaded).getByRole('button', { name: 'Resume' }).click()
+  await expect(cell(second, 'self', MODELS.halfDownloaded)).toContainText('Downloading')
+  await cell(second, 'self', MODELS.halfDownloaded).getByRole('button', { name: 'Pause' }).click()
+  await expect(cell(first, 'self', MODELS.halfDownloaded)).toContainText('Paused')
+  await cell(first, 'self', MODELS.halfDownloaded).getByRole('button', { name: 'Resume' }).click()
+  await expect(cell(second, 'self', MODELS.halfDownloaded)).toContainText('Downloading')
+
+  await cell(first, STUDIO_ID, MODELS.thisMacOnly).getByRole('button', { name: 'Delete from Studio' }).click()
+  await first.getByRole('dialog').getByRole('button', { name: 'Delete', exact: true }).click()
+  await expect(cell(second, STUDIO_ID, MODELS.thisMacOnly)).toContainText('Not here')
 })
 
 test('a model that the other Mac lacks is copied there and starts by itself', async ({ vesk }) => {

@@ -43,6 +43,8 @@ export interface AppEventDetails {
   }
   /** A prompt has ended, however it did. */
   'message-stream-finished': { sessionId: string }
+  /** The inference engine has taken up a start, here or in another window, so an earlier failure is past. */
+  'engine-start': undefined
   /** The session activity is worth reading again. */
   'session-activity-changed': undefined
   /** This window, or another, has changed what is read under this subject. */

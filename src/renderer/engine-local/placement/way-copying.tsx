@@ -26,10 +26,13 @@ interface CopyProps {
 
 const jobOf = ({ macs, modelId }: Card, lacking: Mac) => macs.copies.get(copyJobKey(modelId, lacking.key))
 
+/** A Mac that has gone keeps its last path. */
+const pathTo = ({ macs }: Card, lacking: Mac) => (lacking.online ? macs.linkBetween(SELF_MAC_KEY, lacking.key) : null)
+
 export function CopyFirstButton({ card, way, lacking, own, disabled }: CopyProps & { disabled: boolean }) {
   const { macs, intl } = card
   const job = jobOf(card, lacking)
-  const link = macs.linkBetween(SELF_MAC_KEY, lacking.key)
+  const link = pathTo(card, lacking)
   if (!own || !link || (job && isCopyActive(job))) return null
   const rate = macs.copyRate(SELF_MAC_KEY, lacking.key)
   const words = { name: lacking.name, kind: link.kind }
@@ -58,14 +61,14 @@ export function CopyHints({ card, way, lacking, own }: CopyProps) {
   const { running: start } = useBegun(startsAfterCopy, copyJobKey(modelId, lacking.key))
   if (job && isCopyActive(job)) {
     const pct = copyPercent(job.progress?.copiedBytes ?? 0, job.progress?.totalBytes ?? 0)
-    // A copy that was begun elsewhere starts nothing.
+    // A copy that was begun elsewhere starts nothing here, and one to a Mac that has gone may never land.
     const text =
-      start?.about === wayIdentity(modelId, way)
+      start?.about === wayIdentity(modelId, way) && lacking.online
         ? intl.formatMessage(messages.copyingThen, { name, pct })
         : intl.formatMessage(messages.copying, { name, pct })
     return (
       <div data-testid={`placement-copying-${way.kind}`} className="flex flex-col gap-1.5">
-        <WayHint tone="accent" className={tabularNums}>
+        <WayHint tone={lacking.online ? 'accent' : undefined} className={tabularNums}>
           {text}
         </WayHint>
         <MeterBar fraction={pct / 100} label={text} />
@@ -77,7 +80,9 @@ export function CopyHints({ card, way, lacking, own }: CopyProps) {
     <>
       {own && !job?.error && (
         <WayHint>
-          {intl.formatMessage(messages.copyFirstWhy, { model: modelId, size: formatModelSize(own.sizeBytes), name })}
+          {pathTo(card, lacking)
+            ? intl.formatMessage(messages.copyFirstWhy, { model: modelId, size: formatModelSize(own.sizeBytes), name })
+            : intl.formatMessage(messages.splitModelMissing, { model: modelId, nodes: name })}
         </WayHint>
       )}
       {hasFailed && (

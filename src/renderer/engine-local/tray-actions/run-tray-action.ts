@@ -40,7 +40,9 @@ async function mount() {
   const { modelId } = await readEngineSettings()
   if (!modelId) throw new Error(NO_MODEL)
   await mountModel(modelId)
-  while ((await readEngineStatus()).state === 'mounting') await waitOnePoll()
+  let status = await readEngineStatus()
+  while (status.state === 'mounting') status = await waitOnePoll().then(() => readEngineStatus())
+  if (status.state === 'failed') throw new Error(status.lastError ?? '')
 }
 
 const RUNS: Record<TrayAction, () => Promise<void>> = {

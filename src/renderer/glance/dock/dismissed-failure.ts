@@ -1,5 +1,7 @@
+import { ENGINE_POLL_MS } from '../../../shared/engine-status/engine-snapshot.ts'
 import type { GlanceEngine } from '../../../shared/glance/glance-engine.ts'
 import type { EngineGlancePush } from '../../../shared/glance/glance-push.ts'
+import { onAppEvent } from '../../engine/app-event.ts'
 import { engineGlancePushStore } from '../../serving/glance/glance-push-store.ts'
 import { createStore } from '../../stores/create-store.ts'
 import { useStore } from '../../stores/use-store.ts'
@@ -12,16 +14,29 @@ export const glanceFailureKey = ({ stage, engine, modelId, detail }: GlanceEngin
 
 let stopFollowing = () => {}
 
-/** Until the engine is in another state: when it fails again, that is told again. */
+/** Until the engine is in another state or is started again: when it fails again, that is told again. */
 export function dismissGlanceFailure(key: string | null) {
   stopFollowing()
   dismissed.set(key)
-  stopFollowing = engineGlancePushStore.subscribe(() => {
-    const push = engineGlancePushStore.get()
-    if (!push || glanceFailureKey(push.engine) === key) return
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const forget = () => {
     stopFollowing()
     dismissed.set(null)
-  })
+  }
+  const ends = [
+    engineGlancePushStore.subscribe(() => {
+      const push = engineGlancePushStore.get()
+      if (push && glanceFailureKey(push.engine) !== key) forget()
+    }),
+    // A start that fails at once may bring no push, since nothing looks different.
+    onAppEvent('engine-start', () => {
+      timer ??= setTimeout(forget, ENGINE_POLL_MS)
+    }),
+    () => clearTimeout(timer),
+  ]
+  stopFollowing = () => {
+    for (const end of ends) end()
+  }
 }
 
 export const useDismissedGlanceFailure = () => useStore(dismissed)

@@ -5,7 +5,7 @@ import { askEngine } from '../../engine/extension-client/ask-engine.ts'
 import { createLatest } from '../../stores/latest.ts'
 import { MlxMountRefusedError } from './engine-errors.ts'
 import { keepLiveStatus } from './live-status-store.ts'
-import { rememberMountPick } from './mount-pick.ts'
+import { noteStart } from './mount-pick.ts'
 import { type MacNodeId, onMac } from './on-mac.ts'
 
 const ownStatus = createLatest(keepLiveStatus)
@@ -20,7 +20,7 @@ export function readEngineStatus(nodeId?: MacNodeId, fitModelId?: string | null)
 export async function mountModel(modelId: string, nodeId?: MacNodeId): Promise<void> {
   const { refusal } = await askEngine('_marlo/unstable/mlxEngine/mount', { modelId, ...onMac(nodeId) })
   if (refusal) throw new MlxMountRefusedError(refusal)
-  if (!nodeId) rememberMountPick(modelId)
+  if (!nodeId) noteStart(modelId)
 }
 
 export async function unmountModel(nodeId?: MacNodeId): Promise<void> {

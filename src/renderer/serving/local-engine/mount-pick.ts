@@ -1,4 +1,5 @@
 import { isRecord } from '../../../shared/is-record.ts'
+import { fireAppEvent } from '../../engine/app-event.ts'
 import { readStored, readStoredJson, writeStored, writeStoredJson } from '../../stores/page-storage.ts'
 
 const MOUNT_PICK = 'marlo.mlxEngine.mountPick'
@@ -13,6 +14,12 @@ export function readMountPick(): string | null {
 }
 
 export const rememberMountPick = (modelId: string | null | undefined) => writeStored(MOUNT_PICK, modelId ?? null)
+
+/** For whoever has started the engine, by whichever way. */
+export function noteStart(modelId: string | null | undefined) {
+  if (modelId) rememberMountPick(modelId)
+  fireAppEvent('engine-start')
+}
 
 export const liveModelOf = (state: string | null | undefined, modelId: string | null | undefined): string | null =>
   (state === 'running' || state === 'mounting') && modelId ? modelId : null

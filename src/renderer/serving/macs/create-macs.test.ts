@@ -125,7 +125,7 @@ describe('a download', () => {
     engine.calls = []
     await pass(4000)
     expect(engine.callsOf('downloadProgress')).toEqual([{ repoId: 'a/b', nodeId: 'n2' }])
-    expect(engine.callsOf('modelsList')).toEqual([{ nodeId: 'n2' }])
+    expect(engine.callsOf('modelsList')).toEqual([{}, { nodeId: 'n2' }])
   })
 
   it('says what to turn on when it is refused, and that a broken list cannot be taken up', async () => {
@@ -156,6 +156,24 @@ describe('a copy', () => {
     expect(landed.mock.calls).toEqual([[true]])
     expect(now().copyRate('self', 'n2')).toBe(2000)
     expect(sessionStorage.getItem('mlx-copies')).toBe('[]')
+  })
+
+  it('that was begun elsewhere is followed as one of its sender, and is not offered twice', async () => {
+    const progress = { state: 'copying', sourceUrl: 'http://10.0.0.1:8093/x', wireBytes: 3000, wireMillis: 1500 }
+    engine.answers.replicaTargets = () => ({ targets: [{ nodeId: 'n2', link: { local: { ipv4: '10.0.0.1' } } }] })
+    engine.answers.replicaProgress = () => ({ progress })
+    const { now } = await open()
+    now().copy('a/b', 'self', 'n2')
+    await pass(1000)
+    expect(now().copies.get(KEY)?.progress?.state).toBe('copying')
+    expect(engine.callsOf('replicate')).toEqual([])
+
+    engine.answers.modelsList = () => ({ models: [{ id: 'a/Part', complete: false }] })
+    await now().refreshModels('n2')
+    await pass(1000)
+    progress.state = 'done'
+    await pass(1000)
+    expect(now().copies.get('a/Part|n2')).toMatchObject({ fromKey: 'self', progress: { state: 'done' } })
   })
 
   it('of which the engine knows nothing fails after ten answers, also after a reload', async () => {

@@ -39,10 +39,16 @@ export type MacsContextValue = ReturnType<Macs['value']['get']>
 
 export function createMacs(intl: IntlShape) {
   const roster = createRoster(intl.formatMessage(macsMessages.thisMac))
-  const { facts, statusAt, refreshStatus, refreshModels, ...reader } = createFactsReader(roster, intl)
   const { links, linksError, ...paths } = createCopyLinks(roster, intl)
-  const { downloads, downloadErrors, ...hub } = createDownloads(roster, refreshModels, intl)
-  const { copies, ...copier } = createCopies({ roster, linkBetween: paths.linkBetween, refreshModels, intl })
+  const { downloads, downloadErrors, ...hub } = createDownloads(roster, intl)
+  const { copies, ...copier } = createCopies({ roster, linkBetween: paths.linkBetween, intl })
+  const takeUpTransfers = (key: string, modelId: string) => {
+    const mac = roster.macByKey(key)
+    if (!mac) return
+    hub.takeUp(mac, modelId)
+    void copier.takeUp(mac, modelId)
+  }
+  const { facts, statusAt, refreshStatus, refreshModels, ...reader } = createFactsReader(roster, intl, takeUpTransfers)
   const { macs, linkState, linkError } = roster
 
   const functions = {

@@ -4,6 +4,7 @@ import { errorText } from '../../../shared/error-text.ts'
 import { keptIfSame } from '../../../shared/kept-if-same.ts'
 import type { EngineModel } from '../../../shared/protocol/mlx-engine/models.ts'
 import type { MlxEngineStatus } from '../../../shared/protocol/mlx-engine/status.ts'
+import { onAppEvent } from '../../engine/app-event.ts'
 import { readAgain } from '../../engine/reads/reads.ts'
 import { createMapStore } from '../../stores/map-store.ts'
 import { startVisibilityInterval } from '../../stores/visibility-interval.ts'
@@ -26,8 +27,15 @@ const NO_ACTIVITY = { activity: null, decodeTps: null }
 const wholeModels = (models: readonly EngineModel[]) =>
   models.flatMap(({ id, complete }) => (complete ? id : [])).join()
 
-/** Keeps the engine status and the models of every Mac that can be reached. */
-export function createFactsReader(roster: Roster, { formatMessage }: IntlShape) {
+/** Of these, whoever changes a Mac's models folder or what is in it tells. */
+const FOLDER_SUBJECTS = ['engine-models', 'engine-settings']
+
+/** Keeps the engine status and the models of every Mac that can be reached. `onPart` hears of each that is not whole. */
+export function createFactsReader(
+  roster: Roster,
+  { formatMessage }: IntlShape,
+  onPart: (key: string, modelId: string) => void,
+) {
   const facts = createMapStore<MacFacts>()
   const statusAt = createMapStore<number>()
   const statusReads = createKeyedReads('the engine status', STATUS_POLL_MS)
@@ -109,6 +117,7 @@ export function createFactsReader(roster: Roster, { formatMessage }: IntlShape) 
         modelsUnreadable: unreadable ?? [],
         ...(diskTotalBytes > 0 && { disk: { availableBytes: diskAvailableBytes, totalBytes: diskTotalBytes } }),
       })
+      for (const { id, complete } of models) if (!complete) onPart(key, id)
     } else if (read) update(key, { modelsError: errorText(read.error, formatMessage(messages.listFailed)) })
     if (toListAgain.delete(key)) await refreshModels(key)
   }
@@ -135,6 +144,9 @@ export function createFactsReader(roster: Roster, { formatMessage }: IntlShape) 
       engineStatusStore.subscribe(hearOwnStatus, { intervalMs: STATUS_POLL_MS, everyRead: true }),
       startVisibilityInterval(STATUS_POLL_MS, pollStatuses),
       startVisibilityInterval(MODELS_POLL_MS, pollModels),
+      onAppEvent('subject-changed', ({ subject }) => {
+        if (FOLDER_SUBJECTS.includes(subject)) for (const { key } of reachable()) void refreshModels(key)
+      }),
     ]
     return () => {
       isStarted = false

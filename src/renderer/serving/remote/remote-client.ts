@@ -4,7 +4,7 @@ import { errorText } from '../../../shared/error-text.ts'
 import type { RemoteServingStatus } from '../../../shared/protocol/mlx-engine/remote-serving.ts'
 import { askEngine } from '../../engine/extension-client/ask-engine.ts'
 import { createLatest } from '../../stores/latest.ts'
-import { rememberMountPick } from '../local-engine/mount-pick.ts'
+import { noteStart } from '../local-engine/mount-pick.ts'
 import { currentRemoteServing, storeRemoteReadError, storeRemoteServing } from './remote-serving-store.ts'
 
 const answers = createLatest(keep, (error) => storeRemoteReadError(redactRelayTokens(errorText(error))))
@@ -38,7 +38,7 @@ export async function readRemoteSingleStatus(): Promise<RemoteServingStatus> {
 /** `peer`: the node id of the Mac that is to serve. A refusal is an answer, not a failure. */
 export async function startRemoteSingle(peer: string, modelId: string) {
   const answer = keepOutcome(await askEngine('_marlo/unstable/mlxEngine/remoteSingleStart', { peer, modelId }))
-  if (answer.started) rememberMountPick(modelId)
+  if (answer.started) noteStart(modelId)
   return answer
 }
 

@@ -4,7 +4,7 @@ import type { LinkPeersReport, SplitConfig, SplitStatus } from '../../../shared/
 import { askEngine } from '../../engine/extension-client/ask-engine.ts'
 import { createStore } from '../../stores/create-store.ts'
 import { createLatest } from '../../stores/latest.ts'
-import { rememberMountPick } from '../local-engine/mount-pick.ts'
+import { noteStart } from '../local-engine/mount-pick.ts'
 import { foreignSplitOwner } from './foreign-split-owner.ts'
 import { splitStatusSummary } from './split-status-summary.ts'
 
@@ -50,7 +50,7 @@ export const preflightSplit = async (config?: SplitConfig | null, repairLink = f
 /** Without a configuration, the saved one. A refusal is an answer, not a failure. */
 export async function startSplit(config?: SplitConfig | null) {
   const answer = await askEngine('_marlo/unstable/mlxEngine/distributedStart', given(config))
-  if (answer.started && config?.modelId) rememberMountPick(config.modelId)
+  if (answer.started) noteStart(config?.modelId)
   return answer
 }
 

@@ -1,6 +1,7 @@
 import type { IntlShape } from 'react-intl'
 import { errorText } from '../../../../shared/error-text.ts'
-import type { LinkPath } from '../../../../shared/protocol/mlx-engine/copies.ts'
+import type { LinkPath, ReplicaProgress } from '../../../../shared/protocol/mlx-engine/copies.ts'
+import { tellChange } from '../../../engine/reads/reads.ts'
 import { createMapStore } from '../../../stores/map-store.ts'
 import { createKeyedReads } from '../keyed-reads.ts'
 import { linkKeyOf, type Mac } from '../mac.ts'
@@ -10,8 +11,10 @@ import { cancelReplica, readReplicaProgress, replicateModel } from '../replica-c
 import type { Roster } from '../roster.ts'
 import {
   type CopyJob,
+  copyJobKey,
   copyRate,
   isCopyActive,
+  isUnderWay,
   newCopyJob,
   rememberCopies,
   rememberCopyRate,
@@ -50,18 +53,24 @@ const giveUpWait = (key: string) => endWait(key, ({ resolve }) => resolve(false)
 interface Surroundings {
   roster: Roster
   linkBetween: (fromKey: string, toKey: string) => LinkPath | null
-  refreshModels: (key: string) => unknown
   intl: IntlShape
 }
 
 /** Copies of models between Macs, from their start to their end, also across a reload. */
-export function createCopies({ roster, linkBetween, refreshModels, intl }: Surroundings) {
+export function createCopies({ roster, linkBetween, intl }: Surroundings) {
   const copies = createMapStore<CopyJob>()
   const attempts = new Map<string, Attempt>()
   const reads = createKeyedReads('the progress of a copy', PROGRESS_POLL_MS)
   let isStarted = false
 
   const active = () => [...copies.get().values()].filter(isCopyActive)
+
+  /** Of a copy that was begun elsewhere, only the address from which it comes tells the sender. */
+  function withProgress(job: CopyJob, progress: ReplicaProgress): CopyJob {
+    const address = progress.sourceUrl.split(/[:/]+/)
+    const isSender = ({ key }: Mac) => address.includes(linkBetween(key, job.toKey)?.local.ipv4 ?? '-')
+    return { ...job, progress, fromKey: job.fromKey || (roster.macs.get().find(isSender)?.key ?? '') }
+  }
 
   function add(job: CopyJob, isStarting: boolean): Attempt {
     const attempt = { isStarting, isCancelled: false, emptyAnswers: 0 }
@@ -88,7 +97,9 @@ export function createCopies({ roster, linkBetween, refreshModels, intl }: Surro
       // macOS asks for the local network only when the application itself has used it.
       await window.desktopBridge.touchLocalNetwork()
       if (attempt.isCancelled) return
-      await replicateModel(job.modelId, targetNodeId, linkKeyOf(from))
+      // Somebody may have begun it elsewhere a moment ago.
+      const known = await readReplicaProgress(job.modelId, targetNodeId).catch(() => null)
+      if (!known || !isUnderWay(known)) await replicateModel(job.modelId, targetNodeId, linkKeyOf(from))
       // The cancel may have reached the receiver before the copy did.
       if (attempt.isCancelled && (attempts.get(job.key) ?? attempt) === attempt)
         await cancelReplica(job.modelId, targetNodeId)
@@ -148,16 +159,27 @@ export function createCopies({ roster, linkBetween, refreshModels, intl }: Surro
         fail(key, attempt, intl.formatMessage(messages.copyLost, { name: to.name }))
       return
     }
-    const job = { ...copies.at(key)!, progress }
+    const known = copies.at(key)!
+    const job = withProgress(known, progress)
     copies.put(key, job)
+    // The folder has a part of the model now, or all of it, or nothing any more.
+    if (progress.state !== known.progress?.state) tellChange('engine-models')
     if (isCopyActive(job)) return
-    // However it ended, the folder has changed: the model has landed, or a part of it is left or gone.
-    refreshModels(toKey)
     if (progress.state === 'done') rememberCopyRate(job, progress)
     if (!isAwaitedHere(key)) return
     endWait(key, ({ resolve, reject }) =>
       progress.state === 'failed' ? reject(new Error(progress.error || '—')) : resolve(progress.state === 'done'),
     )
+  }
+
+  /** Follows a copy that another window has begun, or the other Mac, of a model that is not whole there. */
+  async function takeUp({ key: toKey, nodeId }: Mac, modelId: string) {
+    const key = copyJobKey(modelId, toKey)
+    const known = copies.at(key)
+    if (!nodeId || (known && isCopyActive(known))) return
+    const read = await reads.read(key, () => readReplicaProgress(modelId, nodeId))
+    if (!read?.ok || !read.value || !isUnderWay(read.value) || copies.at(key) !== known) return
+    add(withProgress(newCopyJob(modelId, '', toKey, read.value.link), read.value), false)
   }
 
   function start() {
@@ -176,5 +198,5 @@ export function createCopies({ roster, linkBetween, refreshModels, intl }: Surro
     }
   }
 
-  return { copies, actions: { copy, cancelCopy, dismissCopy, whenCopied, copyRate }, start }
+  return { copies, actions: { copy, cancelCopy, dismissCopy, whenCopied, copyRate }, takeUp, start }
 }

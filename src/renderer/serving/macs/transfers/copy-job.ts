@@ -7,6 +7,7 @@ import { readSessionStored, readStored, writeSessionStored, writeStored } from '
 export interface CopyJob {
   key: string
   modelId: string
+  /** Empty while it is not known, of a copy that was begun elsewhere. */
   fromKey: string
   toKey: string
   /** "thunderbolt", or any other word for the network. */
@@ -30,8 +31,10 @@ export const newCopyJob = (modelId: string, fromKey: string, toKey: string, link
   error: null,
 })
 
+export const isUnderWay = ({ state }: ReplicaProgress) => state === 'queued' || state === 'copying'
+
 export const isCopyActive = ({ error, progress }: Pick<CopyJob, 'error' | 'progress'>) =>
-  error === null && (!progress || progress.state === 'queued' || progress.state === 'copying')
+  error === null && (!progress || isUnderWay(progress))
 
 /** Bytes a second; null before anything was sent. */
 export const wireRate = ({ wireBytes, wireMillis }: ReplicaProgress) =>
@@ -62,7 +65,7 @@ const copyRateKey = (fromKey: string, toKey: string) => `mlx-copy-rate:${fromKey
 
 export function rememberCopyRate({ fromKey, toKey }: CopyJob, progress: ReplicaProgress) {
   const rate = wireRate(progress)
-  if (rate !== null) writeStored(copyRateKey(fromKey, toKey), String(rate))
+  if (rate !== null && fromKey) writeStored(copyRateKey(fromKey, toKey), String(rate))
 }
 
 /** Bytes a second of the last copy that finished between the two. */

@@ -1,6 +1,7 @@
 import type { IntlShape } from 'react-intl'
 import { errorText } from '../../../../shared/error-text.ts'
 import type { ModelDownloadProgress } from '../../../../shared/protocol/mlx-engine/models.ts'
+import { tellChange } from '../../../engine/reads/reads.ts'
 import { createMapStore, type MapStore, withEntry } from '../../../stores/map-store.ts'
 import { readSessionStored, writeSessionStored } from '../../../stores/page-storage.ts'
 import {
@@ -52,7 +53,7 @@ function putIn<V>(store: MapStore<ReadonlyMap<string, V>>, mac: Mac, repoId: str
 }
 
 /** Downloads from the hub onto any Mac, and the deleting of models. */
-export function createDownloads(roster: Roster, refreshModels: (key: string) => unknown, intl: IntlShape) {
+export function createDownloads(roster: Roster, intl: IntlShape) {
   const downloads = createMapStore<ReadonlyMap<string, ModelDownloadProgress>>()
   const downloadErrors = createMapStore<ReadonlyMap<string, string>>()
   const reads = createKeyedReads('the progress of a download', PROGRESS_POLL_MS)
@@ -75,10 +76,17 @@ export function createDownloads(roster: Roster, refreshModels: (key: string) => 
   async function follow(mac: Mac, repoId: string, { dropUnknown = false } = {}) {
     const read = await reads.read(keyOf(mac, repoId), () => readDownloadProgress(repoId, linkKeyOf(mac)))
     if (!read?.ok || (!read.value && !dropUnknown)) return
-    const state = read.value?.state
-    putIn(downloads, mac, repoId, state === 'cancelled' ? undefined : (read.value ?? undefined))
+    const known = downloads.at(mac.key)?.get(repoId)
     // An engine may forget a download as it cancels it; its files are gone all the same.
-    if (!state || state === 'cancelled' || state === 'done') refreshModels(mac.key)
+    const progress = read.value?.state === 'cancelled' ? undefined : (read.value ?? undefined)
+    putIn(downloads, mac, repoId, progress)
+    if (progress?.state !== known?.state) tellChange('engine-models')
+  }
+
+  /** Follows a download that another window has begun, of a model that is not whole there. */
+  function takeUp(mac: Mac, repoId: string) {
+    const known = downloads.at(mac.key)?.get(repoId)
+    if (!known || !isDownloadActive(known)) void follow(mac, repoId)
   }
 
   async function begin(mac: Mac, repoId: string, ask: typeof startModelDownload) {
@@ -134,7 +142,7 @@ export function createDownloads(roster: Roster, refreshModels: (key: string) => 
       await deleteEngineModel(modelId, linkKeyOf(mac))
       setEntry(mac, modelId)
       setError(mac, modelId)
-      refreshModels(mac.key)
+      tellChange('engine-models')
     }),
   }
 
@@ -165,5 +173,5 @@ export function createDownloads(roster: Roster, refreshModels: (key: string) => 
 
   const start = () => startProgressPoll(downloads, () => inFlight().length > 0, poll)
 
-  return { downloads, downloadErrors, actions, restore, start }
+  return { downloads, downloadErrors, actions, restore, takeUp, start }
 }
