@@ -44,7 +44,7 @@ export function SubmitErrorBanner() {
   const { formatMessage } = useIntl()
   const { sessionId } = useChatScope()
   const error = useChat((chat) => chat.submitError)
-  const loss = useStore(engineLoss)
+  const ending = useStore(engineLoss, (loss) => (loss?.kind === 'ended' ? loss.reason : undefined))
   if (error === undefined) return null
   const title = formatMessage(messages.promptFailed)
   return (
@@ -57,8 +57,8 @@ export function SubmitErrorBanner() {
         <StatusDot tone="warn" label={title} className="mt-1.5" />
         <div className="min-w-0 flex-1 text-qv-body">
           <p className={fontWeight.semibold}>{title}</p>
-          <p className="max-h-32 overflow-y-auto wrap-anywhere whitespace-pre-wrap text-qv-ink-2">{loss ?? error}</p>
-          {loss === undefined && <p className={typeScale.meta}>{formatMessage(messages.promptFailedHint)}</p>}
+          <p className="max-h-32 overflow-y-auto wrap-anywhere whitespace-pre-wrap text-qv-ink-2">{ending ?? error}</p>
+          {ending === undefined && <p className={typeScale.meta}>{formatMessage(messages.promptFailedHint)}</p>}
         </div>
         <Button size="sm" variant="ghost" onClick={() => chatSessionWriter.clearSubmitError(sessionId)}>
           {formatMessage(messages.dismiss)}

@@ -1,4 +1,6 @@
 import { useCallback, useEffect, useState } from 'react'
+import { errorText } from '../../../shared/error-text.ts'
+import { explainLoss } from '../../engine/reads/reads.ts'
 import { listSessionsPage } from '../../engine/sessions/session-calls.ts'
 import type { SessionListItem } from '../../engine/sessions/session-record.ts'
 import { onSessionListEdit } from '../sessions/session-list-edits.ts'
@@ -10,7 +12,8 @@ export interface FolderSessionsState {
   nextCursor: string | null
   loading: boolean
   loaded: boolean
-  error: boolean
+  /** Why the last page could not be read. */
+  error?: string
 }
 
 const NOTHING_READ: FolderSessionsState = {
@@ -18,7 +21,6 @@ const NOTHING_READ: FolderSessionsState = {
   nextCursor: null,
   loading: false,
   loaded: false,
-  error: false,
 }
 
 type Pages = ReadonlyMap<string, FolderSessionsState>
@@ -34,9 +36,9 @@ export function useFolderPages() {
 
   const load = useCallback(async (path: string, cursor: string | null = null) => {
     const change = (edit: Edit) => setPages((now) => edited(now, path, edit))
-    change(() => ({ loading: true, error: false }))
+    change(() => ({ loading: true, error: undefined }))
     try {
-      const page = await listSessionsPage(cursor, { cwd: path })
+      const page = await listSessionsPage(cursor, { cwd: path }).catch(explainLoss)
       change(({ sessions }) => ({
         sessions: joinedSessions(cursor ? sessions : [], page.sessions),
         nextCursor: page.nextCursor,
@@ -45,7 +47,7 @@ export function useFolderPages() {
       }))
     } catch (error) {
       console.error('Failed to load project sessions:', error)
-      change(() => ({ loading: false, error: true }))
+      change(() => ({ loading: false, error: errorText(error) }))
     }
   }, [])
 

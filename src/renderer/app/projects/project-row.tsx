@@ -243,11 +243,16 @@ export function ProjectRow({
               onAsk={onAskSession}
             />
           ))}
-          {sessions.length === 0 && (areSessionsKnown || isLoaded) && !hasMore && !state?.loading && !state?.error && (
-            <div className={sidebarHintClass}>{formatMessage(messages.noSessionsYet)}</div>
-          )}
-          {state?.error ? (
-            <SessionsFailed again={onRetry} />
+          {sessions.length === 0 &&
+            (areSessionsKnown || isLoaded) &&
+            !hasMore &&
+            !state?.loading &&
+            state?.error === undefined && (
+              <div className={sidebarHintClass}>{formatMessage(messages.noSessionsYet)}</div>
+            )}
+          {state?.error !== undefined ? (
+            // The list above says why already when it has failed itself.
+            <SessionsFailed reason={areSessionsKnown ? state.error : undefined} again={onRetry} />
           ) : state?.loading ? (
             <div className={sidebarHintClass}>{formatMessage(messages.loadingSessions)}</div>
           ) : hasMore ? (

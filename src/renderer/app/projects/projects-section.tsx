@@ -171,8 +171,8 @@ export function ProjectsSection({ className }: { className?: string }) {
               />
             </div>
           )}
-          {hasFailed && <SessionsFailed again={refreshRecentSessions} />}
-          {!known && <p className={sidebarHintClass}>{formatMessage(messages.loadingSessions)}</p>}
+          {hasFailed && <SessionsFailed reason={error} again={refreshRecentSessions} />}
+          {!known && !hasFailed && <p className={sidebarHintClass}>{formatMessage(messages.loadingSessions)}</p>}
           {known?.length === 0 && !hasFailed && (
             <p className={sidebarHintClass}>{formatMessage(messages.emptyState)}</p>
           )}

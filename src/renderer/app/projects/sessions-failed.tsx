@@ -1,12 +1,11 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Button } from '../../foundation/kit/button.tsx'
-import { cn } from '../../foundation/look/cn.ts'
 import { sidebarHintClass } from '../../foundation/sidebar/sidebar-kit.tsx'
 import { projectsSectionMessages as messages } from './messages.ts'
 
 /** A list of sessions could not be read, which does not mean that there are none. */
-export function SessionsFailed({ again }: { again: () => unknown }) {
+export function SessionsFailed({ reason, again }: { reason?: string; again: () => unknown }) {
   const { formatMessage } = useIntl()
   const [isReading, setReading] = useState(false)
   const retry = async () => {
@@ -15,11 +14,14 @@ export function SessionsFailed({ again }: { again: () => unknown }) {
     setReading(false)
   }
   return (
-    <div role="alert" className={cn('flex items-center justify-between gap-2', sidebarHintClass)}>
-      {formatMessage(isReading ? messages.loadingSessions : messages.sessionsFailed)}
-      <Button size="sm" disabled={isReading} onClick={retry}>
-        {formatMessage(messages.retry)}
-      </Button>
+    <div role="alert" className={sidebarHintClass}>
+      <div className="flex items-center justify-between gap-2">
+        {formatMessage(isReading ? messages.loadingSessions : messages.sessionsFailed)}
+        <Button size="sm" disabled={isReading} onClick={retry}>
+          {formatMessage(messages.retry)}
+        </Button>
+      </div>
+      {reason && <p className="mt-1.5 wrap-anywhere">{reason}</p>}
     </div>
   )
 }

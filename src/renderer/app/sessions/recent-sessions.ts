@@ -3,6 +3,7 @@ import { errorText } from '../../../shared/error-text.ts'
 import { DEFAULT_SESSION_NAME } from '../../../shared/session-name.ts'
 import { onAppEvent } from '../../engine/app-event.ts'
 import { onConnectionOpened } from '../../engine/connection/engine-connection.ts'
+import { explainLoss } from '../../engine/reads/reads.ts'
 import { isSomebodys, listSessionsPage, readSessionListItem } from '../../engine/sessions/session-calls.ts'
 import { normalizeSessionName } from '../../engine/sessions/session-name.ts'
 import { createStore } from '../../stores/create-store.ts'
@@ -71,7 +72,7 @@ async function readPages(isNews: () => boolean, onlyNewest: boolean): Promise<Re
 
 export async function refreshRecentSessions({ onlyNewest = false } = {}): Promise<void> {
   if (onlyNewest && reading) return void (await reading)
-  const mine = latest.ask((isNews) => readPages(isNews, onlyNewest)).catch(() => {})
+  const mine = latest.ask((isNews) => readPages(isNews, onlyNewest).catch(explainLoss)).catch(() => {})
   reading = mine
   await mine
   if (reading === mine) reading = undefined

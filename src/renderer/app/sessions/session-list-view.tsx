@@ -21,9 +21,10 @@ import { PageHeader } from '../../foundation/kit/page-header.tsx'
 import { PageLayout } from '../../foundation/kit/page-layout.tsx'
 import { ScrollArea, type ScrollAreaHandle } from '../../foundation/kit/scroll-area.tsx'
 import { Spinner } from '../../foundation/kit/spinner.tsx'
+import { StatusRow } from '../../foundation/kit/status-row.tsx'
 import { useConfirm } from '../../foundation/kit/use-confirm.tsx'
 import { useDebouncedValue } from '../../foundation/kit/use-debounced-value.ts'
-import { fontWeight, surfaces, toneText, typeScale } from '../../foundation/look/class-maps.ts'
+import { fontWeight, surfaces, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { toastError, toastSuccess } from '../../foundation/toast/toast.ts'
 import { CardGrid } from './card-grid.tsx'
@@ -65,7 +66,7 @@ export function SessionListView({
   const { formatMessage } = useIntl()
   const [search, setSearch] = useState('')
   const keyword = useDebouncedValue(search, SEARCH_PAUSE_MS)
-  const { history, isLoadingMore, isCutShort, hasFailed, reload } = useSessionHistory(keyword)
+  const { history, isLoadingMore, failure, hasNothing, isReloading, reload } = useSessionHistory(keyword)
   const sessions = history?.sessions
   const area = useRef<ScrollAreaHandle>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: what is found is read from its beginning
@@ -235,12 +236,12 @@ export function SessionListView({
           // What was found begins below the bar.
           className="min-h-full px-qv-page pb-qv-page [&>.search-bar]:h-12"
         >
-          {hasFailed ? (
+          {failure !== undefined && hasNothing && !isReloading ? (
             <EmptyState
               size="section"
               icon={<TriangleAlert />}
               title={formatMessage(messages.errorLoading)}
-              body="Failed to load sessions. Please try again later."
+              body={failure}
               action={
                 <Button variant="primary" onClick={() => Promise.all([reload(), refreshRecentSessions()])}>
                   {formatMessage(messages.errorTryAgain)}
@@ -269,13 +270,17 @@ export function SessionListView({
                   </CardGrid>
                 </section>
               ))}
-              {isCutShort && (
-                <div role="alert" className="flex flex-wrap items-center justify-center gap-3 py-2">
-                  <span className={toneText.err}>{formatMessage(messages.errorLoading)}</span>
-                  <Button size="sm" onClick={reload}>
-                    {formatMessage(messages.errorTryAgain)}
-                  </Button>
-                </div>
+              {failure !== undefined && (
+                <StatusRow
+                  tone="err"
+                  label={formatMessage(messages.errorLoading)}
+                  text={failure}
+                  action={
+                    <Button size="sm" onClick={reload}>
+                      {formatMessage(messages.errorTryAgain)}
+                    </Button>
+                  }
+                />
               )}
               {isLoadingMore && (
                 <p className={cn('flex items-center justify-center gap-2 py-2', typeScale.meta)}>

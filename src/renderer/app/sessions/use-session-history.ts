@@ -1,4 +1,5 @@
 import { useCallback, useDeferredValue, useEffect, useEffectEvent, useState } from 'react'
+import { errorText } from '../../../shared/error-text.ts'
 import { onAppEvent } from '../../engine/app-event.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
 import { listSessionsPage } from '../../engine/sessions/session-calls.ts'
@@ -58,9 +59,10 @@ export function useSessionHistory(keyword: string) {
     // Thousands of sessions can be drawn while the next letter is typed.
     history: useDeferredValue(data),
     isLoadingMore: isOwn && !data.isWhole && error === undefined,
-    /** What is shown is not all that there is, and the rest could not be read. */
-    isCutShort: isOwn && !data.isWhole && error !== undefined,
-    hasFailed: !isOwn && error !== undefined && !isReloading,
+    /** Why it could not be read. What is shown then may be old, or not all that there is. */
+    failure: error === undefined ? undefined : errorText(error),
+    hasNothing: !isOwn || data.sessions.length === 0,
+    isReloading,
     reload,
   }
 }

@@ -58,7 +58,7 @@ export function chatOperations(sessionId: string): ChatOperations {
       if (error === undefined) return finishedTurns.tell()
       const isTaken = chatSessionWriter.isPromptTaken(sessionId)
       // No engine is left that could say it.
-      if (isTaken && engineLoss.get() !== undefined) chatSessionWriter.markCutOff(sessionId)
+      if (isTaken && engineLoss.get()?.kind === 'ended') chatSessionWriter.markCutOff(sessionId)
       hasFailed(isTaken)
     },
     onOvertaken() {

@@ -53,7 +53,7 @@ function start() {
     onAppEvent(event, refreshSessionActivity)
   // What ran has ended with the engine. One that goes on says so at once.
   onConnectionClosed(() => {
-    publish({ running: [], background: [] })
+    publish({ running: [], background: [], looping: [] })
     refreshSessionActivity()
   })
   window.addEventListener('focus', refreshSessionActivity)

@@ -5,7 +5,13 @@ import type { AnySchema } from '../../../shared/protocol/schema.ts'
 import { chatSessionReader } from '../chat/chat-session-store.ts'
 import { buildUserMessage } from '../chat/user-message.ts'
 import { sessionActions } from '../sessions/session-actions.ts'
-import { getEngineClient, getInitializeResponse, onConnectionClosed, onLoopsTickDue } from './engine-connection.ts'
+import {
+  engineLoss,
+  getEngineClient,
+  getInitializeResponse,
+  onConnectionClosed,
+  onLoopsTickDue,
+} from './engine-connection.ts'
 
 interface Frame {
   id?: number
@@ -56,7 +62,7 @@ beforeEach(() => {
   FakeSocket.made = []
   FakeSocket.opens = true
   FakeSocket.greets = true
-  getAcpUrl.mockReset().mockResolvedValue('ws://127.0.0.1:7/acp')
+  getAcpUrl.mockReset().mockResolvedValue('wss://127.0.0.1:7/acp')
   vi.stubGlobal('WebSocket', FakeSocket)
   vi.stubGlobal('window', Object.assign(new EventTarget(), { desktopBridge: { getAcpUrl }, appConfig: { get() {} } }))
 })
@@ -103,9 +109,22 @@ test('an engine that does not answer is given up after ten seconds', async () =>
 test('an address where nothing listens is reported as that', async () => {
   FakeSocket.opens = false
   await expect(getEngineClient()).rejects.toThrow('ACP WebSocket connection failed')
-  // Only the person can see to one elsewhere.
-  getAcpUrl.mockResolvedValue('wss://studio:4000/acp')
-  await expect(getEngineClient()).rejects.toThrow('The engine at studio:4000 does not answer. Start it there')
+  expect(engineLoss.get()?.kind).toBe('silent')
+  // Only the person can see to one that Vesk did not start.
+  for (const host of ['studio:4000', '127.0.0.1:3000']) {
+    getAcpUrl.mockResolvedValue(`ws://${host}/acp`)
+    await expect(getEngineClient()).rejects.toThrow(`The engine at ${host} does not answer. Start it there`)
+    expect(engineLoss.get()?.kind).toBe('elsewhere')
+  }
+  // It ended while it was called.
+  getAcpUrl.mockResolvedValueOnce('wss://127.0.0.1:7/acp').mockRejectedValue(new Error('The engine stopped.'))
+  await expect(getEngineClient()).rejects.toThrow('The engine stopped.')
+  expect(engineLoss.get()?.kind).toBe('ended')
+
+  FakeSocket.opens = true
+  getAcpUrl.mockResolvedValue('wss://127.0.0.1:7/acp')
+  await getEngineClient()
+  expect(engineLoss.get()).toBeUndefined()
 })
 
 test('a prompt whose engine dies says so, and what to do', async () => {
@@ -116,7 +135,7 @@ test('a prompt whose engine dies says so, and what to do', async () => {
   getAcpUrl.mockRejectedValue(new Error('The engine stopped. Open a new window.'))
   FakeSocket.made[0]!.close()
   await turn
-  expect(onFinish).toHaveBeenCalledWith('Submit error: ACP connection closed. The engine stopped. Open a new window.')
+  expect(onFinish).toHaveBeenCalledWith('Submit error: The engine stopped. Open a new window.')
 })
 
 test('ticks that come before anybody listens wait for the first listener, the newest of each session', async () => {

@@ -1,4 +1,5 @@
 import { name, version } from '../../../../package.json'
+import { isLoopbackAcpUrl } from '../../../shared/acp-url.ts'
 import { errorText } from '../../../shared/error-text.ts'
 import { type ClientRequests, PROTOCOL_VERSION } from '../../../shared/protocol/acp.ts'
 import type { EngineNotifications, TickDue } from '../../../shared/protocol/engine-calls.ts'
@@ -49,8 +50,16 @@ const loopsChanged = createListeners<EngineNotifications['_marlo/unstable/loops/
 const noteDue = createListeners<EngineNotifications['_marlo/unstable/notes/deliverDue']>('notes/deliverDue')
 const notesChanged = createListeners<EngineNotifications['_marlo/unstable/notes/changed']>('notes/changed')
 
-/** What the shell says of this window's engine once that has ended for good. Trying again is of no use then. */
-export const engineLoss = createStore<string | undefined>(undefined)
+/** Why the window cannot reach its engine. */
+export interface EngineLoss {
+  /** One that has `ended` never comes back to its window. Only the person can see to one that runs `elsewhere`. */
+  kind: 'ended' | 'elsewhere' | 'silent'
+  /** Says what to do, unless our own engine is only silent. */
+  reason: string
+}
+
+/** It stays until the engine is reached again. */
+export const engineLoss = createStore<EngineLoss | undefined>(undefined)
 
 /** The newest tick of each session that came before anybody listened. */
 const heldTicks = new Map<string, TickDue>()
@@ -74,6 +83,7 @@ async function connected(): Promise<Connection> {
     const made = await mine
     if (attempt === mine) {
       connection = made
+      engineLoss.set(undefined)
       opened.tell()
     }
     return made
@@ -85,11 +95,9 @@ async function connected(): Promise<Connection> {
 
 async function engineUrl() {
   try {
-    const url = await window.desktopBridge.getAcpUrl()
-    engineLoss.set(undefined)
-    return url
+    return await window.desktopBridge.getAcpUrl()
   } catch (error) {
-    engineLoss.set(errorText(error))
+    engineLoss.set({ kind: 'ended', reason: errorText(error) })
     throw error
   }
 }
@@ -109,35 +117,35 @@ export async function connectEngine(): Promise<Connection> {
     return { client, initializeResponse }
   } catch (error) {
     transport.close()
-    throw engineAway(url, error)
+    // The shell may have learned only now that it has ended.
+    if (isOurs(url)) await engineUrl()
+    const loss = lossOf(url, error)
+    engineLoss.set(loss)
+    throw loss.kind === 'silent' ? error : new Error(loss.reason, { cause: error })
   }
 }
 
-const THIS_COMPUTER = ['127.0.0.1', 'localhost', '[::1]']
+/** The engine that Vesk starts runs on this computer and speaks TLS. */
+const isOurs = (url: string) => isLoopbackAcpUrl(url) && new URL(url).protocol === 'wss:'
 
-/** Only the person can see to an engine on another computer. */
-function engineAway(url: string, error: unknown): unknown {
-  const { hostname, host } = new URL(url)
-  if (THIS_COMPUTER.includes(hostname)) return error
-  return new Error(
-    `The engine at ${host} does not answer. Start it there, or choose another one under Settings → Session.`,
-    { cause: error },
-  )
-}
+const lossOf = (url: string, error: unknown): EngineLoss =>
+  isOurs(url)
+    ? { kind: 'silent', reason: errorText(error) }
+    : {
+        kind: 'elsewhere',
+        reason: `The engine at ${new URL(url).host} does not answer. Start it there, or choose another one under Settings → Session and open a new window.`,
+      }
 
-/** What to tell the person of a failed call. When the engine has gone meanwhile, the shell knows how, and what to do. */
+/** What to tell the person of a failed call. Where the engine has gone meanwhile, that is why, and what to do. */
 export async function failureText(error: unknown): Promise<string> {
-  const text = errorText(error)
-  if (!(error instanceof ConnectionClosedError)) return text
-  try {
-    await getEngineClient()
-    return text
-  } catch {
-    return engineUrl().then(
-      () => text,
-      (loss) => `${text}. ${errorText(loss)}`,
-    )
-  }
+  if (error instanceof ConnectionClosedError)
+    try {
+      await getEngineClient()
+    } catch {
+      const loss = engineLoss.get()
+      if (loss && loss.kind !== 'silent') return loss.reason
+    }
+  return errorText(error)
 }
 
 function forgetConnection() {

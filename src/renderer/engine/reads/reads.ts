@@ -109,7 +109,7 @@ export const readSnapshot = <T>(keyText: string | null) =>
   (reads.get(keyText ?? '')?.store.snapshot() ?? unread) as PolledSnapshot<T>
 
 /** “The connection closed” helps nobody; the shell knows why, and what the person can do. */
-async function explainLoss(error: unknown): Promise<never> {
+export async function explainLoss(error: unknown): Promise<never> {
   throw error instanceof ConnectionClosedError ? new Error(await failureText(error), { cause: error }) : error
 }
 

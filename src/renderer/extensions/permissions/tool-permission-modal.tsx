@@ -41,15 +41,19 @@ const TROUBLES = {
   failed: { title: messages.failedToLoadTools, text: messages.failedToLoadToolsDescription },
 }
 
-function useTools(extensionName: string): ToolInfo[] | 'loading' | keyof typeof TROUBLES {
+function useTools(extensionName: string): {
+  answer: ToolInfo[] | 'loading' | keyof typeof TROUBLES
+  reason?: string
+} {
   const sessionId = useChatContext()?.chat.sessionId ?? ''
   // The extension's server may have to start first.
   const readTools = () => answerInTime(listSessionTools(sessionId, extensionName), LONG_WAIT_MS)
-  const { data, isRead } = useRead(sessionId ? ['session-tools', sessionId, extensionName] : null, () =>
+  const { data, error } = useRead(sessionId ? ['session-tools', sessionId, extensionName] : null, () =>
     logged(readTools(), 'Error fetching tools:'),
   )
-  if (!sessionId) return 'noSession'
-  return data ? listedTools(data) : isRead ? 'failed' : 'loading'
+  if (!sessionId) return { answer: 'noSession' }
+  if (data) return { answer: listedTools(data) }
+  return error === undefined ? { answer: 'loading' } : { answer: 'failed', reason: errorText(error) }
 }
 
 function ToolRow({
@@ -96,7 +100,7 @@ const saves = createBegun<unknown>()
 /** What each tool of one extension may do unasked. It is open while it is drawn. */
 export function ToolPermissionModal({ extensionName, onClose }: { extensionName: string; onClose: () => void }) {
   const { formatMessage } = useIntl()
-  const answer = useTools(extensionName)
+  const { answer, reason } = useTools(extensionName)
   const [chosen, setChosen] = useState<ChosenLevels>(new Map())
   const { begin, isRunning, error } = useBegun(saves, extensionName)
   useEarlierDone(saves, extensionName, onClose)
@@ -130,6 +134,7 @@ export function ToolPermissionModal({ extensionName, onClose }: { extensionName:
             <CircleAlert aria-hidden className="size-6 text-qv-ink-3" />
             <p className={cn(typeScale.h2, fontWeight.semibold)}>{formatMessage(trouble.title)}</p>
             <p className={cn('max-w-sm', typeScale.bodyMuted)}>{formatMessage(trouble.text)}</p>
+            {reason && <p className={cn('max-w-sm wrap-anywhere', typeScale.meta)}>{reason}</p>}
           </div>
         )}
         {Array.isArray(answer) && tools.length === 0 && (

@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
+import { engineLoss } from '../../engine/connection/engine-connection.ts'
 import { useEdition } from '../../engine/edition/use-edition.ts'
 import { listProvidersWithStatus } from '../../engine/providers/provider-calls.ts'
 import { toastError } from '../../foundation/toast/toast.ts'
@@ -24,7 +25,8 @@ export function ProviderConnectionsWatcher() {
             .map(({ metadata, connection_error }) => `${metadata.display_name}: ${connection_error}`)
             .join('\n'),
         ),
-      (error) => tell(errorText(error)),
+      // An engine that is away is no provider's fault, and the screens say what to do.
+      (error) => void (engineLoss.get() || tell(errorText(error))),
     )
   }, [isLocal])
 

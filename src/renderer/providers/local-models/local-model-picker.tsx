@@ -1,6 +1,8 @@
 import ChevronDown from 'lucide-react/icons/chevron-down'
 import { useEffect, useId, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
+import { joinSentences } from '../../../i18n/join-sentences.ts'
+import { errorText } from '../../../shared/error-text.ts'
 import { formatByteSize, formatLocalModelSize } from '../../../shared/figures/sizes.ts'
 import { formatTimeLeft } from '../../../shared/time/durations.ts'
 import { LOCAL_MODELS_PROVIDER } from '../../engine/providers/provider-names.ts'
@@ -36,7 +38,8 @@ const readModels = () => logged(listLocalModels(), 'Failed to load local models:
 
 /** Finds a model that the engine can run on this machine, and downloads it when it has to. */
 export function LocalModelPicker({ onConfigured }: { onConfigured: (provider: string, model: string) => unknown }) {
-  const { formatMessage } = useIntl()
+  const intl = useIntl()
+  const { formatMessage } = intl
   const { data: models = [], isRead, error, again } = useRead(['local-models'], readModels)
   /** What the person has begun; without it they choose. */
   const [begun, begin] = useState<Begun>()
@@ -46,7 +49,10 @@ export function LocalModelPicker({ onConfigured }: { onConfigured: (provider: st
   const selectedId = chosenId ?? (models.find(isDownloaded) ?? models.find(({ recommended }) => recommended))?.id
   const selected = models.find(({ id }) => id === selectedId)
 
-  const unread = error !== undefined && models.length === 0 && formatMessage(messages.failedToLoad)
+  const unread =
+    error !== undefined &&
+    models.length === 0 &&
+    joinSentences(intl, [formatMessage(messages.failedToLoad), errorText(error)])
   const phase = begun ?? (unread ? { name: 'error', message: unread } : { name: isRead ? 'select' : 'loading' })
   useEffect(
     () => () => {

@@ -5,6 +5,7 @@ export const onboardingGuardMessages = defineMessages<{
   checkProviderErrorTitle: NoValues
   checkProviderErrorDescription: NoValues
   retry: NoValues
+  settings: NoValues
   newWindow: NoValues
   welcomeTitle: NoValues
   welcomeDescription: NoValues
@@ -23,6 +24,7 @@ export const onboardingGuardMessages = defineMessages<{
     defaultMessage: "It's probably still starting. Give it a few seconds, then try again.",
   },
   retry: { id: 'onboardingGuard.retry', defaultMessage: 'Try again' },
+  settings: { id: 'onboardingGuard.settings', defaultMessage: 'Settings' },
   newWindow: { id: 'onboardingGuard.newWindow', defaultMessage: 'Open a new window' },
   welcomeTitle: { id: 'onboardingGuard.welcomeTitle', defaultMessage: "Hi, I'm Vesk." },
   welcomeDescription: {

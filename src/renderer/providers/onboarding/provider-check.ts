@@ -1,4 +1,5 @@
 import { readDefaultModel } from '../../engine/configuration/defaults.ts'
+import { engineLoss } from '../../engine/connection/engine-connection.ts'
 
 const TRIES = 4
 const BETWEEN_TRIES_MS = 1000
@@ -21,6 +22,9 @@ async function hasDefaultProvider(readFallback: () => Promise<Answerer>, refresh
   return true
 }
 
+/** Our own engine may still be starting. Any other needs the person first. */
+const mayStillCome = () => (engineLoss.get()?.kind ?? 'silent') === 'silent'
+
 /** The same, patient with an engine that is still starting. Fails as the last try did. */
 export async function checkProvider(
   readFallback: () => Promise<Answerer>,
@@ -32,7 +36,7 @@ export async function checkProvider(
       return await hasDefaultProvider(readFallback, refresh)
     } catch (error) {
       console.error(`Error checking provider (attempt ${n}/${TRIES}):`, error)
-      if (n === TRIES || signal.aborted) throw error
+      if (n === TRIES || signal.aborted || !mayStillCome()) throw error
       await new Promise((resolve) => setTimeout(resolve, BETWEEN_TRIES_MS))
     }
 }

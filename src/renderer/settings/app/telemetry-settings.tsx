@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
+import { engineLoss } from '../../engine/connection/engine-connection.ts'
 import { toastError } from '../../foundation/toast/toast.ts'
 import { PrivacyDetailsModal } from '../../providers/telemetry/privacy-details-modal.tsx'
 import { TELEMETRY_ENABLED } from '../../providers/telemetry/use-telemetry-answer.ts'
@@ -19,7 +20,8 @@ export function TelemetrySettings() {
   )
   const { of, reason } = failure ?? {}
   useEffect(() => {
-    if (of === undefined) return
+    // Without an engine every row here says that it could not be read, and why.
+    if (of === undefined || engineLoss.get()) return
     const text = formatMessage(of === 'read' ? messages.loadError : messages.updateError)
     toastError(formatMessage(messages.configErrorTitle), text, reason)
   }, [of, reason, formatMessage])

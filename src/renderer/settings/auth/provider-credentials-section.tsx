@@ -1,5 +1,5 @@
 import KeyRound from 'lucide-react/icons/key-round'
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import type { ProviderCredential } from '../../../shared/protocol/providers.ts'
@@ -20,21 +20,13 @@ import { SettingsBlock, SettingsCard } from '../cards/settings-card.tsx'
 import { CredentialRow } from './credential-row.tsx'
 import { authSettingsMessages as messages } from './messages.ts'
 
+const readSecrets = () => answerInTime(listProviderSecrets())
 const reasonOf = (error: unknown) => ({ error: errorText(error, 'Unknown error') })
-
-function useCredentials() {
-  const { formatMessage } = useIntl()
-  const { data, error, again } = useRead(['provider-secrets'], () => answerInTime(listProviderSecrets()))
-  useEffect(() => {
-    if (error !== undefined) toastError(formatMessage(messages.failedToLoad), errorText(error))
-  }, [error, formatMessage])
-  return { credentials: error === undefined ? (data ?? 'loading') : 'failed', load: again }
-}
 
 export default function ProviderCredentialsSection() {
   const { formatMessage } = useIntl()
   const { currentProvider } = useModelAndProvider()
-  const { credentials, load } = useCredentials()
+  const { data: credentials, error, again: load } = useRead(['provider-secrets'], readSecrets)
   /** It stays while its dialog fades. */
   const [asked, setAsked] = useState<ProviderCredential>()
   const [deletion, setDeletion] = useState<'asking' | 'running'>()
@@ -74,7 +66,7 @@ export default function ProviderCredentialsSection() {
         }
         description={formatMessage(messages.description)}
       >
-        {Array.isArray(credentials) && credentials.length > 0 ? (
+        {error === undefined && credentials?.length ? (
           credentials.map((credential) => (
             <CredentialRow
               key={`${credential.provider} ${credential.id}`}
@@ -89,10 +81,10 @@ export default function ProviderCredentialsSection() {
           ))
         ) : (
           <SettingsBlock className="py-5">
-            {credentials === 'loading' ? (
+            {error !== undefined ? (
+              <ErrorLine>{`${formatMessage(messages.failedToLoad)}: ${errorText(error)}`}</ErrorLine>
+            ) : !credentials ? (
               <LoadingLine>{formatMessage(messages.loading)}</LoadingLine>
-            ) : credentials === 'failed' ? (
-              <ErrorLine>{formatMessage(messages.failedToLoad)}</ErrorLine>
             ) : (
               <p className={typeScale.bodyMuted}>{formatMessage(messages.empty)}</p>
             )}

@@ -1,15 +1,16 @@
 import RotateCcw from 'lucide-react/icons/rotate-ccw'
 import TriangleAlert from 'lucide-react/icons/triangle-alert'
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import { PromptsClient } from '../../engine/configuration/prompts-client.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Chip } from '../../foundation/kit/chip.tsx'
-import { toastError, toastSuccess } from '../../foundation/toast/toast.ts'
+import { ErrorLine } from '../../foundation/kit/error-line.tsx'
+import { toastSuccess } from '../../foundation/toast/toast.ts'
 import { answerInTime } from '../../stores/answer-in-time.ts'
-import { SettingsCard } from '../cards/settings-card.tsx'
+import { SettingsBlock, SettingsCard } from '../cards/settings-card.tsx'
 import { SettingsRow } from '../cards/settings-row.tsx'
 import { promptsSettingsMessages as messages } from './messages.ts'
 import { PromptEditor } from './prompt-editor.tsx'
@@ -24,10 +25,6 @@ export default function PromptsSettings() {
   const [selected, setSelected] = useState<string>()
   /** Its row takes the focus back when the editor closes. */
   const [edited, setEdited] = useState<string>()
-
-  useEffect(() => {
-    if (error !== undefined) toastError(formatMessage(messages.failedToLoadPrompts), errorText(error))
-  }, [error, formatMessage])
 
   const customized = prompts.filter(({ isCustomized }) => isCustomized)
 
@@ -69,6 +66,11 @@ export default function PromptsSettings() {
         }
       />
       <SettingsCard data-tour="settings-prompts-list" className="empty:hidden">
+        {error !== undefined && (
+          <SettingsBlock>
+            <ErrorLine>{`${formatMessage(messages.failedToLoadPrompts)}: ${errorText(error)}`}</ErrorLine>
+          </SettingsBlock>
+        )}
         {prompts.map(({ name, description, isCustomized }) => (
           <SettingsRow
             key={name}

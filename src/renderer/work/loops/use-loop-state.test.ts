@@ -3,6 +3,7 @@ import { act, cleanup, renderHook } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { LoopRecord } from '../../../shared/protocol/loops.ts'
 import { sample } from '../../../shared/protocol/sample.ts'
+import { type EngineLoss, engineLoss } from '../../engine/connection/engine-connection.ts'
 import { useLoopState } from './use-loop-state.ts'
 
 const loop = sample(LoopRecord, { goal: 'Go on', ticks: [], status: 'waiting', statusReason: null })
@@ -10,13 +11,16 @@ const paused = { ...loop, status: 'paused' as const }
 const { loopsGet, loopsControl } = vi.hoisted(() => ({ loopsGet: vi.fn(), loopsControl: vi.fn() }))
 
 vi.mock('../../engine/loops/loops-client.ts', () => ({ loopsGet, loopsControl }))
-vi.mock('../../engine/connection/engine-connection.ts', () => ({
-  engineLoss: { get: () => undefined, subscribe: () => () => {} },
+vi.mock('../../engine/connection/engine-connection.ts', async () => ({
+  engineLoss: (await import('../../stores/create-store.ts')).createStore(undefined),
   onConnectionOpened: () => {},
   onConnectionClosed: () => {},
   onLoopsChanged: () => () => {},
 }))
-afterEach(cleanup)
+afterEach(() => {
+  cleanup()
+  engineLoss.set(undefined)
+})
 
 test('a new message reads the loop again, and neither replaces its controls nor loses their answer', async () => {
   loopsGet.mockResolvedValue({ loop })
@@ -45,4 +49,17 @@ test('a new message reads the loop again, and neither replaces its controls nor 
 
   // Whoever comes later has it from the first moment.
   expect(show().result.current.state).toMatchObject({ kind: 'loop', status: 'paused' })
+})
+
+test('without an engine a loop stays as it was known, and no loop outlives the engine that timed it', async () => {
+  loopsGet.mockResolvedValueOnce({ loop }).mockRejectedValue(new Error('Nobody answers.'))
+  const { result } = renderHook(() => useLoopState('left', ''))
+  await act(async () => {})
+  await act(() => result.current.reload())
+  expect(result.current.state).toEqual({ kind: 'unreadable', error: 'Nobody answers.' })
+  const lose = (kind: EngineLoss['kind']) => act(async () => engineLoss.set({ kind, reason: 'It is away.' }))
+  await lose('elsewhere')
+  expect(result.current.state).toMatchObject({ kind: 'loop', status: 'waiting' })
+  await lose('ended')
+  expect(result.current.state).toMatchObject({ kind: 'loop', status: 'paused', reason: { kind: 'closed' } })
 })

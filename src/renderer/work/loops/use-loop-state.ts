@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useEffectEvent, useMemo, useState } from 'react'
 import { errorText } from '../../../shared/error-text.ts'
-import type { LoopRead, LoopRecord, LoopTick } from '../../../shared/protocol/loops.ts'
+import type { LoopRead, LoopRecord, LoopStatus, LoopTick } from '../../../shared/protocol/loops.ts'
 import type { LoopControlResult, LoopState } from '../../chat/loop/chat-loop-context.ts'
 import { engineLoss, onLoopsChanged } from '../../engine/connection/engine-connection.ts'
 import { type LoopControlAction, loopsControl, loopsGet } from '../../engine/loops/loops-client.ts'
@@ -49,19 +49,27 @@ async function readState(sessionId: string): Promise<LoopState> {
 
 const LOADING: LoopState = { kind: 'loading' }
 
+const GOING_ON: readonly LoopStatus[] = ['running', 'checking', 'waiting', 'waiting_turn']
+
+/** The engine that kept its time has ended. The next one will say the same of it. */
+const pausedByEnd = (state: LoopState): LoopState =>
+  state.kind === 'loop' && GOING_ON.includes(state.status)
+    ? { ...state, status: 'paused', reason: { kind: 'closed', closedAt: null } }
+    : state
+
 /** One chat's loop, kept fresh. It is read again whenever `refreshKey` changes. */
 export function useLoopState(sessionId: string, refreshKey: string) {
   const { data, error, again, take } = useRead(['loop', sessionId], () => readState(sessionId))
   useReadAgainWhen(refreshKey, 'loop', sessionId)
   const [known, setKnown] = useState<{ data?: LoopState; state: LoopState }>({ state: LOADING })
   if (data !== known.data) setKnown({ data, state: data ? withKnownTicks(known.state, data) : LOADING })
-  // Once the window's engine has ended nothing can be read, and the chat says that itself.
-  const isLost = useStore(engineLoss) !== undefined
-  const reason = error === undefined || isLost ? undefined : errorText(error)
-  const state = useMemo(
-    (): LoopState => (reason === undefined ? known.state : { kind: 'unreadable', error: reason }),
-    [known.state, reason],
-  )
+  // Without an engine nothing can be read, and the screens that need one say that better.
+  const loss = useStore(engineLoss, (now) => now?.kind)
+  const reason = error === undefined || loss ? undefined : errorText(error)
+  const state = useMemo((): LoopState => {
+    if (reason !== undefined) return { kind: 'unreadable', error: reason }
+    return loss === 'ended' ? pausedByEnd(known.state) : known.state
+  }, [known.state, reason, loss])
 
   const hear = useEffectEvent((loop: LoopRecord) => take(() => stateOfLoop(loop)))
   useEffect(

@@ -1,6 +1,7 @@
 import CircleAlert from 'lucide-react/icons/circle-alert'
 import { useEffect, useId, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
+import { joinSentences } from '../../../../i18n/join-sentences.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { FormHint, FormLabel } from '../../../foundation/kit/form-parts.tsx'
 import { Input } from '../../../foundation/kit/input.tsx'
@@ -25,7 +26,8 @@ export function RecipeModelSelector({
   onProviderChange: (provider: string | undefined) => void
   onModelChange: (model: string | undefined) => void
 }) {
-  const { formatMessage } = useIntl()
+  const intl = useIntl()
+  const { formatMessage } = intl
   const providerId = useId()
   const modelId = useId()
   const lists = useModelLists()
@@ -60,7 +62,7 @@ export function RecipeModelSelector({
           className={cn('col-span-full flex items-center gap-2 px-3 py-2', radii.control, toneOutline.err)}
         >
           <CircleAlert aria-hidden className="size-4 shrink-0 text-qv-err" />
-          {formatMessage(messages.fetchError)}
+          {joinSentences(intl, [formatMessage(messages.fetchError), lists.reason])}
         </p>
       )}
       <div className="flex min-w-0 flex-col gap-1">

@@ -1,3 +1,4 @@
+import { errorText } from '../../../../shared/error-text.ts'
 import { listProvidersWithStatus } from '../../../engine/providers/provider-calls.ts'
 import type { ProviderEntry } from '../../../engine/providers/provider-entry.ts'
 import { useRead } from '../../../engine/reads/use-read.ts'
@@ -7,6 +8,8 @@ import { logged } from '../../../stores/logged.ts'
 
 interface ModelLists {
   state: 'loading' | 'loaded' | 'failed'
+  /** Why it failed. */
+  reason: string | undefined
   providers: SelectOption[]
   /** By provider; one whose list could not be read is missing. */
   models: Record<string, string[]>
@@ -31,6 +34,7 @@ export function useModelLists(): ModelLists {
   const models = useRead(names ? ['models-of', names] : null, () => readModels(configured!))
   const hasFailed = (error !== undefined && !configured) || (models.error !== undefined && !models.data)
   return {
+    reason: hasFailed ? errorText(error ?? models.error) : undefined,
     state: hasFailed ? 'failed' : models.data ? 'loaded' : 'loading',
     providers: (configured ?? []).map(({ name, metadata }) => ({ value: name, label: metadata.display_name || name })),
     models: models.data ?? {},
