@@ -140,13 +140,13 @@ test('an edited recipe asks for its parameter, and has its own model, tools and 
 })
 
 test('a recipe gets a command and a schedule, is found by them, and takes them with it', async ({ vesk, model }) => {
-  const torn = { [`${CONFIG}/recipes/torn.yaml`]: 'title: [', 'garden/.marlo/recipes/mossy.yaml': 'description: None' }
+  const torn = { [`${CONFIG}/recipes/torn.YAML`]: 'title: [', 'garden/.marlo/recipes/mossy.yaml': 'description: None' }
   await model.start({ files: { ...library(bees, moss), ...torn } })
   const { page, notices } = await openRecipes(vesk)
 
   await test.step('files that hold no recipe are named among the others', async () => {
     const broken = page.getByTestId('broken-recipe')
-    await expect(broken.getByRole('heading')).toHaveText(['torn.yaml', 'mossy.yaml'])
+    await expect(broken.getByRole('heading')).toHaveText(['torn.YAML', 'mossy.yaml'])
     await expect(broken.first()).toContainText('cannot be read as YAML or JSON')
     await expect(cards(page)).toHaveCount(2)
   })
@@ -281,6 +281,20 @@ test('a recipe gets a command and a schedule, is found by them, and takes them w
     await expect(card(page, 'Lichen')).toBeVisible()
     await expect(cards(page)).toHaveCount(1)
   })
+})
+
+test('a recipe that says nothing to do is not offered until it does', async ({ vesk }) => {
+  await vesk.start({ files: { [`${CONFIG}/recipes/Dust.YAML`]: 'title: Dust\ndescription: Lies there' } })
+  const { page } = await openRecipes(vesk)
+  await expect(card(page, 'Dust')).toContainText('This recipe says nothing to do.')
+  for (const offer of ['Use recipe', 'Open in new window', 'Add slash command', 'Add schedule'])
+    await expect(button(card(page, 'Dust'), offer)).toBeDisabled()
+  await button(card(page, 'Dust'), 'Edit recipe').click()
+  await page.getByTestId('prompt-input').fill('Sweep')
+  await button(page, 'Save recipe').click()
+  await expect(button(card(page, 'Dust'), 'Use recipe')).toBeEnabled()
+  await expect(card(page, 'Dust')).not.toContainText('nothing to do')
+  expect(vesk.read(`${CONFIG}/recipes/Dust.YAML`)).toContain('prompt: Sweep')
 })
 
 test('a recipe travels as a link and as a file, without its token', async ({ vesk }) => {

@@ -83,7 +83,7 @@ test('the credential of the active provider is deleted after a warning', async (
   expect(vesk.read(`${CONFIG}/secrets.yaml`)).not.toContain('GARDEN')
 })
 
-test('an expired sign-in is renewed', async ({ vesk }) => {
+test('an expired sign-in is renewed, and a key is known by what it serves', async ({ vesk }) => {
   await vesk.start({ isPractice: true })
   const page = await vesk.page()
   await goTo(page, '/settings?section=auth')
@@ -91,4 +91,9 @@ test('an expired sign-in is renewed', async ({ vesk }) => {
   await expect(expiry).toHaveAttribute('data-tone', 'err')
   await button(page, 'Reauthorize').click()
   await expect(expiry).toHaveAttribute('data-tone', 'ok')
+
+  const key = page.getByTestId('auth-secret-row').filter({ hasText: 'OPENROUTER_API_KEY' })
+  await button(key, 'Delete credential').click()
+  await expect(page.getByRole('dialog')).toContainText('These stop working without it: “Sonnet · OpenRouter”.')
+  await expect(page.getByRole('dialog')).not.toContainText('This is the active provider.')
 })

@@ -102,6 +102,7 @@ test('a build is set up, followed, told something, paused and learnt from', asyn
 
   await play(8, 'integrate')
   await expect(panel(page)).toContainText('Your note reached')
+  await expect(panel(page)).not.toContainText('note queued')
   const opener = page.getByRole('button', { name: 'Heights', exact: true })
   const heights = panel(page).getByTestId('board-row').filter({ has: opener })
   await expect(heights).toHaveAttribute('data-state', 'unverified')

@@ -30,7 +30,7 @@ export const readRecipeText = (path: string) =>
 
 const filesIn = (folder: string) =>
   statSync(folder, { throwIfNoEntry: false })?.isDirectory()
-    ? readdirSync(folder).flatMap((file) => (/\.(ya?ml|json)$/.test(file) ? [join(folder, file)] : []))
+    ? readdirSync(folder).flatMap((file) => (/\.(ya?ml|json)$/i.test(file) ? [join(folder, file)] : []))
     : []
 
 /** The recipes of the library and of a working folder. */
@@ -81,7 +81,7 @@ export function saveRecipe(
 ): string {
   if (id) {
     const { file_path } = findRecipe(world, id)
-    writeWhole(file_path, file_path.endsWith('.json') ? `${JSON.stringify(recipe, null, 2)}\n` : recipeText(recipe))
+    writeWhole(file_path, /\.json$/i.test(file_path) ? `${JSON.stringify(recipe, null, 2)}\n` : recipeText(recipe))
     return file_path
   }
   const fileOf = (name: string) => join(shared(world), `${name}.yaml`)

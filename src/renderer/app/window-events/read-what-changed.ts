@@ -4,7 +4,10 @@ import { readAgain, takeRead } from '../../engine/reads/reads.ts'
 /** What the window's own events tell of is shown anew wherever a screen has read it. */
 export function readWhatChanged(): () => void {
   const ends = [
-    onAppEvent('providers-changed', () => void readAgain('providers')),
+    onAppEvent('providers-changed', () => {
+      void readAgain('providers')
+      void readAgain('provider-secrets')
+    }),
     onAppEvent('default-model-changed', () => void readAgain('default-model')),
     onAppEvent('showPricingChanged', () => void readAgain('settings', 'showPricing')),
     onAppEvent('subject-changed', ({ subject }) => {

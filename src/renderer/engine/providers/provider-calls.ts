@@ -109,6 +109,7 @@ export async function deleteProviderConfig(providerId: string): Promise<void> {
 export async function authenticateProvider(providerId: string): Promise<void> {
   const { marlo } = await getEngineClient()
   await marlo.providersConfigAuthenticate_unstable({ providerId })
+  fireAppEvent('providers-changed')
 }
 
 export async function listProviderSecrets() {
@@ -119,6 +120,7 @@ export async function listProviderSecrets() {
 export async function deleteProviderSecret(id: string): Promise<void> {
   const { marlo } = await getEngineClient()
   await marlo.providersSecretsDelete_unstable({ id })
+  fireAppEvent('providers-changed')
 }
 
 export async function listProviderCatalog(format?: string) {

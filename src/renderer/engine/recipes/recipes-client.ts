@@ -10,6 +10,9 @@ import { changing } from '../reads/reads.ts'
 /** The encoded recipe follows it. */
 export const RECIPE_LINK_PREFIX = buildDeepLink('recipe?config=')
 
+/** The end of a recipe file's name, which some systems write in capitals. */
+export const RECIPE_FILE = /\.(ya?ml|json)$/i
+
 async function ask<T>(fallback: string, call: (marlo: ExtensionClient) => Promise<T>, logAs?: string): Promise<T> {
   try {
     return await call((await getEngineClient()).marlo)

@@ -1,15 +1,13 @@
 import { errorText } from '../../../shared/error-text.ts'
 import type { SavedRecipe } from '../../../shared/protocol/recipes.ts'
 import { currentWorkingDir } from '../../engine/current-working-dir.ts'
-import { parseRecipeText, recipesFolderPath } from '../../engine/recipes/recipes-client.ts'
+import { parseRecipeText, RECIPE_FILE, recipesFolderPath } from '../../engine/recipes/recipes-client.ts'
 
 /** A file among the recipes that holds none. */
 interface BrokenRecipe {
   path: string
   reason: string
 }
-
-const RECIPE_FILE = /\.(ya?ml|json)$/
 
 async function faultOf(path: string, project?: string): Promise<BrokenRecipe[]> {
   try {

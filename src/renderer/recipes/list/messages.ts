@@ -30,6 +30,7 @@ export const recipesViewMessages = defineMessages<{
   slashCommandRemovedTitle: NoValues
   slashCommandRemovedMsg: NoValues
   runs: { schedule: string }
+  nothingToDo: NoValues
   editSlashCommand: NoValues
   addSlashCommand: NoValues
   useRecipe: NoValues
@@ -111,6 +112,10 @@ export const recipesViewMessages = defineMessages<{
     defaultMessage: 'Recipe slash command has been removed',
   },
   runs: { id: 'recipesView.runs', defaultMessage: 'Runs {schedule}' },
+  nothingToDo: {
+    id: 'recipesView.nothingToDo',
+    defaultMessage: 'This recipe says nothing to do. Give it instructions or a prompt to use it.',
+  },
   editSlashCommand: { id: 'recipesView.editSlashCommand', defaultMessage: 'Edit slash command' },
   addSlashCommand: { id: 'recipesView.addSlashCommand', defaultMessage: 'Add slash command' },
   useRecipe: { id: 'recipesView.useRecipe', defaultMessage: 'Use recipe' },

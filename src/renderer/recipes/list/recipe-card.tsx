@@ -20,11 +20,13 @@ import {
   DropdownMenuSeparator,
   DropdownMenuTrigger,
 } from '../../foundation/kit/dropdown-menu.tsx'
+import { ErrorLine } from '../../foundation/kit/error-line.tsx'
 import { Skeleton } from '../../foundation/kit/skeleton.tsx'
 import { VariantButton, type VariantButtonProps } from '../../foundation/kit/variant-button.tsx'
 import { fontWeight, surfaces, tabularNums, toneFill, toneText, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { describeRecipeCron } from '../cron/describe-cron.ts'
+import { hasText } from '../editor/form/recipe-form-values.ts'
 import { recipesViewMessages as messages } from './messages.ts'
 
 type OnRecipe = (saved: SavedRecipe) => unknown
@@ -61,6 +63,7 @@ export function RecipeCard({ saved, ...actions }: RecipeActions & { saved: Saved
   const titleId = useId()
   const { id, recipe, schedule_cron: cron, slash_command: command } = saved
   const date = formatRecipeDate(saved.last_modified)
+  const isIdle = !hasText(recipe.instructions) && !hasText(recipe.prompt)
 
   return (
     <article aria-labelledby={titleId} className={cardClass}>
@@ -73,6 +76,7 @@ export function RecipeCard({ saved, ...actions }: RecipeActions & { saved: Saved
           {recipe.title}
         </h2>
         <p className={cn('line-clamp-2 wrap-anywhere', typeScale.bodyMuted)}>{recipe.description}</p>
+        {isIdle && <ErrorLine>{formatMessage(messages.nothingToDo)}</ErrorLine>}
         <div
           className={cn(
             'mt-1 flex flex-wrap gap-x-4 gap-y-1 wrap-anywhere [&_svg]:mt-px [&_svg]:size-3.5 [&_svg]:shrink-0',
@@ -99,6 +103,7 @@ export function RecipeCard({ saved, ...actions }: RecipeActions & { saved: Saved
           label={formatMessage(command ? messages.editSlashCommand : messages.addSlashCommand)}
           variant={command ? 'default' : 'outline'}
           className="mr-2"
+          disabled={isIdle && !command}
           onClick={() => actions.onSlashCommand(saved)}
         >
           <Terminal />
@@ -107,11 +112,16 @@ export function RecipeCard({ saved, ...actions }: RecipeActions & { saved: Saved
           label={formatMessage(messages.useRecipe)}
           variant="default"
           className={cn(toneFill.accent, surfaces.selectedHover)}
+          disabled={isIdle}
           onClick={() => actions.onUse(id)}
         >
           <Play />
         </CardButton>
-        <CardButton label={formatMessage(messages.openInNewWindow)} onClick={() => actions.onUseInNewWindow(id)}>
+        <CardButton
+          label={formatMessage(messages.openInNewWindow)}
+          disabled={isIdle}
+          onClick={() => actions.onUseInNewWindow(id)}
+        >
           <ExternalLink />
         </CardButton>
         <CardButton label={formatMessage(messages.editRecipe)} onClick={() => actions.onEdit(saved)}>
@@ -142,6 +152,7 @@ export function RecipeCard({ saved, ...actions }: RecipeActions & { saved: Saved
         <CardButton
           label={formatMessage(cron ? messages.editSchedule : messages.addSchedule)}
           variant={cron ? 'default' : 'outline'}
+          disabled={isIdle && !cron}
           onClick={() => actions.onSchedule(saved)}
         >
           <Clock />

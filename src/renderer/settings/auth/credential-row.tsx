@@ -1,27 +1,27 @@
 import LogIn from 'lucide-react/icons/log-in'
 import RefreshCw from 'lucide-react/icons/refresh-cw'
 import Trash2 from 'lucide-react/icons/trash-2'
+import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { ProviderCredential } from '../../../shared/protocol/providers.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Chip } from '../../foundation/kit/chip.tsx'
 import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { SettingsRow } from '../cards/settings-row.tsx'
+import { DeleteCredentialPrompt, useDeletion } from './delete-credential-prompt.tsx'
 import { authSettingsMessages as messages } from './messages.ts'
 
 export function CredentialRow({
   credential,
-  isDeleting,
   onSignIn,
-  onDelete,
 }: {
   credential: ProviderCredential
-  isDeleting: boolean
   onSignIn: (providerId: string) => Promise<unknown>
-  onDelete: () => void
 }) {
   const { formatMessage, formatDate } = useIntl()
   const { providerDisplayName, name, storage, expiresAt, status, canConfigure, configureProvider } = credential
+  const { isRunning: isDeleting } = useDeletion(credential.id)
+  const [isAsking, setAsking] = useState(false)
   const wasSignedIn = credential.hasSecret || credential.configured
   const dateOf = (text: string) =>
     Number.isNaN(Date.parse(text)) ? text : formatDate(text, { dateStyle: 'medium', timeStyle: 'short' })
@@ -64,9 +64,10 @@ export function CredentialRow({
               aria-label={formatMessage(messages.deleteCredential)}
               aria-describedby={labels['aria-describedby']}
               title={formatMessage(messages.deleteCredential)}
-              onClick={onDelete}
+              onClick={() => setAsking(true)}
             />
           )}
+          <DeleteCredentialPrompt credential={credential} isOpen={isAsking} onClose={() => setAsking(false)} />
         </>
       )}
     />

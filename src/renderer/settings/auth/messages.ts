@@ -9,6 +9,7 @@ export const authSettingsMessages = defineMessages<{
   deleteTitle: NoValues
   deleteMessage: { name: string; provider: string }
   activeProviderWarning: NoValues
+  stopWorking: { names: string }
   delete: NoValues
   cancel: NoValues
   deleted: NoValues
@@ -35,6 +36,10 @@ export const authSettingsMessages = defineMessages<{
   activeProviderWarning: {
     id: 'authSettings.activeProviderWarning',
     defaultMessage: 'This is the active provider. New requests may fail until you configure another credential.',
+  },
+  stopWorking: {
+    id: 'authSettings.stopWorking',
+    defaultMessage: 'These stop working without it: {names}.',
   },
   delete: { id: 'authSettings.delete', defaultMessage: 'Delete' },
   cancel: { id: 'authSettings.cancel', defaultMessage: 'Cancel' },

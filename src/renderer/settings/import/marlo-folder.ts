@@ -1,8 +1,7 @@
 import { errorText } from '../../../shared/error-text.ts'
 import { isRecord } from '../../../shared/is-record.ts'
+import { RECIPE_FILE } from '../../engine/recipes/recipes-client.ts'
 import { namesIn } from './source-files.ts'
-
-const RECIPE_ENDING = /\.(ya?ml|json)$/i
 
 export interface RecipeFile {
   fileName: string
@@ -33,7 +32,7 @@ export async function readScheduleLoops(dir: string): Promise<ScheduleLoops> {
 }
 
 export async function scanMarloFolder(dir: string): Promise<MarloFolder> {
-  const names = (await namesIn(`${dir}/recipes`)).filter((name) => RECIPE_ENDING.test(name))
-  const recipes = names.map((fileName) => ({ fileName, displayName: fileName.replace(RECIPE_ENDING, '') }))
+  const names = (await namesIn(`${dir}/recipes`)).filter((name) => RECIPE_FILE.test(name))
+  const recipes = names.map((fileName) => ({ fileName, displayName: fileName.replace(RECIPE_FILE, '') }))
   return { recipes, ...(await readScheduleLoops(dir)) }
 }

@@ -2,16 +2,15 @@ import RotateCcw from 'lucide-react/icons/rotate-ccw'
 import TriangleAlert from 'lucide-react/icons/triangle-alert'
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
-import { errorText } from '../../../shared/error-text.ts'
 import { PromptsClient } from '../../engine/configuration/prompts-client.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Chip } from '../../foundation/kit/chip.tsx'
-import { ErrorLine } from '../../foundation/kit/error-line.tsx'
 import { toastSuccess } from '../../foundation/toast/toast.ts'
 import { answerInTime } from '../../stores/answer-in-time.ts'
-import { SettingsBlock, SettingsCard } from '../cards/settings-card.tsx'
+import { SettingsCard } from '../cards/settings-card.tsx'
 import { SettingsRow } from '../cards/settings-row.tsx'
+import { UnreadBlock } from '../cards/unread-block.tsx'
 import { promptsSettingsMessages as messages } from './messages.ts'
 import { PromptEditor } from './prompt-editor.tsx'
 import { useDestructiveQuestion, usePromptCall } from './use-prompt-actions.ts'
@@ -66,11 +65,7 @@ export default function PromptsSettings() {
         }
       />
       <SettingsCard data-tour="settings-prompts-list" className="empty:hidden">
-        {error !== undefined && (
-          <SettingsBlock>
-            <ErrorLine>{`${formatMessage(messages.failedToLoadPrompts)}: ${errorText(error)}`}</ErrorLine>
-          </SettingsBlock>
-        )}
+        {error !== undefined && <UnreadBlock title={formatMessage(messages.failedToLoadPrompts)} error={error} />}
         {prompts.map(({ name, description, isCustomized }) => (
           <SettingsRow
             key={name}

@@ -1,10 +1,10 @@
 import type { Methods } from '../../../shared/protocol/methods.ts'
 import type { LeverValue } from '../../../shared/supervisor/levers.ts'
 import type { RuleScope } from '../../../shared/supervisor/rule.ts'
-import { TimeLimitError } from '../../../shared/time/time-limit.ts'
+import { formatSecondsShort } from '../../../shared/time/durations.ts'
+import { TimeLimitError, withTimeLimit } from '../../../shared/time/time-limit.ts'
 import { askEngine } from '../../engine/extension-client/ask-engine.ts'
 import type { LenientMethod } from '../../engine/extension-client/extension-client.ts'
-import { answerInTime } from '../../stores/answer-in-time.ts'
 
 type Method<M = LenientMethod> = M extends `_marlo/unstable/supervisor/${infer Name}` ? Name : never
 type Params<N extends Method> = Methods[`_marlo/unstable/supervisor/${N}`]['params']
@@ -19,21 +19,25 @@ export class NotAClickError extends Error {
 }
 
 /** Nobody waits any longer for an answer, but what was asked for may still be done. */
-export class UnansweredError extends Error {
+export class UnansweredError extends TimeLimitError {
   override name = 'UnansweredError'
   readonly late: Promise<unknown>
 
-  constructor(message: string, late: Promise<unknown>) {
-    super(message)
+  constructor(limitMs: number, late: Promise<unknown>) {
+    super(silenceText(limitMs), limitMs)
     this.late = late
   }
 }
 
+const ANSWER_LIMIT_MS = 30_000
+
+export const silenceText = (limitMs: number) => `The engine did not answer in ${formatSecondsShort(limitMs)}.`
+
 async function inTime<T>(answer: Promise<T>): Promise<T> {
   try {
-    return await answerInTime(answer)
+    return await withTimeLimit(answer, ANSWER_LIMIT_MS, '')
   } catch (error) {
-    throw error instanceof TimeLimitError ? new UnansweredError(error.message, answer) : error
+    throw error instanceof TimeLimitError ? new UnansweredError(ANSWER_LIMIT_MS, answer) : error
   }
 }
 

@@ -1,10 +1,14 @@
 import { createIntl } from 'react-intl'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { TimeLimitError } from '../../../shared/time/time-limit.ts'
+import { EngineError } from '../../engine/connection/json-rpc-connection.ts'
 import { createBegun } from '../../foundation/begun/begun.ts'
 import { auditEventLine } from './audit/audit-event-line.ts'
 import { checkReadsText, jobStateLabel, timelineEntryText } from './jobs/job-texts.ts'
+import { jobsMessages } from './jobs/messages.ts'
 import { takeLateAnswer } from './late-answer.ts'
 import { launcherLine } from './presence/launcher-line.ts'
+import { readFailureOf, readFailureText } from './read-failure.ts'
 import { buildRuleScope } from './rules/build-rule-scope.ts'
 import { SupervisorClient } from './supervisor-client.ts'
 
@@ -54,10 +58,22 @@ test('a decision that is answered late is called unanswered only until then', as
   await vi.advanceTimersByTimeAsync(30_000)
   const end = await saving
   takeLateAnswer(writes, 'auto_nudges', end)
-  expect(end).toMatchObject({ ok: false, error: { message: 'No answer came in 30 seconds.' } })
+  expect(end).toMatchObject({ ok: false, error: { message: 'The engine did not answer in 30 s.' } })
   answer({ line: 'saved' })
   await vi.advanceTimersByTimeAsync(0)
   expect(writes.get('auto_nudges')).toBeUndefined()
+})
+
+test.each([
+  [
+    'what the engine said',
+    new EngineError(1, 'The store is locked.'),
+    'The engine did not answer: The store is locked.',
+  ],
+  ['silence', new TimeLimitError('Vesk did not answer the jobs', 15_000), 'The engine did not answer in 15 s.'],
+  ['a loss', new Error('The engine at studio does not answer.'), 'The engine at studio does not answer.'],
+])('a read that failed names the engine once: %s', (_, error, text) => {
+  expect(readFailureText(intl, jobsMessages.loadFailed, readFailureOf(error))).toBe(text)
 })
 
 test.each([

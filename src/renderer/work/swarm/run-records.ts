@@ -131,6 +131,8 @@ export interface RunFold {
   /** Vesk settles the questions by herself when nobody answers. */
   proxy: { timedOut: ClarifyTimeout | null; isSettled: boolean }
   qa: SwarmQa[]
+  /** When it was last told what became of the person's notes: each of them was then read, or passed over. */
+  notesSettledAt: number | null
   knownActiveBugs: KnownBug[]
   repairFindings: RepairFinding[]
   verdict: RunVerdict | null
@@ -151,6 +153,7 @@ export const NO_RUN_FACTS: Omit<RunFold, 'activity' | 'verbose'> = {
   overview: null,
   proxy: { timedOut: null, isSettled: false },
   qa: [],
+  notesSettledAt: null,
   knownActiveBugs: [],
   repairFindings: [],
   verdict: null,

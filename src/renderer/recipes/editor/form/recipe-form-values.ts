@@ -20,7 +20,7 @@ export interface RecipeFormValues {
 
 export type RecipeForm = Store<RecipeFormValues>
 
-export const hasText = (text: string | undefined): boolean => /\S/.test(text ?? '')
+export const hasText = (text: string | null | undefined): boolean => /\S/.test(text ?? '')
 
 export const isBlankOrJson = (text: string): boolean => !hasText(text) || parsedJson(text) !== undefined
 

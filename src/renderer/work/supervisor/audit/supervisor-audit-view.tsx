@@ -11,6 +11,7 @@ import { useDrawn } from '../../../foundation/kit/use-drawn.ts'
 import { radii, toneText, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { SupervisorPageShell } from '../console/supervisor-page-shell.tsx'
+import { readFailureText } from '../read-failure.ts'
 import { AuditEventCard } from './audit-event-card.tsx'
 import { auditMessages as messages } from './messages.ts'
 import { type ClassedEvent, useSupervisorAudit } from './use-supervisor-audit.ts'
@@ -20,8 +21,9 @@ const filters: readonly Filter[] = ['all', ...AUDIT_CLASSES]
 
 /** What the supervisor, and whoever had to do with it, did: read whole, and checked. */
 export default function SupervisorAuditView() {
-  const { formatMessage } = useIntl()
-  const { events, chain, error, refresh } = useSupervisorAudit()
+  const intl = useIntl()
+  const { formatMessage } = intl
+  const { events, chain, failure, refresh } = useSupervisorAudit()
   const [filter, setFilter] = useState<Filter>('all')
   const shown = useMemo(
     () => (filter === 'all' ? events : events?.filter((event) => event.class === filter)),
@@ -35,10 +37,10 @@ export default function SupervisorAuditView() {
       subtitle={formatMessage(messages.subtitle)}
       refreshLabel={formatMessage(messages.refresh)}
       refresh={refresh}
-      isLoading={!events && error === undefined}
+      isLoading={!events && !failure}
     >
       {chain && <ChainBox chain={chain} />}
-      {error !== undefined && <AlertBox>{formatMessage(messages.loadFailed, { error })}</AlertBox>}
+      {failure && <AlertBox>{readFailureText(intl, messages.loadFailed, failure)}</AlertBox>}
       <div className="-m-1 overflow-x-auto p-1">
         <Segmented
           size="sm"

@@ -1,5 +1,4 @@
 import { listOrEmpty } from '../../../../shared/checks.ts'
-import { errorText } from '../../../../shared/error-text.ts'
 import {
   type AuditChainCheck,
   type AuditClass,
@@ -11,6 +10,7 @@ import {
 import { useRead } from '../../../engine/reads/use-read.ts'
 import { useIsShown } from '../../../foundation/kit/use-is-shown.ts'
 import type { ShowPart } from '../../../stores/polled-store.ts'
+import { readFailureOf } from '../read-failure.ts'
 import { SupervisorClient } from '../supervisor-client.ts'
 
 const AUDIT_PAGE_SIZE = 500
@@ -36,7 +36,7 @@ async function readOn(events: SupervisorAuditEvent[], isLast: (page: number) => 
     const answer = await SupervisorClient.events(sinceSeq, AUDIT_PAGE_SIZE)
     const page = listOrEmpty(answer.events).map(parseAuditEvent)
     if (events.length > 0 && page.length > 0 && lastSeq(page) <= sinceSeq)
-      throw new Error(`after entry ${sinceSeq} it sent older ones again.`)
+      throw new Error(`After entry ${sinceSeq} the engine sent older ones again.`)
     for (const event of page) events.push(event)
     if (isLast(page.length)) return
   }
@@ -70,5 +70,5 @@ export function useSupervisorAudit() {
     error,
     again: refresh,
   } = useRead(['supervisor', 'audit'], (show: ShowPart<Audit>) => readAudit(() => !isShown.current, show))
-  return { ...data, error: error === undefined ? undefined : errorText(error), refresh }
+  return { ...data, failure: error === undefined ? undefined : readFailureOf(error), refresh }
 }

@@ -11,6 +11,7 @@ import { useInability } from '../../../serving/abilities/engine-abilities.ts'
 import { SupervisorPageShell } from '../console/supervisor-page-shell.tsx'
 import { OverseerLauncherCard } from '../presence/overseer-launcher-card.tsx'
 import { useSupervisorPresence } from '../presence/use-supervisor-presence.ts'
+import { type ReadFailure, readFailureText } from '../read-failure.ts'
 import { SupervisorJobCardView } from './job-card-view.tsx'
 import { jobsMessages as messages } from './messages.ts'
 import { useFocusedCard } from './use-focused-card.ts'
@@ -18,14 +19,16 @@ import { useSupervisorJobs } from './use-supervisor-jobs.ts'
 
 /** Every job that the engine supervises, as one card. */
 export default function SupervisorJobsView() {
-  const { formatMessage } = useIntl()
+  const intl = useIntl()
+  const { formatMessage } = intl
   const [query] = useSearchParams()
-  const { jobs, error, reload } = useSupervisorJobs()
+  const { jobs, failure, reload } = useSupervisorJobs()
   const presence = useSupervisorPresence()
   const inability = useInability('jobs')
   const wanted = query.get('job')
   const focusedAt = jobs?.findIndex(({ jobId, card }) => card && (card.jobId || jobId) === wanted) ?? -1
   const focusedCard = useFocusedCard(wanted, focusedAt >= 0)
+  const textOf = (failure: ReadFailure) => readFailureText(intl, messages.loadFailed, failure)
 
   return (
     <SupervisorPageShell
@@ -41,12 +44,12 @@ export default function SupervisorJobsView() {
       }
       refreshLabel={formatMessage(messages.refresh)}
       refresh={reload}
-      isLoading={!jobs && error === undefined}
+      isLoading={!jobs && !failure}
     >
       {presence?.connected === false && !inability && <OverseerLauncherCard launcher={presence.launcher} />}
-      {error !== undefined && (
+      {failure && (
         <AlertBox isSticky testId="supervisor-jobs-error">
-          {formatMessage(messages.loadFailed, { error })}
+          {textOf(failure)}
         </AlertBox>
       )}
       {jobs?.length === 0 && (
@@ -56,17 +59,17 @@ export default function SupervisorJobsView() {
           body={inability ?? formatMessage(messages.emptyBody)}
         />
       )}
-      {jobs?.map(({ jobId, card, error }, at) => {
+      {jobs?.map(({ jobId, card, failure }, at) => {
         const isFirst = jobs.findIndex((job) => job.jobId === jobId) === at
         return (
           <Fragment key={isFirst ? jobId : `${jobId} ${at}`}>
-            {error !== undefined && (
+            {failure && (
               <div
                 data-testid="supervisor-job-unread"
                 className={cn(!card && ['flex flex-col gap-1 p-4', surfaces.card])}
               >
                 {!card && <h2 className={cn('wrap-anywhere', typeScale.h2, fontWeight.semibold)}>{jobId}</h2>}
-                <ErrorLine>{formatMessage(messages.loadFailed, { error })}</ErrorLine>
+                <ErrorLine>{textOf(failure)}</ErrorLine>
               </div>
             )}
             {card && (

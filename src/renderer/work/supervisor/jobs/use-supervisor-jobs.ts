@@ -1,8 +1,8 @@
-import { errorText } from '../../../../shared/error-text.ts'
 import { keptIfSame } from '../../../../shared/kept-if-same.ts'
 import { parseJobCard, readJobList, type SupervisorJobCard } from '../../../../shared/supervisor/job-card.ts'
 import { useRead } from '../../../engine/reads/use-read.ts'
 import { answerInTime } from '../../../stores/answer-in-time.ts'
+import { type ReadFailure, readFailureOf } from '../read-failure.ts'
 import { SupervisorClient } from '../supervisor-client.ts'
 
 const JOBS_RELOAD_MS = 5000
@@ -15,28 +15,30 @@ interface ReadJob {
   /** As it was when it could last be read. */
   card?: SupervisorJobCard
   /** Why it could not be read now. */
-  error?: string
+  failure?: ReadFailure
 }
 
 /** A card that says what it said before stays the same record, and is not drawn again. */
 let known: readonly ReadJob[] = []
 
-async function readJob(jobId: string): Promise<ReadJob> {
+async function readJob(jobId: string, errors: unknown[]): Promise<ReadJob> {
   const before = known.find((job) => job.jobId === jobId)?.card
   try {
     const { job } = await answerInTime(SupervisorClient.job(jobId), JOB_LIMIT_MS)
     const card = parseJobCard(job)
     return { jobId, card: before ? keptIfSame(before, card) : card }
   } catch (error) {
-    return { jobId, card: before, error: errorText(error) }
+    errors.push(error)
+    return { jobId, card: before, failure: readFailureOf(error) }
   }
 }
 
 async function readJobs(): Promise<readonly ReadJob[]> {
   const { jobs } = await SupervisorClient.jobs()
-  const read = await Promise.all(readJobList(jobs).map(({ jobId }) => readJob(jobId)))
+  const errors: unknown[] = []
+  const read = await Promise.all(readJobList(jobs).map(({ jobId }) => readJob(jobId, errors)))
   // What keeps back all of them is told once.
-  if (read.length > 1 && read.every(({ error }) => error !== undefined)) throw new Error(read[0]!.error)
+  if (read.length > 1 && errors.length === read.length) throw errors[0]
   known = read
   return known
 }
@@ -50,5 +52,5 @@ export function useSupervisorJobs() {
     every: JOBS_RELOAD_MS,
     what: 'the supervised jobs',
   })
-  return { jobs, error: error === undefined ? undefined : errorText(error), reload }
+  return { jobs, failure: error === undefined ? undefined : readFailureOf(error), reload }
 }

@@ -12,6 +12,7 @@ import { useBegun } from '../../../foundation/begun/use-begun.ts'
 import { useBegunAmong } from '../../../foundation/begun/use-begun-among.ts'
 import { createLatest } from '../../../stores/latest.ts'
 import { takeLateAnswer } from '../late-answer.ts'
+import { readFailureOf, readFailureText } from '../read-failure.ts'
 import { SupervisorClient, UnansweredError } from '../supervisor-client.ts'
 import { leverSettingsMessages as messages } from './messages.ts'
 import { type Edit, endLeverEdit } from './use-lever-edit.ts'
@@ -65,14 +66,14 @@ const names = SupervisorLevers.map(({ name }) => name)
 
 /** Every lever, and why the last change of one was refused. */
 export function useSupervisorLevers() {
-  const { formatMessage, locale } = useIntl()
-  const { data, error } = useRead([...LEVERS, locale], () => SupervisorClient.levers(), { keepsEarlier: true })
+  const intl = useIntl()
+  const { data, error } = useRead([...LEVERS, intl.locale], () => SupervisorClient.levers(), { keepsEarlier: true })
   const state = useMemo(() => data && readState(data), [data])
   const { error: refusal } = useBegunAmong(writes, names)
   if (refusal !== undefined) return { state, error: errorText(refusal) }
   return {
     state,
-    error: error === undefined ? undefined : formatMessage(messages.loadFailed, { error: errorText(error) }),
+    error: error === undefined ? undefined : readFailureText(intl, messages.loadFailed, readFailureOf(error)),
   }
 }
 

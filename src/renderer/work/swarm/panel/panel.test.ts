@@ -25,6 +25,7 @@ describe('a run', () => {
   it.each<[string, Partial<SwarmRunView>, Partial<ReturnType<typeof runStanding>>]>([
     ['goes on without a heartbeat', {}, { isLive: true, outcome: null, tone: 'accent' }],
     ['is silent', { heartbeat: NOW - 46_000 }, { isLive: false, isStale: true, silentMs: 46_000, outcome: null }],
+    ['has lost its files', { sourceMissing: true }, { isLive: false, isStale: true, outcome: null }],
     ['has stopped', { heartbeat: NOW, heartbeatExited: true }, { isLive: false, outcome: 'stopped', silentMs: null }],
     ['is done though tasks failed', { finished: true, ...withFailures, phaseTodo: [integrated] }, { outcome: 'done' }],
     ['has failed', { finished: true, ...withFailures }, { outcome: 'failed', tone: 'err' }],

@@ -23,13 +23,18 @@ function minutesTaken({ summary, startedAt, mtime }: SwarmRunView): number | nul
   return startedAt === null || mtime === null ? null : (mtime - startedAt) / 60_000
 }
 
+/** After three ticks that did not come. */
+const QUIET_AFTER_MS = 15_000
+
 const outcomeTones: Record<RunOutcome, Tone> = { done: 'ok', failed: 'err', stopped: 'stopped' }
 
 export interface RunStanding {
   /** For how long the engine was silent, in ms; null while it is heard, or has ended. */
   silentMs: number | null
-  /** The engine has ended or is silent. */
+  /** The engine has ended or is silent, or nobody can tell any more. */
   isStale: boolean
+  /** Its heartbeat is overdue: it may be gone, or only busy. */
+  isQuiet: boolean
   /** The engine waits for answers. */
   isAsking: boolean
   /** It decides which sections show. */
@@ -46,13 +51,14 @@ export interface RunStanding {
 /** Where a run stands at a moment. */
 export function runStanding(run: SwarmRunView, now: number): RunStanding {
   const liveness = heartbeatLiveness(run, now)
-  const isStale = liveness.state === 'exited' || liveness.state === 'silent'
+  const isStale = liveness.state === 'exited' || liveness.state === 'silent' || run.sourceMissing
   const outcome = outcomeOf(run, liveness.state === 'exited')
   const toldOutcome = run.finished && run.verdict && !run.verdict.passed ? 'failed' : outcome
   const minutes = minutesTaken(run)
   return {
     silentMs: liveness.state === 'silent' ? liveness.since : null,
     isStale,
+    isQuiet: isStale || (run.heartbeat !== null && now - run.heartbeat > QUIET_AFTER_MS),
     isAsking: run.clarify?.pending === true,
     outcome,
     toldOutcome,

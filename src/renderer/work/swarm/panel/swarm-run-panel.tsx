@@ -21,6 +21,7 @@ import { InspectableRun, InspectLaneContext } from './fleet/inspectable-run.tsx'
 import { RunTitleRow } from './header/run-title-row.tsx'
 import { EventLogSection } from './log/event-log-section.tsx'
 import { BuildNotesInput } from './notes/build-notes-input.tsx'
+import { UnreadNotes } from './notes/unread-notes.tsx'
 import { Notice } from './notice.tsx'
 import { isPlanningPhase, PlanningSection } from './planning/planning-section.tsx'
 import { runStanding } from './run-standing.ts'
@@ -121,7 +122,9 @@ function RunCard({ run, workingDir, className }: SwarmRunPanelProps & { run: Swa
           This run's files no longer resolve (archived or deleted) — showing the last state read.
         </div>
       )}
-      {!outcome && !isAsking && !isStale && runDir && <BuildNotesInput workingDir={runDir} runId={run.runId} />}
+      {!outcome && !isAsking && !isStale && runDir && (
+        <BuildNotesInput workingDir={runDir} run={run} isQuiet={standing.isQuiet} />
+      )}
       {!outcome && run.verdict && (
         <WrapUpBanner verdict={run.verdict} bugCount={run.knownActiveBugs.length} digests={run.activityDigests} />
       )}
@@ -139,6 +142,7 @@ function RunCard({ run, workingDir, className }: SwarmRunPanelProps & { run: Swa
           runCommandVerified={run.overview?.runCommandVerified === true}
         />
       )}
+      {(outcome || isStale) && <UnreadNotes workingDir={runDir} run={run} />}
       {outcome === 'done' && run.overview && (
         <BuildOverview
           overview={run.overview}
@@ -147,7 +151,7 @@ function RunCard({ run, workingDir, className }: SwarmRunPanelProps & { run: Swa
           workingDir={runDir}
         />
       )}
-      <RepairFindings rows={run.repairFindings} />
+      <RepairFindings rows={run.repairFindings} isStale={isStale} />
       <KnownActiveBugs bugs={run.knownActiveBugs} verdict={run.verdict} />
       <QuestionsAnswered qa={run.qa} />
       <StillPlanning

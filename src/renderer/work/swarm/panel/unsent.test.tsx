@@ -20,14 +20,12 @@ const questionsOf = (mtime: number) => (
   />
 )
 
+const notesOf = (runId: string) => (
+  <BuildNotesInput key={runId} workingDir="/work" run={{ runId, notesSettledAt: null }} isQuiet={false} />
+)
+
 it.each<[string, ReactElement, ReactElement, string, RegExp]>([
-  [
-    'a note',
-    <BuildNotesInput key="tides" workingDir="/work" runId="tides" />,
-    <BuildNotesInput key="roses" workingDir="/work" runId="roses" />,
-    'swarmAddNote',
-    /1 note queued/,
-  ],
+  ['a note', notesOf('tides'), notesOf('roses'), 'swarmAddNote', /1 note queued/],
   ['an answer', questionsOf(1), questionsOf(2), 'swarmAnswerQuestions', /Answers written/],
 ])('%s that is on its way is not offered again, and the next run begins anew', async (_, field, next, member, sent) => {
   let arrive = (_isWritten: boolean) => {}

@@ -14,5 +14,11 @@ export const unsentAnswers = createMapStore<RunAnswers>()
 
 /* And what has been sent, by the run or the time at which it asked: until it is picked up, nothing else says so. */
 
-export const sentNotes = createMapStore<number>()
+export interface SentNote {
+  text: string
+  /** Milliseconds */
+  at: number
+}
+
+export const sentNotes = createMapStore<readonly SentNote[]>()
 export const sentAnswers = createMapStore<true>()

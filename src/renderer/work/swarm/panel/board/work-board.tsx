@@ -34,8 +34,13 @@ export function WorkBoard({
   const total = running.length + queued.length + done.length
   const failed = done.filter(({ state }) => state === 'failed' || state === 'judge_failed').length
   const groups: (GroupHeader & { cards: readonly WorkBoardCard[] })[] = [
-    { label: 'Running', tone: 'warn', live, cards: running },
-    { label: 'Queued', tone: 'stopped', extra: '— waiting on dependencies', cards: queued },
+    // What an engine that has gone left behind does not go on by itself.
+    shared.stale && running.length > 0
+      ? { label: 'Interrupted', tone: 'stopped', cards: running }
+      : { label: 'Running', tone: 'warn', live, cards: running },
+    shared.stale && queued.length > 0
+      ? { label: 'Not started', tone: 'stopped', cards: queued }
+      : { label: 'Queued', tone: 'stopped', extra: '— waiting on dependencies', cards: queued },
     {
       label: 'Done',
       tone: 'ok',
@@ -52,7 +57,8 @@ export function WorkBoard({
         right={
           total > 0 && (
             <span className={cn('whitespace-nowrap', typeScale.meta, tabularNums)}>
-              {`${running.length} running · ${queued.length} queued · ${done.length} done${addedByReplan > 0 ? ` · +${addedByReplan} re-planned` : ''}`}
+              {groups.map(({ label, cards }) => `${cards.length} ${label.toLowerCase()}`).join(' · ')}
+              {addedByReplan > 0 && ` · +${addedByReplan} re-planned`}
             </span>
           )
         }

@@ -37,13 +37,13 @@ function setback({ setupError, conflicted, unavailable, promotionLost }: RepairF
   return promotionLost ? ['promotion lost', 'err'] : null
 }
 
-function promotionLabel({ promoted }: RepairFinding): Label {
-  if (promoted === null) return ['running', 'accent']
+function promotionLabel({ promoted }: RepairFinding, isStale: boolean): Label {
+  if (promoted === null) return isStale ? ['interrupted', 'stopped'] : ['running', 'accent']
   return promoted ? ['promoted', 'ok'] : ['not promoted', 'secondary']
 }
 
 /** The findings that the repair rounds worked on, and what came of each. */
-export function RepairFindings({ rows }: { rows: readonly RepairFinding[] }) {
+export function RepairFindings({ rows, isStale }: { rows: readonly RepairFinding[]; isStale: boolean }) {
   if (rows.length === 0) return null
   const promoted = rows.filter((row) => row.promoted).length
   const running = rows.filter((row) => row.promoted === null).length
@@ -51,7 +51,7 @@ export function RepairFindings({ rows }: { rows: readonly RepairFinding[] }) {
     <FindingsSection
       testId="repair-findings"
       label="Repair findings"
-      explain={`${promoted} of ${plural(rows.length, 'shard')} promoted on the finding's own flip${running > 0 ? ` · ${running} running` : ''}`}
+      explain={`${promoted} of ${plural(rows.length, 'shard')} promoted on the finding's own flip${running > 0 ? ` · ${running} ${isStale ? 'interrupted' : 'running'}` : ''}`}
       right={
         <span data-testid="repair-findings-count-chip" className="inline-flex">
           <Chip tone={promoted === rows.length ? 'ok' : promoted > 0 ? 'warn' : 'err'}>
@@ -61,7 +61,12 @@ export function RepairFindings({ rows }: { rows: readonly RepairFinding[] }) {
       }
     >
       {rows.map((row) => {
-        const labels = [row.repro && REPRO_LABELS[row.repro], decisionLabel(row), setback(row), promotionLabel(row)]
+        const labels = [
+          row.repro && REPRO_LABELS[row.repro],
+          decisionLabel(row),
+          setback(row),
+          promotionLabel(row, isStale),
+        ]
         return (
           <li
             key={`${row.round} ${row.shard}`}

@@ -69,9 +69,9 @@ function taskTitle(lane: SwarmLane): string {
   return [lane.description || lane.taskId, elapsed, judgeLookLabel(lane)].filter(Boolean).join(' · ')
 }
 
-function nowLine(lane: SwarmLane): string {
+function nowLine(lane: SwarmLane, live: boolean): string {
   const line = laneNowLine(lane)
-  if (line) return line
+  if (line || !live) return line
   if (lane.phase === 'processing') return 'processing the prompt…'
   return lane.status === 'running' ? 'generating…' : ''
 }
@@ -111,7 +111,7 @@ function WorkingOn({
   brief: string
 }) {
   const title = taskTitle(lane)
-  const now = nowLine(lane)
+  const now = nowLine(lane, live)
   const context = laneContext(lane)
   const supervises = isSupervision(lane)
   const lines = developer ? 5 : 2

@@ -45,9 +45,14 @@ export function RunTitleRow({
         <RunCounts totals={run.totals} mtime={run.mtime} isStale={isStale} />
         {isLive && !isAsking && !run.sourceMissing && <RunClock startedAt={run.startedAt} phaseTodo={run.phaseTodo} />}
         <div className="ml-auto flex items-center gap-2">
-          {run.inProgress && !outcome && !isAsking && runDir && (!isStale || run.pauseRequested) && (
-            <PauseControl runDir={runDir} pauseRequested={run.pauseRequested} held={run.held} isStale={isStale} />
-          )}
+          {run.inProgress &&
+            !outcome &&
+            !isAsking &&
+            runDir &&
+            !run.sourceMissing &&
+            (!isStale || run.pauseRequested) && (
+              <PauseControl runDir={runDir} pauseRequested={run.pauseRequested} held={run.held} isStale={isStale} />
+            )}
           <LogModeSwitch mode={mode} onChange={onModeChange} />
         </div>
       </div>

@@ -7,8 +7,10 @@ import { Input } from '../../../../foundation/kit/input.tsx'
 import { typeScale } from '../../../../foundation/look/class-maps.ts'
 import { useStore } from '../../../../stores/use-store.ts'
 import { useIsChatSeen } from '../../run/use-is-chat-seen.ts'
+import type { SwarmRunView } from '../../run-view.ts'
 import { plural } from '../../texts/plural.ts'
 import { sentNotes, unsentNotes } from '../unsent.ts'
+import { noteKey, useWaitingNotes } from './use-waiting-notes.ts'
 
 const FAILED = 'Could not write the note.'
 const REASON = 'Is the build directory still there?'
@@ -16,11 +18,20 @@ const REASON = 'Is the build directory still there?'
 const notes = createBegun()
 
 /** Tells a running build something, without a stop. */
-export function BuildNotesInput({ workingDir, runId }: { workingDir: string; runId: string | null }) {
+export function BuildNotesInput({
+  workingDir,
+  run,
+  isQuiet,
+}: {
+  workingDir: string
+  run: Pick<SwarmRunView, 'runId' | 'notesSettledAt'>
+  /** The engine may be gone. */
+  isQuiet: boolean
+}) {
   const text = useStore(unsentNotes, (all) => all.get(workingDir)) ?? ''
-  const run = `${workingDir} ${runId}`
-  const queued = useStore(sentNotes, (all) => all.get(run)) ?? 0
-  const { begin, isRunning: isSending, error } = useBegun(notes, run, useIsChatSeen())
+  const queued = useWaitingNotes(workingDir, run).length
+  const key = noteKey(workingDir, run.runId)
+  const { begin, isRunning: isSending, error } = useBegun(notes, key, useIsChatSeen())
   const hintId = useId()
 
   const note = text.trim()
@@ -31,8 +42,9 @@ export function BuildNotesInput({ workingDir, runId }: { workingDir: string; run
       : 'Type a note to send'
 
   const write = async () => {
+    const sent = { text: note, at: Date.now() }
     if (!(await window.desktopBridge.swarmAddNote(workingDir, note))) throw new Error(REASON)
-    sentNotes.put(run, (sentNotes.at(run) ?? 0) + 1)
+    sentNotes.put(key, [...(sentNotes.at(key) ?? []), sent])
     // What was typed meanwhile is the next note.
     if (unsentNotes.at(workingDir) === text) unsentNotes.put(workingDir, undefined)
   }
@@ -64,7 +76,9 @@ export function BuildNotesInput({ workingDir, runId }: { workingDir: string; run
       ) : (
         queued > 0 && (
           <p role="status" className={typeScale.meta}>
-            {`${plural(queued, 'note')} queued — it is background context, not an order: the spec still wins. Needs “Let me add notes while it builds” on.`}
+            {isQuiet
+              ? `${plural(queued, 'note')} written, but the engine is silent. It is read only if the build goes on.`
+              : `${plural(queued, 'note')} queued — it is background context, not an order: the spec still wins. Needs “Let me add notes while it builds” on.`}
           </p>
         )
       )}

@@ -1,0 +1,33 @@
+import { swarmCloudFamilyByCli } from '../../../shared/nodes/cloud-families.ts'
+import { listRecipes } from '../../engine/recipes/recipes-client.ts'
+import { listSessionsPage } from '../../engine/sessions/session-calls.ts'
+import { readNodes } from '../../serving/nodes/nodes-client.ts'
+import { readPool } from '../../serving/pool/pool-client.ts'
+import { poolDevicesOf } from '../../serving/pool/pool-config.ts'
+
+interface User {
+  provider: string | null | undefined
+  name: string
+}
+
+/**
+ * Whoever asks a provider by its name, whichever is the default: nodes, the swarm's cloud models, by which builds and
+ * agents at desks work, recipes and the latest chats. What cannot be read is left out.
+ */
+export async function readProviderUsers(): Promise<User[]> {
+  const reads: Promise<User[]>[] = [
+    readNodes().then(({ nodes }) => nodes.map(({ def }) => ({ provider: def.provider, name: def.name }))),
+    readPool().then((pool) =>
+      poolDevicesOf(pool).map(({ provider, model_id }) => ({
+        provider: swarmCloudFamilyByCli(provider)?.registry,
+        name: model_id,
+      })),
+    ),
+    listRecipes().then((recipes) =>
+      recipes.map(({ recipe }) => ({ provider: recipe.settings?.marlo_provider, name: recipe.title })),
+    ),
+    listSessionsPage().then(({ sessions }) => sessions.map(({ providerId, name }) => ({ provider: providerId, name }))),
+  ]
+  const read = await Promise.all(reads.map((users) => users.catch(() => [])))
+  return read.flat().filter(({ provider }) => provider)
+}
