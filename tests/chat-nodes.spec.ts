@@ -77,6 +77,15 @@ test('a chat runs on the node that was picked for it, also after a restart, unti
   await expect(chip(page)).toContainText('Attic')
 })
 
+test('a chat that no node can answer leads to the providers where the engine runs no models', async ({ vesk }) => {
+  await vesk.start({ env: { MARLO_PROVIDER: 'swarm', MARLO_MODEL: 'swarm' } })
+  const page = await vesk.page()
+  await newChat(page)
+  await expect(chat(page).getByTestId('composer-readiness')).toContainText('This engine serves no models itself.')
+  await chat(page).getByRole('button', { name: 'Open Providers' }).click()
+  await expect(page.getByTestId('cloud-provider-add-compatible-open')).toBeVisible()
+})
+
 test('a second node answers one turn when the first is down, and the two are saved as a strategy', async ({
   vesk,
   endpoints,

@@ -205,6 +205,9 @@ test('a chat on a node says what its turn waits for, and what became of its node
   await expect(part(page, 'turn-working-row')).toHaveCount(0)
   await set(vesk, { 'mac-studio': { hold: 'writing' } })
   await expect(part(page, 'model-chip-phase')).toHaveText('Writing')
+  // Where there is little room, the name is what can be read.
+  await page.setViewportSize({ width: 940, height: 800 })
+  await expectReadable(part(page, 'model-chip'))
   await set(vesk, { 'mac-studio': { hold: null } })
   await isIdle(page)
   await expect(part(page, 'composer-readiness')).toHaveCount(0)

@@ -25,7 +25,8 @@ test('the models of a chosen folder are listed and deleted, and what this comput
     'shelf/maker/Tiny/model.safetensors': 'weights',
   }
   let page = await open(vesk, { files })
-  await expect(page.getByTestId('model-matrix-empty')).toBeVisible()
+  // Nobody is sent to a download that this engine refuses.
+  await expect(page.getByTestId('model-matrix-empty')).toHaveText('No models on your Macs yet.')
   await button(page, 'Edit').click()
   const path = page.getByRole('textbox', { name: 'Models folder path' })
   await path.fill(` ${join(vesk.home, 'shelf')} `)
@@ -60,6 +61,36 @@ test('the models of a chosen folder are listed and deleted, and what this comput
   await button(page, 'Delete').click()
   await expect(page.getByTestId('model-matrix-empty')).toBeVisible()
   expect(existsSync(join(vesk.home, 'shelf/maker/Tiny'))).toBe(false)
+})
+
+test('a models folder that cannot be read is nowhere taken for an empty one', async ({ vesk }) => {
+  const page = await open(vesk, { isPractice: true })
+  await expect(page.getByTestId(`model-row-${MODELS.small}`)).toBeVisible()
+  const unreadable = [{ path: '/Volumes/Shelf/models', error: 'permission denied' }]
+  const answer = { models: [], diskAvailableBytes: 1e11, diskTotalBytes: 1e12, unreadable }
+  await vesk.engine({ do: 'plan', method: '_marlo/unstable/mlxEngine/modelsList', times: 0, answer })
+  await page.reload()
+  const why = 'Could not read Shelf/models: permission denied.'
+  await expect(page.getByTestId('model-matrix-unread')).toHaveText(why)
+  await expect(page.getByRole('radio', { name: 'On your Macs' })).toHaveText('On your Macs')
+
+  await goTo(page, '/quorvane-swarm?tab=mlx&mlx=engine')
+  await expect(page.getByTestId('mlx-setup-strip')).toContainText('Could not read the models folder')
+  await button(page, 'Clear model selection').click()
+  await expect(page.getByRole('combobox', { name: 'Model to mount' })).toHaveText('Could not read the models folder')
+  await expect(page.getByTestId('mlx-models-folder-note')).toHaveText(why)
+  await goTo(page, '/quorvane-swarm?tab=mlx&mlx=sampling')
+  await expect(page.getByTestId('mlx-models-folder-note')).toHaveText(why)
+  await goTo(page, '/quorvane-swarm?tab=mlx&mlx=macs')
+  await expect(page.getByText('Can’t read: permission denied').first()).toBeVisible()
+
+  await goTo(page, '/nodes')
+  await page.getByTestId('nodes-new').click()
+  await page.getByTestId('new-node-next').click()
+  await expect(page.getByTestId('new-node-no-models')).toContainText(why)
+  await expectAccessible(page)
+  await button(page, 'Models folders').click()
+  await expect(page.getByTestId(`models-folder-${STUDIO_ID}`)).toContainText(why)
 })
 
 test('a model is found on the hub, read about, downloaded with a pause, and ends in the picker', async ({ vesk }) => {

@@ -87,9 +87,11 @@ test('a practice node can be made by hand, and the dialog and the bubble are wor
     await page.keyboard.press(key)
   }
   await tabTo(bubble(page).getByRole('button', { name: 'Back' }))
-  await tabTo(dialog.getByRole('radio', { checked: true }))
+  // What this engine cannot do is neither chosen beforehand nor met on the way.
+  await tabTo(dialog.getByRole('radio', { name: 'An endpoint', checked: true }))
+  await page.keyboard.press('ArrowRight')
+  await expect(dialog.getByRole('radio', { name: 'A cloud model' })).toBeChecked()
   await page.keyboard.press('ArrowLeft')
-  await expect(dialog.getByRole('radio', { name: 'An endpoint' })).toBeChecked()
   const next = dialog.getByRole('button', { name: 'Next' })
   await choose(next)
   await choose(dialog.getByRole('radio', { name: 'Vesk tour practice provider' }), 'Space')

@@ -17,7 +17,7 @@ import { ErrorLine } from '../../foundation/kit/error-line.tsx'
 import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { focusRing, fontWeight, toneText, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
-import { SWARM_PAGE_PATH } from '../../foundation/navigation/page-paths.ts'
+import { swarmCloudTabPath } from '../../foundation/navigation/page-paths.ts'
 import { CloudProviderSetup } from '../../providers/cloud/cloud-provider-setup.tsx'
 import { type ConfigPair, openAiEndpointOverrides } from '../../providers/cloud/openai-endpoint.ts'
 import { OpenRouterHostPicker } from '../../providers/openrouter/openrouter-host-picker.tsx'
@@ -116,7 +116,7 @@ export function CloudModelPicker({
             </DropdownMenuContent>
           </DropdownMenu>
           <Link
-            to={SWARM_PAGE_PATH}
+            to={swarmCloudTabPath()}
             className={cn('rounded px-1 text-qv-body text-qv-accent-text underline underline-offset-2', focusRing)}
           >
             Configure providers

@@ -1,15 +1,22 @@
 import { useIntl } from 'react-intl'
 import { useNavigate } from 'react-router'
 import { Button } from '../../foundation/kit/button.tsx'
-import { ENGINE_TAB_ROUTE } from '../../foundation/navigation/page-paths.ts'
+import { ENGINE_TAB_ROUTE, swarmCloudTabPath } from '../../foundation/navigation/page-paths.ts'
+import { useInability } from '../../serving/abilities/engine-abilities.ts'
 import { readinessMessages as messages } from './banner/messages.ts'
 
+/** Leads to where a model can be had: an engine that runs none itself has only providers. */
 export function OpenEngineButton() {
   const { formatMessage } = useIntl()
   const navigate = useNavigate()
+  const runsNone = useInability('localModels') !== undefined
   return (
-    <Button size="sm" data-testid="composer-readiness-open-engine" onClick={() => void navigate(ENGINE_TAB_ROUTE)}>
-      {formatMessage(messages.openEngine)}
+    <Button
+      size="sm"
+      data-testid="composer-readiness-open-engine"
+      onClick={() => void navigate(runsNone ? swarmCloudTabPath() : ENGINE_TAB_ROUTE)}
+    >
+      {formatMessage(runsNone ? messages.openProviders : messages.openEngine)}
     </Button>
   )
 }

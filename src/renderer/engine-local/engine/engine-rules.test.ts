@@ -67,7 +67,7 @@ test('a holder of the port is named shortly, with whose it is', () => {
 })
 
 const NEW: SetupFacts = {
-  ...{ linkAvailable: false, linkConnected: false, macsOnline: 2, models: null, modelsError: null },
+  ...{ linkAvailable: false, linkConnected: false, macsOnline: 2, models: null, isFolderUnread: false },
   ...{ running: null, nodes: null, runningHasNode: null },
 }
 
@@ -83,7 +83,7 @@ test.each<[Partial<SetupFacts>, string[]]>([
     ],
   ],
   [
-    { linkAvailable: true, linkConnected: true, modelsError: 'denied', nodes: 1 },
+    { linkAvailable: true, linkConnected: true, isFolderUnread: true, nodes: 1 },
     [
       'done macs 2 connected',
       'next models Could not read the models folder',

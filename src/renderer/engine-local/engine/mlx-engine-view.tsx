@@ -75,7 +75,7 @@ function MlxEngineView({ tab: wanted, onTabChange, onOpenNodes }: EngineSectionP
     status,
     settings: macSettings,
     settingsError,
-    models: macFacts.models,
+    folders: macFacts,
     live:
       from && live?.ok
         ? { engine: from.engine, modelId: from.modelId, samplingDefaults: live.stats.samplingDefaults }

@@ -1,4 +1,4 @@
-import type { MacFacts } from '../../serving/macs/mac-facts.ts'
+import { areFoldersRead, type FoldersRead } from '../../serving/macs/mac-facts.ts'
 
 export interface MountPick {
   modelId: string | null
@@ -20,12 +20,9 @@ export function followedPick(pick: MountPick, liveModel: string | null, savedMod
 export const offeredModel = (
   { modelId }: MountPick,
   liveModel: string | null,
-  listings: readonly Pick<MacFacts, 'models' | 'modelsSlow' | 'modelsUnreadable'>[],
+  listings: readonly Omit<FoldersRead, 'modelsError'>[],
 ): string | null =>
   modelId === liveModel ||
-  listings.some(
-    ({ models, modelsSlow, modelsUnreadable }) =>
-      !models || modelsSlow.length + modelsUnreadable.length > 0 || models.some(({ id }) => id === modelId),
-  )
+  listings.some((listing) => !areFoldersRead(listing) || listing.models?.some(({ id }) => id === modelId))
     ? modelId
     : null

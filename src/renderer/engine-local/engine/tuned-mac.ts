@@ -1,9 +1,9 @@
 import type { ReactNode } from 'react'
 import type { EngineSamplingDefaults } from '../../../shared/engine-status/engine-stats.ts'
-import type { EngineModel } from '../../../shared/protocol/mlx-engine/models.ts'
 import type { MlxEngineSettings } from '../../../shared/protocol/mlx-engine/settings.ts'
 import type { MlxEngineStatus } from '../../../shared/protocol/mlx-engine/status.ts'
 import type { Mac } from '../../serving/macs/mac.ts'
+import type { FoldersRead } from '../../serving/macs/mac-facts.ts'
 import type { SaveSettings } from './use-engine-settings.ts'
 
 /** The Mac whose settings the sampling and memory tabs edit, and what they can do with it. */
@@ -17,7 +17,7 @@ export interface TunedMac {
   settings: MlxEngineSettings | null
   /** Why `settings` could not be read. */
   settingsError: string | null
-  models: EngineModel[] | null
+  folders: FoldersRead
   /** Of the engine that serves chat now, whichever Mac it is on. */
   live: {
     engine: 'single' | 'remote' | 'distributed'

@@ -3,6 +3,7 @@ import { useIntl } from 'react-intl'
 import { formatModelSize } from '../../../shared/figures/sizes.ts'
 import { KeyValueList } from '../../foundation/kit/key-value-list.tsx'
 import type { Mac } from '../../serving/macs/mac.ts'
+import { areFoldersRead } from '../../serving/macs/mac-facts.ts'
 import { describeMacError } from '../../serving/macs/mac-texts.ts'
 import { useMacs } from '../../serving/macs/use-macs.ts'
 import { oneDecimalText } from '../../serving/stage/stage-texts.ts'
@@ -12,7 +13,8 @@ import { myMacsMessages as messages } from './messages.ts'
 export function MacFactsList({ mac }: { mac: Mac }) {
   const intl = useIntl()
   const say = intl.formatMessage
-  const { status, statusError, models, modelsError, disk } = useMacs(({ factsOf }) => factsOf(mac.key))
+  const facts = useMacs(({ factsOf }) => factsOf(mac.key))
+  const { status, statusError, models, modelsError, modelsUnreadable, disk } = facts
   const gb = (figure: number) => oneDecimalText(intl, figure)
 
   const row = (key: 'memory' | 'disk' | 'models' | 'chip', value: ReactNode, error: string | null | undefined) => {
@@ -31,7 +33,8 @@ export function MacFactsList({ mac }: { mac: Mac }) {
   const space =
     disk &&
     say(messages.diskFree, { free: formatModelSize(disk.availableBytes), total: formatModelSize(disk.totalBytes) })
-  const count = models && !modelsError && <span data-testid={`my-mac-models-${mac.key}`}>{models.length}</span>
+  const isCounted = models && !modelsError && (models.length > 0 || areFoldersRead(facts))
+  const count = isCounted && <span data-testid={`my-mac-models-${mac.key}`}>{models.length}</span>
   const { brand, gpuCores: cores } = status?.chip ?? {}
 
   return (
@@ -41,7 +44,7 @@ export function MacFactsList({ mac }: { mac: Mac }) {
       items={[
         row('memory', memory, status?.memoryError ?? statusError),
         row('disk', space, modelsError),
-        row('models', count, modelsError),
+        row('models', count, modelsError ?? modelsUnreadable[0]?.error),
         row('chip', brand && cores ? say(messages.chipCores, { brand, cores }) : brand, status?.chipError),
       ]}
     />

@@ -1,4 +1,5 @@
 import { type MacEngineState, modelStateOnMac } from '../../serving/macs/mac-engine-state.ts'
+import { areFoldersRead } from '../../serving/macs/mac-facts.ts'
 import type { TunedMac } from '../engine/tuned-mac.ts'
 
 export interface ModelSelection {
@@ -8,18 +9,20 @@ export interface ModelSelection {
   isAutomatic: boolean
 }
 
-type Known = Pick<TunedMac, 'status' | 'settings' | 'settingsError' | 'models'>
+type Known = Pick<TunedMac, 'status' | 'settings' | 'settingsError' | 'folders'>
 
 /** A model with a profile can be tuned before it is there, and one that is not listed yet may be there. */
-export const isThere = ({ models, settings }: Pick<Known, 'models' | 'settings'>, modelId: string) =>
-  !models || models.some(({ id }) => id === modelId) || Object.hasOwn(settings?.modelProfiles ?? {}, modelId)
+export const isThere = ({ folders, settings }: Pick<Known, 'folders' | 'settings'>, modelId: string) =>
+  !areFoldersRead(folders) ||
+  folders.models?.some(({ id }) => id === modelId) ||
+  Object.hasOwn(settings?.modelProfiles ?? {}, modelId)
 
-function firstModelToTune({ status, settings, settingsError, models }: Known) {
+function firstModelToTune({ status, settings, settingsError, folders }: Known) {
   if (status?.state === 'running' && status.modelId) return status.modelId
   // The listing may answer before the settings, and must not take the place of their model.
   if (!settings && !settingsError) return null
-  const first = models?.find((model) => model.complete)?.id
-  return settings?.modelId && (!first || isThere({ settings, models }, settings.modelId)) ? settings.modelId : first
+  const first = folders.models?.find((model) => model.complete)?.id
+  return settings?.modelId && (!first || isThere({ settings, folders }, settings.modelId)) ? settings.modelId : first
 }
 
 /** Answers `current` itself for as long as that holds. */

@@ -12,12 +12,12 @@ import { ThinkingRows } from './rows/thinking-rows.tsx'
 
 export function ProfileFields({
   engineValues,
-  areModelsListed,
+  isModelKnown,
   ...row
 }: ProfileRowProps & {
   engineValues: EngineSamplingDefaults | null
-  /** Until they are, the rows that follow the model would call it missing. */
-  areModelsListed: boolean
+  /** It was found, or is nowhere. Until then the rows that follow the model would call it missing. */
+  isModelKnown: boolean
 }) {
   const { formatMessage } = useIntl()
   const named = <Knob extends { key: keyof typeof knobMessages }>(knob: Knob) => ({
@@ -33,7 +33,7 @@ export function ProfileFields({
       </div>
       <SamplingKnobRow {...row} knob={named(CONTEXT_LIMIT_KNOB)} />
       <ServingLaneRows {...row} />
-      {areModelsListed && (
+      {isModelKnown && (
         <>
           <ThinkingRows {...row} />
           <KvCacheRow {...row} />

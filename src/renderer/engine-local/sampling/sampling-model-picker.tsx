@@ -1,42 +1,46 @@
 import { useIntl } from 'react-intl'
-import type { EngineModel } from '../../../shared/protocol/mlx-engine/models.ts'
 import { Chip } from '../../foundation/kit/chip.tsx'
 import { SearchableSelect } from '../../foundation/kit/searchable-select.tsx'
+import { areFoldersRead, type FoldersRead } from '../../serving/macs/mac-facts.ts'
+import { ModelsFolderNote } from '../engine/hero/models-folder-note.tsx'
+import { mountPickerPlaceholder } from '../engine/hero/models-folder-texts.ts'
 import { samplingMessages as messages } from './messages.ts'
 
 export function SamplingModelPicker({
-  models,
+  folders,
   profileIds,
   modelId,
   onSelect,
 }: {
-  /** Null while they are not listed: no model can be called missing then. */
-  models: EngineModel[] | null
+  folders: FoldersRead
   profileIds: string[]
   modelId: string | null
   onSelect: (modelId: string) => void
 }) {
-  const { formatMessage } = useIntl()
-  const listedIds = models?.map(({ id }) => id)
-  const ids = new Set([...(listedIds ?? []), ...profileIds, ...(modelId ? [modelId] : [])])
+  const intl = useIntl()
+  const { formatMessage } = intl
+  const areAllListed = areFoldersRead(folders)
+  const listedIds = folders.models?.map(({ id }) => id) ?? []
+  const ids = new Set([...listedIds, ...profileIds, ...(modelId ? [modelId] : [])])
   const options = [...ids].map((id) => ({ value: id, label: id }))
   const markOf = (id: string) => {
     if (!profileIds.includes(id)) return null
-    if (!listedIds || listedIds.includes(id)) return <Chip>{formatMessage(messages.hasProfile)}</Chip>
+    if (!areAllListed || listedIds.includes(id)) return <Chip>{formatMessage(messages.hasProfile)}</Chip>
     return (
       <Chip tone="stopped" title={formatMessage(messages.notDownloadedTitle)}>
         {formatMessage(messages.notDownloaded)}
       </Chip>
     )
   }
+  const empty = areAllListed ? formatMessage(messages.samplingNoModels) : mountPickerPlaceholder(intl, folders)
   return (
-    <div data-tour="mlx-sampling-model">
+    <div data-tour="mlx-sampling-model" className="flex flex-col gap-2.5">
       <SearchableSelect
         aria-label={formatMessage(messages.samplingModel)}
         options={options}
         value={options.find(({ value }) => value === modelId)}
         onChange={({ value }) => onSelect(value)}
-        placeholder={formatMessage(options.length === 0 ? messages.samplingNoModels : messages.samplingPickModel)}
+        placeholder={options.length === 0 ? empty : formatMessage(messages.samplingPickModel)}
         renderOption={({ value }) => (
           <span className="flex items-center gap-2">
             <span title={value} className="truncate font-mono text-qv-mono">
@@ -46,6 +50,7 @@ export function SamplingModelPicker({
           </span>
         )}
       />
+      <ModelsFolderNote folders={folders} />
     </div>
   )
 }

@@ -11,6 +11,7 @@ import { StatusRow } from '../../foundation/kit/status-row.tsx'
 import { fontWeight, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { type MacEngineState, modelStateOnMac } from '../../serving/macs/mac-engine-state.ts'
+import { areFoldersRead } from '../../serving/macs/mac-facts.ts'
 import { isReachable } from '../../serving/macs/mac-permissions.ts'
 import { macEngineLine, macStateWord } from '../../serving/macs/mac-texts.ts'
 import { RestartRequiredRow } from '../engine/restart-required-row.tsx'
@@ -48,7 +49,7 @@ const saves = createBegun()
 export function SamplingTab({ sampling, ...tuned }: TunedMac & { sampling: Sampling }) {
   const intl = useIntl()
   const { formatMessage } = intl
-  const { mac, macPicker, status, settings, settingsError, models } = tuned
+  const { mac, macPicker, status, settings, settingsError, folders } = tuned
   const { engine, modelId, drafts, isUnsaved } = sampling
   const { begin, isRunning: isSaving, error } = useBegun(saves, `${mac.key}\n${modelId}`)
   const saveFailure = (failure: unknown) => errorText(failure, formatMessage(messages.settingsNotSaved))
@@ -59,6 +60,7 @@ export function SamplingTab({ sampling, ...tuned }: TunedMac & { sampling: Sampl
       failed: `${modelId}: ${formatMessage(messages.profileSaveFailed)}`,
       reason: saveFailure,
     })
+  const model = folders.models?.find(({ id }) => id === modelId)
   const held = modelId && modelStateOnMac(engine, modelId)
   return (
     <>
@@ -100,7 +102,7 @@ export function SamplingTab({ sampling, ...tuned }: TunedMac & { sampling: Sampl
       >
         <div data-tour="mlx-sampling-profile" className="flex flex-col gap-4">
           <SamplingModelPicker
-            models={models}
+            folders={folders}
             profileIds={Object.keys(settings?.modelProfiles ?? {})}
             modelId={modelId}
             onSelect={sampling.pick}
@@ -115,8 +117,8 @@ export function SamplingTab({ sampling, ...tuned }: TunedMac & { sampling: Sampl
           {settings && !drafts && <p className={typeScale.bodyMuted}>{formatMessage(messages.profilePickModel)}</p>}
           {drafts && (
             <ProfileFields
-              model={models?.find(({ id }) => id === modelId)}
-              areModelsListed={models !== null}
+              model={model}
+              isModelKnown={!!model || areFoldersRead(folders)}
               drafts={drafts}
               setDraft={sampling.setDraft}
               engineValues={sampling.engineValues}

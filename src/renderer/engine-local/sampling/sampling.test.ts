@@ -1,7 +1,7 @@
 import { createIntl } from 'react-intl'
 import { describe, expect, test } from 'vitest'
 import { filledIn } from '../../../shared/protocol/filled-in.ts'
-import { EngineModel } from '../../../shared/protocol/mlx-engine/models.ts'
+import { EngineModel, ModelFolderRead } from '../../../shared/protocol/mlx-engine/models.ts'
 import { MlxEngineSettings, type ModelProfile } from '../../../shared/protocol/mlx-engine/settings.ts'
 import type { MacEngineState, MacStateWord } from '../../serving/macs/mac-engine-state.ts'
 import { type Stepping, steppedText } from '../typed-number.ts'
@@ -66,7 +66,10 @@ describe('the model to tune', () => {
   const models = [{ id: 'half' }, { id: 'whole', complete: true }, { id: 'picked' }].map((model) =>
     filledIn(EngineModel, model),
   )
-  const known = { status: null, settings: filledIn(MlxEngineSettings, {}), settingsError: null, models }
+  const folders = { models, modelsError: null, modelsSlow: [], modelsUnreadable: [] }
+  const without = { ...folders, models: models.slice(0, 2) }
+  const unread = [filledIn(ModelFolderRead, { path: '/shelf' })]
+  const known = { status: null, settings: filledIn(MlxEngineSettings, {}), settingsError: null, folders }
   const picked = (isAutomatic: boolean, macKey = 'self') => ({ macKey, modelId: 'picked', isAutomatic })
 
   test.each([
@@ -74,7 +77,14 @@ describe('the model to tune', () => {
     ['waits for the settings', null, 'notLoaded', { ...known, settings: null }, undefined],
     ['follows what is served', picked(true), 'loading', known, 'served'],
     ['stays when that stops', picked(true), 'failed', known, 'picked'],
-    ['goes with the folder that had it', picked(true), 'notLoaded', { ...known, models: models.slice(0, 2) }, 'whole'],
+    ['goes with the folder that had it', picked(true), 'notLoaded', { ...known, folders: without }, 'whole'],
+    [
+      'stays while that cannot be read',
+      picked(true),
+      'notLoaded',
+      { ...known, folders: { ...without, modelsUnreadable: unread } },
+      'picked',
+    ],
     ['stays once the person chose it', picked(false), 'idle', known, 'picked'],
     ['counts on its own Mac only', picked(false, 'studio'), 'idle', known, 'served'],
   ] as const)('%s', (_, current, state, facts, modelId) => {

@@ -1,16 +1,30 @@
 // The values of the two selectors, as text and back.
+import { parseModelTarget } from '../../../shared/nodes/model-target.ts'
 import type { BuildsUse, NewChatsUse } from '../../../shared/protocol/nodes.ts'
+import { SWARM_PROVIDER } from '../../engine/providers/provider-names.ts'
+
+export const ANY_NODE = 'auto'
+/** The default model of the person, which some provider has. */
+export const DEFAULT_MODEL = 'default'
 
 /** An id may hold colons itself. */
 export const idOfUseValue = (value: string) => value.slice(value.indexOf(':') + 1)
 
 export const encodeNewChatsUse = (use: NewChatsUse | null | undefined) =>
-  !use || use.kind === 'auto' ? 'auto' : `${use.kind}:${use.id}`
+  !use || use.kind === 'auto' ? ANY_NODE : `${use.kind}:${use.id}`
 
 export const decodeNewChatsUse = (value: string): NewChatsUse =>
-  value === 'auto'
+  value === ANY_NODE || value === DEFAULT_MODEL
     ? { kind: 'auto' }
     : { kind: value.startsWith('node:') ? 'node' : 'strategy', id: idOfUseValue(value) }
+
+/** What new chats really start on. Where nothing is chosen for them, the default model answers. */
+export function newChatsStartOn(use: NewChatsUse | null | undefined, defaults: { provider: string; model: string }) {
+  if (use && use.kind !== 'auto') return encodeNewChatsUse(use)
+  if (defaults.provider && defaults.provider !== SWARM_PROVIDER) return DEFAULT_MODEL
+  const target = parseModelTarget(defaults.model)
+  return target?.kind === 'node' || target?.kind === 'strategy' ? encodeNewChatsUse(target) : ANY_NODE
+}
 
 export const encodeBuildsUse = (use: BuildsUse | null | undefined) =>
   !use || use.kind === 'pool' ? 'pool' : `strategy:${use.id}`

@@ -2,7 +2,9 @@ import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { NodesConfig, Strategy } from '../../../shared/protocol/nodes.ts'
 import { removeStrategy } from '../../serving/nodes/nodes-client.ts'
+import { useDefaultModelName } from '../../serving/nodes/use-default-model-name.ts'
 import { ConfirmWithRefusals } from '../nodes/removal/confirm-with-refusals.tsx'
+import { nodeRemovalMessages } from '../nodes/removal/messages.ts'
 import { useRemoval } from '../nodes/removal/use-removal.ts'
 import { strategyListMessages as messages } from './messages.ts'
 import { usesStrategy } from './selector-values.ts'
@@ -40,6 +42,7 @@ export function StrategyRemoval({
 }) {
   const { formatMessage: say } = useIntl()
   const [given, setGiven] = useState({ andNewChatsAuto: false, andBuildsPool: false })
+  const defaultModel = useDefaultModelName()
   const { busy, refusals, remove } = useRemoval('strategy', { id, name })
 
   const asked = CONSENTS.filter(
@@ -53,7 +56,10 @@ export function StrategyRemoval({
       body={say(messages.removeBody)}
       confirmations={asked.map(({ key, label, why, testId }) => ({
         key,
-        label: say(label),
+        label:
+          key === 'andNewChatsAuto' && defaultModel
+            ? say(nodeRemovalMessages.removeNewChatsDefault, { model: defaultModel })
+            : say(label),
         description: say(why),
         checked: given[key],
         onChange: (checked: boolean) => setGiven({ ...given, [key]: checked }),

@@ -2,23 +2,31 @@ import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import { nodeNamesById } from '../../../shared/nodes/names.ts'
 import { freeStrategies } from '../../../shared/nodes/strategies.ts'
-import type { NodeEntry, NodesConfig } from '../../../shared/protocol/nodes.ts'
+import type { NewChatsUse, NodeEntry, NodesConfig } from '../../../shared/protocol/nodes.ts'
+import { fireAppEvent } from '../../engine/app-event.ts'
+import { saveDefaultModel } from '../../engine/configuration/defaults.ts'
+import { SWARM_MODEL, SWARM_PROVIDER } from '../../engine/providers/provider-names.ts'
 import { createBegun } from '../../foundation/begun/begun.ts'
 import { useBegun } from '../../foundation/begun/use-begun.ts'
 import { FormField } from '../../foundation/kit/form-field.tsx'
 import { SearchableSelect, type SelectOption } from '../../foundation/kit/searchable-select.tsx'
 import { StatusRow } from '../../foundation/kit/status-row.tsx'
 import { useKeptFocus } from '../../foundation/kit/use-kept-focus.ts'
+import { useModelAndProvider } from '../../foundation/models/model-and-provider.tsx'
 import { anyNodeMessages } from '../../serving/nodes/messages.ts'
+import { useDefaultModelName } from '../../serving/nodes/use-default-model-name.ts'
 import { writeNodes } from '../../serving/nodes/write-nodes.ts'
 import { eligibilityReasonText } from './eligibility-reason-text.ts'
 import { selectorMessages as messages } from './messages.ts'
 import {
+  ANY_NODE,
+  DEFAULT_MODEL,
   decodeBuildsUse,
   decodeNewChatsUse,
   encodeBuildsUse,
   encodeNewChatsUse,
   idOfUseValue,
+  newChatsStartOn,
 } from './selector-values.ts'
 import { type EligibilityMap, isEligible } from './use-strategies-eligibility.ts'
 
@@ -96,12 +104,24 @@ export function UseSelectors({
   const { isRunning: isSaving, error, begin } = useBegun(selectorWrites, 'chats and builds')
   const keepFocus = useKeptFocus(isSaving)
 
-  function write(change: Partial<NodesConfig>) {
+  const { currentProvider: provider, currentModel: model } = useModelAndProvider()
+  const defaultModel = useDefaultModelName()
+  const startOn = (use: NewChatsUse) => newChatsStartOn(use, { provider, model })
+  const chatsStartOn = startOn(config.forNewChats)
+
+  function write(work: () => Promise<void>) {
     keepFocus()
-    void begin({
-      work: () => writeNodes({ ...config, ...change }, say(messages.useFailed)),
-      failed: say(messages.useNotSaved),
-    })
+    void begin({ work, failed: say(messages.useNotSaved) })
+  }
+
+  const writeConfig = (change: Partial<NodesConfig>) => writeNodes({ ...config, ...change }, say(messages.useFailed))
+
+  async function startChatsOn(value: string) {
+    const forNewChats = decodeNewChatsUse(value)
+    if (encodeNewChatsUse(forNewChats) !== encodeNewChatsUse(config.forNewChats)) await writeConfig({ forNewChats })
+    if (startOn(forNewChats) === value) return
+    await saveDefaultModel(SWARM_PROVIDER, SWARM_MODEL)
+    fireAppEvent('default-model-changed')
   }
 
   function whyNotForBuilds(id: string) {
@@ -118,7 +138,9 @@ export function UseSelectors({
     label: say(messages.optionStrategy, { name }),
   }))
   const forChats = [
-    { value: 'auto', label: say(anyNodeMessages.auto) },
+    // Without any node it would leave new chats without an answer.
+    ...(nodes.length > 0 || chatsStartOn === ANY_NODE ? [{ value: ANY_NODE, label: say(anyNodeMessages.auto) }] : []),
+    ...(defaultModel === null ? [] : [{ value: DEFAULT_MODEL, label: defaultModel }]),
     ...strategies,
     ...nodes.map(({ def: { id, name } }) => ({
       value: encodeNewChatsUse({ kind: 'node', id }),
@@ -138,9 +160,9 @@ export function UseSelectors({
         name="use-chats"
         label={say(messages.forNewChats)}
         options={forChats}
-        value={encodeNewChatsUse(config.forNewChats)}
+        value={chatsStartOn}
         isSaving={isSaving}
-        onChange={(value) => write({ forNewChats: decodeNewChatsUse(value) })}
+        onChange={(value) => write(() => startChatsOn(value))}
       />
       <UseSelector
         name="use-builds"
@@ -148,7 +170,7 @@ export function UseSelectors({
         options={forBuilds}
         value={encodeBuildsUse(config.forBuilds)}
         isSaving={isSaving}
-        onChange={(value) => write({ forBuilds: decodeBuildsUse(value) })}
+        onChange={(value) => write(() => writeConfig({ forBuilds: decodeBuildsUse(value) }))}
       />
       {error !== undefined && (
         <StatusRow

@@ -17,6 +17,7 @@ import { DropdownMenuItem, DropdownMenuLabel, DropdownMenuSeparator } from '../.
 import { fontWeight, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { toastError } from '../../foundation/toast/toast.ts'
+import { useInability } from '../../serving/abilities/engine-abilities.ts'
 import { type NodeState, NodeStateBadge, nodeKindIcons } from '../../serving/nodes/badges/node-badges.tsx'
 import { anyNodeMessages } from '../../serving/nodes/messages.ts'
 import { loadMedianOf } from '../../serving/nodes/node-records.ts'
@@ -63,6 +64,7 @@ function ChoiceRow({ choice, isCurrent, onPick }: { choice: Choice; isCurrent: b
 export default function NodesChipMenu(props: NodesMenuProps) {
   const { read, residency, onManageNodes, onOpenEngine, onOtherModels, onOpenDialog } = props
   const { formatMessage: say } = useIntl()
+  const inability = useInability('localModels')
   const { sessionId } = useChatScope()
   const { changeTarget } = useComposerScope()
   const choose = useChooseSwarmModel(sessionId, (model, provider) => changeTarget({ model, provider }))
@@ -143,9 +145,11 @@ export default function NodesChipMenu(props: NodesMenuProps) {
         <DropdownMenuItem data-testid="nodes-chip-manage" onSelect={onManageNodes}>
           {say(messages.manageNodes)}
         </DropdownMenuItem>
-        <DropdownMenuItem data-testid="nodes-chip-engine" onSelect={onOpenEngine}>
-          {say(messages.engine)}
-        </DropdownMenuItem>
+        {!inability && (
+          <DropdownMenuItem data-testid="nodes-chip-engine" onSelect={onOpenEngine}>
+            {say(messages.engine)}
+          </DropdownMenuItem>
+        )}
       </div>
       <DropdownMenuItem data-testid="nodes-chip-other" onSelect={onOtherModels}>
         <Sparkles />

@@ -32,34 +32,32 @@ export function ModelChip({ facts, ...trigger }: ButtonProps & { facts: ModelFac
         routeGone ? `${toneFill.warn} hover:bg-qv-warn-solid hover:text-white` : 'bg-qv-surface-2 text-qv-ink',
       )}
     >
-      {phase && (
-        <>
-          <StatusDot phase={phase} label={phaseWords.text} />
-          <span
-            aria-hidden
-            data-testid="model-chip-phase"
-            data-work={served.work ?? undefined}
-            data-background={background}
-            data-turn-wait={served.turnWait?.kind}
-            title={phaseWords.isLong ? phaseWords.text : undefined}
-            className={cn(
-              'font-normal text-qv-ink-2',
-              phaseWords.isLong ? 'max-w-40 min-w-12 shrink-4 truncate' : 'shrink-0',
-            )}
-          >
-            {phaseWords.text}
-          </span>
-        </>
-      )}
+      {phase && <StatusDot phase={phase} label={phaseWords.text} />}
       {chipLabel ? (
-        <span
-          data-testid="model-chip-served"
-          data-engine={served.engine}
-          data-route-gone={routeGone || undefined}
-          title={routeGone ? chipLabel : (modelTitle ?? undefined)}
-          className="truncate"
-        >
-          {chipLabel}
+        // Where there is no room for both, the phase wraps out of sight: its dot stays, and the name can be read.
+        <span className="flex h-[1lh] min-w-0 flex-row-reverse flex-wrap justify-end gap-x-2 overflow-hidden">
+          <span
+            data-testid="model-chip-served"
+            data-engine={served.engine}
+            data-route-gone={routeGone || undefined}
+            title={routeGone ? chipLabel : (modelTitle ?? undefined)}
+            className="truncate"
+          >
+            {chipLabel}
+          </span>
+          {phase && (
+            <span
+              aria-hidden
+              data-testid="model-chip-phase"
+              data-work={served.work ?? undefined}
+              data-background={background}
+              data-turn-wait={served.turnWait?.kind}
+              title={phaseWords.isLong ? phaseWords.text : undefined}
+              className={cn('font-normal text-qv-ink-2', phaseWords.isLong && 'max-w-40 grow basis-12 truncate')}
+            >
+              {phaseWords.text}
+            </span>
+          )}
         </span>
       ) : (
         <span data-testid={isLoading ? 'model-loading-state' : undefined} className="truncate">

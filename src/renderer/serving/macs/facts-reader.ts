@@ -14,7 +14,7 @@ import { readLiveEngineStatus } from '../stage/live-engine-status.ts'
 import { engineStatusStore, refreshEngineStatus } from './engine-status-store.ts'
 import { createKeyedReads } from './keyed-reads.ts'
 import { linkKeyOf, SELF_MAC_KEY } from './mac.ts'
-import { EMPTY_FACTS, type MacFacts } from './mac-facts.ts'
+import { EMPTY_FACTS, foldersReadOf, type MacFacts } from './mac-facts.ts'
 import { isReachable } from './mac-permissions.ts'
 import { macsMessages as messages } from './messages.ts'
 import type { Roster } from './roster.ts'
@@ -103,7 +103,7 @@ export function createFactsReader(
     if (modelReads.isRunning(key)) return void toListAgain.add(key)
     const read = await modelReads.read(key, () => listEngineModels(linkKeyOf(mac)))
     if (read?.ok) {
-      const { models, stillReading, unreadable, diskAvailableBytes, diskTotalBytes } = read.value
+      const { models, diskAvailableBytes, diskTotalBytes } = read.value
       const known = facts.at(key)?.models
       if (known && wholeModels(known) !== wholeModels(models)) {
         // A plan says where the model has to be copied first.
@@ -111,10 +111,7 @@ export function createFactsReader(
         void readAgain('engine-models')
       }
       update(key, {
-        models,
-        modelsError: null,
-        modelsSlow: stillReading ?? [],
-        modelsUnreadable: unreadable ?? [],
+        ...foldersReadOf(read.value),
         ...(diskTotalBytes > 0 && { disk: { availableBytes: diskAvailableBytes, totalBytes: diskTotalBytes } }),
       })
       for (const { id, complete } of models) if (!complete) onPart(key, id)

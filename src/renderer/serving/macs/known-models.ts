@@ -1,4 +1,5 @@
 import type { MacsContextValue } from './create-macs.ts'
+import { areFoldersRead } from './mac-facts.ts'
 
 /** The models on any Mac or on their way to one, in the order of their names. */
 export function matrixModelIds({ macs, facts, downloads, copies }: MacsContextValue): string[] {
@@ -10,8 +11,9 @@ export function matrixModelIds({ macs, facts, downloads, copies }: MacsContextVa
   return [...ids].sort((a, b) => a.localeCompare(b))
 }
 
-/** Null as long as nothing at all is known. */
+/** Null while it cannot be said that there are none. */
 export function countKnownModels(known: MacsContextValue): number | null {
   const count = matrixModelIds(known).length
-  return count > 0 || known.macs.some(({ key }) => known.facts.get(key)?.models) ? count : null
+  const listed = known.macs.map(({ key }) => known.factsOf(key)).filter(({ models }) => models)
+  return count > 0 || (listed.length > 0 && listed.every(areFoldersRead)) ? count : null
 }

@@ -1,5 +1,5 @@
 import type { EngineActivity } from '../../../shared/engine-status/engine-readings.ts'
-import type { EngineModel, ModelFolderRead } from '../../../shared/protocol/mlx-engine/models.ts'
+import type { EngineModel, ModelFolderRead, ModelsListing } from '../../../shared/protocol/mlx-engine/models.ts'
 import type { MlxEngineStatus } from '../../../shared/protocol/mlx-engine/status.ts'
 
 /** What was last read of one Mac. A failed read sets its error and leaves the last good value. */
@@ -28,6 +28,20 @@ export const EMPTY_FACTS: MacFacts = {
   activity: null,
   decodeTps: null,
 }
+
+/** What was last read of a Mac's models folders. */
+export type FoldersRead = Pick<MacFacts, 'models' | 'modelsError' | 'modelsSlow' | 'modelsUnreadable'>
+
+export const foldersReadOf = ({ models, stillReading, unreadable }: ModelsListing): FoldersRead => ({
+  models,
+  modelsError: null,
+  modelsSlow: stillReading ?? [],
+  modelsUnreadable: unreadable ?? [],
+})
+
+/** Until every folder has answered, a model that is not listed may be there. */
+export const areFoldersRead = ({ models, modelsSlow, modelsUnreadable }: Omit<FoldersRead, 'modelsError'>) =>
+  models !== null && modelsSlow.length + modelsUnreadable.length === 0
 
 /** What is shown of a Mac is as old as its oldest part. `statusAt` is null until a status has been read. */
 export const factsReadAt = (rosterAt: number | null, statusAt: number | null) =>

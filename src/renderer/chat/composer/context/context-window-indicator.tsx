@@ -119,7 +119,12 @@ export function ContextWindowIndicator(props: ContextWindowIndicatorProps) {
                 </span>
               </>
             )}{' '}
-            {isWindowUnknown ? formatMessage(messages.windowUnknown) : `/ ${roughCount(limit)}`}
+            {isWindowUnknown ? (
+              // Who answers needs the room more.
+              <span className="@max-[680px]:sr-only">{formatMessage(messages.windowUnknown)}</span>
+            ) : (
+              `/ ${roughCount(limit)}`
+            )}
           </span>
           {level !== 'info' && (
             <span

@@ -47,7 +47,6 @@ export const noNodeCardMessages = defineMessages<{
   answerOnNextHint: { next: string; lead: string }
   answerOnNext: { next: string }
   chooseNode: NoValues
-  openProviders: NoValues
   servedElsewhere: { peer: string }
   lookupFailed: { error: string }
   distributedState: { mode: string; state: string }
@@ -76,7 +75,6 @@ export const noNodeCardMessages = defineMessages<{
   },
   answerOnNext: { id: 'noNodeNotice.answerOnNext', defaultMessage: 'Answer on {next} for now' },
   chooseNode: { id: 'noNodeNotice.chooseNode', defaultMessage: 'Choose a node' },
-  openProviders: { id: 'noNodeNotice.openProviders', defaultMessage: 'Open Providers' },
   servedElsewhere: { id: 'noNodeNotice.servedElsewhere', defaultMessage: 'Chat goes to {peer} now' },
   lookupFailed: {
     id: 'noNodeNotice.lookupFailed',

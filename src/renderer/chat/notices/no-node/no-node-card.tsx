@@ -9,7 +9,8 @@ import { Button } from '../../../foundation/kit/button.tsx'
 import { StatusDot } from '../../../foundation/kit/status-dot.tsx'
 import { fontWeight, radii, toneText } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
-import { NODES_PAGE_PATH, SWARM_PAGE_PATH } from '../../../foundation/navigation/page-paths.ts'
+import { NODES_PAGE_PATH, SWARM_PAGE_PATH, swarmCloudTabPath } from '../../../foundation/navigation/page-paths.ts'
+import { useInability } from '../../../serving/abilities/engine-abilities.ts'
 import { useEngineStatus } from '../../../serving/macs/engine-status-store.ts'
 import { nodeRefOf } from '../../../serving/nodes/node-records.ts'
 import { useNodeStatusWhen } from '../../../serving/nodes/node-status.ts'
@@ -20,6 +21,7 @@ import { useRemoteServing } from '../../../serving/remote/remote-serving-store.t
 import { useDistributedStatus } from '../../../serving/split/split-status-store.ts'
 import { useChatScope } from '../../controller/chat-scope.ts'
 import type { AnswerNoticeProps } from '../../conversation/answer-notice.tsx'
+import { readinessMessages } from '../../serving/banner/messages.ts'
 import { FailureCard } from '../failure-card.tsx'
 import { noNodeMessages } from '../messages.ts'
 import { SplitStoppedSummary } from '../split-stopped-summary.tsx'
@@ -119,6 +121,7 @@ export default function NoNodeCard(props: Props) {
   const intl = useIntl()
   const say = intl.formatMessage
   const navigate = useNavigate()
+  const inability = useInability('localModels')
   const hasDownNode = rows.some(downNodeOf)
   const isWatching = isLive && hasDownNode
   const engines = useEngines(isWatching)
@@ -196,8 +199,11 @@ export default function NoNodeCard(props: Props) {
             {say(noNodeMessages.retry)}
           </Button>
         )}
-        <Button data-testid="no-node-open-providers" onClick={() => void navigate(SWARM_PAGE_PATH)}>
-          {say(messages.openProviders)}
+        <Button
+          data-testid="no-node-open-providers"
+          onClick={() => void navigate(inability ? swarmCloudTabPath() : SWARM_PAGE_PATH)}
+        >
+          {say(readinessMessages.openProviders)}
         </Button>
       </div>
     </FailureCard>

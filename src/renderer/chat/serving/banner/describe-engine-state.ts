@@ -154,7 +154,7 @@ export function describeEngineState(
 ): EngineStateWords {
   switch (trouble.kind) {
     case 'no-nodes':
-      return { tone: 'warn', headline: intl.formatMessage(messages.noNodes) }
+      return { tone: 'warn', headline: intl.formatMessage(messages.noNodes), detail: facts.inability }
     case 'split-stopped':
       return splitStopped(intl, trouble, facts)
     case 'reconnecting':

@@ -3,6 +3,7 @@ import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
 export const readinessMessages = defineMessages<{
   mlxEngine: NoValues
   openEngine: NoValues
+  openProviders: NoValues
   openBusyChat: NoValues
   theEngine: NoValues
   busy: { where: string; count: number }
@@ -44,6 +45,7 @@ export const readinessMessages = defineMessages<{
 }>({
   mlxEngine: { id: 'composerReadiness.mlxEngine', defaultMessage: 'Quorvane MLX' },
   openEngine: { id: 'composerReadiness.openEngine', defaultMessage: 'Open Engine' },
+  openProviders: { id: 'noNodeNotice.openProviders', defaultMessage: 'Open Providers' },
   openBusyChat: { id: 'composerReadiness.openBusyChat', defaultMessage: 'Open that chat' },
   theEngine: { id: 'composerReadiness.theEngine', defaultMessage: 'The engine' },
   busy: {

@@ -1,29 +1,31 @@
 import type { IntlShape } from 'react-intl'
 import { joinSentences } from '../../../../i18n/join-sentences.ts'
 import type { ModelFolderRead } from '../../../../shared/protocol/mlx-engine/models.ts'
-import type { MacFacts } from '../../../serving/macs/mac-facts.ts'
+import type { FoldersRead } from '../../../serving/macs/mac-facts.ts'
+import { setupMessages } from '../setup/messages.ts'
 import { modelsFolderMessages as messages } from './messages.ts'
-
-type Listing = Pick<MacFacts, 'models' | 'modelsError' | 'modelsSlow' | 'modelsUnreadable'>
 
 export const shortFolderPaths = (folders: readonly ModelFolderRead[]) =>
   folders.map(({ path }) => path.split('/').filter(Boolean).slice(-2).join('/')).join(', ')
 
 export function mountPickerPlaceholder(
   { formatMessage }: IntlShape,
-  { models, modelsError, modelsSlow }: Listing,
+  { models, modelsError, modelsSlow, modelsUnreadable }: FoldersRead,
 ): string {
   if (!models)
     return modelsError
       ? formatMessage(messages.folderUnread, { error: modelsError })
       : formatMessage(messages.folderReading)
   if (models.length > 0) return formatMessage(messages.pickModel)
-  if (modelsSlow.length === 0) return formatMessage(messages.folderEmpty)
-  return formatMessage(messages.folderSlow, { folders: shortFolderPaths(modelsSlow) })
+  if (modelsSlow.length > 0) return formatMessage(messages.folderSlow, { folders: shortFolderPaths(modelsSlow) })
+  return formatMessage(modelsUnreadable.length > 0 ? setupMessages.step2Failed : messages.folderEmpty)
 }
 
 /** Empty when every folder has answered. */
-export function modelsFolderNote(intl: IntlShape, { modelsSlow: slow, modelsUnreadable }: Listing): string {
+export function modelsFolderNote(
+  intl: IntlShape,
+  { modelsSlow: slow, modelsUnreadable }: Pick<FoldersRead, 'modelsSlow' | 'modelsUnreadable'>,
+): string {
   const { formatMessage } = intl
   const seconds = Math.round(Math.max(...slow.map(({ waitedMs }) => waitedMs)) / 1000)
   return joinSentences(intl, [
@@ -38,3 +40,9 @@ export function modelsFolderNote(intl: IntlShape, { modelsSlow: slow, modelsUnre
     ),
   ])
 }
+
+/** Why models may be missing among those of several Macs; empty when all their folders have answered. */
+export const whatIsUnlisted = (intl: IntlShape, ofMacs: readonly FoldersRead[]): string =>
+  joinSentences(intl, [
+    ...new Set(ofMacs.map((folders) => (folders.models ? modelsFolderNote : mountPickerPlaceholder)(intl, folders))),
+  ])

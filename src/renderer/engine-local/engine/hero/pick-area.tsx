@@ -7,6 +7,7 @@ import { SearchableSelect, type SelectOption } from '../../../foundation/kit/sea
 import { StatusRow } from '../../../foundation/kit/status-row.tsx'
 import { tabularNums, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
+import { useInability } from '../../../serving/abilities/engine-abilities.ts'
 import type { MacFacts } from '../../../serving/macs/mac-facts.ts'
 import { type PlacementBadgeFacts, placementBadges } from '../../../serving/placement/badge-facts.ts'
 import { PlacementBadge } from '../../../serving/placement/placement-badge.tsx'
@@ -15,7 +16,8 @@ import { viewMessages as messages } from '../messages.ts'
 import { isOwnLeftover } from '../port/stray-listener.ts'
 import type { EngineActions } from '../use-engine-actions.ts'
 import type { EngineFacts } from '../use-engine-facts.ts'
-import { modelsFolderNote, mountPickerPlaceholder } from './models-folder-texts.ts'
+import { ModelsFolderNote } from './models-folder-note.tsx'
+import { mountPickerPlaceholder } from './models-folder-texts.ts'
 
 type ModelOption = SelectOption & { sizeBytes?: number }
 
@@ -108,11 +110,10 @@ export function PickArea({
   actions: EngineActions
   listing: MacFacts
 }) {
-  const intl = useIntl()
-  const { formatMessage } = intl
+  const { formatMessage } = useIntl()
+  const inability = useInability('localModels')
   const { status, missingPick } = facts
   const { engineBusy } = actions
-  const note = modelsFolderNote(intl, listing)
   const hasLeftover = status?.state === 'stopped' && status.strayListenerPort != null && isOwnLeftover(status)
   return (
     <div data-tour="mlx-pick-block" className="flex flex-col gap-2.5">
@@ -124,12 +125,8 @@ export function PickArea({
           </Button>
         )}
       </div>
-      {note && (
-        <p role="status" data-testid="mlx-models-folder-note" className={cn('wrap-anywhere', typeScale.meta)}>
-          {note}
-        </p>
-      )}
-      <p className={typeScale.meta}>{formatMessage(messages.pickThenRun)}</p>
+      <ModelsFolderNote folders={listing} />
+      {!inability && <p className={typeScale.meta}>{formatMessage(messages.pickThenRun)}</p>}
       {missingPick && (
         <StatusRow
           tone="warn"

@@ -9,7 +9,8 @@ export interface SetupFacts {
   linkConnected: boolean
   macsOnline: number
   models: number | null
-  modelsError: string | null
+  /** The models folder of this Mac could not be read. */
+  isFolderUnread: boolean
   /** The model that answers chats. */
   running: string | null
   nodes: number | null
@@ -61,7 +62,7 @@ export function setupStepFact({ formatMessage }: IntlShape, { n, state }: SetupS
       if (state !== 'done') return formatMessage(messages.step1Next)
       return formatMessage(messages.step1Done, { count: facts.linkAvailable ? facts.macsOnline : 1 })
     case 2:
-      if (models === null) return formatMessage(facts.modelsError ? messages.step2Failed : messages.step2Reading)
+      if (models === null) return formatMessage(facts.isFolderUnread ? messages.step2Failed : messages.step2Reading)
       return models > 0 ? formatMessage(messages.step2Done, { count: models }) : formatMessage(messages.step2Next)
     case 3:
       return running

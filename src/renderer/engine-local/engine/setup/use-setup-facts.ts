@@ -19,7 +19,10 @@ export function useSetupFacts(
   const macsOnline = useMacs(({ macs }) => macs.filter((mac) => mac.online).length)
   const models = useMacs(countKnownModels)
   const self = useMacs((known) => known.self)
-  const modelsError = useMacs(({ factsOf }) => factsOf(self.key).modelsError)
+  const isFolderUnread = useMacs(({ factsOf }) => {
+    const { modelsError, modelsUnreadable } = factsOf(self.key)
+    return !!modelsError || modelsUnreadable.length > 0
+  })
   const { engine, model } = chatEngineOf(single, split, route, self.name)
   const isUp = answeringEngineOf(single, split, route)?.engine === (engine === 'split' ? 'distributed' : engine)
   const running = isUp ? model : null
@@ -28,7 +31,7 @@ export function useSetupFacts(
     linkConnected,
     macsOnline,
     models,
-    modelsError: models === null ? modelsError : null,
+    isFolderUnread,
     running,
     ...nodeSetupFacts(useNodeStatus(), running),
   }

@@ -49,6 +49,13 @@ export function cellFacts(mac: Mac, modelId: string, known: MacsContextValue): C
   if (job && (hasFailed || isCopyActive(job))) return { kind: 'copying', job, hasFailed }
   const progress = known.downloads.get(mac.key)?.get(modelId)
   if (progress && progress.state !== 'done') return { kind: 'downloading', progress }
+  const gap = matrixCellGap(mac, known)
+  if (gap) return gap
   const model = listedModel(known, mac, modelId)
-  return matrixCellGap(mac, known) ?? (model ? { kind: 'present', model } : absentFacts(mac, modelId, known))
+  if (model) return { kind: 'present', model }
+  const { models, modelsUnreadable } = known.factsOf(mac.key)
+  // One folder among several that can be read, such as a disk's own, is no reason to offer nothing.
+  if (models?.length === 0 && modelsUnreadable[0])
+    return { kind: 'cantRead', reason: modelsUnreadable[0].error ?? null }
+  return absentFacts(mac, modelId, known)
 }

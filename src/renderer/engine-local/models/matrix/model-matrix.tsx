@@ -1,16 +1,17 @@
 import { useIntl } from 'react-intl'
-import { joinSentences } from '../../../../i18n/join-sentences.ts'
 import { formatModelSize } from '../../../../shared/figures/sizes.ts'
 import { ErrorLine } from '../../../foundation/kit/error-line.tsx'
 import { fontWeight, surfaces, tabularNums, toneText, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
+import { useInability } from '../../../serving/abilities/engine-abilities.ts'
 import { matrixModelIds } from '../../../serving/macs/known-models.ts'
 import { type Mac, SELF_MAC_KEY } from '../../../serving/macs/mac.ts'
 import { macAwayText } from '../../../serving/macs/mac-texts.ts'
 import { isCopyActive } from '../../../serving/macs/transfers/copy-job.ts'
 import { CopyProgressRow } from '../../../serving/macs/transfers/copy-progress-row.tsx'
 import { useMacs } from '../../../serving/macs/use-macs.ts'
-import { modelsFolderNote } from '../../engine/hero/models-folder-texts.ts'
+import { whatIsUnlisted } from '../../engine/hero/models-folder-texts.ts'
+import { editorMessages } from '../../nodes/editor/messages.ts'
 import { listedModel, matrixCellGap } from './cell-facts.ts'
 import type { CellProps } from './cell-parts.tsx'
 import { matrixMessages as messages } from './messages.ts'
@@ -82,7 +83,13 @@ export function ModelMatrix({ onOpenSampling }: Pick<CellProps, 'onOpenSampling'
   const known = useMacs()
   const { ask, dialog, deleteError } = useRemovals()
   const { macs } = known
+  const inability = useInability('localModels')
   const modelIds = matrixModelIds(known)
+  // A folder that could not be read may hold any number of them.
+  const unlisted = whatIsUnlisted(
+    intl,
+    macs.map(({ key }) => known.factsOf(key)),
+  )
   return (
     <div className="@container flex flex-col gap-2">
       {deleteError && <ErrorLine className="text-qv-body">{deleteError}</ErrorLine>}
@@ -135,14 +142,10 @@ export function ModelMatrix({ onOpenSampling }: Pick<CellProps, 'onOpenSampling'
         <PracticeModelRow />
         {modelIds.length === 0 && macs.every((mac) => !matrixCellGap(mac, known)) && (
           <p
-            data-testid="model-matrix-empty"
+            data-testid={unlisted ? 'model-matrix-unread' : 'model-matrix-empty'}
             className={cn('border-t border-qv-border px-4 py-8 text-center', typeScale.bodyMuted)}
           >
-            {/* A folder that could not be read may hold any number of them. */}
-            {joinSentences(
-              intl,
-              macs.map((mac) => modelsFolderNote(intl, known.factsOf(mac.key))),
-            ) || formatMessage(messages.empty)}
+            {unlisted || formatMessage(inability ? editorMessages.newNoModels : messages.empty)}
           </p>
         )}
       </div>

@@ -19,6 +19,7 @@ import { type PlacementWay, placementWays } from '../../../serving/placement/pla
 import { PlacementWaysList } from '../../../serving/placement/placement-ways-list.tsx'
 import { usePlacementPlan } from '../../../serving/placement/use-placement-plan.ts'
 import { oneDecimalText } from '../../../serving/stage/stage-texts.ts'
+import { modelsViewMessages } from '../../models/messages.ts'
 import { cardMessages } from '../../placement/messages.ts'
 import { editorMessages as messages } from './messages.ts'
 import type { ModelOnMacs, NodeDraft } from './node-draft.ts'
@@ -28,8 +29,14 @@ export function ModelStep({
   draft,
   change,
   models,
+  unlisted,
   onOpenModels,
-}: StepProps & { models: readonly ModelOnMacs[]; onOpenModels: () => void }) {
+}: StepProps & {
+  models: readonly ModelOnMacs[]
+  /** Why there may be more of them. */
+  unlisted: string
+  onOpenModels: () => void
+}) {
   const { formatMessage: say, formatList } = useIntl()
   const [filter, setFilter] = useState('')
   const plans = usePlacementPlan('chat', models.map(({ id }) => id).join('\n'))
@@ -46,9 +53,9 @@ export function ModelStep({
       }
     >
       {models.length === 0 ? (
-        <WizardDeadEnd testId="new-node-no-models" text={say(messages.newNoModels)}>
+        <WizardDeadEnd testId="new-node-no-models" text={unlisted || say(messages.newNoModels)}>
           <Button size="sm" onClick={onOpenModels}>
-            {say(messages.newGetModels)}
+            {say(unlisted ? modelsViewMessages.folders : messages.newGetModels)}
           </Button>
         </WizardDeadEnd>
       ) : (
@@ -77,6 +84,7 @@ export function ModelStep({
             })}
         </div>
       )}
+      {models.length > 0 && unlisted && <p className={cn('wrap-anywhere', typeScale.meta)}>{unlisted}</p>}
       {plans.kind === 'failed' && <ErrorLine>{`${say(cardMessages.planFailed)}: ${plans.error}`}</ErrorLine>}
     </WizardStep>
   )

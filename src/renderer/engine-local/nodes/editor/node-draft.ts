@@ -48,8 +48,8 @@ const BLANK: NodeDraft = {
   isNameTouched: false,
 }
 
-export function firstDraft(start: NodeEditorStart): NodeDraft {
-  if (start.kind === 'new') return BLANK
+export function firstDraft(start: NodeEditorStart, canUseMacs = true): NodeDraft {
+  if (start.kind === 'new') return canUseMacs ? BLANK : { ...BLANK, kind: 'endpoint' }
   if (start.kind === 'pin') return { ...BLANK, step: start.model ? 'way' : 'model', model: start.model || null }
   const { def, model, provider } = start.node
   return {

@@ -11,6 +11,8 @@ import { Spinner } from '../../../foundation/kit/spinner.tsx'
 import { useKeptFocus } from '../../../foundation/kit/use-kept-focus.ts'
 import { surfaces, toneText, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
+import { useInability } from '../../../serving/abilities/engine-abilities.ts'
+import { isReachable } from '../../../serving/macs/mac-permissions.ts'
 import { useMacs } from '../../../serving/macs/use-macs.ts'
 import { useProvidersWhen } from '../../../serving/nodes/card/use-node-reads.ts'
 import { refreshNodeStatus } from '../../../serving/nodes/node-status.ts'
@@ -19,6 +21,7 @@ import { RefusalsAlert } from '../../../serving/nodes/refusals-alert.tsx'
 import { saveNodeDefinition } from '../../../serving/nodes/save-node-definition.ts'
 import type { KeptLoaded } from '../../../serving/nodes/serving-node.ts'
 import { keptLoadedText } from '../../../serving/nodes/turn-texts.ts'
+import { whatIsUnlisted } from '../../engine/hero/models-folder-texts.ts'
 import { saveNewNode } from '../save-new-node.ts'
 import { ModelStep, useOfferedWays, WayStep } from './mac-steps.tsx'
 import { editorMessages as messages } from './messages.ts'
@@ -70,7 +73,8 @@ export function NodeEditorDialog({
   const intl = useIntl()
   const say = intl.formatMessage
   const hintId = useId()
-  const [first] = useState(() => firstDraft(start))
+  const inability = useInability('localModels')
+  const [first] = useState(() => firstDraft(start, !inability))
   const [draft, setDraft] = useState(first)
   const edited = start.kind === 'edit' ? start.node.def : null
   const { isRunning: isSaving, error, begin, forget } = useBegun(nodeSaves, edited?.id ?? hintId)
@@ -80,7 +84,12 @@ export function NodeEditorDialog({
 
   const macs = useMacs((all) => all.macs)
   const facts = useMacs((all) => all.facts)
+  const factsOf = useMacs((all) => all.factsOf)
   const models = modelsOnMacs(macs, facts)
+  const unlisted = whatIsUnlisted(
+    intl,
+    macs.filter(isReachable).map(({ key }) => factsOf(key)),
+  )
   const offered = useOfferedWays(draft, macs)
   const providersRead = useProvidersWhen(true)
   const providers = configuredProviders(providersRead, draft.kind)
@@ -154,9 +163,14 @@ export function NodeEditorDialog({
       </div>
       <div key={step} className="flex min-h-0 flex-col gap-3 overflow-y-auto px-6 pt-4 pb-6">
         {step === 'kind' && (
-          <KindStep {...shared} providers={providersRead} onOpenCloudProviders={onOpenCloudProviders} />
+          <KindStep
+            {...shared}
+            inability={inability}
+            providers={providersRead}
+            onOpenCloudProviders={onOpenCloudProviders}
+          />
         )}
-        {step === 'model' && <ModelStep {...shared} models={models} onOpenModels={onOpenModels} />}
+        {step === 'model' && <ModelStep {...shared} models={models} unlisted={unlisted} onOpenModels={onOpenModels} />}
         {step === 'way' && <WayStep {...shared} offered={offered} />}
         {step === 'provider' && (
           <ProviderStep {...shared} providers={providers} onOpenCloudProviders={onOpenCloudProviders} />

@@ -2,6 +2,7 @@ import ChevronRight from 'lucide-react/icons/chevron-right'
 import { type ReactNode, useEffect, useRef } from 'react'
 import { useIntl } from 'react-intl'
 import {
+  disabledField,
   focusRing,
   fontWeight,
   radii,
@@ -102,18 +103,20 @@ interface ChoiceProps {
   /** Shared by the choices of one question. */
   group: string
   isChosen: boolean
+  isDisabled?: boolean
   onChoose: () => void
   testId: string
 }
 
-const Radio = ({ group, isChosen, onChoose, className }: ChoiceProps & { className?: string }) => (
+const Radio = ({ group, isChosen, isDisabled, onChoose, className }: ChoiceProps & { className?: string }) => (
   <input
     type="radio"
     name={group}
     checked={isChosen}
+    disabled={isDisabled}
     onChange={onChoose}
     className={cn(
-      'size-4 shrink-0 cursor-pointer appearance-none rounded-full border border-qv-ink-3 checked:border-[5px] checked:border-qv-accent',
+      'size-4 shrink-0 cursor-pointer appearance-none rounded-full border border-qv-ink-3 checked:border-[5px] checked:border-qv-accent disabled:cursor-not-allowed disabled:border-qv-border',
       focusRing,
       className,
     )}
@@ -137,7 +140,11 @@ export const WizardChoiceCard = ({
   // biome-ignore lint/a11y/noLabelWithoutControl: the radio is its control
   <label
     data-testid={choice.testId}
-    className={cn(choiceClass(choice.isChosen), 'relative p-4 max-sm:pr-10 sm:flex-col')}
+    className={cn(
+      choiceClass(choice.isChosen),
+      'relative p-4 max-sm:pr-10 sm:flex-col',
+      choice.isDisabled && disabledField,
+    )}
   >
     <Radio {...choice} className="absolute top-4 right-4" />
     <span

@@ -4,22 +4,23 @@ import { errorText } from '../../../../shared/error-text.ts'
 import { useRead } from '../../../engine/reads/use-read.ts'
 import { listEngineModels } from '../../../serving/local-engine/models-client.ts'
 import { useEngineStatus } from '../../../serving/macs/engine-status-store.ts'
+import { foldersReadOf } from '../../../serving/macs/mac-facts.ts'
 import { usePoolLookup } from '../../../serving/pool/pool-lookup.ts'
 import { runningServedModelId, splitHoldsEngine, splitServedModelId } from '../../../serving/readiness/engine-facts.ts'
 import { useDistributedStatus } from '../../../serving/split/split-status-store.ts'
+import { modelsFolderNote } from '../../engine/hero/models-folder-texts.ts'
 import { poolMessages as messages } from './messages.ts'
 
 /** The models of this Mac; null until they are known, and empty when they cannot be. */
 export function useLocalModels(isWanted: boolean) {
-  const { formatMessage } = useIntl()
-  const { data, error } = useRead(isWanted ? ['engine-models'] : null, async () => (await listEngineModels()).models, {
-    keepsEarlier: true,
-  })
-  const isFailed = !data && error !== undefined
-  return {
-    models: data ?? (isFailed ? [] : null),
-    error: isFailed ? errorText(error, formatMessage(messages.modelsUnread)) : null,
+  const intl = useIntl()
+  const { data, error } = useRead(isWanted ? ['engine-models'] : null, () => listEngineModels(), { keepsEarlier: true })
+  if (data) {
+    const { models } = data
+    return { models, error: (models.length === 0 && modelsFolderNote(intl, foldersReadOf(data))) || null }
   }
+  if (error === undefined) return { models: null, error: null }
+  return { models: [], error: errorText(error, intl.formatMessage(messages.modelsUnread)) }
 }
 
 /** What this Mac serves now, and what tells which device that counts as. */

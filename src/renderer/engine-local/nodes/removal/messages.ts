@@ -23,6 +23,7 @@ export const nodeRemovalMessages = defineMessages<{
   removeAlsoFromChatNodeSets: { count: number }
   removeAlsoFromChatNodeSetsWhy: { count: number }
   removeNewChatsAuto: NoValues
+  removeNewChatsDefault: { model: string }
   removeNewChatsAutoWhy: NoValues
   removeLiveChats: { count: number }
   removeLiveChatsWhy: { count: number }
@@ -54,6 +55,7 @@ export const nodeRemovalMessages = defineMessages<{
       '{count, plural, one {A chat runs on it with other nodes} other {# chats run on it with other nodes}}. A chat left with no node is told so on its next message.',
   },
   removeNewChatsAuto: { id: 'nodes.removeNewChatsAuto', defaultMessage: 'Start new chats on Any node (Auto) instead' },
+  removeNewChatsDefault: { id: 'nodes.removeNewChatsDefault', defaultMessage: 'Start new chats on {model} instead' },
   removeNewChatsAutoWhy: {
     id: 'nodes.removeNewChatsAutoWhy',
     defaultMessage: 'New chats start on this node now, so it can’t be removed on its own.',

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { NodeEntry, NodesConfig } from '../../../../shared/protocol/nodes.ts'
 import { removeNode } from '../../../serving/nodes/nodes-client.ts'
+import { useDefaultModelName } from '../../../serving/nodes/use-default-model-name.ts'
 import { strategyListMessages } from '../../strategies/messages.ts'
 import { type Confirmation, ConfirmWithRefusals } from './confirm-with-refusals.tsx'
 import { nodeRemovalMessages as messages } from './messages.ts'
@@ -21,6 +22,7 @@ export function NodeRemovalConfirm({
   onClose: () => void
 }) {
   const { formatMessage: say, formatList } = useIntl()
+  const defaultModel = useDefaultModelName()
   const { name, poolDevice } = node.def
   const { busy, refusals, remove } = useRemoval('node', node.def)
   const [given, setGiven] = useState(() => freshRemoval(node))
@@ -53,7 +55,9 @@ export function NodeRemovalConfirm({
   if (newChats)
     boxes.push({
       key: 'newChats',
-      label: say(messages.removeNewChatsAuto),
+      label: defaultModel
+        ? say(messages.removeNewChatsDefault, { model: defaultModel })
+        : say(messages.removeNewChatsAuto),
       description: say(messages.removeNewChatsAutoWhy),
       checked: state.andNewChatsAuto,
       onChange: (andNewChatsAuto) => change({ andNewChatsAuto }),

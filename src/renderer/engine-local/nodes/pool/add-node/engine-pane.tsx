@@ -9,6 +9,7 @@ import { LoadingLine } from '../../../../foundation/kit/spinner.tsx'
 import { StatusRow } from '../../../../foundation/kit/status-row.tsx'
 import { toneText, typeScale } from '../../../../foundation/look/class-maps.ts'
 import { cn } from '../../../../foundation/look/cn.ts'
+import { useInability } from '../../../../serving/abilities/engine-abilities.ts'
 import { LOCAL_ENGINE_SEGMENT } from '../pool-rules.ts'
 import { addNodeMessages as messages } from './messages.ts'
 import type { EngineNodeForm } from './use-engine-node.ts'
@@ -69,13 +70,14 @@ function MachineChoice({ form }: { form: EngineNodeForm }) {
 
 function ModelChoice({ form: { local, model, setModel } }: { form: EngineNodeForm }) {
   const { formatMessage: say } = useIntl()
+  const inability = useInability('localModels')
   const options = (local.models ?? []).filter(({ complete }) => complete).map(({ id }) => ({ value: id, label: id }))
   const hasNone = local.models && options.length === 0 && !local.error
   return (
     <FormField label={say(messages.mlxModelLabel)} error={local.error ?? undefined}>
       {(control) =>
         hasNone ? (
-          <p className={typeScale.bodyMuted}>{say(messages.mlxNoModels)}</p>
+          <p className={typeScale.bodyMuted}>{inability ?? say(messages.mlxNoModels)}</p>
         ) : (
           <SearchableSelect
             {...control}
