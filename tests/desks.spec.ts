@@ -116,7 +116,10 @@ test('an agent of one’s own finds something, asks, and posts what it may', asy
   await needs.getByTestId('ask-item').getByRole('textbox').fill('Yes, please')
   await button(needs, 'Answer').click()
   await expect(needs.getByRole('textbox')).toHaveValue('')
+  await expect(needs.getByTestId('ask-item')).toContainText('answered “Yes, please” — the next tick reads it')
   await button(needs, 'Approve — post next tick').click()
+  await expect(needs.getByTestId('draft-item')).toContainText('approved — posts on the next tick')
+  await expect(page.getByTestId('needs-you-quiet')).toBeVisible()
   await expect.poll(() => file('.swarm/vevev/decisions.jsonl').split('\n')).toHaveLength(3)
   await page.getByLabel('Note to the desk').fill('Water at dawn')
   // What is typed is still there after a look elsewhere.

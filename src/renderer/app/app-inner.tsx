@@ -1,4 +1,4 @@
-import { lazy, Suspense, useEffect, useRef, useState } from 'react'
+import { lazy, Suspense, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useLocation, useNavigate } from 'react-router'
 import type { CloseRunPrompt } from '../../shared/channels.ts'
@@ -7,6 +7,7 @@ import { focusComposer } from '../chat/composer/focus-composer.ts'
 import { onAppEvent } from '../engine/app-event.ts'
 import { installPlatformEventHandler } from '../engine/chat/platform-events.ts'
 import { extensionLoads } from '../engine/sessions/session-actions.ts'
+import { sessionsBeingDeleted } from '../engine/sessions/session-calls.ts'
 import { trackEvent } from '../foundation/analytics/track-event.ts'
 import { ErrorScreen } from '../foundation/errors/error-screen.tsx'
 import { currentHashRoute, logInfo, reportError } from '../foundation/errors/report-error.ts'
@@ -16,7 +17,7 @@ import { followPerson, hasGoneOnSince } from '../foundation/navigation/gone-on.t
 import { useIsHere } from '../foundation/navigation/use-is-here.ts'
 import { useShownChatId } from '../foundation/navigation/use-shown-chat-id.ts'
 import { Place } from '../foundation/places/place.tsx'
-import { showExtensionLoadResults, toastError, toastSuccess } from '../foundation/toast/toast.ts'
+import { showExtensionLoadResults, toastError, toastSuccess, toastWarning } from '../foundation/toast/toast.ts'
 import { ToastContainer } from '../foundation/toast/toast-container.tsx'
 import { usePush } from '../foundation/window/use-push.ts'
 import { isTourWanted } from '../tours/starts/wanted-tour.ts'
@@ -97,13 +98,17 @@ function useSharedSessions() {
 
 /** The chat that the window shows may be deleted from elsewhere. */
 function useLeavingDeletedChats() {
+  const { formatMessage } = useIntl()
   const navigate = useNavigate()
   const shown = useShownChatId()
   const isHere = useIsHere()
-  useEffect(
-    () => onAppEvent('session-deleted', ({ sessionId }) => void (sessionId === shown && isHere() && navigate('/'))),
-    [shown, isHere, navigate],
-  )
+  const leave = useEffectEvent((sessionId: string) => {
+    if (sessionId !== shown || !isHere()) return
+    navigate('/')
+    const isOwnAct = sessionsBeingDeleted.get().includes(sessionId)
+    if (!isOwnAct) toastWarning(formatMessage(sessionsMessages.toastDeletedElsewhere))
+  })
+  useEffect(() => onAppEvent('session-deleted', ({ sessionId }) => leave(sessionId)), [])
 }
 
 /** Makes a window of a page: what the main process says is heard, and every screen has its place. */

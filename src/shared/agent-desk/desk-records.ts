@@ -192,6 +192,8 @@ export interface VevevDeskRead extends Omit<VevevRosterRow, 'addedAt' | 'exists'
   laneMtimes: Record<string, number>
   prepared: DeskDraft[]
   asks: DeskAsk[]
+  /** The newest, oldest first. The desk may have read them. */
+  decisions: DeskDecision[]
   ledger: DeskLedger | null
   scratchpad: string
   pending: string

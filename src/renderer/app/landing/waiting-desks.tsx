@@ -23,11 +23,13 @@ const NONE: DeskAsks[] = []
 const readWaiting = () =>
   logged(window.desktopBridge.vevevWorkList().then(collectDeskAsks), 'Failed to read the agent roster:')
 
-/** The desks that wait for the person. They are looked at once, when the landing is opened. */
+const EVERY_MS = 15_000
+
+/** The desks that wait for the person. */
 export function WaitingDesks() {
   const { formatMessage } = useIntl()
   const navigate = useNavigate()
-  const { data = NONE } = useRead(['desks', 'waiting'], readWaiting)
+  const { data = NONE } = useRead(['desk', 'waiting'], readWaiting, { every: EVERY_MS, what: 'the agents' })
   // They stand above the sessions, which must not move away under the pointer.
   const desks = useSteady(data)
   if (desks.length === 0) return null

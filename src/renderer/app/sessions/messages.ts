@@ -34,6 +34,7 @@ export const sessionsMessages = defineMessages<{
   toastDuplicated: { name: string }
   toastDuplicateFailed: { error: string }
   toastDeleted: NoValues
+  toastDeletedElsewhere: NoValues
   toastDeleteFailed: { name: string; error: string }
   toastImported: NoValues
   toastImportFailed: { error: string }
@@ -103,6 +104,10 @@ export const sessionsMessages = defineMessages<{
     defaultMessage: 'Failed to duplicate session: {error}',
   },
   toastDeleted: { id: 'sessions.toast.deleted', defaultMessage: 'Session deleted successfully' },
+  toastDeletedElsewhere: {
+    id: 'sessions.toast.deletedElsewhere',
+    defaultMessage: 'The chat that was open here was deleted in another window',
+  },
   toastDeleteFailed: {
     id: 'sessions.toast.deleteFailed',
     defaultMessage: 'Failed to delete session "{name}": {error}',

@@ -74,8 +74,11 @@ export function SessionListView({
   const [dayCount, setDayCount] = useState(DAYS)
   const isSharingOn = window.appConfig.get('MARLO_DISABLE_NOSTR_SHARING') !== true
 
-  const { confirm, dialog } = useConfirm()
+  // Of a list that is still read nobody knows what it lacks.
+  const isThere = (id: string) => !history?.isWhole || history.sessions.some((session) => session.id === id)
+  const { confirm, dialog } = useConfirm(isThere)
   const [edited, setEdited] = useState<SessionListItem>()
+  if (edited && !isThere(edited.id)) setEdited(undefined)
   const [sharing, setSharing] = useState<string>()
   const [shareLink, setShareLink] = useState<string>()
   const [isImportingLink, setImportingLink] = useState(false)
@@ -134,6 +137,7 @@ export function SessionListView({
         const goOn = rowBeside(id)
         const title = formatMessage(messages.deleteTitle)
         const isWanted = await confirm({
+          about: id,
           title,
           message: formatMessage(messages.deleteMessage, { name }),
           confirmLabel: title,

@@ -15,6 +15,11 @@ const shared = [
   'providers-changed',
   'engine-start',
   'subject-changed',
+  'responseStyleChanged',
+  'showPricingChanged',
+  'lmStudioFleetSettingChanged',
+  'imagegen-image-created',
+  'voicegen-takes-changed',
 ] as const
 
 /** A folder that another window added is a project here as well, but opens there only. */

@@ -69,6 +69,8 @@ function StrategyList({ eligibility }: { eligibility: EligibilityMap }) {
   const lastGood = useLastGoodRead(read)
   const config = read?.config
   const listed = freeStrategies(config)
+  // Another window may have removed it meanwhile.
+  if (removing && config && listed.every(({ id }) => id !== removing.id)) setRemoving(null)
   const linked = freeStrategies(lastGood?.config).find(({ id }) => id === linkedId)
   const edited = newDraft ?? linked
   const chatNodeSets = countChatNodeSets(config)

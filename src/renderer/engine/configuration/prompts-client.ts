@@ -1,4 +1,5 @@
 import { getEngineClient } from '../connection/engine-connection.ts'
+import { changing } from '../reads/reads.ts'
 
 const engine = async () => (await getEngineClient()).marlo
 
@@ -7,10 +8,10 @@ export const PromptsClient = {
   listPrompts: async () => (await (await engine()).configPromptsList_unstable()).prompts,
   getPrompt: async (name: string) => (await engine()).configPromptsGet_unstable({ name }),
   savePrompt: async (name: string, content: string) => {
-    await (await engine()).configPromptsSave_unstable({ name, content })
+    await changing('prompts', (await engine()).configPromptsSave_unstable({ name, content }))
   },
   resetPrompt: async (name: string) => {
-    await (await engine()).configPromptsReset_unstable({ name })
+    await changing('prompts', (await engine()).configPromptsReset_unstable({ name }))
   },
 }
 

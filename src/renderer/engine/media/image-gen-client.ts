@@ -1,5 +1,6 @@
 import type { GeneratedImageRecord, ImageModelEntry } from '../../../shared/protocol/media.ts'
 import { getEngineClient } from '../connection/engine-connection.ts'
+import { changing } from '../reads/reads.ts'
 import { creationTime, type ListOptions, listRequest } from './library-listing.ts'
 import { type PageForm, pageForm } from './page-form.ts'
 
@@ -30,5 +31,5 @@ export async function listGeneratedImages(
 
 export async function deleteGeneratedImage(id: string): Promise<void> {
   const { marlo } = await getEngineClient()
-  await marlo.marloImagegenDelete({ id })
+  await changing('images', marlo.marloImagegenDelete({ id }))
 }

@@ -5,6 +5,7 @@ import type {
   VoiceTakeRecord,
 } from '../../../shared/protocol/media.ts'
 import { getEngineClient } from '../connection/engine-connection.ts'
+import { changing } from '../reads/reads.ts'
 import type { ModelSet } from './image-gen-client.ts'
 import { creationTime, type ListOptions, listRequest } from './library-listing.ts'
 import { type PageForm, pageForm } from './page-form.ts'
@@ -45,5 +46,5 @@ export async function listVoiceTakes(options: ListOptions = {}): Promise<{ takes
 
 export async function deleteVoiceTake(id: string): Promise<void> {
   const { marlo } = await getEngineClient()
-  await marlo.marloVoicegenDelete({ id })
+  await changing('voices', marlo.marloVoicegenDelete({ id }))
 }

@@ -2,6 +2,7 @@ import type { ProviderStatus } from '../../../shared/protocol/providers.ts'
 import { fireAppEvent } from '../app-event.ts'
 import type { EngineClient } from '../connection/engine-client.ts'
 import { getEngineClient } from '../connection/engine-connection.ts'
+import { tellOthers } from '../reads/reads.ts'
 import { type CustomProviderForm, toCustomProviderRequest } from './custom-provider.ts'
 import { endAbandonedMoves } from './endpoint-moves.ts'
 import { isTrial, removeAbandonedTrials } from './endpoint-trials.ts'
@@ -79,7 +80,11 @@ export function assertReached({ connectionError, localServerNotRunning }: Provid
 /** Rejects with what the provider said when it does not accept the settings. */
 export async function saveProviderConfig(providerId: string, fields: { key: string; value: string }[]): Promise<void> {
   const { marlo } = await getEngineClient()
-  assertReached((await marlo.providersConfigSave_unstable({ providerId, fields })).status)
+  const { status } = await marlo.providersConfigSave_unstable({ providerId, fields })
+  // Its own window goes on with the next step, and reads what that needs.
+  tellOthers('providers')
+  tellOthers('provider-secrets')
+  assertReached(status)
 }
 
 /** Has the model answer once. */

@@ -44,16 +44,7 @@ export default function ImagesView() {
       >
         <ImagesGrid images={images} onOpen={choose} />
       </MediaPage>
-      {chosen && (
-        <ImagePreview
-          image={chosen}
-          onClose={() => choose(undefined)}
-          onDeleted={() => {
-            choose(undefined)
-            void list.again()
-          }}
-        />
-      )}
+      {chosen && <ImagePreview image={chosen} onClose={() => choose(undefined)} onDeleted={() => choose(undefined)} />}
     </>
   )
 }

@@ -3,6 +3,7 @@ import Trash2 from 'lucide-react/icons/trash-2'
 import X from 'lucide-react/icons/x'
 import { useRef, useState } from 'react'
 import type { MemoryEntry } from '../../../shared/channels.ts'
+import { changing } from '../../engine/reads/reads.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { ErrorLine } from '../../foundation/kit/error-line.tsx'
 import { fontWeight, typeScale } from '../../foundation/look/class-maps.ts'
@@ -37,7 +38,10 @@ export function MemoryDetail({ memory, workingDir, pane, onSaved, onDeleted, onA
   const save = async () => {
     setSaving(true)
     await pane.attempt(async () => {
-      await window.desktopBridge.editMemory({ scope, category, oldContent: content, newContent: text, workingDir })
+      await changing(
+        'memories',
+        window.desktopBridge.editMemory({ scope, category, oldContent: content, newContent: text, workingDir }),
+      )
       // The editor stays until the new text can take its place.
       await onSaved()
       if (document.activeElement?.matches('textarea')) toggle.current?.focus()
@@ -95,7 +99,11 @@ export function MemoryDetail({ memory, workingDir, pane, onSaved, onDeleted, onA
         pane={pane}
         title={`Delete "${title}"?`}
         message="This permanently removes this memory — Vesk will no longer recall it. There is no undo."
-        onDelete={() => window.desktopBridge.deleteMemory({ scope, category, content, workingDir }).then(onDeleted)}
+        onDelete={() =>
+          changing('memories', window.desktopBridge.deleteMemory({ scope, category, content, workingDir })).then(
+            onDeleted,
+          )
+        }
       />
     </DetailFrame>
   )

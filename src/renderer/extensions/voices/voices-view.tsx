@@ -36,6 +36,7 @@ async function removeTake({ id, path }: VoiceTake) {
 export default function VoicesView() {
   const { takes, total, ...list } = useVoiceTakes()
   const [toDelete, setToDelete] = useState<VoiceTake>()
+  if (toDelete && takes.every(({ id }) => id !== toDelete.id)) setToDelete(undefined)
   return (
     <>
       <MediaPage
@@ -53,10 +54,7 @@ export default function VoicesView() {
           messages={messages}
           item={toDelete}
           remove={() => removeTake(toDelete)}
-          onDeleted={() => {
-            setToDelete(undefined)
-            void list.again()
-          }}
+          onDeleted={() => setToDelete(undefined)}
           onKeep={() => setToDelete(undefined)}
         />
       )}

@@ -18,7 +18,15 @@ import {
 import type { ExtensionConfig, ListedExtensionConfig } from '../../engine/extensions/extension-config.ts'
 import { listProvidersWithStatus } from '../../engine/providers/provider-calls.ts'
 import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
-import { type ReadKey, readAgain, readNow, readSnapshot, textOfKey } from '../../engine/reads/reads.ts'
+import {
+  type ReadKey,
+  readAgain,
+  readNow,
+  readSnapshot,
+  tellChange,
+  tellOthers,
+  textOfKey,
+} from '../../engine/reads/reads.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
 import { answerInTime } from '../../stores/answer-in-time.ts'
 import { logged } from '../../stores/logged.ts'
@@ -100,9 +108,10 @@ async function prepareExtensions() {
   }
 }
 
+/** After a change of this window's. */
 async function readConfig() {
   // Also where a single key is shown.
-  void readAgain(...CONFIG)
+  tellChange('config')
   await readNow(CONFIG, readAllConfig)
 }
 const readExtensions = async () => (await readNow(EXTENSIONS, listExtensions)).extensions
@@ -123,6 +132,7 @@ function readRest(): Promise<void> {
 }
 
 async function readBoth() {
+  tellOthers('config-extensions')
   await readConfig()
   await readExtensions()
 }

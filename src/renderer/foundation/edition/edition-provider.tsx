@@ -7,6 +7,7 @@ import {
   readStoredEdition,
 } from '../../engine/edition/edition.ts'
 import { EditionContext } from '../../engine/edition/use-edition.ts'
+import { tellOthers } from '../../engine/reads/reads.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
 
 async function readEdition(): Promise<Edition | null> {
@@ -34,6 +35,7 @@ export function EditionProvider({ children }: { children: ReactNode }) {
       take(() => next)
       try {
         await window.desktopBridge.setSetting('edition', next)
+        tellOthers('edition')
       } catch (error) {
         console.warn('[EditionContext] Failed to save edition setting:', error)
       }

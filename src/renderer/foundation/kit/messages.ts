@@ -65,10 +65,15 @@ export const backButtonMessages = defineMessages({
 export const settingMessages = defineMessages<{
   readFailed: { reason: string }
   saveFailed: { reason: string }
+  changedElsewhere: NoValues
   ignored: NoValues
 }>({
   readFailed: { id: 'mlxRestoreSettings.readFailed', defaultMessage: 'Could not read this setting: {reason}' },
   saveFailed: { id: 'mlxRestoreSettings.saveFailed', defaultMessage: 'Could not save this setting: {reason}' },
+  changedElsewhere: {
+    id: 'settings.changedElsewhere',
+    defaultMessage: 'This was changed elsewhere since you opened it. Save again to replace that with yours.',
+  },
   ignored: { id: 'settings.ignored', defaultMessage: 'This engine does not act on this setting.' },
 })
 

@@ -9,6 +9,8 @@ export interface ConfirmationRequest {
   confirmLabel?: string
   cancelLabel?: string
   confirmVariant?: ButtonVariant
+  /** What the question is about, by the key that `isThere` knows. */
+  about?: string
 }
 
 interface Waiting {
@@ -16,8 +18,11 @@ interface Waiting {
   answer: (confirmed: boolean) => void
 }
 
-/** Asks yes-or-no questions, one dialog at a time, in the order in which they were asked. Render `dialog` once. */
-export function useConfirm() {
+/**
+ * Asks yes-or-no questions, one dialog at a time, in the order in which they were asked. Render `dialog` once. A question
+ * about something that is no longer there, since it was deleted elsewhere, goes by itself.
+ */
+export function useConfirm(isThere: (about: string) => boolean = () => true) {
   const queue = useRef<Waiting[]>([])
   /** Nobody sees a question that is asked afterwards. */
   const isGone = useRef(false)
@@ -50,6 +55,11 @@ export function useConfirm() {
     },
     [showNext],
   )
+
+  const pointless = isOpen && options?.about !== undefined && !isThere(options.about) ? options : undefined
+  useEffect(() => {
+    if (pointless) settle(false)
+  }, [pointless, settle])
 
   useEffect(() => {
     isGone.current = false

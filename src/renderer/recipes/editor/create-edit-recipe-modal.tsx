@@ -14,7 +14,7 @@ import { MascotTile } from '../../foundation/mascot/mascot-tile.tsx'
 import { createStore } from '../../stores/create-store.ts'
 import { useStore } from '../../stores/use-store.ts'
 import { RecipeFormFields } from './form/recipe-form-fields.tsx'
-import { formValuesOf, isRecipeFormComplete } from './form/recipe-form-values.ts'
+import { formValuesOf, isRecipeFormComplete, typedOver } from './form/recipe-form-values.ts'
 import { createEditRecipeMessages as messages } from './messages.ts'
 import { RecipeLinkBox } from './recipe-link-box.tsx'
 import { useRecipeSaving } from './use-recipe-saving.ts'
@@ -40,12 +40,12 @@ function RecipeEditor({ onClose, recipe: offered, isCreateMode = false, recipeId
   const [form] = useState(() => createStore(formValuesOf(recipe)))
   const isChanged = () => JSON.stringify(form.get()) !== JSON.stringify(formValuesOf(recipe))
 
-  // The list may be read again under the editor. A newer recipe never takes the place of what was typed.
+  // Another window may save the recipe under the editor. What it wrote never takes the place of what was typed here.
   const follow = useEffectEvent(() => {
     const newest = keptIfSame(recipe, offered)
-    if (newest === recipe || isChanged()) return
+    if (newest === recipe) return
     setRecipe(newest)
-    form.set(formValuesOf(newest))
+    form.set(typedOver(formValuesOf(newest), formValuesOf(recipe), form.get()))
   })
   // biome-ignore lint/correctness/useExhaustiveDependencies: for each recipe that is offered
   useLayoutEffect(() => follow(), [offered])

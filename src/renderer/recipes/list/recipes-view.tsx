@@ -33,6 +33,10 @@ export default function RecipesView() {
   const close = () => setDialog((open) => (open === dialog ? undefined : open))
   const hasRecipes = !!list.recipes?.length
   const newest = (saved: SavedRecipe) => list.recipes?.find(({ id }) => id === saved.id) ?? saved
+  // An editor stays, since what is written there can still be saved.
+  const isAboutNothing =
+    dialog && 'saved' in dialog && dialog.kind !== 'edit' && list.recipes?.every(({ id }) => id !== dialog.saved.id)
+  if (isAboutNothing) setDialog(undefined)
 
   const actions = {
     ...useRecipeStart(),

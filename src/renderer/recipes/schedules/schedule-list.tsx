@@ -41,9 +41,9 @@ export function ScheduleList({
 }) {
   const { formatMessage } = useIntl()
   const navigate = useNavigate()
-  const { confirm, dialog: question } = useConfirm()
   const [editing, setEditing] = useState<Editing>()
   const { jobs, error, isLoading, isRefreshing } = list
+  const { confirm, dialog: question } = useConfirm((about) => jobs.some(({ id }) => id === about))
   const keepFocus = useKeptFocus(isRefreshing)
 
   const { pendingScheduleDeepLink: deepLink } = usePageOptions<{ pendingScheduleDeepLink: string }>()
@@ -67,6 +67,7 @@ export function ScheduleList({
 
   const remove = async (id: string) => {
     const isSure = await confirm({
+      about: id,
       title: formatMessage(messages.confirmDeleteTitle),
       message: formatMessage(messages.confirmDelete, { id }),
       confirmLabel: formatMessage(messages.remove),

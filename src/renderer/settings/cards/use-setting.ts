@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
+import { tellOthers } from '../../engine/reads/reads.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
 import { createBegun } from '../../foundation/begun/begun.ts'
 import { useBegun } from '../../foundation/begun/use-begun.ts'
@@ -78,7 +79,7 @@ function useSetting<T>(source: SettingSource<T>, title: string): Setting<T> & { 
   } = useRead(
     ['setting', name],
     () => logged(readStored(), log?.read ?? `Error reading ${name}:`),
-    // Another window may have changed it, or the person's own editor.
+    // The person's own editor may have changed it.
     { onFocus: true },
   )
   const readFailure = error === undefined ? undefined : { of: 'read' as const, reason: errorText(error) }
@@ -87,7 +88,10 @@ function useSetting<T>(source: SettingSource<T>, title: string): Setting<T> & { 
     const wish = { value }
     setWished(wish)
     const isSaved = await save(() => write(value))
-    if (isSaved) take(() => wish)
+    if (isSaved) {
+      take(() => wish)
+      tellOthers('setting')
+    }
     if (!isSaved || !isSecret) setWished((last) => (last === wish ? undefined : last))
     return isSaved
   }

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { errorText } from '../../../shared/error-text.ts'
 import { useIgnoredSettings } from '../../engine/configuration/use-ignored-settings.ts'
 import type { ModelSet } from '../../engine/media/image-gen-client.ts'
+import { tellOthers } from '../../engine/reads/reads.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
 import { answerInTime } from '../../stores/answer-in-time.ts'
 import { useConfigTextSource } from '../cards/setting-sources.ts'
@@ -22,17 +23,23 @@ export function useMediaSettings<Model>(
   const modelWrite = useSettingWrite(modelKey, titles.model ?? titles.runner)
   const [lastChanged, setLastChanged] = useState<'runner' | 'model'>()
 
+  /** What is chosen here decides which models there are. */
+  async function readModelsAgain() {
+    tellOthers('media-models')
+    await again()
+  }
+
   async function saveRunner(text: string) {
     setLastChanged('runner')
     if (!(await stored.change(text.trim()))) return
     // What was typed while it was saved stays.
     setTyped((now) => (now === typed ? undefined : now))
-    await again()
+    await readModelsAgain()
   }
 
   async function chooseModel(id: string) {
     setLastChanged('model')
-    if (await modelWrite.save(() => modelSource.write(id))) await again()
+    if (await modelWrite.save(() => modelSource.write(id))) await readModelsAgain()
   }
 
   const { failure } = lastChanged === 'model' ? modelWrite : stored

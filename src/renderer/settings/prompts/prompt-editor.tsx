@@ -5,6 +5,7 @@ import { useIntl } from 'react-intl'
 import { PromptsClient, type PromptTemplateContent } from '../../engine/configuration/prompts-client.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Chip } from '../../foundation/kit/chip.tsx'
+import { settingMessages } from '../../foundation/kit/messages.ts'
 import { fontWeight } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { monoTextareaClass } from '../../foundation/look/field-classes.ts'
@@ -41,7 +42,15 @@ export function PromptEditor({ name, onBack, onChanged }: { name: string; onBack
   }
 
   async function save(template: PromptTemplateContent) {
-    if (!(await call(messages.failedToSavePrompt, () => PromptsClient.savePrompt(name, text)))) return
+    const write = async () => {
+      const stored = await PromptsClient.getPrompt(name)
+      if (stored.content.trim() !== template.content.trim()) {
+        setLoaded(stored)
+        throw new Error(formatMessage(settingMessages.changedElsewhere))
+      }
+      await PromptsClient.savePrompt(name, text)
+    }
+    if (!(await call(messages.failedToSavePrompt, write))) return
     toastSuccess(formatMessage(messages.promptSaved))
     setLoaded({ ...template, content: text, isCustomized: true })
     onChanged()

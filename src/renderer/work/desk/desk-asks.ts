@@ -1,7 +1,7 @@
 import type { VevevRosterRow } from '../../../shared/agent-desk/desk-records.ts'
 import { errorText } from '../../../shared/error-text.ts'
 import { deskTitle } from './desk-identity.ts'
-import { deskViewModel } from './model/desk-view-model.ts'
+import { deskNeeds } from './model/desk-needs.ts'
 
 /** How much of a desk waits for the person. */
 export interface DeskAsks {
@@ -21,12 +21,8 @@ export async function collectDeskAsks(rows: readonly VevevRosterRow[]): Promise<
       .map(async (row): Promise<DeskAsks[]> => {
         const desk = { dir: row.dir, name: deskTitle(row) }
         try {
-          const { openAsks, pendingDrafts } = deskViewModel(
-            await window.desktopBridge.vevevWorkRead(row.dir),
-            Date.now(),
-          )
-          const [asks, drafts] = [openAsks.length, pendingDrafts.length]
-          return asks + drafts > 0 ? [{ ...desk, asks, drafts }] : []
+          const { waiting } = deskNeeds(await window.desktopBridge.vevevWorkRead(row.dir))
+          return waiting.asks + waiting.drafts > 0 ? [{ ...desk, ...waiting }] : []
         } catch (error) {
           return [{ ...desk, asks: 0, drafts: 0, error: errorText(error) }]
         }

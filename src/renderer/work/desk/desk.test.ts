@@ -3,6 +3,7 @@ import { parse } from 'yaml'
 import type { DeskEvent, VevevDeskRead } from '../../../shared/agent-desk/desk-records.ts'
 import { deskAskPrompt, deskRoute, deskTitle } from './desk-identity.ts'
 import { liveLineOf, parseDeskLaneKey } from './model/desk-lanes.ts'
+import { deskNeeds } from './model/desk-needs.ts'
 import { deskScheduleLine, formatTickCountdown } from './model/desk-texts.ts'
 import { deskViewModel } from './model/desk-view-model.ts'
 import { sourceUrlsOf, tickResultOf } from './model/tick-result.ts'
@@ -16,7 +17,17 @@ const at = (seconds: number) => new Date(NOW + seconds * 1000).toISOString()
 
 const readOf = (known: Partial<VevevDeskRead> = {}): VevevDeskRead => ({
   ...{ dir: '/a/desk', manifest: null, state: null, pid: 7, heartbeatMs: NOW, events: [], ticks: [], lanes: {} },
-  ...{ laneMtimes: {}, prepared: [], asks: [], ledger: null, scratchpad: '', pending: '', dailyLog: '', engineLog: '' },
+  ...{
+    laneMtimes: {},
+    prepared: [],
+    asks: [],
+    decisions: [],
+    ledger: null,
+    scratchpad: '',
+    pending: '',
+    dailyLog: '',
+    engineLog: '',
+  },
   ...known,
 })
 
@@ -41,6 +52,33 @@ it('tells whether a desk lives', () => {
   expect(of({ state, heartbeatMs: NOW - 20_000 })).toEqual(['running', 'waiting', 4, 'idle', NOW + 90_000, 1])
   expect(of({ state, heartbeatMs: NOW - 20_001 })[0]).toBe('stale')
   expect(of({ state, pid: null })).toEqual(['stopped', 'stopped', 4, 'idle', null, 1])
+})
+
+it('waits for nothing that the person has decided, though no tick has read it yet', () => {
+  const needs = (known: Partial<VevevDeskRead>) => {
+    const { openAsks, pendingDrafts, waiting } = deskNeeds(readOf(known))
+    return [openAsks.map(({ said }) => said?.text), pendingDrafts.map(({ status }) => status), waiting]
+  }
+  const asks = ['a', 'b'].map((id) => ({ id, status: 'open' }))
+  const prepared = ['staged', 'staged', 'failed', 'approved', 'posted'].map((status, i) => ({ id: `d${i}`, status }))
+  const read = { asks, prepared, manifest: { post: { command: 'send' } }, ticks: [{ tick: 1, started_at: at(0) }] }
+  expect(needs(read)).toEqual([
+    [undefined, undefined],
+    ['staged', 'staged', 'failed', 'approved'],
+    { asks: 2, drafts: 3 },
+  ])
+  const decide = (id: string, decision: string, seconds = 1) => ({ id, decision, text: 'Yes', ts: at(seconds) })
+  const decisions = [decide('a', 'dismiss'), decide('a', 'reply'), decide('d0', 'approve'), decide('d1', 'decline')]
+  expect(needs({ ...read, decisions: [...decisions, decide('d2', 'approve', -1)] })).toEqual([
+    ['Yes', undefined],
+    ['approved', 'declined', 'failed', 'approved'],
+    { asks: 1, drafts: 1 },
+  ])
+  // What the desk still lists after it has read the answer waits again.
+  const ticks = [{ tick: 2, started_at: at(2), ended_at: at(3) }]
+  expect(needs({ ...read, decisions, ticks })[2]).toEqual({ asks: 2, drafts: 3 })
+  // Where nothing posts them, an approved draft waits for the person's own hand.
+  expect(needs({ ...read, manifest: null, decisions })[2]).toEqual({ asks: 1, drafts: 3 })
 })
 
 /** The phases of tick 1 as words, with their seconds. */

@@ -1,5 +1,5 @@
 import { isRecord } from '../../../shared/is-record.ts'
-import { readAgain } from '../../engine/reads/reads.ts'
+import { readAgain, tellOthers } from '../../engine/reads/reads.ts'
 import { createBegun } from '../../foundation/begun/begun.ts'
 import { useBegun } from '../../foundation/begun/use-begun.ts'
 import { useBegunAmong } from '../../foundation/begun/use-begun-among.ts'
@@ -22,6 +22,7 @@ export function useDeskAction(dir: string | null, part?: string) {
         const refusal = isRecord(answer) && answer.ok === false ? answer.error : undefined
         if (answer === false || refusal !== undefined)
           throw new Error(refusal ? String(refusal) : 'The action could not be completed.')
+        tellOthers('desk')
         await readAgain('desk')
         await refreshRoster()
       },

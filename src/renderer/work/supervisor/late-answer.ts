@@ -1,4 +1,4 @@
-import { readAgain } from '../../engine/reads/reads.ts'
+import { tellChange } from '../../engine/reads/reads.ts'
 import type { BegunKind, End } from '../../foundation/begun/begun.ts'
 import { UnansweredError } from './supervisor-client.ts'
 
@@ -11,7 +11,7 @@ export function takeLateAnswer<Answer, About>(
   if (!end || end.ok || !(end.error instanceof UnansweredError)) return
   const show = () => {
     if (kind.get(subject)?.end === end) kind.forget(subject)
-    void readAgain('supervisor')
+    tellChange('supervisor')
   }
   void end.error.late.then(show, () => {})
 }

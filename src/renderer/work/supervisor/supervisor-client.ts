@@ -5,6 +5,8 @@ import { formatSecondsShort } from '../../../shared/time/durations.ts'
 import { TimeLimitError, withTimeLimit } from '../../../shared/time/time-limit.ts'
 import { askEngine } from '../../engine/extension-client/ask-engine.ts'
 import type { LenientMethod } from '../../engine/extension-client/extension-client.ts'
+import { tellOthers } from '../../engine/reads/reads.ts'
+import { answerInTime } from '../../stores/answer-in-time.ts'
 
 type Method<M = LenientMethod> = M extends `_marlo/unstable/supervisor/${infer Name}` ? Name : never
 type Params<N extends Method> = Methods[`_marlo/unstable/supervisor/${N}`]['params']
@@ -47,6 +49,13 @@ const callEngineMethod = <N extends Method>(method: N, params: Params<N>): Promi
     Answer<N>
   >
 
+/** This window shows the answer to a change, and the others read anew. */
+async function change<N extends Method>(method: N, params: Params<N>): Promise<Answer<N>> {
+  const answer = await callEngineMethod(method, params)
+  tellOthers('supervisor')
+  return answer
+}
+
 /**
  * For what only the person may do. Vesk tells a page the value that proves it only while the person clicks or presses a
  * key there, so this has to be called by the handler of that, and asks for it before anything else.
@@ -54,7 +63,7 @@ const callEngineMethod = <N extends Method>(method: N, params: Params<N>): Promi
 async function callWithPersonCapability<N extends Method>(method: N, params: Params<N>): Promise<Answer<N>> {
   const personCapability = await window.desktopBridge.supervisorPersonCapability()
   if (!personCapability) throw new NotAClickError()
-  return callEngineMethod(method, { ...params, personCapability })
+  return change(method, { ...params, personCapability })
 }
 
 /** The pages' only way to the engine's supervisor. */
@@ -68,8 +77,7 @@ export const SupervisorClient = {
   levers: () => callEngineMethod('levers/get', {}),
   rules: () => callEngineMethod('rule/list', {}),
   takeovers: (jobId: string) => callEngineMethod('takeover/status', { jobId }),
-  proposeRule: (draft: { text: string; source: string; applies: string }) =>
-    callEngineMethod('rule/propose', { draft }),
+  proposeRule: (draft: { text: string; source: string; applies: string }) => change('rule/propose', { draft }),
 
   grantTakeover: (jobId: string, reason: string, paths: string[]) =>
     callWithPersonCapability('takeover/request', { jobId, reason, paths }),

@@ -63,6 +63,8 @@ export function NodeList({ onEditInPool }: { onEditInPool: () => void }) {
 
   const read = store.kind === 'read' ? store.read : null
   const config = read?.config ?? null
+  // Another window may have removed it meanwhile.
+  if (removing && read && nodes.every(({ def }) => def.id !== removing.def.id)) setRemoving(null)
   const serving = (store.kind === 'read' && store.residency.serving) || null
   const openMacs = () => void navigate(swarmMlxTabPath('macs'))
   const openCloud = () => void navigate(swarmCloudTabPath())

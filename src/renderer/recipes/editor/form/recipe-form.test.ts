@@ -4,7 +4,7 @@ import { createStore } from '../../../stores/create-store.ts'
 import { isSameRecipe } from '../is-same-recipe.ts'
 import { extensionRows } from '../selectors/recipe-extensions.ts'
 import { buildRecipeFromForm } from './build-recipe-from-form.ts'
-import { formValuesOf, hasAdvancedValues, isRecipeFormValid } from './recipe-form-values.ts'
+import { formValuesOf, hasAdvancedValues, isRecipeFormValid, typedOver } from './recipe-form-values.ts'
 import {
   extractTemplateVariables,
   isParameterReferenced,
@@ -116,4 +116,12 @@ test('the chosen extensions come first and as the recipe writes them', () => {
     { extension: { type: 'builtin', name: 'github-tools' }, isChosen: false },
   ])
   expect(extensionRows(configured, [], 'GIT').map(({ extension }) => extension.name)).toEqual(['github-tools', 'zoo'])
+})
+
+test('what another window saved under an editor stays, except where something else was typed', () => {
+  const opened = formValuesOf({ ...plain, activities: ['a'], extensions: [{ type: 'builtin', name: 'memory' }] })
+  const typed = { ...opened, title: 'Mine', extensions: undefined }
+  const newest = formValuesOf({ ...plain, title: 'Theirs', prompt: 'New', activities: ['b'] })
+  expect(typedOver(newest, opened, typed)).toEqual({ ...newest, title: 'Mine' })
+  expect(typedOver(opened, opened, typed)).toEqual(typed)
 })

@@ -59,9 +59,11 @@ function Sections({ scheduleId }: { scheduleId: string }) {
         >
           {job.data && <JobInformation job={job.data} isRunning={detail.isRunning} />}
         </Section>
-        <Section title={formatMessage(messages.actions)}>
-          <JobButtons detail={detail} onEdit={(job) => setEditing({ job })} />
-        </Section>
+        {!detail.isGone && (
+          <Section title={formatMessage(messages.actions)}>
+            <JobButtons detail={detail} onEdit={(job) => setEditing({ job })} />
+          </Section>
+        )}
         <Section
           title={formatMessage(messages.recentSessions)}
           loading={!sessions.isRead && formatMessage(messages.loadingSessions)}

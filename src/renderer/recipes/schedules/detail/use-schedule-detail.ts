@@ -17,13 +17,15 @@ export type ScheduleDetail = ReturnType<typeof useScheduleDetail>
 /** One job, its recent sessions, and what can be done to it. They are not polled. */
 export function useScheduleDetail(id: string) {
   const { formatMessage } = useIntl()
-  const notFound = formatMessage(messages.scheduleNotFoundError)
-  async function readJob() {
-    const found = (await listSchedules()).find((job) => job.id === id)
-    if (!found) throw new Error(notFound)
-    return found
+  /** Null when it is gone. */
+  const readJob = async () => (await listSchedules()).find((job) => job.id === id) ?? null
+  const read = useRead(['schedules', id], () => logged(readJob(), 'Failed to fetch schedule'))
+  const isGone = read.data === null
+  const job = {
+    ...read,
+    data: read.data ?? undefined,
+    error: isGone ? new Error(formatMessage(messages.scheduleNotFoundError)) : read.error,
   }
-  const job = useRead(['schedules', id], () => logged(readJob(), 'Failed to fetch schedule'))
   const sessions = useRead(['schedule-sessions', id], () =>
     logged(listScheduleSessions(id, RECENT_SESSIONS), 'Failed to fetch sessions'),
   )
@@ -73,6 +75,7 @@ export function useScheduleDetail(id: string) {
   const toggle = job.data?.paused ? actions.unpause : actions.pause
   return {
     job,
+    isGone,
     sessions,
     isBusy,
     isRunning: isAwaitingRun || job.data?.currentlyRunning === true,

@@ -12,6 +12,7 @@ import {
 } from '../../../foundation/kit/dialog.tsx'
 import { ErrorLine } from '../../../foundation/kit/error-line.tsx'
 import { FormDialog } from '../../../foundation/kit/form-dialog.tsx'
+import { settingMessages } from '../../../foundation/kit/messages.ts'
 import { focusRing, fontWeight, radii, surfaces } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { monoTextareaClass } from '../../../foundation/look/field-classes.ts'
@@ -62,7 +63,7 @@ export function MarlohintsModal({ directory, onClose }: { directory: string; onC
 
 function HintsForm({ directory }: { directory: string }) {
   const { formatMessage } = useIntl()
-  const { path: filePath, file, text, setText, error, saving, save } = useHintsFile(directory)
+  const { path: filePath, file, text, setText, error, isChangedElsewhere, saving, save } = useHintsFile(directory)
   const isRead = file === 'found' || file === 'absent'
 
   return (
@@ -73,6 +74,7 @@ function HintsForm({ directory }: { directory: string }) {
       </DialogHeader>
       <Help />
       {error && <ErrorLine>{formatMessage(messages.errorReading, { error })}</ErrorLine>}
+      {isChangedElsewhere && <ErrorLine>{formatMessage(settingMessages.changedElsewhere)}</ErrorLine>}
       {file !== 'unreadable' && (
         <div className="flex min-w-0 flex-col gap-1.5">
           <p className="flex min-h-4 gap-1.5 text-qv-meta text-qv-ink-2 wrap-anywhere">

@@ -16,6 +16,8 @@ export function useHintsFile(directory: string) {
   const [text, setText] = useState('')
   const [stored, setStored] = useState('')
   const [error, setError] = useState<string>()
+  /** Since it was opened here. The next save replaces that. */
+  const [isChangedElsewhere, setChangedElsewhere] = useState(false)
   const [saving, setSaving] = useState<'running' | 'done'>()
   useUnsavedWork(() => saving !== 'running' && text !== stored)
 
@@ -44,6 +46,14 @@ export function useHintsFile(directory: string) {
   async function save() {
     setSaving('running')
     setError(undefined)
+    const now = await window.desktopBridge.readFile(path, directory).catch(() => undefined)
+    const isChanged = now?.found === true && now.file !== stored
+    setChangedElsewhere(isChanged)
+    if (isChanged) {
+      setStored(now.file)
+      setFile('found')
+      return setSaving(undefined)
+    }
     const isWritten = await window.desktopBridge.writeFile(path, text, directory).catch(() => false)
     setSaving(isWritten ? 'done' : undefined)
     if (!isWritten) return setError(formatMessage(messages.failedToSave))
@@ -51,5 +61,5 @@ export function useHintsFile(directory: string) {
     setStored(text)
   }
 
-  return { path, file, text, setText, error, saving, save }
+  return { path, file, text, setText, error, isChangedElsewhere, saving, save }
 }

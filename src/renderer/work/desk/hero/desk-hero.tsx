@@ -85,10 +85,11 @@ export function DeskHero({
   onRemove,
   onReviewNeeds,
 }: DeskHeroProps) {
-  const { liveness, status, windowOpen, holdReason, openAsks, pendingDrafts, totals } = model
+  const { liveness, status, windowOpen, holdReason, totals } = model
   const isStale = liveness === 'stale'
   const tone = isStale ? 'err' : (DESK_STATUS_TONE[status] ?? 'stopped')
-  const waiting = openAsks.length + pendingDrafts.length
+  const { asks, drafts } = model.waiting
+  const waiting = asks + drafts
   const { countdown, detail } = scheduleTexts(model)
   return (
     <section data-testid="desk-hero" aria-label={title} className={cn('overflow-hidden', surfaces.card)}>
@@ -155,9 +156,7 @@ export function DeskHero({
           )}
         >
           <span className={cn('text-qv-display', fontWeight.semibold, tabularNums)}>{waiting}</span>
-          <span className={cn('min-w-0 flex-1 text-qv-body', fontWeight.medium)}>
-            {needsYouLine(openAsks.length, pendingDrafts.length)}
-          </span>
+          <span className={cn('min-w-0 flex-1 text-qv-body', fontWeight.medium)}>{needsYouLine(asks, drafts)}</span>
           <span className={cn('text-qv-body underline underline-offset-4', fontWeight.semibold)}>Review</span>
         </button>
       )}
@@ -168,11 +167,7 @@ export function DeskHero({
           <DeskMetric label="Lane-minutes" value={totals.laneMinutes.toFixed(1)} />
           <DeskMetric label="Drafts staged" value={totals.staged} />
           <DeskMetric label="Posted" value={totals.posted} tone={totals.posted > 0 ? 'ok' : undefined} />
-          <DeskMetric
-            label="Asks raised"
-            value={totals.asks}
-            tone={totals.asks > 0 && openAsks.length > 0 ? 'warn' : undefined}
-          />
+          <DeskMetric label="Asks raised" value={totals.asks} tone={totals.asks > 0 && asks > 0 ? 'warn' : undefined} />
           <DeskMetric
             label="Orchestrator"
             value={<span className={cn('text-qv-body wrap-anywhere', fontWeight.medium)}>{plannerModel || '—'}</span>}

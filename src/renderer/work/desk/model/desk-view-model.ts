@@ -1,12 +1,7 @@
-import type {
-  DeskAsk,
-  DeskDraft,
-  VevevDeskRead,
-  VevevDeskState,
-  VevevTickRecord,
-} from '../../../../shared/agent-desk/desk-records.ts'
+import type { VevevDeskRead, VevevDeskState, VevevTickRecord } from '../../../../shared/agent-desk/desk-records.ts'
 import { buildDeskLanes, type DeskLane } from './desk-lanes.ts'
 import { type DeskLiveness, deskLiveness } from './desk-liveness.ts'
+import { type DeskNeeds, deskNeeds } from './desk-needs.ts'
 import { buildTickPhases, type DeskPhaseRow } from './desk-phases.ts'
 
 type Device = NonNullable<VevevDeskState['devices']>[number]
@@ -33,7 +28,7 @@ export interface DeskTotals {
 }
 
 /** A desk as its page shows it, at one moment and for one tick. */
-export interface DeskModel {
+export interface DeskModel extends DeskNeeds {
   liveness: DeskLiveness
   status: string
   tick: number
@@ -53,8 +48,6 @@ export interface DeskModel {
   /** What waits for a node in the current tick */
   queue: DeskLane[]
   nodes: DeskNode[]
-  openAsks: DeskAsk[]
-  pendingDrafts: DeskDraft[]
   /** The newest first */
   ticks: VevevTickRecord[]
   totals: DeskTotals
@@ -65,9 +58,6 @@ const timeOf = (text: string | undefined): number | null => {
   const time = Date.parse(text ?? '')
   return Number.isNaN(time) ? null : time
 }
-
-const isOpenAsk = ({ status }: DeskAsk) => status === 'open'
-const isPendingDraft = ({ status }: DeskDraft) => status === 'staged' || status === 'approved' || status === 'failed'
 
 function totalsOf({ ledger }: VevevDeskRead): DeskTotals {
   const { tick: entries = [], ask = [] } = ledger?.kinds ?? {}
@@ -132,8 +122,7 @@ export function deskViewModel(read: VevevDeskRead | null, now: number, asked?: n
     lanes,
     queue: current.filter(({ status }) => status === 'queued'),
     nodes,
-    openAsks: read.asks.filter(isOpenAsk),
-    pendingDrafts: read.prepared.filter(isPendingDraft),
+    ...deskNeeds(read),
     ticks: read.ticks,
     totals: totalsOf(read),
     facts: (read.ledger?.kinds?.fact ?? [])

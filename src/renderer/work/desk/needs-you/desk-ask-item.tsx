@@ -1,18 +1,22 @@
 import CircleHelp from 'lucide-react/icons/circle-help'
 import Send from 'lucide-react/icons/send'
-import type { DeskAsk } from '../../../../shared/agent-desk/desk-records.ts'
+import type { DeskDecision } from '../../../../shared/agent-desk/desk-records.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { Chip } from '../../../foundation/kit/chip.tsx'
 import { ErrorLine } from '../../../foundation/kit/error-line.tsx'
 import { Input } from '../../../foundation/kit/input.tsx'
 import { fontWeight, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
+import type { OpenAsk } from '../model/desk-needs.ts'
 import { useTypedText } from '../typed-text.ts'
 import { useDecision } from './use-decision.ts'
 
+const saidLine = ({ decision, text = '' }: DeskDecision) =>
+  decision === 'reply' ? `answered “${text.trim()}” — the next tick reads it` : 'dismissed — closes with the next tick'
+
 /** A question that a tick raised. */
-export function DeskAskItem({ ask, dir }: { ask: DeskAsk; dir: string }) {
-  const { id = '', tick = 0, question, why } = ask
+export function DeskAskItem({ ask, dir }: { ask: OpenAsk; dir: string }) {
+  const { id = '', tick = 0, question, why, said } = ask
   const { text: answer, type, forget } = useTypedText(`${dir} ${id}`)
   const { decide, busy, error } = useDecision(dir, id)
   const isBlank = answer.trim() === ''
@@ -29,6 +33,7 @@ export function DeskAskItem({ ask, dir }: { ask: DeskAsk; dir: string }) {
       </div>
       <p className={cn('wrap-anywhere', typeScale.body, fontWeight.semibold)}>{question}</p>
       {why && <p className={cn('wrap-anywhere', typeScale.bodyMuted)}>{why}</p>}
+      {said && <p className={cn('wrap-anywhere', typeScale.meta)}>{saidLine(said)}</p>}
       <div className="flex flex-wrap items-center gap-2">
         <Input
           value={answer}

@@ -19,6 +19,8 @@ function stateLine(status: string | undefined, { requiresApproval, hasPostComman
     return hasPostCommand
       ? 'approved — posts on the next tick'
       : 'approved — no post command: mark it done once you have posted it'
+  if (status === 'done') return 'marked done — the next tick files it'
+  if (status === 'declined') return 'declined — the next tick drops it'
   if (status === 'failed') return 'the post command failed — approve again to retry'
   if (requiresApproval) return 'staged — waits for your approval'
   return hasPostCommand
@@ -103,18 +105,22 @@ export function DeskDraftItem({
             {rules.hasPostCommand ? 'Approve — post next tick' : 'Approve'}
           </Button>
         )}
-        <Button size="sm" disabled={busy} onClick={() => decide('Mark done', 'done')}>
-          Mark done
-        </Button>
-        <Button
-          size="sm"
-          variant="destructive"
-          icon={<X />}
-          disabled={busy}
-          onClick={() => decide('Decline', 'decline')}
-        >
-          Decline
-        </Button>
+        {status !== 'done' && (
+          <Button size="sm" disabled={busy} onClick={() => decide('Mark done', 'done')}>
+            Mark done
+          </Button>
+        )}
+        {status !== 'declined' && (
+          <Button
+            size="sm"
+            variant="destructive"
+            icon={<X />}
+            disabled={busy}
+            onClick={() => decide('Decline', 'decline')}
+          >
+            Decline
+          </Button>
+        )}
       </div>
       {error && <ErrorLine>{error}</ErrorLine>}
     </li>

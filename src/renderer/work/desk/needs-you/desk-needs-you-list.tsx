@@ -10,15 +10,14 @@ export const showNeedsYou = () =>
 
 /** What waits for the person: questions first, then drafts. */
 export function DeskNeedsYouList({
-  model: { openAsks, pendingDrafts },
+  model: { openAsks, pendingDrafts, waiting },
   dir,
   ...rules
 }: PostingRules & { model: DeskModel; dir: string }) {
-  const count = openAsks.length + pendingDrafts.length
-  if (count === 0) return null
+  if (openAsks.length + pendingDrafts.length === 0) return null
   return (
     <div id={NEEDS_YOU_ID} className="scroll-mt-3">
-      <Panel title="Needs you" count={count} padded={false}>
+      <Panel title="Needs you" count={waiting.asks + waiting.drafts} padded={false}>
         <ul data-testid="needs-you-list" className="flex flex-col divide-y divide-qv-border">
           {openAsks.map((ask, i) => (
             <DeskAskItem key={ask.id ?? i} ask={ask} dir={dir} />

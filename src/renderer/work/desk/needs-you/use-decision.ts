@@ -1,7 +1,7 @@
 import { errorText } from '../../../../shared/error-text.ts'
 import { useDeskAction } from '../use-desk-action.ts'
 
-/** The decisions about one item, one at a time. It stays listed until the desk has read them. */
+/** The decisions about one item, one at a time. It stays listed until the desk has read them, and can be decided otherwise. */
 export function useDecision(dir: string, id: string) {
   const { act, isRunning, error } = useDeskAction(dir, id)
   /** `name` is what its button says. */

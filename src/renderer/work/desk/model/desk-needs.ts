@@ -1,0 +1,49 @@
+import type { DeskAsk, DeskDecision, DeskDraft, VevevDeskRead } from '../../../../shared/agent-desk/desk-records.ts'
+
+/** A question that the desk holds open. */
+export interface OpenAsk extends DeskAsk {
+  /** What the person has said to it. The next tick reads that, and until then they can say something else. */
+  said?: DeskDecision
+}
+
+export interface DeskNeeds {
+  openAsks: OpenAsk[]
+  /** With the status that the person has given them, though the desk has not read that yet. */
+  pendingDrafts: DeskDraft[]
+  /** How many of them wait for the person. */
+  waiting: { asks: number; drafts: number }
+}
+
+const isOpen = ({ status }: DeskAsk) => status === 'open'
+const isPending = ({ status }: DeskDraft) => status === 'staged' || status === 'approved' || status === 'failed'
+
+const decided: Record<string, string> = { approve: 'approved', done: 'done', decline: 'declined' }
+
+export function deskNeeds({ asks, prepared, decisions, ticks, manifest }: VevevDeskRead): DeskNeeds {
+  const last = new Map(decisions.map((decision) => [decision.id, decision]))
+  const isPosted = Boolean(manifest?.post?.command)
+
+  /** What the person has decided, until a tick has read it: what the desk still lists then waits for them again. */
+  const newsOf = ({ id, status }: DeskAsk | DeskDraft): DeskDecision | undefined => {
+    const decision = last.get(id)
+    const decidedAt = Date.parse(decision?.ts ?? '')
+    const isRead = ticks.some(
+      ({ started_at = '', ended_at }) => Date.parse(started_at) > decidedAt && (ended_at || status === 'failed'),
+    )
+    return isRead ? undefined : decision
+  }
+  const withDecision = (draft: DeskDraft): DeskDraft => {
+    const { decision = '' } = newsOf(draft) ?? {}
+    return Object.hasOwn(decided, decision) ? { ...draft, status: decided[decision] } : draft
+  }
+  const openAsks = asks.filter(isOpen).map((ask): OpenAsk => ({ ...ask, said: newsOf(ask) }))
+  const pendingDrafts = prepared.filter(isPending).map(withDecision)
+  return {
+    openAsks,
+    pendingDrafts,
+    waiting: {
+      asks: openAsks.filter(({ said }) => !said).length,
+      drafts: pendingDrafts.filter((draft) => isPending(draft) && !(draft.status === 'approved' && isPosted)).length,
+    },
+  }
+}
