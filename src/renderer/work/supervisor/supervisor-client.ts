@@ -6,7 +6,6 @@ import { TimeLimitError, withTimeLimit } from '../../../shared/time/time-limit.t
 import { askEngine } from '../../engine/extension-client/ask-engine.ts'
 import type { LenientMethod } from '../../engine/extension-client/extension-client.ts'
 import { tellOthers } from '../../engine/reads/reads.ts'
-import { answerInTime } from '../../stores/answer-in-time.ts'
 
 type Method<M = LenientMethod> = M extends `_marlo/unstable/supervisor/${infer Name}` ? Name : never
 type Params<N extends Method> = Methods[`_marlo/unstable/supervisor/${N}`]['params']
