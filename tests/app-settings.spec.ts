@@ -45,8 +45,8 @@ test('the App tab opens at the updates, and what is chosen there holds in every 
   await toggle(page, 'Menu bar icon').click()
   await expect.poll(vesk.desktop.tray).toHaveLength(1)
 
-  await page.getByTestId('mlx-restore-at-launch-switch').click()
-  await expect.poll(() => vesk.read(ENGINE_CONFIG)).toContain('MARLO_MLX_RESTORE_AT_LAUNCH: true')
+  // This engine has no model to bring back.
+  await expect(page.getByTestId('mlx-restore-at-launch-switch')).toBeDisabled()
   await toggle(page, 'Anonymous usage data').click()
   await expect.poll(() => vesk.read(ENGINE_CONFIG)).toContain('MARLO_TELEMETRY_ENABLED: true')
   await page.getByTestId('engine-glance-desktop-optin').click()

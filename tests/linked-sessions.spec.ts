@@ -123,9 +123,9 @@ test('a picture and a sound of another Mac are downloaded, shown, saved and remo
   await expect(page.getByText('Note: Skip the proxies')).toBeInViewport()
 })
 
-test('without a mesh the linked sessions point to the sign-in', async ({ vesk }) => {
+test('without a mesh the linked sessions say so, and send nobody to sign in', async ({ vesk }) => {
   const page = await openLinked(vesk, false)
-  await expect(page.getByText('Sign in to Quorvane Link under Providers')).toBeVisible()
+  await expect(page.getByText('This engine has no mesh, so it reaches no other Mac.')).toBeVisible()
   await expect(page.getByRole('radio', { name: 'Linked Macs' })).toBeFocused()
 })
 

@@ -283,11 +283,10 @@ test('memory is freed only after a question, and never from an app that is prote
   await expect(page.getByTestId('free-memory-cat-userApp').getByRole('listitem')).toHaveText([/^Photo Editor/, /^Mail/])
 })
 
-test('without a mesh My Macs says so, and no code is sent', async ({ vesk }) => {
+test('without a mesh nobody is asked to sign in for other Macs', async ({ vesk }) => {
   const page = await openMyMacs(vesk, false)
-  await expect(page.getByTestId('link-deploy-banner')).toContainText('has no mesh configured')
-  await page.getByTestId('link-email-input').fill('ada@example.org')
-  await page.getByTestId('link-send-code').click()
-  await expect(page.getByTestId('link-login-card').getByRole('alert')).toContainText('This engine has no mesh')
-  await expect(page.getByTestId('link-email-input')).toHaveValue('ada@example.org')
+  await expect(page.getByTestId('link-login-card')).toContainText(
+    'This engine has no mesh, so it reaches no other Mac.',
+  )
+  await expect(page.getByTestId('link-email-input')).toHaveCount(0)
 })

@@ -5,6 +5,7 @@ import { createServer } from 'node:https'
 import type { AddressInfo } from 'node:net'
 import type { Page } from '@playwright/test'
 import { WebSocketServer } from 'ws'
+import { PRODUCT_PAGE_URL } from '../src/shared/addresses.ts'
 import { makeCertificate } from '../stand-ins/engine/certificate.ts'
 import { desktopSettings, openedOutside } from './desktop.ts'
 import { expect, test, type Vesk } from './vesk.ts'
@@ -209,6 +210,7 @@ test('a window keeps to its own page; addresses of the web open outside @electro
   await vesk.start()
   const page = await vesk.page()
   const own = page.url()
+  await page.getByTestId('nav-trees').waitFor()
   await page.evaluate(() => {
     window.open('https://example.org/opened')
     window.open('file:///etc/passwd')
@@ -221,6 +223,9 @@ test('a window keeps to its own page; addresses of the web open outside @electro
   const open = (url: string) => page.evaluate((address) => window.desktopBridge.openExternal(address), url)
   await open('file:///etc/passwd')
   await expect(open('no address')).rejects.toThrow('This is not an address that can be opened: no address')
+  // The maker's addresses are examples until somebody sets them.
+  await open(PRODUCT_PAGE_URL)
+  await expect(page.locator('[data-sonner-toast]')).toContainText('This copy of Vesk has no website yet.')
   expect(await addresses()).toHaveLength(2)
 })
 

@@ -20,6 +20,9 @@ export const MAKER_CONTACT_EMAIL = 'contact@quorvane.example'
 export const NRVQX_REPOSITORY_URL = 'https://code.nrvqx.example/nrvqx'
 export const COMMUNITY_CHAT_URL = 'https://chat.quorvane.example/invite/vesk'
 
+/** Whether an address is one of those above that nobody has set up yet. */
+export const isPlaceholder = (url: string): boolean => /^https?:\/\/([^/]+\.)?(quorvane|nrvqx)\.example(\/|$)/.test(url)
+
 /** The hub of models. Only the engine talks to it; pages open a model's page or its licence there. */
 export const MODEL_HUB_URL = 'https://huggingface.co'
 

@@ -107,8 +107,8 @@ export interface ShortcutRefusal {
   reason: 'benchmark' | 'session-run'
 }
 
-/** Why a link from outside opened nothing. */
-export type LinkRefusal = 'malformed' | 'oversized'
+/** Why a link opened nothing: one from outside, or one to a page of the maker that is not there yet. */
+export type LinkRefusal = 'malformed' | 'oversized' | 'placeholder'
 
 export interface WakelockState {
   enabled: boolean

@@ -1,18 +1,31 @@
 import { shell, type WebContents } from 'electron'
+import { isPlaceholder } from '../../shared/addresses.ts'
 import { REFUSED_EXTERNAL_PROTOCOLS } from '../../shared/refused-protocols.ts'
+import { push } from '../channels.ts'
 import { isOwnPage } from '../index-page.ts'
 import { mainLog } from '../log/main-log.ts'
 
+/** Nobody is sent to a page that is not there: they hear that in the window. */
+function tellIfMissing(page: WebContents, url: string): boolean {
+  const isMissing = isPlaceholder(url)
+  if (isMissing) push(page, 'link-refused', 'placeholder')
+  return isMissing
+}
+
 /** For what Vesk's own page asks to have opened: it has judged the address, or asked the person. */
-export const mayOpenOutside = (url: string): boolean =>
-  URL.canParse(url) && !REFUSED_EXTERNAL_PROTOCOLS.includes(new URL(url).protocol)
+export async function openForPage(page: WebContents, url: string): Promise<void> {
+  if (!URL.canParse(url)) throw new Error(`This is not an address that can be opened: ${url}`)
+  const { protocol } = new URL(url)
+  if (REFUSED_EXTERNAL_PROTOCOLS.includes(protocol)) mainLog.warn(`[Main] Blocked dangerous protocol: ${protocol}`)
+  else if (!tellIfMissing(page, url)) await shell.openExternal(url)
+}
 
 /** Any frame can open a window or lead the page away, without a click. So this way starts no other kind of program. */
 const WEB_AND_MAIL = ['http:', 'https:', 'mailto:']
 
-function openOutside(url: string): void {
+function openOutside(page: WebContents, url: string): void {
   const protocol = URL.parse(url)?.protocol
-  if (!protocol) return
+  if (!protocol || tellIfMissing(page, url)) return
   if (WEB_AND_MAIL.includes(protocol))
     shell.openExternal(url).catch((error) => mainLog.warn('Could not open a link outside the app:', error))
   else mainLog.warn(`[Main] A page was not allowed to open an address of the kind ${protocol.slice(0, 40)}`)
@@ -21,12 +34,12 @@ function openOutside(url: string): void {
 /** A window shows Vesk's own page and nothing else, since that page can reach this process. Links go to the browser. */
 export function keepToOwnPage(page: WebContents): void {
   page.setWindowOpenHandler(({ url }) => {
-    openOutside(url)
+    openOutside(page, url)
     return { action: 'deny' }
   })
   page.on('will-navigate', (event) => {
     if (isOwnPage(event.url)) return
     event.preventDefault()
-    openOutside(event.url)
+    openOutside(page, event.url)
   })
 }

@@ -9,7 +9,7 @@ import { bringForward, isWindowAlive, sendToWindow, sendToWindows, windowOf } fr
 import { effectiveLocale } from '../settings/settings-store.ts'
 import { openInChrome } from './browser-launch.ts'
 import { openChatWindow, openChatWindows } from './chat-window.ts'
-import { mayOpenOutside } from './outside-links.ts'
+import { openForPage } from './outside-links.ts'
 import { isPageReady } from './page-start.ts'
 import { requestRelaunch } from './relaunch.ts'
 
@@ -18,11 +18,7 @@ const MAX_LOG_TEXT = 10_000
 
 /** Links, focus and full screen: registered with the first channels. */
 export function registerFocusChannels(): void {
-  handle('open-external', async (_event, url) => {
-    if (!URL.canParse(url)) throw new Error(`This is not an address that can be opened: ${url}`)
-    if (mayOpenOutside(url)) await shell.openExternal(url)
-    else mainLog.warn(`[Main] Blocked dangerous protocol: ${new URL(url).protocol}`)
-  })
+  handle('open-external', ({ sender }, url) => openForPage(sender, url))
   handle('is-any-window-focused', () => BrowserWindow.getFocusedWindow() !== null)
   handle('get-is-fullscreen', (event) => windowOf(event)?.isFullScreen() ?? false)
   handle('toggle-fullscreen', (event) => {

@@ -14,7 +14,12 @@ import {
 import { getEngineClient } from './connection/engine-connection.ts'
 import { addExtensionConfig, listExtensionConfigs, setExtensionConfigEnabled } from './extensions/extension-calls.ts'
 import { extensionConfigToFormData } from './extensions/extension-form.ts'
-import { createCustomProvider, listProvidersWithStatus, saveProviderConfig } from './providers/provider-calls.ts'
+import {
+  createCustomProvider,
+  listProvidersWithStatus,
+  recheckProviderConnections,
+  saveProviderConfig,
+} from './providers/provider-calls.ts'
 import { sessionActions } from './sessions/session-actions.ts'
 import { forkSession, listSessionsPage, readSessionListItem, renameSession } from './sessions/session-calls.ts'
 import { setSessionModelOptions } from './sessions/session-model.ts'
@@ -42,15 +47,18 @@ describe('providers', () => {
     expect(statuses.filter(({ params }) => (params as { checkConnections?: boolean }).checkConnections)).toHaveLength(1)
   })
 
-  test('a key that the provider turns down is a failure, and the provider is not ready', async () => {
+  test('a key that the provider turns down is not kept, and one that ran out leaves it not ready', async () => {
     const key = (value: string) => [{ key: 'OPENAI_API_KEY', value }]
     await expect(saveProviderConfig('openai', key('practice-wrong'))).rejects.toThrow('The key was not accepted (401).')
-    expect(await entryOf('openai')).toMatchObject({ credentials_saved: true, is_configured: false })
+    expect(await entryOf('openai')).toMatchObject({ credentials_saved: false, is_configured: false })
     await saveProviderConfig('openai', key('practice'))
     expect(await entryOf('openai')).toMatchObject({
       is_configured: true,
       metadata: { display_name: 'OpenAI', config_keys: [{ name: 'OPENAI_API_KEY' }] },
     })
+    await acpUpsertConfig('OPENAI_API_KEY', 'practice-wrong', true)
+    await recheckProviderConnections()
+    expect(await entryOf('openai')).toMatchObject({ credentials_saved: true, is_configured: false })
   })
 
   test("an endpoint of the person's own needs no check", async () => {

@@ -11,7 +11,8 @@ import { copyChatNodes } from '../nodes/chat-node-sets.ts'
 import { NO_BUILDER } from '../nodes/eligibility.ts'
 import { askForValues } from '../recipes/parameters.ts'
 import { createRecipeSession } from '../recipes/recipe-session.ts'
-import { hasRealTools } from '../tools/builtin-tools.ts'
+import { whyNoTools } from '../tools/builtin-tools.ts'
+import { builtinExtensions } from '../world/builtin-extensions.ts'
 import { before, isForModelAlone, noticesOf, updateOf, wordsOf } from '../world/conversation.ts'
 import { fullPath } from '../world/folders.ts'
 import { isKnownProvider } from '../world/providers.ts'
@@ -35,9 +36,8 @@ export function conversationRequests(engine: Engine): Conversation {
         extensionResults: extensions.map((entry) => {
           const name = extensionEntryName(entry)
           // Whoever opens the chat again has been told.
-          const isIdle = isNew && entry.type === 'builtin' && provider !== PRACTICE && !hasRealTools(name)
-          const error = 'Only the practice model can use it with this engine.'
-          return isIdle ? { name, success: false, error } : { name, success: true }
+          const error = isNew && entry.type === 'builtin' && provider !== PRACTICE ? whyNoTools(name) : undefined
+          return error ? { name, success: false, error } : { name, success: true }
         }),
         workingDir: cwd,
       },
@@ -64,6 +64,7 @@ export function conversationRequests(engine: Engine): Conversation {
         keysInFile: {},
         ignoredSettings: world.ignoredSettings,
         noBuilds: engine.builder ? undefined : NO_BUILDER,
+        withoutTools: Object.fromEntries(builtinExtensions.map(({ name }) => [name, whyNoTools(name)])),
         ...Object.fromEntries(features.filter(Boolean).map((name) => [name, {}])),
       }
       return { protocolVersion: PROTOCOL_VERSION, vevevCapabilities: { _meta: { marlo } } }

@@ -114,8 +114,8 @@ export function providerMethods({ world, models }: Engine): Area {
       await checkConnection(world, provider)
       const answered = outcome(provider)
       const { connectionError, localServerNotRunning } = answered.status
-      // A key that works is only dropped for one that works too.
-      if (connectionError && changes.some(({ earlier }) => earlier !== undefined)) {
+      // Only a key that works is kept, and it is only dropped for one that works too.
+      if (connectionError && changes.length > 0) {
         for (const { file, key, earlier } of changes) file.set(key, earlier)
         await checkConnection(world, provider)
         return answered

@@ -118,8 +118,12 @@ export const describeBuiltin = (world: World, session: Session, name: string): s
   return [extension?.description, additions[name]?.(world, session)].filter(Boolean).join('\n\n')
 }
 
-export const hasRealTools = (extension: string) =>
+const hasRealTools = (extension: string) =>
   extension === 'developer' || Object.keys({ ...looks, ...works }).some((name) => name.startsWith(`${extension}__`))
+
+/** Why a built-in extension fails to load with a real model. */
+export const whyNoTools = (extension: string) =>
+  hasRealTools(extension) ? undefined : 'This engine has no tools for it.'
 
 /** The tools of a built-in extension that this engine can really use. */
 export const builtinTools = (world: World, session: Session, extension: string): Tool[] =>

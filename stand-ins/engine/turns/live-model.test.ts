@@ -599,7 +599,9 @@ describe('a provider', () => {
     const host = { key: 'ANTHROPIC_HOST', value: server.url }
     const wrong = await save([host, { key: 'ANTHROPIC_API_KEY', value: 'sk-wrong-but-secret' }])
     expect(wrong.connectionError).toMatch(/Anthropic did not accept the key.*enter it again/)
-    const right = await save([{ key: 'ANTHROPIC_API_KEY', value: KEY }])
+    const kept = await client.call('_marlo/unstable/providers/config/read', { providerId: 'anthropic' })
+    expect(kept.fields.filter(({ isSet }) => isSet)).toEqual([])
+    const right = await save([host, { key: 'ANTHROPIC_API_KEY', value: KEY }])
     expect(right).toMatchObject({ connectionChecked: true })
     expect(right.connectionError).toBeUndefined()
     const { models } = await client.call('_marlo/unstable/providers/supported-models/list', { providerId: 'anthropic' })
@@ -609,7 +611,7 @@ describe('a provider', () => {
     expect((await save([], 'huge')).connectionError).toContain('Choose another model')
     replies = []
     expect(await save([], 'tiny')).toMatchObject({ testModel: 'tiny' })
-    // A key that works is only dropped for one that works too.
+    // Nor does it take the place of one that works.
     expect((await save([{ key: 'ANTHROPIC_API_KEY', value: 'sk-wrong-but-secret' }])).connectionError).toBeDefined()
     const { statuses } = await client.call('_marlo/unstable/providers/config/status', {
       providerIds: ['anthropic'],

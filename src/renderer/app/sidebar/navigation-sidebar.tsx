@@ -9,8 +9,10 @@ import { ScrollArea } from '../../foundation/kit/scroll-area.tsx'
 import { fontWeight, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { useFeatures } from '../../foundation/models/features.tsx'
+import { SWARM_PAGE_PATH, swarmCloudTabPath } from '../../foundation/navigation/page-paths.ts'
 import { usePlace } from '../../foundation/places/create-place.ts'
 import { Place } from '../../foundation/places/place.tsx'
+import { useInability } from '../../serving/abilities/engine-abilities.ts'
 import { appLayoutMessages as messages } from '../layout/messages.ts'
 import { navItemChips, sidebarDock, sidebarSections } from '../places.ts'
 import { ProjectsSection } from '../projects/projects-section.tsx'
@@ -60,6 +62,9 @@ function Sidebar({ className }: { className?: string }) {
   const container = useFocusOnOpening()
   const steadyRows = useSteadyRows()
   const chips = usePlace(navItemChips)
+  const runsNoModels = useInability('localModels') !== undefined
+  /** An engine without models of its own leaves only the other tab of the providers. */
+  const addressOf = ({ path }: NavItem) => (path === SWARM_PAGE_PATH && runsNoModels ? swarmCloudTabPath() : path)
 
   const navButton = (item: NavItem) => {
     const Chip = chips.find(({ itemId }) => itemId === item.id)?.Chip
@@ -68,7 +73,7 @@ function Sidebar({ className }: { className?: string }) {
         key={item.id}
         item={item}
         active={pathname === item.path}
-        onClick={() => navigate(item.path)}
+        onClick={() => navigate(addressOf(item))}
         chip={
           Chip && (
             <Suspense>

@@ -43,4 +43,8 @@ export const linkRefusedMessages = defineMessages({
     id: 'linkRefused.oversized',
     defaultMessage: 'It is too large for a link. If it holds a recipe, ask for the recipe as a file and import that.',
   },
+  placeholder: {
+    id: 'linkRefused.placeholder',
+    defaultMessage: 'This copy of Vesk has no website yet. Its addresses can be set in src/shared/addresses.ts.',
+  },
 })

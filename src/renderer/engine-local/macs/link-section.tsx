@@ -5,6 +5,7 @@ import { ConfirmationModal } from '../../foundation/kit/confirmation-modal.tsx'
 import { LoadingLine } from '../../foundation/kit/spinner.tsx'
 import { StatusRow } from '../../foundation/kit/status-row.tsx'
 import { cn } from '../../foundation/look/cn.ts'
+import { useInability } from '../../serving/abilities/engine-abilities.ts'
 import { useCutGuard } from '../../serving/cut-guard/use-cut-guard.tsx'
 import { WithMacsProvider } from '../../serving/macs/macs-provider.tsx'
 import { useMacs } from '../../serving/macs/use-macs.ts'
@@ -20,7 +21,7 @@ import { MyMacsList } from './my-macs-list.tsx'
 type Session = ReturnType<typeof useLinkSession>
 type Link = Omit<Session, 'disconnect' | 'reconnect'> & Record<'disconnect' | 'reconnect', () => unknown>
 
-function LinkBody({ link, onLogout }: { link: Link; onLogout: () => void }) {
+function LinkBody({ link, inability, onLogout }: { link: Link; inability: string | undefined; onLogout: () => void }) {
   const { formatMessage } = useIntl()
   const { status } = link
   if (!status && !link.statusError)
@@ -64,6 +65,7 @@ function LinkBody({ link, onLogout }: { link: Link; onLogout: () => void }) {
     )
   return (
     <LinkSignInCard
+      inability={inability}
       auth={auth?.state === 'codeSent' ? auth : { state: 'loggedOut' }}
       submitting={link.submitting}
       error={link.signInError}
@@ -89,7 +91,8 @@ function LinkPage() {
   const { status, statusError, leaveError } = link
   const [logOut, setLogOut] = useState({ isAsked: false, wipe: false })
   const closeQuestion = () => setLogOut({ isAsked: false, wipe: false })
-  const notice = deploymentNotice(intl, link.health)
+  const inability = useInability('link')
+  const notice = inability ? undefined : deploymentNotice(intl, link.health)
   const state = status?.auth.state
 
   return (
@@ -124,7 +127,7 @@ function LinkPage() {
           text={leaveError.text}
         />
       )}
-      <LinkBody link={link} onLogout={() => setLogOut({ isAsked: true, wipe: false })} />
+      <LinkBody link={link} inability={inability} onLogout={() => setLogOut({ isAsked: true, wipe: false })} />
       {status && <LinkRoutesCard routes={status.routes} />}
       <ConfirmationModal
         isOpen={logOut.isAsked}

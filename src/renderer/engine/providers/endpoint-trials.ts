@@ -23,6 +23,10 @@ function ownName() {
   return `${NAME} ${owner}`
 }
 
+/** The engine speaks of a trial by its own name, which tells the person nothing. */
+export const withoutTrialName = (text: string, name: string) =>
+  text.replace(new RegExp(`${NAME} \\S+ [\\da-f-]+`, 'g'), () => name)
+
 /** Does something with an endpoint, by the id that the engine gives it for so long. */
 export async function tryEndpoint<T>(form: CustomProviderForm, work: (id: string) => Promise<T>): Promise<T> {
   const name = `${ownName()} ${crypto.randomUUID()}`

@@ -2,6 +2,7 @@ import Plus from 'lucide-react/icons/plus'
 import { type FormEvent, useEffect, useEffectEvent, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
+import { withoutTrialName } from '../../engine/providers/endpoint-trials.ts'
 import { deleteCustomProvider, listSupportedModels } from '../../engine/providers/provider-calls.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Checkbox } from '../../foundation/kit/checkbox.tsx'
@@ -79,6 +80,7 @@ export function CompatibleEndpointDialog({
 
   const model = modelToSave(choice)
   const secrets = [key, ...fields.headers.map(({ value }) => value)]
+  const told = (reason: unknown) => withoutTrialName(errorText(reason), name)
   const change = (next: Partial<EndpointFields>) => setFields((known) => ({ ...known, ...next }))
 
   const showModels = ({ listed, failure }: ModelListing) => {
@@ -108,7 +110,7 @@ export function CompatibleEndpointDialog({
       goTo('model')
       showModels(listing)
     }
-    await attempt({ what: 'test', work, label: formatMessage(messages.test), secrets })
+    await attempt({ what: 'test', work, label: formatMessage(messages.test), secrets, reason: told })
   }
 
   const finishWith = (what: 'save' | 'remove', label: string, action: () => Promise<void>) => {
@@ -117,7 +119,7 @@ export function CompatibleEndpointDialog({
       await onSaved()
       onClose()
     }
-    return attempt({ what, work, label, secrets })
+    return attempt({ what, work, label, secrets, reason: told })
   }
   const save = () =>
     model &&
@@ -150,7 +152,7 @@ export function CompatibleEndpointDialog({
         ? formatMessage(customProviderFormMessages.cannotDeleteActive)
         : formatMessage(messages.removeConfirm, { name })
       : formatMessage(step === 'model' ? messages.modelIntro : messages.intro)
-  const failure = <ConnectionFailureRow label={name} error={error} />
+  const failure = <ConnectionFailureRow label={name} error={error && told(error)} />
   const required = (field: 'name' | 'baseUrl') =>
     missing.includes(field) ? formatMessage(messages.required, { field: formatMessage(messages[field]) }) : undefined
 
@@ -252,7 +254,7 @@ export function CompatibleEndpointDialog({
               tone="warn"
               testId="compatible-endpoint-list-error"
               label={formatMessage(messages.listFailed)}
-              text={`${listError} — ${formatMessage(messages.listFailedHint)}`}
+              text={`${told(listError)} — ${formatMessage(messages.listFailedHint)}`}
             />
           )}
           <ProviderModelList

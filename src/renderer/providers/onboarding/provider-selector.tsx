@@ -6,8 +6,14 @@ import Wand from 'lucide-react/icons/wand'
 import { useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useEdition } from '../../engine/edition/use-edition.ts'
-import { assertReached, createCustomProvider, deleteCustomProvider } from '../../engine/providers/provider-calls.ts'
 import {
+  assertReached,
+  createCustomProvider,
+  deleteCustomProvider,
+  listProvidersWithStatus,
+} from '../../engine/providers/provider-calls.ts'
+import {
+  isCustomProvider,
   LOCAL_ENGINE_PROVIDER,
   LOCAL_MODELS_PROVIDER,
   SWARM_MODEL,
@@ -21,6 +27,8 @@ import { ThemedSelect } from '../../foundation/kit/themed-select.tsx'
 import { spacing, surfaces } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { useFeatures } from '../../foundation/models/features.tsx'
+import { CompatibleEndpointDialog } from '../cloud/compatible-endpoint-dialog.tsx'
+import { cloudProvidersMessages } from '../cloud/messages.ts'
 import { OnboardingProviderForm } from '../configuration/onboarding-provider-form.tsx'
 import { CustomProviderDialog } from '../custom-provider/custom-provider-dialog.tsx'
 import { LocalModelPicker } from '../local-models/local-model-picker.tsx'
@@ -59,6 +67,14 @@ export function ProviderSelector({
     setTaken(providerId)
     await onConfigured(providerId, modelId)
     setTaken(undefined)
+  }
+
+  const takeNewEndpoint = async () => {
+    const known = new Set(providers?.map(({ name }) => name))
+    const endpoint = (await listProvidersWithStatus()).find(
+      (entry) => isCustomProvider(entry) && !known.has(entry.name),
+    )
+    if (endpoint) await onConfigured(endpoint.name)
   }
 
   const cloudDescription = () => {
@@ -128,11 +144,9 @@ export function ProviderSelector({
             id="onboarding-provider-picker"
             label={formatMessage(messages.providerLabel)}
             beside={
-              !isLocal && (
-                <Button variant="ghost" size="sm" icon={<Plus />} className="ml-auto" onClick={() => setAdding(true)}>
-                  {formatMessage(messages.addCustomProvider)}
-                </Button>
-              )
+              <Button variant="ghost" size="sm" icon={<Plus />} className="ml-auto" onClick={() => setAdding(true)}>
+                {formatMessage(isLocal ? cloudProvidersMessages.addEndpoint : messages.addCustomProvider)}
+              </Button>
             }
           >
             {({ id }) => (
@@ -169,7 +183,8 @@ export function ProviderSelector({
           onSelect={() => void take(PRACTICE_PROVIDER)}
         />
       )}
-      {isAdding && (
+      {isAdding && isLocal && <CompatibleEndpointDialog onClose={() => setAdding(false)} onSaved={takeNewEndpoint} />}
+      {isAdding && !isLocal && (
         <CustomProviderDialog
           title={formatMessage(messages.addCustomProviderTitle)}
           onClose={() => setAdding(false)}

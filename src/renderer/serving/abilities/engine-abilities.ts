@@ -1,3 +1,4 @@
+import { membersOf } from '../../../shared/is-record.ts'
 import { getEngineClient } from '../../engine/connection/engine-connection.ts'
 import { readEngineTraits } from '../../engine/connection/read-engine-traits.ts'
 import { askEngine } from '../../engine/extension-client/ask-engine.ts'
@@ -45,8 +46,13 @@ export const useInability = (ability: EngineAbility): string | undefined =>
 
 const abilityOfExtension: Record<string, EngineAbility> = { imagegen: 'images', voicegen: 'voices' }
 
-/** Why an extension of the engine would fail in every chat. */
-export function useExtensionInability(extension: string): string | undefined {
-  const ability = Object.hasOwn(abilityOfExtension, extension) ? abilityOfExtension[extension] : undefined
-  return useRead(ability ? ['inability', ability] : null, () => readInability(ability!)).data || undefined
+async function readExtensionInability(extension: string): Promise<string> {
+  const ability = Object.hasOwn(abilityOfExtension, extension) && abilityOfExtension[extension]
+  if (ability) return readInability(ability)
+  const reason = membersOf((await readEngineTraits()).withoutTools)[extension]
+  return typeof reason === 'string' ? reason : ''
 }
+
+/** Why an extension of the engine would fail in every chat. */
+export const useExtensionInability = (extension: string): string | undefined =>
+  useRead(['inability', 'extension', extension], () => readExtensionInability(extension)).data || undefined

@@ -41,14 +41,14 @@ export function GeneralCard() {
   )
 }
 
-const openSystemSettings = () =>
-  window.desktopBridge
-    .openNotificationsSettings()
-    .catch((error) => console.error('Failed to open notification settings:', error))
-
 function NotificationsRow() {
   const { formatMessage } = useIntl()
   const [isGuideOpen, setGuideOpen] = useState(false)
+  const openSystemSettings = async () => {
+    // Not every desktop has a program for them that is known.
+    const isOpened = await window.desktopBridge.openNotificationsSettings().catch(() => false)
+    if (!isOpened) setGuideOpen(true)
+  }
   const link = (
     <InlineButton key="guide" onClick={() => setGuideOpen(true)}>
       {formatMessage(messages.notificationsConfigGuide)}

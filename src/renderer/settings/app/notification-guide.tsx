@@ -15,16 +15,21 @@ const STEPS = [1, 2, 3, 4] as const
 
 export function NotificationGuide({ isOpen, onClose }: { isOpen: boolean; onClose: () => void }) {
   const { formatMessage } = useIntl()
-  const system = window.desktopBridge.platform === 'darwin' ? 'Mac' : 'Win'
+  const { platform } = window.desktopBridge
+  const system = platform === 'darwin' ? 'Mac' : 'Win'
+  // Other desktops have much the same steps as Windows, but not its name.
+  const isNamed = ['darwin', 'win32'].includes(platform)
   return (
     <Dialog open={isOpen} onOpenChange={(open) => !open && onClose()}>
-      <DialogContent>
+      <DialogContent {...(!isNamed && { 'aria-describedby': undefined })}>
         <DialogHeader>
           <DialogTitle className="flex items-center gap-2">
             <Settings aria-hidden className="size-5 shrink-0 text-qv-ink-3" />
             {formatMessage(messages.notificationsModalTitle)}
           </DialogTitle>
-          <DialogDescription>{formatMessage(messages[`notificationsModal${system}Instructions`])}</DialogDescription>
+          {isNamed && (
+            <DialogDescription>{formatMessage(messages[`notificationsModal${system}Instructions`])}</DialogDescription>
+          )}
         </DialogHeader>
         <ol className="list-decimal space-y-2 pl-5 marker:text-qv-ink-3">
           {STEPS.map((step) => (

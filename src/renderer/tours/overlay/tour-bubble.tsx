@@ -145,34 +145,43 @@ function Features({ tiles, isWide }: { tiles: FeatureTile[]; isWide: boolean }) 
   const { formatMessage } = useIntl()
   return (
     <ul data-testid="vesk-tour-features" className={cn('mt-4 grid gap-x-5 gap-y-3', isWide && 'sm:grid-cols-2')}>
-      {tiles.map(({ slug, label, line }) => {
-        const name = formatMessage(label)
+      {tiles.map(({ slug, label, line, isOnlyLink }) => {
+        const page = featurePageLink(slug)
+        if (isOnlyLink && !page) return null
         return (
           <li key={slug} className="min-w-0">
-            <a
-              href={featurePageLink(slug)}
-              data-testid="vesk-tour-link"
-              data-slug={slug}
-              aria-label={formatMessage(messages.opensWebsite, { name })}
-              className={cn(
-                'inline-flex items-center gap-1 text-qv-accent-text hover:underline',
-                fontWeight.medium,
-                radii.control,
-                focusRing,
-              )}
-              onClick={(event) => {
-                event.preventDefault()
-                void window.desktopBridge.openExternal(featurePageLink(slug))
-              }}
-            >
-              {name}
-              <ExternalLink aria-hidden className="size-3.5" />
-            </a>
+            <FeatureName slug={slug} page={page} name={formatMessage(label)} />
             <p className={typeScale.meta}>{formatMessage(line)}</p>
           </li>
         )
       })}
     </ul>
+  )
+}
+
+function FeatureName({ slug, page, name }: { slug: string; page: string | undefined; name: string }) {
+  const { formatMessage } = useIntl()
+  if (!page) return <p className={fontWeight.medium}>{name}</p>
+  return (
+    <a
+      href={page}
+      data-testid="vesk-tour-link"
+      data-slug={slug}
+      aria-label={formatMessage(messages.opensWebsite, { name })}
+      className={cn(
+        'inline-flex items-center gap-1 text-qv-accent-text hover:underline',
+        fontWeight.medium,
+        radii.control,
+        focusRing,
+      )}
+      onClick={(event) => {
+        event.preventDefault()
+        void window.desktopBridge.openExternal(page)
+      }}
+    >
+      {name}
+      <ExternalLink aria-hidden className="size-3.5" />
+    </a>
   )
 }
 

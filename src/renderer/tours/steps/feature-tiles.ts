@@ -1,9 +1,10 @@
 import type { FeatureTile } from './tour-step.ts'
 
-/** Links to the pages about single features, by which several tours say where to read more. */
+/** Single features in a few words. Each links to its page on the website, once there is one. */
 export const featureTiles = {
   whatIsVesk: {
     slug: 'what-is-vesk',
+    isOnlyLink: true,
     label: { id: 'veskTour.feature.whatIs', defaultMessage: 'What Vesk is' },
     line: { id: 'veskTour.feature.whatIsLine', defaultMessage: 'The whole picture on one page.' },
   },

@@ -22,7 +22,7 @@ export const firstStepsTours: TourSteps = {
       text: {
         id: 'veskTour.nux.helloText',
         defaultMessage:
-          'I’m an assistant that works on your computer, with the models that you choose. I answer questions, build software with you and look after agents. The links below say more, on the website.',
+          'I’m an assistant that works on your computer, with the models that you choose. I answer questions, build software with you and look after agents.',
       },
     },
     {
@@ -43,7 +43,7 @@ export const firstStepsTours: TourSteps = {
       text: {
         id: 'veskTour.nux.engineText',
         defaultMessage:
-          'Every answer that I give comes from a model. It can run at a cloud provider, or on your own Macs with my engine, Quorvane MLX. The links below say what it can do.',
+          'Every answer that I give comes from a model. It can run at a cloud provider, or on your own Macs with my engine, Quorvane MLX.',
       },
     },
     {

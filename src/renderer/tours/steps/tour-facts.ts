@@ -4,8 +4,8 @@ import { type EngineAbility, readInability } from '../../serving/abilities/engin
 import { answerInTime } from '../../stores/answer-in-time.ts'
 import type { TourStep } from './tour-step.ts'
 
-/** What some steps depend on: an ability of the engine, or that a real provider is set up. */
-export type TourFact = EngineAbility | 'provider'
+/** What some steps depend on: what the engine or this computer can do, or that a real provider is set up. */
+export type TourFact = EngineAbility | 'benchmarks' | 'provider'
 
 const LONGEST_WAIT_MS = 4000
 
@@ -14,7 +14,11 @@ const hasProvider = async () =>
     (provider) => provider.is_configured && provider.name !== PRACTICE_PROVIDER && isOfferedInLocalEdition(provider),
   )
 
-const isSo = async (fact: TourFact) => (fact === 'provider' ? hasProvider() : (await readInability(fact)) === '')
+async function isSo(fact: TourFact): Promise<boolean> {
+  if (fact === 'provider') return hasProvider()
+  if (fact === 'benchmarks') return (await window.desktopBridge.benchmarkRuntimeStatus()).state !== 'unsupported'
+  return (await readInability(fact)) === ''
+}
 
 /** Which of the facts that these steps name do not hold. An engine that says nothing is taken for able. */
 export async function missingFacts(steps: TourStep[]): Promise<ReadonlySet<TourFact>> {

@@ -19,6 +19,8 @@ export interface FeatureTile {
   slug: string
   label: MessageDescriptor
   line: MessageDescriptor
+  /** It says nothing by itself. */
+  isOnlyLink?: true
   /** It is left out where this does not hold. */
   needs?: TourFact
   /** It is there only where this does not hold. */

@@ -19,12 +19,13 @@ test('without the Import tab, the tour of the settings does not speak of it', ()
   expect(shown.map(({ id }) => id)).toEqual(['intro', 'tabs', 'tab-chat', 'tab-auth', 'tours'])
 })
 
-test('nobody is led to what the engine cannot do, or to what is done', () => {
+test('nobody is led to what cannot be done here, or to what is done', () => {
   const ids = (tour: TourId, ...missing: TourFact[]) =>
     filterTourSteps(() => true, tourSteps(tour), new Set(missing)).map(({ id }) => id)
   expect(ids('nux').slice(-4)).toEqual(['mlx', 'mlx-model', 'mlx-run', 'ready-to-chat'])
   expect(ids('nux', 'localModels', 'provider').slice(-2)).toEqual(['used', 'ready'])
   expect(ids('build', 'builds')).toEqual(['composer', 'no-nodes', 'loop', 'tools'])
+  expect(ids('benchmark', 'benchmarks')).toEqual(['family', 'results'])
   expect(ids('settings-images')).toEqual(['open', 'model', 'test'])
   expect(ids('settings-images', 'images')).toEqual(['open', 'not-here'])
   expect(hasMoreThanRefusals(filterTourSteps(() => true, tourSteps('mlx-engine'), new Set(['localModels'])))).toBe(

@@ -1,4 +1,4 @@
-import { FEATURE_PAGE_BASE } from '../../../shared/addresses.ts'
+import { FEATURE_PAGE_BASE, isPlaceholder } from '../../../shared/addresses.ts'
 import type { TourId } from '../../../shared/tour-catalog.ts'
 import { firstStepsTours } from './first-steps-tours.ts'
 import { libraryTours } from './library-tours.ts'
@@ -19,4 +19,6 @@ const all: TourSteps = {
 
 export const tourSteps = (tour: TourId): TourStep[] => all[tour] ?? []
 
-export const featurePageLink = (slug: string) => `${FEATURE_PAGE_BASE}/${slug}`
+/** The page about a feature, where there is a website. */
+export const featurePageLink = (slug: string): string | undefined =>
+  isPlaceholder(FEATURE_PAGE_BASE) ? undefined : `${FEATURE_PAGE_BASE}/${slug}`

@@ -289,6 +289,7 @@ export const workTours: TourSteps = {
     },
     {
       id: 'tools',
+      needs: 'benchmarks',
       anchors: ['bench-tools'],
       title: { id: 'veskTour.benchmark.toolsTitle', defaultMessage: 'Install the tools once' },
       text: {
@@ -299,6 +300,7 @@ export const workTours: TourSteps = {
     },
     {
       id: 'forge-kit',
+      needs: 'benchmarks',
       anchors: ['bench-forge-kit'],
       title: { id: 'veskTour.benchmark.kitTitle', defaultMessage: 'Prepare the Vivod kit' },
       text: {
@@ -309,6 +311,7 @@ export const workTours: TourSteps = {
     },
     {
       id: 'setup',
+      needs: 'benchmarks',
       anchors: ['bench-entrant', 'bench-setup'],
       title: benchmarkSetupTitle,
       text: {
@@ -329,6 +332,7 @@ export const workTours: TourSteps = {
     },
     {
       id: 'nodes',
+      needs: 'benchmarks',
       anchors: ['bench-nodes'],
       title: { id: 'veskTour.benchmark.nodesTitle', defaultMessage: 'How many nodes build' },
       text: {
@@ -339,6 +343,7 @@ export const workTours: TourSteps = {
     },
     {
       id: 'run',
+      needs: 'benchmarks',
       anchors: ['bench-run'],
       title: { id: 'veskTour.benchmark.runTitle', defaultMessage: 'Start the run' },
       text: {

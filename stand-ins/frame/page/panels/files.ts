@@ -34,6 +34,10 @@ export function openFiles(content: Content, { root, answer, host }: PanelTools):
   const done = make('button', { type: 'button', className: 'main' }, content.action)
   const hidden = make('button', { type: 'button' }, 'Hidden Files')
   const newFolder = make('button', { type: 'button' }, 'New Folder')
+  const folderName = make('input', { spellcheck: false })
+  folderName.setAttribute('aria-label', 'Name of the new folder')
+  const create = make('button', { type: 'button' }, 'Create')
+  const creation = make('div', { className: 'fields', hidden: true }, make('label', {}, 'New'), folderName, create)
   const up = make('button', { type: 'button', className: 'plain', title: 'Up' }, icon('up'))
   up.setAttribute('aria-label', 'Up')
 
@@ -125,14 +129,23 @@ export function openFiles(content: Content, { root, answer, host }: PanelTools):
     }
   }
 
-  const add = async () => {
+  const askForName = () => {
     const names = new Set(list.entries.map((entry) => entry.name))
-    let fresh = 'New Folder'
-    for (let number = 2; names.has(fresh); number++) fresh = `New Folder ${number}`
+    folderName.value = 'New Folder'
+    for (let number = 2; names.has(folderName.value); number++) folderName.value = `New Folder ${number}`
+    creation.hidden = false
+    folderName.select()
+  }
+  const addFolder = async () => {
+    const fresh = folderName.value.trim()
+    if (!fresh) return
     list = (await host.ask('make-folder', list.path, fresh)) as FolderList
     path.value = list.path
     chosen.clear()
     show()
+    if (list.error) return
+    creation.hidden = true
+    rows.focus()
   }
 
   hidden.onclick = () => {
@@ -142,7 +155,8 @@ export function openFiles(content: Content, { root, answer, host }: PanelTools):
   }
   const leave = () => list.parent && visit(list.parent)
   up.onclick = leave
-  newFolder.onclick = () => void add()
+  newFolder.onclick = askForName
+  create.onclick = () => void addFolder()
   done.onclick = finish
   filter.onchange = show
   name.oninput = show
@@ -153,6 +167,7 @@ export function openFiles(content: Content, { root, answer, host }: PanelTools):
     make('header', {}, make('h1', {}, content.title), hidden, content.makesFolders && newFolder),
     saves && make('div', { className: 'fields' }, make('label', {}, 'Name'), name),
     make('div', { className: 'fields' }, up, path, filters.length > 1 && filter),
+    creation,
     rows,
     make(
       'footer',
@@ -197,15 +212,23 @@ export function openFiles(content: Content, { root, answer, host }: PanelTools):
         event.preventDefault()
         next(action)
       }
+      if (key === 'Escape' && focused === folderName)
+        return act(() => {
+          creation.hidden = true
+          newFolder.focus()
+        })
       if (key === 'Escape') return act(() => answer(null))
       if (key === 'Tab') {
-        const stops = [...card.querySelectorAll<HTMLElement>('input, select, button:not(:disabled), .list')]
+        const stops = [...card.querySelectorAll<HTMLElement>('input, select, button:not(:disabled), .list')].filter(
+          (stop) => !stop.closest('[hidden]'),
+        )
         const at = stops.indexOf(focused as HTMLElement)
         return act(() => stops.at((at + (shiftKey ? -1 : 1)) % stops.length)?.focus())
       }
       if (altKey && key === 'ArrowUp') return act(leave)
       if (key === 'Enter' && focused === path) return act(follow)
       if (key === 'Enter' && focused === name) return act(finish)
+      if (key === 'Enter' && focused === folderName) return act(addFolder)
       if (focused !== rows) return
       const steps: Record<string, number> = {
         ArrowDown: 1,

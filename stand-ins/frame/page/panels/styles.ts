@@ -58,6 +58,7 @@ export const styles = `
 .card :is(button, input, select):focus-visible { outline: 2px solid var(--accent); outline-offset: 1px; }
 .card button.on { background: var(--hover); border-color: var(--ink-3); }
 .card .fields { display: flex; align-items: center; gap: 8px; padding: 0 16px 10px; }
+.card .fields[hidden] { display: none; }
 .card .fields > label { width: 36px; color: var(--ink-2); }
 .card .fields > button { margin: 0 3px; }
 .card .fields > input { flex: 1; }

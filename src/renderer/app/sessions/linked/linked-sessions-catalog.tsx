@@ -14,6 +14,7 @@ import { SearchField } from '../../../foundation/kit/search-field.tsx'
 import { LoadingLine } from '../../../foundation/kit/spinner.tsx'
 import { typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
+import { useInability } from '../../../serving/abilities/engine-abilities.ts'
 import { workKey } from '../../../serving/link/work-key.ts'
 import { useStore } from '../../../stores/use-store.ts'
 import { entryButtonId, HostSection } from './host-section.tsx'
@@ -46,6 +47,7 @@ export default function LinkedSessionsCatalog({ navigation }: { navigation?: Rea
   const { status, catalog, error, isSyncing } = view
   const [search, setSearch] = useState('')
   const [withArchived, setWithArchived] = useState(false)
+  const inability = useInability('link')
   const open = openWorkOf(view)
   const hosts = catalog?.hosts ?? []
   const isConnecting = !catalog?.updated_at && hosts.length === 0 && !error && (!status || status === 'ready')
@@ -90,7 +92,7 @@ export default function LinkedSessionsCatalog({ navigation }: { navigation?: Rea
                 onChange={setWithArchived}
               />
             </div>
-            {status === 'signed_out' && <Hint text={say(messages.catalogSignIn)} />}
+            {status === 'signed_out' && <Hint text={inability ?? say(messages.catalogSignIn)} />}
             {isConnecting && <LoadingLine className="justify-center py-16">{say(messages.catalogLoading)}</LoadingLine>}
             {catalog?.updated_at && hosts.length === 0 && <Hint text={say(messages.catalogEmpty)} />}
             {hosts.map((group) => (

@@ -18,6 +18,8 @@ type CodeSent = Extract<LinkAuth, { state: 'codeSent' }>
 
 interface Props {
   auth: CodeSent | { state: 'loggedOut' }
+  /** Why signing in would connect nothing. */
+  inability?: string
   submitting: boolean
   error?: string
   /** Answers whether the code was sent. */
@@ -123,7 +125,7 @@ function CodeForm({
 }
 
 export function LinkSignInCard(props: Props) {
-  const { auth, submitting, error, onRequestCode } = props
+  const { auth, inability, submitting, error, onRequestCode } = props
   const { formatMessage } = useIntl()
   const [email, setEmail] = useState(auth.state === 'codeSent' ? auth.email : '')
   const [wantsOtherEmail, setWantsOtherEmail] = useState(false)
@@ -138,10 +140,10 @@ export function LinkSignInCard(props: Props) {
           <Link2 aria-hidden className="size-5" />
         </span>
         <h2 className={cn(typeScale.h1, fontWeight.semibold)}>Quorvane Link</h2>
-        <p className={typeScale.bodyMuted}>{formatMessage(quorvaneLinkMessages.tagline)}</p>
+        <p className={typeScale.bodyMuted}>{inability ?? formatMessage(quorvaneLinkMessages.tagline)}</p>
       </div>
       {error && <StatusRow tone="err" label={formatMessage(messages.signIn)} text={error} />}
-      {auth.state === 'codeSent' && !wantsOtherEmail ? (
+      {inability ? null : auth.state === 'codeSent' && !wantsOtherEmail ? (
         <CodeForm {...props} auth={auth} onOtherEmail={() => setWantsOtherEmail(true)} />
       ) : (
         <form noValidate data-tour="link-email-form" className="flex flex-col gap-4" onSubmit={onSubmit(send)}>
