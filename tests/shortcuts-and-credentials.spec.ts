@@ -87,10 +87,10 @@ test('an expired sign-in is renewed, and a key is known by what it serves', asyn
   await vesk.start({ isPractice: true })
   const page = await vesk.page()
   await goTo(page, '/settings?section=auth')
-  const expiry = page.getByTestId('auth-secret-row').getByText(/^Expires/)
-  await expect(expiry).toHaveAttribute('data-tone', 'err')
+  const row = page.getByTestId('auth-secret-row')
+  await expect(row.getByText(/^Expired /)).toHaveAttribute('data-tone', 'err')
   await button(page, 'Reauthorize').click()
-  await expect(expiry).toHaveAttribute('data-tone', 'ok')
+  await expect(row.getByText(/^Expires /)).toHaveAttribute('data-tone', 'ok')
 
   const key = page.getByTestId('auth-secret-row').filter({ hasText: 'OPENROUTER_API_KEY' })
   await button(key, 'Delete credential').click()

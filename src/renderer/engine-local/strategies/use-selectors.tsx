@@ -37,7 +37,7 @@ interface UseOption extends SelectOption {
 
 const drawOption = ({ label, hint }: UseOption, place: 'value' | 'option') =>
   hint && place === 'option' ? (
-    <span title={hint}>
+    <span title={hint} className="block py-1 whitespace-normal wrap-anywhere">
       {label} <span className="ml-1 text-qv-meta">{hint}</span>
     </span>
   ) : (

@@ -37,7 +37,7 @@ export function Panel({
       {top && (
         <div
           className={cn(
-            'flex min-h-10 items-center border-b border-qv-border px-4',
+            'flex min-h-10 items-center border-b border-qv-border px-4 py-0.5',
             stickyHeader && 'sticky top-0 z-1 bg-qv-surface',
           )}
         >

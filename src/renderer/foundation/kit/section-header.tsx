@@ -23,9 +23,9 @@ export function SectionHeader({
       data-testid="qv-section-header"
       data-tour={tourId}
       data-tour-ring={tourId && 'flush'}
-      className={cn('flex h-8 items-center gap-2', className)}
+      className={cn('flex min-h-8 flex-wrap items-center gap-x-2', className)}
     >
-      <Heading className={cn('truncate', typeScale.zone, fontWeight.semibold)}>{title}</Heading>
+      <Heading className={cn('truncate', typeScale.zone, fontWeight.semibold, 'leading-8')}>{title}</Heading>
       {count !== undefined && (
         <span
           data-testid="qv-section-count"
@@ -39,7 +39,7 @@ export function SectionHeader({
           {count}
         </span>
       )}
-      {right && <div className="ml-auto flex items-center gap-2">{right}</div>}
+      {right && <div className="ml-auto flex min-h-8 items-center gap-2">{right}</div>}
     </div>
   )
 }

@@ -135,13 +135,13 @@ function AddEndpoint({ onOpen }: { onOpen: () => void }) {
     <article
       data-testid="cloud-provider-add-compatible"
       className={cn(
-        'col-span-full flex min-w-0 items-start gap-3 p-3.5',
+        'col-span-full flex min-w-0 flex-wrap items-start gap-3 p-3.5',
         surfaces.card,
         'border-dashed border-qv-border-strong',
       )}
     >
       <ProviderTile providerId="openai_compatible" label="" size="md" />
-      <div className="flex min-w-0 flex-1 flex-col gap-1">
+      <div className="flex min-w-0 flex-1 basis-64 flex-col gap-1">
         <div className="flex min-h-5 flex-wrap items-center gap-2">
           <h3 className={cn(typeScale.h2, fontWeight.semibold)}>{formatMessage(messages.compatible)}</h3>
           <ChatOnly />

@@ -22,6 +22,7 @@ export function CredentialRow({
   const { providerDisplayName, name, storage, expiresAt, status, canConfigure, configureProvider } = credential
   const { isRunning: isDeleting } = useDeletion(credential.id)
   const [isAsking, setAsking] = useState(false)
+  const isExpired = status === 'expired'
   const wasSignedIn = credential.hasSecret || credential.configured
   const dateOf = (text: string) =>
     Number.isNaN(Date.parse(text)) ? text : formatDate(text, { dateStyle: 'medium', timeStyle: 'short' })
@@ -35,8 +36,8 @@ export function CredentialRow({
             {formatMessage(storage === 'provider_cache' ? messages.storageProviderCache : messages.storageSecretStore)}
           </Chip>
           {expiresAt && (
-            <Chip tone={status === 'expired' ? 'err' : 'ok'}>
-              {formatMessage(messages.expiresAt, { date: dateOf(expiresAt) })}
+            <Chip tone={isExpired ? 'err' : 'ok'}>
+              {formatMessage(isExpired ? messages.expiredAt : messages.expiresAt, { date: dateOf(expiresAt) })}
             </Chip>
           )}
         </span>

@@ -17,6 +17,7 @@ export const authSettingsMessages = defineMessages<{
   storageSecretStore: NoValues
   storageProviderCache: NoValues
   expiresAt: { date: string }
+  expiredAt: { date: string }
   deleteCredential: NoValues
   signIn: NoValues
   reauthorize: NoValues
@@ -48,6 +49,7 @@ export const authSettingsMessages = defineMessages<{
   storageSecretStore: { id: 'authSettings.storageSecretStore', defaultMessage: 'Secret store' },
   storageProviderCache: { id: 'authSettings.storageProviderCache', defaultMessage: 'Provider cache' },
   expiresAt: { id: 'authSettings.expiresAt', defaultMessage: 'Expires {date}' },
+  expiredAt: { id: 'authSettings.expiredAt', defaultMessage: 'Expired {date}' },
   deleteCredential: { id: 'authSettings.deleteCredential', defaultMessage: 'Delete credential' },
   signIn: { id: 'authSettings.signIn', defaultMessage: 'Sign in' },
   reauthorize: { id: 'authSettings.reauthorize', defaultMessage: 'Reauthorize' },

@@ -26,8 +26,8 @@ export function ResourcesCard() {
   return (
     <section data-testid="resources-card" aria-labelledby={titleId} className={cn('@container', surfaces.card)}>
       <div data-testid="resources-header" className="flex flex-col gap-3 p-4">
-        <div className="flex items-start justify-between gap-4">
-          <div className="flex min-w-0 flex-col gap-1">
+        <div className="flex flex-wrap items-start gap-x-4 gap-y-2">
+          <div className="flex min-w-0 flex-1 basis-60 flex-col gap-1">
             <h2 id={titleId} className={cn(typeScale.h2, fontWeight.semibold)}>
               {say(messages.title)}
             </h2>
