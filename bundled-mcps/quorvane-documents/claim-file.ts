@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
-import { readdirSync, realpathSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { mkdirSync, readdirSync, realpathSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir, userInfo } from 'node:os'
 import { basename, dirname, join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { isProcessAlive } from '../../src/main/files/is-process-alive.ts'
@@ -24,8 +24,11 @@ function placeOnDisk(file: string): string {
  * other. A claim that a crash left can be removed by anybody, since no name comes twice.
  */
 export async function claimFile(file: string): Promise<() => void> {
-  const folder = tmpdir()
-  const start = `vesk-change-${createHash('sha256').update(placeOnDisk(file)).digest('hex').slice(0, 32)}-`
+  // A folder of their own, since looking through thousands of other files takes long.
+  const folder = join(tmpdir(), `vesk-changes-${userInfo().uid}`)
+  // On most Macs, names that differ in capitals only are one file, also while it is yet to be made.
+  const place = placeOnDisk(file).toLowerCase()
+  const start = `${createHash('sha256').update(place).digest('hex').slice(0, 32)}-`
   const remove = (name: string) => {
     try {
       rmSync(join(folder, name), { force: true })
@@ -40,6 +43,7 @@ export async function claimFile(file: string): Promise<() => void> {
       return false
     })
   try {
+    mkdirSync(folder, { recursive: true })
     for (;;) {
       const mine = `${start}${process.pid}-${Date.now()}`
       if (!isClaimedBeside(mine)) {

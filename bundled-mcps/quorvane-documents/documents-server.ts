@@ -193,12 +193,15 @@ export function createDocumentsServer(outputDir = process.env.DOC_OUTPUT_DIR): M
     },
     async ({ output: path, name, pages, overwrite }) => {
       const { arrangePages } = await import('./pdf-pages.ts')
+      const place = () => placeOf({ path, name }, 'pdf', outputDir)
       const make = (output: string) => {
         for (const file of [output, ...pages.map(({ path }) => path)]) kindOf(file, ['pdf'])
         const choices = pages.map(({ path: file, ...choice }) => ({ ...choice, file }))
         return arrangePages(choices, readDocumentFile)
       }
-      return saved(await makeFile(() => placeOf({ path, name }, 'pdf', outputDir), make, { overwrite }))
+      // It may replace a file that it takes pages from, and that another chat is changing.
+      const isChange = overwrite && pages.some(({ path }) => path === place())
+      return saved(await (isChange ? changeFile(place(), () => make(place())) : makeFile(place, make, { overwrite })))
     },
   )
 

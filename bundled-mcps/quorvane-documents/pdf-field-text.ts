@@ -56,13 +56,14 @@ function lettersLike(look: PDFObject | undefined): { size: number; colour: strin
 
 const STYLE = `
   body { margin: 0; font-family: Helvetica, Arial, sans-serif; line-height: 1.15 }
-  main { display: grid; align-content: center; overflow: hidden; white-space: pre }
+  main { display: grid; align-content: center; overflow: hidden; white-space: pre; break-after: page }
+  div { unicode-bidi: plaintext }
   .lines { align-content: start; white-space: pre-wrap; overflow-wrap: anywhere } .chosen { background: #99c1da }
   .cells { grid-auto-flow: column; grid-auto-columns: 1fr }`
 
-const SIDES = ['start', 'center', 'end']
+const SIDES = ['start', 'center', 'right']
 
-/** The text of a field as a page of the given size. */
+/** The text of a field, which fills a page of the given size. */
 function toHtml(field: WrittenField, look: PDFObject | undefined, width: number, height: number): string {
   const { size, colour } = lettersLike(look)
   let lines = linesIn(field)
@@ -79,26 +80,25 @@ function toHtml(field: WrittenField, look: PDFObject | undefined, width: number,
     }
   }
   const style = `width:${width}pt;height:${height}pt;font-size:${size}pt;color:${colour};text-align:${side}`
-  const divs = lines.map(
-    ({ text, isChosen }) => `<div dir="auto" class="${isChosen ? 'chosen' : ''}">${escapeHtml(text)}</div>`,
-  )
-  return `<!doctype html><meta charset="utf-8"><style>${STYLE}</style><main class="${kind}" style="${style}">${divs.join('')}</main>`
+  const divs = lines.map(({ text, isChosen }) => `<div class="${isChosen ? 'chosen' : ''}">${escapeHtml(text)}</div>`)
+  return `<main dir="auto" class="${kind}" style="${style}">${divs.join('')}</main>`
 }
 
 /** Runs in the page: letters without a size become as large as their place allows. */
-function fillPlace(): void {
-  const place = document.querySelector('main')!
-  if (place.style.fontSize !== '0pt') return
-  const fits = (size: number) => {
-    place.style.fontSize = `${size}pt`
-    const [first, last] = [place.firstElementChild!, place.lastElementChild!].map((line) =>
-      line.getBoundingClientRect(),
-    )
-    return place.scrollWidth <= place.clientWidth && last!.bottom - first!.top <= place.clientHeight
+function fillPlaces(): void {
+  for (const place of document.querySelectorAll('main')) {
+    if (place.style.fontSize !== '0pt') continue
+    const fits = (size: number) => {
+      place.style.fontSize = `${size}pt`
+      const [first, last] = [place.firstElementChild!, place.lastElementChild!].map((line) =>
+        line.getBoundingClientRect(),
+      )
+      return place.scrollWidth <= place.clientWidth && last!.bottom - first!.top <= place.clientHeight
+    }
+    let size = 4
+    while (size < 500 && fits(size + 1)) size++
+    fits(size)
   }
-  let size = 4
-  while (size < 500 && fits(size + 1)) size++
-  fits(size)
 }
 
 /** One place of a field on paper, and the page with the text that belongs there. */
@@ -143,21 +143,31 @@ export type FieldPlace = ReturnType<typeof placeOf>
 export const placesOf = (field: WrittenField): FieldPlace[] =>
   field.acroField.getWidgets().map((widget) => placeOf(field, widget))
 
+/** Each text has a page, and they share their fonts. */
+function toPages(places: FieldPlace[]): string {
+  const sizes = places.map(
+    ({ paper: { width, height } }, i) =>
+      `@page p${i} { size: ${width}pt ${height}pt; margin: 0 } main:nth-of-type(${i + 1}) { page: p${i} }`,
+  )
+  const texts = places.map(({ html }) => html)
+  return `<!doctype html><meta charset="utf-8"><style>${STYLE}${sizes.join('')}</style>${texts.join('')}`
+}
+
 /** Has the browser set texts with letters that the font for forms lacks, in place of what was drawn there. */
 export async function setTexts(document: PDFDocument, places: FieldPlace[]): Promise<void> {
   if (places.length === 0) return
-  const { context } = document
-  await withBrowserPage(async (page) => {
-    for (const { widget, paper, html, box, drawing } of places) {
-      await page.setContent(html)
-      await demandFonts(page, 'fill in that field in a PDF reader')
-      await page.evaluate(fillPlace)
-      const [width, height] = [`${paper.width / 72}in`, `${paper.height / 72}in`]
-      const [text] = await document.embedPdf(await page.pdf({ width, height, printBackground: true, tagged: false }))
-      const Resources = { XObject: { Text: text!.ref } }
-      // The library has drawn the field, and gave each place a drawing of its own.
-      const drawn = widget.getNormalAppearance() as PDFRef
-      context.assign(drawn, context.formXObject(drawing, { Resources, BBox: context.obj(box) }))
-    }
+  const pages = await withBrowserPage(async (page) => {
+    await page.setContent(toPages(places))
+    await demandFonts(page, 'fill in that field in a PDF reader')
+    await page.evaluate(fillPlaces)
+    return page.pdf({ preferCSSPageSize: true, printBackground: true, tagged: false })
   })
+  const texts = await document.embedPdf(pages, [...places.keys()])
+  const { context } = document
+  for (const [i, { widget, box, drawing }] of places.entries()) {
+    const Resources = { XObject: { Text: texts[i]!.ref } }
+    // The library has drawn the field, and gave each place a drawing of its own.
+    const drawn = widget.getNormalAppearance() as PDFRef
+    context.assign(drawn, context.formXObject(drawing, { Resources, BBox: context.obj(box) }))
+  }
 }

@@ -101,11 +101,12 @@ export function makeFile(
     const first = place()
     demandFree(first)
     const made = await make(first)
-    for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
+    for (let attempt = 0; attempt < ATTEMPTS; ) {
       const file = place()
       const isSaved = await whileClaimed(file, async () => {
-        // The free name may have been taken meanwhile.
+        // Another chat may have taken the free name meanwhile. Many chats at once take many names.
         if (place() !== file) return false
+        attempt++
         const version = versionOf(file)
         demandFree(file)
         return saveOver(file, version, made.data)
