@@ -258,6 +258,9 @@ test('a copy and a download that were begun in one window go on in the other, an
   await expect(cell(first, 'self', MODELS.halfDownloaded)).toContainText('Paused')
   await cell(first, 'self', MODELS.halfDownloaded).getByRole('button', { name: 'Resume' }).click()
   await expect(cell(second, 'self', MODELS.halfDownloaded)).toContainText('Downloading')
+  await cell(first, 'self', MODELS.halfDownloaded).getByRole('button', { name: 'Cancel' }).click()
+  await first.getByRole('button', { name: 'Cancel download' }).click()
+  await expect(second.getByTestId(`model-row-${MODELS.halfDownloaded}`)).toHaveCount(0)
 
   await cell(first, STUDIO_ID, MODELS.thisMacOnly).getByRole('button', { name: 'Delete from Studio' }).click()
   await first.getByRole('dialog').getByRole('button', { name: 'Delete', exact: true }).click()

@@ -110,7 +110,8 @@ function MlxEngineView({ tab: wanted, onTabChange, onOpenNodes }: EngineSectionP
         {inability ? (
           <UnavailableProvider reason={inability} />
         ) : (
-          <MlxSetupStrip facts={setupFacts} onOpen={openStep} />
+          // Of an engine that never answered nobody knows what comes next.
+          !facts.stateInput.unreachable && <MlxSetupStrip facts={setupFacts} onOpen={openStep} />
         )}
         <EngineTabRow tabs={tabs} tab={tab} onChange={onTabChange} facts={facts} />
       </div>

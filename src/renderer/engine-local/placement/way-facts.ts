@@ -8,6 +8,7 @@ import type { SplitStatus } from '../../../shared/protocol/mlx-engine/split.ts'
 import type { MlxEngineStatus } from '../../../shared/protocol/mlx-engine/status.ts'
 import type { MacsContextValue } from '../../serving/macs/create-macs.ts'
 import { findMacByRef, type Mac } from '../../serving/macs/mac.ts'
+import { mayHoldUnlisted } from '../../serving/macs/mac-facts.ts'
 import type { PlacementWay } from '../../serving/placement/placement-ways.ts'
 import type { WayLive } from '../../serving/placement/placement-ways-list.tsx'
 
@@ -121,6 +122,10 @@ export function lackingMacOf(
   { macs, factsOf }: Pick<MacsContextValue, 'macs' | 'factsOf'>,
 ): Mac | null {
   const involved = way.kind === 'split' ? way.candidate?.key.nodes.map((ref) => findMacByRef(macs, ref)) : [way.mac]
-  const lacks = ({ key }: Mac) => factsOf(key).models?.every(({ id, complete }) => id !== modelId || !complete)
+  const lacks = ({ key }: Mac) => {
+    const facts = factsOf(key)
+    const listed = facts.models?.find(({ id }) => id === modelId)
+    return listed ? !listed.complete : !mayHoldUnlisted(facts)
+  }
   return involved?.find((mac) => mac && !mac.isSelf && lacks(mac)) ?? null
 }

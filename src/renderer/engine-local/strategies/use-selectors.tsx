@@ -13,6 +13,7 @@ import { SearchableSelect, type SelectOption } from '../../foundation/kit/search
 import { StatusRow } from '../../foundation/kit/status-row.tsx'
 import { useKeptFocus } from '../../foundation/kit/use-kept-focus.ts'
 import { useModelAndProvider } from '../../foundation/models/model-and-provider.tsx'
+import { useInability } from '../../serving/abilities/engine-abilities.ts'
 import { anyNodeMessages } from '../../serving/nodes/messages.ts'
 import { useDefaultModelName } from '../../serving/nodes/use-default-model-name.ts'
 import { writeNodes } from '../../serving/nodes/write-nodes.ts'
@@ -50,6 +51,7 @@ function UseSelector({
   options,
   value,
   isSaving,
+  inability,
   onChange,
 }: {
   name: string
@@ -57,6 +59,8 @@ function UseSelector({
   options: UseOption[]
   value: string
   isSaving: boolean
+  /** Why this engine does nothing with a choice. */
+  inability?: string
   onChange: (value: string) => void
 }) {
   const { formatMessage } = useIntl()
@@ -68,7 +72,7 @@ function UseSelector({
   }
   return (
     <div data-tour={name} className="min-w-0">
-      <FormField label={label}>
+      <FormField label={label} hint={inability}>
         {(control) => (
           <SearchableSelect
             {...control}
@@ -77,6 +81,7 @@ function UseSelector({
             value={current}
             placeholder={options[0]?.label}
             loading={isSaving}
+            disabled={!!inability}
             renderOption={drawOption}
             optionTestId={(option) => `${name}-${option.value}`}
             onChange={(option) => option.value !== value && onChange(option.value)}
@@ -170,6 +175,7 @@ export function UseSelectors({
         options={forBuilds}
         value={encodeBuildsUse(config.forBuilds)}
         isSaving={isSaving}
+        inability={useInability('builds')}
         onChange={(value) => write(() => writeConfig({ forBuilds: decodeBuildsUse(value) }))}
       />
       {error !== undefined && (

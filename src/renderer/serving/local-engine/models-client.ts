@@ -5,10 +5,6 @@ import { type MacNodeId, onMac } from './on-mac.ts'
 export const listEngineModels = (nodeId?: MacNodeId): Promise<ModelsListing> =>
   askEngine('_marlo/unstable/mlxEngine/modelsList', onMac(nodeId))
 
-/** Only of a complete listing can it be said that a model is not there. */
-export const isModelsListingComplete = (listing: Pick<ModelsListing, 'stillReading' | 'unreadable'>) =>
-  !listing.stillReading?.length && !listing.unreadable?.length
-
 export async function deleteEngineModel(modelId: string, nodeId?: MacNodeId): Promise<void> {
   await askEngine('_marlo/unstable/mlxEngine/modelDelete', { modelId, ...onMac(nodeId) })
 }

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { tellChange } from '../../engine/reads/reads.ts'
 import { createMacs } from './create-macs.ts'
 import { macEngineInputs, macEngineState } from './mac-engine-state.ts'
 import { macTrayLine } from './mac-texts.ts'
@@ -124,7 +125,8 @@ describe('a download', () => {
     engine.answers.downloadProgress = () => ({ progress: { state: 'done' } })
     engine.calls = []
     await pass(4000)
-    expect(engine.callsOf('downloadProgress')).toEqual([{ repoId: 'a/b', nodeId: 'n2' }])
+    // Once more after its end has been told.
+    expect(engine.callsOf('downloadProgress')).toEqual(Array(2).fill({ repoId: 'a/b', nodeId: 'n2' }))
     expect(engine.callsOf('modelsList')).toEqual([{}, { nodeId: 'n2' }])
   })
 
@@ -136,6 +138,31 @@ describe('a download', () => {
     expect(now().downloads.get('n2')?.size).toBe(0)
     expect(now().downloadErrors.get('n2')?.get('a/b')).toMatch(/^Manage models and sessions is off on Studio/)
     expect(now().downloadErrors.get('self')?.get('')).toBe('Saved download tracking is invalid.')
+  })
+
+  it('that another window has begun is followed until it is cancelled there, and asked after only on news', async () => {
+    const part = { id: 'a/Part', complete: false, sizeBytes: 5 }
+    const progress = { state: 'downloading', downloadedBytes: 5 }
+    engine.answers.modelsList = () => ({ models: [{ ...part }] })
+    const { now } = await open({ isLinkOffered: false })
+    engine.calls = []
+    await pass(60_000)
+    expect(engine.callsOf('downloadProgress')).toEqual([])
+
+    const stateOf = () => now().downloads.get('self')?.get('a/Part')?.state
+    engine.answers.downloadProgress = () => ({ progress })
+    part.sizeBytes = 9
+    await pass(20_000)
+    expect(stateOf()).toBe('downloading')
+    progress.state = 'paused'
+    await pass(2000)
+    expect(stateOf()).toBe('paused')
+
+    engine.answers.modelsList = () => ({ models: [] })
+    engine.answers.downloadProgress = () => ({})
+    tellChange('engine-models')
+    await pass()
+    expect(stateOf()).toBeUndefined()
   })
 })
 

@@ -42,11 +42,9 @@ export function createMacs(intl: IntlShape) {
   const { links, linksError, ...paths } = createCopyLinks(roster, intl)
   const { downloads, downloadErrors, ...hub } = createDownloads(roster, intl)
   const { copies, ...copier } = createCopies({ roster, linkBetween: paths.linkBetween, intl })
-  const takeUpTransfers = (key: string, modelId: string) => {
-    const mac = roster.macByKey(key)
-    if (!mac) return
-    hub.takeUp(mac, modelId)
-    void copier.takeUp(mac, modelId)
+  const takeUpTransfers = (mac: Mac, partIds: readonly string[]) => {
+    hub.takeUp(mac, partIds)
+    for (const modelId of partIds) void copier.takeUp(mac, modelId)
   }
   const { facts, statusAt, refreshStatus, refreshModels, ...reader } = createFactsReader(roster, intl, takeUpTransfers)
   const { macs, linkState, linkError } = roster

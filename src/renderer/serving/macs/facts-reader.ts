@@ -13,7 +13,7 @@ import { listEngineModels } from '../local-engine/models-client.ts'
 import { readLiveEngineStatus } from '../stage/live-engine-status.ts'
 import { engineStatusStore, refreshEngineStatus } from './engine-status-store.ts'
 import { createKeyedReads } from './keyed-reads.ts'
-import { linkKeyOf, SELF_MAC_KEY } from './mac.ts'
+import { linkKeyOf, type Mac, SELF_MAC_KEY } from './mac.ts'
 import { EMPTY_FACTS, foldersReadOf, type MacFacts } from './mac-facts.ts'
 import { isReachable } from './mac-permissions.ts'
 import { macsMessages as messages } from './messages.ts'
@@ -30,11 +30,14 @@ const wholeModels = (models: readonly EngineModel[]) =>
 /** Of these, whoever changes a Mac's models folder or what is in it tells. */
 const FOLDER_SUBJECTS = ['engine-models', 'engine-settings']
 
-/** Keeps the engine status and the models of every Mac that can be reached. `onPart` hears of each that is not whole. */
+/**
+ * Keeps the engine status and the models of every Mac that can be reached. `onParts` hears which models are not whole
+ * there, when these have changed or somebody has told of a change.
+ */
 export function createFactsReader(
   roster: Roster,
   { formatMessage }: IntlShape,
-  onPart: (key: string, modelId: string) => void,
+  onParts: (mac: Mac, modelIds: string[]) => void,
 ) {
   const facts = createMapStore<MacFacts>()
   const statusAt = createMapStore<number>()
@@ -42,6 +45,7 @@ export function createFactsReader(
   const liveReads = createKeyedReads('the live status', STATUS_POLL_MS)
   const modelReads = createKeyedReads('the list of models', MODELS_POLL_MS)
   const toListAgain = new Set<string>()
+  const toldParts = new Map<string, string>()
   let liveReadAt = Number.NEGATIVE_INFINITY
   let isStarted = false
 
@@ -114,7 +118,15 @@ export function createFactsReader(
         ...foldersReadOf(read.value),
         ...(diskTotalBytes > 0 && { disk: { availableBytes: diskAvailableBytes, totalBytes: diskTotalBytes } }),
       })
-      for (const { id, complete } of models) if (!complete) onPart(key, id)
+      const parts = models.filter(({ complete }) => !complete)
+      const text = JSON.stringify([mac.nodeId, parts])
+      if (toldParts.get(key) !== text) {
+        toldParts.set(key, text)
+        onParts(
+          mac,
+          parts.map(({ id }) => id),
+        )
+      }
     } else if (read) update(key, { modelsError: errorText(read.error, formatMessage(messages.listFailed)) })
     if (toListAgain.delete(key)) await refreshModels(key)
   }
@@ -142,7 +154,9 @@ export function createFactsReader(
       startVisibilityInterval(STATUS_POLL_MS, pollStatuses),
       startVisibilityInterval(MODELS_POLL_MS, pollModels),
       onAppEvent('subject-changed', ({ subject }) => {
-        if (FOLDER_SUBJECTS.includes(subject)) for (const { key } of reachable()) void refreshModels(key)
+        if (!FOLDER_SUBJECTS.includes(subject)) return
+        toldParts.clear()
+        for (const { key } of reachable()) void refreshModels(key)
       }),
     ]
     return () => {

@@ -43,6 +43,15 @@ export const foldersReadOf = ({ models, stillReading, unreadable }: ModelsListin
 export const areFoldersRead = ({ models, modelsSlow, modelsUnreadable }: Omit<FoldersRead, 'modelsError'>) =>
   models !== null && modelsSlow.length + modelsUnreadable.length === 0
 
+/**
+ * Whether a model may be there though it is not listed. One folder among several that cannot be read, such as a disk's
+ * own, is no reason to offer nothing.
+ */
+export const mayHoldUnlisted = ({ models, modelsSlow, modelsUnreadable }: Omit<FoldersRead, 'modelsError'>) =>
+  models === null ||
+  modelsSlow.some(({ fromLastRead }) => !fromLastRead) ||
+  (models.length === 0 && modelsUnreadable.length > 0)
+
 /** What is shown of a Mac is as old as its oldest part. `statusAt` is null until a status has been read. */
 export const factsReadAt = (rosterAt: number | null, statusAt: number | null) =>
   rosterAt === null || statusAt === null ? (rosterAt ?? statusAt) : Math.min(rosterAt, statusAt)

@@ -7,7 +7,8 @@ import { createStore } from '../../stores/create-store.ts'
 import { createLatest } from '../../stores/latest.ts'
 import { readEngineSettings, readServingIntent } from '../local-engine/engine-client.ts'
 import { liveStatusStore } from '../local-engine/live-status-store.ts'
-import { isModelsListingComplete, listEngineModels } from '../local-engine/models-client.ts'
+import { listEngineModels } from '../local-engine/models-client.ts'
+import { areFoldersRead, foldersReadOf } from '../macs/mac-facts.ts'
 import { runningServedModelId, splitServedModelId } from '../readiness/engine-facts.ts'
 import { currentDistributedStatus, subscribeDistributedStatus } from '../split/split-client.ts'
 import { deviceWantsModel, type PoolFacts, type PoolLookup, pickableDevices } from './pick-pool-device.ts'
@@ -19,7 +20,7 @@ async function readLocalModelIds({ devices, settings }: Pick<PoolFacts, 'devices
   const { modelId } = settings
   if (pickableDevices(devices).every((device) => modelId && deviceWantsModel(device, settings, modelId))) return null
   const listing = await listEngineModels().catch(() => null)
-  return listing && isModelsListingComplete(listing) ? listing.models.map(({ id }) => id) : null
+  return listing && areFoldersRead(foldersReadOf(listing)) ? listing.models.map(({ id }) => id) : null
 }
 
 export async function readPoolLookup(): Promise<PoolLookup> {

@@ -1,5 +1,6 @@
 import { useRead } from '../../../engine/reads/use-read.ts'
-import { isModelsListingComplete, listEngineModels } from '../../../serving/local-engine/models-client.ts'
+import { listEngineModels } from '../../../serving/local-engine/models-client.ts'
+import { areFoldersRead, foldersReadOf } from '../../../serving/macs/mac-facts.ts'
 
 export type ModelPresence = { kind: 'here'; sizeBytes: number } | { kind: 'absent' | 'unknown' }
 
@@ -9,7 +10,7 @@ async function readModelPresence(modelId: string): Promise<ModelPresence> {
   const listing = await listEngineModels()
   const model = listing.models.find(({ id }) => id === modelId)
   if (model?.complete) return { kind: 'here', sizeBytes: model.sizeBytes }
-  return model || isModelsListingComplete(listing) ? { kind: 'absent' } : UNKNOWN
+  return model || areFoldersRead(foldersReadOf(listing)) ? { kind: 'absent' } : UNKNOWN
 }
 
 /** Whether this Mac has the whole of a model. */

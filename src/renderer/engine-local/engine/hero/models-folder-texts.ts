@@ -11,11 +11,14 @@ export const shortFolderPaths = (folders: readonly ModelFolderRead[]) =>
 export function mountPickerPlaceholder(
   { formatMessage }: IntlShape,
   { models, modelsError, modelsSlow, modelsUnreadable }: FoldersRead,
+  /** A reason that stands above it already. */
+  told?: string | null,
 ): string {
-  if (!models)
-    return modelsError
-      ? formatMessage(messages.folderUnread, { error: modelsError })
-      : formatMessage(messages.folderReading)
+  if (!models) {
+    if (!modelsError) return formatMessage(messages.folderReading)
+    if (modelsError === told) return formatMessage(setupMessages.step2Failed)
+    return formatMessage(messages.folderUnread, { error: modelsError })
+  }
   if (models.length > 0) return formatMessage(messages.pickModel)
   if (modelsSlow.length > 0) return formatMessage(messages.folderSlow, { folders: shortFolderPaths(modelsSlow) })
   return formatMessage(modelsUnreadable.length > 0 ? setupMessages.step2Failed : messages.folderEmpty)

@@ -45,7 +45,7 @@ const ModelRow = ({ option, badge }: { option: ModelOption; badge?: PlacementBad
 )
 
 function MountPicker({
-  facts: { status, pick, choosePick },
+  facts: { status, statusError, pick, choosePick },
   listing,
   disabled,
 }: {
@@ -68,7 +68,7 @@ function MountPicker({
       <div className="min-w-0 flex-1">
         <SearchableSelect<ModelOption>
           aria-label={intl.formatMessage(messages.modelToMount)}
-          placeholder={mountPickerPlaceholder(intl, listing)}
+          placeholder={mountPickerPlaceholder(intl, listing, statusError)}
           options={options}
           value={picked}
           disabled={disabled}

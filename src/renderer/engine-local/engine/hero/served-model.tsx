@@ -9,6 +9,8 @@ export function ServedModel({ facts, isSplitUnread }: { facts: EngineFacts; isSp
   const { formatMessage } = useIntl()
   const { status, route, activeSplit, liveModel } = facts
   const { error } = facts.splitRead
+  // A notice above may tell already why the engine cannot be reached.
+  const isTold = !!error && error === facts.statusError
 
   function label() {
     if (activeSplit) return formatMessage(messages.servingDistributed)
@@ -22,12 +24,12 @@ export function ServedModel({ facts, isSplitUnread }: { facts: EngineFacts; isSp
       <p className={typeScale.meta}>{label()}</p>
       {liveModel ? (
         <p className={cn('font-mono', typeScale.h1, fontWeight.semibold)}>{liveModel}</p>
-      ) : isSplitUnread ? (
+      ) : isSplitUnread && !isTold ? (
         <p data-testid="mlx-split-unread" className={cn('py-0.5', typeScale.bodyMuted, error && toneText.err)}>
           {error ? formatMessage(messages.splitUnreadFailed, { error }) : formatMessage(messages.splitUnreadPending)}
         </p>
       ) : (
-        <p className="text-qv-h1 text-qv-ink-3">{formatMessage(messages.noModel)}</p>
+        <p className="text-qv-h1 text-qv-ink-3">{status && !isSplitUnread ? formatMessage(messages.noModel) : '—'}</p>
       )}
       {status?.probeError && (
         <p className={cn('text-qv-meta', toneText.err)}>

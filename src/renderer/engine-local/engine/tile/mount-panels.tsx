@@ -2,6 +2,7 @@ import { useIntl } from 'react-intl'
 import { binaryGB } from '../../../../shared/figures/memory.ts'
 import { fontWeight, tabularNums, toneText } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
+import { useInability } from '../../../serving/abilities/engine-abilities.ts'
 import type { EngineLoad } from '../../../serving/stage/engine-load.ts'
 import { loadPhaseLabel, oneDecimalText } from '../../../serving/stage/stage-texts.ts'
 import { tileMessages as messages } from './messages.ts'
@@ -69,7 +70,8 @@ const VERDICT_COLOURS = { fits: toneText.ok, tight: toneText.warn, 'no-fit': ton
 export function MountCostPanel({ cost }: { cost: MountCost | null }) {
   const intl = useIntl()
   const { formatMessage } = intl
-  if (!cost) return <p>{formatMessage(messages.pickModel)}</p>
+  const inability = useInability('localModels')
+  if (!cost) return inability ? null : <p>{formatMessage(messages.pickModel)}</p>
   const { verdict, modelGb, freeGb, reserveGb, spareGb } = cost
   const gb = (value: number) => oneDecimalText(intl, value)
   const verdictText = {

@@ -13,6 +13,11 @@ it.each<[string, Partial<MacFacts>, object]>([
   ['of which the folder is empty lacks it', { models: [] }, { kind: 'absent' }],
   ['of which the folder cannot be read may have it', { models: [], modelsUnreadable: unread }, { kind: 'cantRead' }],
   [
+    'of which a folder has not answered may have it',
+    { models: [other], modelsSlow: [filledIn(ModelFolderRead, { path: '/shelf' })] },
+    { kind: 'checking' },
+  ],
+  [
     'of which one folder among others cannot be read can get it',
     { models: [other], modelsUnreadable: unread },
     { kind: 'absent' },

@@ -1,6 +1,7 @@
 import type { EngineModel, ModelDownloadProgress } from '../../../../shared/protocol/mlx-engine/models.ts'
 import type { MacsContextValue } from '../../../serving/macs/create-macs.ts'
 import type { Mac } from '../../../serving/macs/mac.ts'
+import { mayHoldUnlisted } from '../../../serving/macs/mac-facts.ts'
 import { macRefuses } from '../../../serving/macs/mac-permissions.ts'
 import { type CopyJob, copyJobKey, isCopyActive } from '../../../serving/macs/transfers/copy-job.ts'
 
@@ -53,9 +54,8 @@ export function cellFacts(mac: Mac, modelId: string, known: MacsContextValue): C
   if (gap) return gap
   const model = listedModel(known, mac, modelId)
   if (model) return { kind: 'present', model }
-  const { models, modelsUnreadable } = known.factsOf(mac.key)
-  // One folder among several that can be read, such as a disk's own, is no reason to offer nothing.
-  if (models?.length === 0 && modelsUnreadable[0])
-    return { kind: 'cantRead', reason: modelsUnreadable[0].error ?? null }
-  return absentFacts(mac, modelId, known)
+  const facts = known.factsOf(mac.key)
+  if (!mayHoldUnlisted(facts)) return absentFacts(mac, modelId, known)
+  const [unread] = facts.modelsUnreadable
+  return unread ? { kind: 'cantRead', reason: unread.error ?? null } : { kind: 'checking', reason: null }
 }

@@ -73,20 +73,23 @@ export function createDownloads(roster: Roster, intl: IntlShape) {
     putIn(downloads, mac, repoId, progress)
   }
 
-  async function follow(mac: Mac, repoId: string, { dropUnknown = false } = {}) {
+  async function follow(mac: Mac, repoId: string) {
     const read = await reads.read(keyOf(mac, repoId), () => readDownloadProgress(repoId, linkKeyOf(mac)))
-    if (!read?.ok || (!read.value && !dropUnknown)) return
+    if (!read?.ok) return
     const known = downloads.at(mac.key)?.get(repoId)
-    // An engine may forget a download as it cancels it; its files are gone all the same.
+    // An engine forgets a download as it cancels it, for whichever window, and all of them as it restarts.
     const progress = read.value?.state === 'cancelled' ? undefined : (read.value ?? undefined)
     putIn(downloads, mac, repoId, progress)
     if (progress?.state !== known?.state) tellChange('engine-models')
   }
 
-  /** Follows a download that another window has begun, of a model that is not whole there. */
-  function takeUp(mac: Mac, repoId: string) {
-    const known = downloads.at(mac.key)?.get(repoId)
-    if (!known || !isDownloadActive(known)) void follow(mac, repoId)
+  /** Asks after what may go on, or may have ended, by way of another window: `partIds` are not whole on that Mac. */
+  function takeUp(mac: Mac, partIds: readonly string[]) {
+    const known = downloads.at(mac.key)
+    for (const repoId of new Set([...partIds, ...(known?.keys() ?? [])])) {
+      const progress = known?.get(repoId)
+      if (!(progress && isDownloadActive(progress)) && !starting.has(keyOf(mac, repoId))) void follow(mac, repoId)
+    }
   }
 
   async function begin(mac: Mac, repoId: string, ask: typeof startModelDownload) {
@@ -125,7 +128,7 @@ export function createDownloads(roster: Roster, intl: IntlShape) {
       await begin(mac, repoId, resumeModelDownload).catch((error) =>
         setError(mac, repoId, textOf(error, 'resumeFailed')),
       )
-      await follow(mac, repoId, { dropUnknown: true })
+      await follow(mac, repoId)
     }),
     /** The engine deletes the partial files. */
     cancelDownload: onKnownMac(async (mac, repoId) => {
@@ -135,7 +138,7 @@ export function createDownloads(roster: Roster, intl: IntlShape) {
         return setError(mac, repoId, textOf(error, 'cancelDownloadFailed'))
       }
       setError(mac, repoId)
-      await follow(mac, repoId, { dropUnknown: true })
+      await follow(mac, repoId)
     }),
     /** Fails with the engine's error. */
     deleteModel: onKnownMac(async (mac, modelId) => {
