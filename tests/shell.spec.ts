@@ -227,6 +227,12 @@ test('a window keeps to its own page; addresses of the web open outside @electro
   await open(PRODUCT_PAGE_URL)
   await expect(page.locator('[data-sonner-toast]')).toContainText('This copy of Vesk has no website yet.')
   expect(await addresses()).toHaveLength(2)
+
+  await page.evaluate(() => {
+    window.location.hash = '/a-screen-of-another-version'
+  })
+  await expect(page).toHaveURL(/#\/$/)
+  await expect(page.getByTestId('nav-trees')).toBeVisible()
 })
 
 test('the menus show their screens in a chat window, and leave an app the window that it has @electron', async ({

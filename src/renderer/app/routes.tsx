@@ -86,6 +86,8 @@ export const AppRoutes = () => (
         <Route path="voices" element={<VoicesPage />} />
         <Route path="permission" element={<PermissionRulesPage />} />
       </Route>
+      {/* An address of another version, or one that was mistyped. */}
+      <Route path="*" element={<Navigate to="/" replace />} />
     </Routes>
   </Suspense>
 )

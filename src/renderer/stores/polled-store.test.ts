@@ -82,6 +82,35 @@ describe('a polled store', () => {
     expect(read).toHaveBeenCalledTimes(2)
   })
 
+  it('tells of an answer that is overdue, though parts of it may come slowly, and shows it all the same', async () => {
+    const answers: ((value: string) => void)[] = []
+    let showPart: (part: string) => boolean = () => false
+    const store = createPolledStore<string>((_, show) => {
+      showPart = show
+      return new Promise((answer) => answers.push(answer))
+    })
+    store.subscribe(() => {}, {})
+    await pass(20_000)
+    showPart('a part')
+    await pass(30_000)
+    expect(store.snapshot()).toMatchObject({ last: 'a part', failed: false })
+    await pass(30_000)
+    expect(store.snapshot()).toMatchObject({ last: 'a part', failed: true })
+    expect(String(store.snapshot().error)).toContain('No answer came in 30 seconds.')
+    answers[0]!('late')
+    await pass(0)
+    expect(store.snapshot()).toMatchObject({ value: 'late', failed: false })
+
+    void store.refresh()
+    await pass(30_000)
+    void store.refresh()
+    answers[2]!('newest')
+    await pass(0)
+    answers[1]!('older')
+    await pass(0)
+    expect(store.snapshot().value).toBe('newest')
+  })
+
   it('reads with the argument of whoever came last', async () => {
     const read = vi.fn(async (arg: string | null) => arg)
     const store = createPolledStore<string | null, string>(read)

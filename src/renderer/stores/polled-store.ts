@@ -1,6 +1,7 @@
 import { errorText } from '../../shared/error-text.ts'
 import { formatSecondsShort } from '../../shared/time/durations.ts'
-import { withTimeLimit } from '../../shared/time/time-limit.ts'
+import { TimeLimitError, withTimeLimit } from '../../shared/time/time-limit.ts'
+import { answerInTime } from './answer-in-time.ts'
 import { createLatest } from './latest.ts'
 
 /** What is known of a polled value. It is the same record until there is news. */
@@ -41,6 +42,8 @@ interface Options {
   /** Names the value in a sentence, such as "the engine status". */
   what?: string
   limit?: (intervalMs: number) => number
+  /** After which a read that is not polled counts as failed, until its answer comes all the same. */
+  patienceMs?: number
 }
 
 interface Watcher<A> extends PolledNeed<A> {
@@ -68,7 +71,7 @@ const isSame = <T>(a: News<T>, b: News<T>) =>
  */
 export function createPolledStore<T, A = never>(
   read: (arg: A | null, show: ShowPart<T>) => Promise<T>,
-  { what = 'the status', limit = pollReadLimit }: Options = {},
+  { what = 'the status', limit = pollReadLimit, patienceMs }: Options = {},
 ): PolledSnapshotStore<T, A> {
   const watchers = new Set<Watcher<A>>()
   let snapshot: PolledSnapshot<T> = unread
@@ -88,21 +91,42 @@ export function createPolledStore<T, A = never>(
     for (const { listener, everyRead } of [...watchers]) if (isNews || everyRead) listener()
   }
   const take = (value: T) => show({ value, last: value, failed: false, error: null })
-  const latest = createLatest<T>(take, (error) => show({ value: null, last: snapshot.last, failed: true, error }))
+  const fail = (error: unknown) => show({ value: null, last: snapshot.last, failed: true, error })
+  const latest = createLatest<T>(take, fail)
+
+  /** Gives up when nothing has come for a while. Nothing reads it again by itself, so what comes late is shown too. */
+  async function waitPatiently(answer: Promise<T>, isNews: () => boolean, countParts: () => number): Promise<T> {
+    const before = countParts()
+    try {
+      return await answerInTime(answer, patienceMs)
+    } catch (error) {
+      if (!(error instanceof TimeLimitError)) throw error
+      if (countParts() > before) return waitPatiently(answer, isNews, countParts)
+      answer.then(
+        (late) => isNews() && take(late),
+        (reason) => isNews() && fail(reason),
+      )
+      throw error
+    }
+  }
 
   async function readNow() {
     const intervalMs = timer?.intervalMs ?? shortest(watchers)
     const isFirst = snapshot.last === undefined
     inFlight++
     const settled = async (isNews: () => boolean) => {
+      let parts = 0
       const showPart = (part: T) => {
+        parts++
         const isWanted = isNews()
         if (isWanted && isFirst) take(part)
         return isWanted
       }
       try {
         const answer = read(arg, showPart)
-        return await (Number.isFinite(intervalMs) ? boundedRead(answer, what, limit(intervalMs)) : answer)
+        return await (Number.isFinite(intervalMs)
+          ? boundedRead(answer, what, limit(intervalMs))
+          : waitPatiently(answer, isNews, () => parts))
       } finally {
         inFlight--
       }

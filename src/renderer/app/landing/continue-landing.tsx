@@ -54,6 +54,9 @@ export function ContinueLanding({
   const isStarting = useIsStarting(first?.path ?? '')
   const project = first ? formatFolderLabel(labelOf(first.path)) : ''
 
+  /** What was read before stays beside a failure. */
+  const isKnown = sessions.length > 0 || sessionsError === undefined
+
   const active = useActiveSessions()
   const steadyRows = useSteadyRows()
   const labels = distinctSessionLabels(sessions, ({ name }) => normalizeSessionName(name))
@@ -82,9 +85,12 @@ export function ContinueLanding({
           }
         />
         <Place of={waitingOnYou} />
-        <Panel title={formatMessage(messages.recentTitle)} count={sessions.length} padded={false}>
-          {sessionsError !== undefined ? (
-            <div role="alert" className="flex items-center justify-between gap-4 p-4">
+        <Panel title={formatMessage(messages.recentTitle)} count={isKnown ? sessions.length : undefined} padded={false}>
+          {sessionsError !== undefined && (
+            <div
+              role="alert"
+              className={cn('flex items-center justify-between gap-4 p-4', isKnown && 'border-b border-qv-border')}
+            >
               <span className={cn('min-w-0 wrap-anywhere', toneText.err)}>
                 {formatMessage(messages.sessionsFailed, { error: sessionsError })}
               </span>
@@ -92,7 +98,8 @@ export function ContinueLanding({
                 {formatMessage(messages.retry)}
               </Button>
             </div>
-          ) : sessions.length === 0 ? (
+          )}
+          {!isKnown ? null : sessions.length === 0 ? (
             <p className={cn('p-4', typeScale.bodyMuted)}>{formatMessage(messages.noSessionsYet, { project })}</p>
           ) : (
             <div

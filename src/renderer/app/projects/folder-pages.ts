@@ -3,6 +3,7 @@ import { errorText } from '../../../shared/error-text.ts'
 import { explainLoss } from '../../engine/reads/reads.ts'
 import { listSessionsPage } from '../../engine/sessions/session-calls.ts'
 import type { SessionListItem } from '../../engine/sessions/session-record.ts'
+import { answerInTime } from '../../stores/answer-in-time.ts'
 import { onSessionListEdit } from '../sessions/session-list-edits.ts'
 import { joinedSessions } from '../sessions/session-lists.ts'
 
@@ -38,7 +39,7 @@ export function useFolderPages() {
     const change = (edit: Edit) => setPages((now) => edited(now, path, edit))
     change(() => ({ loading: true, error: undefined }))
     try {
-      const page = await listSessionsPage(cursor, { cwd: path }).catch(explainLoss)
+      const page = await answerInTime(listSessionsPage(cursor, { cwd: path })).catch(explainLoss)
       change(({ sessions }) => ({
         sessions: joinedSessions(cursor ? sessions : [], page.sessions),
         nextCursor: page.nextCursor,

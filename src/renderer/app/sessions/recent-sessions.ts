@@ -4,8 +4,14 @@ import { DEFAULT_SESSION_NAME } from '../../../shared/session-name.ts'
 import { onAppEvent } from '../../engine/app-event.ts'
 import { onConnectionOpened } from '../../engine/connection/engine-connection.ts'
 import { explainLoss } from '../../engine/reads/reads.ts'
-import { isSomebodys, listSessionsPage, readSessionListItem } from '../../engine/sessions/session-calls.ts'
+import {
+  isSomebodys,
+  listSessionsPage,
+  readSessionListItem,
+  type SessionsPage,
+} from '../../engine/sessions/session-calls.ts'
 import { normalizeSessionName } from '../../engine/sessions/session-name.ts'
+import { answerInTime } from '../../stores/answer-in-time.ts'
 import { createStore } from '../../stores/create-store.ts'
 import { createLatest } from '../../stores/latest.ts'
 import { useStore } from '../../stores/use-store.ts'
@@ -55,7 +61,7 @@ async function readPages(isNews: () => boolean, onlyNewest: boolean): Promise<Re
   let read: Sessions = []
   let cursor: string | null = null
   for (;;) {
-    const page = await listSessionsPage(cursor)
+    const page: SessionsPage = await answerInTime(listSessionsPage(cursor))
     const { sessions, hasOlder } = recent.get()
     const known = sessions?.filter(isSomebodys) ?? []
     read = joinedSessions(read, page.sessions)

@@ -18,8 +18,10 @@ export type ReadKey = readonly [subject: string, ...of: Part[]]
 export interface ReadNeed {
   /** Reads again at this pace while the window can be seen. */
   every?: number
-  /** Names what is read in the sentence of one that took too long, such as "the job". Only what is polled is given up. */
+  /** Names what is polled in the sentence of one that took too long, such as "the job". */
   what?: string
+  /** For what is not polled and takes longer than half a minute by its nature. */
+  patienceMs?: number
   /** Reads again when the window gets the focus: only for what this computer answers by itself. */
   onFocus?: boolean
 }
@@ -119,7 +121,7 @@ export function watchRead(keyText: string, read: Read['read'], need: ReadNeed, l
   const known = reads.get(keyText)
   const mine: Read = known ?? {
     read,
-    store: createPolledStore((_, show) => mine.read(show).catch(explainLoss), { what: need.what }),
+    store: createPolledStore((_, show) => mine.read(show).catch(explainLoss), need),
     watchers: new Set(),
   }
   mine.read = read

@@ -33,13 +33,13 @@ const nothing = () => () => {}
 export function useRead<T>(
   key: ReadKey | null,
   read: (show: ShowPart<T>) => Promise<T>,
-  { every, what, onFocus, keepsEarlier = false }: Options = {},
+  { every, what, patienceMs, onFocus, keepsEarlier = false }: Options = {},
 ): ReadState<T> {
   const keyText = key && textOfKey(key)
   // biome-ignore lint/correctness/useExhaustiveDependencies: the key stands for all that the function depends on
   const watch = useCallback(
-    (listener: () => void) => watchRead(keyText!, read, { every, what, onFocus }, listener),
-    [keyText, every, what, onFocus],
+    (listener: () => void) => watchRead(keyText!, read, { every, what, patienceMs, onFocus }, listener),
+    [keyText, every, what, patienceMs, onFocus],
   )
   const snapshot = () => readSnapshot<T>(keyText)
   const { last, failed, error, reads } = useSyncExternalStore(keyText ? watch : nothing, snapshot, snapshot)

@@ -10,10 +10,16 @@ const SESSION_LIST_TYPES = ['user', 'scheduled']
 
 export const isSomebodys = ({ id, messageCount }: SessionListItem) => messageCount > 0 || !isAppSession(id)
 
+export interface SessionsPage {
+  sessions: SessionListItem[]
+  /** The next page's, where there is one. */
+  nextCursor: string | null
+}
+
 export async function listSessionsPage(
   cursor?: string | null,
   { cwd, keyword }: { cwd?: string; keyword?: string } = {},
-): Promise<{ sessions: SessionListItem[]; nextCursor: string | null }> {
+): Promise<SessionsPage> {
   const client = await getEngineClient()
   const query = keyword?.trim()
   const { sessions, nextCursor } = await client.listSessions({

@@ -3,14 +3,13 @@ import { useEffect, useState } from 'react'
 import { onAppEvent } from '../../engine/app-event.ts'
 import { type GeneratedImage, listGeneratedImages } from '../../engine/media/image-gen-client.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
-import { answerInTime } from '../../stores/answer-in-time.ts'
 import { MEDIA_LIMIT, MediaPage, useFirstScreenFirst } from '../library/media-page.tsx'
 import { ImageCard } from './image-card.tsx'
 import { ImagePreview } from './image-preview.tsx'
 import { imagesViewMessages as messages } from './messages.ts'
 
 function useGeneratedImages() {
-  const list = useRead(['images'], () => answerInTime(listGeneratedImages({ limit: MEDIA_LIMIT })), { onFocus: true })
+  const list = useRead(['images'], () => listGeneratedImages({ limit: MEDIA_LIMIT }), { onFocus: true })
   const { again } = list
   useEffect(() => onAppEvent('imagegen-image-created', again), [again])
   return { images: [], total: 0, ...list.data, ...list }

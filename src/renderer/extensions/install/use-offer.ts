@@ -5,7 +5,7 @@ import { listExtensionEntries } from '../../engine/extensions/extension-calls.ts
 import { useRead } from '../../engine/reads/use-read.ts'
 import { logInfo } from '../../foundation/errors/report-error.ts'
 import { toastError, toastSuccess } from '../../foundation/toast/toast.ts'
-import { answerInTime, LONG_WAIT_MS } from '../../stores/answer-in-time.ts'
+import { LONG_WAIT_MS } from '../../stores/answer-in-time.ts'
 import { isNameTaken } from '../mcps/taken-names.ts'
 import { extensionLinkCommand, extensionLinkRemoteUrl, linkedExtensionName, onOneLine } from './extension-link.ts'
 import { checkExtensionTrust, type ExtensionTrust } from './extension-trust.ts'
@@ -26,8 +26,7 @@ type Prepared = Offer | { name: string; trust?: undefined }
 async function prepare(link: string): Promise<Prepared> {
   const name = linkedExtensionName(link)
   const command = extensionLinkCommand(link)
-  // A link may have started Vesk, whose engine is then still on its way.
-  if (isNameTaken(name, await answerInTime(listExtensionEntries(), LONG_WAIT_MS))) return { name }
+  if (isNameTaken(name, await listExtensionEntries())) return { name }
   const isRemote = extensionLinkRemoteUrl(link) !== undefined
   return { name, command: onOneLine(command), isRemote, ...(await checkExtensionTrust(command)) }
 }
@@ -35,7 +34,10 @@ async function prepare(link: string): Promise<Prepared> {
 /** What a link offers, once that is known. When there is nothing to ask, a notice says why and `onDone` is called. */
 export function useOffer(link: string, onDone: () => void): Offer | undefined {
   const { formatMessage } = useIntl()
-  const { data: prepared, error } = useRead(['extension-offer', link], () => prepare(link))
+  // A link may have started Vesk, whose engine is then still on its way.
+  const { data: prepared, error } = useRead(['extension-offer', link], () => prepare(link), {
+    patienceMs: LONG_WAIT_MS,
+  })
 
   const hear = useEffectEvent((prepared: Prepared) => {
     const { name } = prepared

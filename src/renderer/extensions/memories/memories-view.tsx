@@ -6,7 +6,6 @@ import { useProjectFolder } from '../../engine/project-folder.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
 import { getConfigDir } from '../../foundation/config/config-dir.ts'
 import { EmptyState } from '../../foundation/kit/empty-state.tsx'
-import { answerInTime } from '../../stores/answer-in-time.ts'
 import { LibraryPage } from '../library/library-page.tsx'
 import { LibrarySection } from '../library/library-row.tsx'
 import { ListFailure, ListLoading, ListNote } from '../library/list-states.tsx'
@@ -20,7 +19,7 @@ import { categoryTitle, groupMemories, memoryKindTag, memoryMatches, memoryPrevi
 export default function MemoriesView() {
   const workingDir = useProjectFolder()
   const [search, setSearch] = useState('')
-  const readMemories = () => answerInTime(window.desktopBridge.listMemories(workingDir))
+  const readMemories = () => window.desktopBridge.listMemories(workingDir)
   const { data: list = [], isRead, error, again } = useRead(['memories', workingDir], readMemories, { onFocus: true })
   const passesSearch = (memory: MemoryEntry) => memoryMatches(memory, search)
   const groups = groupMemories(list.filter(passesSearch))

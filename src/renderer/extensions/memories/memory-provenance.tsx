@@ -1,6 +1,7 @@
 import MessageSquare from 'lucide-react/icons/message-square'
 import type { ReactNode } from 'react'
 import type { MemoryEntry } from '../../../shared/channels.ts'
+import { EngineError } from '../../engine/connection/json-rpc-connection.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
 import { readSessionListItem } from '../../engine/sessions/session-calls.ts'
 import { normalizeSessionName } from '../../engine/sessions/session-name.ts'
@@ -94,7 +95,8 @@ function OriginSessionLink({ sessionKey }: { sessionKey: string }) {
   const readName = async () => (await readSessionListItem(sessionKey)).name
   const { data: name, error } = useRead(['session-name', sessionKey], readName)
 
-  if (error !== undefined)
+  // Whoever could not ask does not know.
+  if (error instanceof EngineError)
     return (
       <>
         <span className={typeScale.mono}>{sessionKey}</span> — no longer in the session list

@@ -2,10 +2,11 @@ import { useEffect } from 'react'
 import { errorText } from '../../../shared/error-text.ts'
 import type { NotesList } from '../../../shared/protocol/notes.ts'
 import { onAppEvent } from '../../engine/app-event.ts'
-import { onNotesChanged } from '../../engine/connection/engine-connection.ts'
+import { engineLoss, onNotesChanged } from '../../engine/connection/engine-connection.ts'
 import { readNotes } from '../../engine/notes/notes-client.ts'
 import { readAgain } from '../../engine/reads/reads.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
+import { useStore } from '../../stores/use-store.ts'
 
 export interface NotesSnapshot {
   /** The last that could be read. */
@@ -30,5 +31,7 @@ export function useNotesList(sessionId: string): NotesSnapshot {
       for (const end of ends) end()
     }
   }, [])
-  return { list, error: error === undefined ? undefined : errorText(error) }
+  // Without an engine nothing can be read, which the chat says itself.
+  const isLost = useStore(engineLoss) !== undefined
+  return { list, error: error === undefined || isLost ? undefined : errorText(error) }
 }

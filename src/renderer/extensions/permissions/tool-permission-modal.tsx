@@ -46,10 +46,11 @@ function useTools(extensionName: string): {
   reason?: string
 } {
   const sessionId = useChatContext()?.chat.sessionId ?? ''
-  // The extension's server may have to start first.
-  const readTools = () => answerInTime(listSessionTools(sessionId, extensionName), LONG_WAIT_MS)
-  const { data, error } = useRead(sessionId ? ['session-tools', sessionId, extensionName] : null, () =>
-    logged(readTools(), 'Error fetching tools:'),
+  const { data, error } = useRead(
+    sessionId ? ['session-tools', sessionId, extensionName] : null,
+    () => logged(listSessionTools(sessionId, extensionName), 'Error fetching tools:'),
+    // The extension's server may have to start first.
+    { patienceMs: LONG_WAIT_MS },
   )
   if (!sessionId) return { answer: 'noSession' }
   if (data) return { answer: listedTools(data) }

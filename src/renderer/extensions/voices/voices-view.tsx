@@ -3,7 +3,6 @@ import { useEffect, useState } from 'react'
 import { onAppEvent } from '../../engine/app-event.ts'
 import { deleteVoiceTake, listVoiceTakes, type VoiceTake } from '../../engine/media/voice-gen-client.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
-import { answerInTime } from '../../stores/answer-in-time.ts'
 import { MediaDeletePrompt } from '../library/media-delete-prompt.tsx'
 import { MEDIA_LIMIT, MediaPage, useFirstScreenFirst } from '../library/media-page.tsx'
 import { voicesViewMessages as messages } from './messages.ts'
@@ -11,7 +10,7 @@ import { releaseTakeAudio } from './take-audio.ts'
 import { VoiceTakeRow } from './voice-take-row.tsx'
 
 function useVoiceTakes() {
-  const list = useRead(['voices'], () => answerInTime(listVoiceTakes({ limit: MEDIA_LIMIT })), { onFocus: true })
+  const list = useRead(['voices'], () => listVoiceTakes({ limit: MEDIA_LIMIT }), { onFocus: true })
   const { again } = list
   useEffect(() => onAppEvent('voicegen-takes-changed', again), [again])
   return { takes: [], total: 0, ...list.data, ...list }

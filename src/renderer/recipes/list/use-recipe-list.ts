@@ -3,7 +3,6 @@ import { errorText } from '../../../shared/error-text.ts'
 import { currentWorkingDir } from '../../engine/current-working-dir.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
 import { listRecipes } from '../../engine/recipes/recipes-client.ts'
-import { answerInTime } from '../../stores/answer-in-time.ts'
 import { logged } from '../../stores/logged.ts'
 import { findBrokenRecipes } from './broken-recipes.ts'
 
@@ -12,7 +11,7 @@ const REVEAL_MS = 350
 export type RecipeList = ReturnType<typeof useRecipeList>
 
 async function read() {
-  const recipes = await logged(answerInTime(listRecipes()), 'Failed to load saved recipes:')
+  const recipes = await logged(listRecipes(), 'Failed to load saved recipes:')
   return { recipes, broken: await findBrokenRecipes(recipes) }
 }
 

@@ -4,6 +4,7 @@ import Trash2 from 'lucide-react/icons/trash-2'
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { ProviderCredential } from '../../../shared/protocol/providers.ts'
+import { readAgain } from '../../engine/reads/reads.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Chip } from '../../foundation/kit/chip.tsx'
 import { Spinner } from '../../foundation/kit/spinner.tsx'
@@ -65,7 +66,11 @@ export function CredentialRow({
               aria-label={formatMessage(messages.deleteCredential)}
               aria-describedby={labels['aria-describedby']}
               title={formatMessage(messages.deleteCredential)}
-              onClick={() => setAsking(true)}
+              onClick={() => {
+                // Another window may have changed who needs it.
+                void readAgain('provider-users')
+                setAsking(true)
+              }}
             />
           )}
           <DeleteCredentialPrompt credential={credential} isOpen={isAsking} onClose={() => setAsking(false)} />

@@ -6,17 +6,14 @@ import { useRead } from '../../engine/reads/use-read.ts'
 import { LoadingLine } from '../../foundation/kit/spinner.tsx'
 import { typeScale } from '../../foundation/look/class-maps.ts'
 import { toastError, toastSuccess } from '../../foundation/toast/toast.ts'
-import { answerInTime } from '../../stores/answer-in-time.ts'
 import { SettingsBlock, SettingsCard } from '../cards/settings-card.tsx'
 import { UnreadBlock } from '../cards/unread-block.tsx'
 import { CredentialRow } from './credential-row.tsx'
 import { authSettingsMessages as messages } from './messages.ts'
 
-const readSecrets = () => answerInTime(listProviderSecrets())
-
 export default function ProviderCredentialsSection() {
   const { formatMessage } = useIntl()
-  const { data: credentials, error } = useRead(['provider-secrets'], readSecrets)
+  const { data: credentials, error } = useRead(['provider-secrets'], listProviderSecrets)
 
   async function signIn(providerId: string) {
     try {

@@ -4,7 +4,6 @@ import { useIgnoredSettings } from '../../engine/configuration/use-ignored-setti
 import type { ModelSet } from '../../engine/media/image-gen-client.ts'
 import { tellOthers } from '../../engine/reads/reads.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
-import { answerInTime } from '../../stores/answer-in-time.ts'
 import { useConfigTextSource } from '../cards/setting-sources.ts'
 import { useSettingWrite, useWriteThenShow } from '../cards/use-setting.ts'
 
@@ -15,7 +14,7 @@ export function useMediaSettings<Model>(
   titles: { runner: string; model?: string },
   modelKey = '',
 ) {
-  const { data: modelSet, error, again } = useRead(['media-models', runnerKey], () => answerInTime(readModels()))
+  const { data: modelSet, error, again } = useRead(['media-models', runnerKey], () => readModels())
   const isIgnored = useIgnoredSettings()(runnerKey)
   const stored = useWriteThenShow(useConfigTextSource(runnerKey), titles.runner)
   const [typed, setTyped] = useState<string>()

@@ -7,7 +7,6 @@ import { useRead } from '../../engine/reads/use-read.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Chip } from '../../foundation/kit/chip.tsx'
 import { toastSuccess } from '../../foundation/toast/toast.ts'
-import { answerInTime } from '../../stores/answer-in-time.ts'
 import { SettingsCard } from '../cards/settings-card.tsx'
 import { SettingsRow } from '../cards/settings-row.tsx'
 import { UnreadBlock } from '../cards/unread-block.tsx'
@@ -19,8 +18,7 @@ export default function PromptsSettings() {
   const { formatMessage } = useIntl()
   const call = usePromptCall()
   const { ask, dialog } = useDestructiveQuestion()
-  const listPrompts = () => answerInTime(PromptsClient.listPrompts())
-  const { data: prompts = [], error, again } = useRead(['prompts'], listPrompts, { onFocus: true })
+  const { data: prompts = [], error, again } = useRead(['prompts'], PromptsClient.listPrompts, { onFocus: true })
   const [selected, setSelected] = useState<string>()
   /** Its row takes the focus back when the editor closes. */
   const [edited, setEdited] = useState<string>()

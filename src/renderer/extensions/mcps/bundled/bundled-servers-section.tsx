@@ -13,7 +13,6 @@ export function BundledServersSection({ onSettled }: { onSettled: (isSettled: tr
   const saved = useExtensionList()
   // Before the extensions are known, a saved server would look new, and saving it would wipe its settings.
   const entries = (saved.data && servers.data) ?? []
-  const failure = servers.error ?? (saved.data ? undefined : saved.error)
   const isSettled = servers.isRead && saved.isRead
 
   useEffect(() => {
@@ -28,7 +27,8 @@ export function BundledServersSection({ onSettled }: { onSettled: (isSettled: tr
           Configure your tools, verify the connection, then choose what your agents can use.
         </p>
       </div>
-      {failure !== undefined && <ErrorLine>Bundled servers unavailable: {errorText(failure)}</ErrorLine>}
+      {/* Why the extensions could not be read is said in their own list. */}
+      {servers.error !== undefined && <ErrorLine>Bundled servers unavailable: {errorText(servers.error)}</ErrorLine>}
       <div className="grid grid-cols-1 items-start gap-3 empty:hidden @3xl:grid-cols-2">
         {entries.map((entry) => (
           <BundledServerCard

@@ -46,7 +46,9 @@ export default function SupervisorJobsView() {
       refresh={reload}
       isLoading={!jobs && !failure}
     >
-      {presence?.connected === false && !inability && <OverseerLauncherCard launcher={presence.launcher} />}
+      {presence?.connected === false && !inability && (!failure || failure.isRefusal) && (
+        <OverseerLauncherCard launcher={presence.launcher} />
+      )}
       {failure && (
         <AlertBox isSticky testId="supervisor-jobs-error">
           {textOf(failure)}
