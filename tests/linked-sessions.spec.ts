@@ -123,10 +123,15 @@ test('a picture and a sound of another Mac are downloaded, shown, saved and remo
   await expect(page.getByText('Note: Skip the proxies')).toBeInViewport()
 })
 
-test('without a mesh the linked sessions say so, and send nobody to sign in', async ({ vesk }) => {
+test('without a mesh or a relay nobody is sent to sign in, or to share by a link', async ({ vesk }) => {
   const page = await openLinked(vesk, false)
   await expect(page.getByText('This engine has no mesh, so it reaches no other Mac.')).toBeVisible()
   await expect(page.getByRole('radio', { name: 'Linked Macs' })).toBeFocused()
+
+  // Nor does it reach a relay for chats that are shared by a link.
+  await page.getByRole('radio').first().click()
+  await expect(page.getByRole('button', { name: 'Import', exact: true })).toBeVisible()
+  await expect(page.getByRole('button', { name: 'Import link' })).toHaveCount(0)
 })
 
 test('what is on its way to a session of another Mac is sent once, however often one looks elsewhere', async ({

@@ -11,6 +11,9 @@ type Answer<S extends Short> = AnswerTo<Table[`_marlo/unstable/${S}`]>
 /** For a read whose answer cannot say "nothing" without inventing a record or a figure: it fails as not found. */
 const NONE = Symbol('none')
 
+export const NO_RELAY =
+  'This engine reaches no relay, so it cannot share a chat by a link. Export the chat as a file instead.'
+
 /** Something that this engine does not have. */
 interface Absence {
   /** Why, for the person. */
@@ -129,7 +132,7 @@ export const absences: Absence[] = [
     writes: ['onboarding/import/apply'],
   },
   {
-    sentence: 'This engine reaches no relay, so it cannot share a chat by a link. Export the chat as a file instead.',
+    sentence: NO_RELAY,
     reads: {},
     writes: ['session/share/nostr'],
   },

@@ -66,6 +66,8 @@ export interface Engine {
   models: Map<string, Model>
   /** Who carries out swarm builds. This engine alone has nobody. */
   builder?: Model
+  /** A relay carries chats that are shared by a link. This engine alone reaches none. */
+  hasRelay?: boolean
 }
 
 /** Plays what is not on this computer. Its handlers take the place of those that it is given, and may call them. */

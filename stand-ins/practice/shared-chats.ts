@@ -8,7 +8,9 @@ const LINK = 'quorvane-agent://sessions/nostr?nevent='
 /** A relay that only this world reaches: a link that was made here opens here. */
 export const sharedChats: Share = {
   name: 'shared-chats',
-  play: ({ world }, real) => {
+  play: (engine, real) => {
+    const { world } = engine
+    engine.hasRelay = true
     const shared = world.part<Record<string, string>>('shared-sessions', () => ({}))
     return {
       '_marlo/unstable/session/share/nostr': async ({ sessionId, relays }, client) => {

@@ -1,5 +1,6 @@
 import { type OpenedSessionMeta, PROTOCOL_VERSION } from '../../../src/shared/protocol/acp.ts'
 import { extensionEntryName } from '../../../src/shared/protocol/extensions.ts'
+import { NO_RELAY } from '../absent.ts'
 import type { Conversation } from '../area.ts'
 import type { Connection } from '../connection.ts'
 import type { Engine } from '../engine.ts'
@@ -64,6 +65,7 @@ export function conversationRequests(engine: Engine): Conversation {
         keysInFile: {},
         ignoredSettings: world.ignoredSettings,
         noBuilds: engine.builder ? undefined : NO_BUILDER,
+        noSharing: engine.hasRelay ? undefined : NO_RELAY,
         withoutTools: Object.fromEntries(builtinExtensions.map(({ name }) => [name, whyNoTools(name)])),
         ...Object.fromEntries(features.filter(Boolean).map((name) => [name, {}])),
       }

@@ -27,6 +27,7 @@ import { useDebouncedValue } from '../../foundation/kit/use-debounced-value.ts'
 import { fontWeight, surfaces, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { toastError, toastSuccess } from '../../foundation/toast/toast.ts'
+import { useInability } from '../../serving/abilities/engine-abilities.ts'
 import { CardGrid } from './card-grid.tsx'
 import { EditSessionModal } from './edit-session-modal.tsx'
 import { ImportLinkDialog } from './import-link-dialog.tsx'
@@ -72,7 +73,8 @@ export function SessionListView({
   // biome-ignore lint/correctness/useExhaustiveDependencies: what is found is read from its beginning
   useEffect(() => area.current?.scrollToPosition({ top: 0, behavior: 'instant' }), [history?.keyword])
   const [dayCount, setDayCount] = useState(DAYS)
-  const isSharingOn = window.appConfig.get('MARLO_DISABLE_NOSTR_SHARING') !== true
+  const isShareable = useInability('sharing') === undefined
+  const isSharingOn = isShareable && window.appConfig.get('MARLO_DISABLE_NOSTR_SHARING') !== true
 
   // Of a list that is still read nobody knows what it lacks.
   const isThere = (id: string) => !history?.isWhole || history.sessions.some((session) => session.id === id)

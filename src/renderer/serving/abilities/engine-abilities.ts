@@ -8,8 +8,10 @@ import { LOCAL_ENGINE_PROVIDER } from '../../engine/providers/provider-names.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
 import { readLinkStatus } from '../link/link-client.ts'
 
-/** What pages offer, and not every engine can do: run models on the person's Macs, connect these, build, draw… */
-export type EngineAbility = 'localModels' | 'link' | 'builds' | 'images' | 'voices' | 'jobs'
+/** What pages offer, and not every engine can do: run models on the person's Macs, connect these, build, share, draw… */
+export type EngineAbility = 'localModels' | 'link' | 'builds' | 'sharing' | 'images' | 'voices' | 'jobs'
+
+const sentenceOf = (trait: unknown) => (typeof trait === 'string' ? trait : undefined)
 
 const whyNoModels = ({ models, configError }: { models: unknown[]; configError?: string }) =>
   models.length === 0 ? configError : undefined
@@ -24,10 +26,9 @@ const reasons: Record<EngineAbility, () => Promise<string | null | undefined>> =
     const { tailscaled } = (await readLinkStatus()).meshBinaries
     return tailscaled.status === 'missing' ? tailscaled.error : undefined
   },
-  async builds() {
-    const { noBuilds } = await readEngineTraits()
-    return typeof noBuilds === 'string' ? noBuilds : undefined
-  },
+  builds: async () => sentenceOf((await readEngineTraits()).noBuilds),
+  /** Of a chat, by a link. */
+  sharing: async () => sentenceOf((await readEngineTraits()).noSharing),
   images: async () => whyNoModels(await readImageGenModels()),
   voices: async () => whyNoModels(await readVoiceGenModels()),
   /** An engine with a supervisor tells which nodes it may use. */
@@ -49,8 +50,7 @@ const abilityOfExtension: Record<string, EngineAbility> = { imagegen: 'images', 
 async function readExtensionInability(extension: string): Promise<string> {
   const ability = Object.hasOwn(abilityOfExtension, extension) && abilityOfExtension[extension]
   if (ability) return readInability(ability)
-  const reason = membersOf((await readEngineTraits()).withoutTools)[extension]
-  return typeof reason === 'string' ? reason : ''
+  return sentenceOf(membersOf((await readEngineTraits()).withoutTools)[extension]) ?? ''
 }
 
 /** Why an extension of the engine would fail in every chat. */
