@@ -130,7 +130,7 @@ test('without a mesh or a relay nobody is sent to sign in, or to share by a link
 
   // Nor does it reach a relay for chats that are shared by a link.
   await page.getByRole('radio', { name: 'This Mac' }).click()
-  await expect(page.getByRole('button', { name: 'Import', exact: true })).toBeVisible()
+  await expect(page.getByRole('button', { name: 'Import session' })).toBeVisible()
   await expect(page.getByRole('button', { name: 'Import link' })).toHaveCount(0)
 })
 

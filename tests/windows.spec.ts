@@ -143,6 +143,20 @@ test('what one window changes or deletes the other follows, though nobody touche
     await expect(field(other, 'Description')).toHaveValue('Shows all rooms')
     await button(other, 'Save recipe').click()
     await expect(card(page, 'Tour of a house')).toContainText('Shows all rooms')
+    for (const each of [page, other]) await expect(each.getByTestId('recipe-editor')).toHaveCount(0)
+  })
+
+  await test.step('an extension that one changes and the other switches off', async () => {
+    await both('/extensions')
+    await button(page, 'Configure Clock Extension').click()
+    await page.getByRole('dialog').getByLabel('Description').fill('Tells the time')
+    const toggle = other.getByRole('switch', { name: 'Toggle Clock extension On or Off' })
+    await toggle.click()
+    await expect(toggle).not.toBeChecked()
+    await page.getByTestId('extension-submit-btn').click()
+    await expect(other.getByText('Tells the time')).toBeVisible()
+    await expect(toggle).not.toBeChecked()
+    await expect(page.getByRole('dialog')).toHaveCount(0)
   })
 
   await test.step('a template that is written in both', async () => {
@@ -159,6 +173,8 @@ test('what one window changes or deletes the other follows, though nobody touche
     await expect(other.getByText('This was changed elsewhere since you opened it.')).toBeVisible()
     await button(other, 'Save').click()
     await expect(other.getByText('Prompt saved')).toBeVisible()
+    // Where nothing is typed, the newest text is shown.
+    await expect(editor(page)).toHaveValue('You are a gardener.')
   })
 
   await test.step('how a chat looks, and the chat', async () => {

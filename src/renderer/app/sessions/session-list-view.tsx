@@ -76,8 +76,9 @@ export function SessionListView({
   const isShareable = useInability('sharing') === undefined
   const isSharingOn = isShareable && window.appConfig.get('MARLO_DISABLE_NOSTR_SHARING') !== true
 
-  // Of a list that is still read nobody knows what it lacks.
-  const isThere = (id: string) => !history?.isWhole || history.sessions.some((session) => session.id === id)
+  // Only of the whole list one can tell what it lacks.
+  const all = history?.isWhole && history.keyword === '' ? history.sessions : undefined
+  const isThere = (id: string) => all?.some((session) => session.id === id) ?? true
   const { confirm, dialog } = useConfirm(isThere)
   const [edited, setEdited] = useState<SessionListItem>()
   if (edited && !isThere(edited.id)) setEdited(undefined)

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import { extensionKeyFromName } from '../../../shared/extension-key.ts'
+import { typedOver } from '../../../shared/typed-over.ts'
 import { removeExtensionConfig } from '../../engine/extensions/extension-calls.ts'
 import type { ListedExtensionConfig } from '../../engine/extensions/extension-config.ts'
 import {
@@ -56,7 +57,10 @@ export function ExtensionsSection({
       toastError(extension.name, formatMessage(messages.removeFailed, { reason: errorText(error) })),
     )
 
-  async function save(before: ListedExtensionConfig, form: ExtensionFormData) {
+  async function save(before: ListedExtensionConfig, typed: ExtensionFormData) {
+    // Another window may have changed it meanwhile, or switched it off.
+    const stored = (await getExtensions(true)).find((entry) => configKeyOf(entry) === configKeyOf(before))
+    const form = typedOver(extensionConfigToFormData(stored ?? before), extensionConfigToFormData(before), typed)
     await addExtension(form.name, formDataToExtensionConfig(form), form.enabled)
     if (extensionKeyFromName(form.name) !== configKeyOf(before)) await remove(before)
   }

@@ -55,8 +55,8 @@ export function CompatibleEndpointDialog({
   /** Absent for a new one. */
   endpoint?: SavedEndpoint
   onClose: () => void
-  /** Settles when the caller has read its list again. */
-  onSaved: () => Promise<unknown>
+  /** Hears what was saved or removed. Settles when the caller shows that. */
+  onSaved: (id: string) => Promise<unknown>
 }) {
   const { formatMessage } = useIntl()
   const checkUse = useIsInUse()
@@ -113,10 +113,9 @@ export function CompatibleEndpointDialog({
     await attempt({ what: 'test', work, label: formatMessage(messages.test), secrets, reason: told })
   }
 
-  const finishWith = (what: 'save' | 'remove', label: string, action: () => Promise<void>) => {
+  const finishWith = (what: 'save' | 'remove', label: string, action: () => Promise<string>) => {
     const work = async () => {
-      await action()
-      await onSaved()
+      await onSaved(await action())
       onClose()
     }
     return attempt({ what, work, label, secrets, reason: told })
@@ -134,7 +133,11 @@ export function CompatibleEndpointDialog({
     })
 
   const remove = () =>
-    provider && finishWith('remove', formatMessage(messages.remove), () => deleteCustomProvider(provider.name))
+    provider &&
+    finishWith('remove', formatMessage(messages.remove), async () => {
+      await deleteCustomProvider(provider.name)
+      return provider.name
+    })
 
   const close = () => {
     if (!isBusy) onClose()

@@ -46,29 +46,32 @@ export async function askEndpoint<T>(
   return change.isSame ? work(change.id) : withEndpointAs(change.id, { ...change, stays: false }, () => work(change.id))
 }
 
-/** Stores the endpoint as it was entered, once the first of the models has answered there. */
+/** Stores the endpoint as it was entered, once the first of the models has answered there. Answers its id. */
 export async function saveEndpoint(
   saved: Partial<SavedEndpoint>,
   fields: EndpointFields,
   newKey: string,
   models: readonly [string, ...string[]],
-): Promise<void> {
+): Promise<string> {
   const [model] = models
   const next = endpointRequest(fields, saved.config, models, fields.needsNoKey ? '' : newKey)
   const change = changeOf(saved, fields, newKey)
   if (change?.isSame) {
     await testProviderModel(change.id, model)
-    return updateCustomProvider(change.id, next)
+    await updateCustomProvider(change.id, next)
+    return change.id
   }
   if (change) {
     const { id, earlier } = change
-    return withEndpointAs(id, { earlier, next, stays: true }, () => testProviderModel(id, model))
+    await withEndpointAs(id, { earlier, next, stays: true }, () => testProviderModel(id, model))
+    return id
   }
 
   await tryEndpoint({ ...next, models: [] }, (id) => assertAnswers(id, model))
   if (saved.provider) {
     await updateCustomProvider(saved.provider.name, next)
-    return testProviderModel(saved.provider.name, model)
+    await testProviderModel(saved.provider.name, model)
+    return saved.provider.name
   }
   const { provider_name: id } = await createCustomProvider(next)
   try {
@@ -77,4 +80,5 @@ export async function saveEndpoint(
     await deleteCustomProvider(id)
     throw error
   }
+  return id
 }

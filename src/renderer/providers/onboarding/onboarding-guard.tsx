@@ -6,6 +6,7 @@ import { useIntl } from 'react-intl'
 import { useLocation, useNavigate } from 'react-router'
 import { errorText } from '../../../shared/error-text.ts'
 import { VIEW_ROUTES } from '../../../shared/view-routes.ts'
+import { fireAppEvent, onAppEvent } from '../../engine/app-event.ts'
 import { engineLoss, onConnectionOpened } from '../../engine/connection/engine-connection.ts'
 import { useConfig } from '../../foundation/config/config-provider.tsx'
 import { Button } from '../../foundation/kit/button.tsx'
@@ -85,6 +86,16 @@ export default function OnboardingGuard({ children }: { children: ReactNode }) {
     return () => run.abort()
   }, [isTorn])
 
+  // Another window has led the person through the first run.
+  useEffect(() => {
+    const run = new AbortController()
+    const end = onAppEvent('default-model-changed', () => void enterIfChosen(run.signal).catch(() => {}))
+    return () => {
+      end()
+      run.abort()
+    }
+  }, [])
+
   // There another engine is chosen.
   const isChoosingEngine = state === 'unreachable' && pathname === VIEW_ROUTES.settings
   if (state === 'ready' || isChoosingEngine) return children
@@ -94,6 +105,7 @@ export default function OnboardingGuard({ children }: { children: ReactNode }) {
         onFinished={() => {
           navigate('/', { replace: true })
           setState('ready')
+          fireAppEvent('default-model-changed')
         }}
       />
     )

@@ -6,14 +6,8 @@ import Wand from 'lucide-react/icons/wand'
 import { useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useEdition } from '../../engine/edition/use-edition.ts'
+import { assertReached, createCustomProvider, deleteCustomProvider } from '../../engine/providers/provider-calls.ts'
 import {
-  assertReached,
-  createCustomProvider,
-  deleteCustomProvider,
-  listProvidersWithStatus,
-} from '../../engine/providers/provider-calls.ts'
-import {
-  isCustomProvider,
   LOCAL_ENGINE_PROVIDER,
   LOCAL_MODELS_PROVIDER,
   SWARM_MODEL,
@@ -67,14 +61,6 @@ export function ProviderSelector({
     setTaken(providerId)
     await onConfigured(providerId, modelId)
     setTaken(undefined)
-  }
-
-  const takeNewEndpoint = async () => {
-    const known = new Set(providers?.map(({ name }) => name))
-    const endpoint = (await listProvidersWithStatus()).find(
-      (entry) => isCustomProvider(entry) && !known.has(entry.name),
-    )
-    if (endpoint) await onConfigured(endpoint.name)
   }
 
   const cloudDescription = () => {
@@ -183,7 +169,9 @@ export function ProviderSelector({
           onSelect={() => void take(PRACTICE_PROVIDER)}
         />
       )}
-      {isAdding && isLocal && <CompatibleEndpointDialog onClose={() => setAdding(false)} onSaved={takeNewEndpoint} />}
+      {isAdding && isLocal && (
+        <CompatibleEndpointDialog onClose={() => setAdding(false)} onSaved={(id) => onConfigured(id)} />
+      )}
       {isAdding && !isLocal && (
         <CustomProviderDialog
           title={formatMessage(messages.addCustomProviderTitle)}

@@ -1,8 +1,9 @@
 import ArrowLeft from 'lucide-react/icons/arrow-left'
 import RotateCcw from 'lucide-react/icons/rotate-ccw'
-import { useEffect, useId, useState } from 'react'
+import { useId, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { PromptsClient, type PromptTemplateContent } from '../../engine/configuration/prompts-client.ts'
+import { useRead } from '../../engine/reads/use-read.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Chip } from '../../foundation/kit/chip.tsx'
 import { settingMessages } from '../../foundation/kit/messages.ts'
@@ -11,28 +12,27 @@ import { cn } from '../../foundation/look/cn.ts'
 import { monoTextareaClass } from '../../foundation/look/field-classes.ts'
 import { toastSuccess } from '../../foundation/toast/toast.ts'
 import { SettingsBlock, SettingsCard } from '../cards/settings-card.tsx'
+import { UnreadBlock } from '../cards/unread-block.tsx'
+import { isOvertaken } from '../is-overtaken.ts'
 import { useLeaveQuestion } from '../leave-question.ts'
 import { promptsSettingsMessages as messages } from './messages.ts'
 import { useDestructiveQuestion, usePromptCall } from './use-prompt-actions.ts'
 
 const EXAMPLES = { extensionsExample: '{{ extensions }}', forExample: '{% for item in list %}' }
 
-export function PromptEditor({ name, onBack, onChanged }: { name: string; onBack: () => void; onChanged: () => void }) {
+export function PromptEditor({ name, onBack }: { name: string; onBack: () => void }) {
   const { formatMessage } = useIntl()
   const call = usePromptCall()
   const { ask, dialog } = useDestructiveQuestion()
   const fieldId = useId()
-  const [loaded, setLoaded] = useState<PromptTemplateContent>()
-  const [text, setText] = useState('')
+  const { data: loaded, error, take } = useRead(['prompts', name], () => PromptsClient.getPrompt(name))
+  /** What the person has written, and over what. */
+  const [typed, setTyped] = useState<{ text: string; over: string }>()
+  const text = typed?.text ?? loaded?.content ?? ''
   const isUnsaved = loaded !== undefined && text !== loaded.content
 
-  useEffect(() => {
-    void call(messages.failedToLoadPrompt, async () => {
-      const template = await PromptsClient.getPrompt(name)
-      setLoaded(template)
-      setText(template.content)
-    })
-  }, [name, call])
+  const type = (next: string, { content }: PromptTemplateContent) =>
+    setTyped(next === content ? undefined : { text: next, over: typed?.over ?? content })
 
   const mayDiscard = () => ask(messages.confirmUnsavedBackTitle, messages.confirmUnsavedBack, messages.discardChanges)
   useLeaveQuestion(isUnsaved, mayDiscard)
@@ -44,31 +44,31 @@ export function PromptEditor({ name, onBack, onChanged }: { name: string; onBack
   async function save(template: PromptTemplateContent) {
     const write = async () => {
       const stored = await PromptsClient.getPrompt(name)
-      if (stored.content.trim() !== template.content.trim()) {
-        setLoaded(stored)
+      if (isOvertaken(stored.content, typed?.over ?? template.content, text)) {
+        setTyped({ text, over: stored.content })
         throw new Error(formatMessage(settingMessages.changedElsewhere))
       }
       await PromptsClient.savePrompt(name, text)
     }
     if (!(await call(messages.failedToSavePrompt, write))) return
     toastSuccess(formatMessage(messages.promptSaved))
-    setLoaded({ ...template, content: text, isCustomized: true })
-    onChanged()
+    take(() => ({ ...template, content: text, isCustomized: true }))
+    // What was typed while it was saved stays.
+    setTyped((now) => (now && now.text !== text ? { ...now, over: text } : undefined))
   }
 
   async function reset(template: PromptTemplateContent) {
     if (!(await ask(messages.confirmResetOneTitle, messages.confirmResetOne, messages.resetToDefault))) return
     if (!(await call(messages.failedToResetPrompt, () => PromptsClient.resetPrompt(name)))) return
     toastSuccess(formatMessage(messages.promptResetToDefault))
-    setLoaded({ ...template, content: template.defaultContent, isCustomized: false })
-    setText(template.defaultContent)
-    onChanged()
+    take(() => ({ ...template, content: template.defaultContent, isCustomized: false }))
+    setTyped(undefined)
   }
 
-  async function restore({ defaultContent }: PromptTemplateContent) {
+  async function restore(template: PromptTemplateContent) {
     const { confirmReplaceWithDefaultTitle, confirmReplaceWithDefault, restoreDefault } = messages
     if (!isUnsaved || (await ask(confirmReplaceWithDefaultTitle, confirmReplaceWithDefault, restoreDefault)))
-      setText(defaultContent)
+      type(template.defaultContent, template)
   }
 
   return (
@@ -98,27 +98,31 @@ export function PromptEditor({ name, onBack, onChanged }: { name: string; onBack
         }
         description={formatMessage(messages.templateTip, EXAMPLES)}
       >
-        <SettingsBlock className="flex flex-col gap-1.5 pt-2 pb-4">
-          <div className="flex min-h-7 items-center justify-between gap-2">
-            <label htmlFor={fieldId} className={cn('text-qv-meta text-qv-ink-2', fontWeight.medium)}>
-              {formatMessage(messages.editingLabel, { name })}
-            </label>
-            {loaded?.isCustomized && text !== loaded.defaultContent && (
-              <Button variant="ghost" size="sm" onClick={() => restore(loaded)}>
-                {formatMessage(messages.restoreDefault)}
-              </Button>
-            )}
-          </div>
-          <textarea
-            id={fieldId}
-            className={cn(monoTextareaClass, 'h-[calc(100dvh-26rem)] min-h-[500px]')}
-            spellCheck={false}
-            placeholder={formatMessage(messages.enterPromptContent)}
-            readOnly={!loaded}
-            value={text}
-            onChange={({ target }) => setText(target.value)}
-          />
-        </SettingsBlock>
+        {error !== undefined && !loaded ? (
+          <UnreadBlock title={formatMessage(messages.failedToLoadPrompt)} error={error} />
+        ) : (
+          <SettingsBlock className="flex flex-col gap-1.5 pt-2 pb-4">
+            <div className="flex min-h-7 items-center justify-between gap-2">
+              <label htmlFor={fieldId} className={cn('text-qv-meta text-qv-ink-2', fontWeight.medium)}>
+                {formatMessage(messages.editingLabel, { name })}
+              </label>
+              {loaded?.isCustomized && text !== loaded.defaultContent && (
+                <Button variant="ghost" size="sm" onClick={() => restore(loaded)}>
+                  {formatMessage(messages.restoreDefault)}
+                </Button>
+              )}
+            </div>
+            <textarea
+              id={fieldId}
+              className={cn(monoTextareaClass, 'h-[calc(100dvh-26rem)] min-h-[500px]')}
+              spellCheck={false}
+              placeholder={formatMessage(messages.enterPromptContent)}
+              readOnly={!loaded}
+              value={text}
+              onChange={({ target }) => loaded && type(target.value, loaded)}
+            />
+          </SettingsBlock>
+        )}
       </SettingsCard>
       {dialog}
     </>

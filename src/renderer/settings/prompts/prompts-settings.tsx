@@ -18,7 +18,7 @@ export default function PromptsSettings() {
   const { formatMessage } = useIntl()
   const call = usePromptCall()
   const { ask, dialog } = useDestructiveQuestion()
-  const { data: prompts = [], error, again } = useRead(['prompts'], PromptsClient.listPrompts, { onFocus: true })
+  const { data: prompts = [], error } = useRead(['prompts'], PromptsClient.listPrompts, { onFocus: true })
   const [selected, setSelected] = useState<string>()
   /** Its row takes the focus back when the editor closes. */
   const [edited, setEdited] = useState<string>()
@@ -30,9 +30,7 @@ export default function PromptsSettings() {
     const areReset = await call(messages.failedToResetPrompts, async () => {
       for (const { name } of customized) await PromptsClient.resetPrompt(name)
     })
-    if (!areReset) return
-    toastSuccess(formatMessage(messages.allPromptsReset))
-    await again()
+    if (areReset) toastSuccess(formatMessage(messages.allPromptsReset))
   }
 
   if (selected !== undefined) {
@@ -40,7 +38,7 @@ export default function PromptsSettings() {
       setEdited(selected)
       setSelected(undefined)
     }
-    return <PromptEditor name={selected} onBack={back} onChanged={again} />
+    return <PromptEditor name={selected} onBack={back} />
   }
 
   return (

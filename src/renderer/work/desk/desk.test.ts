@@ -77,6 +77,12 @@ it('waits for nothing that the person has decided, though no tick has read it ye
   // What the desk still lists after it has read the answer waits again.
   const ticks = [{ tick: 2, started_at: at(2), ended_at: at(3) }]
   expect(needs({ ...read, decisions, ticks })[2]).toEqual({ asks: 2, drafts: 3 })
+  // But a tick that its guard has held, or that failed before, has read none.
+  for (const outcome of ['held', 'failed'])
+    expect(needs({ ...read, decisions, ticks: ticks.map((tick) => ({ ...tick, outcome })) })[2]).toEqual({
+      asks: 1,
+      drafts: 1,
+    })
   // Where nothing posts them, an approved draft waits for the person's own hand.
   expect(needs({ ...read, manifest: null, decisions })[2]).toEqual({ asks: 1, drafts: 3 })
 })

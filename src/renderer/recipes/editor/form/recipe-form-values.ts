@@ -59,14 +59,3 @@ export function formValuesOf(recipe: Partial<Recipe> = {}): RecipeFormValues {
     subRecipes: (recipe.sub_recipes ?? []).map(tidySubRecipe),
   }
 }
-
-/** What was typed since the form was opened, over what is stored by now. */
-export function typedOver(
-  newest: RecipeFormValues,
-  opened: RecipeFormValues,
-  typed: RecipeFormValues,
-): RecipeFormValues {
-  const fields = Object.keys(opened) as (keyof RecipeFormValues)[]
-  const changed = fields.filter((field) => JSON.stringify(typed[field]) !== JSON.stringify(opened[field]))
-  return { ...newest, ...Object.fromEntries(changed.map((field) => [field, typed[field]])) }
-}

@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest'
 import type { Recipe } from '../../../../shared/protocol/recipes.ts'
+import { typedOver } from '../../../../shared/typed-over.ts'
 import { createStore } from '../../../stores/create-store.ts'
 import { isSameRecipe } from '../is-same-recipe.ts'
 import { extensionRows } from '../selectors/recipe-extensions.ts'
 import { buildRecipeFromForm } from './build-recipe-from-form.ts'
-import { formValuesOf, hasAdvancedValues, isRecipeFormValid, typedOver } from './recipe-form-values.ts'
+import { formValuesOf, hasAdvancedValues, isRecipeFormValid } from './recipe-form-values.ts'
 import {
   extractTemplateVariables,
   isParameterReferenced,

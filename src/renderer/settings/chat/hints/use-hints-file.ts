@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useUnsavedWork } from '../../../foundation/navigation/unsaved-work.ts'
+import { isOvertaken } from '../../is-overtaken.ts'
 import { marlohintsModalMessages as messages } from './messages.ts'
 
 const SAVED_SHOWN_MS = 3000
@@ -47,7 +48,7 @@ export function useHintsFile(directory: string) {
     setSaving('running')
     setError(undefined)
     const now = await window.desktopBridge.readFile(path, directory).catch(() => undefined)
-    const isChanged = now?.found === true && now.file !== stored
+    const isChanged = now?.found === true && isOvertaken(now.file, stored, text)
     setChangedElsewhere(isChanged)
     if (isChanged) {
       setStored(now.file)

@@ -1,4 +1,10 @@
-import type { DeskAsk, DeskDecision, DeskDraft, VevevDeskRead } from '../../../../shared/agent-desk/desk-records.ts'
+import type {
+  DeskAsk,
+  DeskDecision,
+  DeskDraft,
+  VevevDeskRead,
+  VevevTickRecord,
+} from '../../../../shared/agent-desk/desk-records.ts'
 
 /** A question that the desk holds open. */
 export interface OpenAsk extends DeskAsk {
@@ -19,6 +25,13 @@ const isPending = ({ status }: DeskDraft) => status === 'staged' || status === '
 
 const decided: Record<string, string> = { approve: 'approved', done: 'done', decline: 'declined' }
 
+/**
+ * Whether a tick has read what was decided before it. A held one reads nothing, and one that runs or failed may not have
+ * come so far. But it has, where the post that the person approved has failed.
+ */
+const hasRead = ({ ended_at, outcome = '' }: VevevTickRecord, status: string | undefined) =>
+  status === 'failed' ? outcome !== 'held' : ended_at !== undefined && !['held', 'failed'].includes(outcome)
+
 export function deskNeeds({ asks, prepared, decisions, ticks, manifest }: VevevDeskRead): DeskNeeds {
   const last = new Map(decisions.map((decision) => [decision.id, decision]))
   const isPosted = Boolean(manifest?.post?.command)
@@ -27,10 +40,10 @@ export function deskNeeds({ asks, prepared, decisions, ticks, manifest }: VevevD
   const newsOf = ({ id, status }: DeskAsk | DeskDraft): DeskDecision | undefined => {
     const decision = last.get(id)
     const decidedAt = Date.parse(decision?.ts ?? '')
-    const isRead = ticks.some(
-      ({ started_at = '', ended_at }) => Date.parse(started_at) > decidedAt && (ended_at || status === 'failed'),
-    )
-    return isRead ? undefined : decision
+    const later = ticks.filter(({ started_at = '' }) => Date.parse(started_at) > decidedAt)
+    // Only the newest ticks are known. Who approves a failed post again does so after one of them.
+    const isOld = status === 'failed' && later.length === ticks.length
+    return isOld || later.some((tick) => hasRead(tick, status)) ? undefined : decision
   }
   const withDecision = (draft: DeskDraft): DeskDraft => {
     const { decision = '' } = newsOf(draft) ?? {}

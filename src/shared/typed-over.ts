@@ -1,0 +1,6 @@
+/** What was typed since a form was opened, over what is stored by now. */
+export function typedOver<Form extends object>(newest: Form, opened: Form, typed: Form): Form {
+  const fields = Object.keys(typed) as (keyof Form)[]
+  const changed = fields.filter((field) => JSON.stringify(typed[field]) !== JSON.stringify(opened[field]))
+  return { ...newest, ...Object.fromEntries(changed.map((field) => [field, typed[field]])) }
+}
