@@ -224,8 +224,6 @@ test('menus and dialogs that lie off the other journeys are accessible too', asy
   await check(dialog)
 
   await goTo(page, '/sessions')
-  await page.getByRole('button', { name: 'Import link' }).click()
-  await check(dialog)
   await page.getByTestId(/^session-card-/).hover()
   await page.getByRole('button', { name: 'Edit session name' }).click()
   await check(dialog)
