@@ -182,10 +182,12 @@ test('off screen, a person types, copies and changes windows in a browser', asyn
     const { left, y } = await placeOf(page.getByRole('button', { name: 'Skills', exact: true }))
     await viewer.locator('main > img').evaluate(
       async (screen: HTMLImageElement, [clientX, clientY]) => {
-        const picture = await new Promise<Blob | null>((done) => {
+        // While one loads it has no size, and cannot be copied.
+        while (!screen.complete || !screen.naturalWidth) await new Promise(requestAnimationFrame)
+        const picture = await new Promise<Blob | null>((done, failed) => {
           const canvas = new OffscreenCanvas(screen.naturalWidth, screen.naturalHeight)
           canvas.getContext('2d')!.drawImage(screen, 0, 0)
-          canvas.convertToBlob().then(done)
+          canvas.convertToBlob().then(done, failed)
         })
         screen.src = URL.createObjectURL(picture!)
         await null
