@@ -27,11 +27,16 @@ export async function pageAfter<T>(profile: string, start: () => T): Promise<[Pa
   const started = await start()
   const port = () => Number(existsSync(portFile) && readFileSync(portFile, 'utf8').split('\n')[0])
   await expect.poll(port, AFTER_SETUP).toBeGreaterThan(0)
-  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port()}`, { noDefaults: true })
-  const pages = () => browser.contexts().flatMap((context) => context.pages())
-  const find = () => pages().find((page) => page.url().includes('/main_window/'))
-  await expect.poll(() => Boolean(find())).toBe(true)
-  return [find()!, started]
+  let page: Page | undefined
+  // Whoever connects at the moment when a window opens may never see it.
+  await expect(async () => {
+    const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port()}`, { noDefaults: true })
+    const pages = () => browser.contexts().flatMap((context) => context.pages())
+    const find = () => pages().find((one) => one.url().includes('/main_window/'))
+    await expect.poll(() => Boolean(find()), { timeout: 15_000 }).toBe(true)
+    page = find()
+  }).toPass({ timeout: 60_000 })
+  return [page!, started]
 }
 
 interface Scripts {

@@ -138,9 +138,10 @@ test('after a lost connection a window shows what it missed, and leaves the rest
     .getByRole('button', { name: /^Edit message/ })
     .click()
   const field = chat(page).getByRole('textbox', { name: 'Edit message content' })
+  // It takes the focus a moment after it is there, and would have the letters that follow.
+  await expect(field).toBeFocused()
   await field.fill('Better')
   await composer(page).fill('A thought')
-  // Letters that are still on their way would go to the field instead.
   await expect(composer(page)).toHaveValue('A thought')
   await field.focus()
   const list = page.getByTestId('message-list').filter({ visible: true })
