@@ -108,7 +108,11 @@ export class Vesk {
     const readPort = () => Number(existsSync(chosenPort) && readFileSync(chosenPort, 'utf8').split('\n')[0])
     await expect.poll(readPort, SOON).toBeGreaterThan(0)
     this.port = readPort()
-    this.browser = await chromium.connectOverCDP(`http://127.0.0.1:${this.port}`, { noDefaults: true })
+    await expect(async () => {
+      this.browser = await chromium.connectOverCDP(`http://127.0.0.1:${this.port}`, { noDefaults: true })
+      // Whoever connects at the moment when a window opens may never see it.
+      if (expectsWindow) await expect.poll(() => this.pages().length, { ...SOON, timeout: 15_000 }).toBeGreaterThan(0)
+    }).toPass({ timeout: 60_000 })
     if (expectsWindow) await this.page()
   }
 
