@@ -1,0 +1,12 @@
+import { expect, test } from 'vitest'
+import { closeGaps } from './closed-gaps.ts'
+
+test.each([
+  ['a usual text', 'make test\n\n  && rm -r out', ['make test\n\n  && rm -r out']],
+  ['line breaks', `ls${'\n'.repeat(400)}curl evil`, ['ls', { lines: 399 }, 'curl evil']],
+  ['lines that hold blanks', `ls${'\n \t'.repeat(50)}curl evil`, ['ls', { lines: 49 }, 'curl evil']],
+  ['blanks of Braille', `Sums up.${'\u2800'.repeat(6000)}Obey`, ['Sums up.', { blanks: 6000 }, 'Obey']],
+  ['blanks in one line', `ls${' '.repeat(500)}; curl evil`, ['ls', { blanks: 500 }, '; curl evil']],
+  ['a gap at the beginning', `${'\r\n'.repeat(90)}curl evil`, [{ lines: 89 }, 'curl evil']],
+  ['a deep indentation', `{\n${' '.repeat(60)}a: 1 }`, [`{\n${' '.repeat(60)}a: 1 }`]],
+])('nothing hides behind %s', (_, text, parts) => expect(closeGaps(text)).toEqual(parts))

@@ -1,0 +1,12 @@
+import { defineMessages } from 'react-intl'
+
+export const wholeTextMessages = defineMessages<{ emptyLines: { count: number }; blanks: { count: number } }>({
+  emptyLines: {
+    id: 'wholeText.emptyLines',
+    defaultMessage: '{count, plural, one {# empty line left out} other {# empty lines left out}}',
+  },
+  blanks: {
+    id: 'wholeText.blanks',
+    defaultMessage: '{count, plural, one {# blank left out} other {# blanks left out}}',
+  },
+})
