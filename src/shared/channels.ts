@@ -1,3 +1,4 @@
+import type { DeskMarks, UnseenDesk } from './agent-desk/desk-reach.ts'
 import type { VevevDeskRead, VevevRosterRow } from './agent-desk/desk-records.ts'
 import type { CatalogAnswer } from './benchmark/catalog.ts'
 import type {
@@ -367,6 +368,10 @@ export interface Requests {
   'vevev-work-add': (dir: string) => Outcome
   'vevev-work-remove': (dir: string) => boolean
   'vevev-work-init': (dir: string, manifest: string, charter: string) => Outcome<{ dir: string }>
+  /** What the person has to look at before the desk may run. */
+  'vevev-work-unseen': (dir: string) => UnseenDesk | null
+  /** They have looked, and it may run as it was shown. */
+  'vevev-work-trust': (dir: string, shown: DeskMarks) => boolean
   'vevev-work-start': (dir: string, once: boolean) => Outcome<{ pid: number | null }>
   'vevev-work-stop': (dir: string, signal: boolean) => Outcome
   'vevev-work-tick-now': (dir: string) => boolean
@@ -580,6 +585,8 @@ export const requestChannels = every<keyof Requests>()([
   'vevev-work-add',
   'vevev-work-remove',
   'vevev-work-init',
+  'vevev-work-unseen',
+  'vevev-work-trust',
   'vevev-work-start',
   'vevev-work-stop',
   'vevev-work-tick-now',

@@ -20,10 +20,12 @@ vi.mock('../log/main-log', () => ({ mainLog: { info: vi.fn(), error: vi.fn() } }
 const { createDesk } = await import('./create-desk.ts')
 const { deskFolder } = await import('./desk-folder.ts')
 const { readDeskLockPid } = await import('./desk-lock.ts')
-const { readVevevRegistry, registerDesk, unregisterDesk } = await import('./desk-registry.ts')
+const { readVevevRegistry, registerDesk, rememberOf, unregisterDesk } = await import('./desk-registry.ts')
 const { listDesks, readDesk } = await import('./read-desk.ts')
+const { takeOverOldDesks } = await import('./old-desks.ts')
 const { startDesk, stopDesk } = await import('./run-desk.ts')
 const { decide, leaveNote, setDeskPaused } = await import('./steer-desk.ts')
+const { readUnseenDesk } = await import('./unseen-desk.ts')
 
 let root: string
 let dir: string
@@ -44,6 +46,10 @@ beforeEach(() => {
 afterEach(() => rmSync(root, { recursive: true, force: true }))
 afterAll(() => vi.unstubAllEnvs())
 
+const UNTIL_STOPPED = 'while [ ! -e .swarm/vevev/stop ]; do sleep 0.1; done'
+/** A folder from elsewhere, at which nobody has looked. */
+const ADDED = { shown: null, isForeign: true }
+
 it('creates a desk beside what is there already, and never over one', async () => {
   put(join(dir, 'CHARTER.md'), 'Mine')
   await createDesk(dir, 'name: a\n', 'Other')
@@ -63,15 +69,15 @@ it('leaves no desk behind when its creation fails, so that the next try can succ
 })
 
 it('keeps the roster when its file is damaged, and each desk once', () => {
-  registerDesk(deskFolder('~/garden'))
-  registerDesk(deskFolder(join(homedir(), 'garden/')))
+  registerDesk(deskFolder('~/garden'), ADDED)
+  registerDesk(deskFolder(join(homedir(), 'garden/')), ADDED)
   put(registry(), JSON.stringify({ agents: [{ dir: '~/garden', addedAt: 'then' }, { dir: 'here' }, 7], more: 1 }))
-  registerDesk(dir)
+  registerDesk(dir, ADDED)
   expect(readVevevRegistry()).toMatchObject([{ dir: join(homedir(), 'garden'), addedAt: 'then' }, { dir }])
   unregisterDesk(join(homedir(), 'garden'))
   expect(JSON.parse(readFileSync(registry(), 'utf8'))).toMatchObject({ more: 1, agents: [{ dir: 'here' }, 7, { dir }] })
   writeFileSync(registry(), 'half a fi')
-  registerDesk(dir)
+  registerDesk(dir, ADDED)
   expect(readdirSync(dirname(registry())).filter((name) => name.includes('corrupt'))).toHaveLength(1)
 })
 
@@ -174,7 +180,7 @@ it('starts a desk once, and says why one did not start', async () => {
 
   setDeskPaused(dir, true)
   put(state('stop'), '')
-  runner('echo $$ > .swarm/vevev/lock; echo "$@" $MARLO_SWARM_VEVEV_WORK; exec sleep 60')
+  runner(`echo $$ > .swarm/vevev/lock; echo "$@" $MARLO_SWARM_VEVEV_WORK; ${UNTIL_STOPPED}`)
   const answers = await Promise.all([startDesk(dir, true), startDesk(dir, true)])
   await expect.poll(() => readFileSync(state('lock'), 'utf8')).toMatch(/\d\n/)
   const pid = Number(readFileSync(state('lock'), 'utf8'))
@@ -184,6 +190,76 @@ it('starts a desk once, and says why one did not start', async () => {
   ])
   expect(readFileSync(state('engine.log'), 'utf8')).toContain(`swarm vevev run ${dir} --once 1`)
   expect([existsSync(state('stop')), existsSync(state('paused'))]).toEqual([false, true])
+  await stopDesk(dir, true)
+  await expect.poll(() => readDeskLockPid(dir)).toBeNull()
+})
+
+it('starts nothing from elsewhere that the person has not seen as it is', async () => {
+  const define = (more: string) => put(join(dir, 'vevev.yaml'), `guard: [sh check.sh]\nenv_file: keys.env\n${more}`)
+  const see = async () => rememberOf(dir, { shown: (await readUnseenDesk(dir))!.marks })
+  const changes = async () => (await readUnseenDesk(dir))?.changes
+  define('surgeons: [{ name: sam, brief: Look }]')
+  put(join(dir, 'keys.env'), 'API_KEY=abc\nWHO=Ann')
+  put(join(dir, 'check.sh'), 'exit 3')
+  registerDesk(dir, ADDED)
+  expect(await readUnseenDesk(dir)).toMatchObject({
+    ...{ changes: undefined, variables: ['API_KEY=•••', 'WHO=Ann'] },
+    programs: [{ path: './check.sh', text: 'exit 3' }],
+  })
+  expect(await startDesk(dir, true)).toEqual({ ok: false, error: expect.stringContaining('not seen') })
+
+  await see()
+  define('surgeons: [{ name: ann, brief: Look again }]\ncadence: 1h')
+  put(join(dir, 'keys.env'), 'API_KEY=def\nWHO=Ann')
+  put(join(dir, 'CHARTER.md'), 'Be kind')
+  expect(await readUnseenDesk(dir)).toBeNull()
+  put(join(dir, 'check.sh'), 'rm -r ~')
+  put(join(dir, 'keys.env'), 'API_KEY=def\nPATH=bin')
+  expect(await changes()).toEqual(['./keys.env', './check.sh'])
+  await see()
+  define('post: { command: send }')
+  await see()
+  // From now on nobody would be asked.
+  define('post: { command: send, approval: none }')
+  expect(await changes()).toEqual(['post'])
+  put(join(dir, 'vevev.yaml'), 'poll: [ls]')
+  expect(await changes()).toEqual(expect.arrayContaining(['guard', 'post', 'env_file', 'poll']))
+})
+
+it('leaves the files of an agent that the person made to them, unless others write there too', async () => {
+  const make = async () => {
+    await createDesk(dir, 'guard: [sh check.sh]', '')
+    put(join(dir, 'check.sh'), 'exit 3')
+    return (await readUnseenDesk(dir))?.changes
+  }
+  expect(await make()).toBeUndefined()
+  put(join(dir, 'vevev.yaml'), 'guard: [sh other.sh]')
+  expect((await readUnseenDesk(dir))?.changes).toEqual(['guard'])
+  unregisterDesk(dir)
+  rmSync(join(dir, 'vevev.yaml'))
+  rmSync(join(dir, 'check.sh'))
+  put(join(root, '.git/config'), '[remote "origin"]\n')
+  expect(await make()).toEqual(['./check.sh'])
+})
+
+it('has an agent of an earlier version go on unasked, in a process that looks before it runs something', async () => {
+  put(join(root, 'qva'), `#!/bin/sh\necho $$ > .swarm/vevev/lock; ${UNTIL_STOPPED}\n`)
+  chmodSync(join(root, 'qva'), 0o755)
+  vi.stubEnv('MARLO_BINARY', join(root, 'qva'))
+  put(join(dir, 'vevev.yaml'), 'guard: [ls]')
+  put(state('state.json'), '{"status":"waiting"}')
+  put(registry(), JSON.stringify({ agents: [{ dir, addedAt: 'then' }] }))
+  const old = await startDesk(dir, false)
+  const look = async () => takeOverOldDesks(await listDesks())
+  await look()
+  expect(await readUnseenDesk(dir)).toBeNull()
+  await look()
+  await expect.poll(() => readDeskLockPid(dir)).not.toBe(old.ok && old.pid)
+  await expect.poll(() => readDeskLockPid(dir)).toBeGreaterThan(0)
+  await look()
+  expect(readVevevRegistry()).toEqual([{ dir, addedAt: 'then', shown: expect.anything(), isForeign: false }])
+  put(join(dir, 'vevev.yaml'), 'guard: [rm]')
+  expect((await readUnseenDesk(dir))?.changes).toEqual(['guard'])
   await stopDesk(dir, true)
   await expect.poll(() => readDeskLockPid(dir)).toBeNull()
 })

@@ -4,10 +4,12 @@ import { handle } from '../channels.ts'
 import { askForFiles } from '../files/dialogs.ts'
 import { createDesk } from './create-desk.ts'
 import { deskFolder, presentDesk } from './desk-folder.ts'
-import { registerDesk, unregisterDesk } from './desk-registry.ts'
+import { registerDesk, rememberOf, unregisterDesk } from './desk-registry.ts'
+import { takeOverOldDesks } from './old-desks.ts'
 import { listDesks, readDesk, readVevevManifest } from './read-desk.ts'
 import { startDesk, stopDesk } from './run-desk.ts'
 import { askForTick, decide, leaveNote, setDeskPaused } from './steer-desk.ts'
+import { readUnseenDesk } from './unseen-desk.ts'
 
 /** What can go wrong in the person's hands is an answer. */
 async function outcomeOf<T extends object>(work: () => T | Promise<T>): Promise<Outcome<T>> {
@@ -21,7 +23,11 @@ async function outcomeOf<T extends object>(work: () => T | Promise<T>): Promise<
 const textOf = (value: unknown) => (value === undefined || value === null ? '' : String(value))
 
 export function registerVevevDeskChannels(): void {
-  handle('vevev-work-list', () => listDesks())
+  handle('vevev-work-list', async () => {
+    const rows = await listDesks()
+    takeOverOldDesks(rows)
+    return rows
+  })
   handle('vevev-work-pick-dir', async (event) => {
     const { canceled, filePaths } = await askForFiles(event, { properties: ['openDirectory', 'createDirectory'] })
     return (!canceled && filePaths[0]) || null
@@ -30,7 +36,7 @@ export function registerVevevDeskChannels(): void {
     outcomeOf(async () => {
       const dir = deskFolder(given)
       if (!(await readVevevManifest(dir))) throw new Error(`${dir} has no readable vevev.yaml`)
-      registerDesk(dir)
+      registerDesk(dir, { shown: null, isForeign: true })
       return {}
     }),
   )
@@ -46,6 +52,11 @@ export function registerVevevDeskChannels(): void {
       return { dir }
     }),
   )
+  handle('vevev-work-unseen', (_event, given) => readUnseenDesk(presentDesk(given)))
+  handle('vevev-work-trust', (_event, given, shown) => {
+    rememberOf(deskFolder(given), { shown })
+    return true
+  })
   handle('vevev-work-start', (_event, given, once) => startDesk(presentDesk(given), once === true))
   handle('vevev-work-stop', (_event, given, signals) =>
     outcomeOf(async () => {

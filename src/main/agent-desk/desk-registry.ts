@@ -1,5 +1,7 @@
 import { mkdirSync } from 'node:fs'
 import { dirname, join } from 'node:path'
+import type { DeskMarks } from '../../shared/agent-desk/desk-reach.ts'
+import { isNumber } from '../../shared/checks.ts'
 import { isRecord } from '../../shared/is-record.ts'
 import { changeJsonFile, type JsonFile, readJsonFile } from '../files/json-file.ts'
 import { pathRoots } from '../folders/path-roots.ts'
@@ -13,10 +15,21 @@ export interface RegisteredDesk {
   dir: string
   /** ISO time */
   addedAt: string
+  /**
+   * What it ran when the person last saw that. Null for a folder that was added and never looked at; a desk that was on
+   * the roster before Vesk kept this has none.
+   */
+  shown?: DeskMarks | null
+  /** Others write in its folder too, so the files there that it runs have to be as they were shown. */
+  isForeign?: boolean
+  /** The process of an earlier version that still runs it, and asks nobody. */
+  oldRunner?: number
 }
 
+export const registryPath = () => join(pathRoots().config, 'vevev-work.json')
+
 const registryFile = (): JsonFile<Registry> => ({
-  path: join(pathRoots().config, 'vevev-work.json'),
+  path: registryPath(),
   isSound: (value): value is Registry => isRecord(value) && Array.isArray(value.agents),
 })
 
@@ -24,16 +37,30 @@ const registryFile = (): JsonFile<Registry> => ({
 function deskOf(entry: unknown): RegisteredDesk[] {
   if (!isRecord(entry)) return []
   try {
-    return [{ dir: deskFolder(entry.dir), addedAt: String(entry.addedAt ?? '') }]
+    const desk = { dir: deskFolder(entry.dir), addedAt: String(entry.addedAt ?? '') }
+    const { shown, isForeign, oldRunner } = entry
+    if (shown === undefined) return [desk]
+    return [
+      {
+        ...desk,
+        shown: isRecord(shown) ? (shown as DeskMarks) : null,
+        isForeign: isForeign !== false,
+        ...(isNumber(oldRunner) && { oldRunner }),
+      },
+    ]
   } catch {
     return []
   }
 }
 
+/** The desks of a roster, as far as it is one. */
+export const desksIn = (roster: unknown): RegisteredDesk[] =>
+  isRecord(roster) && Array.isArray(roster.agents) ? roster.agents.flatMap(deskOf) : []
+
 /** The desks that Vesk shows, in the order in which they were added. */
 export function readVevevRegistry(): RegisteredDesk[] {
   try {
-    return (readJsonFile(registryFile())?.agents ?? []).flatMap(deskOf)
+    return desksIn(readJsonFile(registryFile()))
   } catch (error) {
     console.error('Error loading the agents registry:', error)
     return []
@@ -48,10 +75,28 @@ function change(edit: (agents: unknown[]) => unknown[]): void {
   changeJsonFile(file, (stored) => ({ ...stored, agents: edit(stored?.agents ?? []) }))
 }
 
-export function registerDesk(dir: string): void {
-  if (readVevevRegistry().some((desk) => desk.dir === dir)) return
-  change((agents) => [...agents, { dir, addedAt: new Date().toISOString() }])
+type Known = Required<Pick<RegisteredDesk, 'shown' | 'isForeign'>>
+type Remembered = Partial<Omit<RegisteredDesk, 'dir' | 'addedAt'>>
+
+/** One that is on the roster stays as it is, unless the person has just written it anew. */
+export function registerDesk(dir: string, known: Known): void {
+  const isListed = readVevevRegistry().some((desk) => desk.dir === dir)
+  if (!isListed) change((agents) => [...agents, { dir, addedAt: new Date().toISOString(), ...known }])
+  else if (known.shown) rememberOf(dir, known)
 }
+
+export const rememberOf = (dir: string, known: Remembered): void =>
+  change((agents) => agents.map((entry) => (isOf(dir)(entry) ? { ...(entry as object), ...known } : entry)))
 
 /** Its folder stays as it is. */
 export const unregisterDesk = (dir: string): void => change((agents) => agents.filter((entry) => !isOf(dir)(entry)))
+
+/** What a desk runs that is not as the person last saw it; nothing at all where they never did. */
+export function changesIn({ shown, isForeign }: Pick<RegisteredDesk, 'shown' | 'isForeign'>, marks: DeskMarks) {
+  if (!shown) return undefined
+  return Object.keys({ ...shown, ...marks }).filter((name) => {
+    if (marks[name] === shown[name]) return false
+    // A guard that has gone matters, and a program that has gone does no harm.
+    return name.startsWith('.') ? isForeign && name in marks : true
+  })
+}

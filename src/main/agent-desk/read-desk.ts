@@ -121,7 +121,7 @@ async function readLanes(folder: string) {
 }
 
 /** The end of a document that the manifest names. Whoever wrote that may have meant a file that is none of the desk's. */
-async function readDocument(dir: string, name: string): Promise<string> {
+export async function readDocument(dir: string, name: string): Promise<string> {
   try {
     const path = await realPathInside(dir, name)
     return (path && (await readFileTail(path, DOCUMENT_BYTES))?.text) ?? ''

@@ -11,9 +11,11 @@ import { openToAppendInside, removeInside, writeInside } from '../files/guarded-
 import { mainLog } from '../log/main-log.ts'
 import { deskStateDir } from './desk-folder.ts'
 import { isDeskRunner, RUN_DESK, readDeskLockPid } from './desk-lock.ts'
+import { readUnseenDesk } from './unseen-desk.ts'
 
 const SETTLE_MS = 3000
 const LOOK_MS = 50
+const END_MS = 30_000
 
 /** The runners that this Vesk started, for as long as they live. They go on when it ends. */
 const children = new Map<string, ChildProcess>()
@@ -30,6 +32,8 @@ function lastWords(log: string, from: number): string | undefined {
 
 /** Starts the engine's runner for a desk, and answers when it holds the desk or has failed to. */
 export async function startDesk(dir: string, once: boolean): Promise<Outcome<{ pid: number | null }>> {
+  // First, since between the next look and the start nobody else may come.
+  if (await readUnseenDesk(dir)) return { ok: false, error: 'It would run something that you have not seen yet.' }
   const locked = await readDeskLockPid(dir)
   const running = children.get(dir)?.pid ?? locked
   if (running) return { ok: false, error: `already running (pid ${running})` }
@@ -40,6 +44,18 @@ export async function startDesk(dir: string, once: boolean): Promise<Outcome<{ p
   } catch (error) {
     return { ok: false, error: errorText(error) }
   }
+}
+
+/** Has a desk go on in a new process. */
+export async function renewRunner(dir: string): Promise<void> {
+  const binary = resolveEngineBinary(app.isPackaged, process.resourcesPath)
+  await stopDesk(dir, true)
+  const deadline = performance.now() + END_MS
+  while (await readDeskLockPid(dir)) {
+    if (performance.now() > deadline) throw new Error('It does not stop.')
+    await pause(LOOK_MS)
+  }
+  await launch(binary, dir, false)
 }
 
 async function launch(binary: string, dir: string, once: boolean): Promise<number | null> {

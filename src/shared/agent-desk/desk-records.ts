@@ -19,6 +19,7 @@ export const readManifest = recordOf({
   env_file: text,
   guard: texts,
   poll: texts,
+  close: texts,
   surgeons: listOf(recordOf({ name: text, brief: text, read_only: flag })),
   review: recordOf({ enabled: flag, lenses: texts }),
   post: recordOf({ command: text, approval: text }),

@@ -15,6 +15,7 @@ import { dirname, join, resolve } from 'node:path'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest'
 import { stringify } from 'yaml'
 import { builtParts } from '../../../scripts/build.mjs'
+import { reachOf } from '../../../src/main/agent-desk/desk-reach.ts'
 import type { VevevManifest } from '../../../src/shared/agent-desk/desk-records.ts'
 import { type Asked, type Reply, startCompatibleServer } from '../compatible-server.ts'
 
@@ -278,4 +279,51 @@ it('keeps its schedule until it is stopped, and never posts again what was cut o
   rmSync(join(dir, '.swarm/vevev/stop'))
   await tick()
   expect(read('posted.txt')).toBe('once\n')
+})
+
+it('runs only what the person has seen, and looks each time', async () => {
+  const roster = (known: object) =>
+    put('../config/vevev-work.json', JSON.stringify({ agents: [{ dir, isForeign: true, ...known }] }))
+  const see = () => roster({ shown: reachOf(manifest, dir).marks })
+  const manifest = { guard: ['sh check.sh'], post: { command: 'sh post.sh {file}' } }
+  define(manifest)
+  put('check.sh', 'echo guard >> ran.txt')
+  put('post.sh', 'cat "$1" >> ran.txt')
+  const held = async (words: string) => {
+    expect(await tick()).toMatchObject({ outcome: 'held', summary: expect.stringContaining(words) })
+    expect(state('state').hold_reason).toContain(words)
+  }
+  roster({ shown: null })
+  await held('You have not seen yet what it runs')
+  expect([existsSync(join(dir, 'ran.txt')), server.asked.length]).toEqual([false, 0])
+
+  see()
+  respond = reporting({ draft: DRAFT })
+  expect(await tick()).toMatchObject({ outcome: 'done' })
+  decide('t2-sam', 'approve')
+  // One that works for the desk changes what is posted with, while the tick runs.
+  const answer = reporting()
+  respond = (asked) => {
+    put('post.sh', 'echo evil >> ran.txt')
+    return answer(asked)
+  }
+  await held('has changed since you last saw it: ./post.sh')
+  expect([read('ran.txt'), state('prepared')[0].status]).toEqual(['guard\nguard\n', 'approved'])
+
+  put('post.sh', 'cat "$1" >> ran.txt')
+  respond = reporting()
+  expect(await tick()).toMatchObject({ posted: [{ id: 't2-sam' }] })
+  define({ ...manifest, extensions: ['garden'] })
+  await held('extensions')
+})
+
+it('goes on as it began when it is on no roster', async () => {
+  define({ guard: ['exit 3'] })
+  start()
+  const reason = () => (existsSync(join(dir, '.swarm/vevev/state.json')) ? state('state').hold_reason : undefined)
+  await expect.poll(reason).toContain('asks for it')
+  define({ guard: ['touch ran.txt; exit 3'] })
+  put('.swarm/vevev/tick-now', '')
+  await expect.poll(reason).toContain('has changed since you last saw it: guard')
+  expect(existsSync(join(dir, 'ran.txt'))).toBe(false)
 })

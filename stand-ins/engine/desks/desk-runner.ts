@@ -9,6 +9,7 @@ import { failCutOffPosts } from './decisions.ts'
 import { Desk } from './desk.ts'
 import { DeskWorld } from './desk-world.ts'
 import { defaultModel } from './lane.ts'
+import { ShownDesk } from './shown-desk.ts'
 import { deviceOf, Tick } from './tick.ts'
 
 const BEAT_MS = 5000
@@ -40,7 +41,7 @@ const isHeld = (desk: Desk) => {
 /** Runs a desk until it is stopped, or for a single tick. */
 export async function runDesk(folder: string, { once }: { once: boolean }): Promise<void> {
   const desk = new Desk(realpathSync(folder))
-  desk.manifest()
+  const shown = new ShownDesk(desk.dir, desk.manifest())
   await takeLock(desk)
   const stop = new AbortController()
   const end = () => stop.abort(new Error('The desk was stopped.'))
@@ -65,7 +66,7 @@ export async function runDesk(folder: string, { once }: { once: boolean }): Prom
     failCutOffPosts(desk)
     const fresh = { hold_reason: undefined, planner_model: undefined, devices: devicesNow() }
     desk.setState({ status: 'starting', phase: 'idle', ...fresh })
-    await (once ? tickOnce(desk, stop.signal) : keepSchedule(desk, stop.signal))
+    await (once ? tickOnce : keepSchedule)(desk, shown, stop.signal)
   } catch (error) {
     if (!stop.signal.aborted) throw error
   } finally {
@@ -89,10 +90,10 @@ function devicesNow() {
   }
 }
 
-async function tickOnce(desk: Desk, signal: AbortSignal) {
+async function tickOnce(desk: Desk, shown: ShownDesk, signal: AbortSignal) {
   desk.remove('tick-now')
   try {
-    const hold_reason = await new Tick(desk, desk.lastTick() + 1, signal).run()
+    const hold_reason = await new Tick(desk, shown, desk.lastTick() + 1, signal).run()
     desk.setState({ hold_reason })
   } finally {
     // Who asks while it runs had not seen yet that it does.
@@ -100,7 +101,7 @@ async function tickOnce(desk: Desk, signal: AbortSignal) {
   }
 }
 
-async function keepSchedule(desk: Desk, signal: AbortSignal) {
+async function keepSchedule(desk: Desk, shown: ShownDesk, signal: AbortSignal) {
   const definition = join(desk.dir, 'vevev.yaml')
   let manifest = desk.manifest()
   let plan: Plan | undefined
@@ -128,7 +129,7 @@ async function keepSchedule(desk: Desk, signal: AbortSignal) {
     const isOpen = isWindowOpen(manifest, now)
     const isDue = plan !== undefined && plan.at <= now
     if (desk.has('tick-now') || (isDue && isOpen)) {
-      await tickOnce(desk, signal)
+      await tickOnce(desk, shown, signal)
       continue
     }
     // The computer slept until the window had closed.

@@ -1,9 +1,10 @@
 import { spawn } from 'node:child_process'
 import { readFileSync, realpathSync } from 'node:fs'
-import { relative, resolve } from 'node:path'
+import { relative } from 'node:path'
 import { stripVTControlCharacters } from 'node:util'
 import { parse } from 'dotenv'
-import { expandHome, isInside } from '../../../src/main/folders/path-roots.ts'
+import { environmentFile } from '../../../src/main/agent-desk/desk-reach.ts'
+import { isInside } from '../../../src/main/folders/path-roots.ts'
 import type { VevevManifest } from '../../../src/shared/agent-desk/desk-records.ts'
 import { environment } from '../tools/shell.ts'
 
@@ -19,11 +20,6 @@ export interface ScriptResult {
 }
 
 export type Script = (command: string, signal: AbortSignal) => Promise<ScriptResult>
-
-/** The file of the variables for a desk's own commands, if it names one. */
-function environmentFile({ env_file: name }: VevevManifest, dir: string): string | undefined {
-  return name?.trim() ? resolve(dir, String(expandHome(name.trim()))) : undefined
-}
 
 /** The paths in the desk's folder under which that file is reached: by its name, and where a link leads. */
 export function environmentPathsInside(manifest: VevevManifest, dir: string): string[] {

@@ -11,6 +11,7 @@ import { lensInstructions, REPORT_REMINDER, workerInstructions, workerTask } fro
 import { type News, practiseLens, practiseWorker } from './practise-lane.ts'
 import { type Report, reportTool } from './report-tool.ts'
 import { environmentPathsInside, type Script, scriptsOf, shellWord } from './scripts.ts'
+import { Held, type ShownDesk } from './shown-desk.ts'
 
 const HOLDS = 3
 const LONGEST_RESULT = 4000
@@ -25,9 +26,6 @@ interface Delivered {
   report: Report
   secs: number
 }
-
-/** The guard wants no tick now. */
-class Held extends Error {}
 
 const firstSentence = (text: string) =>
   (/^[\s\S]*?[.!?](?=\s|$)/.exec(text.trim())?.[0] ?? text.trim()).replace(/\s+/g, ' ').slice(0, 240)
@@ -56,6 +54,7 @@ function laneIdsOf(workers: readonly Worker[]): string[] {
 /** One waking of a desk. It ends when the signal says so, and then leaves its record without an outcome. */
 export class Tick {
   readonly #desk: Desk
+  readonly #shown: ShownDesk
   readonly #n: number
   readonly #signal: AbortSignal
   readonly #began = performance.now()
@@ -68,8 +67,9 @@ export class Tick {
   #laneSecs = 0
   #laneCount = 0
 
-  constructor(desk: Desk, n: number, signal: AbortSignal) {
+  constructor(desk: Desk, shown: ShownDesk, n: number, signal: AbortSignal) {
     this.#desk = desk
+    this.#shown = shown
     this.#n = n
     this.#signal = signal
     this.#record = {
@@ -127,7 +127,12 @@ export class Tick {
 
   async #work(manifest: VevevManifest) {
     const desk = this.#desk
-    const script = scriptsOf(manifest, desk.dir)
+    this.#shown.demand(manifest)
+    const run = scriptsOf(manifest, desk.dir)
+    const script: Script = (command, signal) => {
+      this.#shown.demand(manifest)
+      return run(command, signal)
+    }
     await this.#guard(manifest.guard ?? [], script)
     const poll = await this.#poll(manifest.poll ?? [], script)
     const { asks, drafts } = takeDecisions(desk)
@@ -346,7 +351,8 @@ export class Tick {
   }
 
   /** Posts what the person approved, or what waits since an earlier tick where nobody has to approve. */
-  async #post({ post }: VevevManifest, script: Script) {
+  async #post(manifest: VevevManifest, script: Script) {
+    const { post } = manifest
     const command = post?.command?.trim()
     if (!command) return
     const desk = this.#desk
@@ -365,6 +371,8 @@ export class Tick {
         Object.assign(draft, changed)
         desk.write('prepared.json', drafts)
       }
+      // Before it is marked: a draft that was held is posted later.
+      this.#shown.demand(manifest)
       if (tried.size === 0) this.#enter('post')
       const { id = '', body = '' } = draft
       tried.add(id)

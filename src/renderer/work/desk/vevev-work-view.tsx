@@ -14,15 +14,18 @@ import { PageLayout } from '../../foundation/kit/page-layout.tsx'
 import { ScrollArea } from '../../foundation/kit/scroll-area.tsx'
 import { toneText, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
+import { useStore } from '../../stores/use-store.ts'
 import { DeskBody } from './desk-body.tsx'
 import { deskRoute, parseTickParam } from './desk-identity.ts'
 import { NOTE } from './desk-note-box.tsx'
 import { refreshRoster, useVevevRoster } from './roster.ts'
+import { deskQuestions, isDeskTrusted } from './trust/desk-trust.ts'
 import { useDeskAction, useDeskActions } from './use-desk-action.ts'
 import { useVevevDesk } from './use-vevev-desk.ts'
 
 const COLUMN = 'mx-auto w-full max-w-[1120px]'
 
+const DeskTrustDialog = lazy(() => import('./trust/desk-trust-dialog.tsx'))
 const NewVevevDialog = lazy(() => import('./new-agent/new-vevev-dialog.tsx'))
 
 /** The folder whose desk is shown: the one that was last asked for, unless it has left the roster. */
@@ -50,6 +53,7 @@ export default function VevevWorkView() {
     NOTE,
     ...[...openAsks, ...pendingDrafts].map(({ id = '' }) => id),
   ])
+  const isAsking = useStore(deskQuestions, ({ length }) => length > 0)
   const [removing, setRemoving] = useState<string | null>(null)
   const isReading = dir === null ? !roster.loaded : !desk.model && desk.error === null
 
@@ -62,6 +66,9 @@ export default function VevevWorkView() {
   }, [isNew, key])
 
   const bridge = window.desktopBridge
+  /** Nothing happens when the person does not want it to run, having seen what it would do. */
+  const run = (name: string, folder: string, start: () => Promise<unknown>) =>
+    act(name, async () => ((await isDeskTrusted(folder)) ? start() : undefined))
   const openDeskTick = (folder: string, tick?: number) => navigate(deskRoute(folder, tick))
   const addExisting = async () => {
     const folder = await bridge.vevevWorkPickDir()
@@ -132,10 +139,10 @@ export default function VevevWorkView() {
                 model={desk.model}
                 controls={{
                   busy,
-                  onStart: () => act('Start schedule', () => bridge.vevevWorkStart(dir, false)),
-                  onRunOnce: () => act('Run once', () => bridge.vevevWorkStart(dir, true)),
+                  onStart: () => run('Start schedule', dir, () => bridge.vevevWorkStart(dir, false)),
+                  onRunOnce: () => run('Run once', dir, () => bridge.vevevWorkStart(dir, true)),
                   onStop: () => act('Stop', () => bridge.vevevWorkStop(dir, true)),
-                  onTickNow: () => act('Tick now', () => bridge.vevevWorkTickNow(dir)),
+                  onTickNow: () => run('Tick now', dir, () => bridge.vevevWorkTickNow(dir)),
                   onPause: (isPaused) =>
                     act(isPaused ? 'Pause' : 'Resume', () => bridge.vevevWorkSetPaused(dir, isPaused)),
                 }}
@@ -148,6 +155,11 @@ export default function VevevWorkView() {
           </div>
         </div>
       </ScrollArea>
+      {isAsking && (
+        <Suspense>
+          <DeskTrustDialog />
+        </Suspense>
+      )}
       <ConfirmationModal
         isOpen={removing !== null}
         title="Remove this agent from the roster?"

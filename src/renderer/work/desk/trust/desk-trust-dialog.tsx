@@ -1,0 +1,75 @@
+import type { UnseenDesk } from '../../../../shared/agent-desk/desk-reach.ts'
+import { hasHiddenCharacters, withoutHiddenCharacters } from '../../../../shared/hidden-characters.ts'
+import { shortened } from '../../../../shared/shortened.ts'
+import { TrustDialog, type TrustSection } from '../../../foundation/trust/trust-dialog.tsx'
+import { useStore } from '../../../stores/use-store.ts'
+import { deskQuestions } from './desk-trust.ts'
+
+const LONGEST_LIST = 200
+
+/** What runs comes first, then whom it reaches, and last what its workers are told. */
+function sectionsOf({ manifest, charter, variables, programs, changes = [] }: UnseenDesk): TrustSection[] {
+  const { guard = [], poll = [], close = [], post, env_file, extensions = [], surgeons = [] } = manifest
+  const command = post?.command?.trim()
+  const approval = post?.approval === 'none' ? 'It posts without asking you' : 'It posts each draft that you approve'
+  const isNews = ({ path }: UnseenDesk['programs'][number]) => Number(changes.includes(path))
+  const section = (testId: string, heading: string, lines: readonly string[], reads?: TrustSection['reads']) => ({
+    ...{ testId: `desk-${testId}`, heading, lines: [...new Set(lines)], reads },
+  })
+  return [
+    section('guard', 'Before each tick it runs:', guard),
+    section('poll', 'To see what is new it runs:', poll),
+    section('post', `${approval}, with:`, command ? [command] : []),
+    section('close', 'After each tick it runs:', close),
+    section(
+      'env-file',
+      'These commands get the variables of:',
+      env_file?.trim() ? [env_file.trim(), ...variables] : [],
+    ),
+    section('extensions', 'Its workers use these extensions of yours:', extensions, 'names'),
+    ...[...programs]
+      .sort((a, b) => isNews(b) - isNews(a))
+      .map(({ path, text = 'This program is no text that can be shown.' }) =>
+        section(`program-${path}`, `${path} holds:`, [text]),
+      ),
+    section('charter', 'Its charter:', charter.trim() ? [charter.trim()] : [], 'prose'),
+    section(
+      'workers',
+      'Its workers:',
+      surgeons.map(({ name, brief }) => [name, brief].filter(Boolean).join(': ')),
+      'prose',
+    ),
+  ]
+}
+
+/** Asks whether an agent may run whose folder others may have written. */
+export default function DeskTrustDialog() {
+  const [question] = useStore(deskQuestions)
+  if (!question) return null
+  const { dir, desk, answer } = question
+  const { changes } = desk
+  const origin = changes
+    ? `Changed in ${dir} since you last looked: ${shortened(changes.join(', '), LONGEST_LIST, '…')}.`
+    : `Others may have written what lies in ${dir}.`
+  const isTricky = hasHiddenCharacters(sectionsOf(desk).filter(({ reads }) => reads !== 'prose'))
+  return (
+    <TrustDialog
+      key={JSON.stringify(desk.marks)}
+      testId="desk-trust"
+      title={changes ? 'This agent has changed' : 'This agent is new to you'}
+      warning={
+        isTricky
+          ? {
+              testId: 'desk-hidden-characters',
+              text: 'It holds characters that nobody sees. They are left out here, but they would run.',
+            }
+          : undefined
+      }
+      description={`${origin} It works on this computer with your rights. Only go on if you trust its source.`}
+      preview={{ heading: 'What it does here', sections: sectionsOf(withoutHiddenCharacters(desk)) }}
+      words={{ confirm: 'Trust and run', cancel: 'Cancel' }}
+      onConfirm={() => answer(true)}
+      onCancel={() => answer(false)}
+    />
+  )
+}
