@@ -100,6 +100,27 @@ test('Enter takes the command that empties the chat only from someone who means 
   await expect.poll(() => sent(vesk)).toEqual(['/clear'])
 })
 
+test('a message can be rewritten only while something would come of it', async ({ vesk }) => {
+  const { page, ids } = await startWithChats(vesk)
+  const fork = chat(page).getByRole('button', { name: 'Fork session with edited message' })
+  await open(page, ids[0])
+  await rewrite(page, 'First', 'Better')
+  for (const button of [inPlace(page), fork]) await expect(button).toBeEnabled()
+
+  // What has been filled in would be lost.
+  await say(page, '#form')
+  await isIn(page, 'waitingForUserInput')
+  await expect(inPlace(page)).toBeDisabled()
+  await expect(fork).toBeEnabled()
+
+  await chat(page).getByRole('button', { name: 'Stop', exact: true }).click()
+  await expect(inPlace(page)).toBeEnabled()
+  await say(page, '#stubborn:200000')
+  await isIn(page, 'streaming')
+  await chat(page).getByRole('button', { name: 'Stop', exact: true }).click()
+  for (const button of [inPlace(page), fork]) await expect(button).toBeDisabled()
+})
+
 test('what is typed while a chat loads interrupts nothing, and goes when it is there', async ({ vesk }) => {
   const { page, ids } = await startWithChats(vesk)
   await vesk.engine({ do: 'plan', method: 'session/load', isHeld: true, error: { message: 'Not yet' } })

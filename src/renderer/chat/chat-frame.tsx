@@ -1,5 +1,6 @@
 import { type MouseEvent, type RefObject, useState } from 'react'
 import { useIntl } from 'react-intl'
+import { chatStateOf } from '../engine/chat/chat-phase.ts'
 import { useIsLocalEdition } from '../engine/edition/use-edition.ts'
 import { SearchContainer } from '../foundation/find/search-container.tsx'
 import { Button } from '../foundation/kit/button.tsx'
@@ -124,7 +125,7 @@ function Conversation({ scrollArea }: Pick<ChatFrameProps, 'scrollArea'>) {
 
 /** Tells whoever cannot see it what the chat is doing. */
 function ChatStateStatus() {
-  const chatState = useChat((chat) => chat.chatState)
+  const chatState = useChat(chatStateOf)
   const text = useChatStateText(chatState)
   return (
     <p role="status" className="sr-only">

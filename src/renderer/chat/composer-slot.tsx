@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useMemo, useRef } from 'react'
 import { useLocation } from 'react-router'
 import { substituteRecipeParameters } from '../../shared/substitute-recipe-parameters.ts'
+import { chatStateOf, isLoading as isChatLoading } from '../engine/chat/chat-phase.ts'
 import { chatSessionReader } from '../engine/chat/chat-session-store.ts'
 import { digestOf } from '../engine/chat/message-digest.ts'
 import { updateSessionWorkingDir } from '../engine/sessions/session-calls.ts'
@@ -21,10 +22,9 @@ const GONE_ON = '[data-session-id]:not([inert]) :is(input, textarea, button), [r
 /** Takes from the chat what the composer is told of it. */
 export function ComposerSlot() {
   const { sessionId, isActiveSession, controller } = useChatScope()
-  const chatState = useChat((chat) => chat.chatState)
+  const chatState = useChat(chatStateOf)
   const session = useChat((chat) => chat.session)
   const tokenState = useChat((chat) => chat.tokenState)
-  const isBlocked = useChat((chat) => chat.queueProcessingBlocked)
   const prompts = useMessagesThat((message) => digestOf(message).prompt)
   /** What the person has written, the newest first. */
   const commandHistory = useMemo(
@@ -42,7 +42,7 @@ export function ComposerSlot() {
   }, [provider])
 
   const inputRef = useRef<HTMLTextAreaElement>(null)
-  const isLoading = chatState === 'loadingConversation'
+  const isLoading = useChat(isChatLoading)
   // At once, for what is typed while the chat loads; and again when what closed to open it has given the focus back.
   useEffect(() => {
     if (!isActiveSession) return
@@ -80,8 +80,6 @@ export function ComposerSlot() {
       <ComposerCard
         inputRef={inputRef}
         sessionId={sessionId}
-        chatState={chatState}
-        queueProcessingBlocked={isBlocked}
         commandHistory={commandHistory}
         initialPrompt={substituteRecipeParameters(recipePrompt, session?.user_recipe_values ?? {})}
         totalTokens={tokenState.totalTokens}

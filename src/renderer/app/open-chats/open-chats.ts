@@ -1,6 +1,7 @@
 import { needsToStayOpen } from '../../chat/kept-by-chat.ts'
 import { firstMessages } from '../../chat/waiting/first-message.ts'
 import { type AppEventDetails, onAppEvent } from '../../engine/app-event.ts'
+import { isAtRest } from '../../engine/chat/chat-phase.ts'
 import { chatSessionReader } from '../../engine/chat/chat-session-store.ts'
 import { createStore } from '../../stores/create-store.ts'
 
@@ -31,10 +32,8 @@ export function broughtForward(
   return [...others, chat]
 }
 
-function isNeeded(sessionId: string) {
-  const { chatState = 'idle' } = chatSessionReader.getSnapshot(sessionId) ?? {}
-  return chatState !== 'idle' || needsToStayOpen(sessionId)
-}
+const isNeeded = (sessionId: string) =>
+  !isAtRest(chatSessionReader.getSnapshot(sessionId)) || needsToStayOpen(sessionId)
 
 function open({ sessionId, ...first }: AppEventDetails['add-active-session']) {
   // Going back to an address tells again what its chat was opened with.

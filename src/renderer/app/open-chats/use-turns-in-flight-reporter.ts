@@ -29,7 +29,6 @@ export function useTurnsInFlightReporter() {
     }
   }, [])
   usePush('stop-turn-for-another-window', (sessionId) => {
-    if (typeof sessionId === 'string' && chatSessionReader.getSnapshot(sessionId)?.activePromptAttemptId)
-      void sessionActions.stop(sessionId)
+    if (typeof sessionId === 'string') void sessionActions.stop(sessionId)
   })
 }

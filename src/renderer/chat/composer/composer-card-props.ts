@@ -1,11 +1,10 @@
 import type { RefObject } from 'react'
-import type { ChatController } from '../controller/chat-controller.ts'
 
 /**
  * All that the card is told. None of it changes while an answer streams, so that typing stays light. What the card
  * wants to know of the messages it takes with `useChat`.
  */
-export interface ComposerCardProps extends Pick<ChatController, 'chatState' | 'queueProcessingBlocked'> {
+export interface ComposerCardProps {
   /** The pane focuses the text box through it. */
   inputRef: RefObject<HTMLTextAreaElement | null>
   sessionId: string

@@ -1,11 +1,12 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
+import { isAtWork, isStopping } from '../../engine/chat/chat-phase.ts'
 import { currentWorkingDir } from '../../engine/current-working-dir.ts'
 import { surfaces } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { isWriting } from '../../foundation/navigation/gone-on.ts'
 import { Place } from '../../foundation/places/place.tsx'
-import { useChatScope } from '../controller/chat-scope.ts'
+import { useChat, useChatScope } from '../controller/chat-scope.ts'
 import { bringBackWork, useKept, useWorkBroughtBack } from '../kept-by-chat.ts'
 import { composerBanners, composerDialogs } from '../places.ts'
 import { ComposerServing } from '../serving/composer-serving.tsx'
@@ -30,16 +31,16 @@ const SUBMIT_MS = 100
 
 /** Where a person writes to the agent, with all that goes along and all that is good to know before sending. */
 export default function ComposerCard(props: ComposerCardProps) {
-  const { sessionId, chatState, queueProcessingBlocked, initialPrompt, inputRef } = props
+  const { sessionId, initialPrompt, inputRef } = props
   const { formatMessage } = useIntl()
   const { isActiveSession, outbox } = useChatScope()
   const files = useKept(attachedFiles, sessionId)
   const changeFiles = changeFilesOf(sessionId)
   const isInvited = useFilesAbove(isActiveSession)
-  const elsewhere = useTurnElsewhere(sessionId, chatState !== 'idle')
-  const isBusy = chatState !== 'idle' || elsewhere !== undefined
+  const elsewhere = useTurnElsewhere()
+  const isBusyHere = useChat(isAtWork)
   const [dictation, setDictation] = useState(NO_DICTATION)
-  const { reply, setReply, commandLoop, tick, tickBehind } = useChatLoop(chatState)
+  const { reply, setReply, commandLoop, tick, tickBehind } = useChatLoop()
   const { target, changeTarget } = useTarget(props)
   const workingDir = props.workingDir || currentWorkingDir()
 
@@ -71,9 +72,9 @@ export default function ComposerCard(props: ComposerCardProps) {
   const scope: ComposerScope = {
     composer,
     inputRef,
-    isBusy,
+    isBusy: isBusyHere || elsewhere !== undefined,
     elsewhere,
-    isStopping: queueProcessingBlocked,
+    isStopping: useChat(isStopping),
     files,
     changeFiles,
     stop: outbox.stop,

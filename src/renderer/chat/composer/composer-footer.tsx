@@ -1,5 +1,7 @@
+import { isLoading } from '../../engine/chat/chat-phase.ts'
 import { Place } from '../../foundation/places/place.tsx'
 import { useCompact } from '../compaction/use-compact.ts'
+import { useChat } from '../controller/chat-scope.ts'
 import { composerChips, composerFooterItems, composerInputs, composerTools } from '../places.ts'
 import { AttachButton } from './attachments/attach-button.tsx'
 import type { ComposerCardProps } from './composer-card-props.ts'
@@ -15,7 +17,8 @@ const wide = 'hidden @min-[480px]:contents'
 
 /** Who answers, where the work is done, what it takes, and the way to send. */
 export function ComposerFooter(props: ComposerCardProps) {
-  const { sessionId, sessionLoaded, chatState, totalTokens } = props
+  const { sessionId, sessionLoaded, totalTokens } = props
+  const isChatLoading = useChat(isLoading)
   const { target, workingDir, inputRef } = useComposerScope()
   const served = useServedChat(sessionId)
   const limit = useContextLimit(sessionId, target)
@@ -39,7 +42,7 @@ export function ComposerFooter(props: ComposerCardProps) {
             {...target}
           />
         )}
-        {chatState !== 'loadingConversation' && (
+        {!isChatLoading && (
           <ContextWindowIndicator
             tokens={tokens}
             limit={limit}

@@ -1,5 +1,6 @@
 import Square from 'lucide-react/icons/square'
 import { useIntl } from 'react-intl'
+import { chatStateOf, isAnswering } from '../../engine/chat/chat-phase.ts'
 import { navigationShortcutHint } from '../../foundation/find/shortcut-labels.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { IconArrowUp } from '../../foundation/kit/icons.tsx'
@@ -15,12 +16,12 @@ import { hasContent, isReading } from './submission.ts'
 export function SendButton() {
   const intl = useIntl()
   const { formatMessage } = intl
-  const { composer, inputRef, isBusy, isStopping, files, dictation } = useComposerScope()
-  const chatState = useChat((chat) => chat.chatState)
+  const { composer, inputRef, elsewhere, isStopping, files, dictation } = useComposerScope()
+  const isRunning = useChat(isAnswering) || elsewhere !== undefined
+  const isRestarting = useChat((chat) => chatStateOf(chat) === 'restartingVevev')
   const isFilled = useStore(composer.draft, ({ text }) => hasContent(text, files))
-  if (isBusy && chatState !== 'loadingConversation' && !isFilled) return <StopButton />
+  if (isRunning && !isFilled) return <StopButton />
 
-  const isRestarting = chatState === 'restartingVevev'
   const reading = files.filter(({ isLoading }) => isLoading)
   const reason =
     (isStopping && messages.waitingForCancellation) ||

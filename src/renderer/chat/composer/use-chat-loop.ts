@@ -2,17 +2,18 @@ import { useContext, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import type { LoopCommand } from '../../../shared/loops/loop-command.ts'
-import type { ChatState } from '../../engine/chat/chat-message.ts'
+import { isAtRest } from '../../engine/chat/chat-phase.ts'
 import { useChat } from '../controller/chat-scope.ts'
 import { ChatLoopContext, type LoopReply } from '../loop/chat-loop-context.ts'
 import { lastLoopTickInChat, tickFinishingElsewhere } from '../loop/loop-tick.ts'
 import { composerLoopMessages } from './messages.ts'
 
 /** What the chat's loop is doing, and the way to speak with it while a turn runs. */
-export function useChatLoop(chatState: ChatState) {
+export function useChatLoop() {
   const { formatMessage } = useIntl()
   const loop = useContext(ChatLoopContext)
-  const tick = useChat((chat) => lastLoopTickInChat(chat.messages, chat.chatState))
+  const tick = useChat(lastLoopTickInChat)
+  const isAtRestHere = useChat(isAtRest)
   const [seenTick, setSeenTick] = useState(tick)
   if (tick !== undefined && tick !== seenTick) setSeenTick(tick)
   const [reply, setReply] = useState<LoopReply>()
@@ -38,6 +39,6 @@ export function useChatLoop(chatState: ChatState) {
     setReply,
     commandLoop: commandLoop ?? undefined,
     tick,
-    tickBehind: tickFinishingElsewhere(loop?.loop, chatState, seenTick),
+    tickBehind: tickFinishingElsewhere(loop?.loop, isAtRestHere, seenTick),
   }
 }

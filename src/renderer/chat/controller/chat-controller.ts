@@ -1,5 +1,6 @@
 import { groupBy } from '../../../shared/group-by.ts'
-import type { ChatState, Messages, TokenState, ToolCallNotification } from '../../engine/chat/chat-message.ts'
+import type { Messages, TokenState, ToolCallNotification } from '../../engine/chat/chat-message.ts'
+import { type ChatPhase, LOADING } from '../../engine/chat/chat-phase.ts'
 import { type ChatSessionSnapshot, chatSessionReader, NO_TOKENS } from '../../engine/chat/chat-session-store.ts'
 import { followChatSession } from '../../engine/chat/use-chat-session.ts'
 import type { Attachment } from '../../engine/chat/user-message.ts'
@@ -21,7 +22,7 @@ export interface SubmitPayload {
 export interface ChatController extends ChatOperations {
   readonly session?: SessionRecord
   readonly messages: Messages
-  readonly chatState: ChatState
+  readonly phase: ChatPhase
   /** Why the chat could not be opened. */
   readonly sessionLoadError?: string
   /** Why the last prompt failed. */
@@ -29,8 +30,6 @@ export interface ChatController extends ChatOperations {
   readonly tokenState: TokenState
   /** What the tools of this turn have told, by the id of their call. */
   readonly notifications: ReadonlyMap<string, readonly ToolCallNotification[]>
-  /** A prompt was stopped and has not returned yet. */
-  readonly queueProcessingBlocked: boolean
 }
 
 export interface ChatControllerStore extends Pick<Store<ChatController>, 'get' | 'subscribe'> {
@@ -42,10 +41,8 @@ const NOTHING_YET: ChatSessionSnapshot = {
   messages: [],
   tokenState: NO_TOKENS,
   notifications: [],
-  chatState: 'loadingConversation',
-  activePromptAttemptId: null,
+  phase: LOADING,
   activeRunId: null,
-  pendingCancelPromptAttemptId: null,
 }
 
 /** All who read it during one rendering see the same moment, however fast the answer comes. */
@@ -59,7 +56,7 @@ export function createChatController(sessionId: string, pauseMs?: () => number):
   let stopFollowing: (() => void) | undefined
 
   const toController = (): ChatController => {
-    const { session, messages, chatState, sessionLoadError, submitError, tokenState } = snapshot
+    const { session, messages, phase, sessionLoadError, submitError, tokenState } = snapshot
     if (snapshot.notifications !== toldNotifications) {
       toldNotifications = snapshot.notifications
       notifications = noticesByCall(toldNotifications, notifications)
@@ -68,12 +65,11 @@ export function createChatController(sessionId: string, pauseMs?: () => number):
       ...operations,
       session,
       messages,
-      chatState,
+      phase,
       sessionLoadError,
       submitError,
       tokenState,
       notifications,
-      queueProcessingBlocked: snapshot.pendingCancelPromptAttemptId !== null,
     }
   }
   let controller = toController()

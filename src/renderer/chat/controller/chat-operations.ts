@@ -1,8 +1,9 @@
 import { errorText } from '../../../shared/error-text.ts'
-import { turnElsewhereOf } from '../../engine/activity/turn-elsewhere.ts'
+import { isChatFree } from '../../engine/activity/turn-elsewhere.ts'
 import { fireAppEvent } from '../../engine/app-event.ts'
 import type { ChatMessage, Messages } from '../../engine/chat/chat-message.ts'
-import { type ChatSessionSnapshot, chatSessionReader, chatSessionWriter } from '../../engine/chat/chat-session-store.ts'
+import { isLoading } from '../../engine/chat/chat-phase.ts'
+import { chatSessionReader, chatSessionWriter } from '../../engine/chat/chat-session-store.ts'
 import { attachmentsOf, buildUserMessage } from '../../engine/chat/user-message.ts'
 import { engineLoss } from '../../engine/connection/engine-connection.ts'
 import { submitElicitation } from '../../engine/questions/elicitations.ts'
@@ -41,14 +42,6 @@ export interface ChatOperations {
   readonly updateSession: (patch: (session: SessionRecord) => SessionRecord) => void
 }
 
-const BUSY: readonly string[] = ['loadingConversation', 'streaming', 'thinking', 'compacting']
-
-const takesPrompt = (chat: ChatSessionSnapshot | undefined): chat is ChatSessionSnapshot =>
-  chat?.session !== undefined &&
-  !BUSY.includes(chat.chatState) &&
-  chat.activePromptAttemptId === null &&
-  chat.pendingCancelPromptAttemptId === null
-
 /** Each of them reads the chat afresh when it runs, since much can happen between a view's drawing and a click. */
 export function chatOperations(sessionId: string): ChatOperations {
   const current = () => chatSessionReader.getSnapshot(sessionId)
@@ -79,9 +72,8 @@ export function chatOperations(sessionId: string): ChatOperations {
   return {
     handleSubmit(payload) {
       const { msg, images, needsYouAnswers = [], answerOn } = payload
-      const chat = current()
-      if (!takesPrompt(chat) || turnElsewhereOf(sessionId)) return false
-      const { messages } = chat
+      if (!isChatFree(sessionId)) return false
+      const { messages } = current()!
       const hasContent = msg.trim() !== '' || images.length > 0
       const message = hasContent ? buildUserMessage(msg, images) : messages.at(-1)
       if (!message) return false
@@ -120,7 +112,7 @@ export function chatOperations(sessionId: string): ChatOperations {
 
     async submitElicitationResponse(elicitationId, content) {
       const chat = current()
-      if (!chat?.session || chat.chatState === 'loadingConversation') return false
+      if (!chat?.session || isLoading(chat)) return false
       if (submitElicitation(sessionId, elicitationId, content)) return true
       console.error('No pending ACP elicitation request found', { sessionId, elicitationId })
       return false

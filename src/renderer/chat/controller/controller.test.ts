@@ -26,17 +26,15 @@ test('a prompt is taken or refused at once, and a refusal changes nothing', () =
   expect(handleSubmit(payload('Hello'))).toBe(true)
   expect(messages().map(({ content }) => content)).toEqual([[{ type: 'text', text: 'Hello' }]])
 
-  for (const state of ['streaming', 'thinking', 'compacting', 'loadingConversation'] as const) {
-    chatSessionWriter.setChatState(ID, state)
-    expect(handleSubmit(payload('Too early')), state).toBe(false)
-  }
+  chatSessionWriter.startCut(ID)
+  expect(handleSubmit(payload('Too early'))).toBe(false)
   // A question waits for the person, but its turn still runs.
   chatSessionWriter.startPromptAttempt(ID, 'attempt')
-  chatSessionWriter.setChatState(ID, 'waitingForUserInput')
+  chatSessionWriter.applyPermissionRequest({ sessionId: ID, toolCall: { toolCallId: '1' }, options: [] })
   expect(handleSubmit(payload('Too early'))).toBe(false)
   chatSessionWriter.startPromptCancellation(ID, 'attempt')
   expect(handleSubmit(payload('Too early'))).toBe(false)
-  expect(messages()).toHaveLength(1)
+  expect(messages().filter(({ role }) => role === 'user')).toHaveLength(1)
   expect(submit).toHaveBeenCalledTimes(1)
 })
 

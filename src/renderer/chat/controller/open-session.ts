@@ -1,3 +1,4 @@
+import { isAtRest } from '../../engine/chat/chat-phase.ts'
 import { chatSessionReader, chatSessionWriter } from '../../engine/chat/chat-session-store.ts'
 import { getEngineClient, onConnectionOpened } from '../../engine/connection/engine-connection.ts'
 import { catchUp } from '../../engine/sessions/catch-up.ts'
@@ -26,10 +27,9 @@ function follow() {
 /** Forgets the conversation of a chat that is at rest and that nobody needs. False when it stays. */
 function letGo(sessionId: string): boolean {
   const chat = chatSessionReader.getSnapshot(sessionId)
-  const isAtRest = chat?.chatState === 'idle' && !chat.activePromptAttemptId && !chat.pendingCancelPromptAttemptId
   // A prompt that did not get through may be nowhere but here.
   const isNeeded = shown.has(sessionId) || holdsWork(sessionId) || chat?.submitError !== undefined
-  if (!isAtRest || isNeeded) return false
+  if (!chat || !isAtRest(chat) || isNeeded) return false
   chatSessionWriter.deleteSnapshot(sessionId)
   tellEngine(sessionId).catch((error) => console.warn(`The engine was not told that ${sessionId} was left:`, error))
   return true

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { Messages } from '../../engine/chat/chat-message.ts'
+import { isAtWork, isLoading } from '../../engine/chat/chat-phase.ts'
 import { typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { columnClass } from '../column.ts'
@@ -38,13 +39,13 @@ const NONE: Messages = []
 
 /** The conversation, from its oldest message that is drawn by now. */
 export function ProgressiveMessageList() {
-  const { sessionId, isActiveSession } = useChatScope()
-  const isOpening = useChat((chat) => chat.chatState === 'loadingConversation')
+  const { isActiveSession } = useChatScope()
+  const isOpening = useChat(isLoading)
   // A conversation arrives piece by piece. It is shown when it is whole.
-  const list = useChat((chat) => (chat.chatState === 'loadingConversation' ? NONE : chat.messages))
+  const list = useChat((chat) => (isLoading(chat) ? NONE : chat.messages))
   const notifications = useChat((chat) => chat.notifications)
-  const isBusyHere = useChat((chat) => chat.chatState !== 'idle')
-  const isRunning = useTurnElsewhere(sessionId, isBusyHere) !== undefined || isBusyHere
+  const isBusyHere = useChat(isAtWork)
+  const isRunning = useTurnElsewhere() !== undefined || isBusyHere
   const openingText = useChatStateText('loadingConversation')
   const [readBlocks] = useState(createBlockReader)
   const blocks = readBlocks(list, { isRunning, notifications })

@@ -1,5 +1,6 @@
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { FormattedMessage, useIntl } from 'react-intl'
+import { canBeCut, isStopping } from '../../engine/chat/chat-phase.ts'
 import { chatsBehind } from '../../engine/sessions/chats-behind.ts'
 import { logInfo } from '../../foundation/errors/report-error.ts'
 import { Button } from '../../foundation/kit/button.tsx'
@@ -30,12 +31,12 @@ export function UserMessageEditor({
   save: (draft: string, mode: 'fork' | 'edit') => void
 }) {
   const { formatMessage } = useIntl()
-  const chatState = useChat((chat) => chat.chatState)
   const { sessionId } = useChatScope()
-  const elsewhere = useTurnElsewhere(sessionId, chatState !== 'idle')
-  /** What follows the message may not all be on the screen. */
+  const isBusyElsewhere = useTurnElsewhere() !== undefined
+  const isBusy = !useChat(canBeCut) || isBusyElsewhere
+  /** What follows the message may not all be on the screen, or is still to change. */
   const isBehind = useStore(chatsBehind, (chats) => chats.has(sessionId))
-  const isBusy = (chatState !== 'idle' && chatState !== 'waitingForUserInput') || elsewhere !== undefined
+  const isUnsettled = useChat(isStopping) || isBehind
   const [isEmpty, setEmpty] = useState(false)
   const field = useRef<HTMLTextAreaElement>(null)
 
@@ -57,7 +58,7 @@ export function UserMessageEditor({
   }
 
   const finish = (mode: 'fork' | 'edit') => {
-    if (isBehind) return
+    if (isUnsettled) return
     if (!draft.trim()) return setEmpty(true)
     if (mode === 'edit' && draft.trim() === text.trim()) return leave()
     logInfo(mode === 'fork' ? 'Sends the edited message in a new chat' : 'Replaces the message in its chat')
@@ -102,7 +103,7 @@ export function UserMessageEditor({
             size="sm"
             aria-label={formatMessage(messages.editInPlaceAriaLabel)}
             title={formatMessage(messages.editInPlaceTitle)}
-            disabled={isBusy || isBehind}
+            disabled={isBusy || isUnsettled}
             onClick={() => finish('edit')}
           >
             {formatMessage(messages.editInPlace)}
@@ -112,7 +113,7 @@ export function UserMessageEditor({
             variant="primary"
             aria-label={formatMessage(messages.forkSessionAriaLabel)}
             title={formatMessage(messages.forkSessionTitle)}
-            disabled={isBehind}
+            disabled={isUnsettled}
             onClick={() => finish('fork')}
           >
             {formatMessage(messages.forkSession)}

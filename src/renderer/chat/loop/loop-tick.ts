@@ -1,6 +1,8 @@
 import { parseLoopTickMessageId } from '../../../shared/loops/tick-message-id.ts'
 import type { LoopRecord } from '../../../shared/protocol/loops.ts'
-import type { ChatMessage, ChatState, Messages } from '../../engine/chat/chat-message.ts'
+import type { ChatMessage, Messages } from '../../engine/chat/chat-message.ts'
+import { isAnswering } from '../../engine/chat/chat-phase.ts'
+import type { ChatSessionSnapshot } from '../../engine/chat/chat-session-store.ts'
 
 const tickOf = ({ id, metadata }: ChatMessage) =>
   metadata.loopTick?.n ?? (id === undefined ? undefined : parseLoopTickMessageId(id)?.n)
@@ -11,8 +13,8 @@ export const tickAnchorId = (messageId: string) => `loop-tick-${messageId}`
 const hasText = ({ content }: ChatMessage) => content.some((item) => item.type === 'text' && item.text.trim() !== '')
 
 /** The number of the loop's tick that the chat is answering. */
-export const lastLoopTickInChat = (messages: Messages, chatState: ChatState): number | undefined =>
-  chatState === 'idle' || chatState === 'loadingConversation' ? undefined : tickOfLastTurn(messages)
+export const lastLoopTickInChat = (chat: Pick<ChatSessionSnapshot, 'phase' | 'messages'>): number | undefined =>
+  isAnswering(chat) ? tickOfLastTurn(chat.messages) : undefined
 
 /** The number of the loop's tick to which the end of the conversation belongs. */
 export function tickOfLastTurn(messages: Messages): number | undefined {
@@ -27,10 +29,10 @@ export function tickOfLastTurn(messages: Messages): number | undefined {
 /** A tick that goes on outside this window; `seen` is the last one that ran here. */
 export function tickFinishingElsewhere(
   loop: LoopRecord | undefined,
-  chatState: ChatState,
+  isAtRestHere: boolean,
   seen?: number,
 ): number | undefined {
   const newest = loop?.ticks.at(-1)
-  if (chatState !== 'idle' || loop?.status !== 'running' || !newest || newest.endedAt) return
+  if (!isAtRestHere || loop?.status !== 'running' || !newest || newest.endedAt) return
   return newest.n === seen ? undefined : newest.n
 }

@@ -3,7 +3,7 @@ import { isTurnWaitingForEngine } from '../../serving/readiness/chat-readiness.t
 import { prefillRowSummary } from '../../serving/stage/prompt-reading.ts'
 import { usePublishServedChat } from '../composer/context/context-limit.ts'
 import { useComposerScope } from '../composer/scope.ts'
-import { useChat, useChatScope } from '../controller/chat-scope.ts'
+import { useChatScope } from '../controller/chat-scope.ts'
 import { usePublishComposerWait, usePublishTurnReading } from '../working/turn-reading.ts'
 import { useServedWindow } from './served-window.ts'
 import { type ChatServing, useChatServing } from './use-chat-serving.ts'
@@ -21,8 +21,7 @@ export function useComposerServing(): ChatServing {
 export function ComposerServing({ children }: { children: ReactNode }) {
   const { sessionId, isActiveSession } = useChatScope()
   const { target, isBusy } = useComposerScope()
-  const isLoading = useChat((chat) => chat.chatState === 'loadingConversation')
-  const serving = useChatServing(target, sessionId, isBusy && !isLoading, isActiveSession)
+  const serving = useChatServing(target, sessionId, isBusy, isActiveSession)
   const { turnRequest } = serving.served
 
   const contextWindow = useServedWindow(target, serving, isActiveSession)

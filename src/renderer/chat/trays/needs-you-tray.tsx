@@ -11,8 +11,8 @@ import { cn } from '../../foundation/look/cn.ts'
 import { iconButtonClass } from '../../foundation/look/field-classes.ts'
 import { firstSentence } from '../../foundation/session-activity/activity-texts.ts'
 import { columnClass } from '../column.ts'
-import { useChat, useChatScope } from '../controller/chat-scope.ts'
-import { useTurnElsewhere } from '../working/turn-elsewhere.ts'
+import { useChatScope } from '../controller/chat-scope.ts'
+import { useChatFree } from '../working/turn-elsewhere.ts'
 import {
   dropUnsentAnswer,
   hasHeldAnswers,
@@ -33,10 +33,9 @@ export function NeedsYouTray() {
   const activity = useSessionActivitySnapshot()
   const items = activity.needsYou.filter((item) => item.sessionId === sessionId)
   const forms = activity.elicitations.filter((form) => form.sessionId === sessionId)
-  const isFree = useChat((chat) => chat.chatState === 'idle' && !chat.queueProcessingBlocked)
   const queue = useNeedsYouAnswers(sessionId)
-  const elsewhere = useTurnElsewhere(sessionId, !isFree)
-  const isQueueing = !isFree || elsewhere !== undefined || hasHeldAnswers(queue)
+  const isFree = useChatFree()
+  const isQueueing = !isFree || hasHeldAnswers(queue)
   const openIds = items.map(({ id }) => id)
   const folds = useNeedsYouFolds(sessionId, [...openIds, ...forms.map(({ id }) => id)])
 

@@ -1,3 +1,4 @@
+import { isAnswering } from '../../engine/chat/chat-phase.ts'
 import { chatSessionStore } from '../../engine/chat/chat-session-store.ts'
 import { holdSharedLock } from '../../stores/hold-shared-lock.ts'
 import { chatsWithPendingUserInput, pendingUserInput, subscribePendingUserInput } from './pending-user-input.ts'
@@ -11,7 +12,7 @@ const lockOf = (sessionId: string) => `pending-user-input:${sessionId}`
 
 /** The last entry has left its queue before the engine has it. */
 const isUnderWay = (sessionId: string) =>
-  pendingUserInput(sessionId) > 0 || Boolean(chatSessionStore.getSnapshot(sessionId)?.activePromptAttemptId)
+  pendingUserInput(sessionId) > 0 || isAnswering(chatSessionStore.getSnapshot(sessionId))
 
 /** Lets the other windows know where input waits in this one. Answers its end. */
 export function sharePendingUserInput(): () => void {

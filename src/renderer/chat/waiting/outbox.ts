@@ -1,7 +1,8 @@
 import { errorText } from '../../../shared/error-text.ts'
 import type { NeedsYouItem } from '../../../shared/protocol/session-activity.ts'
 import { resolveNeedsYouItem, sessionActivityStore } from '../../engine/activity/session-activity-store.ts'
-import { stopTurnElsewhere, turnElsewhereOf } from '../../engine/activity/turn-elsewhere.ts'
+import { isChatFree, stopTurnElsewhere, turnElsewhereOf } from '../../engine/activity/turn-elsewhere.ts'
+import { isAtWork, isBeingCut, isLoading, isStopping } from '../../engine/chat/chat-phase.ts'
 import { chatSessionReader, chatSessionStore } from '../../engine/chat/chat-session-store.ts'
 import { sessionActions } from '../../engine/sessions/session-actions.ts'
 import { sessionsBeingDeleted } from '../../engine/sessions/session-calls.ts'
@@ -93,20 +94,16 @@ function createOutbox(sessionId: string): Outbox {
     return firstStep(first, { session, hasMessages: messages.length > 0, isRecipeAccepted: !awaitsTrust(session) })
   }
 
+  const isBeingDeleted = () => sessionsBeingDeleted.get().includes(sessionId)
   /** The conversation is still to be read, could not be read, is being cut for an edit, or is about to go. */
-  function isUnready() {
-    if (sessionsBeingDeleted.get().includes(sessionId)) return true
-    const chat = current()
-    return !chat?.session || (chat.chatState === 'thinking' && chat.activePromptAttemptId === null)
-  }
-  const isBusy = () => !isUnready() && (current()?.chatState !== 'idle' || turnElsewhereOf(sessionId) !== undefined)
-  const isStopping = () => Boolean(current()?.pendingCancelPromptAttemptId)
-  const isAtRest = () => !isUnready() && !isBusy() && !isStopping()
+  const isUnready = () => !current()?.session || isBeingCut(current()) || isBeingDeleted()
+  const isBusy = () => !isUnready() && (isAtWork(current()) || turnElsewhereOf(sessionId) !== undefined)
+  const isFree = () => isChatFree(sessionId) && !isBeingDeleted()
   const isYetToBegin = () => awaitsTrust(current()?.session) || stepOfFirst()?.do === 'send'
 
   const chat = (): QueuedChat => ({
     isBusy: isBusy(),
-    isStopping: isStopping(),
+    isStopping: isStopping(current()),
     isHeld: isUnready() || isYetToBegin() || hasHeldAnswers(answerQueues.get(sessionId)),
     hasFailed: () => current()?.submitError !== undefined,
   })
@@ -177,7 +174,7 @@ function createOutbox(sessionId: string): Outbox {
   function begin() {
     const step = stepOfFirst()
     if (!step || step.do === 'await-trust' || step.do === 'await-parameters') return
-    if (step.do === 'send' && !isAtRest()) return
+    if (step.do === 'send' && !isFree()) return
     firstMessages.set(sessionId, undefined)
     if (step.do === 'put') putIntoBox(step.message.msg)
     if (step.do === 'send') send(step.message)
@@ -190,7 +187,7 @@ function createOutbox(sessionId: string): Outbox {
     onSent: sent.add,
     stop,
     async answer(item, answer) {
-      if (!isAtRest() || chat().isHeld) return queueAnswer(item, answer)
+      if (!isFree() || chat().isHeld) return queueAnswer(item, answer)
       const [unsent] = await deliverAnswers([{ itemId: item.id, question: item.question, answer }], delivery())
       if (unsent) throw new Error(unsent.error)
     },
@@ -205,12 +202,12 @@ function createOutbox(sessionId: string): Outbox {
     },
     advance() {
       const { session, sessionLoadError } = current() ?? {}
-      if (!session && sessionLoadError === undefined && current()?.chatState !== 'loadingConversation')
+      if (!session && sessionLoadError === undefined && !isLoading(current()))
         void sessionActions.loadSession(sessionId)
       rescueEdits()
       bringBackUnsent()
       begin()
-      if (isAtRest() && !isYetToBegin()) void flushQueuedAnswers(sessionId, delivery())
+      if (isFree() && !isYetToBegin()) void flushQueuedAnswers(sessionId, delivery())
       queue.follow()
     },
   }

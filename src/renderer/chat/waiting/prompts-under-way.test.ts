@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest'
+import { LOADING, RESTING } from '../../engine/chat/chat-phase.ts'
 import type { ChatSessionSnapshot } from '../../engine/chat/chat-session-store.ts'
 import { buildUserMessage } from '../../engine/chat/user-message.ts'
 import { type PromptUnderWay, sortedOut } from './prompts-under-way.ts'
 
-const running = { chatState: 'streaming', activePromptAttemptId: 'a' } as const
-const loading = { session: undefined, chatState: 'loadingConversation' } as const
+const running = { phase: { kind: 'answering', turn: { attemptId: 'a', questions: [] } } } as const
+const loading = { session: undefined, phase: LOADING }
 
 test.each<[string, Partial<PromptUnderWay>, Partial<ChatSessionSnapshot>, string[], 'waits' | 'gone' | 'unsent']>([
   ['one that has just left', {}, running, ['Go on'], 'waits'],
@@ -20,11 +21,9 @@ test.each<[string, Partial<PromptUnderWay>, Partial<ChatSessionSnapshot>, string
   const prompt = { msg: 'Go on', images: [], saidBefore: 0, ...facts }
   const chat = {
     session: {},
-    chatState: 'idle',
+    phase: RESTING,
     messages: said.map((text) => buildUserMessage(text)),
     activeRunId: null,
-    activePromptAttemptId: null,
-    pendingCancelPromptAttemptId: null,
     ...news,
   } as ChatSessionSnapshot
   const { underWay, unsent } = sortedOut([prompt], chat)

@@ -1,4 +1,5 @@
 import type { Messages } from '../../engine/chat/chat-message.ts'
+import { isLoading, isPromptOnItsWay } from '../../engine/chat/chat-phase.ts'
 import type { ChatSessionSnapshot } from '../../engine/chat/chat-session-store.ts'
 import { digestOf } from '../../engine/chat/message-digest.ts'
 import { writeRecords } from '../../stores/lasting-records.ts'
@@ -52,10 +53,8 @@ export const promptSettled = (sessionId: string, { msg }: SubmitPayload) =>
 
 /** Those of which nothing is known yet, and those of another window that the engine never had. */
 export function sortedOut(prompts: readonly PromptUnderWay[], chat: ChatSessionSnapshot) {
-  const { session, chatState, messages } = chat
-  const { activeRunId, activePromptAttemptId, pendingCancelPromptAttemptId } = chat
-  const isLoaded = session !== undefined && chatState !== 'loadingConversation'
-  const isOnItsWay = activeRunId === null && (activePromptAttemptId ?? pendingCancelPromptAttemptId) !== null
+  const { session, messages } = chat
+  const isLoaded = session !== undefined && !isLoading(chat)
   const unsent: SubmitPayload[] = []
   const underWay = prompts.flatMap((prompt) => {
     if (prompt.isLeftBehind) {
@@ -64,7 +63,7 @@ export function sortedOut(prompts: readonly PromptUnderWay[], chat: ChatSessionS
       if (timesSaid(messages, msg) <= prompt.saidBefore) unsent.push({ msg, images, needsYouAnswers, answerOn })
       return []
     }
-    return prompt.isSteered || isOnItsWay ? prompt : []
+    return prompt.isSteered || isPromptOnItsWay(chat) ? prompt : []
   })
   return { underWay, unsent }
 }

@@ -4,7 +4,7 @@ import { Button } from '../../foundation/kit/button.tsx'
 import { fontWeight, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { SessionNeedsYouPill, SessionRunningPill } from '../../foundation/session-activity/session-pills.tsx'
-import { useChat, useChatScope } from '../controller/chat-scope.ts'
+import { useChatScope } from '../controller/chat-scope.ts'
 import { turnElsewhereMessages as messages } from './messages.ts'
 import { useTurnElsewhere } from './turn-elsewhere.ts'
 
@@ -12,8 +12,7 @@ import { useTurnElsewhere } from './turn-elsewhere.ts'
 export function TurnElsewhereBanner() {
   const { formatMessage } = useIntl()
   const { sessionId } = useChatScope()
-  const isBusyHere = useChat((chat) => chat.chatState !== 'idle')
-  const turn = useTurnElsewhere(sessionId, isBusyHere)
+  const turn = useTurnElsewhere()
   const { needsYou } = useSessionActivity(sessionId)
   if (!turn) return null
   const isWindow = turn.window !== undefined

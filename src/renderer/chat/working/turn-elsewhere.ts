@@ -1,10 +1,17 @@
-import { type TurnElsewhere, turnElsewhereIn } from '../../engine/activity/turn-elsewhere.ts'
+import { isFreeHere, type TurnElsewhere, turnElsewhereIn } from '../../engine/activity/turn-elsewhere.ts'
 import { useSessionActivity } from '../../engine/activity/use-session-activity.ts'
-import { useChat } from '../controller/chat-scope.ts'
+import { isAtRest } from '../../engine/chat/chat-phase.ts'
+import { useChat, useChatScope } from '../controller/chat-scope.ts'
 
-/** `isBusyHere`: this window has a turn of the chat itself. */
-export function useTurnElsewhere(sessionId: string, isBusyHere: boolean): TurnElsewhere | undefined {
+/** The turn that others run in the chat. */
+export function useTurnElsewhere(): TurnElsewhere | undefined {
+  const { sessionId } = useChatScope()
   const activity = useSessionActivity(sessionId)
-  const isStopping = useChat((chat) => chat.queueProcessingBlocked)
-  return isBusyHere || isStopping ? undefined : turnElsewhereIn(sessionId, activity)
+  return useChat(isAtRest) ? turnElsewhereIn(sessionId, activity) : undefined
+}
+
+/** As `isChatFree` says it, for what is drawn. */
+export function useChatFree(): boolean {
+  const isFree = useChat(isFreeHere)
+  return useTurnElsewhere() === undefined && isFree
 }

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ChatMessage, MessageContent } from '../../engine/chat/chat-message.ts'
+import { type ChatPhase, RESTING } from '../../engine/chat/chat-phase.ts'
 import { buildUserMessage } from '../../engine/chat/user-message.ts'
 import { turnWorkingRowDue, unansweredPromptOf } from './turn-rules.ts'
 
@@ -25,18 +26,17 @@ const working: ChatMessage = {
   id: 'acp_status_1',
 }
 
+const turn = { attemptId: 'x', questions: [] }
 const atRest = {
-  chatState: 'idle' as const,
-  activePromptAttemptId: null,
+  phase: RESTING,
   activeRunId: null,
-  pendingCancelPromptAttemptId: null,
 }
 
 test.each<[string, ChatMessage[], object, boolean | undefined, string | undefined]>([
   ['a prompt at the end', [prompt], {}, false, 'prompt'],
   ['as long as the engine was not asked', [prompt], {}, undefined, undefined],
   ['while the engine still works on it', [prompt], {}, true, undefined],
-  ['while it is being stopped', [prompt], { pendingCancelPromptAttemptId: 'x' }, false, undefined],
+  ['while it is being stopped', [prompt], { phase: { kind: 'stopping', turn } }, false, undefined],
   ['under the failure that tells why', [prompt], { submitError: 'No' }, false, undefined],
   ['only pictures', [says(call), buildUserMessage('', [PICTURE])], {}, false, undefined],
   [
@@ -56,7 +56,8 @@ test.each<[string, ChatMessage[], object, boolean | undefined, string | undefine
 })
 
 test('what a turn says about itself is no reply', () => {
-  expect(turnWorkingRowDue('streaming', [prompt, working])).toBe(true)
-  expect(turnWorkingRowDue('streaming', [prompt, working, says(text('So'))])).toBe(false)
-  expect(turnWorkingRowDue('idle', [prompt])).toBe(false)
+  const phase: ChatPhase = { kind: 'answering', turn }
+  expect(turnWorkingRowDue({ phase, messages: [prompt, working] })).toBe(true)
+  expect(turnWorkingRowDue({ phase, messages: [prompt, working, says(text('So'))] })).toBe(false)
+  expect(turnWorkingRowDue({ phase: RESTING, messages: [prompt] })).toBe(false)
 })

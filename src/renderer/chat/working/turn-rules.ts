@@ -1,12 +1,13 @@
-import type { ChatMessage, ChatState, MessageContent, Messages } from '../../engine/chat/chat-message.ts'
+import type { ChatMessage, MessageContent, Messages } from '../../engine/chat/chat-message.ts'
+import { isAsking, isAtWork, isQuiet } from '../../engine/chat/chat-phase.ts'
 import type { ChatSessionSnapshot } from '../../engine/chat/chat-session-store.ts'
 import { digestOf } from '../../engine/chat/message-digest.ts'
 import { tickOfLastTurn } from '../loop/loop-tick.ts'
 
 /** Whether a turn runs and no reply has begun. What it says about itself meanwhile is none. */
-export function turnWorkingRowDue(chatState: ChatState, messages: Messages): boolean {
-  if (chatState !== 'thinking' && chatState !== 'streaming') return false
-  return messages.findLast((message) => !digestOf(message).status)?.role === 'user'
+export function turnWorkingRowDue(chat: Pick<ChatSessionSnapshot, 'phase' | 'messages'>): boolean {
+  if (!isAtWork(chat) || isAsking(chat)) return false
+  return chat.messages.findLast((message) => !digestOf(message).status)?.role === 'user'
 }
 
 /** A turn that ended without a reply, or in the middle of its work. */
@@ -15,24 +16,15 @@ export interface UnansweredPrompt {
   message: ChatMessage
 }
 
-type ChatFacts = Pick<
-  ChatSessionSnapshot,
-  'chatState' | 'activePromptAttemptId' | 'activeRunId' | 'pendingCancelPromptAttemptId' | 'submitError' | 'messages'
->
+type ChatFacts = Pick<ChatSessionSnapshot, 'phase' | 'activeRunId' | 'submitError' | 'messages'>
 
 export function unansweredPromptOf(
   chat: ChatFacts,
   /** Undefined as long as the engine has not said what it is doing. */
   isRunning: boolean | undefined,
 ): UnansweredPrompt | undefined {
-  const isAtRest =
-    chat.chatState === 'idle' &&
-    chat.activePromptAttemptId === null &&
-    chat.activeRunId === null &&
-    chat.pendingCancelPromptAttemptId === null &&
-    chat.submitError === undefined
   const newest = chat.messages.at(-1)
-  if (!isAtRest || isRunning !== false || !newest?.metadata.userVisible) return
+  if (!isQuiet(chat) || chat.submitError !== undefined || isRunning !== false || !newest?.metadata.userVisible) return
   // What becomes of a tick that broke off is the loop's business.
   if (tickOfLastTurn(chat.messages) !== undefined) return
   const cut = cutOffMessage(chat.messages)

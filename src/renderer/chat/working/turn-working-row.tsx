@@ -24,7 +24,7 @@ import { WorkingPill } from './working-pill.tsx'
 /** The turn runs, and no reply has begun. */
 export function TurnWorkingRow() {
   const { sessionId } = useChatScope()
-  const isDue = useChat((chat) => turnWorkingRowDue(chat.chatState, chat.messages))
+  const isDue = useChat(turnWorkingRowDue)
   const statusSpeaks = useChat((chat) => isStatus(chat.messages.at(-1)))
   const reading = useTurnReading(sessionId)
   const isWaitShown = useComposerWaitShown(sessionId)

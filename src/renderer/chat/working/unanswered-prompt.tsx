@@ -2,6 +2,7 @@ import CircleStop from 'lucide-react/icons/circle-stop'
 import { useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useActivityLoaded, useSessionActivity } from '../../engine/activity/use-session-activity.ts'
+import { isAtWork, isStopping } from '../../engine/chat/chat-phase.ts'
 import { chatSessionReader } from '../../engine/chat/chat-session-store.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { fontWeight, radii, toneFill, typeScale } from '../../foundation/look/class-maps.ts'
@@ -75,10 +76,7 @@ const SETTLE_MS = 300
 
 /** Whether no turn runs here, and none has just ended. */
 function useSettled(): boolean {
-  const isBusy = useChat(
-    ({ chatState, queueProcessingBlocked }) =>
-      queueProcessingBlocked || (chatState !== 'idle' && chatState !== 'loadingConversation'),
-  )
+  const isBusy = useChat((chat) => isAtWork(chat) || isStopping(chat))
   const [isSettled, setSettled] = useState(!isBusy)
   useEffect(() => {
     if (isBusy) return setSettled(false)

@@ -1,5 +1,6 @@
 import { fireAppEvent } from '../app-event.ts'
-import { chatSessionReader } from '../chat/chat-session-store.ts'
+import { isAtRest } from '../chat/chat-phase.ts'
+import { type ChatSessionSnapshot, chatSessionReader } from '../chat/chat-session-store.ts'
 import { cancelPrompt } from '../sessions/prompt.ts'
 import { type SessionActivityFlags, sessionActivityOf } from './session-activity.ts'
 import { sessionActivityStore } from './session-activity-store.ts'
@@ -29,8 +30,17 @@ export function turnElsewhereIn(
 
 export function turnElsewhereOf(sessionId: string): TurnElsewhere | undefined {
   const chat = chatSessionReader.getSnapshot(sessionId)
-  if (chat?.chatState !== 'idle' || chat.pendingCancelPromptAttemptId !== null) return
-  return turnElsewhereIn(sessionId, flagsOf(sessionId))
+  if (chat && isAtRest(chat)) return turnElsewhereIn(sessionId, flagsOf(sessionId))
+}
+
+/** As far as this window knows by itself. */
+export const isFreeHere = (chat: Pick<ChatSessionSnapshot, 'phase' | 'session'> | undefined): boolean =>
+  chat?.session !== undefined && isAtRest(chat)
+
+/** Whether the chat can take a prompt now: it is open, and nothing goes on in it, here or elsewhere. */
+export function isChatFree(sessionId: string): boolean {
+  const chat = chatSessionReader.getSnapshot(sessionId)
+  return isFreeHere(chat) && !turnElsewhereOf(sessionId)
 }
 
 export async function stopTurnElsewhere(sessionId: string, { window: owner }: TurnElsewhere): Promise<void> {

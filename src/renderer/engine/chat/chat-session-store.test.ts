@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import type { SessionUpdate } from '../../../shared/protocol/acp.ts'
 import { toSessionRecord } from '../sessions/session-record.ts'
 import type { ChatMessage } from './chat-message.ts'
+import { chatStateOf, RESTING } from './chat-phase.ts'
 import { ChatSessionStore, chatSessionWriter, subscribePromptsInFlight } from './chat-session-store.ts'
 import { buildUserMessage } from './user-message.ts'
 
@@ -17,7 +18,7 @@ test('the chat waits until the last question is answered', () => {
   store.applyElicitationRequest(form)
   const states = ['permission:1', 'elicitation:f', 'permission:2'].map((key) => {
     store.resolveUserInputRequest('s', key)
-    return store.getSnapshot('s')?.chatState
+    return chatStateOf(store.getSnapshot('s')!)
   })
   expect(states).toEqual(['waitingForUserInput', 'waitingForUserInput', 'streaming'])
 })
@@ -28,31 +29,35 @@ test('only the attempt that runs, or is being stopped, can be ended', () => {
   expect(store.getSnapshot('s')).toBeUndefined()
 
   store.startPromptAttempt('s', 'A')
+  store.applyAcpSessionNotification({
+    sessionId: 's',
+    update: { sessionUpdate: 'session_info_update', _meta: { marlo: { activeRunId: 'run' } } },
+  })
+  const turn = { attemptId: 'A', questions: ['permission:1'] }
   store.applyPermissionRequest(permission('1'))
   expect(store.startPromptCancellation('s', 'B')).toBeUndefined()
   expect(store.startPromptCancellation('s', 'A')).toMatchObject({
-    chatState: 'idle',
-    activePromptAttemptId: null,
-    pendingCancelPromptAttemptId: 'A',
+    phase: { kind: 'stopping', turn },
+    activeRunId: null,
   })
   expect(store.restorePromptCancellation('s', 'A')).toMatchObject({
-    chatState: 'waitingForUserInput',
-    activePromptAttemptId: 'A',
-    pendingCancelPromptAttemptId: null,
+    phase: { kind: 'answering', turn },
+    activeRunId: 'run',
   })
   store.startPromptCancellation('s', 'A')
   expect(store.finishPromptAttemptIfCurrent('s', 'A')).toBe(false)
   store.clearPromptCancellation('s', 'A')
   expect(store.restorePromptCancellation('s', 'A')).toBeUndefined()
-  expect(store.getSnapshot('s')).toMatchObject({ activePromptAttemptId: null, pendingCancelPromptAttemptId: null })
+  expect(store.getSnapshot('s')).toMatchObject({ phase: RESTING, activeRunId: null })
 })
 
 test('a load empties the conversation and keeps the prompt that runs', () => {
   const store = new ChatSessionStore()
   store.setMessages('s', [buildUserMessage('Hello')])
   store.startPromptAttempt('s', 'A')
-  expect(store.startSessionLoad('s')).toMatchObject({ chatState: 'loadingConversation', messages: [] })
-  expect(store.finishSessionLoad('s', session)).toMatchObject({ chatState: 'streaming', activePromptAttemptId: 'A' })
+  const phase = { kind: 'answering', turn: { attemptId: 'A' } }
+  expect(store.startSessionLoad('s')).toMatchObject({ phase, messages: [] })
+  expect(store.finishSessionLoad('s', session)).toMatchObject({ phase })
 })
 
 test('a steer that the engine never took is gone when the turn ends', () => {

@@ -2,7 +2,8 @@ import type { PermissionRequest, SessionUpdateNotice } from '../../../shared/pro
 import type { EngineSessionUpdate } from '../../../shared/protocol/engine-calls.ts'
 import { fireAppEvent } from '../app-event.ts'
 import type { SessionRecord } from '../sessions/session-record.ts'
-import type { ChatMessage, ChatState, Messages, TokenState, ToolCallNotification } from './chat-message.ts'
+import type { ChatMessage, Messages, TokenState, ToolCallNotification } from './chat-message.ts'
+import { type ChatPhase, type ChatStep, isAnswering, isEnding, nextPhase, RESTING, turnUnderWay } from './chat-phase.ts'
 import { datePrompt } from './date-prompt.ts'
 import { markCutOff } from './fold-messages.ts'
 import type { ElicitationStatus, PendingElicitation } from './fold-notices.ts'
@@ -15,15 +16,11 @@ export interface ChatSessionSnapshot {
   readonly tokenState: TokenState
   /** Of the tools that run, or ran, in the current prompt. */
   readonly notifications: readonly ToolCallNotification[]
-  readonly chatState: ChatState
+  readonly phase: ChatPhase
   readonly sessionLoadError?: string
   readonly submitError?: string
-  /** The prompt whose answer is awaited. */
-  readonly activePromptAttemptId: string | null
-  /** The engine's running turn. */
+  /** The engine's running turn, whoever began it. One that was stopped is none. */
   readonly activeRunId: string | null
-  /** The prompt that was stopped and has not returned yet. */
-  readonly pendingCancelPromptAttemptId: string | null
 }
 
 type Mutable<T> = { -readonly [K in keyof T]: T[K] }
@@ -31,17 +28,12 @@ type Mutable<T> = { -readonly [K in keyof T]: T[K] }
 export interface SessionChatState extends Mutable<ChatSessionSnapshot> {
   /** The engine has begun a turn since the last prompt was sent. */
   isPromptTaken: boolean
-  /** Puts back what a stop took away, when the stop could not be sent. */
-  promptCancellationRestoreState: Pick<
-    SessionChatState,
-    'activeRunId' | 'chatState' | 'pendingUserInputRequestIds'
-  > | null
-  /** Questions to the person: "permission:" or "elicitation:" and an id. */
-  pendingUserInputRequestIds: ReadonlySet<string>
   /** Steer messages that the engine has not echoed yet. */
   pendingLocalSteerMessageIds: ReadonlySet<string>
   adapter: SessionUpdateAdapter
 }
+
+type StateChange = (state: SessionChatState) => Partial<SessionChatState> | undefined
 
 export interface PromptInFlight {
   sessionId: string
@@ -60,17 +52,13 @@ const emptyConversation = () => ({
   notifications: [],
   tokenState: NO_TOKENS,
   activeRunId: null,
-  pendingCancelPromptAttemptId: null,
-  promptCancellationRestoreState: null,
-  pendingUserInputRequestIds: new Set<string>(),
   pendingLocalSteerMessageIds: new Set<string>(),
   adapter: new SessionUpdateAdapter(),
 })
 
 const newState = (): SessionChatState => ({
   ...emptyConversation(),
-  chatState: 'idle',
-  activePromptAttemptId: null,
+  phase: RESTING,
   isPromptTaken: false,
 })
 
@@ -79,12 +67,10 @@ const snapshotOf = (state: SessionChatState): ChatSessionSnapshot => ({
   messages: state.messages,
   tokenState: state.tokenState,
   notifications: state.notifications,
-  chatState: state.chatState,
+  phase: state.phase,
   sessionLoadError: state.sessionLoadError,
   submitError: state.submitError,
-  activePromptAttemptId: state.activePromptAttemptId,
-  activeRunId: state.activeRunId,
-  pendingCancelPromptAttemptId: state.pendingCancelPromptAttemptId,
+  activeRunId: isEnding(state) ? null : state.activeRunId,
 })
 
 const without = (ids: ReadonlySet<string>, id: string) => new Set([...ids].filter((known) => known !== id))
@@ -107,7 +93,7 @@ function replaceMessages(state: SessionChatState, messages: Messages): undefined
 }
 
 /** A steer message that the engine never took has not been part of the conversation. */
-function dropUnconfirmedSteers(state: SessionChatState) {
+function dropUnconfirmedSteers(state: SessionChatState): undefined {
   const unconfirmed = state.pendingLocalSteerMessageIds
   if (unconfirmed.size === 0) return
   state.pendingLocalSteerMessageIds = new Set()
@@ -180,7 +166,7 @@ export class ChatSessionStore {
 
   promptsInFlight(): PromptInFlight[] {
     return [...this.#states]
-      .filter(([, { activePromptAttemptId }]) => activePromptAttemptId !== null)
+      .filter(([, state]) => isAnswering(state))
       .map(([sessionId, { session }]) => ({ sessionId, sessionName: session?.name || null }))
   }
 
@@ -189,25 +175,23 @@ export class ChatSessionStore {
   }
 
   startSessionLoad(sessionId: string) {
-    return this.#change(sessionId, {
+    return this.#step(sessionId, { type: 'load' }, () => ({
       ...emptyConversation(),
       sessionLoadError: undefined,
       submitError: undefined,
-      chatState: 'loadingConversation',
-    })
+    }))
   }
 
   finishSessionLoad(sessionId: string, session: SessionRecord) {
-    return this.#change(sessionId, (state) => ({
+    return this.#step(sessionId, { type: 'loaded' }, () => ({
       session,
       sessionLoadError: undefined,
       submitError: undefined,
-      chatState: state.activePromptAttemptId === null ? 'idle' : 'streaming',
     }))
   }
 
   failSessionLoad(sessionId: string, sessionLoadError: string) {
-    return this.#change(sessionId, { sessionLoadError, chatState: 'idle' })
+    return this.#step(sessionId, { type: 'loaded' }, () => ({ sessionLoadError }))
   }
 
   /** What the engine has told of an open session once more. */
@@ -235,10 +219,6 @@ export class ChatSessionStore {
     return this.#change(sessionId, (state) => replaceMessages(state, markCutOff(state.messages)))
   }
 
-  setChatState(sessionId: string, chatState: ChatState) {
-    return this.#change(sessionId, { chatState })
-  }
-
   applyAcpSessionNotification(notice: SessionUpdateNotice) {
     return this.#change(notice.sessionId, (state) => applyStoreEvents(state, state.adapter.apply(notice)))
   }
@@ -248,22 +228,17 @@ export class ChatSessionStore {
   }
 
   applyPermissionRequest(request: PermissionRequest) {
-    return this.#change(request.sessionId, (state) => {
-      applyStoreEvents(state, state.adapter.applyPermissionRequest(request))
-      return this.#waiting(state, `permission:${request.toolCall.toolCallId}`)
-    })
+    const question = `permission:${request.toolCall.toolCallId}`
+    return this.#step(request.sessionId, { type: 'asked', question }, (state) =>
+      applyStoreEvents(state, state.adapter.applyPermissionRequest(request)),
+    )
   }
 
   applyElicitationRequest(elicitation: PendingElicitation) {
-    return this.#change(elicitation.sessionId, (state) => {
-      applyStoreEvents(state, state.adapter.applyElicitationRequest(elicitation))
-      return this.#waiting(state, `elicitation:${elicitation.id}`)
-    })
-  }
-
-  #waiting(state: SessionChatState, key: string): Partial<SessionChatState> {
-    const pendingUserInputRequestIds = new Set([...state.pendingUserInputRequestIds, key])
-    return { pendingUserInputRequestIds, chatState: 'waitingForUserInput' }
+    const question = `elicitation:${elicitation.id}`
+    return this.#step(elicitation.sessionId, { type: 'asked', question }, (state) =>
+      applyStoreEvents(state, state.adapter.applyElicitationRequest(elicitation)),
+    )
   }
 
   setElicitationStatus(sessionId: string, elicitationId: string, status: ElicitationStatus) {
@@ -272,26 +247,17 @@ export class ChatSessionStore {
   }
 
   /** Forgets a question; the turn goes on when it was the last. */
-  resolveUserInputRequest(sessionId: string, key: string) {
-    const state = this.#states.get(sessionId)
-    if (!state) return
-    state.pendingUserInputRequestIds = without(state.pendingUserInputRequestIds, key)
-    const goesOn = state.activePromptAttemptId !== null && state.chatState === 'waitingForUserInput'
-    if (goesOn && state.pendingUserInputRequestIds.size === 0)
-      return this.#change(sessionId, { chatState: 'streaming' })
+  resolveUserInputRequest(sessionId: string, question: string) {
+    return this.#stepIfAny(sessionId, { type: 'answered', question })
   }
 
+  /** Nothing when the chat is doing something else. */
   startPromptAttempt(sessionId: string, attemptId: string) {
-    return this.#change(sessionId, (state) => {
+    return this.#stepIfAny(sessionId, { type: 'prompt', attemptId }, (state) => {
       dropUnconfirmedSteers(state)
       return {
-        activePromptAttemptId: attemptId,
         activeRunId: null,
         isPromptTaken: false,
-        pendingCancelPromptAttemptId: null,
-        promptCancellationRestoreState: null,
-        pendingUserInputRequestIds: new Set(),
-        chatState: 'streaming',
         sessionLoadError: undefined,
         submitError: undefined,
         notifications: [],
@@ -300,43 +266,30 @@ export class ChatSessionStore {
   }
 
   startPromptCancellation(sessionId: string, attemptId: string) {
-    if (!this.isCurrentPromptAttempt(sessionId, attemptId)) return
-    return this.#change(sessionId, (state) => {
-      const { activeRunId, chatState, pendingUserInputRequestIds } = state
-      dropUnconfirmedSteers(state)
-      return {
-        promptCancellationRestoreState: { activeRunId, chatState, pendingUserInputRequestIds },
-        activePromptAttemptId: null,
-        activeRunId: null,
-        pendingCancelPromptAttemptId: attemptId,
-        pendingUserInputRequestIds: new Set(),
-        chatState: 'idle',
-      }
-    })
+    return this.#stepIfAny(sessionId, { type: 'stop', attemptId }, dropUnconfirmedSteers)
   }
 
+  /** The stopped prompt has returned. */
   clearPromptCancellation(sessionId: string, attemptId: string) {
-    if (!this.#isCancelling(sessionId, attemptId)) return
-    return this.#change(sessionId, { pendingCancelPromptAttemptId: null, promptCancellationRestoreState: null })
+    if (this.isCurrentPromptAttempt(sessionId, attemptId)) return
+    return this.#stepIfAny(sessionId, { type: 'returned', attemptId }, () => ({ activeRunId: null }))
   }
 
+  /** The stop could not be sent, so the turn goes on. */
   restorePromptCancellation(sessionId: string, attemptId: string) {
-    const restored = this.#states.get(sessionId)?.promptCancellationRestoreState
-    if (!restored || !this.#isCancelling(sessionId, attemptId)) return
-    return this.#change(sessionId, {
-      ...restored,
-      activePromptAttemptId: attemptId,
-      pendingCancelPromptAttemptId: null,
-      promptCancellationRestoreState: null,
-    })
+    return this.#stepIfAny(sessionId, { type: 'stopFailed', attemptId })
   }
 
   /** Settles when the stopped prompt has returned. */
   async waitForPromptCancellation(sessionId: string, attemptId: string): Promise<void> {
-    if (!this.#isCancelling(sessionId, attemptId)) return
+    const isEnded = () => {
+      const state = this.#states.get(sessionId)
+      return !isEnding(state) || turnUnderWay(state)?.attemptId !== attemptId
+    }
+    if (isEnded()) return
     await new Promise<void>((resolve) => {
       const unsubscribe = this.subscribeAny(() => {
-        if (this.#isCancelling(sessionId, attemptId)) return
+        if (!isEnded()) return
         unsubscribe()
         resolve()
       })
@@ -346,19 +299,23 @@ export class ChatSessionStore {
   /** Whether it did: a late answer of an older attempt ends nothing. */
   finishPromptAttemptIfCurrent(sessionId: string, attemptId: string, submitError?: string): boolean {
     if (!this.isCurrentPromptAttempt(sessionId, attemptId)) return false
-    this.#change(sessionId, (state) => {
+    this.#step(sessionId, { type: 'returned', attemptId }, (state) => {
       dropUnconfirmedSteers(state)
-      return {
-        activePromptAttemptId: null,
-        activeRunId: null,
-        pendingCancelPromptAttemptId: null,
-        promptCancellationRestoreState: null,
-        pendingUserInputRequestIds: new Set(),
-        chatState: 'idle',
-        submitError,
-      }
+      return { activeRunId: null, submitError }
     })
     return true
+  }
+
+  /**
+   * Keeps everybody else from beginning a turn until the edited message has been sent, or `endCut` was called. Nothing
+   * when the chat cannot be cut now.
+   */
+  startCut(sessionId: string) {
+    return this.#stepIfAny(sessionId, { type: 'cut' }, dropUnconfirmedSteers)
+  }
+
+  endCut(sessionId: string) {
+    return this.#stepIfAny(sessionId, { type: 'cutFailed' })
   }
 
   clearSubmitError(sessionId: string) {
@@ -366,16 +323,13 @@ export class ChatSessionStore {
   }
 
   isCurrentPromptAttempt(sessionId: string, attemptId: string): boolean {
-    return this.#states.get(sessionId)?.activePromptAttemptId === attemptId
+    const state = this.#states.get(sessionId)
+    return isAnswering(state) && turnUnderWay(state)?.attemptId === attemptId
   }
 
   /** Whether the engine had the last prompt, and keeps it. */
   isPromptTaken(sessionId: string): boolean {
     return this.#states.get(sessionId)?.isPromptTaken === true
-  }
-
-  #isCancelling(sessionId: string, attemptId: string) {
-    return this.#states.get(sessionId)?.pendingCancelPromptAttemptId === attemptId
   }
 
   deleteSnapshot(sessionId: string) {
@@ -384,11 +338,23 @@ export class ChatSessionStore {
     for (const listener of [...this.#anyListeners]) listener()
   }
 
-  /** Changes a session's state, made when this is its first change, and tells whoever follows it. */
-  #change(
+  /** Takes a step, and makes the changes that go with it in any case. */
+  #step(sessionId: string, step: ChatStep, change: StateChange): ChatSessionSnapshot {
+    return this.#change(sessionId, (state) => ({ ...change(state), phase: nextPhase(state.phase, step) }))
+  }
+
+  /** The same, or nothing at all where the step means nothing. */
+  #stepIfAny(
     sessionId: string,
-    change: Partial<SessionChatState> | ((state: SessionChatState) => Partial<SessionChatState> | undefined),
-  ): ChatSessionSnapshot {
+    step: ChatStep,
+    change: StateChange = () => undefined,
+  ): ChatSessionSnapshot | undefined {
+    const { phase } = this.#states.get(sessionId) ?? newState()
+    if (nextPhase(phase, step) !== phase) return this.#step(sessionId, step, change)
+  }
+
+  /** Changes a session's state, made when this is its first change, and tells whoever follows it. */
+  #change(sessionId: string, change: Partial<SessionChatState> | StateChange): ChatSessionSnapshot {
     const state = this.#states.get(sessionId) ?? newState()
     this.#states.set(sessionId, state)
     Object.assign(state, typeof change === 'function' ? change(state) : change)

@@ -62,13 +62,6 @@ const cardOf = <Data extends ActionRequiredContent['data']>({ content }: ChatMes
 export const toolConfirmationContent = (message: ChatMessage) => cardOf<ToolConfirmation>(message, 'toolConfirmation')
 export const findElicitationContent = (message: ChatMessage) => cardOf<Elicitation>(message, 'elicitation')
 
-/** The tool calls that wait for the person's word: those with a card and without a result. */
-export function pendingToolConfirmationIds(messages: Messages): Set<string> {
-  const ids = new Set(messages.flatMap((message) => toolConfirmationContent(message)?.data.id ?? []))
-  if (ids.size) for (const message of messages) for (const { id } of messageToolResponses(message)) ids.delete(id)
-  return ids
-}
-
 export const messageMedia = (message: ChatMessage): Omit<MediaContent, 'type'>[] =>
   itemsOf(message, 'media').map(({ type: _, ...media }) => media)
 

@@ -4,12 +4,7 @@ import { isDefaultSessionName, normalizeSessionName, sessionDisplayName } from '
 import { sessionTitleFromPrompt } from '../sessions/session-title.ts'
 import type { ChatMessage, MessageContent } from './chat-message.ts'
 import { downscaledSize } from './downscale-image.ts'
-import {
-  isCompactionRunning,
-  isImageGenTool,
-  messageTextAndImages,
-  pendingToolConfirmationIds,
-} from './message-reading.ts'
+import { isCompactionRunning, isImageGenTool, messageTextAndImages } from './message-reading.ts'
 import { buildUserMessage } from './user-message.ts'
 
 const answer = (...content: MessageContent[]): ChatMessage => ({ ...buildUserMessage(''), role: 'assistant', content })
@@ -35,15 +30,6 @@ test('tool calls that a model writes into its answer are not shown', () => {
   const text = 'Yes. <|tool_calls_section_begin|>\n<|tool_call_begin|>x<|tool_call_end|><|tool_calls_section_end|> '
   expect(messageTextAndImages(answer({ type: 'text', text })).textContent).toBe('Yes.')
   expect(messageTextAndImages(buildUserMessage(text)).textContent).toBe(text)
-})
-
-test('a tool waits for permission until it has a result', () => {
-  const card = (id: string): MessageContent => ({
-    type: 'actionRequired',
-    data: { actionType: 'toolConfirmation', id, toolName: 't', arguments: {} },
-  })
-  const result: MessageContent = { type: 'toolResponse', id: 'a', toolResult: { status: 'error', error: '' } }
-  expect([...pendingToolConfirmationIds([answer(card('a')), answer(card('b')), answer(result)])]).toEqual(['b'])
 })
 
 test('the newest notice of a compaction says whether it runs', () => {

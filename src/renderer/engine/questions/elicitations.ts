@@ -1,6 +1,7 @@
 import type { ElicitationAnswer, ElicitationRequest } from '../../../shared/protocol/acp.ts'
 import { createStore, type Store } from '../../stores/create-store.ts'
-import { chatSessionWriter } from '../chat/chat-session-store.ts'
+import { isEnding } from '../chat/chat-phase.ts'
+import { chatSessionReader, chatSessionWriter } from '../chat/chat-session-store.ts'
 import type { ElicitationStatus, PendingElicitation } from '../chat/fold-notices.ts'
 
 export type { PendingElicitation }
@@ -40,6 +41,8 @@ export const enteredInto = (elicitationId: string) => find(elicitationId)?.enter
 export async function handleElicitationRequest(request: ElicitationRequest): Promise<ElicitationAnswer> {
   const { mode, sessionId } = request
   if (mode !== 'form' || typeof sessionId !== 'string') return CANCEL
+  // It had left before the engine heard that the turn is to end.
+  if (isEnding(chatSessionReader.getSnapshot(sessionId))) return CANCEL
   const elicitation = { id: `acp_elicitation_${crypto.randomUUID()}`, sessionId, request }
   return new Promise((answer) => {
     const giveUp = () => {

@@ -1,6 +1,7 @@
 import type { PermissionAnswer, PermissionOption, PermissionRequest } from '../../../shared/protocol/acp.ts'
 import { createStore } from '../../stores/create-store.ts'
-import { chatSessionWriter } from '../chat/chat-session-store.ts'
+import { isEnding } from '../chat/chat-phase.ts'
+import { chatSessionReader, chatSessionWriter } from '../chat/chat-session-store.ts'
 
 /** The engine asks whether a tool may run; the turn waits until the person has said so. */
 export type PermissionDecision = 'allow_once' | 'always_allow' | 'deny_once' | 'always_deny' | 'cancel'
@@ -44,7 +45,9 @@ export const subscribePermissions = store.subscribe
 export const listPermissionRequests = (): PermissionRequest[] =>
   [...store.get().values()].filter(isWaiting).map(({ request }) => request)
 
-export function handlePermissionRequest(request: PermissionRequest): Promise<PermissionAnswer> {
+export async function handlePermissionRequest(request: PermissionRequest): Promise<PermissionAnswer> {
+  // It had left before the engine heard that the turn is to end.
+  if (isEnding(chatSessionReader.getSnapshot(request.sessionId))) return CANCELLED
   const key = keyOf(request.sessionId, request.toolCall.toolCallId)
   const older = store.get().get(key)
   if (isWaiting(older)) older.answer(CANCELLED)

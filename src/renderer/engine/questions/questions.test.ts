@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { PermissionOption } from '../../../shared/protocol/acp.ts'
-import { chatSessionReader } from '../chat/chat-session-store.ts'
+import { isAtRest } from '../chat/chat-phase.ts'
+import { chatSessionReader, chatSessionWriter } from '../chat/chat-session-store.ts'
 import { findElicitationContent } from '../chat/message-reading.ts'
 import {
   cancelSessionElicitations,
@@ -63,6 +64,16 @@ test('what was said about a call is known until the engine asks about it again',
 })
 
 const form = (sessionId: string) => handleElicitationRequest({ mode: 'form', sessionId, message: 'Where to?' })
+
+test('what a turn still asks when it was stopped is put away, and the chat is at rest after its end', async () => {
+  chatSessionWriter.startPromptAttempt('stopped', 'a')
+  chatSessionWriter.startPromptCancellation('stopped', 'a')
+  const asked = handlePermissionRequest({ ...permission, sessionId: 'stopped' })
+  await expect(asked).resolves.toEqual({ outcome: { outcome: 'cancelled' } })
+  await expect(form('stopped')).resolves.toEqual({ action: 'cancel' })
+  chatSessionWriter.clearPromptCancellation('stopped', 'a')
+  expect(isAtRest(chatSessionReader.getSnapshot('stopped'))).toBe(true)
+})
 
 test('a form that nobody fills in is given up after five minutes', async () => {
   const answer = form('f')

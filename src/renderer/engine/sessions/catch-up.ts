@@ -1,3 +1,4 @@
+import { isAtRest, turnUnderWay } from '../chat/chat-phase.ts'
 import { chatSessionReader, chatSessionStore, chatSessionWriter } from '../chat/chat-session-store.ts'
 import { isBehind, notBehind } from './chats-behind.ts'
 import { loadSessionShared } from './load-session.ts'
@@ -5,16 +6,13 @@ import { hearAgain } from './retelling.ts'
 import { retoldMessages } from './retold-messages.ts'
 import { toSessionRecord } from './session-record.ts'
 
-const isAtRest = (sessionId: string) => {
-  const chat = chatSessionReader.getSnapshot(sessionId)
-  return !chat || (chat.chatState === 'idle' && !chat.activePromptAttemptId && !chat.pendingCancelPromptAttemptId)
-}
+const canBeRetold = (sessionId: string) => isAtRest(chatSessionReader.getSnapshot(sessionId))
 
 async function untilAtRest(sessionId: string) {
-  if (isAtRest(sessionId)) return
+  if (canBeRetold(sessionId)) return
   await new Promise<void>((resolve) => {
     const unsubscribe = chatSessionStore.subscribeAny(() => {
-      if (!isAtRest(sessionId)) return
+      if (!canBeRetold(sessionId)) return
       unsubscribe()
       resolve()
     })
@@ -28,7 +26,7 @@ let line = Promise.resolve()
 export async function catchUp(sessionId: string): Promise<void> {
   while (isBehind(sessionId)) {
     await untilAtRest(sessionId)
-    const turn = line.then(() => (isBehind(sessionId) && isAtRest(sessionId) ? tellAgain(sessionId) : undefined))
+    const turn = line.then(() => (isBehind(sessionId) && canBeRetold(sessionId) ? tellAgain(sessionId) : undefined))
     line = turn.catch(() => {})
     try {
       await turn
@@ -61,8 +59,7 @@ async function hear(sessionId: string) {
     const { sessionInfo, meta } = await loadSessionShared(sessionId)
     const chat = chatSessionReader.getSnapshot(sessionId)
     if (!chat) return
-    const { activePromptAttemptId, pendingCancelPromptAttemptId, submitError } = chat
-    const hasUnsent = Boolean(activePromptAttemptId || pendingCancelPromptAttemptId || submitError !== undefined)
+    const hasUnsent = turnUnderWay(chat) !== undefined || chat.submitError !== undefined
     const messages = retoldMessages(chat.messages, stopHearing(), hasUnsent)
     chatSessionWriter.takeRetold(sessionId, toSessionRecord(sessionInfo, meta), messages)
   } finally {

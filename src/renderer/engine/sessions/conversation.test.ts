@@ -2,12 +2,12 @@ import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vit
 import { startTestEngine, type TestEngine } from '../../../../stand-ins/engine/test-engine.ts'
 import { stubPage } from '../../../../stand-ins/engine/test-page.ts'
 import type { ChatMessage, Messages } from '../chat/chat-message.ts'
+import { chatStateOf, RESTING } from '../chat/chat-phase.ts'
 import { chatSessionReader, chatSessionWriter } from '../chat/chat-session-store.ts'
-import { pendingToolConfirmationIds } from '../chat/message-reading.ts'
 import { buildUserMessage } from '../chat/user-message.ts'
 import { getEngineClient, onConnectionClosed } from '../connection/engine-connection.ts'
 import { listElicitationRequests, submitElicitation } from '../questions/elicitations.ts'
-import { answerPermission } from '../questions/permissions.ts'
+import { answerPermission, listPermissionRequests } from '../questions/permissions.ts'
 import { catchUp } from './catch-up.ts'
 import { isBehind } from './chats-behind.ts'
 import { steerSession } from './prompt.ts'
@@ -56,8 +56,8 @@ const reload = async () => {
 
 test('a turn becomes messages, and loading the session again gives the same', async () => {
   await send('#thoughts #tool #diff #image #sound #status #delegate')
-  const { messages, chatState, tokenState } = snapshot()
-  expect(chatState).toBe('idle')
+  const { messages, tokenState } = snapshot()
+  expect(chatStateOf(snapshot())).toBe('idle')
   expect(tokenState.totalTokens).toBeGreaterThan(0)
   expect(fired).toHaveLength(1)
   const live = conversation(messages)
@@ -81,7 +81,7 @@ describe('Stop', () => {
     await until(() => snapshot().activeRunId)
     await expect(send('Me too')).resolves.toBe('busy')
     await sessionActions.stop(sessionId)
-    expect(snapshot().chatState).toBe('idle')
+    expect(chatStateOf(snapshot())).toBe('idle')
     await expect(send('Hello')).rejects.toThrow('Cannot submit while prompt cancellation is pending')
     await expect(running).resolves.toBe('submitted')
     expect(finish).not.toHaveBeenCalled()
@@ -103,12 +103,7 @@ describe('Stop', () => {
       turns.push(sessionActions.stop(sessionId), quietly(send(`Second ${round}`)))
       await Promise.all([...turns, steer])
     }
-    expect(snapshot()).toMatchObject({
-      chatState: 'idle',
-      activePromptAttemptId: null,
-      activeRunId: null,
-      pendingCancelPromptAttemptId: null,
-    })
+    expect(snapshot()).toMatchObject({ phase: RESTING, activeRunId: null })
     const live = conversation(snapshot().messages).map(({ content }) => content)
     await reload()
     expect(conversation(snapshot().messages).map(({ content }) => content)).toEqual(live)
@@ -140,7 +135,7 @@ describe('questions are answered exactly once', () => {
   }
   const asked = async (scene: string) => {
     const turn = send(scene)
-    await until(() => snapshot().chatState === 'waitingForUserInput')
+    await until(() => chatStateOf(snapshot()) === 'waitingForUserInput')
     return { turn, id: card()!.id }
   }
 
@@ -148,7 +143,7 @@ describe('questions are answered exactly once', () => {
     const permission = await asked('#permission')
     expect(answerPermission(sessionId, permission.id, 'allow_once')).toBe(true)
     expect(answerPermission(sessionId, permission.id, 'deny_once')).toBe(false)
-    expect(snapshot().chatState).toBe('streaming')
+    expect(chatStateOf(snapshot())).toBe('streaming')
     await permission.turn
     expect(hasText('that went well')()).toBe(true)
 
@@ -171,7 +166,7 @@ describe('questions are answered exactly once', () => {
       expect(answerPermission(sessionId, id, 'allow_once')).toBe(false)
       expect(submitElicitation(sessionId, id, {})).toBe(false)
       expect(listElicitationRequests()).toEqual([])
-      expect(snapshot().chatState).toBe('idle')
+      expect(chatStateOf(snapshot())).toBe('idle')
       expect(hasText('I leave it alone')()).toBe(false)
       if (scene === '#form') expect(card()).toMatchObject({ isCancelled: true })
     }
@@ -256,9 +251,9 @@ describe('editing a message', () => {
 
   test('a message sent into a running turn stands where the agent read it, and is cut there', async () => {
     const turn = send('#permission')
-    await until(() => snapshot().chatState === 'waitingForUserInput')
+    await until(() => chatStateOf(snapshot()) === 'waitingForUserInput')
     await steerAndShow('Shorter, please', snapshot().activeRunId!)
-    answerPermission(sessionId, [...pendingToolConfirmationIds(snapshot().messages)][0]!, 'allow_once')
+    answerPermission(sessionId, listPermissionRequests()[0]!.toolCall.toolCallId, 'allow_once')
     await turn
     const live = conversation(snapshot().messages)
     const steer = snapshot().messages.find(({ metadata }) => metadata.steer)!
@@ -279,12 +274,12 @@ describe('editing a message', () => {
     // A prompt that follows this soon is dated ahead, and so later than the card of its own tool call.
     await send('Hello')
     const first = send('#permission')
-    await until(() => snapshot().chatState === 'waitingForUserInput')
+    await until(() => chatStateOf(snapshot()) === 'waitingForUserInput')
     await edit(snapshot().messages[2]!, 'Never mind')
     await first
     expect(words(snapshot().messages)[2]).toBe('Never mind')
     expect(snapshot().messages).toHaveLength(4)
-    expect(snapshot().chatState).toBe('idle')
+    expect(chatStateOf(snapshot())).toBe('idle')
   })
 })
 

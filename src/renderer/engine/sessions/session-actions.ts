@@ -6,9 +6,9 @@ import { readSessionActivity } from '../activity/session-activity-store.ts'
 import { noteOwnTurnEnded, turnElsewhereOf } from '../activity/turn-elsewhere.ts'
 import { fireAppEvent } from '../app-event.ts'
 import type { ChatMessage } from '../chat/chat-message.ts'
+import { isAtRest, isStopping, turnUnderWay } from '../chat/chat-phase.ts'
 import { type ChatSessionSnapshot, chatSessionReader, chatSessionWriter } from '../chat/chat-session-store.ts'
 import { isPageMessage } from '../chat/fold-notices.ts'
-import { pendingToolConfirmationIds } from '../chat/message-reading.ts'
 import { attachmentsOf, buildUserMessage } from '../chat/user-message.ts'
 import { failureText, getEngineClient, onConnectionClosed } from '../connection/engine-connection.ts'
 import { ConnectionClosedError } from '../connection/json-rpc-connection.ts'
@@ -110,8 +110,8 @@ async function loadSession(sessionId: string, options: LoadOptions = {}): Promis
   }
 }
 
-export function assertNoPendingCancellation(sessionId: string) {
-  if (chatSessionReader.getSnapshot(sessionId)?.pendingCancelPromptAttemptId)
+function assertNoPendingCancellation(sessionId: string) {
+  if (isStopping(chatSessionReader.getSnapshot(sessionId)))
     throw new Error('Cannot submit while prompt cancellation is pending')
 }
 
@@ -126,12 +126,17 @@ async function submitMessage(
   options: SubmitOptions,
 ): Promise<'busy' | 'submitted'> {
   assertNoPendingCancellation(sessionId)
-  if (chatSessionReader.getSnapshot(sessionId)?.activePromptAttemptId) return 'busy'
+  if (!isAtRest(chatSessionReader.getSnapshot(sessionId))) return 'busy'
   if (options.preAppend) {
     const messages = currentOf(sessionId, options)?.messages ?? []
     if (!message.id || !messages.some(({ id }) => id === message.id))
       chatSessionWriter.setMessages(sessionId, [...messages, message])
   }
+  await runTurn(sessionId, message, options)
+  return 'submitted'
+}
+
+async function runTurn(sessionId: string, message: ChatMessage, options: SubmitOptions) {
   const attemptId = crypto.randomUUID()
   chatSessionWriter.startPromptAttempt(sessionId, attemptId)
   let failure: string | undefined
@@ -164,7 +169,6 @@ async function submitMessage(
   } finally {
     fireAppEvent('message-stream-finished', { sessionId })
   }
-  return 'submitted'
 }
 
 export const creditsExhaustedNotice = (msg: string, url?: string): ChatMessage => ({
@@ -184,12 +188,8 @@ export const creditsExhaustedNotice = (msg: string, url?: string): ChatMessage =
 
 /** The chat is idle at once; the prompt's own answer says when the engine has stopped. */
 async function stop(sessionId: string): Promise<void> {
-  const attemptId = chatSessionReader.getSnapshot(sessionId)?.activePromptAttemptId
-  if (!attemptId) {
-    chatSessionWriter.setChatState(sessionId, 'idle')
-    return
-  }
-  chatSessionWriter.startPromptCancellation(sessionId, attemptId)
+  const turn = turnUnderWay(chatSessionReader.getSnapshot(sessionId))
+  if (!turn || !chatSessionWriter.startPromptCancellation(sessionId, turn.attemptId)) return
   // An engine that hears first that its question was put away takes it for a refusal, and goes on.
   const told = cancelPrompt(sessionId).catch((error) => console.warn('Failed to cancel ACP prompt:', error))
   cancelSessionPermissions(sessionId, told)
@@ -217,15 +217,11 @@ async function updateMessage(
 
   // The cut would end that turn, and take its prompt with it.
   if (turnElsewhereOf(sessionId)) return
-  const { chatState, messages, activePromptAttemptId } = current
-  if (chatState !== 'idle') {
-    const waits = chatState === 'waitingForUserInput' && pendingToolConfirmationIds(messages).size > 0
-    if (!waits || !activePromptAttemptId) return
-    await cancelAndSettle(sessionId, activePromptAttemptId)
-  }
-
-  chatSessionWriter.setChatState(sessionId, 'thinking')
+  const cut = chatSessionWriter.startCut(sessionId)
+  if (!cut) return
   try {
+    const turn = turnUnderWay(cut)
+    if (turn) await endForCut(sessionId, turn.attemptId)
     await truncateConversation(sessionId, edited.created)
     const now = currentOf(sessionId, options)?.messages ?? []
     const at = now.findIndex(({ id }) => id === messageId)
@@ -237,9 +233,9 @@ async function updateMessage(
       .filter((message) => message.created < edited.created || isPageMessage(message))
     const message = buildUserMessage(text, attachmentsOf(edited))
     chatSessionWriter.setMessages(sessionId, [...kept, message])
-    await submitMessage(sessionId, message, options)
+    await runTurn(sessionId, message, options)
   } catch (error) {
-    chatSessionWriter.setChatState(sessionId, 'idle')
+    chatSessionWriter.endCut(sessionId)
     throw error
   }
 }
@@ -252,11 +248,8 @@ async function forkFromEditedMessage(sessionId: string, message: ChatMessage, ed
   fireAppEvent('session-forked', { newSessionId, shouldStartVevev: true, editedMessage, images, askedAt })
 }
 
-async function cancelAndSettle(sessionId: string, attemptId: string) {
-  if (!chatSessionWriter.startPromptCancellation(sessionId, attemptId))
-    throw new Error('Cannot update message while prompt is active')
-  // What waits must not take the chat for free between the stop and the cut.
-  chatSessionWriter.setChatState(sessionId, 'thinking')
+/** What waits does not take the chat for free between the stop and the cut. */
+async function endForCut(sessionId: string, attemptId: string) {
   const settled = chatSessionWriter.waitForPromptCancellation(sessionId, attemptId)
   try {
     await cancelPrompt(sessionId)

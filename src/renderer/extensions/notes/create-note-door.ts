@@ -1,6 +1,5 @@
 import type { NoteDue } from '../../../shared/protocol/engine-calls.ts'
 import type { ChatMessage } from '../../engine/chat/chat-message.ts'
-import type { ChatSessionSnapshot } from '../../engine/chat/chat-session-store.ts'
 import { buildUserMessage } from '../../engine/chat/user-message.ts'
 import type { PromptMeta } from '../../engine/sessions/prompt.ts'
 import { type OfferedMessages, submitOffered, takeBackOffered } from '../../engine/sessions/submit-offered.ts'
@@ -22,13 +21,6 @@ export interface DoorDependencies extends OfferedMessages {
   /** Whether the engine has given the note to its chat. */
   isDelivered: (due: NoteDue) => Promise<boolean>
 }
-
-export const isChatBusyForNote = (chat: ChatSessionSnapshot | undefined, pendingInput: number) =>
-  !chat?.session ||
-  pendingInput > 0 ||
-  chat.pendingCancelPromptAttemptId !== null ||
-  chat.activePromptAttemptId !== null ||
-  chat.chatState !== 'idle'
 
 const buildCrossNoteMessage = ({ messageId, prompt }: NoteDue): ChatMessage => ({
   ...buildUserMessage(prompt),

@@ -2,9 +2,9 @@ import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { InboxNote, NoteDraft } from '../../../shared/protocol/notes.ts'
 import { columnClass } from '../../chat/column.ts'
-import { useChat, useChatScope } from '../../chat/controller/chat-scope.ts'
+import { useChatScope } from '../../chat/controller/chat-scope.ts'
 import { usePendingUserInput } from '../../chat/waiting/pending-user-input.ts'
-import { useTurnElsewhere } from '../../chat/working/turn-elsewhere.ts'
+import { useChatFree } from '../../chat/working/turn-elsewhere.ts'
 import { notesMessages as messages } from '../../engine/activity/messages.ts'
 import { ErrorLine } from '../../foundation/kit/error-line.tsx'
 import { closeSentLine, readClosedSentLines } from './closed-sent-lines.ts'
@@ -52,9 +52,8 @@ const UNREAD: readonly string[] = ['waiting', 'steering', 'with_next_message']
 
 function NoteInboxTray({ inbox }: { inbox: InboxNote[] }) {
   const { sessionId } = useChatScope()
-  const isBusyHere = useChat((chat) => chat.chatState !== 'idle' || chat.queueProcessingBlocked)
-  const elsewhere = useTurnElsewhere(sessionId, isBusyHere)
-  const isChatBusy = usePendingUserInput(sessionId) > 0 || isBusyHere || elsewhere !== undefined
+  const isFree = useChatFree()
+  const isChatBusy = usePendingUserInput(sessionId) > 0 || !isFree
   const unread = inbox.filter(({ status }) => UNREAD.includes(status))
   if (unread.length === 0) return null
   return (

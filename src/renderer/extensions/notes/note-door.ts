@@ -2,18 +2,17 @@ import type { InboxNote } from '../../../shared/protocol/notes.ts'
 import { acceptedRecipes, awaitsTrust } from '../../chat/recipe/accepted-recipes.ts'
 import { pendingUserInput, subscribePendingUserInput } from '../../chat/waiting/pending-user-input.ts'
 import { sessionActivityStore } from '../../engine/activity/session-activity-store.ts'
-import { turnElsewhereOf } from '../../engine/activity/turn-elsewhere.ts'
+import { isChatFree } from '../../engine/activity/turn-elsewhere.ts'
 import { chatSessionStore } from '../../engine/chat/chat-session-store.ts'
 import { readNotes } from '../../engine/notes/notes-client.ts'
 import { sessionActions } from '../../engine/sessions/session-actions.ts'
-import { createNoteDoor, isChatBusyForNote } from './create-note-door.ts'
+import { createNoteDoor } from './create-note-door.ts'
 import { isChatShownHere } from './shown-chats.ts'
 
 /** Whether a note has to wait: also for the turn of another window, and for the person to trust the chat's recipe. */
 export function mustNoteWait(sessionId: string): boolean {
-  const chat = chatSessionStore.getSnapshot(sessionId)
-  if (isChatBusyForNote(chat, pendingUserInput(sessionId))) return true
-  return turnElsewhereOf(sessionId) !== undefined || awaitsTrust(chat?.session)
+  if (!isChatFree(sessionId) || pendingUserInput(sessionId) > 0) return true
+  return awaitsTrust(chatSessionStore.getSnapshot(sessionId)?.session)
 }
 
 /** Hears of everything that `mustNoteWait` reads. */

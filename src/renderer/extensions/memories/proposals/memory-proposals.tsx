@@ -1,6 +1,7 @@
 import { lazy, Suspense } from 'react'
 import { columnClass } from '../../../chat/column.ts'
 import { useChat, useChatScope } from '../../../chat/controller/chat-scope.ts'
+import { isAtRest } from '../../../engine/chat/chat-phase.ts'
 import { ErrorLine } from '../../../foundation/kit/error-line.tsx'
 import { isCutMemoryProposal, lastQuestionTime } from './proposal-rules.ts'
 import { useMemoryProposals } from './use-memory-proposals.ts'
@@ -10,7 +11,7 @@ const MemoryProposalCard = lazy(() => import('./memory-proposal-card.tsx'))
 /** What the agent would like to remember, for the person to decide. */
 export function MemoryProposals() {
   const { sessionId } = useChatScope()
-  const isIdle = useChat(({ chatState }) => chatState === 'idle')
+  const isIdle = useChat(isAtRest)
   const lastQuestionAt = useChat(({ messages }) => (isIdle ? lastQuestionTime(messages) : undefined))
   const { proposals, busyIds, error, drafts, edit, answer, dismissExpired } = useMemoryProposals(
     sessionId,

@@ -2,6 +2,7 @@ import { parseLoopTickMessageId } from '../../../../shared/loops/tick-message-id
 import type { TickDue } from '../../../../shared/protocol/engine-calls.ts'
 import type { TickRefusal } from '../../../../shared/protocol/loops.ts'
 import type { ChatMessage } from '../../../engine/chat/chat-message.ts'
+import { isAtRest, isStopping } from '../../../engine/chat/chat-phase.ts'
 import type { ChatSessionSnapshot } from '../../../engine/chat/chat-session-store.ts'
 import { buildUserMessage } from '../../../engine/chat/user-message.ts'
 import type { PromptMeta } from '../../../engine/sessions/prompt.ts'
@@ -38,8 +39,8 @@ export const loopTickMeta = ({ loopId, n, messageId }: TickDue): PromptMeta => (
 
 /** Why the chat cannot begin a turn now. */
 export function turnBlockReason(chat: ChatSessionSnapshot): TickRefusal | undefined {
-  if (chat.pendingCancelPromptAttemptId !== null) return { kind: 'pending_cancel' }
-  if (chat.activePromptAttemptId !== null || chat.chatState !== 'idle') return { kind: 'turn_running' }
+  if (isStopping(chat)) return { kind: 'pending_cancel' }
+  if (!isAtRest(chat)) return { kind: 'turn_running' }
 }
 
 export function tickWaitCleared(wait: TickWait, chat: ChatSessionSnapshot | undefined, pendingInput: number): boolean {

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { ChatMessage } from '../../../engine/chat/chat-message.ts'
+import { RESTING } from '../../../engine/chat/chat-phase.ts'
 import type { ChatSessionSnapshot } from '../../../engine/chat/chat-session-store.ts'
 import type { SubmitOptions } from '../../../engine/sessions/session-actions.ts'
 import { createTickOffer, type TickOfferResult, tickWaitCleared } from './create-tick-offer.ts'
@@ -9,10 +10,10 @@ const due = { sessionId: 's', loopId: 'lp_00000001', n: 2, messageId: 'looptick_
 const idle = {
   session: {},
   messages: [],
-  chatState: 'idle',
-  activePromptAttemptId: null,
-  pendingCancelPromptAttemptId: null,
+  phase: RESTING,
 }
+
+const turn = { attemptId: 'a', questions: [] }
 
 interface Setting {
   chat?: object
@@ -50,8 +51,8 @@ async function offered({ chat = {}, queued = 0, elsewhere = false, taken = false
 
 test.each<[string, Setting, TickOfferResult]>([
   ['runs in a free chat', {}, { kind: 'submitted' }],
-  ['waits for a turn', { chat: { chatState: 'streaming' } }, refused('turn_running', 'turn')],
-  ['waits for a stop', { chat: { pendingCancelPromptAttemptId: 'a' } }, refused('pending_cancel', 'turn')],
+  ['waits for a turn', { chat: { phase: { kind: 'answering', turn } } }, refused('turn_running', 'turn')],
+  ['waits for a stop', { chat: { phase: { kind: 'stopping', turn } } }, refused('pending_cancel', 'turn')],
   ['waits for what is queued here', { queued: 1 }, refused('queued_message', 'turn')],
   ['waits for what is queued in another window', { elsewhere: true }, refused('queued_message', 'turn')],
   ['gives way to a quicker prompt', { submit: ({ onOvertaken }) => onOvertaken?.() }, refused('turn_running', 'turn')],
@@ -97,7 +98,7 @@ test('what a refused tick waits for', () => {
   const chat = (members: object) => ({ ...idle, ...members }) as unknown as ChatSessionSnapshot
   expect(tickWaitCleared('turn', undefined, 0)).toBe(true)
   expect(tickWaitCleared('turn', chat({}), 1)).toBe(false)
-  expect(tickWaitCleared('turn', chat({ activePromptAttemptId: 'a' }), 0)).toBe(false)
+  expect(tickWaitCleared('turn', chat({ phase: { kind: 'answering', turn } }), 0)).toBe(false)
   expect(tickWaitCleared('session', chat({ sessionLoadError: 'No' }), 0)).toBe(false)
   expect(tickWaitCleared('session', chat({}), 3)).toBe(true)
 })

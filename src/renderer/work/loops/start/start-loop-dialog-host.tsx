@@ -5,6 +5,7 @@ import { useChat } from '../../../chat/controller/chat-scope.ts'
 import { ChatLoopContext } from '../../../chat/loop/chat-loop-context.ts'
 import { registerStartLoopDialog, type StartLoopRequest } from '../../../chat/loop/start-loop-dialog.ts'
 import { useComposerServing } from '../../../chat/serving/composer-serving.tsx'
+import { isLoading as isChatLoading } from '../../../engine/chat/chat-phase.ts'
 import { modelChipWords } from '../../../providers/models-bar/model-chip-words.ts'
 
 const StartLoopDialog = lazy(async () => ({ default: (await import('./start-loop-dialog.tsx')).StartLoopDialog }))
@@ -15,7 +16,7 @@ export function StartLoopDialogHost() {
   const chatLoop = useContext(ChatLoopContext)
   const { target, workingDir } = useComposerScope()
   const { served } = useComposerServing()
-  const isLoading = useChat((chat) => chat.chatState === 'loadingConversation')
+  const isLoading = useChat(isChatLoading)
   const [opened, setOpened] = useState<{ request: StartLoopRequest; times: number }>()
   const sessionId = chatLoop?.sessionId
 

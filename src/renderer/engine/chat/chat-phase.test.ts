@@ -1,0 +1,56 @@
+import { expect, test } from 'vitest'
+import { type ChatPhase, type ChatStep, canBeCut, LOADING, nextPhase, RESTING } from './chat-phase.ts'
+
+const turn = (...questions: string[]) => ({ attemptId: 'a', questions })
+const answering: ChatPhase = { kind: 'answering', turn: turn() }
+const asking: ChatPhase = { kind: 'answering', turn: turn('permission:1') }
+const stopping: ChatPhase = { kind: 'stopping', turn: turn() }
+const endingForCut: ChatPhase = { kind: 'cutting', turn: turn('permission:1') }
+const cutting: ChatPhase = { kind: 'cutting' }
+
+const phases = { resting: RESTING, loading: LOADING, answering, asking, stopping, endingForCut, cutting }
+type Name = keyof typeof phases
+
+const own = { attemptId: 'a' }
+const steps: [ChatStep, Partial<Record<Name, ChatPhase>>][] = [
+  [{ type: 'load' }, { resting: LOADING }],
+  [{ type: 'loaded' }, { loading: RESTING }],
+  [
+    { type: 'prompt', ...own },
+    { resting: answering, cutting: answering },
+  ],
+  [{ type: 'asked', question: 'permission:1' }, { answering: asking }],
+  [{ type: 'answered', question: 'permission:1' }, { asking: answering }],
+  [{ type: 'answered', question: 'permission:2' }, {}],
+  [
+    { type: 'stop', ...own },
+    { answering: stopping, asking: { kind: 'stopping', turn: turn('permission:1') } },
+  ],
+  [
+    { type: 'stopFailed', ...own },
+    { stopping: answering, endingForCut: asking },
+  ],
+  [
+    { type: 'returned', ...own },
+    { answering: RESTING, asking: RESTING, stopping: RESTING, endingForCut: cutting },
+  ],
+  [{ type: 'cut' }, { resting: cutting, asking: endingForCut }],
+  [{ type: 'cutFailed' }, { cutting: RESTING }],
+  ...(['stop', 'stopFailed', 'returned'] as const).map((type): [ChatStep, object] => [
+    { type, attemptId: 'older' },
+    {},
+  ]),
+]
+
+test.each(steps)('%j leads on from these phases alone', (step, next) => {
+  for (const [name, phase] of Object.entries(phases) as [Name, ChatPhase][]) {
+    const reached = nextPhase(phase, step)
+    if (next[name]) expect(reached, name).toEqual(next[name])
+    else expect(reached, name).toBe(phase)
+  }
+})
+
+test('only a turn that waits for leave to use a tool gives way to an edit', () => {
+  const asks = (...questions: string[]) => canBeCut({ phase: { kind: 'answering', turn: turn(...questions) } })
+  expect([asks('elicitation:f'), asks('elicitation:f', 'permission:1')]).toEqual([false, true])
+})
