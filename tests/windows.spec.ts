@@ -157,6 +157,10 @@ test('what one window changes or deletes the other follows, though nobody touche
     await expect(other.getByText('Tells the time')).toBeVisible()
     await expect(toggle).not.toBeChecked()
     await expect(page.getByRole('dialog')).toHaveCount(0)
+    await page.getByRole('heading', { name: 'Clock' }).click({ button: 'right' })
+    await page.getByRole('menuitem', { name: 'Remove' }).click()
+    await page.getByRole('menuitem', { name: 'Confirm remove Clock' }).click()
+    await expect(toggle).toHaveCount(0)
   })
 
   await test.step('a template that is written in both', async () => {
@@ -175,6 +179,26 @@ test('what one window changes or deletes the other follows, though nobody touche
     await expect(other.getByText('Prompt saved')).toBeVisible()
     // Where nothing is typed, the newest text is shown.
     await expect(editor(page)).toHaveValue('You are a gardener.')
+  })
+
+  await test.step('a setting, on whichever screen it stands', async () => {
+    await both('/settings?section=app')
+    const usage = other.getByRole('switch', { name: 'Anonymous usage data' })
+    await expect(usage).not.toBeChecked()
+    await button(page, 'Edit Configuration').click()
+    const typed = page.getByRole('dialog').getByRole('textbox', { name: 'Marlo Telemetry Enabled' })
+    await typed.fill('true')
+    await typed.press('Enter')
+    await expect(usage).toBeChecked()
+    await button(page, 'Done').click()
+
+    await newChat(other)
+    await chat(other).getByTestId('composer-loop-button').click()
+    const keepsAwake = other.getByTestId('loop-keep-awake')
+    await expect(keepsAwake).not.toBeChecked()
+    await page.getByRole('switch', { name: 'Prevent Sleep' }).click()
+    await expect(keepsAwake).toBeChecked()
+    await button(other, 'Close').click()
   })
 
   await test.step('how a chat looks, and the chat', async () => {

@@ -1,4 +1,18 @@
-import { z } from 'zod'
+import {
+  any,
+  boolean,
+  integerBetween,
+  list,
+  map,
+  nullable,
+  type Out,
+  oneOf,
+  optional,
+  type RecordSchema,
+  record,
+  string,
+} from './protocol/schema.ts'
+import { fits, fittingMembers } from './protocol/validate.ts'
 import { type AppSettings, SETTINGS_LANGUAGES } from './settings.ts'
 
 /** Only these have a channel of their own. */
@@ -27,39 +41,58 @@ const WRITABLE_SETTINGS: Record<Exclude<keyof AppSettings, SettingWithChannel>, 
   veskTourPractice: true,
 }
 
-const status = z.enum(['open', 'paused', 'done', 'skipped', 'interrupted'])
-const step = z.string().max(40).optional()
-const version = z.int().min(0)
+const status = oneOf('open', 'paused', 'done', 'skipped', 'interrupted')
+const step = optional(string)
+const version = integerBetween(0, Number.MAX_SAFE_INTEGER)
 
-const legacyTourMark = z.strictObject({ version, status, step })
+const legacyTourMark = record({ version, status, step })
 
-const tourMarks = z.strictObject({
+const tourMarks = record({
   version,
-  disabled: z.boolean().optional(),
-  tours: z.record(
-    z.string().regex(/^[a-z][a-z0-9-]{0,39}$/),
-    z.strictObject({ status, step, offered: z.boolean().optional() }),
-  ),
+  disabled: optional(boolean),
+  tours: map(record({ status, step, offered: optional(boolean) })),
 })
 
-const practiceLedger = z
-  .strictObject({
-    version: z.literal(1),
-    startedAt: z.string(),
-    nodesBefore: z.strictObject({ present: z.boolean(), value: z.unknown().optional() }),
-    defaultsBefore: z.strictObject({ providerId: z.string().nullable(), modelId: z.string().nullable() }),
-    providers: z.array(z.string().min(1).max(200)).max(8).optional(),
-  })
-  .refine((ledger) => JSON.stringify(ledger).length <= 512 * 1024)
+const practiceLedger = record({
+  version: integerBetween(1, 1),
+  startedAt: string,
+  nodesBefore: record({ present: boolean, value: optional(any) }),
+  defaultsBefore: record({ providerId: nullable(string), modelId: nullable(string) }),
+  providers: optional(list(string)),
+})
+
+const lengthOf = (value: unknown) => JSON.stringify(value).length
+
+/** Whether a value is such a record and holds nothing else, which a copy by the schema would leave out. */
+const isOnly = <S extends RecordSchema>(schema: S, value: unknown): value is Out<S> =>
+  fits(schema, value) && lengthOf(fittingMembers(schema, value)) === lengthOf(value)
+
+const isShort = ({ step = '' }: { step?: string }) => step.length <= 40
+
+const isLegacyTourMark = (value: unknown) => isOnly(legacyTourMark, value) && isShort(value)
+
+const isTourMarks = (value: unknown) =>
+  isOnly(tourMarks, value) &&
+  Object.entries(value.tours).every(([tour, mark]) => /^[a-z][a-z0-9-]{0,39}$/.test(tour) && isShort(mark))
+
+function isPracticeLedger(value: unknown): boolean {
+  if (!isOnly(practiceLedger, value)) return false
+  const { providers = [] } = value
+  return (
+    providers.length <= 8 &&
+    providers.every(({ length }) => length > 0 && length <= 200) &&
+    lengthOf(value) <= 512 * 1024
+  )
+}
 
 /** Why a page may not store this value, or nothing when it may. */
 export function settingRefusal(key: string, value: unknown): string | undefined {
   if (!Object.hasOwn(WRITABLE_SETTINGS, key)) return `Invalid setting key rejected: ${key}`
   if (key === 'language' && !SETTINGS_LANGUAGES.some((language) => language === value))
     return `Invalid language setting rejected: ${value}`
-  if (key === 'veskTour' && !legacyTourMark.safeParse(value).success) return 'Invalid veskTour mark rejected'
-  if (key === 'veskTours' && !tourMarks.safeParse(value).success) return 'Invalid veskTours mark rejected'
-  if (key === 'veskTourPractice' && value !== null && !practiceLedger.safeParse(value).success)
+  if (key === 'veskTour' && !isLegacyTourMark(value)) return 'Invalid veskTour mark rejected'
+  if (key === 'veskTours' && !isTourMarks(value)) return 'Invalid veskTours mark rejected'
+  if (key === 'veskTourPractice' && value !== null && !isPracticeLedger(value))
     return 'Invalid veskTourPractice ledger rejected'
   return undefined
 }

@@ -13,7 +13,7 @@ import {
 } from 'node:fs'
 import { homedir, tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
-import { afterAll, afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { afterAll, afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 
 vi.mock('electron', () => ({ app: { isPackaged: false } }))
 vi.mock('../log/main-log', () => ({ mainLog: { info: vi.fn(), error: vi.fn() } }))
@@ -184,6 +184,8 @@ it('starts a desk once, and says why one did not start', async () => {
   const answers = await Promise.all([startDesk(dir, true), startDesk(dir, true)])
   await expect.poll(() => readFileSync(state('lock'), 'utf8')).toMatch(/\d\n/)
   const pid = Number(readFileSync(state('lock'), 'utf8'))
+  let isStopped = false
+  onTestFinished(() => void (isStopped || process.kill(pid)))
   expect(answers.sort((a, b) => Number(b.ok) - Number(a.ok))).toEqual([
     { ok: true, pid },
     { ok: false, error: `already running (pid ${pid})` },
@@ -192,6 +194,8 @@ it('starts a desk once, and says why one did not start', async () => {
   expect([existsSync(state('stop')), existsSync(state('paused'))]).toEqual([false, true])
   await stopDesk(dir, true)
   await expect.poll(() => readDeskLockPid(dir)).toBeNull()
+  isStopped = true
+  expect(existsSync(state('stop'))).toBe(true)
 })
 
 it('starts nothing from elsewhere that the person has not seen as it is', async () => {

@@ -2,6 +2,7 @@ import type { Project } from '../../shared/channels.ts'
 import type { TourMarks } from '../../shared/settings.ts'
 import type { TourId } from '../../shared/tour-catalog.ts'
 import type { Attachment } from './chat/user-message.ts'
+import type { ReadKeyStart } from './reads/subjects.ts'
 import type { SessionRecord } from './sessions/session-record.ts'
 
 /** With what a chat is opened: its first message. */
@@ -47,8 +48,8 @@ export interface AppEventDetails {
   'engine-start': undefined
   /** The session activity is worth reading again. */
   'session-activity-changed': undefined
-  /** This window, or another, has changed what is read under this subject. */
-  'subject-changed': { subject: string }
+  /** This window, or another, has changed what is read under the keys that begin so. */
+  'subject-changed': { key: ReadKeyStart }
   'projects-changed': { projects: Project[]; added: Project[] }
   /** A provider was saved or removed, with which the engine may have chosen another default model. */
   'providers-changed': undefined
@@ -56,9 +57,6 @@ export interface AppEventDetails {
   'quorvane-link-changed': undefined
   'scroll-chat-to-bottom': undefined
   'hide-alert-popover': undefined
-  responseStyleChanged: undefined
-  showPricingChanged: undefined
-  lmStudioFleetSettingChanged: undefined
   'imagegen-image-created': undefined
   'voicegen-takes-changed': undefined
   /** A region with a guided tour of its own has come into the page, or has gone. */

@@ -15,9 +15,6 @@ const shared = [
   'providers-changed',
   'engine-start',
   'subject-changed',
-  'responseStyleChanged',
-  'showPricingChanged',
-  'lmStudioFleetSettingChanged',
   'imagegen-image-created',
   'voicegen-takes-changed',
 ] as const
@@ -36,7 +33,7 @@ export function shareSessionEvents(): () => void {
   )
   ends.push(
     onAppEvent('session-cut', takeCut),
-    onAppEvent('subject-changed', ({ subject }) => isRelaying && void readAgain(subject)),
+    onAppEvent('subject-changed', ({ key }) => isRelaying && void readAgain(...key)),
     onAppEvent('session-model-changed', ({ sessionId, providerId, modelId }) => {
       if (isRelaying) applySessionModelMetadata(sessionId, providerId, modelId)
     }),

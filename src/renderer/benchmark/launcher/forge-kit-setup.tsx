@@ -4,7 +4,7 @@ import { useIntl } from 'react-intl'
 import { scorerVersions } from '../../../shared/benchmark/tiers.ts'
 import type { ForgeKitStatus } from '../../../shared/benchmark/tools.ts'
 import { errorText } from '../../../shared/error-text.ts'
-import { readAgain } from '../../engine/reads/reads.ts'
+import { readAgain, tellOthers } from '../../engine/reads/reads.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
 import { createBegun } from '../../foundation/begun/begun.ts'
 import { useBegun } from '../../foundation/begun/use-begun.ts'
@@ -69,6 +69,7 @@ export function ForgeKitSetup({
         const status = await window.desktopBridge.benchmarkForgeKitPrepare().catch((problem) => {
           throw new Error(`Preparing the Vivod kit failed: ${errorText(problem)}`)
         })
+        tellOthers('benchmark-kit')
         await readAgain('benchmark-kit')
         if (status.state !== 'ready') throw new Error(status.error || 'The Vivod kit is still incomplete.')
       },

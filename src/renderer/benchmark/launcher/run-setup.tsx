@@ -25,7 +25,7 @@ import { ForgeRunPolicy } from './forge-kit-setup.tsx'
 import { choose, type ShownChoices } from './launch-choices.ts'
 import { launcherMessages } from './messages.ts'
 import { benchmarkThinkingNote, forgeEffortNote } from './pinned-effort.ts'
-import { parseSpendLimit, readSavedLimit, SAVED_LIMIT } from './spend-limit.ts'
+import { parseSpendLimit, useSavedLimit } from './spend-limit.ts'
 import { SpendLimitField } from './spend-limit-field.tsx'
 
 interface RunSetupProps {
@@ -123,8 +123,8 @@ const SetupRow = ({ label, tour, children }: { label: string; tour?: string; chi
 
 function VivodSetup(props: RunSetupProps) {
   const { formatMessage } = useIntl()
-  const { data: savedLimit = '' } = useRead(SAVED_LIMIT, readSavedLimit)
-  const limit = parseSpendLimit(savedLimit)
+  const { saved = '' } = useSavedLimit()
+  const limit = parseSpendLimit(saved)
   return (
     <>
       <div className="flex flex-col gap-1">

@@ -1,6 +1,5 @@
 import { errorText } from '../../../shared/error-text.ts'
 import { acpRemoveConfig, acpUpsertConfig } from '../../engine/configuration/config.ts'
-import { useRead } from '../../engine/reads/use-read.ts'
 import { createBegun } from '../../foundation/begun/begun.ts'
 import { useBegun } from '../../foundation/begun/use-begun.ts'
 import { ErrorLine } from '../../foundation/kit/error-line.tsx'
@@ -9,7 +8,7 @@ import { typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { inTurn } from '../../stores/in-turn.ts'
 import { choose } from './launch-choices.ts'
-import { LIMIT_KEY, NOT_AN_AMOUNT, parseSpendLimit, readSavedLimit, SAVED_LIMIT, unreadLimit } from './spend-limit.ts'
+import { LIMIT_KEY, NOT_AN_AMOUNT, parseSpendLimit, unreadLimit, useSavedLimit } from './spend-limit.ts'
 
 const TITLE = 'Stop a run at'
 
@@ -19,7 +18,7 @@ const failureOf = (error: unknown) => `The limit could not be saved: ${errorText
 
 /** At what bill OpenRouter's runs stop. Each amount is saved as it is typed, and goes with the run whether or not it is. */
 export function SpendLimitField({ typed, disabled }: { typed: string | null; disabled: boolean }) {
-  const { data: saved, error: unread, take } = useRead(SAVED_LIMIT, readSavedLimit)
+  const { saved, error: unread, take } = useSavedLimit()
   const { begin, error: unsaved, forget } = useBegun(saves, LIMIT_KEY)
   const text = typed ?? saved ?? ''
   const limit = parseSpendLimit(text)
@@ -37,7 +36,7 @@ export function SpendLimitField({ typed, disabled }: { typed: string | null; dis
     forget()
     const wanted = parseSpendLimit(next)
     if (wanted.kind === 'invalid' || (wanted.kind === 'empty' && !saved)) return
-    take(() => (wanted.kind === 'ok' ? String(wanted.usd) : ''))
+    take(() => (wanted.kind === 'ok' ? wanted.usd : null))
     const store = () =>
       wanted.kind === 'ok' ? acpUpsertConfig(LIMIT_KEY, wanted.usd) : acpRemoveConfig(LIMIT_KEY, false)
     void begin({ work: () => inTurn(LIMIT_KEY, store), failed: TITLE, reason: failureOf })

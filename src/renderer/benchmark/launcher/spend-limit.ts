@@ -1,5 +1,6 @@
 import { errorText } from '../../../shared/error-text.ts'
 import { acpReadConfig } from '../../engine/configuration/config.ts'
+import { useConfigKey } from '../../engine/configuration/use-config-key.ts'
 import { readOnce } from '../../engine/reads/reads.ts'
 
 export type SpendLimit = { kind: 'empty' } | { kind: 'invalid' } | { kind: 'ok'; usd: number }
@@ -13,11 +14,15 @@ export function parseSpendLimit(text: string): SpendLimit {
 }
 
 export const LIMIT_KEY = 'BENCH_MAX_USD'
-export const SAVED_LIMIT = ['config', LIMIT_KEY] as const
 export const NOT_AN_AMOUNT = 'Enter a dollar amount above zero, like 5 or 2.50. This value is not saved.'
 
-/** The limit in the settings of this window's engine, which may be on another machine. */
-export const readSavedLimit = async (): Promise<string> => String((await acpReadConfig(LIMIT_KEY)) ?? '')
+const limitText = (stored: unknown) => String(stored ?? '')
+
+/** The limit in the settings of this window's engine, which may be on another machine. Undefined until it is read. */
+export function useSavedLimit() {
+  const { data, error, take } = useConfigKey(LIMIT_KEY)
+  return { saved: data === undefined ? undefined : limitText(data), error, take }
+}
 
 export const unreadLimit = (error: unknown) => `Your saved limit could not be read: ${errorText(error)}`
 
@@ -25,9 +30,11 @@ export const unreadLimit = (error: unknown) => `Your saved limit could not be re
 export async function settledSpendLimit(typed: string | null): Promise<number | null> {
   const text =
     typed ??
-    (await readOnce(SAVED_LIMIT, readSavedLimit).catch((error) => {
-      throw new Error(unreadLimit(error))
-    }))
+    limitText(
+      await readOnce(['config-key', LIMIT_KEY], () => acpReadConfig(LIMIT_KEY)).catch((error) => {
+        throw new Error(unreadLimit(error))
+      }),
+    )
   const limit = parseSpendLimit(text)
   if (limit.kind === 'invalid') throw new Error(NOT_AN_AMOUNT)
   return limit.kind === 'ok' ? limit.usd : null

@@ -15,7 +15,7 @@ const NO_PROVIDERS: readonly ProviderEntry[] = []
 
 /** What a provider offers for a benchmark. */
 function useModelListing(provider: ProviderEntry | undefined): ModelListing {
-  const { data: models, error } = useRead(provider ? ['providers', 'offered', provider.name] : null, () =>
+  const { data: models, error } = useRead(provider ? ['providers', 'supported-models', provider.name] : null, () =>
     listSupportedModels(provider!.name),
   )
   if (!provider) return { state: 'idle' }
@@ -40,7 +40,7 @@ export function useRunProviders(chosenId: string) {
       found = await listProvidersWithStatus()
       take(() => found)
       setFailure(undefined)
-      void readAgain('providers', 'offered')
+      void readAgain('providers', 'supported-models')
     } catch (problem) {
       setFailure(errorText(problem))
     }

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { BENCHMARK_BOARD_NAME } from '../../../shared/addresses.ts'
 import { errorText } from '../../../shared/error-text.ts'
+import { tellOthers } from '../../engine/reads/reads.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
 import { createBegun } from '../../foundation/begun/begun.ts'
 import { useBegun } from '../../foundation/begun/use-begun.ts'
@@ -44,6 +45,7 @@ export function OperatorKeyField({ disabled }: { disabled: boolean }) {
       if (!answer.ok) throw new Error(answer.error || 'unknown error')
       setText('')
       take((known) => ({ available: known?.available === true, saved: answer.saved }))
+      tellOthers('operator-key')
     }
     return begin({ work, failed: TITLE, reason: failureOf, secrets: [key] })
   }

@@ -12,7 +12,7 @@ export interface SeriesBilling {
 
 /** What the builds of a series say of their cost. */
 export function useSeriesBilling(runKeys: readonly string[]): SeriesBilling {
-  const { data } = useRead(runKeys.length > 0 ? ['benchmark-result', ...runKeys] : null, () =>
+  const { data } = useRead(runKeys.length > 0 ? ['benchmark-results', ...runKeys] : null, () =>
     Promise.all(runKeys.map((key) => window.desktopBridge.benchmarkRunResult(key).catch(() => null))),
   )
   const isLoaded = data !== undefined

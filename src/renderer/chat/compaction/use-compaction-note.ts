@@ -1,7 +1,7 @@
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import type { CompactionSteer } from '../../../shared/protocol/compaction.ts'
-import { readAgain } from '../../engine/reads/reads.ts'
+import { tellChange } from '../../engine/reads/reads.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
 import { createBegun } from '../../foundation/begun/begun.ts'
 import { useBegun } from '../../foundation/begun/use-begun.ts'
@@ -39,7 +39,7 @@ export function useCompactionNote(sessionId: string) {
       if (readError !== undefined) throw new Error(readError)
       const stored = await saveCompactionSteer(sessionId, { ...steer, ...patch })
       take(() => ({ steer: stored }))
-      void readAgain('compaction', sessionId)
+      tellChange('compaction', sessionId)
     }
     const end = await begin({
       work,

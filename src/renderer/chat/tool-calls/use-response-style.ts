@@ -1,24 +1,22 @@
 import { useSyncExternalStore } from 'react'
-import { onAppEvent } from '../../engine/app-event.ts'
+import { readDesktopSetting } from '../../engine/configuration/desktop-settings.ts'
+import { readSnapshot, textOfKey, watchRead } from '../../engine/reads/reads.ts'
 import { createStore } from '../../stores/create-store.ts'
+import { logged } from '../../stores/logged.ts'
+
+const KEY = textOfKey(['setting', 'responseStyle'])
 
 /** How much the person wants to see of each tool call: all of it, unless "concise". */
 const style = createStore<string>('concise')
 let isFollowed = false
 
-async function read() {
-  try {
-    style.set(await window.desktopBridge.getSetting('responseStyle'))
-  } catch (error) {
-    console.error('The response style could not be read:', error)
-  }
-}
-
+/** Of thousands of calls, none asks by itself. */
 function subscribe(listener: () => void) {
   if (!isFollowed) {
     isFollowed = true
-    void read()
-    onAppEvent('responseStyleChanged', () => void read())
+    const follow = () => style.set(readSnapshot<string | null>(KEY).last ?? 'concise')
+    const read = () => logged(readDesktopSetting('responseStyle'), 'The response style could not be read:')
+    watchRead(KEY, read, {}, follow)
   }
   return style.subscribe(listener)
 }

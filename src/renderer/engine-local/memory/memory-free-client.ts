@@ -1,12 +1,9 @@
-import { MEMFREE_NEVER_TOUCH } from '../../../shared/memory/memory-free-settings.ts'
-import { parseNeverTouchList } from '../../../shared/memory/never-touch.ts'
 import type {
   MemoryFreeRequest,
   MemoryFreeResult,
   MemoryHolderGroup,
   MemoryHolders,
 } from '../../../shared/protocol/mlx-engine/memory.ts'
-import { acpReadConfig } from '../../engine/configuration/config.ts'
 import { askEngine } from '../../engine/extension-client/ask-engine.ts'
 import { answerInTime, LONG_WAIT_MS } from '../../stores/answer-in-time.ts'
 
@@ -34,6 +31,3 @@ export const requestMemoryFree = ({ nodeId, fitModelId, ...request }: MemoryFree
     askEngine('_marlo/unstable/mlxEngine/memoryFree', { ...request, ...given({ nodeId, fitModelId }) }),
     LONG_WAIT_MS,
   )
-
-export const readUserNeverTouch = async () =>
-  parseNeverTouchList(await answerInTime(acpReadConfig(MEMFREE_NEVER_TOUCH)))

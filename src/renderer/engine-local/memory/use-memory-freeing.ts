@@ -1,14 +1,17 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
-import { effectiveNeverTouch } from '../../../shared/memory/never-touch.ts'
+import { MEMFREE_NEVER_TOUCH } from '../../../shared/memory/memory-free-settings.ts'
+import { effectiveNeverTouch, parseNeverTouchList } from '../../../shared/memory/never-touch.ts'
 import type { MemoryFreeRequest, MemoryFreeResult } from '../../../shared/protocol/mlx-engine/memory.ts'
+import { useConfigKey } from '../../engine/configuration/use-config-key.ts'
+import { tellOthers } from '../../engine/reads/reads.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
 import { createBegun } from '../../foundation/begun/begun.ts'
 import { useBegun } from '../../foundation/begun/use-begun.ts'
 import { SELF_MAC_KEY } from '../../serving/macs/mac.ts'
 import { noteMemoryChange } from '../../serving/placement/memory-changes.ts'
-import { readMemoryHolders, readUserNeverTouch, requestMemoryFree } from './memory-free-client.ts'
+import { readMemoryHolders, requestMemoryFree } from './memory-free-client.ts'
 import { freeMemoryMessages as messages } from './messages.ts'
 
 export interface FreeMemoryTarget {
@@ -19,26 +22,14 @@ export interface FreeMemoryTarget {
   fitModelId?: string | null
 }
 
-interface Protection {
-  neverTouch: string[]
-  /** Why the person's own entries are missing from it. Nothing of theirs may be touched then. */
-  unreadReason?: string
-}
-
-const readProtection = (): Promise<Protection> =>
-  readUserNeverTouch().then(
-    (own) => ({ neverTouch: effectiveNeverTouch(own) }),
-    (error) => ({ neverTouch: effectiveNeverTouch([]), unreadReason: errorText(error) }),
-  )
-
 /** By Mac, and about what is being freed there. */
 const freeings = createBegun<MemoryFreeResult, string>()
 
 /** What holds one Mac's memory, and the one freeing at a time that changes it. */
 export function useMemoryFreeing({ target: nodeId, macName: mac, fitModelId }: FreeMemoryTarget) {
   const { formatMessage } = useIntl()
-  const { data: protection, again: readProtectionAgain } = useRead(['memory-free', 'protection'], readProtection)
-  const neverTouch = protection?.neverTouch
+  const own = useConfigKey(MEMFREE_NEVER_TOUCH)
+  const neverTouch = own.isRead ? effectiveNeverTouch(parseNeverTouchList(own.data)) : undefined
   const measured = useRead(
     neverTouch ? ['memory-holders', nodeId ?? null, fitModelId ?? null, neverTouch] : null,
     async () => {
@@ -60,6 +51,7 @@ export function useMemoryFreeing({ target: nodeId, macName: mac, fitModelId }: F
       work: async () => {
         const freed = await requestMemoryFree({ ...request, nodeId, fitModelId, neverTouch: neverTouch ?? [] })
         noteMemoryChange()
+        tellOthers('memory-holders')
         await measured.again()
         return freed
       },
@@ -80,8 +72,9 @@ export function useMemoryFreeing({ target: nodeId, macName: mac, fitModelId }: F
     failure,
     busyId: running?.about,
     neverTouch: neverTouch ?? [],
-    unreadReason: protection?.unreadReason,
-    readProtectionAgain,
+    /** Why the person's own entries may be missing from that. Nothing of theirs may be touched then. */
+    unreadReason: own.error === undefined ? undefined : errorText(own.error),
+    readProtectionAgain: own.again,
     runMemoryFree,
   }
 }

@@ -15,7 +15,12 @@ export const isEligible = (state: Eligibility | null | undefined) => state?.kind
 export function useStrategiesEligibility(config: NodesConfig | null | undefined): EligibilityMap {
   const strategies = freeStrategies(config)
   const ids = strategies.map(({ id }) => id)
-  return useReadings(['build-eligibility', { strategies, defs: config?.defs }], ids, (id) => checkBuildEligibility(id))
+  const given = { strategies, defs: config?.defs }
+  return useReadings(
+    ids,
+    (id) => ['build-eligibility', given, id],
+    (id) => checkBuildEligibility(id),
+  )
 }
 
 /** None while the draft is what is stored. */

@@ -1,5 +1,6 @@
 import type { UnreadableConfigFile } from '../../../shared/protocol/configuration.ts'
 import { getEngineClient } from '../connection/engine-connection.ts'
+import { tellChange } from '../reads/reads.ts'
 
 /** A setting of the engine, null when it has none. Of a secret only a mask comes back: `{ maskedValue }`. */
 export async function acpReadConfig(key: string, isSecret = false): Promise<unknown> {
@@ -9,14 +10,22 @@ export async function acpReadConfig(key: string, isSecret = false): Promise<unkn
   return isSecret ? { maskedValue: value } : value
 }
 
+/** It is shown by itself, and with the others. */
+function tellKeyChange(key: string) {
+  tellChange('config-key', key)
+  tellChange('config')
+}
+
 export async function acpUpsertConfig(key: string, value: unknown, isSecret = false): Promise<void> {
   const { marlo } = await getEngineClient()
   await marlo.configUpsert_unstable({ key, value, isSecret })
+  tellKeyChange(key)
 }
 
 export async function acpRemoveConfig(key: string, isSecret: boolean): Promise<void> {
   const { marlo } = await getEngineClient()
   await marlo.configRemove_unstable({ key, isSecret })
+  tellKeyChange(key)
 }
 
 export async function acpReadAllConfig(): Promise<{
@@ -30,5 +39,8 @@ export async function acpReadAllConfig(): Promise<{
 /** Takes a file that the engine cannot read out of its way. Answers where it is now. */
 export async function acpMoveConfigAside(path: string): Promise<string> {
   const { marlo } = await getEngineClient()
-  return (await marlo.configMoveAside_unstable({ path })).movedTo
+  const { movedTo } = await marlo.configMoveAside_unstable({ path })
+  tellChange('config-key')
+  tellChange('config')
+  return movedTo
 }

@@ -1,4 +1,5 @@
 import { getEngineClient } from '../connection/engine-connection.ts'
+import { changing } from '../reads/reads.ts'
 
 /** Who answers in new chats. */
 export async function readDefaultModel(): Promise<{ providerId: string | null; modelId: string | null }> {
@@ -28,5 +29,8 @@ export async function readThinkingEffort(): Promise<string | null> {
 
 export async function saveThinkingEffort(effort: string): Promise<void> {
   const { marlo } = await getEngineClient()
-  await marlo.preferencesSave_unstable({ values: [{ key: THINKING_EFFORT, value: effort }] })
+  await changing(
+    'thinking-effort',
+    marlo.preferencesSave_unstable({ values: [{ key: THINKING_EFFORT, value: effort }] }),
+  )
 }

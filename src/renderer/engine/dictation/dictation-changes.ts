@@ -1,14 +1,8 @@
-const CHANNEL = 'dictation-changed'
+import { onAppEvent } from '../app-event.ts'
+import { tellChange } from '../reads/reads.ts'
 
 /** Tells every window, this one too, that what dictation needs has changed: its provider, a key or a model. */
-export function announceDictationChange(): void {
-  const channel = new BroadcastChannel(CHANNEL)
-  channel.postMessage(null)
-  channel.close()
-}
+export const announceDictationChange = () => tellChange('dictation')
 
-export function onDictationChange(listener: () => void): () => void {
-  const channel = new BroadcastChannel(CHANNEL)
-  channel.onmessage = () => listener()
-  return () => channel.close()
-}
+export const onDictationChange = (listener: () => void) =>
+  onAppEvent('subject-changed', ({ key: [subject] }) => subject === 'dictation' && listener())

@@ -1,6 +1,7 @@
 import type { ConfiguredExtension } from '../../../shared/protocol/extensions.ts'
 import { getEngineClient } from '../connection/engine-connection.ts'
 import { toEngineError } from '../engine-error.ts'
+import { tellChange } from '../reads/reads.ts'
 import {
   type ExtensionConfig,
   extensionConfigToEntry,
@@ -20,22 +21,32 @@ export async function listExtensionConfigs(): Promise<{ extensions: ListedExtens
   return { extensions: extensions.flatMap((listed) => listedEntryToConfig(listed) ?? []), warnings }
 }
 
+/** The extensions are part of the configuration. */
+function tellExtensionChange() {
+  tellChange('config-extensions')
+  tellChange('config')
+}
+
 /** Takes the place of an extension with the same key. */
 export async function addExtensionConfig(config: ExtensionConfig, enabled: boolean): Promise<void> {
   const extension = extensionConfigToEntry(config, true)
   if (!extension) throw new Error(`Unsupported extension type for ACP: ${config.type}`)
   const { marlo } = await getEngineClient()
   await marlo.configExtensionsAdd_unstable({ extension, enabled })
+  tellChange('server-settings', config.name)
+  tellExtensionChange()
 }
 
 export async function removeExtensionConfig(configKey: string): Promise<void> {
   const { marlo } = await getEngineClient()
   await marlo.configExtensionsRemove_unstable({ configKey })
+  tellExtensionChange()
 }
 
 export async function setExtensionConfigEnabled(configKey: string, enabled: boolean): Promise<void> {
   const { marlo } = await getEngineClient()
   await marlo.configExtensionsSetEnabled_unstable({ configKey, enabled })
+  tellExtensionChange()
 }
 
 /** What a server offers, read by starting it; `settingsOnly` leaves its tools out. */

@@ -9,11 +9,7 @@ import {
 import { fireAppEvent } from '../app-event.ts'
 import { failureText, onConnectionClosed, onConnectionOpened } from '../connection/engine-connection.ts'
 import { ConnectionClosedError } from '../connection/json-rpc-connection.ts'
-
-type Part = string | number | boolean | null | object
-
-/** Names what is read: its subject, and then all that the answer depends on. */
-export type ReadKey = readonly [subject: string, ...of: Part[]]
+import type { ReadKey, ReadKeyStart, Subject } from './subjects.ts'
 
 export interface ReadNeed {
   /** Reads again at this pace while the window can be seen. */
@@ -31,8 +27,9 @@ interface Read {
   read: (show: ShowPart<unknown>) => Promise<unknown>
   store: PolledSnapshotStore<unknown>
   watchers: Set<ReadNeed>
-  /** The read that was asked for in this turn, for all who asked. */
-  queued?: Promise<void>
+  /** The read that was asked for last. Whoever asks in the same turn shares it. */
+  newest?: Promise<void>
+  isQueued?: boolean
 }
 
 /** By their keys, as text. */
@@ -40,41 +37,47 @@ const reads = new Map<string, Read>()
 
 export const textOfKey = (key: ReadKey) => JSON.stringify(key)
 
-/** All that begins with this key. */
-const readsOf = (key: ReadKey) => {
-  const beginning = textOfKey(key).slice(0, -1)
+const readsOf = (start: ReadKeyStart) => {
+  const beginning = JSON.stringify(start).slice(0, -1)
   return [...reads].flatMap(([text, read]) =>
     text.startsWith(beginning) && ',]'.includes(text[beginning.length]!) ? [read] : [],
   )
 }
 
 function again(read: Read): Promise<void> {
-  read.queued ??= Promise.resolve().then(() => {
-    read.queued = undefined
+  if (read.isQueued) return read.newest!
+  read.isQueued = true
+  read.newest = Promise.resolve().then(() => {
+    read.isQueued = false
     return read.store.refresh()
   })
-  return read.queued
+  return read.newest
 }
 
 /**
  * Reads again what begins with this key, wherever it is shown: for whoever has changed it, or heard of a change.
  * Resolves when the answers, or their failures, are there.
  */
-export async function readAgain(...key: ReadKey): Promise<void> {
+export async function readAgain(...key: ReadKeyStart): Promise<void> {
   await Promise.all(readsOf(key).map(again))
 }
 
+/** Resolves when what was asked for of it, by whomever, is shown: for whoever goes on with what a change has led to. */
+export async function readsEnd(...key: ReadKeyStart): Promise<void> {
+  await Promise.all(readsOf(key).map((read) => read.newest))
+}
+
 /** For whoever has changed something and shows that already: the other windows read it again. */
-export const tellOthers = (subject: string) => fireAppEvent('subject-changed', { subject })
+export const tellOthers = (...key: ReadKeyStart) => fireAppEvent('subject-changed', { key })
 
 /** For whoever has changed something: it is read again wherever it is shown, in the other windows too. */
-export function tellChange(subject: string): void {
-  void readAgain(subject)
-  tellOthers(subject)
+export function tellChange(...key: ReadKeyStart): void {
+  void readAgain(...key)
+  tellOthers(...key)
 }
 
 /** The answer to an action. All that it has changed is then read again, wherever that is shown. */
-export async function changing<T>(subject: string, action: Promise<T>): Promise<T> {
+export async function changing<T>(subject: Subject, action: Promise<T>): Promise<T> {
   const answer = await action
   tellChange(subject)
   return answer

@@ -24,7 +24,7 @@ const show = <T,>(of: string, read: () => Promise<T>, options?: Parameters<typeo
   const hook = renderHook(
     ({ of }) => {
       draws()
-      return useRead(['birds', of], read, options)
+      return useRead(['folders', of], read, options)
     },
     { initialProps: { of } },
   )
@@ -37,14 +37,14 @@ it('asks once for all who look, and shows each of them the newest answer', async
   await answer(0, ['barn'])
   expect([first.seen().data, second.seen().data, read.mock.calls.length]).toEqual([['barn'], ['barn'], 1])
 
-  void readAgain('birds')
-  void readAgain('birds', 'owls')
+  void readAgain('folders')
+  void readAgain('folders', 'owls')
   await act(async () => {})
-  void readAgain('birds')
+  void readAgain('folders')
   await answer(2, ['barn', 'snowy'])
   await answer(1, ['late'])
   expect(first.seen().data).toEqual(['barn', 'snowy'])
-  await readAgain('bird')
+  await readAgain('folders', 'owl')
   expect(read).toHaveBeenCalledTimes(3)
 })
 
@@ -55,7 +55,7 @@ it('keeps the last good answer beside a failure, and draws nothing for an unchan
   const drawn = draws.mock.calls.length
   expect(drawn).toBe(2)
   for (const news of [['barn'], new Error('Gone'), ['barn']]) {
-    void readAgain('birds')
+    void readAgain('folders')
     await act(async () => {})
     await answer(read.mock.calls.length - 1, news)
     if (news instanceof Error) expect(seen()).toMatchObject({ data: ['barn'], error: news })
@@ -86,14 +86,14 @@ it('shows the parts of a first answer as they come, and goes on for as long as s
     }
     return [...found, 'all']
   }
-  const { result, unmount } = renderHook(() => useRead(['birds', 'owls'], read))
+  const { result, unmount } = renderHook(() => useRead(['folders', 'owls'], read))
   await act(async () => {})
   expect(result.current.data).toEqual(['barn'])
   await act(async () => goOn())
   await act(async () => goOn())
   expect(result.current.data).toEqual(['barn', 'snowy', 'all'])
 
-  await act(async () => void readAgain('birds'))
+  await act(async () => void readAgain('folders'))
   expect(result.current.data).toEqual(['barn', 'snowy', 'all'])
   unmount()
   await act(async () => goOn())
@@ -116,15 +116,15 @@ it('never shows the answer to another key, unless that is to stay until its own 
 
 it('asks on for a key that one of two has left', async () => {
   const read = vi.fn(async (of: string) => of)
-  const look = () => renderHook(({ of }) => useRead(['birds', of], () => read(of)), { initialProps: { of: 'owls' } })
+  const look = () => renderHook(({ of }) => useRead(['folders', of], () => read(of)), { initialProps: { of: 'owls' } })
   const [stays, leaves] = [look(), look()]
   await act(async () => leaves.rerender({ of: 'larks' }))
-  await act(() => readAgain('birds'))
+  await act(() => readAgain('folders'))
   expect([stays, leaves].map(({ result }) => result.current.data)).toEqual(['owls', 'larks'])
 })
 
 it('keeps what it knows when it is to be read at another pace', async () => {
-  const look = ({ every }: { every?: number }) => useRead(['birds', 'swifts'], async () => ['alpine'], { every })
+  const look = ({ every }: { every?: number }) => useRead(['folders', 'swifts'], async () => ['alpine'], { every })
   const { result, rerender } = renderHook(look, { initialProps: {} })
   await act(async () => {})
   const shown = vi.fn()
@@ -151,16 +151,16 @@ it('reads on focus only what asks for it', async () => {
 
 it('hands whoever goes on with it the new answer itself, or its failure', async () => {
   const read = vi.fn(async () => read.mock.calls.length)
-  expect(await readNow(['birds', 'finches'], read)).toBe(1)
+  expect(await readNow(['folders', 'finches'], read)).toBe(1)
   const { seen, unmount } = show('finches', read)
   await act(async () => {})
-  expect(await act(() => readNow(['birds', 'finches'], read))).toBe(3)
+  expect(await act(() => readNow(['folders', 'finches'], read))).toBe(3)
   expect(seen().data).toBe(3)
   read.mockRejectedValueOnce(new Error('Gone'))
-  await act(() => expect(readNow(['birds', 'finches'], read)).rejects.toThrow('Gone'))
+  await act(() => expect(readNow(['folders', 'finches'], read)).rejects.toThrow('Gone'))
   expect(seen()).toMatchObject({ data: 3, error: new Error('Gone') })
   unmount()
-  expect(await readNow(['birds', 'finches'], read)).toBe(5)
+  expect(await readNow(['folders', 'finches'], read)).toBe(5)
 })
 
 let engine: TestEngine

@@ -1,6 +1,7 @@
 import { useCallback, useMemo, useState, useSyncExternalStore } from 'react'
 import type { ShowPart } from '../../stores/polled-store.ts'
-import { type ReadKey, type ReadNeed, readAgain, readSnapshot, takeRead, textOfKey, watchRead } from './reads.ts'
+import { type ReadNeed, readAgain, readSnapshot, takeRead, textOfKey, watchRead } from './reads.ts'
+import type { ReadKey } from './subjects.ts'
 
 interface Options extends ReadNeed {
   /** Until there is an answer to a new key, that to the earlier one stays. */

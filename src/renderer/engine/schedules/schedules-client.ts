@@ -50,7 +50,7 @@ export const deleteSchedule = (scheduleId: string) =>
 
 /** The answer comes when the run has ended, however long that takes. */
 export const runScheduleNow = (scheduleId: string) =>
-  ask('Failed to run schedule now', (marlo) => marlo.schedulesRunNow_unstable({ scheduleId }))
+  change('Failed to run schedule now', (marlo) => marlo.schedulesRunNow_unstable({ scheduleId }))
 
 export const pauseSchedule = (scheduleId: string) =>
   change('Failed to pause schedule', (marlo) => marlo.schedulesPause_unstable({ scheduleId }))

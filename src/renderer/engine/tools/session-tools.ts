@@ -2,6 +2,7 @@ import { textOrAbsent } from '../../../shared/checks.ts'
 import { isRecord } from '../../../shared/is-record.ts'
 import type { ToolInfo, ToolPermission } from '../../../shared/protocol/tools.ts'
 import { getEngineClient } from '../connection/engine-connection.ts'
+import { changing } from '../reads/reads.ts'
 
 /** An app that an extension offers: `name`, `uri` and more; anything may be missing. */
 export type AppRecord = Record<string, unknown>
@@ -21,7 +22,7 @@ export async function exportApp(name: string): Promise<string> {
 
 export async function importApp(html: string): Promise<void> {
   const { marlo } = await getEngineClient()
-  await marlo.appsImport_unstable({ html })
+  await changing('apps', marlo.appsImport_unstable({ html }))
 }
 
 /** The tools of a session, or of one of its extensions. */
@@ -33,7 +34,7 @@ export async function listSessionTools(sessionId: string, extensionName?: string
 
 export async function setToolPermissions(toolPermissions: { toolName: string; permission: ToolPermission }[]) {
   const { marlo } = await getEngineClient()
-  await marlo.toolsPermissionsSet_unstable({ toolPermissions })
+  await changing('session-tools', marlo.toolsPermissionsSet_unstable({ toolPermissions }))
 }
 
 export async function callExtensionTool(

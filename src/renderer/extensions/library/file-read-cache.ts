@@ -1,4 +1,4 @@
-import type { ReadKey } from '../../engine/reads/reads.ts'
+import type { ReadKey } from '../../engine/reads/subjects.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
 
 /** Shares one read of a file among all who ask. One that gives nothing is forgotten, so that the next is made anew. */

@@ -18,15 +18,7 @@ import {
 import type { ExtensionConfig, ListedExtensionConfig } from '../../engine/extensions/extension-config.ts'
 import { listProvidersWithStatus } from '../../engine/providers/provider-calls.ts'
 import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
-import {
-  type ReadKey,
-  readAgain,
-  readNow,
-  readSnapshot,
-  tellChange,
-  tellOthers,
-  textOfKey,
-} from '../../engine/reads/reads.ts'
+import { readAgain, readNow, readSnapshot, readsEnd, textOfKey } from '../../engine/reads/reads.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
 import { answerInTime } from '../../stores/answer-in-time.ts'
 import { logged } from '../../stores/logged.ts'
@@ -42,7 +34,7 @@ interface ConfigState {
   unreadableFiles: UnreadableConfigFile[]
 }
 
-/** Each answers once what it changed has been read again, and rejects with the engine's error. */
+/** Each answers once what it changed is shown, and rejects with the engine's error. */
 interface ConfigOperations {
   /** Puts an unreadable file out of the way, and answers where it is now. */
   moveConfigAside: (path: string) => Promise<string>
@@ -77,9 +69,9 @@ const nothingYet: ConfigState = {
   unreadableFiles: [],
 }
 
-const CONFIG: ReadKey = ['config']
-const PROVIDERS: ReadKey = ['providers', 'with status']
-const EXTENSIONS: ReadKey = ['config-extensions']
+const CONFIG = ['config'] as const
+const PROVIDERS = ['providers', 'with status'] as const
+const EXTENSIONS = ['config-extensions'] as const
 
 const readAllConfig = () => logged(answerInTime(acpReadAllConfig()), 'Failed to load configuration:')
 const listProviders = () => logged(listProvidersWithStatus(), 'Failed to load providers:')
@@ -108,12 +100,6 @@ async function prepareExtensions() {
   }
 }
 
-/** After a change of this window's. */
-async function readConfig() {
-  // Also where a single key is shown.
-  tellChange('config')
-  await readNow(CONFIG, readAllConfig)
-}
 const readExtensions = async () => (await readNow(EXTENSIONS, listExtensions)).extensions
 
 let readingRest: Promise<void> | undefined
@@ -131,22 +117,18 @@ function readRest(): Promise<void> {
   return readingRest
 }
 
-async function readBoth() {
-  tellOthers('config-extensions')
-  await readConfig()
-  await readExtensions()
-}
+const bothShown = () => Promise.all([readsEnd(...CONFIG), readsEnd(...EXTENSIONS)])
 
 const operations: ConfigOperations = {
   async moveConfigAside(path) {
     const movedTo = await acpMoveConfigAside(path)
-    await readConfig()
+    await readsEnd(...CONFIG)
     await readRest()
     return movedTo
   },
   async upsert(key, value, isSecret = false) {
     await acpUpsertConfig(key, value, isSecret)
-    await readConfig()
+    await readsEnd(...CONFIG)
   },
   async read(key, isSecret = false, { throwOnError = false } = {}) {
     try {
@@ -158,20 +140,20 @@ const operations: ConfigOperations = {
   },
   async remove(key, isSecret) {
     await acpRemoveConfig(key, isSecret)
-    await readConfig()
+    await readsEnd(...CONFIG)
   },
   async addExtension(_name, config, enabled) {
     await addExtensionConfig(config, enabled)
-    await readBoth()
+    await bothShown()
   },
   async removeExtension(name) {
     const listed = known.extensions().find((extension) => extension.name === name)
     await removeExtensionConfig(listed?.configKey ?? extensionKeyFromName(name))
-    await readBoth()
+    await bothShown()
   },
   async setExtensionEnabled(configKey, enabled) {
     await setExtensionConfigEnabled(configKey, enabled)
-    await readBoth()
+    await bothShown()
   },
   async getProviders(force = false) {
     if (!force && known.providers().length > 0) return known.providers()

@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useLayoutEffect, useMemo, useState } from 'react'
+import { readDesktopSetting, storeDesktopSetting } from '../../engine/configuration/desktop-settings.ts'
 import {
   applyEdition,
   deriveEdition,
@@ -7,22 +8,17 @@ import {
   readStoredEdition,
 } from '../../engine/edition/edition.ts'
 import { EditionContext } from '../../engine/edition/use-edition.ts'
-import { tellOthers } from '../../engine/reads/reads.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
+import { logged } from '../../stores/logged.ts'
 
-async function readEdition(): Promise<Edition | null> {
-  try {
-    return deriveEdition(await window.desktopBridge.getSetting('edition'))
-  } catch (error) {
-    console.warn('[EditionContext] Failed to load edition setting:', error)
-    return null
-  }
-}
+const readEdition = () =>
+  logged(readDesktopSetting('edition'), '[EditionContext] Failed to load edition setting:', 'warn')
 
 /** Whether the person's own machines come first, here and in the next window. */
 export function EditionProvider({ children }: { children: ReactNode }) {
   const [remembered] = useState(readStoredEdition)
-  const { data: known, take } = useRead(['edition'], readEdition)
+  const { data: stored, take } = useRead(['setting', 'edition'], readEdition)
+  const known = stored === undefined ? undefined : deriveEdition(stored)
   const edition = known ?? remembered
 
   useLayoutEffect(() => applyEdition(edition), [edition])
@@ -34,8 +30,7 @@ export function EditionProvider({ children }: { children: ReactNode }) {
     const setEdition = async (next: Edition) => {
       take(() => next)
       try {
-        await window.desktopBridge.setSetting('edition', next)
-        tellOthers('edition')
+        await storeDesktopSetting('edition', next)
       } catch (error) {
         console.warn('[EditionContext] Failed to save edition setting:', error)
       }

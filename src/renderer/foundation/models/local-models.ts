@@ -1,6 +1,7 @@
 import type { LocalModelSettings, localInferenceMethods } from '../../../shared/protocol/local-inference.ts'
 import type { ParamsFor } from '../../../shared/protocol/method.ts'
 import { getEngineClient } from '../../engine/connection/engine-connection.ts'
+import { tellOthers } from '../../engine/reads/reads.ts'
 
 const engine = async () => (await getEngineClient()).marlo
 
@@ -22,8 +23,11 @@ export const cancelLocalModelDownload = async (modelId: string): Promise<void> =
 export const readLocalModelSettings = async (modelId: string) =>
   (await (await engine()).localInferenceModelsSettingsRead_unstable({ modelId })).settings
 
-export const updateLocalModelSettings = async (modelId: string, settings: LocalModelSettings) =>
-  (await (await engine()).localInferenceModelsSettingsUpdate_unstable({ modelId, settings })).settings
+export async function updateLocalModelSettings(modelId: string, settings: LocalModelSettings) {
+  const saved = await (await engine()).localInferenceModelsSettingsUpdate_unstable({ modelId, settings })
+  tellOthers('local-model-settings', modelId)
+  return saved.settings
+}
 
 export const listBuiltinChatTemplates = async () =>
   (await (await engine()).localInferenceChatTemplatesBuiltinList_unstable()).templates

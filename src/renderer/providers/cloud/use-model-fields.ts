@@ -3,7 +3,7 @@ import { type IntlShape, useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import type { ModelFieldDef, ModelFieldSource } from '../../../shared/protocol/providers.ts'
 import { getEngineClient } from '../../engine/connection/engine-connection.ts'
-import { readOnce } from '../../engine/reads/reads.ts'
+import { readOnce, tellOthers } from '../../engine/reads/reads.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
 import { createBegun } from '../../foundation/begun/begun.ts'
 import { useBegun } from '../../foundation/begun/use-begun.ts'
@@ -60,6 +60,7 @@ export function useModelFields(providerId: string, modelId: string) {
         const { marlo } = await getEngineClient()
         const answer = await marlo.providersModelFieldsSave_unstable({ providerId, modelId, values: wanted })
         take((known = data) => ({ ...known, values: fieldValues(answer.values) }))
+        tellOthers(...keyOf(providerId, modelId))
       },
       failed: modelId,
       reason: (failure) => formatMessage(messages.saveFailed, { error: errorText(failure) }),

@@ -6,6 +6,7 @@ import { errorText } from '../../../shared/error-text.ts'
 import { formatByteSize, formatLocalModelSize } from '../../../shared/figures/sizes.ts'
 import { formatTimeLeft } from '../../../shared/time/durations.ts'
 import { LOCAL_MODELS_PROVIDER } from '../../engine/providers/provider-names.ts'
+import { tellOthers } from '../../engine/reads/reads.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
 import { AlertBox } from '../../foundation/kit/alert-box.tsx'
 import { Button } from '../../foundation/kit/button.tsx'
@@ -86,7 +87,10 @@ export function LocalModelPicker({ onConfigured }: { onConfigured: (provider: st
       const progress = await localModelDownloadProgress(id).catch(() => null)
       if (followed.current !== mine) return
       if (!progress) return fail(formatMessage(messages.lostConnection))
-      if (progress.status === 'completed') return onConfigured(LOCAL_MODELS_PROVIDER, id)
+      if (progress.status === 'completed') {
+        tellOthers('local-models')
+        return onConfigured(LOCAL_MODELS_PROVIDER, id)
+      }
       if (progress.status === 'failed') return fail(progress.error || 'Download failed.')
       if (progress.status === 'cancelled') return begin(undefined)
       begin({ name: 'downloading', progress })

@@ -1,7 +1,7 @@
 import { errorText } from '../../../shared/error-text.ts'
 import { saysTrue } from '../../../shared/stored-flag.ts'
-import { acpReadConfig, acpUpsertConfig } from '../../engine/configuration/config.ts'
-import { useRead } from '../../engine/reads/use-read.ts'
+import { acpUpsertConfig } from '../../engine/configuration/config.ts'
+import { useConfigKey } from '../../engine/configuration/use-config-key.ts'
 import { createBegun } from '../../foundation/begun/begun.ts'
 import { useBegun } from '../../foundation/begun/use-begun.ts'
 import { ErrorLine } from '../../foundation/kit/error-line.tsx'
@@ -18,7 +18,7 @@ const EXPLANATION =
 const saves = createBegun<void, boolean>({ isRepeatable: true })
 
 export function MiddleOutSwitch({ disabled = false }: { disabled?: boolean }) {
-  const stored = useRead(['config', KEY], () => acpReadConfig(KEY), { onFocus: true })
+  const stored = useConfigKey(KEY)
   const { begin, running, error: unsaved } = useBegun(saves, KEY)
   const isOn = running?.about ?? (stored.data === undefined ? undefined : saysTrue(stored.data))
   const saveFailure = (failure: unknown) => `Could not save this setting: ${errorText(failure)}`

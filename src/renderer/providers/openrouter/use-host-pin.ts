@@ -1,5 +1,6 @@
 import { errorText } from '../../../shared/error-text.ts'
 import { askEngine } from '../../engine/extension-client/ask-engine.ts'
+import { tellOthers } from '../../engine/reads/reads.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
 import { createBegun } from '../../foundation/begun/begun.ts'
 import { useBegun } from '../../foundation/begun/use-begun.ts'
@@ -21,7 +22,7 @@ export async function settledHostPin(): Promise<void> {
   throw new Error(saveFailure(saved.error))
 }
 
-/** The host to which every OpenRouter request is pinned. Another window may change it, so focus reads it again. */
+/** The host to which every OpenRouter request is pinned. */
 export function useHostPin(model: string) {
   const { data, error, take } = useRead(model ? KEY : null, readPin, { onFocus: true })
   const { begin, isRunning: isSaving, error: unsaved } = useBegun(saves, KEY[0])
@@ -33,6 +34,7 @@ export function useHostPin(model: string) {
           askEngine('_marlo/unstable/openrouter/pin/set', tag === ANY_HOST ? {} : { tag }),
         )
         take(() => answer)
+        tellOthers(...KEY)
       },
       failed: 'OpenRouter host',
       reason: saveFailure,

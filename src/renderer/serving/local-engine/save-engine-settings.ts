@@ -1,14 +1,12 @@
 import type { MlxEngineSettings } from '../../../shared/protocol/mlx-engine/settings.ts'
-import { type ReadKey, takeRead, tellOthers } from '../../engine/reads/reads.ts'
+import { takeRead, tellOthers } from '../../engine/reads/reads.ts'
 import { inTurn } from '../../stores/in-turn.ts'
 import { type EngineSettingsUpdate, readEngineSettings, updateEngineSettings } from './engine-client.ts'
 import type { MacNodeId } from './on-mac.ts'
 import { toEngineSettingsUpdate, withSettingsEdit } from './settings-update.ts'
 
-const SUBJECT = 'engine-settings'
-
 /** Names the settings of a Mac for whoever shows them. */
-export const engineSettingsKey = (nodeId?: MacNodeId): ReadKey => [SUBJECT, nodeId || null]
+export const engineSettingsKey = (nodeId?: MacNodeId) => ['engine-settings', nodeId || null] as const
 
 /** For a change that must hold whatever the screen last saw. Answers the settings as the engine stored them. */
 export const changeEngineSettings = (
@@ -21,7 +19,7 @@ export const changeEngineSettings = (
     if (!stored.modelsDir && !stored.port) throw new Error('The engine settings could not be read.')
     const saved = await updateEngineSettings(toEngineSettingsUpdate(change(stored)), nodeId)
     takeRead(engineSettingsKey(nodeId), () => saved)
-    tellOthers(SUBJECT)
+    tellOthers(...engineSettingsKey(nodeId))
     return saved
   })
 

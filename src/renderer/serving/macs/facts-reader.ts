@@ -6,6 +6,7 @@ import type { EngineModel } from '../../../shared/protocol/mlx-engine/models.ts'
 import type { MlxEngineStatus } from '../../../shared/protocol/mlx-engine/status.ts'
 import { onAppEvent } from '../../engine/app-event.ts'
 import { readAgain } from '../../engine/reads/reads.ts'
+import type { Subject } from '../../engine/reads/subjects.ts'
 import { createMapStore } from '../../stores/map-store.ts'
 import { startVisibilityInterval } from '../../stores/visibility-interval.ts'
 import { readEngineStatus } from '../local-engine/engine-client.ts'
@@ -28,7 +29,7 @@ const wholeModels = (models: readonly EngineModel[]) =>
   models.flatMap(({ id, complete }) => (complete ? id : [])).join()
 
 /** Of these, whoever changes a Mac's models folder or what is in it tells. */
-const FOLDER_SUBJECTS = ['engine-models', 'engine-settings']
+const FOLDER_SUBJECTS: Subject[] = ['engine-models', 'engine-settings']
 
 /**
  * Keeps the engine status and the models of every Mac that can be reached. `onParts` hears which models are not whole
@@ -153,7 +154,7 @@ export function createFactsReader(
       engineStatusStore.subscribe(hearOwnStatus, { intervalMs: STATUS_POLL_MS, everyRead: true }),
       startVisibilityInterval(STATUS_POLL_MS, pollStatuses),
       startVisibilityInterval(MODELS_POLL_MS, pollModels),
-      onAppEvent('subject-changed', ({ subject }) => {
+      onAppEvent('subject-changed', ({ key: [subject] }) => {
         if (!FOLDER_SUBJECTS.includes(subject)) return
         toldParts.clear()
         for (const { key } of reachable()) void refreshModels(key)

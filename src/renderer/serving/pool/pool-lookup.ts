@@ -65,7 +65,7 @@ function followReasons() {
   const ends = [
     liveStatusStore.subscribe(compare),
     subscribeDistributedStatus(compare),
-    onAppEvent('subject-changed', ({ subject }) => {
+    onAppEvent('subject-changed', ({ key: [subject] }) => {
       if (subject === 'pool' || subject === 'engine-settings') refreshPoolLookup()
     }),
     onConnectionOpened(() => lookup.get().state === 'failed' && refreshPoolLookup()),

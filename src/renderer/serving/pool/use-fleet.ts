@@ -1,7 +1,7 @@
-import { useEffect, useMemo } from 'react'
+import { useMemo } from 'react'
 import { isText } from '../../../shared/checks.ts'
 import type { FleetStatus } from '../../../shared/engine-status/fleet.ts'
-import { onAppEvent } from '../../engine/app-event.ts'
+import { useDesktopSetting } from '../../engine/configuration/desktop-settings.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
 import { loadedFleetModels, probeFleet, readFleetEndpoint } from './fleet-client.ts'
 import { type DeviceLabels, deviceModelLabel } from './pool-rows.ts'
@@ -58,10 +58,4 @@ export function useLmStudioFleet(intervalMs = 5000, endpoint?: string, isEnabled
   return fleet ?? { ...NO_FLEET, loading: true, endpoint: endpoint ?? '' }
 }
 
-export function useShowLmStudioFleet(): boolean {
-  const { data, again } = useRead(['settings', 'showLmStudioFleet'], () =>
-    window.desktopBridge.getSetting('showLmStudioFleet'),
-  )
-  useEffect(() => onAppEvent('lmStudioFleetSettingChanged', () => void again()), [again])
-  return data === true
-}
+export const useShowLmStudioFleet = (): boolean => useDesktopSetting('showLmStudioFleet') === true

@@ -1,16 +1,15 @@
 import Settings from 'lucide-react/icons/settings'
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
-import type { WakelockState } from '../../../shared/channels.ts'
 import { defaultSettings } from '../../../shared/settings.ts'
-import { fireAppEvent } from '../../engine/app-event.ts'
 import { trackEvent } from '../../foundation/analytics/track-event.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { ErrorLine } from '../../foundation/kit/error-line.tsx'
+import { useWakelock } from '../../foundation/window/use-wakelock.ts'
 import { desktopSource } from '../cards/setting-sources.ts'
 import { SettingsCard } from '../cards/settings-card.tsx'
 import { SettingsRow, SwitchRow } from '../cards/settings-row.tsx'
-import { useShowThenPutBack, useWriteThenShow } from '../cards/use-setting.ts'
+import { useShowThenPutBack } from '../cards/use-setting.ts'
 import { IconRows } from './icon-rows.tsx'
 import { InlineButton } from './inline-button.tsx'
 import { settingsMessages as messages } from './messages.ts'
@@ -30,13 +29,8 @@ export function GeneralCard() {
         <IconRows />
         <PreventSleepRow />
       </div>
-      <FlagRow setting="showPricing" words="costTracking" event="showPricingChanged" />
-      <FlagRow
-        setting="showLmStudioFleet"
-        words="lmStudioFleet"
-        event="lmStudioFleetSettingChanged"
-        testId="show-lmstudio-fleet-toggle"
-      />
+      <FlagRow setting="showPricing" words="costTracking" />
+      <FlagRow setting="showLmStudioFleet" words="lmStudioFleet" testId="show-lmstudio-fleet-toggle" />
     </SettingsCard>
   )
 }
@@ -72,13 +66,10 @@ function NotificationsRow() {
 function FlagRow({
   setting,
   words,
-  event,
   testId,
 }: {
   setting: 'enableNotifications' | 'showPricing' | 'showLmStudioFleet'
   words: 'notificationsTask' | 'costTracking' | 'lmStudioFleet'
-  /** Tells the rest of the window, once it is stored. */
-  event?: 'showPricingChanged' | 'lmStudioFleetSettingChanged'
   testId?: string
 }) {
   const { formatMessage } = useIntl()
@@ -89,12 +80,10 @@ function FlagRow({
       title={title}
       description={formatMessage(messages[`${words}Description`])}
       testId={testId}
-      checked={(value ?? defaultSettings[setting]) === true}
+      checked={value === true}
       failure={failure}
       onChange={async (isOn) => {
-        if (!(await change(isOn))) return
-        trackEvent('setting_toggled')
-        if (event) fireAppEvent(event)
+        if (await change(isOn)) trackEvent('setting_toggled')
       }}
     />
   )
@@ -102,30 +91,15 @@ function FlagRow({
 
 function PreventSleepRow() {
   const { formatMessage } = useIntl()
-  /** Why nothing keeps the computer awake although it is asked for. */
-  const [hindrance, setHindrance] = useState<string | null>(null)
-  const take = ({ enabled, error }: WakelockState) => {
-    setHindrance(error)
-    return enabled
-  }
   const title = formatMessage(messages.preventSleepTitle)
-  const { value, failure, change } = useWriteThenShow(
-    {
-      name: 'enableWakelock',
-      initial: false,
-      read: () => window.desktopBridge.getWakelockState().then(take),
-      write: (isOn) => window.desktopBridge.setWakelock(isOn).then(take),
-    },
-    title,
-  )
-  const reason = failure?.reason ?? hindrance
+  const { isOn, reason, turn } = useWakelock(title)
   return (
     <SwitchRow
       title={title}
       description={formatMessage(messages.preventSleepDescription)}
       testId="prevent-sleep-toggle"
-      checked={value}
-      onChange={change}
+      checked={isOn}
+      onChange={turn}
     >
       {reason && <ErrorLine>{formatMessage(messages.preventSleepFailed, { reason })}</ErrorLine>}
     </SwitchRow>

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
+import { desktopSource } from '../cards/setting-sources.ts'
 import { SwitchRow } from '../cards/settings-row.tsx'
 import { useWriteThenShow } from '../cards/use-setting.ts'
 import { settingsMessages as messages } from './messages.ts'
@@ -16,21 +17,17 @@ export function IconRows() {
   }
   const isMac = desktopBridge.platform === 'darwin'
   const menuBar = useWriteThenShow(
-    {
-      name: 'showMenuBarIcon',
-      initial: true,
+    desktopSource('showMenuBarIcon', true, {
       read: () => desktopBridge.getMenuBarIconState(),
       write: (isShown) => obeyed(desktopBridge.setMenuBarIcon(isShown)),
-    },
+    }),
     formatMessage(messages.menuBarIconTitle),
   )
   const dock = useWriteThenShow(
-    {
-      name: 'showDockIcon',
-      initial: true,
+    desktopSource('showDockIcon', true, {
       read: async () => !isMac || desktopBridge.getDockIconState(),
       write: (isShown) => obeyed(desktopBridge.setDockIcon(isShown)),
-    },
+    }),
     formatMessage(messages.dockIconTitle),
   )
 

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
-import { tellOthers } from '../../engine/reads/reads.ts'
+import type { ReadKey } from '../../engine/reads/subjects.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
 import { createBegun } from '../../foundation/begun/begun.ts'
 import { useBegun } from '../../foundation/begun/use-begun.ts'
@@ -12,12 +12,18 @@ import { inTurn } from '../../stores/in-turn.ts'
 import { logged } from '../../stores/logged.ts'
 
 export interface SettingSource<T> {
-  /** Its reads and writes pass in the order in which they were asked for, also across visits. */
-  name: string
+  /**
+   * What all who show the setting read it by. Its reads and writes pass in the order in which they were asked for, also
+   * across visits.
+   */
+  key: Extract<ReadKey, readonly ['setting' | 'config-key', ...unknown[]]>
   /** What shows until it has been read. */
   initial: T
-  /** Both reject when they fail. */
-  read: () => Promise<T>
+  /** As it is stored, null when it is not: others share the answer. Reads and writes reject when they fail. */
+  read: () => Promise<unknown>
+  /** What a stored value means. */
+  from: (stored: unknown) => T
+  /** Tells all who show the setting. */
   write: (value: T) => Promise<unknown>
   /** It is never read back: what was typed goes on showing. */
   isSecret?: boolean
@@ -65,19 +71,18 @@ export function useSettingWrite(name: string, title: string, logPrefix = `Error 
 }
 
 function useSetting<T>(source: SettingSource<T>, title: string): Setting<T> & { wished: { value: T } | undefined } {
-  const { name, initial, read, write, isSecret, log } = source
+  const { key, initial, read, from, write, isSecret, log } = source
+  const [, name] = key
   const [wished, setWished] = useState<{ value: T }>()
   const { failure, save } = useSettingWrite(name, title, log?.save)
-  const readStored = async (): Promise<{ value: T }> => ({
-    value: await inTurn(`setting ${name}`, () => answerInTime(read())),
-  })
+  const readStored = () => inTurn(`setting ${name}`, () => answerInTime(read()))
   const {
     data: stored,
     error,
     again,
     take,
   } = useRead(
-    ['setting', name],
+    key,
     () => logged(readStored(), log?.read ?? `Error reading ${name}:`),
     // The person's own editor may have changed it.
     { onFocus: true },
@@ -88,15 +93,12 @@ function useSetting<T>(source: SettingSource<T>, title: string): Setting<T> & { 
     const wish = { value }
     setWished(wish)
     const isSaved = await save(() => write(value))
-    if (isSaved) {
-      take(() => wish)
-      tellOthers('setting')
-    }
+    if (isSaved && !isSecret) take(() => value)
     if (!isSaved || !isSecret) setWished((last) => (last === wish ? undefined : last))
     return isSaved
   }
 
-  const value = stored ? stored.value : initial
+  const value = stored === undefined ? initial : from(stored)
   return { value, wished, isRead: stored !== undefined, failure: failure ?? readFailure, change, readAgain: again }
 }
 

@@ -1,5 +1,4 @@
 import { useIntl } from 'react-intl'
-import { fireAppEvent } from '../../engine/app-event.ts'
 import { SettingAlert } from '../../foundation/kit/setting-alert.tsx'
 import { surfaces } from '../../foundation/look/class-maps.ts'
 import { desktopSource } from '../cards/setting-sources.ts'
@@ -37,7 +36,7 @@ export function ResponseStylesSection() {
           description={formatMessage(description)}
           checked={style.value === key}
           className={style.value === key ? surfaces.inset : undefined}
-          onChoose={() => style.change(key).then(() => fireAppEvent('responseStyleChanged'))}
+          onChoose={() => style.change(key)}
         />
       ))}
       <SettingAlert failure={style.failure} />

@@ -1,4 +1,5 @@
 import { useIntl } from 'react-intl'
+import { desktopSource } from '../cards/setting-sources.ts'
 import { SwitchRow } from '../cards/settings-row.tsx'
 import { useShowThenPutBack } from '../cards/use-setting.ts'
 import { spellcheckToggleMessages as messages } from './messages.ts'
@@ -6,12 +7,10 @@ import { spellcheckToggleMessages as messages } from './messages.ts'
 export function SpellcheckToggle() {
   const { formatMessage } = useIntl()
   const { value, failure, change } = useShowThenPutBack(
-    {
-      name: 'spellcheckEnabled',
-      initial: true,
+    desktopSource('spellcheckEnabled', true, {
       read: () => window.desktopBridge.getSpellcheckState(),
       write: (isOn) => window.desktopBridge.setSpellcheck(isOn),
-    },
+    }),
     formatMessage(messages.title),
   )
   return (

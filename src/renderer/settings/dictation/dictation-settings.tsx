@@ -4,7 +4,7 @@ import { textOrEmpty } from '../../../shared/checks.ts'
 import { errorText } from '../../../shared/error-text.ts'
 import type { DictationProvider } from '../../../shared/protocol/dictation.ts'
 import { capitalized } from '../../../shared/title-words.ts'
-import { announceDictationChange, onDictationChange } from '../../engine/dictation/dictation-changes.ts'
+import { announceDictationChange } from '../../engine/dictation/dictation-changes.ts'
 import { DICTATION_PROVIDER_KEY, DictationClient, PREFERRED_MIC_KEY } from '../../engine/dictation/dictation-client.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
 import { fontWeight, toneText, typeScale } from '../../foundation/look/class-maps.ts'
@@ -96,7 +96,6 @@ function useChosenProvider() {
 
 function useProviders() {
   const { data = {}, error, again } = useRead(['dictation'], DictationClient.readDictationConfig, { onFocus: true })
-  useEffect(() => onDictationChange(() => void again()), [again])
   const readFailure = error === undefined ? undefined : { of: 'read' as const, reason: errorText(error) }
   return { providers: new Map(Object.entries(data)), readFailure, reload: again }
 }

@@ -1,3 +1,4 @@
+import { changing } from '../../engine/reads/reads.ts'
 import { type ImportSummary, importRows, type MarkRow } from './import-rows.ts'
 import { textOf } from './source-files.ts'
 
@@ -11,7 +12,7 @@ export async function claudeMemorySize(): Promise<number | undefined> {
 
 export async function importMemory(mark: MarkRow): Promise<ImportSummary> {
   const { failed } = await importRows([MEMORY_ROW], String, mark, async () => {
-    const { ok, stderr, error } = await window.desktopBridge.importClaudeCode(['--memory'])
+    const { ok, stderr, error } = await changing('memories', window.desktopBridge.importClaudeCode(['--memory']))
     if (!ok)
       throw new Error(/^error: (.+)/im.exec(stderr)?.[1] || stderr.trim() || error || 'The engine gave no reason.')
   })

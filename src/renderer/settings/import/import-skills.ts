@@ -1,5 +1,6 @@
 import { errorText } from '../../../shared/error-text.ts'
 import { isRecord } from '../../../shared/is-record.ts'
+import { tellChange } from '../../engine/reads/reads.ts'
 import { createSkill, listSkillSources, updateSkill } from '../../engine/skills/skills-client.ts'
 import { skillReadError } from '../../extensions/skills/skill-facts.ts'
 import { answerInTime } from '../../stores/answer-in-time.ts'
@@ -41,6 +42,7 @@ async function copySkill(skill: ClaudeSkillEntry, installPath: string, projectDi
   const copy = await window.desktopBridge.copyDir(`${CLAUDE_SKILLS_DIR}/${skill.dirName}`, installPath, { overwrite })
   if (!copy.ok) throw new Error(copy.error || 'copy failed')
   await ensureSkillName(skill, `${installPath}/${SKILL_FILE}`)
+  tellChange('skills')
   // The engine reads a front matter more strictly than the scan, and offers no skill that it cannot read.
   const installed = await installedSkill(installPath, await listSkillSources(projectDir).catch(() => []))
   const readError = installed && skillReadError(installed)

@@ -9,8 +9,8 @@ import { formatAccelerator } from './accelerators.ts'
 import { keyboardShortcutsMessages as messages } from './messages.ts'
 import { holderOf, RestartRequiredShortcuts, type ShortcutAction, shortcutActionLabel } from './shortcut-actions.ts'
 
-const stored = desktopSource('keyboardShortcuts', DefaultKeyboardShortcuts)
-const readMap = async () => ({ ...DefaultKeyboardShortcuts, ...(await stored.read()) })
+const withDefaults = (stored: unknown): KeyboardShortcutMap => ({ ...DefaultKeyboardShortcuts, ...(stored ?? {}) })
+const source = { ...desktopSource('keyboardShortcuts', DefaultKeyboardShortcuts), from: withDefaults }
 
 export function useKeyboardShortcuts() {
   const intl = useIntl()
@@ -24,7 +24,7 @@ export function useKeyboardShortcuts() {
     failure,
     change,
   } = useWriteThenShow(
-    { ...stored, read: readMap },
+    source,
     changed === 'all' ? formatMessage(messages.resetToDefaultsHeading) : shortcutActionLabel(intl, changed),
   )
   const [needsRestart, setNeedsRestart] = useState(false)
@@ -49,7 +49,7 @@ export function useKeyboardShortcuts() {
     detail = messages.shortcutConflictSaveDetail,
   ) {
     // Another window may have changed a shortcut since this one read them.
-    const current = await readMap()
+    const current = withDefaults(await source.read())
     const holder = accelerator === null ? undefined : holderOf(current, accelerator, action)
     if (accelerator && holder) {
       const conflictLabel = shortcutActionLabel(intl, holder)

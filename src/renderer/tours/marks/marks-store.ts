@@ -1,6 +1,7 @@
 import type { TourMarks } from '../../../shared/settings.ts'
 import { settingRefusal } from '../../../shared/settings-rules.ts'
 import { fireAppEvent } from '../../engine/app-event.ts'
+import { storeDesktopSetting } from '../../engine/configuration/desktop-settings.ts'
 import { inTurn } from '../../stores/in-turn.ts'
 
 /** The settings could not be read, so nobody knows what the person has seen. */
@@ -31,6 +32,6 @@ export const changeTourMarks = (change: (stored: TourMarks | undefined) => TourM
     const stored = await readTourMarks()
     const next = stored === UNREADABLE ? undefined : change(stored)
     if (!next) return
-    await window.desktopBridge.setSetting('veskTours', next)
+    await storeDesktopSetting('veskTours', next)
     fireAppEvent('vesk-tours-changed', next)
   })

@@ -1,6 +1,4 @@
-import { useEffect } from 'react'
 import type { TourMarks } from '../../../shared/settings.ts'
-import { onAppEvent } from '../../engine/app-event.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
 import { changeTourMarks, readTourMarks, UNREADABLE } from '../marks/marks-store.ts'
 
@@ -11,8 +9,7 @@ async function readMarks(): Promise<TourMarks | null> {
 
 /** What the person has seen, also as a running tour or another window changes it. */
 export function useTourMarks() {
-  const { data, isRead, take, again } = useRead(['tour-marks'], readMarks, { onFocus: true })
-  useEffect(() => onAppEvent('vesk-tours-changed', again), [again])
+  const { data, isRead, take, again } = useRead(['setting', 'veskTours'], readMarks, { onFocus: true })
 
   /** Shows the change at once. Rejects when it could not be stored, and shows what is. */
   async function change(how: (stored: TourMarks | undefined) => TourMarks) {

@@ -1,7 +1,6 @@
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../../shared/error-text.ts'
-import { acpReadConfig } from '../../../engine/configuration/config.ts'
-import { useRead } from '../../../engine/reads/use-read.ts'
+import { useConfigKey } from '../../../engine/configuration/use-config-key.ts'
 import { createBegun } from '../../../foundation/begun/begun.ts'
 import { useBegun } from '../../../foundation/begun/use-begun.ts'
 import { useConfig } from '../../../foundation/config/config-provider.tsx'
@@ -18,7 +17,7 @@ const toPercent = (fraction: number) => Math.max(1, Math.round(fraction * 100))
 /** How full the window is when the engine compacts a chat: of the person's choosing, or else by its own rule. */
 export function useThreshold() {
   const { upsert } = useConfig()
-  const { data: fraction, take } = useRead(['config', KEY], () => acpReadConfig(KEY), { onFocus: true })
+  const { data: fraction, take } = useConfigKey(KEY)
   const { formatMessage } = useIntl()
   const { begin, error: unsaved } = useBegun(saves, KEY)
   const error = unsaved === undefined ? undefined : errorText(unsaved, 'Unknown error')

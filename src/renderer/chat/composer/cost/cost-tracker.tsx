@@ -1,6 +1,7 @@
 import CircleDollarSign from 'lucide-react/icons/circle-dollar-sign'
 import { useIntl } from 'react-intl'
 import type { CanonicalModelInfo } from '../../../../shared/protocol/providers.ts'
+import { useDesktopSetting } from '../../../engine/configuration/desktop-settings.ts'
 import { readCanonicalModelInfo } from '../../../engine/providers/provider-calls.ts'
 import { isLocalProviderName } from '../../../engine/providers/provider-names.ts'
 import { useRead } from '../../../engine/reads/use-read.ts'
@@ -26,9 +27,7 @@ export function CostTracker({
   provider?: string
 }) {
   const { formatMessage, formatNumber } = useIntl()
-  const { data: isWanted = true } = useRead(['settings', 'showPricing'], () =>
-    window.desktopBridge.getSetting('showPricing'),
-  )
+  const isWanted = useDesktopSetting('showPricing')
   const price = usePrice(model, provider)
   if (!isWanted || !model || !provider || price === 'reading' || isLocalProviderName(provider)) return null
   const hasPrice = price !== undefined && (price.inputTokenCost ?? price.outputTokenCost ?? null) !== null

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
-import { acpReadConfig, acpUpsertConfig } from '../../../engine/configuration/config.ts'
-import { changing } from '../../../engine/reads/reads.ts'
+import { acpUpsertConfig } from '../../../engine/configuration/config.ts'
+import { useConfigKey } from '../../../engine/configuration/use-config-key.ts'
 import { useRead } from '../../../engine/reads/use-read.ts'
 import { createBegun } from '../../../foundation/begun/begun.ts'
 import { useBegunAmong } from '../../../foundation/begun/use-begun-among.ts'
@@ -28,9 +28,23 @@ import {
 } from './jobs-setting-rules.ts'
 import { macLoadMessages as messages } from './messages.ts'
 
-async function readJobsSettings() {
-  const [allow, policy, idleS, minFree] = await Promise.all(Object.values(JOBS_KEYS).map((key) => acpReadConfig(key)))
-  return jobsSettingsOf({ allow, policy, idleS, minFree })
+function useStoredSettings() {
+  const reads = {
+    allow: useConfigKey(JOBS_KEYS.allow),
+    policy: useConfigKey(JOBS_KEYS.policy),
+    idleS: useConfigKey(JOBS_KEYS.idleS),
+    minFree: useConfigKey(JOBS_KEYS.minFree),
+  }
+  const { allow, policy, idleS, minFree } = reads
+  const all = Object.values(reads)
+  const isKnown = all.every(({ data }) => data !== undefined)
+  return {
+    reads,
+    stored: isKnown
+      ? jobsSettingsOf({ allow: allow.data, policy: policy.data, idleS: idleS.data, minFree: minFree.data })
+      : undefined,
+    unread: all.find(({ error }) => error !== undefined)?.error,
+  }
 }
 
 function StrategyLine() {
@@ -58,7 +72,7 @@ const saves = createBegun({ isRepeatable: true })
 /** Whether this Mac takes the jobs that others send, and when. */
 export function JobsSettings() {
   const { formatMessage: say, formatNumber } = useIntl()
-  const { data: stored, error: unread, take } = useRead(['jobs-settings'], () => answerInTime(readJobsSettings()))
+  const { reads, stored, unread } = useStoredSettings()
   /** What the person has changed here stays as they left it, until it is stored. */
   const [edits, setEdits] = useState<Partial<JobsSettingValues>>({})
   const values = stored && { ...stored, ...edits }
@@ -73,13 +87,13 @@ export function JobsSettings() {
   const store = async (name: keyof JobsSettingValues, value: boolean | string | number) => {
     const shown = typeof value === 'number' ? String(value) : value
     const end = await saves.begin(name, {
-      work: async () => void (await changing('jobs-settings', answerInTime(acpUpsertConfig(JOBS_KEYS[name], value)))),
+      work: () => answerInTime(acpUpsertConfig(JOBS_KEYS[name], value)),
       failed: say(messages.settingsTitle),
       reason: saveFailure,
     })
     const isStored = end?.ok === true
     if (isStored) {
-      take((known) => ({ ...known!, [name]: shown }))
+      reads[name].take(() => value)
       setEdits((now) => {
         const { [name]: edit, ...others } = now
         return edit === shown ? others : now

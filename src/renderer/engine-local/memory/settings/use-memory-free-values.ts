@@ -10,13 +10,12 @@ import {
   parseRemoteAppQuit,
   parseShowAppsMinMb,
 } from '../../../../shared/memory/memory-free-settings.ts'
-import { acpReadConfig, acpUpsertConfig } from '../../../engine/configuration/config.ts'
-import { readAgain, tellOthers } from '../../../engine/reads/reads.ts'
-import { useRead } from '../../../engine/reads/use-read.ts'
+import { parseNeverTouchList } from '../../../../shared/memory/never-touch.ts'
+import { acpUpsertConfig } from '../../../engine/configuration/config.ts'
+import { useConfigKey } from '../../../engine/configuration/use-config-key.ts'
 import { createBegun } from '../../../foundation/begun/begun.ts'
 import { useBegunAmong } from '../../../foundation/begun/use-begun-among.ts'
 import { answerInTime } from '../../../stores/answer-in-time.ts'
-import { readUserNeverTouch } from '../memory-free-client.ts'
 import { memfreeSettingsMessages as messages } from './messages.ts'
 
 const keys = {
@@ -26,17 +25,12 @@ const keys = {
   neverTouch: MEMFREE_NEVER_TOUCH,
 }
 
-async function readValues() {
-  const [enabled, minMb, remoteQuit, neverTouch] = await Promise.all([
-    acpReadConfig(keys.enabled).then(parseMemfreeEnabled),
-    acpReadConfig(keys.minMb).then(parseShowAppsMinMb),
-    acpReadConfig(keys.remoteQuit).then(parseRemoteAppQuit),
-    readUserNeverTouch(),
-  ])
-  return { enabled, minMb, remoteQuit, neverTouch }
+interface Values {
+  enabled: boolean
+  minMb: number
+  remoteQuit: boolean
+  neverTouch: string[]
 }
-
-type Values = Awaited<ReturnType<typeof readValues>>
 
 /** By setting: each may fail while another is saved. */
 const saves = createBegun({ isRepeatable: true })
@@ -44,7 +38,22 @@ const saves = createBegun({ isRepeatable: true })
 /** The four settings. A change shows at once, and is taken back when it could not be stored. */
 export function useMemoryFreeValues() {
   const { formatMessage } = useIntl()
-  const { data: stored, error: unread, take } = useRead(['memory-free', 'values'], readValues, { onFocus: true })
+  const reads = {
+    enabled: useConfigKey(keys.enabled),
+    minMb: useConfigKey(keys.minMb),
+    remoteQuit: useConfigKey(keys.remoteQuit),
+    neverTouch: useConfigKey(keys.neverTouch),
+  }
+  const all = Object.values(reads)
+  const stored: Values | undefined = all.every(({ data }) => data !== undefined)
+    ? {
+        enabled: parseMemfreeEnabled(reads.enabled.data),
+        minMb: parseShowAppsMinMb(reads.minMb.data),
+        remoteQuit: parseRemoteAppQuit(reads.remoteQuit.data),
+        neverTouch: parseNeverTouchList(reads.neverTouch.data),
+      }
+    : undefined
+  const unread = all.find(({ error }) => error !== undefined)?.error
   const [writes, setWrites] = useState<Partial<Values>[]>([])
   const { error: unsaved } = useBegunAmong(saves, Object.keys(keys))
 
@@ -55,9 +64,7 @@ export function useMemoryFreeValues() {
     const end = await saves.begin(name, {
       work: async () => {
         await answerInTime(acpUpsertConfig(keys[name], value))
-        take((before) => ({ ...before!, ...write }))
-        if (name === 'enabled') void readAgain('memory-free', 'enabled')
-        tellOthers('memory-free')
+        reads[name].take(() => value)
       },
       failed: formatMessage(messages.title),
       reason: (error) => formatMessage(messages.saveFailed, { reason: errorText(error) }),

@@ -38,7 +38,7 @@ export function usePool() {
   /** Shares on their way to the engine, by row: the next press counts on from them. */
   const [pressed, setPressed] = useState<ReadonlyMap<string, { share: number }>>(new Map())
 
-  useEffect(() => onAppEvent('subject-changed', ({ subject }) => subject === 'pool' && refreshNodeStatus()), [])
+  useEffect(() => onAppEvent('subject-changed', ({ key: [subject] }) => subject === 'pool' && refreshNodeStatus()), [])
 
   async function update(change: (pool: SwarmPoolConfig) => SwarmPoolConfig) {
     const written = await changePool((stored) => change(withDefaults(stored)))

@@ -4,7 +4,6 @@ import type { BundledMcpDescriptor } from '../../../../shared/channels.ts'
 import { errorText } from '../../../../shared/error-text.ts'
 import { inspectMcpServer } from '../../../engine/extensions/extension-calls.ts'
 import type { ListedExtensionConfig } from '../../../engine/extensions/extension-config.ts'
-import { type ReadKey, takeRead } from '../../../engine/reads/reads.ts'
 import { useRead } from '../../../engine/reads/use-read.ts'
 import { createBegun } from '../../../foundation/begun/begun.ts'
 import { useBegun } from '../../../foundation/begun/use-begun.ts'
@@ -37,9 +36,12 @@ export function useBundledServer(entry: BundledMcpDescriptor, kind: ServerKind, 
   const { addExtension, extensionsList } = useConfig()
   const isShown = useIsShown()
   const { confirm, dialog } = useConfirm()
-  const key: ReadKey = ['bundled-server', entry.name]
   const readStored = async () => plainSettingsOf(kind, (await inspectMcpServer(entry.name, '', true)).settings ?? {})
-  const { data: stored, error: unread } = useRead<Settings>(saved ? key : null, readStored, { onFocus: true })
+  const {
+    data: stored,
+    error: unread,
+    take,
+  } = useRead<Settings>(saved ? ['server-settings', entry.name] : null, readStored, { onFocus: true })
   const [edits, setEdits] = useState<Settings>({})
   const { begin, isRunning: isBusy, answer, error, forget } = useBegun(works, entry.name)
   const keepFocus = useKeptFocus(isBusy)
@@ -69,7 +71,7 @@ export function useBundledServer(entry: BundledMcpDescriptor, kind: ServerKind, 
         return { status: '', result }
       }
       await answerInTime(addExtension(entry.name, bundled, enabled))
-      takeRead(key, () => plainSettingsOf(kind, bundled.envs))
+      take(() => plainSettingsOf(kind, bundled.envs))
       setEdits({})
       return { status: done, result }
     })

@@ -29,9 +29,9 @@ async function readModels(configured: ProviderEntry[]): Promise<Record<string, s
 
 /** The configured providers and then their models. */
 export function useModelLists(): ModelLists {
-  const { data: configured, error } = useRead(['configured-providers'], readConfigured)
+  const { data: configured, error } = useRead(['providers', 'configured'], readConfigured)
   const names = configured?.map(({ name }) => name)
-  const models = useRead(names ? ['models-of', names] : null, () => readModels(configured!))
+  const models = useRead(names ? ['providers', 'model-lists', names] : null, () => readModels(configured!))
   const hasFailed = (error !== undefined && !configured) || (models.error !== undefined && !models.data)
   return {
     reason: hasFailed ? errorText(error ?? models.error) : undefined,

@@ -26,7 +26,7 @@ export function useScheduleDetail(id: string) {
     data: read.data ?? undefined,
     error: isGone ? new Error(formatMessage(messages.scheduleNotFoundError)) : read.error,
   }
-  const sessions = useRead(['schedule-sessions', id], () =>
+  const sessions = useRead(['schedules', id, 'sessions'], () =>
     logged(listScheduleSessions(id, RECENT_SESSIONS), 'Failed to fetch sessions'),
   )
   const [isBusy, setBusy] = useState(false)

@@ -25,7 +25,8 @@ export function useGoalPlans(placed: readonly NodeEntry[], key: string): Record<
 export function useLoadHistories(placed: readonly NodeEntry[], servingText: string): ReadonlyMap<string, LoadsRead> {
   useReadAgainWhen(servingText, 'load-history')
   const ids = placed.map(({ def }) => def.id)
-  return useReadings(['load-history'], ids, async (id) => (await readLoadHistory(id)).groups)
+  const read = async (id: string) => (await readLoadHistory(id)).groups
+  return useReadings(ids, (id) => ['load-history', id], read)
 }
 
 export const useProvidersWhen = (isWanted: boolean): Reading<readonly ProviderEntry[]> =>

@@ -1,6 +1,7 @@
 import { useCallback, useMemo, useSyncExternalStore } from 'react'
 import { errorText } from '../../../../shared/error-text.ts'
-import { type ReadKey, readSnapshot, textOfKey, watchRead } from '../../../engine/reads/reads.ts'
+import { readSnapshot, textOfKey, watchRead } from '../../../engine/reads/reads.ts'
+import type { ReadKey } from '../../../engine/reads/subjects.ts'
 import { useRead } from '../../../engine/reads/use-read.ts'
 import type { PolledSnapshot } from '../../../stores/polled-store.ts'
 import { READING, type Reading } from './node-card-facts.ts'
@@ -20,11 +21,11 @@ const snapshotReading = <T>({ last, failed, error }: PolledSnapshot<T>) => readi
 
 /** The same for several things, by their ids. Each comes by itself, and may fail by itself. */
 export function useReadings<T>(
-  key: ReadKey,
   ids: readonly string[],
+  keyOf: (id: string) => ReadKey,
   read: (id: string) => Promise<T>,
 ): ReadonlyMap<string, Reading<T>> {
-  const text = JSON.stringify(ids.map((id) => [id, textOfKey([...key, id])]))
+  const text = JSON.stringify(ids.map((id) => [id, textOfKey(keyOf(id))]))
   // biome-ignore lint/correctness/useExhaustiveDependencies: the keys stand for all that the function depends on
   const watch = useCallback(
     (listener: () => void) => {

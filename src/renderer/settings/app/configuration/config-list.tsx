@@ -3,7 +3,6 @@ import Save from 'lucide-react/icons/save'
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../../shared/error-text.ts'
-import { readAgain } from '../../../engine/reads/reads.ts'
 import { useConfig, useConfigRead } from '../../../foundation/config/config-provider.tsx'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { configKeyLabel } from '../../../foundation/kit/config-key-labels.ts'
@@ -49,7 +48,6 @@ export function ConfigList({ keys }: { keys: string[] }) {
     }
     try {
       await answerInTime(upsert(key, value, false))
-      void readAgain('setting', key)
       toastSuccess(formatMessage(messages.configUpdated), formatMessage(messages.configUpdatedMsg, { name }))
       // What was typed while it was being saved is a new edit.
       setEdits((now) => new Map([...now].filter((edit) => edit[0] !== key || edit[1] !== text)))

@@ -1,15 +1,13 @@
-import { type ReactNode, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { errorText } from '../../../../shared/error-text.ts'
 import { parseModelTarget } from '../../../../shared/nodes/model-target.ts'
 import { residencyOf } from '../../../../shared/nodes/nodes-view.ts'
 import type { ModelTarget } from '../../../chat/composer/target.ts'
 import { SWARM_PROVIDER } from '../../../engine/providers/provider-names.ts'
-import { useRead } from '../../../engine/reads/use-read.ts'
 import { Checkbox } from '../../../foundation/kit/checkbox.tsx'
 import { ErrorLine } from '../../../foundation/kit/error-line.tsx'
 import { surfaces, toneText, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
+import { useWakelock } from '../../../foundation/window/use-wakelock.ts'
 import { useNodeStatusWhen } from '../../../serving/nodes/node-status.ts'
 import type { NodeStatusRead } from '../../../serving/nodes/node-status-read.ts'
 import { startLoopMessages as messages } from './messages.ts'
@@ -49,33 +47,15 @@ export function LoopCost({ served, target }: { served?: string; target: ModelTar
   )
 }
 
-function KeepAwake(): ReactNode {
+function KeepAwake() {
   const { formatMessage } = useIntl()
-  const {
-    data: state,
-    error,
-    take,
-  } = useRead(['wakelock'], () => window.desktopBridge.getWakelockState(), { onFocus: true })
-  const [refusal, setRefusal] = useState<string>()
-  const failure = refusal ?? (error === undefined ? undefined : errorText(error))
-
-  const turn = async (isOn: boolean) => {
-    try {
-      const next = await window.desktopBridge.setWakelock(isOn)
-      take(() => next)
-      setRefusal(undefined)
-    } catch (problem) {
-      setRefusal(errorText(problem))
-    }
-  }
-
-  const reason = failure ?? state?.error
+  const { isOn, isKnown, reason, turn } = useWakelock(formatMessage(messages.keepAwake))
   return (
     <>
       <Checkbox
         testId="loop-keep-awake"
-        checked={state?.enabled === true}
-        disabled={!state && failure === undefined}
+        checked={isOn}
+        disabled={!isKnown}
         onChange={turn}
         label={formatMessage(messages.keepAwake)}
         description={formatMessage(messages.keepAwakeHelp)}

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { SWARM_BUILD_MODEL } from '../../../../engine/providers/provider-names.ts'
+import { tellOthers } from '../../../../engine/reads/reads.ts'
 import { useRead } from '../../../../engine/reads/use-read.ts'
 import { ErrorLine } from '../../../../foundation/kit/error-line.tsx'
 import { cn } from '../../../../foundation/look/cn.ts'
@@ -45,6 +46,7 @@ export function SwarmSamplingControls({
     take(() => ({ folder, sampling: next }))
     const isWritten = await write(folder!, next)
     setFailed(!isWritten)
+    if (isWritten) tellOthers('swarm-sampling', folder!)
     // The next run would use what the folder holds.
     if (!isWritten) await again()
   }

@@ -1,0 +1,38 @@
+import { errorText } from '../../../shared/error-text.ts'
+import { tellOthers } from '../../engine/reads/reads.ts'
+import { useRead } from '../../engine/reads/use-read.ts'
+import { answerInTime } from '../../stores/answer-in-time.ts'
+import { inTurn } from '../../stores/in-turn.ts'
+import { createBegun } from '../begun/begun.ts'
+import { useBegun } from '../begun/use-begun.ts'
+
+const KEY = ['setting', 'enableWakelock'] as const
+const writes = createBegun({ isRepeatable: true })
+
+/** Whether the computer is kept from sleeping. `title` names the switch in the notice of a failure that comes late. */
+export function useWakelock(title: string) {
+  const {
+    data: state,
+    error: unread,
+    take,
+  } = useRead(KEY, () => window.desktopBridge.getWakelockState(), { onFocus: true })
+  const { begin, error: refusal } = useBegun(writes, KEY[1])
+  const failure = refusal ?? unread
+
+  const turn = (isOn: boolean) =>
+    begin({
+      work: async () => {
+        const next = await inTurn(KEY[1], () => answerInTime(window.desktopBridge.setWakelock(isOn)))
+        take(() => next)
+        tellOthers(...KEY)
+      },
+      failed: title,
+    })
+  return {
+    isOn: state?.enabled === true,
+    isKnown: state !== undefined || failure !== undefined,
+    /** Why it does not work, or is not known to, although it may be asked for. */
+    reason: failure === undefined ? state?.error : errorText(failure),
+    turn,
+  }
+}
