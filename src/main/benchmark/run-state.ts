@@ -51,6 +51,13 @@ export interface ActiveBenchmarkRun {
   providerErrors: { counter: SinkReader<ProviderErrorSummary>; summary: ProviderErrorSummary | null } | null
 }
 
+/** What goes to the board at this moment. */
+export interface Publication {
+  title: string
+  /** By their run keys. None while nobody knows yet which build is meant. */
+  builds: readonly string[]
+}
+
 /** All that the parts of the benchmark must agree on while they work. There is one run at a time. */
 export const runState = {
   activeBenchmarkRun: null as ActiveBenchmarkRun | null,
@@ -62,6 +69,7 @@ export const runState = {
   /** A new score is taking the place of an old one. */
   benchmarkResultSaving: false,
   toolsInstallInProgress: false,
+  publication: null as Publication | null,
   /** Nothing is started any more. */
   isEnding: false,
   /** Called when a run, a series or a scoring is over. With no window open, nothing else would end the application then. */

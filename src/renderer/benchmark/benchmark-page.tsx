@@ -38,6 +38,7 @@ import { RunAction } from './launcher/run-action.tsx'
 import { RunSetup } from './launcher/run-setup.tsx'
 import { settledOrder } from './launcher/settled-order.ts'
 import { parseSpendLimit } from './launcher/spend-limit.ts'
+import { useIsProviderOffered } from './launcher/use-run-providers.ts'
 import { BenchmarkActivity } from './live/benchmark-activity.tsx'
 import { displayedStage, type LiveRun, type RunNote, shownOrder } from './live/live-run.ts'
 import { useLiveRun } from './live/use-live-run.ts'
@@ -85,7 +86,8 @@ export default function BenchmarkPage() {
   )
 
   const isSingle = isVivod || own.entrant === 'cloud'
-  const hasModel = own.provider !== '' && own.model.trim() !== ''
+  const isOffered = useIsProviderOffered(own.provider)
+  const hasModel = isOffered && own.model.trim() !== ''
   const hasLimit = !isSingle || isVivod || parseSpendLimit(own.limit ?? '').kind !== 'invalid'
   const isReady = toolsReady && (!isVivod || kit?.state === 'ready') && (!isSingle || hasModel) && hasLimit
   const start = () => {

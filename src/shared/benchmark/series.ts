@@ -88,6 +88,17 @@ export function summarizeSeries(builds: readonly ForgeSeriesBuild[]): SeriesSumm
   return { count: scores.length, median: (min + max) / 2, min, max, provisional: scores.length !== 2, ...reason }
 }
 
+/**
+ * Whether the two builds go to the board as one entry. Pages and the main process decide by this alone, so that nobody
+ * who publishes one build posts two: a series that was cancelled has none, though both builds may be scored later.
+ */
+export const isPublishedAsPair = ({ running, stage, summary, builds }: ForgeSeries): boolean =>
+  !running &&
+  stage === 'finished' &&
+  summary.count === 2 &&
+  !summary.provisional &&
+  builds.every(({ outcome }) => outcome === 'scored')
+
 /** Whether a record that arrives, or its absence, may take the place of the one that is shown. */
 export function seriesUpdateApplies(
   current: ForgeSeries | null | undefined,

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { LoopRecord, LoopTick } from '../../../src/shared/protocol/loops.ts'
-import { failedTick, standingAfterTick } from './after-tick.ts'
+import { failedTick, standingAfterTick, WINDOW_CLOSED } from './after-tick.ts'
 
 const now = Date.parse('2026-03-01T12:00:00Z')
 
@@ -19,6 +19,8 @@ const nothingNew = {
 }
 const failure = (error: string) => ({ outcome: failedTick('execution', error) })
 
+const cutOff = { outcome: failedTick(WINDOW_CLOSED, 'The window was closed.') }
+
 const watch = { template: 'watch' } as const
 const every = { cadence: { kind: 'every', every: '10m' } } as const
 
@@ -26,6 +28,8 @@ test.each<[string, Partial<LoopRecord>, [Partial<LoopTick>, Partial<LoopTick>], 
   ['errors that differ in an id', {}, [failure('Busy (req_0a1b)'), failure('Busy (req_9fzz)')], 'same_failure_twice'],
   ['two different errors', every, [failure('Busy'), failure('No credit')], 'cadence'],
   ['a look now and then', { ...watch, ...every }, [nothingNew, nothingNew], 'cadence'],
+  ['a tick that its window cut off, with an interval', every, [nothingNew, cutOff], 'cadence'],
+  ['a tick that its window cut off, without one', {}, [nothingNew, cutOff], 'overdue'],
   ['looks without a pause', watch, [nothingNew, nothingNew], 'stalled'],
 ])('%s', (_, settings, ticks, kind) => {
   const loop: LoopRecord = {

@@ -71,8 +71,9 @@ export function standingAfterTick(loop: LoopRecord, nowMs: number): Standing {
     if (isSameError(error, before.outcome.error))
       return stopped('paused', { kind: 'same_failure_twice', ...pair, error })
   }
-  // Another window can do at once what was cut off.
-  if (outcome?.kind === 'failed' && outcome.errorClass === WINDOW_CLOSED) return waitingFor(nowMs, { kind: 'overdue' })
+  // Another window can do at once what was cut off, but a tick that costs anew waits for its time where it has one.
+  if (outcome?.kind === 'failed' && outcome.errorClass === WINDOW_CLOSED && loop.cadence.kind !== 'every')
+    return waitingFor(nowMs, { kind: 'overdue' })
   if (outcome?.kind === 'no_report' && before?.outcome?.kind === 'no_report')
     return stopped('paused', { kind: 'no_report_twice', ...pair })
   const wroteNothing = wrote.every((path) => path === loop.stateFile)

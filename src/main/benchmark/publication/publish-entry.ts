@@ -2,22 +2,21 @@ import type { PublishAnswer, PublishRequest } from '../../../shared/benchmark/pu
 import { benchmarkRunKey } from '../../../shared/benchmark/sessions.ts'
 import { readPublishedMap } from '../ledger/published-map.ts'
 import { readSessionIndex } from '../ledger/session-index.ts'
-import { isBenchmarkActive } from '../run-state.ts'
+import { isBenchmarkActive, runState } from '../run-state.ts'
 import { readForgeSeries } from '../series/read-forge-series.ts'
 import { publishSeriesPair } from './publish-pair.ts'
 import { preflightBenchmarkResult, publishBenchmarkResult } from './publish-result.ts'
 import { planSeriesPublication } from './series-plan.ts'
 
-let isPublishing = false
-
 /** One publication at a time; a second one is refused. */
 export async function publishBenchmark(request: PublishRequest): Promise<PublishAnswer> {
-  if (isPublishing) return { ok: false, error: 'A benchmark publication is already in progress.' }
-  isPublishing = true
+  if (runState.publication) return { ok: false, error: 'A benchmark publication is already in progress.' }
+  const { title, runKey } = request
+  runState.publication = { title, builds: runKey ? [runKey] : [] }
   try {
     return await publishBenchmarkEntry(request)
   } finally {
-    isPublishing = false
+    runState.publication = null
   }
 }
 
@@ -33,6 +32,7 @@ async function publishBenchmarkEntry(request: PublishRequest): Promise<PublishAn
   const plan = planSeriesPublication(row, series, rows)
   if (plan.kind === 'wait') return { ok: false, error: plan.reason }
   if (plan.kind === 'single') return publishBenchmarkResult(request)
+  runState.publication = { title: request.title, builds: plan.keys }
   return publishSeriesPair({
     keys: plan.keys,
     requestedKey: runKey,

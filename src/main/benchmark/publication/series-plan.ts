@@ -1,4 +1,4 @@
-import type { ForgeSeries } from '../../../shared/benchmark/series.ts'
+import { type ForgeSeries, isPublishedAsPair } from '../../../shared/benchmark/series.ts'
 import { benchmarkRunKey } from '../../../shared/benchmark/sessions.ts'
 import type { BenchmarkSessionRow } from '../ledger/session-rows.ts'
 
@@ -15,15 +15,14 @@ export function planSeriesPublication(
   rows: readonly BenchmarkSessionRow[],
 ): SeriesPublicationPlan {
   if (!row?.seriesId || !row.buildIndex || series?.id !== row.seriesId) return { kind: 'single' }
-  const { id, running, stage, summary, builds } = series
+  const { id, running, stage, builds } = series
   if (running || ['preparing', 'running', 'between-builds'].includes(stage))
     return {
       kind: 'wait',
       reason:
         'This build is one of two in a Vivod 2.0 series: both builds publish together, as one entry, once build 2 is scored.',
     }
-  const scored = builds.filter(({ outcome }) => outcome === 'scored').length
-  if (summary.count !== 2 || summary.provisional || scored !== 2) return { kind: 'single' }
+  if (!isPublishedAsPair(series)) return { kind: 'single' }
 
   const keys: string[] = []
   for (const { index, runId } of [...builds].sort((a, b) => a.index - b.index)) {

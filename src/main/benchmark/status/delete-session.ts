@@ -32,6 +32,9 @@ export async function deleteBenchmarkSession(runId: unknown): Promise<Outcome> {
     return refused('This build belongs to the active two-build sequence.')
   const isStarting = runState.benchmarkLaunching && row.outcome === 'running'
   if (isActiveRow(row) || isStarting) return refused('this session is running — cancel the run before deleting it')
+  const builds = runState.publication?.builds
+  if (builds && (builds.length === 0 || builds.includes(benchmarkRunKey(row))))
+    return refused('this build is being published — wait until that has ended before deleting it')
 
   const archive = join(benchmarkSessionsDir(), runId)
   const { slot, slotDir } = row

@@ -14,6 +14,7 @@ import { listBenchmarkSessions } from './list-sessions.ts'
 
 afterEach(() => {
   runState.benchmarkLaunching = false
+  runState.publication = null
 })
 
 const inBuild = (name: string) => inOwnFolder('work/runs/build', name)
@@ -67,7 +68,7 @@ test('the folder of a build that was paid for stays when its run is deleted, and
   expect(folders.map(existsSync)).toEqual([true, false])
 })
 
-test('a deleted run takes its files along, and one that is being started stays', async () => {
+test('a deleted run takes its files along, and one that is being started or published stays', async () => {
   changeSessionIndex(() => [row('old', 'swarm-3node-r0', { outcome: 'finished' }), row('cloud-new', 'a-cloud-new-r0')])
   const files = [join(inBuild('swarm-3node-r0'), 'verdict.json'), runResultPath('old')]
   for (const file of files) write(file, { score: 0.5 })
@@ -76,6 +77,9 @@ test('a deleted run takes its files along, and one that is being started stays',
     ok: false,
     error: expect.stringContaining('running'),
   })
+  runState.publication = { title: 'Old', builds: ['old'] }
+  expect(await deleteBenchmarkSession('old')).toMatchObject({ ok: false, error: expect.stringContaining('published') })
+  runState.publication = null
   expect(await deleteBenchmarkSession('old')).toEqual({ ok: true })
   expect(files.filter(existsSync)).toEqual([])
   expect(existsSync(inOwnFolder('work/sessions/old'))).toBe(false)

@@ -25,6 +25,16 @@ function useModelListing(provider: ProviderEntry | undefined): ModelListing {
   return models.length > 0 ? { state: 'read', models } : { state: 'unlisted', catalog }
 }
 
+/** The chosen provider while it can run a benchmark: its check can fail after it was chosen. */
+const chosenAmong = (providers: readonly ProviderEntry[], chosenId: string) =>
+  providers.find((provider) => provider.name === chosenId && cloudProviderReadiness(provider))
+
+/** Whether the set-up shows a provider with which a run can start, and not only remembers one. */
+export function useIsProviderOffered(chosenId: string): boolean {
+  const { providers = NO_PROVIDERS } = useProviderList()
+  return chosenAmong(providers, chosenId) !== undefined
+}
+
 /** The providers that could run a benchmark, and the models of the one that is chosen. */
 export function useRunProviders(chosenId: string) {
   const { providers = NO_PROVIDERS, isRead, error: unread, take } = useProviderList()
@@ -48,7 +58,7 @@ export function useRunProviders(chosenId: string) {
     return found
   }
 
-  const chosen = providers.find((provider) => provider.name === chosenId && cloudProviderReadiness(provider))
+  const chosen = chosenAmong(providers, chosenId)
   const reason = failure ?? unread
   return {
     providers,

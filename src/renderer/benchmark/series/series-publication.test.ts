@@ -25,8 +25,8 @@ test('a series stands where its first session does, in the order of its builds',
 const shown = {
   ...{ id: 's', running: false, stage: 'finished', summary: { count: 2, provisional: false } },
   builds: [
-    { index: 1, runId: 'a', score: 0.7, comparisonHash: 'h' },
-    { index: 2, runId: 'b', score: 0.8, comparisonHash: 'h' },
+    { index: 1, runId: 'a', outcome: 'scored', score: 0.7, comparisonHash: 'h' },
+    { index: 2, runId: 'b', outcome: 'scored', score: 0.8, comparisonHash: 'h' },
   ],
 } as ForgeSeries
 

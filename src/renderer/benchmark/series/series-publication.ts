@@ -1,6 +1,6 @@
 import type { DeclaredPrices, PublishAnswer } from '../../../shared/benchmark/publication.ts'
 import { isPublishedEntryCurrent } from '../../../shared/benchmark/publishability.ts'
-import type { ForgeSeries } from '../../../shared/benchmark/series.ts'
+import { type ForgeSeries, isPublishedAsPair } from '../../../shared/benchmark/series.ts'
 import { type BenchmarkSession, benchmarkRunKey } from '../../../shared/benchmark/sessions.ts'
 import { errorText } from '../../../shared/error-text.ts'
 import { createStore } from '../../stores/create-store.ts'
@@ -58,14 +58,11 @@ export function liveEntryOf(
 
 /** Whether both builds are whole and comparable, so that they go to the board as one entry. */
 export const isSeriesPublishable = (
-  { running, stage, summary }: ForgeSeries,
+  series: ForgeSeries,
   own: readonly BenchmarkSession[],
   marks: SeriesPublication['marks'] = {},
 ): boolean =>
-  !running &&
-  stage === 'finished' &&
-  summary.count === 2 &&
-  !summary.provisional &&
+  isPublishedAsPair(series) &&
   own.length === 2 &&
   own.every((session) => session.outcome === 'finished' && (session.publishable || liveEntryOf(session, marks)))
 
@@ -86,10 +83,7 @@ export function seriesStillMatches(fresh: ForgeSeries | null, shown: ForgeSeries
   )
   return (
     isSame &&
-    !fresh.running &&
-    fresh.stage === 'finished' &&
-    fresh.summary.count === 2 &&
-    !fresh.summary.provisional &&
+    isPublishedAsPair(fresh) &&
     fresh.builds.every((build, at) =>
       (['runId', 'index', 'score', 'comparisonHash'] as const).every(
         (member) => build[member] === shown.builds[at]?.[member],

@@ -12,6 +12,20 @@ export interface ComboboxOption {
   disabled?: boolean
 }
 
+const textsOf = ({ value, label = '' }: ComboboxOption) => [value, label]
+
+const matching = (options: readonly ComboboxOption[], query: string) => {
+  const wanted = query.trim().toLowerCase()
+  return options.filter((option) => textsOf(option).some((text) => text.toLowerCase().includes(wanted)))
+}
+
+/** What is typed in full is what Enter takes, though another one that begins like it stands above. */
+const exactAmong = (found: readonly ComboboxOption[], query: string) => {
+  const typed = query.trim()
+  const isSame = [(text: string) => text === typed, (text: string) => text.toLowerCase() === typed.toLowerCase()]
+  return isSame.map((same) => found.findIndex((option) => textsOf(option).some(same))).find((index) => index >= 0) ?? 0
+}
+
 const dialogOf = (element: Element | null) => element?.closest('[role=dialog]') ?? null
 
 export function Combobox({
@@ -46,10 +60,7 @@ export function Combobox({
 
   const chosen = options.find((option) => option.value === value)
   const shown = allowFreeText ? value : (chosen?.label ?? value)
-  const wanted = query.trim().toLowerCase()
-  const filtered = options.filter((option) =>
-    [option.value, option.label ?? ''].some((text) => text.toLowerCase().includes(wanted)),
-  )
+  const filtered = matching(options, query)
 
   const show = () => {
     if (disabled || open) return
@@ -78,7 +89,7 @@ export function Combobox({
   const type = (text: string) => {
     setTyped(text)
     setQuery(text)
-    setActive(0)
+    setActive(text.trim() ? exactAmong(matching(options, text), text) : 0)
     if (document.activeElement === input.current) setOpen(true)
     if (allowFreeText) onChange(text)
   }

@@ -273,6 +273,18 @@ describe('useConfirm', () => {
   })
 })
 
+it('takes what was typed in full, and the first match for a part of a name', async () => {
+  const chosen = vi.fn()
+  const options = ['maker/large-pro', 'Maker/Large', 'maker/large'].map((value) => ({ value }))
+  draw(<Combobox aria-label="Model" options={options} value="" onChange={chosen} />)
+  const box = screen.getByRole('combobox')
+  for (const typed of ['maker/large', 'MAKER/LARGE', 'lar']) {
+    await userEvent.clear(box)
+    await userEvent.type(box, `${typed}{Enter}`)
+  }
+  expect(chosen.mock.calls).toEqual([['maker/large'], ['Maker/Large'], ['maker/large-pro']])
+})
+
 it('reports the same file when it is picked twice', async () => {
   const picked = vi.fn()
   draw(<FileField file={null} onFile={picked} chooseLabel="Choose" emptyLabel="None" clearLabel="Remove" />)
