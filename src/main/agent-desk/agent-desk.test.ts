@@ -180,7 +180,8 @@ it('starts a desk once, and says why one did not start', async () => {
 
   setDeskPaused(dir, true)
   put(state('stop'), '')
-  runner(`echo $$ > .swarm/vevev/lock; echo "$@" $MARLO_SWARM_VEVEV_WORK; ${UNTIL_STOPPED}`)
+  // It keeps its name, by which it is known before it is stopped.
+  runner('echo $$ > .swarm/vevev/lock; echo "$@" $MARLO_SWARM_VEVEV_WORK; while sleep 0.2; do :; done')
   const answers = await Promise.all([startDesk(dir, true), startDesk(dir, true)])
   await expect.poll(() => readFileSync(state('lock'), 'utf8')).toMatch(/\d\n/)
   const pid = Number(readFileSync(state('lock'), 'utf8'))
