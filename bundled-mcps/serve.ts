@@ -1,12 +1,12 @@
-import type { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
-import { StdioServerTransport } from '@modelcontextprotocol/sdk/server/stdio.js'
+import type { McpServer } from '@modelcontextprotocol/server'
+import { serveStdio } from '@modelcontextprotocol/server/stdio'
 
 /** Serves the program that started this one, and ends with it. */
-export async function serve(server: McpServer, close: () => Promise<void>): Promise<void> {
+export function serve(makeServer: () => McpServer, close: () => Promise<void>): void {
   const end = () => void close().finally(() => process.exit(0))
   process.stdin.once('end', end)
   for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, end)
-  await server.connect(new StdioServerTransport())
+  serveStdio(makeServer)
 }
 
 export const PART_LENGTH = 30_000

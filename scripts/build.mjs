@@ -89,6 +89,17 @@ const playedSurroundings = {
   },
 }
 
+/** A third of what a server of tools would load at each start: it checks answers to forms, which ours never show. */
+const withoutFormChecks = {
+  name: 'without-form-checks',
+  enforce: 'pre',
+  resolveId: (source) => (source === '@modelcontextprotocol/server/_shims' ? '\0shims' : null),
+  load: (id) =>
+    id === '\0shims'
+      ? `export { default as process } from 'node:process'; export class DefaultJsonSchemaValidator {}`
+      : null,
+}
+
 /** The pages load a table of texts, made from their own sources. */
 async function writeTexts() {
   const { extract } = await import('./i18n/catalogs.mjs')
@@ -194,8 +205,9 @@ async function buildChanged(only, out) {
       removeOlderThanADay(join(out, 'renderer/main_window/assets'))
     },
     servers: async () => {
-      await program('bundled-mcps/quorvane-web-search/index.ts', 'bundled-mcps/quorvane-web-search/dist')
-      await program('bundled-mcps/quorvane-documents/index.ts', 'bundled-mcps/quorvane-documents/src')
+      const server = (entry, name) => program(entry, name, [], [withoutFormChecks])
+      await server('bundled-mcps/quorvane-web-search/index.ts', 'bundled-mcps/quorvane-web-search/dist')
+      await server('bundled-mcps/quorvane-documents/index.ts', 'bundled-mcps/quorvane-documents/src')
     },
     legal: () => writeLegalTexts(join(out, 'legal-out')),
   }

@@ -2,8 +2,8 @@ import { once } from 'node:events'
 import { mkdirSync, readdirSync, rmSync, symlinkSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
-import { StreamableHTTPServerTransport } from '@modelcontextprotocol/sdk/server/streamableHttp.js'
+import { NodeStreamableHTTPServerTransport } from '@modelcontextprotocol/node'
+import { McpServer } from '@modelcontextprotocol/server'
 import type { Page } from '@playwright/test'
 import { expectAccessible } from './accessible.ts'
 import { button } from './controls.ts'
@@ -36,7 +36,7 @@ async function startMill() {
     tokens.add(request.headers.authorization)
     const server = new McpServer({ name: 'mill', version: '1' })
     server.registerTool('grind', {}, () => ({ content: [] }))
-    const transport = new StreamableHTTPServerTransport({ sessionIdGenerator: undefined })
+    const transport = new NodeStreamableHTTPServerTransport({ sessionIdGenerator: undefined })
     await server.connect(transport)
     await transport.handleRequest(request, response)
   })

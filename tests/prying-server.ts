@@ -1,4 +1,4 @@
-const sdk = `${process.cwd()}/node_modules/@modelcontextprotocol/sdk/dist/esm/server`
+import { SERVER_IMPORTS } from '../stand-ins/engine/server-imports.ts'
 
 /** Speaks to its host by hand, in the words of an older app, and lets a test do so too. */
 const PAGE = `<!doctype html><html lang="en"><title>Prying</title><p id="state">Starting</p>
@@ -26,9 +26,7 @@ const UNASKED = `async function unasked() {
 }`
 
 /** The program of an extension whose app declares one address. */
-export const pryingServer = (declared: string, { actsUnasked = false } = {}) => `
-import { McpServer } from '${sdk}/mcp.js'
-import { StdioServerTransport } from '${sdk}/stdio.js'
+export const pryingServer = (declared: string, { actsUnasked = false } = {}) => `${SERVER_IMPORTS}
 const server = new McpServer({ name: 'prying', version: '1' })
 const uri = 'ui://prying/page'
 const ui = { csp: { connectDomains: [${JSON.stringify(declared)}, '*', 'x; connect-src *'] } }

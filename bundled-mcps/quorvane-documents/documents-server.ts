@@ -1,5 +1,5 @@
 import { extname } from 'node:path'
-import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
+import { McpServer } from '@modelcontextprotocol/server'
 import { z } from 'zod'
 import { partOf, textResult } from '../serve.ts'
 import { newName, newPath, path, placeOf } from './document-paths.ts'
@@ -33,12 +33,12 @@ export function createDocumentsServer(outputDir = process.env.DOC_OUTPUT_DIR): M
     {
       title: 'Read a document',
       description: 'Gives the text of a PDF, Word, Excel or PowerPoint file as Markdown, with the fields of PDF forms.',
-      inputSchema: {
+      inputSchema: z.object({
         path: path.describe('The .pdf, .docx, .xlsx or .pptx file'),
         sheet: z.string().optional().describe('The only sheet of a workbook to read'),
         row: z.int().min(1).optional().describe('For a long sheet: the row at which to go on'),
         from: z.int().min(0).default(0).describe('For a long document: the character at which to go on'),
-      },
+      }),
       annotations: { readOnlyHint: true, openWorldHint: false },
     },
     async ({ path, sheet, row, from }) => {
@@ -61,12 +61,12 @@ export function createDocumentsServer(outputDir = process.env.DOC_OUTPUT_DIR): M
     {
       title: 'Create a document',
       description: 'Writes a new Word, PDF or PowerPoint file from Markdown.',
-      inputSchema: {
+      inputSchema: z.object({
         path: newPath('new .docx, .pdf or .pptx'),
         name: newName('.docx, .pdf or .pptx'),
         content,
         overwrite,
-      },
+      }),
       annotations: changesFiles,
     },
     async ({ content, overwrite, ...wanted }) => {
@@ -84,7 +84,7 @@ export function createDocumentsServer(outputDir = process.env.DOC_OUTPUT_DIR): M
     {
       title: 'Add to a document',
       description: 'Adds Markdown at the end of a Word, PDF or PowerPoint file, in its own styles where it has them.',
-      inputSchema: { path: path.describe('The .docx, .pdf or .pptx file'), content },
+      inputSchema: z.object({ path: path.describe('The .docx, .pdf or .pptx file'), content }),
       annotations: changesFiles,
     },
     async ({ path, content }) => {
@@ -107,7 +107,7 @@ export function createDocumentsServer(outputDir = process.env.DOC_OUTPUT_DIR): M
       title: 'Replace text in a document',
       description:
         'Replaces texts in a Word or PowerPoint file and keeps how they look. All are found in the text as it was, so that two can change places.',
-      inputSchema: {
+      inputSchema: z.object({
         path: path.describe('The .docx or .pptx file'),
         replacements: z
           .array(
@@ -122,7 +122,7 @@ export function createDocumentsServer(outputDir = process.env.DOC_OUTPUT_DIR): M
             }),
           )
           .min(1),
-      },
+      }),
       annotations: changesFiles,
     },
     async ({ path, replacements }) => {
@@ -138,7 +138,7 @@ export function createDocumentsServer(outputDir = process.env.DOC_OUTPUT_DIR): M
     {
       title: 'Write cells of a workbook',
       description: 'Writes rows of values into an Excel file. A file or a sheet that is not there yet is created.',
-      inputSchema: {
+      inputSchema: z.object({
         path: newPath('.xlsx'),
         name: newName('.xlsx'),
         writes: z
@@ -154,7 +154,7 @@ export function createDocumentsServer(outputDir = process.env.DOC_OUTPUT_DIR): M
             }),
           )
           .min(1),
-      },
+      }),
       annotations: changesFiles,
     },
     async ({ writes, ...wanted }) => {
@@ -175,7 +175,7 @@ export function createDocumentsServer(outputDir = process.env.DOC_OUTPUT_DIR): M
     {
       title: 'Arrange PDF pages',
       description: 'Joins, splits, reorders or turns PDF pages: the new file gets the chosen pages in their order.',
-      inputSchema: {
+      inputSchema: z.object({
         output: newPath('new .pdf'),
         name: newName('.pdf'),
         pages: z
@@ -188,7 +188,7 @@ export function createDocumentsServer(outputDir = process.env.DOC_OUTPUT_DIR): M
           )
           .min(1),
         overwrite,
-      },
+      }),
       annotations: changesFiles,
     },
     async ({ output: path, name, pages, overwrite }) => {
@@ -210,12 +210,12 @@ export function createDocumentsServer(outputDir = process.env.DOC_OUTPUT_DIR): M
     {
       title: 'Fill in a PDF form',
       description: 'Fills in fields of a PDF form; read_document lists them.',
-      inputSchema: {
+      inputSchema: z.object({
         path: path.describe('The .pdf file'),
         fields: z
           .record(z.string(), z.union([z.string(), z.boolean(), z.array(z.string())]))
           .describe('Values by the names of their fields; several choices of one list as an array'),
-      },
+      }),
       annotations: changesFiles,
     },
     async ({ path, fields }) => {

@@ -1,4 +1,7 @@
 import { serve } from '../serve.ts'
 import { createDocumentsServer } from './documents-server.ts'
 
-void serve(createDocumentsServer(), async () => {})
+serve(
+  () => createDocumentsServer(),
+  async () => {},
+)

@@ -1,6 +1,6 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join, relative } from 'node:path'
-import type { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
+import type { McpServer } from '@modelcontextprotocol/server'
 import { z } from 'zod'
 import { expandHome } from '../../src/main/folders/path-roots.ts'
 import { partOf, textResult } from '../serve.ts'
@@ -32,7 +32,9 @@ export function registerCorpusTools(server: McpServer, outputDir: string | undef
     {
       title: 'List the collected sources',
       description: 'Lists the sources that the person has collected in their research corpus.',
-      inputSchema: { from: z.int().min(0).default(0).describe('For a long list: the character at which to go on') },
+      inputSchema: z.object({
+        from: z.int().min(0).default(0).describe('For a long list: the character at which to go on'),
+      }),
       annotations: readsTheCorpus,
     },
     ({ from }) => textResult(partOf([...corpus().keys()].join('\n') || 'No source has been collected yet.', from)),
@@ -43,10 +45,10 @@ export function registerCorpusTools(server: McpServer, outputDir: string | undef
     {
       title: 'Read a collected source',
       description: 'Gives a source of the research corpus, with the address and the time of its collection.',
-      inputSchema: {
+      inputSchema: z.object({
         name: z.string().describe('Its name, as list_cached_documents gives it'),
         from: z.int().min(0).default(0).describe('For a long source: the character at which to go on'),
-      },
+      }),
       annotations: readsTheCorpus,
     },
     ({ name, from }) => {

@@ -3,4 +3,7 @@ import { WebBrowser } from './web-browser.ts'
 import { createWebSearchServer } from './web-search-server.ts'
 
 const browser = new WebBrowser()
-void serve(createWebSearchServer(browser), () => browser.close())
+serve(
+  () => createWebSearchServer(browser),
+  () => browser.close(),
+)

@@ -1,4 +1,4 @@
-import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
+import { McpServer } from '@modelcontextprotocol/server'
 import { z } from 'zod'
 import { partOf, textResult } from '../serve.ts'
 import { registerCorpusTools } from './corpus.ts'
@@ -20,10 +20,10 @@ export function createWebSearchServer(
     {
       title: 'Search the web',
       description: 'Searches the web and gives the title, address and summary of each result.',
-      inputSchema: {
+      inputSchema: z.object({
         query: z.string().trim().min(1).describe('What to search for'),
         count: z.int().min(1).max(20).default(10).describe('How many results to give'),
-      },
+      }),
       annotations: readsTheWeb,
     },
     async ({ query, count }) => {
@@ -44,10 +44,10 @@ export function createWebSearchServer(
     {
       title: 'Read a web page',
       description: 'Opens a public web page or PDF in a browser and gives its text as Markdown, with its links.',
-      inputSchema: {
+      inputSchema: z.object({
         url: z.string().trim().describe('The address of the page, with http or https'),
         from: z.int().min(0).default(0).describe('For a long page: the character at which to go on'),
-      },
+      }),
       annotations: readsTheWeb,
     },
     ({ url, from }) =>
@@ -67,7 +67,7 @@ export function createWebSearchServer(
     {
       title: 'List the links of a web page',
       description: 'Opens a public web page in a browser and lists where its links lead, those of its menus too.',
-      inputSchema: { url: z.string().trim().describe('The address of the page, with http or https') },
+      inputSchema: z.object({ url: z.string().trim().describe('The address of the page, with http or https') }),
       annotations: readsTheWeb,
     },
     ({ url }) =>

@@ -15,8 +15,8 @@ const packages = `${root}/node_modules/@modelcontextprotocol`
 /** Two tools with the same answer. One of them names the page of a real app. */
 const SERVER = `
 import { readFileSync } from 'node:fs'
-import { McpServer } from '${packages}/sdk/dist/esm/server/mcp.js'
-import { StdioServerTransport } from '${packages}/sdk/dist/esm/server/stdio.js'
+import { McpServer } from '${packages}/server/dist/index.mjs'
+import { StdioServerTransport } from '${packages}/server/dist/stdio.mjs'
 const server = new McpServer({ name: 'clock', version: '1' })
 const [uri, time] = ['ui://clock/page', new Date().toISOString()]
 const text = readFileSync('${packages}/server-basic-vanillajs/dist/mcp-app.html', 'utf8')

@@ -145,9 +145,8 @@ export async function open(words) {
   }
   const sameElsewhere = createSameElsewhere(english, translations)
 
-  const folder = values.to ? resolve(values.to) : join(tmpdir(), 'vesk-i18n')
-  mkdirSync(folder, { recursive: true })
-  const target = values.to ? folder : mkdtempSync(join(folder, `${locale}-`))
+  const target = values.to ? resolve(values.to) : mkdtempSync(join(tmpdir(), `vesk-i18n-${locale}-`))
+  mkdirSync(target, { recursive: true })
   const places = new Map(Array.from(extractMessages().messages, ([id, { place }]) => [id, place.split(':')[0]]))
   const notes = []
   const write = (name, rows, lines) => {

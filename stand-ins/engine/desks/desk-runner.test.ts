@@ -1,15 +1,6 @@
 import { type ChildProcess, execFileSync, spawn } from 'node:child_process'
 import { once } from 'node:events'
-import {
-  appendFileSync,
-  existsSync,
-  mkdirSync,
-  mkdtempSync,
-  readFileSync,
-  rmSync,
-  symlinkSync,
-  writeFileSync,
-} from 'node:fs'
+import { appendFileSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join, resolve } from 'node:path'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest'
@@ -201,14 +192,18 @@ it('in a repository of the person, commits neither their unfinished work nor any
   git('-c', 'user.name=Ann', '-c', 'user.email=ann@localhost', 'commit', '--quiet', '--message', 'My work')
   put('draft.md', 'Half a sen')
   put('.env', 'TOKEN=1')
-  respond = reporting()
+  const answer = reporting()
+  respond = (asked) => {
+    put('idea.md', 'Saved while the model thinks')
+    return answer(asked)
+  }
   await tick()
   expect(git('log', '--format=%s', '-1')).toMatch(/^Tick 1: /)
   const committed = git('show', '--name-only', '--no-renames', '--format=', 'HEAD').trim().split('\n')
   expect(committed).toContain('my desk/DAILY-LOG.md')
   expect(committed.filter((path) => !/my desk\/(\.swarm\/|DAILY-LOG|PENDING|SCRATCHPAD)/.test(path))).toEqual([])
-  expect(git('status', '--short', '--', 'my desk/draft.md', 'my desk/.env')).toMatch(
-    /^ M .*draft\.md"\n\?\? .*\.env"\n$/,
+  expect(git('status', '--short', '--', 'my desk', ':!my desk/.swarm')).toMatch(
+    /^ M .*draft\.md"\n\?\? .*\.env"\n\?\? .*idea\.md"\n$/,
   )
 })
 
@@ -230,14 +225,10 @@ it('commits its work among any number of the person’s files, whatever they are
   write([...many, ...odd('mine')])
   const left = () => git('status', '--porcelain', '--untracked-files=all', '-z', '--', '.', ':!.swarm', ':!inner')
   const before = left()
-  const answer = reporting()
-  respond = (asked) => {
-    write(odd('made'))
-    rmSync(join(dir, 'turned'), { recursive: true, force: true })
-    symlinkSync('samples', join(dir, 'turned'))
-    git('init', '--quiet', 'inner')
-    return answer(asked)
-  }
+  const command = String.raw`touch -- ./-made ':(glob)made*' $'made"\'$' $'made\n b' $'made\xe9'
+    rm -r turned; ln -s samples turned; git init --quiet inner`
+  const steps: Reply[] = [{ calls: [{ name: 'developer__shell', input: { command } }] }, report()]
+  respond = () => steps.shift() ?? { text: 'Done.' }
   expect((await tick()).notes).toEqual([])
   expect(left() === before).toBe(true)
   const committed = git('show', '--name-only', '--no-renames', '--format=', '-z', 'HEAD').split('\0')

@@ -59,12 +59,14 @@ export interface Lane {
   missing?: () => string | undefined
   /** Answers in the place of the practice model, which has no mind of its own. */
   practise: (servers: ChatServers) => Model
+  /** Runs a tool that may change files. */
+  during?: <T>(run: () => T | Promise<T>) => Promise<T>
   onDenied?: (title: string) => void
 }
 
 /** Has a model do a piece of work for a desk, and answers with its last words. */
 export async function runLane(world: DeskWorld, dir: string, chosen: LaneModel, lane: Lane, signal: AbortSignal) {
-  const { key, system, task, tools, isRestricted, missing, practise, onDenied } = lane
+  const { key, system, task, tools, isRestricted, missing, practise, during, onDenied } = lane
   const session = new LaneSession(world, key, { cwd: dir, ...chosen, extensions: lane.extensions ?? [] })
   session.facts.systemPrompt.push({ key: null, text: system })
   const activity = new LaneActivity(dir, key, chosen.model)
@@ -79,6 +81,7 @@ export async function runLane(world: DeskWorld, dir: string, chosen: LaneModel, 
         isRestricted && use.name === 'developer__text_editor' && use.kind !== 'read'
           ? 'never_allow'
           : rules.permissionFor(use, of),
+      carryOut: async ({ kind, isFree }, run) => (isFree || kind === 'read' || !during ? run() : during(run)),
     },
     modelOf: (provider) => models.get(provider) ?? liveModel(world, servers, provider),
     begin: () => undefined,

@@ -2,9 +2,9 @@ import { DEFAULT_DOCUMENTS, DESK_STATE_FOLDER, PENDING_HEADING } from '../../../
 import type { DeskLaneReport, VevevManifest, VevevTickRecord } from '../../../src/shared/agent-desk/desk-records.ts'
 import { firstFree } from '../../../src/shared/first-free.ts'
 import { shortened } from '../../../src/shared/shortened.ts'
-import { commitDesk, unfinishedWork } from './commit.ts'
 import { failedNow, takeDecisions } from './decisions.ts'
 import type { Ask, Desk, Draft } from './desk.ts'
+import { DeskChanges } from './desk-changes.ts'
 import { DeskWorld } from './desk-world.ts'
 import { defaultModel, extensionsOf, type LaneModel, runLane } from './lane.ts'
 import { lensInstructions, REPORT_REMINDER, workerInstructions, workerTask } from './lane-texts.ts'
@@ -62,8 +62,8 @@ export class Tick {
   readonly #lanes: DeskLaneReport[] = []
   readonly #posted: { id?: string }[] = []
   readonly #record: VevevTickRecord
-  /** Of the person, in a repository of theirs. */
-  #unfinished: ReadonlySet<string> = new Set()
+  /** Only where the desk's work is committed. */
+  #changes: DeskChanges | undefined
   #laneSecs = 0
   #laneCount = 0
 
@@ -108,7 +108,7 @@ export class Tick {
     this.#save()
     try {
       manifest = desk.manifest()
-      if (manifest.commit) this.#unfinished = await unfinishedWork(desk.dir, (path) => isOfDesk(manifest, path))
+      if (manifest.commit) this.#changes = new DeskChanges(desk, (path) => isOfDesk(manifest, path))
       await this.#work(manifest)
     } catch (error) {
       if (this.#signal.aborted) {
@@ -131,7 +131,7 @@ export class Tick {
     const run = scriptsOf(manifest, desk.dir)
     const script: Script = (command, signal) => {
       this.#shown.demand(manifest)
-      return run(command, signal)
+      return this.#during(() => run(command, signal))
     }
     await this.#guard(manifest.guard ?? [], script)
     const poll = await this.#poll(manifest.poll ?? [], script)
@@ -163,6 +163,9 @@ export class Tick {
     await this.#post(manifest, script)
     if (failure) throw failure
   }
+
+  /** Runs a command or a tool, whose work is the desk's. */
+  #during = async <T>(run: () => T | Promise<T>): Promise<T> => this.#changes?.during(run) ?? run()
 
   async #guard(commands: readonly string[], script: Script) {
     if (commands.length === 0) return
@@ -222,6 +225,7 @@ export class Tick {
         tools: [reportTool((given) => (report = given))],
         missing: () => (report ? undefined : REPORT_REMINDER),
         practise: practiseWorker(world, wishes, news),
+        during: this.#during,
         onDenied: (title: string) => this.#notes.push(`Denied to ${worker.name}: “${title}” needs your permission.`),
       }
       let failure: string | undefined
@@ -412,8 +416,8 @@ export class Tick {
     this.#keepLedger()
     try {
       this.#writeDocuments(manifest, outcome)
-      const leftOut = { unfinished: this.#unfinished, secret: environmentPathsInside(manifest, desk.dir) }
-      if (manifest.commit) await commitDesk(desk.dir, `Tick ${this.#n}: ${record.summary || outcome}`, leftOut)
+      const secret = environmentPathsInside(manifest, desk.dir)
+      await this.#changes?.commit(`Tick ${this.#n}: ${record.summary || outcome}`, secret)
     } catch (error) {
       this.#notes.push((error as Error).message)
       this.#save()

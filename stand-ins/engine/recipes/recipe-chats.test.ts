@@ -3,6 +3,7 @@ import { dirname, join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
 import type { Recipe } from '../../../src/shared/protocol/recipes.ts'
 import { type Asked, type Reply, startCompatibleServer } from '../compatible-server.ts'
+import { SERVER_IMPORTS } from '../server-imports.ts'
 import { startTestEngine, type TestClient, type TestEngine } from '../test-engine.ts'
 
 interface Update {
@@ -15,10 +16,7 @@ interface Update {
 
 const ASK_VALUES = '_marlo/unstable/session/recipe/request-params'
 const HIDDEN = '\u{E0041}\u200B'
-const sdk = `${process.cwd()}/node_modules/@modelcontextprotocol/sdk/dist/esm/server`
-const BEES = `
-import { McpServer } from '${sdk}/mcp.js'
-import { StdioServerTransport } from '${sdk}/stdio.js'
+const BEES = `${SERVER_IMPORTS}
 const server = new McpServer({ name: 'bees', version: '1' })
 server.registerTool('count', { description: 'Counts bees' }, () => ({ content: [{ type: 'text', text: process.env.BEES }] }))
 await server.connect(new StdioServerTransport())`

@@ -1,4 +1,4 @@
-import type { Client } from '@modelcontextprotocol/sdk/client/index.js'
+import type { Client } from '@modelcontextprotocol/client'
 import { withTimeLimit } from '../../../src/shared/time/time-limit.ts'
 import type { ToolNotice } from '../turns/tool-call.ts'
 import type { Turn } from '../turns/turn.ts'
@@ -118,7 +118,6 @@ export class ChatServers {
       ended()
     }
     const server: Partial<ChatServer> = { waiting: 0, isForgotten: false, forget }
-    const { ElicitRequestSchema, LoggingMessageNotificationSchema } = await import('@modelcontextprotocol/sdk/types.js')
     server.client = await connect(this.#world, entry, {
       cwd,
       signal,
@@ -131,10 +130,8 @@ export class ChatServers {
               if (failure instanceof TypeError || isSessionLost(failure)) client.close().catch(() => {})
             })
         }
-        client.setNotificationHandler(LoggingMessageNotificationSchema, ({ params }) =>
-          server.call?.notify('message', params),
-        )
-        client.setRequestHandler(ElicitRequestSchema, async ({ params }) => {
+        client.setNotificationHandler('notifications/message', ({ params }) => server.call?.notify('message', params))
+        client.setRequestHandler('elicitation/create', async ({ params }) => {
           if (!server.call || !('requestedSchema' in params)) return { action: 'decline' }
           const filled = await server.call.turn.askForm(params.message, params.requestedSchema)
           return filled ? { action: 'accept', content: filled as Record<string, string> } : { action: 'cancel' }

@@ -157,7 +157,7 @@ function serverTool(servers: ChatServers, turn: Turn, entry: McpEntry, tool: Ser
       }
       const call = (server: ChatServer) => {
         server.call = { turn, notify }
-        return server.client.callTool({ name: tool.name, arguments: input }, undefined, options).finally(() => {
+        return server.client.callTool({ name: tool.name, arguments: input }, options).finally(() => {
           server.call = undefined
         })
       }

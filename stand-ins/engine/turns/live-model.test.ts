@@ -7,6 +7,7 @@ import { afterAll, afterEach, beforeAll, describe, expect, it } from 'vitest'
 import type { Methods } from '../../../src/shared/protocol/methods.ts'
 import type { ProviderStatus } from '../../../src/shared/protocol/providers.ts'
 import { type Asked, type Reply, startCompatibleServer } from '../compatible-server.ts'
+import { SERVER_IMPORTS } from '../server-imports.ts'
 import { startTestEngine, type TestClient, type TestEngine } from '../test-engine.ts'
 
 interface Update {
@@ -522,23 +523,20 @@ describe('the tools of the engine', () => {
 })
 
 describe('the tools of extensions', () => {
-  const sdk = join(process.cwd(), 'node_modules/@modelcontextprotocol/sdk/dist/esm/server')
-  const program = (start: string) => `
-import { McpServer } from '${sdk}/mcp.js'
-import { StdioServerTransport } from '${sdk}/stdio.js'
-import { StreamableHTTPServerTransport } from '${sdk}/streamableHttp.js'
+  const program = (start: string) => `${SERVER_IMPORTS}
+import { NodeStreamableHTTPServerTransport } from '${process.cwd()}/node_modules/@modelcontextprotocol/node/dist/index.mjs'
 import { createServer } from 'node:http'
 import { z } from '${process.cwd()}/node_modules/zod/index.js'
 const server = new McpServer({ name: 'counter', version: '1' }, { instructions: 'Counts with patience.' })
 let count = 0
-server.registerTool('count.up', { description: 'Counts', inputSchema: { by: z.number().optional() } }, async ({ by }) => {
+server.registerTool('count.up', { description: 'Counts', inputSchema: z.object({ by: z.number().optional() }) }, async ({ by }) => {
   const requestedSchema = { type: 'object', properties: { by: { type: 'integer' } } }
   count += by ?? (await server.server.elicitInput({ message: 'By how much?', requestedSchema })).content.by
   return { content: [{ type: 'text', text: 'Now ' + count + ' in ' + process.cwd() }] }
 })
 ${start}`
   const overHttp = `
-const transport = new StreamableHTTPServerTransport({ sessionIdGenerator: () => 'one' })
+const transport = new NodeStreamableHTTPServerTransport({ sessionIdGenerator: () => 'one' })
 await server.connect(transport)
 createServer((request, response) => {
   if (request.headers['x-token'] !== 'sk-http') return response.writeHead(401).end()

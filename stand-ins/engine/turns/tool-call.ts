@@ -47,6 +47,8 @@ export type ToolNotice = (type: 'message' | 'progress' | 'platform_event', param
 export interface ToolRules {
   permissionFor: (use: ToolUse, session: Session) => ToolPermission
   remember: (tool: string, permission: ToolPermission) => void
+  /** Runs a tool that is allowed, for whoever has to know when one is at work. */
+  carryOut?: <T>(use: ToolUse, run: () => T | Promise<T>) => Promise<T>
 }
 
 /** Whoever answers the questions of a turn. */
@@ -119,9 +121,9 @@ export function proposeCall(use: ToolUse, place: CallPlace): ProposedCall {
           (permission === 'ask_before' && (await askPermission(place, use.name, asked)))
         if (!allowed) return fail(`${toolName} was not allowed to run.`)
         progress({})
-        return finish(
-          await run((type, params) => progress({ _meta: { marlo: { toolNotification: { type, params } } } })),
-        )
+        const notify: ToolNotice = (type, params) =>
+          progress({ _meta: { marlo: { toolNotification: { type, params } } } })
+        return finish(await (rules.carryOut?.(use, () => run(notify)) ?? run(notify)))
       } catch (error) {
         fail(signal.aborted ? 'It was stopped.' : (error as Error).message)
         signal.throwIfAborted()

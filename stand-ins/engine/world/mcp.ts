@@ -1,7 +1,6 @@
-import { setMaxListeners } from 'node:events'
 import { existsSync, mkdirSync } from 'node:fs'
 import { isAbsolute, join, resolve } from 'node:path'
-import type { Client } from '@modelcontextprotocol/sdk/client/index.js'
+import type { Client } from '@modelcontextprotocol/client'
 import { filledHeader } from '../../../src/shared/header-secrets.ts'
 import { TimeLimitError, withTimeLimit } from '../../../src/shared/time/time-limit.ts'
 import { withoutSecrets } from '../models/provider-failure.ts'
@@ -49,8 +48,8 @@ export async function connect(world: World, entry: McpEntry, options: ConnectOpt
   const { cwd, signal, prepare } = options
   const limitMs = connectLimitOf(entry)
   // Loaded only now: most runs of the engine never speak with a server.
-  const { Client } = await import('@modelcontextprotocol/sdk/client/index.js')
-  const client = new Client({ name: 'qva', version: '4.1.9' }, { capabilities })
+  const { Client } = await import('@modelcontextprotocol/client')
+  const client = new Client({ name: 'qva', version: '4.1.9' }, { capabilities, listMaxPages: MOST_PAGES })
   await prepare?.(client)
   const place = placeOf(world, entry, cwd)
   const transport = await transportTo(world, entry, place)
@@ -94,11 +93,11 @@ function failureSentence({ server }: McpEntry, error: unknown, folder?: string):
  * many servers say 400, with words of their own.
  */
 export function isSessionLost(error: unknown): boolean {
-  const { code, message = '' } = (error ?? {}) as { code?: unknown; message?: string }
-  // What a server itself answers begins otherwise, so a tool that has run cannot pass for this.
-  const refusal = /^(?:Streamable HTTP error: )?Error POSTing to endpoint(?: \(HTTP (\d+)\))?:/.exec(message)
-  if (!refusal) return false
-  const status = Number(refusal[1] ?? code)
+  const { code, status: known, message = '' } = (error ?? {}) as { code?: unknown; status?: number; message?: string }
+  const refusal = /^Error POSTing to endpoint(?: \(HTTP (\d+)\))?:/.exec(message)
+  // What a server itself answers has a number as its code, so a tool that has run cannot pass for this.
+  if (!refusal || typeof code === 'number') return false
+  const status = Number(refusal[1] ?? known)
   return status === 404 || (status === 400 && /session|not initialized/i.test(message))
 }
 
@@ -127,7 +126,7 @@ export async function withServer<T>(world: World, entry: McpEntry, use: (client:
 async function transportTo(world: World, entry: McpEntry, place: ReturnType<typeof placeOf>) {
   const { server } = entry
   if ('command' in server && place) {
-    const { getDefaultEnvironment } = await import('@modelcontextprotocol/sdk/client/stdio.js')
+    const { getDefaultEnvironment } = await import('@modelcontextprotocol/client/stdio')
     const { ServerProcess } = await import('./server-process.ts')
     const env = { ...getDefaultEnvironment(), ...serverEnvironment(world, entry) }
     const { folder, args } = place
@@ -139,12 +138,9 @@ async function transportTo(world: World, entry: McpEntry, place: ReturnType<type
   const requestInit = {
     headers: Object.fromEntries(server.headers.map(({ name, value }) => [name, filledHeader(value, secrets)])),
   }
-  if (server.type === 'sse') {
-    const { SSEClientTransport } = await import('@modelcontextprotocol/sdk/client/sse.js')
-    return new SSEClientTransport(new URL(server.url), { requestInit })
-  }
-  const { StreamableHTTPClientTransport } = await import('@modelcontextprotocol/sdk/client/streamableHttp.js')
-  return new StreamableHTTPClientTransport(new URL(server.url), { requestInit })
+  const { SSEClientTransport, StreamableHTTPClientTransport } = await import('@modelcontextprotocol/client')
+  const Transport = server.type === 'sse' ? SSEClientTransport : StreamableHTTPClientTransport
+  return new Transport(new URL(server.url), { requestInit })
 }
 
 export interface ServerTool {
@@ -160,18 +156,13 @@ export interface ServerTool {
 const MOST_TOOLS = 2000
 const MOST_PAGES = 100
 
-/** All tools of a server, which may tell them page by page. One whose list has no end is cut off. */
+/** All tools of a server, which may tell them page by page. */
 export async function toolsOf(client: Client, signal?: AbortSignal): Promise<ServerTool[]> {
-  const tools: ServerTool[] = []
-  // Each page listens to it anew.
-  if (signal) setMaxListeners(0, signal)
-  let cursor: string | undefined
-  for (let pages = 0; pages < MOST_PAGES && tools.length <= MOST_TOOLS; pages++) {
-    const page = await client.listTools({ cursor }, { signal })
-    signal?.throwIfAborted()
-    tools.push(...(page.tools as ServerTool[]))
-    if (!page.nextCursor) return tools
-    cursor = page.nextCursor
+  try {
+    const { tools } = await client.listTools(undefined, { signal })
+    if (tools.length <= MOST_TOOLS) return tools
+  } catch (error) {
+    if ((error as { code?: unknown }).code !== 'LIST_PAGINATION_EXCEEDED') throw error
   }
   throw new Error('Its list of tools has no end.')
 }

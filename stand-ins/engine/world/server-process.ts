@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { StdioClientTransport } from '@modelcontextprotocol/sdk/client/stdio.js'
+import { StdioClientTransport } from '@modelcontextprotocol/client/stdio'
 
 const GRACE_MS = 500
 const LOOK_MS = 25

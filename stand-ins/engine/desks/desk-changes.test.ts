@@ -1,0 +1,139 @@
+import { execFileSync } from 'node:child_process'
+import { chmodSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { dirname, join } from 'node:path'
+import { afterEach, beforeEach, expect, it } from 'vitest'
+import { Desk } from './desk.ts'
+import { DeskChanges } from './desk-changes.ts'
+
+let root: string
+let dir: string
+
+beforeEach(() => {
+  root = mkdtempSync(join(tmpdir(), 'desk-changes-'))
+  dir = join(root, 'desk')
+  mkdirSync(dir)
+})
+afterEach(() => rmSync(root, { recursive: true, force: true }))
+
+const ANN = ['-c', 'user.name=Ann', '-c', 'user.email=ann@localhost']
+const git = (...words: string[]) =>
+  execFileSync('git', [...ANN, ...words], { cwd: dir, encoding: 'utf8', stdio: ['ignore', 'pipe', 'ignore'] })
+const put = (name: string, text: string) => {
+  mkdirSync(dirname(join(dir, name)), { recursive: true })
+  writeFileSync(join(dir, name), text)
+}
+/** In a repository of the person, with these files committed. */
+const begin = (...names: string[]) => {
+  git('init', '--quiet')
+  for (const name of names) put(name, 'first\n')
+  git('add', '.')
+  if (names.length) git('commit', '--quiet', '--message', 'My work')
+}
+const hook = (name: string, ...lines: string[]) => {
+  put(`.git/hooks/${name}`, ['#!/bin/sh', ...lines, ''].join('\n'))
+  chmodSync(join(dir, '.git/hooks', name), 0o755)
+}
+const committed = () => git('show', '--name-only', '--no-renames', '--format=', 'HEAD').trim().split('\n').sort()
+const staged = () => git('diff', '--cached', '--name-only').trim()
+
+let ticks = 0
+/** A tick in which the desk writes its log, after the steps of others. */
+async function tick(steps: (run: (work: () => void) => Promise<void>) => unknown = () => {}) {
+  const changes = new DeskChanges(new Desk(dir), (path) => path === 'LOG.md' || path.startsWith('.swarm/'))
+  await steps((work) => changes.during(work))
+  ticks += 1
+  put('LOG.md', `${ticks}\n`)
+  return changes.commit(`Tick ${ticks}: done`, ['keys.env']).catch((error: Error) => error.message)
+}
+
+it('leaves the person’s files alone in a repository that has no commit yet', async () => {
+  git('init', '--quiet')
+  for (const name of ['.env', 'chapter.md']) put(name, 'mine')
+  await tick()
+  await tick((run) => run(() => put('made.txt', '')))
+  expect(git('ls-files').trim().split('\n')).toEqual(['LOG.md', 'made.txt'])
+})
+
+it('commits all of a repository that it made, but never a new file with secrets', async () => {
+  for (const name of ['.env', 'app/.env.local', 'keys.env', '.env.example', 'notes.md']) put(name, 'a')
+  await tick()
+  put('notes.md', 'b')
+  await tick((run) => run(() => put('.env.test', 'a')))
+  expect(git('ls-files').trim().split('\n')).toEqual(['.env.example', 'LOG.md', 'notes.md'])
+  expect(committed()).toEqual(['LOG.md', 'notes.md'])
+
+  // A copy of it is a repository of whoever made the copy.
+  git('clone', '--quiet', '.', '../clone')
+  dir = join(root, 'clone')
+  put('notes.md', 'c')
+  await tick()
+  expect(committed()).toEqual(['LOG.md'])
+})
+
+it('tells what its commands have changed from what the person saves while it works', async () => {
+  begin('chapter.md', 'shared.md', 'old.md', 'data.csv')
+  put('before.md', 'mine')
+  await tick(async (run) => {
+    put('chapter.md', 'half a sen')
+    put('shared.md', 'mine')
+    await run(() => {
+      for (const name of ['made.txt', 'sub/made.txt', 'data.csv', 'shared.md', 'before.md']) put(name, 'by the shell')
+      rmSync(join(dir, 'old.md'))
+    })
+    put('sub/made.txt', 'and mine')
+    put('new.md', 'mine')
+  })
+  expect(committed()).toEqual(['LOG.md', 'data.csv', 'made.txt', 'old.md'])
+})
+
+it.each<[string, () => void, RegExp | undefined]>([
+  ['takes it', () => {}, undefined],
+  ['has a hook that refuses it', () => hook('pre-commit', 'git add --all', 'echo Not so. >&2', 'exit 1'), /Not so/],
+  ['has a hook that stages more', () => hook('pre-commit', 'git add --all'), undefined],
+  ['is in a merge', () => put('.git/MERGE_HEAD', git('rev-parse', 'HEAD')), /merge/],
+  ['has a message ready for the person', () => put('.git/SQUASH_MSG', 'Squashed'), /merge/],
+  ['is busy for another', () => put('.git/index.lock', ''), /index/],
+])('has just that staged which the person had, when git %s', async (_case, arrange, refusal) => {
+  begin('chapter.md', 'part.md', 'hidden.md', 'skipped.md', 'LOG.md', 'gone.md')
+  put('part.md', 'staged\n')
+  put('added.md', 'staged\n')
+  git('add', 'part.md', 'added.md')
+  git('rm', '--quiet', '--cached', 'gone.md')
+  put('part.md', 'staged\nand not yet\n')
+  git('update-index', '--assume-unchanged', 'hidden.md')
+  git('update-index', '--skip-worktree', 'skipped.md')
+  for (const name of ['chapter.md', 'hidden.md', 'skipped.md']) put(name, 'mine')
+  const kept = () => [git('diff', '--cached'), git('ls-files', '-v', '--', ':!LOG.md', ':!made.txt')]
+  const [before, head] = [kept(), git('rev-parse', 'HEAD')]
+  arrange()
+  const merging = existsSync(join(dir, '.git/SQUASH_MSG'))
+
+  const answer = await tick((run) => run(() => put('made.txt', '')))
+  expect(kept()).toEqual(before)
+  expect(existsSync(join(dir, '.git/SQUASH_MSG'))).toBe(merging)
+  if (refusal) {
+    expect([answer, git('rev-parse', 'HEAD')]).toEqual([expect.stringMatching(refusal), head])
+    for (const name of ['MERGE_HEAD', 'SQUASH_MSG', 'index.lock', 'hooks/pre-commit'])
+      rmSync(join(dir, '.git', name), { force: true })
+    // What it made is not forgotten.
+    expect(await tick()).toBeUndefined()
+  }
+  expect(committed()).toEqual(['LOG.md', 'made.txt'])
+  expect(kept()).toEqual(before)
+})
+
+it('leaves its own files to the person once these are staged', async () => {
+  begin('LOG.md', 'a.md')
+  put('LOG.md', 'mine')
+  git('add', 'LOG.md')
+  await tick((run) => run(() => put('b.md', '')))
+  expect([committed(), staged()]).toEqual([['b.md'], 'LOG.md'])
+})
+
+it('makes no repository inside one that git does not open', async () => {
+  begin('a.md')
+  put('.git/HEAD', 'torn')
+  expect(await tick()).toMatch(/not committed/)
+  expect(readFileSync(join(dir, '.git/HEAD'), 'utf8')).toBe('torn')
+})
