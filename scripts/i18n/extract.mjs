@@ -8,7 +8,7 @@ const FOLDERS = ['src/renderer', 'src/shared']
 
 const isPageSource = (name) => /\.tsx?$/.test(name) && !/\.(test|d)\.tsx?$/.test(name)
 
-/** The text that an expression always gives; undefined when it depends on something. */
+/** The text that stands there in one piece, so that the compiler knows it too. */
 function textOf(node) {
   switch (node?.type) {
     case 'Literal':
@@ -16,13 +16,7 @@ function textOf(node) {
     case 'TemplateLiteral':
       return node.expressions.length === 0 ? node.quasis[0].value.cooked : undefined
     case 'JSXExpressionContainer':
-    case 'TSAsExpression':
-    case 'TSSatisfiesExpression':
       return textOf(node.expression)
-    case 'BinaryExpression': {
-      const [left, right] = [textOf(node.left), textOf(node.right)]
-      return node.operator === '+' && left !== undefined && right !== undefined ? left + right : undefined
-    }
   }
 }
 
@@ -31,13 +25,14 @@ function fieldsOf(node) {
   if (node.type === 'JSXOpeningElement') return node.attributes.map(({ name, value }) => [name?.name, value])
 }
 
-function* descriptorsIn(node) {
-  if (Array.isArray(node)) for (const child of node) yield* descriptorsIn(child)
+function* descriptorsIn(node, isTyped = false) {
+  if (Array.isArray(node)) for (const child of node) yield* descriptorsIn(child, isTyped)
   if (typeof node?.type !== 'string') return
   const fields = Object.fromEntries(fieldsOf(node) ?? [])
   if (fields.id && fields.defaultMessage)
-    yield { id: textOf(fields.id), text: textOf(fields.defaultMessage), start: node.start }
-  for (const child of Object.values(node)) if (typeof child === 'object') yield* descriptorsIn(child)
+    yield { id: textOf(fields.id), text: textOf(fields.defaultMessage), start: node.start, isTyped }
+  const isBelowTyped = isTyped || node.callee?.name === 'defineMessages'
+  for (const child of Object.values(node)) if (typeof child === 'object') yield* descriptorsIn(child, isBelowTyped)
 }
 
 /** All texts by their ids, and what is wrong with how they are written. */
@@ -49,12 +44,14 @@ export function extractMessages(folders = FOLDERS.map((folder) => join(root, fol
       const path = join(folder, name)
       const source = readFileSync(path, 'utf8')
       if (!source.includes('defaultMessage')) continue
-      for (const { id, text, start } of descriptorsIn(parseAst(source, { lang: 'tsx' }))) {
+      for (const { id, text, start, isTyped } of descriptorsIn(parseAst(source, { lang: 'tsx' }))) {
         const place = `${relative(root, path)}:${source.slice(0, start).split('\n').length}`
         const known = messages.get(id)
         if (id === undefined || text === undefined)
-          problems.push(`${place}: the id and the default of a text must be written out.`)
+          problems.push(`${place}: the id and the default of a text must be written out in one piece.`)
         else if (!/^[a-z]\w*(\.\w+)+$/i.test(id)) problems.push(`${place}: "${id}" is no id of the form namespace.key.`)
+        else if (!isTyped && /\{|<\//.test(text))
+          problems.push(`${place}: "${id}" takes values: put it into defineMessages, so that they are checked.`)
         else if (known && known.text !== text) problems.push(`${place}: "${id}" has another default in ${known.place}.`)
         else if (!known) messages.set(id, { text, place })
       }

@@ -65,23 +65,27 @@ it.each([
   }
 })
 
-it('reads texts of objects and elements, and tells which are not written out', () => {
+it('reads texts of objects and elements, and tells which are not written as they should be', () => {
   const folder = mkdtempSync(join(tmpdir(), 'texts-'))
-  const file = `const texts = { a: { id: 'x.a', defaultMessage: 'One ' + \`text\` } } as const
+  const file = `const texts = defineMessages({ a: { id: 'x.a', defaultMessage: \`One {text}\` } })
     const b = <FormattedMessage id="x.b" defaultMessage={'Two'} />
     const again = { id: 'x.a', defaultMessage: 'Another' }
-    const computed = { id: \`x.\${b}\`, defaultMessage: 'Three' }`
+    const computed = { id: \`x.\${b}\`, defaultMessage: 'Three' }
+    const joined = defineMessages({ a: { id: 'x.c', defaultMessage: 'Four ' + '{text}' } })
+    const unchecked = { id: 'x.d', defaultMessage: 'Five {text}' }`
   try {
     writeFileSync(join(folder, 'page.tsx'), file)
     writeFileSync(join(folder, 'page.test.tsx'), "const c = { id: 'x.c', defaultMessage: 'Not a page' }")
     const { messages, problems } = extractMessages([folder])
     expect(Array.from(messages, ([id, { text }]) => [id, text])).toEqual([
-      ['x.a', 'One text'],
+      ['x.a', 'One {text}'],
       ['x.b', 'Two'],
     ])
     expect(problems).toEqual([
       expect.stringMatching(/page\.tsx:3: "x\.a" has another default/),
       expect.stringMatching(/page\.tsx:4: .* must be written out/),
+      expect.stringMatching(/page\.tsx:5: .* must be written out/),
+      expect.stringMatching(/page\.tsx:6: "x\.d" takes values/),
     ])
   } finally {
     rmSync(folder, { recursive: true })

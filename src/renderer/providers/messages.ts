@@ -1,4 +1,4 @@
-import { defineMessages } from 'react-intl'
+import { defineMessages } from '../../i18n/define-messages.ts'
 
 export const providersMessages = defineMessages({
   title: { id: 'providers.title', defaultMessage: 'Providers' },

@@ -1,18 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../i18n/define-messages.ts'
 
-export const settingsViewMessages = defineMessages<{
-  title: NoValues
-  tabChat: NoValues
-  tabSession: NoValues
-  tabPrompts: NoValues
-  tabKeyboard: NoValues
-  tabAuth: NoValues
-  tabApp: NoValues
-  tabLicences: NoValues
-  tabImages: NoValues
-  tabVoice: NoValues
-  tabSupervisor: NoValues
-}>({
+export const settingsViewMessages = defineMessages({
   title: { id: 'settingsView.title', defaultMessage: 'Settings' },
   tabChat: { id: 'settingsView.tabChat', defaultMessage: 'Chat' },
   tabSession: { id: 'settingsView.tabSession', defaultMessage: 'Session' },

@@ -27,12 +27,18 @@ export const gitIn =
         env: { ...environment(), ...variables },
       }
       let failure: unknown
-      const { stdin } = execFile('git', words, options, (error, output, complaint) => {
-        const said = textOf(complaint).trim().split('\n')[0]
-        if (failure) reject(failure)
-        else if (error) reject(new Error(said || 'Git refused it and did not say why.'))
-        else settle(output)
-      })
+      // A copied repository can name a program there, which git would start to ask what has changed.
+      const { stdin } = execFile(
+        'git',
+        ['-c', 'core.fsmonitor=false', ...words],
+        options,
+        (error, output, complaint) => {
+          const said = textOf(complaint).trim().split('\n')[0]
+          if (failure) reject(failure)
+          else if (error) reject(new Error(said || 'Git refused it and did not say why.'))
+          else settle(output)
+        },
+      )
       // When git ends before it has read them all, its exit tells why.
       stdin!.on('error', () => {})
       const give = (lines: readonly string[]) => stdin!.end(lines.map((line) => `${line}\0`).join(''), 'latin1')

@@ -1,24 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const confirmCloseRunMessages = defineMessages<{
-  title: NoValues
-  turnTitle: NoValues
-  body: NoValues
-  turnBody: NoValues
-  keepRunning: NoValues
-  keepAnswering: NoValues
-  stopAndClose: NoValues
-  stopAnswerAndClose: NoValues
-  stopping: NoValues
-  stoppingAnswer: NoValues
-  runLine: { runId: string; runDir: string }
-  turnLine: { name: string }
-  warning: NoValues
-  workTitle: NoValues
-  workBody: { way: string }
-  stopWork: { way: string }
-  stoppingWork: NoValues
-}>({
+export const confirmCloseRunMessages = defineMessages({
   title: { id: 'confirmCloseRun.title', defaultMessage: 'A swarm run is live in this window' },
   turnTitle: { id: 'confirmCloseRun.turnTitle', defaultMessage: 'A chat in this window is still answering' },
   body: {

@@ -1,17 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const unreadableConfigBannerMessages = defineMessages<{
-  place: { line: number; column: number }
-  consequence: { role: string }
-  moveFailed: { error: string }
-  showFile: NoValues
-  moveAside: NoValues
-  confirmTitle: { fileName: string }
-  confirmMessage: { fileName: string; role: string }
-  confirm: NoValues
-  cancel: NoValues
-  headline: { role: string }
-}>({
+export const unreadableConfigBannerMessages = defineMessages({
   place: { id: 'unreadableConfigBanner.place', defaultMessage: 'Line {line}, column {column}' },
   consequence: {
     id: 'unreadableConfigBanner.consequence',

@@ -1,30 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const projectLandingMessages = defineMessages<{
-  headline: NoValues
-  emptyHint: NoValues
-  addProject: NoValues
-  addFailed: NoValues
-  givesTitle: NoValues
-  giveDirLabel: NoValues
-  giveDirValue: NoValues
-  giveSessionsLabel: NoValues
-  giveSessionsValue: NoValues
-  giveUnfiledLabel: NoValues
-  giveUnfiledValue: NoValues
-  continueTitle: NoValues
-  continueSubtitle: NoValues
-  newSessionIn: { project: string }
-  startFailed: NoValues
-  recentTitle: NoValues
-  noSessionsYet: { project: string }
-  sessionsFailed: { error: string }
-  retry: NoValues
-  needsTitle: NoValues
-  openAsks: { count: number }
-  pendingDrafts: { count: number }
-  deskUnreadable: { error: string }
-}>({
+export const projectLandingMessages = defineMessages({
   headline: { id: 'projectLanding.headline', defaultMessage: 'Start from a project' },
   emptyHint: {
     id: 'projectLanding.emptyHint',

@@ -1,13 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const pairRouteMessages = defineMessages<{
-  failedTitle: { folder: string }
-  retry: NoValues
-  startingTitle: { folder: string }
-  emptyTitle: NoValues
-  emptyBody: NoValues
-  newSessionIn: { folder: string }
-}>({
+export const pairRouteMessages = defineMessages({
   failedTitle: { id: 'pairRoute.failedTitle', defaultMessage: 'Could not start a session in {folder}' },
   retry: { id: 'pairRoute.retry', defaultMessage: 'Try again' },
   startingTitle: { id: 'pairRoute.startingTitle', defaultMessage: 'Starting a session in {folder}' },

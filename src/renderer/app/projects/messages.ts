@@ -1,44 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const projectsSectionMessages = defineMessages<{
-  projects: NoValues
-  addProject: NoValues
-  activeInFolder: { count: number }
-  emptyState: NoValues
-  newSessionHere: NoValues
-  startingSession: NoValues
-  revealInFinder: NoValues
-  copyPath: NoValues
-  pathCopied: NoValues
-  copyFailed: NoValues
-  removeFromProjects: NoValues
-  confirmRemove: NoValues
-  noSessionsYet: NoValues
-  loadingSessions: NoValues
-  sessionsFailed: NoValues
-  retry: NoValues
-  showMore: NoValues
-  showLess: NoValues
-  noFolder: NoValues
-  moreActions: NoValues
-  sessionFailed: NoValues
-  removeFailed: NoValues
-  openSession: NoValues
-  renameSession: NoValues
-  renameTitle: NoValues
-  renameLabel: NoValues
-  save: NoValues
-  cancel: NoValues
-  forkSession: NoValues
-  forkFailed: NoValues
-  askAboutSession: NoValues
-  deleteSession: NoValues
-  confirmDeleteSession: NoValues
-  deleteFailed: NoValues
-  filterPlaceholder: NoValues
-  filterLabel: NoValues
-  filterNoMatch: { query: string }
-}>({
+export const projectsSectionMessages = defineMessages({
   projects: { id: 'projectsSection.projects', defaultMessage: 'Projects' },
   addProject: { id: 'projectsSection.addProject', defaultMessage: 'Add a project folder' },
   activeInFolder: {

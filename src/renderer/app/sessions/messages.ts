@@ -1,58 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const sessionsMessages = defineMessages<{
-  scopeLabel: NoValues
-  scopeLocal: NoValues
-  scopeLinked: NoValues
-  activeNow: NoValues
-  editTitle: NoValues
-  editPlaceholder: NoValues
-  cancel: NoValues
-  save: NoValues
-  saving: NoValues
-  toastUpdated: NoValues
-  toastUpdateFailed: { error: string }
-  chatHistory: NoValues
-  import: NoValues
-  importNostr: NoValues
-  importNostrTitle: NoValues
-  importNostrDescription: NoValues
-  importNostrPlaceholder: NoValues
-  importing: NoValues
-  chatHistoryDescEmpty: NoValues
-  chatHistoryDesc: { shortcut: string }
-  searchPlaceholder: NoValues
-  errorLoading: NoValues
-  errorTryAgain: NoValues
-  emptyTitle: NoValues
-  emptyDescription: NoValues
-  searchNoResults: NoValues
-  searchNoResultsDesc: NoValues
-  loadingMore: NoValues
-  deleteTitle: NoValues
-  deleteMessage: { name: string }
-  toastDuplicated: { name: string }
-  toastDuplicateFailed: { error: string }
-  toastDeleted: NoValues
-  toastDeletedElsewhere: NoValues
-  toastDeleteFailed: { name: string; error: string }
-  toastImported: NoValues
-  toastImportFailed: { error: string }
-  toastExported: NoValues
-  toastExportFailed: { error: string }
-  toastShareNostr: NoValues
-  toastShareNostrFailed: { error: string }
-  toastCopied: NoValues
-  actionOpenNewWindow: NoValues
-  actionEditName: NoValues
-  actionDuplicate: NoValues
-  actionDelete: NoValues
-  actionExport: NoValues
-  actionShareNostr: NoValues
-  shareNostrTitle: NoValues
-  shareNostrDescription: NoValues
-  close: NoValues
-}>({
+export const sessionsMessages = defineMessages({
   scopeLabel: { id: 'sessions.scope.label', defaultMessage: 'Sessions on' },
   scopeLocal: { id: 'sessions.scope.local', defaultMessage: 'This Mac' },
   scopeLinked: { id: 'sessions.scope.linked', defaultMessage: 'Linked Macs' },

@@ -1,11 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const sessionActivityIndicatorMessages = defineMessages<{
-  needsYouMenu: NoValues
-  running: { count: number }
-  runningMenu: NoValues
-  runningFor: { elapsed: string }
-}>({
+export const sessionActivityIndicatorMessages = defineMessages({
   needsYouMenu: { id: 'sessionActivityIndicator.needsYouMenu', defaultMessage: 'Waiting for you' },
   running: { id: 'sessionActivityIndicator.running', defaultMessage: '{count} running' },
   runningMenu: { id: 'sessionActivityIndicator.runningMenu', defaultMessage: 'Running now' },

@@ -8,7 +8,8 @@ import Plug from 'lucide-react/icons/plug'
 import Settings from 'lucide-react/icons/settings'
 import Zap from 'lucide-react/icons/zap'
 import type { ComponentType } from 'react'
-import { defineMessages, type IntlShape } from 'react-intl'
+import type { IntlShape } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
 export interface NavItem {
   id: string

@@ -1,11 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const launcherMessages = defineMessages<{
-  settling: NoValues
-  refused: { reason: string }
-  notVivodsLimit: { limit: string }
-  runsHere: { host: string }
-}>({
+export const launcherMessages = defineMessages({
   settling: {
     id: 'benchmarkLaunch.settling',
     defaultMessage: 'The run begins as soon as its settings are read and saved.',

@@ -1,47 +1,8 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
 /* Of the stages and outcomes only some name the build; one table of each is read with it. */
 
-export const forgeSeriesMessages = defineMessages<{
-  run: NoValues
-  completeStatus: NoValues
-  cancelledStatus: NoValues
-  failedStatus: NoValues
-  cancelTitle: NoValues
-  cancelDetail: NoValues
-  unreadable: NoValues
-  callBudget: { calls: number }
-  intro: NoValues
-  title: NoValues
-  settings: NoValues
-  build: { index: number }
-  preparing: { index: number }
-  running: { index: number }
-  between: { index: number }
-  boardAway: { board: string }
-  finished: { index: number }
-  failed: { index: number }
-  cancelled: { index: number }
-  interrupted: { index: number }
-  queued: { index: number }
-  scored: { index: number }
-  skipped: { index: number }
-  childFailed: { index: number }
-  childCancelled: { index: number }
-  view: { index: number }
-  median: { median: string; min: string; max: string }
-  provisional: NoValues
-  noScore: NoValues
-  publishTitle: NoValues
-  publish: NoValues
-  continuePublish: NoValues
-  publishSeparately: NoValues
-  publishing: { index: number }
-  checking: NoValues
-  live: { board: string }
-  waitingPublish: NoValues
-  noResponse: NoValues
-}>({
+export const forgeSeriesMessages = defineMessages({
   run: { id: 'forgeSeries.run', defaultMessage: 'Run 2 builds' },
   completeStatus: { id: 'forgeSeries.completeStatus', defaultMessage: 'Two builds complete.' },
   cancelledStatus: { id: 'forgeSeries.cancelledStatus', defaultMessage: 'Two-build sequence cancelled.' },

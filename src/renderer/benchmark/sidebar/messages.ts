@@ -1,25 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const benchmarkSectionMessages = defineMessages<{
-  build: { index: number }
-  twoBuilds: NoValues
-  title: NoValues
-  newRun: NoValues
-  empty: NoValues
-  noRuns: NoValues
-  showMore: NoValues
-  showLess: NoValues
-  current: NoValues
-  frozen: NoValues
-  openRun: NoValues
-  askAbout: NoValues
-  deleteRun: NoValues
-  confirmDelete: NoValues
-  confirmDeleteKeeping: NoValues
-  cannotDeleteRunning: NoValues
-  cannotDeleteNoId: NoValues
-  deleteFailed: NoValues
-}>({
+export const benchmarkSectionMessages = defineMessages({
   build: { id: 'benchmarkSection.build', defaultMessage: 'Build {index}' },
   twoBuilds: { id: 'benchmarkSection.twoBuilds', defaultMessage: '2 builds' },
   title: { id: 'benchmarkSection.title', defaultMessage: 'Benchmark' },

@@ -1,15 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const compactionMessages = defineMessages<{
-  noteLabel: NoValues
-  notePlaceholder: NoValues
-  standing: NoValues
-  compactNow: NoValues
-  seeWhatItKeeps: NoValues
-  noteSaveFailed: { error: string }
-  noteReadFailed: { error: string }
-  cancel: NoValues
-}>({
+export const compactionMessages = defineMessages({
   noteLabel: { id: 'compaction.noteLabel', defaultMessage: 'Note for the next compaction' },
   notePlaceholder: {
     id: 'compaction.notePlaceholder',
@@ -26,38 +17,7 @@ export const compactionMessages = defineMessages<{
   cancel: { id: 'compaction.cancel', defaultMessage: 'Cancel' },
 })
 
-export const compactionCardMessages = defineMessages<{
-  compacting: NoValues
-  reading: NoValues
-  readingTokens: { tokens: string }
-  writing: NoValues
-  written: { tokens: string }
-  rate: { rate: string }
-  part: { done: string; total: string }
-  parts: NoValues
-  done: NoValues
-  beforeAfter: { before: string; after: string }
-  whatWasKept: NoValues
-  concern: { concern: string }
-  missing: NoValues
-  notSent: NoValues
-  noteFollowed: NoValues
-  question: NoValues
-  questionSaid: { question: string }
-  yourNote: { note: string }
-  asWritten: NoValues
-  editNote: NoValues
-  editTitle: NoValues
-  saveAndCompact: NoValues
-  cancel: NoValues
-  cancelled: NoValues
-  failed: NoValues
-  failedSaid: { error: string }
-  tryAgain: NoValues
-  manual: NoValues
-  auto: NoValues
-  recovery: NoValues
-}>({
+export const compactionCardMessages = defineMessages({
   compacting: { id: 'compaction.card.compacting', defaultMessage: 'Compacting the conversation' },
   reading: { id: 'compaction.card.reading', defaultMessage: 'Reading the conversation' },
   readingTokens: { id: 'compaction.card.readingTokens', defaultMessage: '{tokens} tokens' },

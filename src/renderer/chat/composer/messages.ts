@@ -1,4 +1,4 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
 export const chatInputMessages = defineMessages({
   dictationError: { id: 'chatInput.dictationError', defaultMessage: 'Dictation Error' },
@@ -29,14 +29,7 @@ export const chatInputMessages = defineMessages({
   dictationMissing: { id: 'chatInput.dictationMissing', defaultMessage: 'Dictation not configured (Settings)' },
 })
 
-export const composerLoopMessages = defineMessages<{
-  placeholderTickRunning: { n: string }
-  placeholderTickElsewhere: { n: string }
-  stopTick: { n: string }
-  replyLabel: NoValues
-  replyDismiss: NoValues
-  failed: { error: string }
-}>({
+export const composerLoopMessages = defineMessages({
   placeholderTickRunning: {
     id: 'loops.composer.placeholderTickRunning',
     defaultMessage: 'Tick {n} is running — what you send waits for it. Use Send now to steer it.',

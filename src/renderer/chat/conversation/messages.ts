@@ -1,25 +1,6 @@
-import { defineMessages, type MessageTag, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const userMessageMessages = defineMessages<{
-  editPlaceholder: NoValues
-  editAriaLabel: NoValues
-  emptyError: NoValues
-  editInPlaceDescription: { b: MessageTag }
-  cancel: NoValues
-  cancelAriaLabel: NoValues
-  editInPlace: NoValues
-  editInPlaceAriaLabel: NoValues
-  editInPlaceTitle: NoValues
-  forkSession: NoValues
-  forkSessionAriaLabel: NoValues
-  forkSessionTitle: NoValues
-  editButton: NoValues
-  editMessageAriaLabel: { preview: string }
-  editMessageTitle: NoValues
-  showFullBrief: NoValues
-  showFullMessage: NoValues
-  showLess: NoValues
-}>({
+export const userMessageMessages = defineMessages({
   editPlaceholder: { id: 'userMessage.editPlaceholder', defaultMessage: 'Edit your message...' },
   editAriaLabel: { id: 'userMessage.editAriaLabel', defaultMessage: 'Edit message content' },
   emptyError: { id: 'userMessage.emptyError', defaultMessage: 'Message cannot be empty' },
@@ -46,10 +27,7 @@ export const userMessageMessages = defineMessages<{
   showLess: { id: 'userMessage.showLess', defaultMessage: 'Show less' },
 })
 
-export const supervisorMessages = defineMessages<{
-  'sender.overseer': { time: string }
-  'sender.engine': { time: string }
-}>({
+export const supervisorMessages = defineMessages({
   'sender.overseer': { id: 'supervisor.sender.overseer', defaultMessage: 'From the Dovuziva · {time}' },
   'sender.engine': { id: 'supervisor.sender.engine', defaultMessage: 'Retry sent by the engine · {time}' },
 })
@@ -72,11 +50,7 @@ export const loadingMessages = defineMessages({
   restartingVevev: { id: 'loadingMarlo.restartingVevev', defaultMessage: 'restarting session...' },
 })
 
-export const messageListMessages = defineMessages<{
-  loadingMessages: { renderedCount: string; totalCount: string }
-  modelChanged: { previousModel: string; currentModel: string }
-  searchHint: NoValues
-}>({
+export const messageListMessages = defineMessages({
   modelChanged: {
     id: 'progressiveMessageList.modelChanged',
     defaultMessage: 'Model changed: {previousModel} → {currentModel}',

@@ -1,10 +1,6 @@
-import { defineMessages } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const microphoneMessages = defineMessages<{
-  notAllowed: { reason: string }
-  notFound: { reason: string }
-  notReadable: { reason: string }
-}>({
+export const microphoneMessages = defineMessages({
   notAllowed: {
     id: 'microphone.notAllowed',
     defaultMessage:

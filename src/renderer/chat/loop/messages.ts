@@ -1,14 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const loopMarkerMessages = defineMessages<{
-  title: { n: string; time: string }
-  titleCadence: { n: string; time: string; cadence: string }
-  showPrompt: NoValues
-  hidePrompt: NoValues
-  copyPrompt: NoValues
-  copied: NoValues
-  yielded: { time: string; chat: string }
-}>({
+export const loopMarkerMessages = defineMessages({
   title: { id: 'loops.marker.title', defaultMessage: 'Loop tick {n} · {time}' },
   titleCadence: { id: 'loops.marker.titleCadence', defaultMessage: 'Loop tick {n} · {time} · {cadence}' },
   showPrompt: { id: 'loops.marker.showPrompt', defaultMessage: 'Show prompt' },
@@ -33,14 +25,7 @@ export const loopControlMessages = defineMessages({
   },
 })
 
-export const loopCadenceMessages = defineMessages<{
-  seconds: { n: string }
-  minutes: { n: string }
-  hours: { n: string }
-  asTyped: { every: string }
-  selfPaced: NoValues
-  backToBack: NoValues
-}>({
+export const loopCadenceMessages = defineMessages({
   seconds: { id: 'loops.cadence.seconds', defaultMessage: 'every {n} s' },
   minutes: { id: 'loops.cadence.minutes', defaultMessage: 'every {n} min' },
   hours: { id: 'loops.cadence.hours', defaultMessage: 'every {n} h' },

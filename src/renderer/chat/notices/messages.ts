@@ -1,12 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const linkDropMessages = defineMessages<{
-  unnamed: NoValues
-  midAnswer: { cause: string; mac: string }
-  noAnswer: { cause: string; mac: string }
-  retry: NoValues
-  details: NoValues
-}>({
+export const linkDropMessages = defineMessages({
   unnamed: { id: 'linkDropNotice.unnamed', defaultMessage: 'The linked Mac' },
   midAnswer: {
     id: 'linkDropNotice.midAnswer',
@@ -22,13 +16,7 @@ export const linkDropMessages = defineMessages<{
   details: { id: 'linkDropNotice.details', defaultMessage: 'Details' },
 })
 
-export const providerErrorMessages = defineMessages<{
-  headline: { class: string }
-  transient: NoValues
-  permanent: NoValues
-  retry: NoValues
-  details: NoValues
-}>({
+export const providerErrorMessages = defineMessages({
   headline: {
     id: 'providerErrorNotice.headline',
     defaultMessage:
@@ -46,15 +34,7 @@ export const providerErrorMessages = defineMessages<{
   details: { id: 'providerErrorNotice.details', defaultMessage: 'Details' },
 })
 
-export const noNodeMessages = defineMessages<{
-  splitTitle: { answer: string }
-  splitSummary: { answer: string; reason: string }
-  splitSummaryCut: { reason: string }
-  splitBack: NoValues
-  retry: NoValues
-  openEngine: NoValues
-  details: NoValues
-}>({
+export const noNodeMessages = defineMessages({
   splitTitle: {
     id: 'noNodeNotice.splitTitle',
     defaultMessage:

@@ -1,14 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const changesRailMessages = defineMessages<{
-  title: NoValues
-  fileCount: { count: number }
-  open: NoValues
-  close: NoValues
-  editOf: { index: string; count: string }
-  showInChat: NoValues
-  tabChanges: { count: string }
-}>({
+export const changesRailMessages = defineMessages({
   title: { id: 'changes.rail.title', defaultMessage: 'Changes' },
   fileCount: { id: 'changes.rail.fileCount', defaultMessage: '{count, plural, one {# file} other {# files}}' },
   open: { id: 'changes.rail.open', defaultMessage: 'Show the files this chat changed' },
@@ -18,49 +10,7 @@ export const changesRailMessages = defineMessages<{
   tabChanges: { id: 'loops.rail.tabChanges', defaultMessage: 'Changes {count}' },
 })
 
-export const contextRailMessages = defineMessages<{
-  tab: NoValues
-  tabsLabel: NoValues
-  close: NoValues
-  keptTitle: NoValues
-  keptWhy: NoValues
-  budget: { tokens: string }
-  budgetUnknown: NoValues
-  asked: NoValues
-  files: NoValues
-  failed: NoValues
-  notes: NoValues
-  ledger: NoValues
-  tokens: { tokens: string }
-  count: { count: number }
-  nothing: NoValues
-  leftOut: { count: number }
-  cut: { count: number }
-  unreadable: { error: string }
-  writesTitle: NoValues
-  writesWhy: NoValues
-  lastCompaction: { before: string; after: string; elapsed: string; when: string }
-  lastCompactionNoSize: { elapsed: string; when: string }
-  neverCompacted: NoValues
-  alwaysTitle: NoValues
-  alwaysWhy: NoValues
-  scratchpad: NoValues
-  noScratchpad: NoValues
-  ledgerTail: NoValues
-  noLedger: NoValues
-  noteTitle: NoValues
-  saveNote: NoValues
-  pinnedTitle: NoValues
-  pinnedWhy: NoValues
-  pinPlaceholder: NoValues
-  addPin: NoValues
-  removePin: { pin: string }
-  noPins: NoValues
-  lastKeptTitle: NoValues
-  lastKeptNone: NoValues
-  loadFailed: { error: string }
-  loading: NoValues
-}>({
+export const contextRailMessages = defineMessages({
   tab: { id: 'contextRail.tab', defaultMessage: 'Context' },
   tabsLabel: { id: 'contextRail.tabsLabel', defaultMessage: 'Loop, changes and context' },
   close: { id: 'contextRail.close', defaultMessage: 'Close context' },

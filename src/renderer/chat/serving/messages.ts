@@ -1,11 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const splitStopMessages = defineMessages<{
-  reason: { cause: string; mac: string }
-  reasonUnnamed: { cause: string }
-  headline: { reason: string }
-  memory: { mac: string; available: string; total: string }
-}>({
+export const splitStopMessages = defineMessages({
   reason: {
     id: 'splitStop.reason',
     defaultMessage:
@@ -20,10 +15,7 @@ export const splitStopMessages = defineMessages<{
   memory: { id: 'splitStop.memory', defaultMessage: '{mac} had {available} GB of {total} GB free when it stopped.' },
 })
 
-export const busyInMessages = defineMessages<{
-  headline: { named: string; name: string; elapsed: string }
-  backgroundHeadline: { name: string; work: string; elapsed: string }
-}>({
+export const busyInMessages = defineMessages({
   headline: {
     id: 'busyIn.headline',
     defaultMessage:
@@ -35,7 +27,7 @@ export const busyInMessages = defineMessages<{
   },
 })
 
-export const turnWaitMessages = defineMessages<{ leaving: { rows: number; since: string }; room: NoValues }>({
+export const turnWaitMessages = defineMessages({
   leaving: {
     id: 'turnWait.leaving',
     defaultMessage:
@@ -47,10 +39,7 @@ export const turnWaitMessages = defineMessages<{ leaving: { rows: number; since:
   },
 })
 
-export const chatServedByMessages = defineMessages<{
-  thisMac: NoValues
-  peerGone: { because: string; peer: string; time: string }
-}>({
+export const chatServedByMessages = defineMessages({
   thisMac: { id: 'chatServedBy.thisMac', defaultMessage: 'This Mac' },
   peerGone: {
     id: 'chatServedBy.peerGone',
@@ -59,15 +48,7 @@ export const chatServedByMessages = defineMessages<{
   },
 })
 
-export const sendLineMessages = defineMessages<{
-  sendGoesTo: { node: string }
-  sendGoesToNext: { node: string; passed: string }
-  sendLoadsAfter: { node: string }
-  sendWaitsForChat: { node: string }
-  sendYields: NoValues
-  sendWaits: NoValues
-  sendShares: NoValues
-}>({
+export const sendLineMessages = defineMessages({
   sendGoesTo: {
     id: 'busyIn.sendGoesTo',
     defaultMessage: 'A message sent now goes to {node} — it does not wait for that answer.',

@@ -1,29 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const sessionActionsMessages = defineMessages<{
-  actionsLabel: NoValues
-  renameSession: NoValues
-  duplicateSession: NoValues
-  viewJson: NoValues
-  renameTitle: NoValues
-  renamePlaceholder: NoValues
-  cancel: NoValues
-  save: NoValues
-  saving: NoValues
-  renamed: NoValues
-  renameFailed: { error: string }
-  duplicated: NoValues
-  duplicateFailed: { error: string }
-  jsonTitle: NoValues
-  loadingJson: NoValues
-  jsonFailed: { error: string }
-  close: NoValues
-  copyJson: NoValues
-  copiedJson: NoValues
-  fullTextTitle: NoValues
-  copyText: NoValues
-  copiedText: NoValues
-}>({
+export const sessionActionsMessages = defineMessages({
   actionsLabel: { id: 'sessionActionsHeader.actionsLabel', defaultMessage: 'Session actions' },
   renameSession: { id: 'sessionActionsHeader.renameSession', defaultMessage: 'Rename session' },
   duplicateSession: { id: 'sessionActionsHeader.duplicateSession', defaultMessage: 'Duplicate session' },
@@ -51,10 +28,7 @@ export const sessionActionsMessages = defineMessages<{
   copiedText: { id: 'sessionActionsHeader.copiedText', defaultMessage: 'Text copied' },
 })
 
-export const windowTitleMessages = defineMessages<{
-  withState: { session: string; state: string }
-  running: NoValues
-}>({
+export const windowTitleMessages = defineMessages({
   withState: { id: 'windowTitle.withState', defaultMessage: '{session} — {state}' },
   running: { id: 'windowTitle.running', defaultMessage: 'Running' },
 })

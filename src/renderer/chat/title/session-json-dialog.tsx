@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import { useIntl } from 'react-intl'
+import type { MessageDescriptor } from '../../../i18n/define-messages.ts'
 import { errorText } from '../../../shared/error-text.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
 import { exportSession } from '../../engine/sessions/session-calls.ts'
@@ -32,9 +33,9 @@ export function SessionJsonDialog({ sessionId, onClose }: { sessionId: string; o
     if (isUnread) giveUp()
   }, [isUnread])
   const [opened, setOpened] = useState<{ path: string; value: string }>()
-  const copy = async (text: string, done: keyof typeof messages) => {
+  const copy = async (text: string, done: MessageDescriptor) => {
     await copyText(text)
-    toastSuccess(formatMessage(messages[done] as never))
+    toastSuccess(formatMessage(done))
   }
 
   return (
@@ -54,7 +55,7 @@ export function SessionJsonDialog({ sessionId, onClose }: { sessionId: string; o
           )}
           <DialogFooter>
             <Button onClick={onClose}>{formatMessage(messages.close)}</Button>
-            <Button variant="primary" disabled={!json} onClick={() => json && copy(json.pretty, 'copiedJson')}>
+            <Button variant="primary" disabled={!json} onClick={() => json && copy(json.pretty, messages.copiedJson)}>
               {formatMessage(messages.copyJson)}
             </Button>
           </DialogFooter>
@@ -72,7 +73,7 @@ export function SessionJsonDialog({ sessionId, onClose }: { sessionId: string; o
             </pre>
             <DialogFooter>
               <Button onClick={() => setOpened(undefined)}>{formatMessage(messages.close)}</Button>
-              <Button variant="primary" onClick={() => copy(opened.value, 'copiedText')}>
+              <Button variant="primary" onClick={() => copy(opened.value, messages.copiedText)}>
                 {formatMessage(messages.copyText)}
               </Button>
             </DialogFooter>

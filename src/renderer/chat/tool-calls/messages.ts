@@ -1,21 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const toolCallMessages = defineMessages<{
-  viewSubagentSession: NoValues
-  toolDetails: NoValues
-  code: NoValues
-  output: NoValues
-  toolResultAlt: NoValues
-  activityCount: { count: string }
-  logs: NoValues
-  loadingSpinner: NoValues
-  asked: NoValues
-  skipped: NoValues
-  repeatSkipped: NoValues
-  repeatSameOutput: NoValues
-  repeatInAnswer: NoValues
-  whatChanged: NoValues
-}>({
+export const toolCallMessages = defineMessages({
   viewSubagentSession: { id: 'toolCallWithResponse.viewSubagentSession', defaultMessage: 'View subagent session' },
   toolDetails: { id: 'toolCallWithResponse.toolDetails', defaultMessage: 'Tool Details' },
   code: { id: 'toolCallWithResponse.code', defaultMessage: 'Code' },
@@ -41,7 +26,7 @@ export const toolCallMessages = defineMessages<{
   whatChanged: { id: 'toolCallWithResponse.whatChanged', defaultMessage: 'What changed' },
 })
 
-export const toolStatusMessages = defineMessages<{ toolStatus: { status: string } }>({
+export const toolStatusMessages = defineMessages({
   toolStatus: { id: 'toolCallStatusIndicator.toolStatus', defaultMessage: 'Tool status: {status}' },
 })
 
@@ -74,10 +59,7 @@ export const approvalMessages = defineMessages({
   },
 })
 
-export const confirmationMessages = defineMessages<{
-  allowToolCallWithName: { toolName: string }
-  marloWouldLikeToCallWithName: { toolName: string }
-}>({
+export const confirmationMessages = defineMessages({
   allowToolCallWithName: { id: 'toolConfirmation.allowToolCallWithName', defaultMessage: 'Allow {toolName}?' },
   marloWouldLikeToCallWithName: {
     id: 'toolConfirmation.marloWouldLikeToCallWithName',
@@ -85,19 +67,7 @@ export const confirmationMessages = defineMessages<{
   },
 })
 
-export const schemaFormMessages = defineMessages<{
-  submit: NoValues
-  cancel: NoValues
-  fieldRequired: NoValues
-  minLength: { minLength: string }
-  maxLength: { maxLength: string }
-  minValue: { minimum: string }
-  maxValue: { maximum: string }
-  minItems: { minItems: string }
-  maxItems: { maxItems: string }
-  selectPlaceholder: NoValues
-  noFields: NoValues
-}>({
+export const schemaFormMessages = defineMessages({
   submit: { id: 'jsonSchemaForm.submit', defaultMessage: 'Submit' },
   cancel: { id: 'jsonSchemaForm.cancel', defaultMessage: 'Cancel' },
   fieldRequired: { id: 'jsonSchemaForm.fieldRequired', defaultMessage: 'This field is required' },
@@ -111,16 +81,7 @@ export const schemaFormMessages = defineMessages<{
   noFields: { id: 'jsonSchemaForm.noFields', defaultMessage: 'No fields to display' },
 })
 
-export const elicitationMessages = defineMessages<{
-  cancelled: NoValues
-  submitted: NoValues
-  expired: NoValues
-  defaultMessage: NoValues
-  submit: NoValues
-  accept: NoValues
-  waitingForResponse: { timeRemaining: string }
-  submitError: NoValues
-}>({
+export const elicitationMessages = defineMessages({
   cancelled: { id: 'elicitationRequest.cancelled', defaultMessage: 'Information request was cancelled.' },
   submitted: { id: 'elicitationRequest.submitted', defaultMessage: 'Information submitted' },
   expired: {
@@ -140,16 +101,7 @@ export const elicitationMessages = defineMessages<{
   },
 })
 
-export const diffMessages = defineMessages<{
-  hunkLine: { line: string }
-  showInChat: NoValues
-  showAll: { count: number }
-  noLinesChanged: NoValues
-  newFile: NoValues
-  unreadableBefore: NoValues
-  addedLabel: { count: number }
-  removedLabel: { count: number }
-}>({
+export const diffMessages = defineMessages({
   hunkLine: { id: 'changes.diff.hunkLine', defaultMessage: 'Line {line}' },
   showInChat: { id: 'changes.diff.showInChat', defaultMessage: 'Show in chat' },
   showAll: { id: 'changes.diff.showAll', defaultMessage: 'Show all {count, plural, one {# line} other {# lines}}' },
@@ -172,13 +124,7 @@ export const diffMessages = defineMessages<{
   },
 })
 
-export const delegateMessages = defineMessages<{
-  on: { node: string }
-  loaded: { node: string; duration: string }
-  passedOver: { node: string; primary: string; reason: string }
-  loading: { node: string; phase: string }
-  unread: { error: string }
-}>({
+export const delegateMessages = defineMessages({
   on: { id: 'delegateServed.on', defaultMessage: 'on {node}' },
   loaded: { id: 'delegateServed.loaded', defaultMessage: 'on {node} · loaded for this delegate in {duration}' },
   passedOver: { id: 'delegateServed.passedOver', defaultMessage: 'on {node}: {primary} can’t run ({reason})' },

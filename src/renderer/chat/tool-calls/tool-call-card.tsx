@@ -1,5 +1,6 @@
 import { Suspense, useEffect, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
+import type { MessageDescriptor } from '../../../i18n/define-messages.ts'
 import { useIsAskedElsewhere } from '../../engine/activity/use-session-activity.ts'
 import { chatSessionReader } from '../../engine/chat/chat-session-store.ts'
 import { radii, toneText } from '../../foundation/look/class-maps.ts'
@@ -18,7 +19,7 @@ import { ToolCallWithResponse } from './tool-call-with-response.tsx'
 
 const RING_MS = 1600
 
-const repeatTexts: Record<Repeat, { id: string; defaultMessage: string }> = {
+const repeatTexts: Record<Repeat, MessageDescriptor> = {
   skipped: messages.repeatSkipped,
   same_output: messages.repeatSameOutput,
   in_answer: messages.repeatInAnswer,

@@ -1,27 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const needsYouMessages = defineMessages<{
-  title: NoValues
-  extensionTitle: NoValues
-  position: { index: string; total: string }
-  recommended: NoValues
-  options: NoValues
-  placeholder: NoValues
-  answer: NoValues
-  dismiss: NoValues
-  busyQueues: NoValues
-  queued: NoValues
-  queuedChip: NoValues
-  sending: NoValues
-  cancelQueued: NoValues
-  stack: { count: number }
-  stackQueued: { count: string }
-  unsentClosed: NoValues
-  unsentFailed: { error: string }
-  unsentAnswer: { answer: string }
-  closeNotice: NoValues
-  failed: { error: string }
-}>({
+export const needsYouMessages = defineMessages({
   title: { id: 'needsYouCard.title', defaultMessage: 'Needs you' },
   extensionTitle: { id: 'needsYouCard.extensionTitle', defaultMessage: 'An extension needs information' },
   position: { id: 'needsYouCard.position', defaultMessage: '{index} of {total}' },

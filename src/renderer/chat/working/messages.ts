@@ -1,15 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const turnWorkingMessages = defineMessages<{
-  reading: NoValues
-  readOf: { done: string; total: string }
-  readSize: { tokens: string; elapsed: string }
-  rate: { rate: string }
-  left: { left: string }
-  progress: NoValues
-  waiting: NoValues
-  waitingFor: { elapsed: string }
-}>({
+export const turnWorkingMessages = defineMessages({
   reading: { id: 'turnWorking.reading', defaultMessage: 'Reading your prompt' },
   readOf: { id: 'turnWorking.readOf', defaultMessage: '{done} of {total} tokens read' },
   readSize: { id: 'turnWorking.readSize', defaultMessage: '{tokens} prompt tokens, reading for {elapsed}' },
@@ -20,17 +11,7 @@ export const turnWorkingMessages = defineMessages<{
   waitingFor: { id: 'turnWorking.waitingFor', defaultMessage: 'Waiting for the model’s first words · {elapsed}' },
 })
 
-export const unansweredPromptMessages = defineMessages<{
-  title: NoValues
-  appClosed: NoValues
-  failed: NoValues
-  failedWithReason: { reason: string }
-  resend: NoValues
-  midwayAppClosed: NoValues
-  midway: NoValues
-  continue: NoValues
-  continueMessage: NoValues
-}>({
+export const unansweredPromptMessages = defineMessages({
   title: { id: 'unansweredPrompt.title', defaultMessage: 'Vesk stopped before answering this' },
   appClosed: {
     id: 'unansweredPrompt.appClosed',

@@ -1,14 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const tabMessages = defineMessages<{
-  sections: NoValues
-  engine: NoValues
-  macs: NoValues
-  models: NoValues
-  sampling: NoValues
-  memory: NoValues
-  poweredBy: { engine: string }
-}>({
+export const tabMessages = defineMessages({
   sections: { id: 'mlxEngine.sections', defaultMessage: 'Engine sections' },
   engine: { id: 'mlxEngine.tabEngine', defaultMessage: 'Engine' },
   macs: { id: 'mlxEngine.tabMacs', defaultMessage: 'My Macs' },
@@ -18,81 +10,7 @@ export const tabMessages = defineMessages<{
   poweredBy: { id: 'mlxEngine.poweredBy', defaultMessage: 'Powered by {engine}' },
 })
 
-export const viewMessages = defineMessages<{
-  statusRetry: NoValues
-  distributedOwns: NoValues
-  distributedOwnsText: NoValues
-  servingDistributed: NoValues
-  servingRemote: { peer: string }
-  splitUnreadPending: NoValues
-  splitUnreadFailed: { error: string }
-  engineDetails: NoValues
-  thisMacEngine: NoValues
-  thisMacEngineStopped: NoValues
-  detailsElsewhereRemote: { peer: string }
-  detailsElsewhereSplit: NoValues
-  memoryOn: { mac: string }
-  memoryReading: NoValues
-  memoryPeerUnlisted: { mac: string }
-  memoryUnread: { error: string }
-  stopRemote: NoValues
-  stopRemoteAction: { peer: string }
-  unmountAction: NoValues
-  remountAction: NoValues
-  stopRemoteFailed: NoValues
-  mountBlocked: NoValues
-  planningMargin: NoValues
-  memoryPressure: NoValues
-  memoryPressureWarn: NoValues
-  memoryPressureCritical: NoValues
-  memoryGuardRefused: { tokens: string; when: string }
-  memoryGuardRefusedBusy: { tokens: string; when: string }
-  memoryGuardRefusedUnsized: { when: string }
-  memoryGuardColdRequeue: { tokens: string; when: string }
-  memoryGuardColdRequeueUnsized: { when: string }
-  memoryGuardWhose: { engine: string; others: string }
-  gateServing: NoValues
-  osLevelUnread: { error: string }
-  mountFailed: NoValues
-  keptPickMissingLabel: NoValues
-  keptPickMissing: { model: string }
-  pickThenRun: NoValues
-  samplingOn: NoValues
-  settingsFailed: NoValues
-  engineCard: NoValues
-  engineStatus: NoValues
-  contextLength: NoValues
-  inFlight: NoValues
-  inFlightUnknown: NoValues
-  inFlightUnknownWhy: { error: string }
-  mountGate: NoValues
-  gateAllow: NoValues
-  gateWarn: NoValues
-  gateBlock: NoValues
-  toolCallParser: NoValues
-  processId: NoValues
-  baseUrl: NoValues
-  portConfigured: NoValues
-  spawnCommand: NoValues
-  engineUnreachable: NoValues
-  statusFailed: NoValues
-  partialDownload: NoValues
-  modelToMount: NoValues
-  clearModel: NoValues
-  clearModelTitle: NoValues
-  servingNow: NoValues
-  servedModel: NoValues
-  noModel: NoValues
-  probeFailed: { error: string }
-  memoryInUse: NoValues
-  memoryAvailable: { available: string; total: string }
-  memoryReclaimable: { reclaimable: string }
-  restartRequired: NoValues
-  restartRequiredText: NoValues
-  remountFailed: NoValues
-  mountNotDone: NoValues
-  unmountFailed: NoValues
-}>({
+export const viewMessages = defineMessages({
   statusRetry: { id: 'mlxEngineView.statusRetry', defaultMessage: 'Read again' },
   distributedOwns: { id: 'mlxEngineView.distributedOwns', defaultMessage: 'Split' },
   distributedOwnsText: {

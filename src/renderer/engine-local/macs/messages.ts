@@ -1,50 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const myMacsMessages = defineMessages<{
-  title: NoValues
-  reconnecting: NoValues
-  mesh: NoValues
-  intro: NoValues
-  runJob: NoValues
-  nodesFailed: { reason: string }
-  addAnotherTitle: NoValues
-  addAnotherBody: NoValues
-  thisMac: NoValues
-  updatedAgo: { seconds: number }
-  chipCores: { brand: string; cores: number }
-  cantRead: { reason: string }
-  memory: NoValues
-  memoryFree: { free: string; total: string }
-  disk: NoValues
-  diskFree: { free: string; total: string }
-  models: NoValues
-  chip: NoValues
-  nodesHere: { isSelf: string; name: string }
-  openNode: { name: string }
-  nodeServing: NoValues
-  nodeLoading: NoValues
-  details: NoValues
-  account: NoValues
-  meshLine: { state: string; online: string; count: number }
-  meshIp: NoValues
-  hostname: NoValues
-  sessions: NoValues
-  lastPoll: NoValues
-  disconnect: NoValues
-  logout: NoValues
-  lets: NoValues
-  on: NoValues
-  off: NoValues
-  letsUnknown: NoValues
-  master: NoValues
-  masterHint: NoValues
-  manageHint: NoValues
-  chatHint: NoValues
-  splitHint: NoValues
-  applyOnReconnect: NoValues
-  reconnect: NoValues
-  saveFailed: NoValues
-}>({
+export const myMacsMessages = defineMessages({
   title: { id: 'myMacs.title', defaultMessage: 'My Macs' },
   reconnecting: { id: 'myMacs.reconnecting', defaultMessage: 'Reconnecting… (lost contact with this Mac’s Vesk)' },
   mesh: { id: 'myMacs.mesh', defaultMessage: 'Mesh' },

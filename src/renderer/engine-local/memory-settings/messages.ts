@@ -1,31 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const memoryMessages = defineMessages<{
-  intro: NoValues
-  readFailed: NoValues
-  needsEngine: { launcher: string }
-  needsEngineChip: NoValues
-  livePanel: NoValues
-  livePhysical: NoValues
-  liveWorkingSet: NoValues
-  liveWired: NoValues
-  liveCap: NoValues
-  liveCapValue: { gb: string; source: string; binding: string }
-  liveActive: NoValues
-  liveOthers: NoValues
-  liveOthersValue: { gb: string; engine: string }
-  liveFileCache: NoValues
-  liveFree: NoValues
-  liveKv: NoValues
-  liveKvValue: { bytes: string; gbPer100k: string }
-  liveMaxContext: NoValues
-  liveUnknown: NoValues
-  liveEngineStopped: NoValues
-  wiredDefault: NoValues
-  bindingEngine: NoValues
-  bindingMacos: NoValues
-  bindingFloor: NoValues
-}>({
+export const memoryMessages = defineMessages({
   intro: {
     id: 'mlxMemory.intro',
     defaultMessage:

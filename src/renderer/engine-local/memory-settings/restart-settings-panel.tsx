@@ -1,6 +1,7 @@
 import RotateCw from 'lucide-react/icons/rotate-cw'
 import type { ReactNode } from 'react'
-import { type MessageDescriptor, useIntl } from 'react-intl'
+import { type TypedMessageDescriptor, useIntl } from 'react-intl'
+import type { MessageDescriptor } from '../../../i18n/define-messages.ts'
 import { errorText } from '../../../shared/error-text.ts'
 import { createBegun } from '../../foundation/begun/begun.ts'
 import { useBegun } from '../../foundation/begun/use-begun.ts'
@@ -17,7 +18,7 @@ import { UnreachableMacRow } from '../macs/mac-away-row.tsx'
 import { Revealed } from '../revealed.tsx'
 import type { SettingsForm } from './use-settings-form.ts'
 
-type Word = 'title' | 'unsaved' | 'save' | 'apply' | 'saveFailed' | 'savedStopped' | 'restartLabel' | 'busy'
+type Word = 'title' | 'unsaved' | 'save' | 'apply' | 'saveFailed' | 'savedStopped' | 'restartLabel'
 
 /** By Mac and panel. */
 const saves = createBegun()
@@ -37,7 +38,7 @@ export function RestartSettingsPanel({
   form: Pick<SettingsForm<object>, 'isDirty' | 'markSaved'>
   /** The settings with the form's values in them; null while those cannot be saved. */
   edited: EngineSettingsUpdate | null
-  messages: Record<Word, MessageDescriptor>
+  messages: Record<Word, MessageDescriptor> & { busy: TypedMessageDescriptor<{ count: number }> }
   testIdPrefix: string
   /** Stands above the notices. */
   lead: ReactNode
@@ -46,7 +47,7 @@ export function RestartSettingsPanel({
   children: ReactNode
 }) {
   const { formatMessage } = useIntl()
-  const say = (word: Word, values?: { count: number }) => formatMessage(messages[word], values)
+  const say = (word: Word) => formatMessage(messages[word])
   const { isRunning: isSaving, error, begin } = useBegun(saves, `${mac.key} ${testIdPrefix}`)
 
   const isRunning = status?.state === 'running'
@@ -110,7 +111,7 @@ export function RestartSettingsPanel({
           <StatusRow
             tone="warn"
             label={say('restartLabel')}
-            text={say('busy', { count: answering })}
+            text={formatMessage(messages.busy, { count: answering })}
             testId={`${testIdPrefix}-busy`}
           />
         )}

@@ -6,29 +6,30 @@ import { useMemoryWords } from './memory-words.tsx'
 import { freeMemoryMessages as messages } from './messages.ts'
 
 function Alternative({ kind, modelId, needBytes, label, nodeId, budgetBytes }: MemoryAlternative) {
-  const { rich, size } = useMemoryWords()
-  if (kind === 'smallerVariant') return rich(messages.altSmaller, { model: modelId ?? '', gb: size(needBytes ?? 0) })
+  const { say, b, size } = useMemoryWords()
+  if (kind === 'smallerVariant') return say(messages.altSmaller, { model: modelId ?? '', gb: size(needBytes ?? 0), b })
   const mac = label ?? nodeId ?? ''
   return typeof budgetBytes === 'number'
-    ? rich(messages.altPeer, { mac, gb: size(budgetBytes) })
-    : rich(messages.altPeerNoFree, { mac })
+    ? say(messages.altPeer, { mac, gb: size(budgetBytes), b })
+    : say(messages.altPeerNoFree, { mac, b })
 }
 
 /** Whether freeing would make the model fit, and what else would. */
 export function FitVerdictNote({ verdict }: { verdict: FitVerdictView }) {
-  const { rich, gb, list } = useMemoryWords()
+  const { say, b, gb, list } = useMemoryWords()
   return (
     <div data-testid="free-memory-verdict" data-verdict={verdict.kind} className={cn('wrap-anywhere', typeScale.body)}>
-      {verdict.kind === 'fitsByMarloOwned' && rich(messages.fitsByMarloOwned, { gb: gb(verdict.freeGb) })}
+      {verdict.kind === 'fitsByMarloOwned' && say(messages.fitsByMarloOwned, { gb: gb(verdict.freeGb), b })}
       {verdict.kind === 'fitsWithApps' &&
-        rich(verdict.withMarlo ? messages.fitsWithApps : messages.fitsWithAppsOnly, {
+        say(verdict.withMarlo ? messages.fitsWithApps : messages.fitsWithAppsOnly, {
           gb: gb(verdict.freeGb),
           apps: list(verdict.apps),
+          b,
         })}
       {verdict.kind === 'cannotFit' && (
         <>
           <p className={toneText.err}>
-            {rich(messages.cannotFit, { gb: gb(verdict.everythingGb), short: gb(verdict.shortGb) })}
+            {say(messages.cannotFit, { gb: gb(verdict.everythingGb), short: gb(verdict.shortGb), b })}
           </p>
           {verdict.alternatives.length > 0 && (
             <ul data-testid="free-memory-alternatives" className="mt-1.5 list-disc space-y-1 pl-5">

@@ -34,7 +34,7 @@ export function FreeEverything({
   onBack: () => void
   onFree: (question: ConfirmationRequest, request: MemoryFreeRequest) => void
 }) {
-  const { say, rich, size, list, usersOf } = useMemoryWords()
+  const { say, b, size, list, usersOf } = useMemoryWords()
   const entries = nuclearEntries(holders.groups, neverTouch)
   const offers = entries.filter((entry) => entry.kind === 'offer')
   const kept = entries.filter((entry) => entry.kind !== 'offer')
@@ -105,7 +105,7 @@ export function FreeEverything({
       )}
       <div className="flex items-center justify-between gap-3">
         <p data-testid="free-memory-nuclear-total" className={typeScale.body}>
-          {rich(messages.nuclearTotal, { gb })}
+          {say(messages.nuclearTotal, { gb, b })}
         </p>
         <Button
           variant="destructive"

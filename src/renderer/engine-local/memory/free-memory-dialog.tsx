@@ -24,7 +24,7 @@ const noteClass = cn('p-3 wrap-anywhere', typeScale.body, toneOutline.warn, radi
 
 export function FreeMemoryDialog({ onClose, ...aim }: FreeMemoryTarget & { onClose: () => void }) {
   const { target, macName: mac } = aim
-  const { say, rich, size } = useMemoryWords()
+  const { say, b, size } = useMemoryWords()
   const { confirm, dialog } = useConfirm()
   const { holders, result, failure, busyId, neverTouch, unreadReason, readProtectionAgain, runMemoryFree } =
     useMemoryFreeing(aim)
@@ -98,7 +98,7 @@ export function FreeMemoryDialog({ onClose, ...aim }: FreeMemoryTarget & { onClo
           <DialogTitle>{say(messages.title, { mac })}</DialogTitle>
           {holders && (
             <p data-testid="free-memory-budget" className={typeScale.bodyMuted}>
-              {rich(messages.budget, { free: size(holders.budgetBytes), total: size(holders.totalBytes) })}
+              {say(messages.budget, { free: size(holders.budgetBytes), total: size(holders.totalBytes), b })}
             </p>
           )}
         </div>

@@ -17,7 +17,7 @@ export function FreeOutcome({
   actionFor: (item: MemoryFreeItem) => ReactNode
 }) {
   const intl = useIntl()
-  const { say, rich, gb } = useMemoryWords()
+  const { say, b, gb } = useMemoryWords()
   const { beforeGb, afterGb, freedGb, fits, shortGb } = freeSummary(result)
   return (
     <div
@@ -26,11 +26,11 @@ export function FreeOutcome({
       className={cn('flex flex-col gap-2 p-3', typeScale.body, surfaces.inset, radii.card)}
     >
       <p>
-        {rich(messages.after, { before: gb(beforeGb), after: gb(afterGb), freed: gb(freedGb) })}
+        {say(messages.after, { before: gb(beforeGb), after: gb(afterGb), freed: gb(freedGb), b })}
         {gapAfterSentence(intl)}
         {fits && <span className={toneText.ok}>{say(messages.afterFits)}</span>}
         {shortGb !== undefined && (
-          <span className={toneText.err}>{rich(messages.afterShort, { gb: gb(shortGb) })}</span>
+          <span className={toneText.err}>{say(messages.afterShort, { gb: gb(shortGb), b })}</span>
         )}
       </p>
       {result.items

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
-import { type MessageDescriptor, useIntl } from 'react-intl'
+import { useIntl } from 'react-intl'
+import type { MessageDescriptor } from '../../../i18n/define-messages.ts'
 import { bytesToGiB } from '../../../shared/figures/memory.ts'
 import { neverTouchMatch } from '../../../shared/memory/never-touch.ts'
 import { fontWeight } from '../../foundation/look/class-maps.ts'
@@ -18,6 +19,7 @@ const categoryLabels: Record<string, MessageDescriptor> = {
 export const holderCategoryLabel = (category: string): MessageDescriptor =>
   categoryLabels[category] ?? messages.catSystem
 
+/** The semibold parts of a sentence. */
 const b = (chunks: ReactNode[]) => <span className={fontWeight.semibold}>{chunks}</span>
 
 /** How the dialog says its sentences and its figures. */
@@ -27,8 +29,7 @@ export function useMemoryWords() {
   const gb = (figure: number) => oneDecimalText(intl, figure)
   return {
     say: formatMessage,
-    /** A sentence with semibold parts. */
-    rich: (message: MessageDescriptor, values: Record<string, string>) => formatMessage(message, { ...values, b }),
+    b,
     list: (names: string[]) => formatList(names, { type: 'conjunction' }),
     gb,
     size: (bytes: number) => gb(bytesToGiB(bytes)),

@@ -1,71 +1,10 @@
-import { defineMessages, type NoMessageValues as NoValues, type MessageTag as Tag } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const freeMemoryEntryMessages = defineMessages<{
-  open: NoValues
-}>({
+export const freeMemoryEntryMessages = defineMessages({
   open: { id: 'freeMemoryEntry.open', defaultMessage: 'Free up memory' },
 })
 
-export const freeMemoryMessages = defineMessages<{
-  title: { mac: string }
-  loading: NoValues
-  readFailed: { reason: string }
-  budget: { free: string; total: string; b: Tag }
-  fitsByMarloOwned: { gb: string; b: Tag }
-  fitsWithApps: { gb: string; apps: string; b: Tag }
-  fitsWithAppsOnly: { apps: string; gb: string; b: Tag }
-  cannotFit: { gb: string; short: string; b: Tag }
-  altSmaller: { model: string; gb: string; b: Tag }
-  altPeer: { mac: string; gb: string; b: Tag }
-  altPeerNoFree: { mac: string; b: Tag }
-  freeOwn: { gb: string }
-  nothingOwn: NoValues
-  quit: NoValues
-  quitTitle: { app: string }
-  quitBody: { app: string; mac: string }
-  quitConfirm: { app: string }
-  keep: NoValues
-  forceStop: NoValues
-  forceStopTitle: { app: string }
-  forceStopBody: { app: string; mac: string }
-  forceStopConfirm: { app: string }
-  remoteQuitOff: { mac: string }
-  onlyThere: { mac: string }
-  after: { before: string; after: string; freed: string; b: Tag }
-  afterFits: NoValues
-  afterShort: { gb: string; b: Tag }
-  itemFailed: { label: string; message: string }
-  freeFailed: { reason: string }
-  close: NoValues
-  unload: NoValues
-  unloadTitle: { server: string }
-  unloadBody: { server: string; mac: string }
-  unloadInUse: NoValues
-  unloadConfirm: { server: string }
-  keepRunning: NoValues
-  usedBy: { who: string }
-  protectedChip: NoValues
-  neverTouchReason: { entry: string }
-  leftAlone: NoValues
-  nuclearOpen: NoValues
-  nuclearIntro: NoValues
-  nuclearMarloOwn: NoValues
-  nuclearTotal: { gb: string; b: Tag }
-  nuclearFree: { gb: string }
-  nuclearBack: NoValues
-  nuclearProtectedHead: NoValues
-  nuclearConfirmTitle: { gb: string; mac: string }
-  nuclearConfirmBody: NoValues
-  nuclearConfirmKeep: NoValues
-  catMarloEngine: NoValues
-  catMarloOrphan: NoValues
-  catAiServer: NoValues
-  catJob: NoValues
-  catUserApp: NoValues
-  catSystem: NoValues
-  neverTouchUnread: { reason: string }
-  readAgain: NoValues
-}>({
+export const freeMemoryMessages = defineMessages({
   title: { id: 'freeMemory.title', defaultMessage: 'Free up memory on {mac}' },
   loading: { id: 'freeMemory.loading', defaultMessage: 'Measuring what holds memory…' },
   readFailed: { id: 'freeMemory.readFailed', defaultMessage: 'Could not measure memory: {reason}' },

@@ -1,11 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const modelsViewMessages = defineMessages<{
-  onYourMacs: NoValues
-  view: NoValues
-  folders: NoValues
-  foldersNote: NoValues
-}>({
+export const modelsViewMessages = defineMessages({
   onYourMacs: { id: 'mlxModels.onYourMacs', defaultMessage: 'On your Macs' },
   view: { id: 'mlxModels.view', defaultMessage: 'Models view' },
   folders: { id: 'mlxModels.folders', defaultMessage: 'Models folders' },

@@ -1,14 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const nodesPageMessages = defineMessages<{
-  title: NoValues
-  subtitle: NoValues
-  sections: NoValues
-  tabNodes: NoValues
-  tabStrategies: NoValues
-  poolSection: NoValues
-  poolSectionStrategy: { strategy: string }
-}>({
+export const nodesPageMessages = defineMessages({
   title: { id: 'nodes.title', defaultMessage: 'Nodes' },
   subtitle: {
     id: 'nodes.subtitle',
@@ -28,8 +20,6 @@ export const nodesPageMessages = defineMessages<{
   },
 })
 
-export const nodesMessages = defineMessages<{
-  actionFailed: NoValues
-}>({
+export const nodesMessages = defineMessages({
   actionFailed: { id: 'nodes.actionFailed', defaultMessage: 'The action failed' },
 })

@@ -1,9 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues, type MessageTag as Tag } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const engineValueMessages = defineMessages<{
-  engineValue: { value: string; from: string }
-  engineValueTitle: { value: string }
-}>({
+export const engineValueMessages = defineMessages({
   engineValue: {
     id: 'mlxEngineView.engineValue',
     defaultMessage:
@@ -15,27 +12,7 @@ export const engineValueMessages = defineMessages<{
   },
 })
 
-export const samplingMessages = defineMessages<{
-  samplingServing: { model: string; b: Tag }
-  samplingMounted: { model: string; b: Tag }
-  noModelMounted: NoValues
-  samplingPerModel: NoValues
-  modelProfile: NoValues
-  profileMounted: NoValues
-  profileUnsaved: NoValues
-  profileSave: NoValues
-  profileSaveFailed: NoValues
-  settingsNotSaved: NoValues
-  settingsLoading: NoValues
-  profilePickModel: NoValues
-  profileNote: NoValues
-  samplingModel: NoValues
-  samplingNoModels: NoValues
-  samplingPickModel: NoValues
-  hasProfile: NoValues
-  notDownloaded: NoValues
-  notDownloadedTitle: NoValues
-}>({
+export const samplingMessages = defineMessages({
   samplingServing: { id: 'mlxEngineView.samplingServing', defaultMessage: 'Serving: <b>{model}</b>' },
   samplingMounted: { id: 'mlxEngineView.samplingMounted', defaultMessage: 'Currently mounted: <b>{model}</b>' },
   noModelMounted: { id: 'mlxEngineView.noModelMounted', defaultMessage: 'no model mounted' },
@@ -71,16 +48,7 @@ export const samplingMessages = defineMessages<{
   },
 })
 
-export const knobMessages = defineMessages<{
-  temperature: NoValues
-  topP: NoValues
-  topK: NoValues
-  minP: NoValues
-  repetitionPenalty: NoValues
-  presencePenalty: NoValues
-  frequencyPenalty: NoValues
-  contextLimit: NoValues
-}>({
+export const knobMessages = defineMessages({
   temperature: { id: 'mlxEngineView.temperature', defaultMessage: 'Temperature' },
   topP: { id: 'mlxEngineView.topP', defaultMessage: 'Top P' },
   topK: { id: 'mlxEngineView.topK', defaultMessage: 'Top K' },

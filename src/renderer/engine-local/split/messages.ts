@@ -1,37 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const panelMessages = defineMessages<{
-  title: NoValues
-  reading: NoValues
-  unreadable: NoValues
-  retry: NoValues
-  factModel: NoValues
-  factBaseUrl: NoValues
-  factContextLimit: NoValues
-  factRunner: NoValues
-  factRestarts: NoValues
-  lastError: NoValues
-  actionPreflight: NoValues
-  repairLink: NoValues
-  preflightWhileRunning: NoValues
-  preflightNeedsSetup: NoValues
-  preflightNeedsFields: NoValues
-  preflightTitle: NoValues
-  preflightNone: NoValues
-  configTitle: NoValues
-  configNone: NoValues
-  setUp: NoValues
-  detectAgain: NoValues
-  advanced: NoValues
-  advancedMeta: NoValues
-  save: NoValues
-  revert: NoValues
-  missing: { fields: string }
-  errorPreflight: NoValues
-  errorSave: NoValues
-  errorUseMarloRunner: NoValues
-  errorPlanAt: NoValues
-}>({
+export const panelMessages = defineMessages({
   title: { id: 'mlxDistributed.title', defaultMessage: 'Split across your Macs' },
   reading: { id: 'mlxDistributed.reading', defaultMessage: 'Reading the split…' },
   unreadable: { id: 'mlxDistributed.unreadable', defaultMessage: 'Status unreadable' },
@@ -80,15 +49,7 @@ export const panelMessages = defineMessages<{
   errorPlanAt: { id: 'mlxDistributed.error.planAt', defaultMessage: 'Could not plan the split at that reserve' },
 })
 
-export const nodeMessages = defineMessages<{
-  nodes: NoValues
-  rank: { rank: number }
-  layers: { first: number; last: number; count: number }
-  shard: { index: number; count: number }
-  noLayers: NoValues
-  available: { available: string; total: string }
-  speedUnknown: NoValues
-}>({
+export const nodeMessages = defineMessages({
   nodes: { id: 'mlxDistributed.nodes', defaultMessage: 'Nodes' },
   rank: { id: 'mlxDistributed.rank', defaultMessage: 'rank {rank}' },
   layers: {
@@ -175,19 +136,7 @@ export const provisionLabels = defineMessages({
   skipped: { id: 'mlxDistributed.provision.skipped', defaultMessage: 'Your own Python' },
 })
 
-export const roomMessages = defineMessages<{
-  failed: NoValues
-  budgetLine: { budget: string; ceiling: string; available: string }
-  budgetLineCompacted: { budget: string; ceiling: string; available: string }
-  freeMemory: NoValues
-  makeRoom: NoValues
-  hint: NoValues
-  freed: { gib: string }
-  freedNothing: { gib: string }
-  refused: NoValues
-  shortBy: { gib: string; apps: string }
-  shortByNoApps: { gib: string }
-}>({
+export const roomMessages = defineMessages({
   failed: { id: 'mlxDistributed.room.failed', defaultMessage: 'Make room failed' },
   budgetLine: {
     id: 'mlxDistributed.room.budgetLine',
@@ -216,28 +165,7 @@ export const roomMessages = defineMessages<{
   },
 })
 
-export const layerMessages = defineMessages<{
-  title: NoValues
-  layers: { split: string }
-  reserve: { pct: string }
-  sourceDefault: NoValues
-  sourceModel: { model: string }
-  sourceModelUnnamed: NoValues
-  sourceUser: NoValues
-  margin: NoValues
-  range: { first: number; last: number; count: number }
-  noRange: NoValues
-  rank: { rank: number }
-  weights: NoValues
-  budget: NoValues
-  spare: NoValues
-  gb: { value: string }
-  fitsAtLabel: { pct: string }
-  fitsAtText: { current: string; pct: string }
-  planAt: { pct: string }
-  noFitLabel: NoValues
-  noFitText: NoValues
-}>({
+export const layerMessages = defineMessages({
   title: { id: 'mlxDistributed.split.title', defaultMessage: 'Layer split' },
   layers: { id: 'mlxDistributed.split.layers', defaultMessage: '{split} layers' },
   reserve: { id: 'mlxDistributed.split.reserve', defaultMessage: 'reserve {pct}% of RAM' },
@@ -271,13 +199,7 @@ export const layerMessages = defineMessages<{
   },
 })
 
-export const ownerMessages = defineMessages<{
-  label: NoValues
-  run: { model: string; nodes: string; backend: string; state: string }
-  answering: NoValues
-  notAnswering: NoValues
-  readOnly: { pid: string }
-}>({
+export const ownerMessages = defineMessages({
   label: { id: 'mlxDistributed.otherMarlo.label', defaultMessage: 'Started by another Vesk' },
   run: { id: 'mlxDistributed.otherMarlo.run', defaultMessage: '{model} on {nodes} · {backend} · {state}' },
   answering: { id: 'mlxDistributed.otherMarlo.answering', defaultMessage: 'answering' },
@@ -289,45 +211,7 @@ export const ownerMessages = defineMessages<{
   },
 })
 
-export const liveMessages = defineMessages<{
-  admissionOpen: NoValues
-  admissionClosed: NoValues
-  admissionClosedWhy: NoValues
-  inflight: NoValues
-  slotsInUse: { used: number; slots: number }
-  sequencesInFlight: { count: number }
-  waiting: { count: number }
-  serverStatusError: { error: string }
-  notMeasured: NoValues
-  liveness: NoValues
-  livenessLine: { samples: number; median: string; bound: string; silent: string }
-  livenessNoBound: { samples: number; silent: string }
-  livenessNone: NoValues
-  livenessBar: NoValues
-  roleCoordinator: NoValues
-  roleWorker: NoValues
-  pid: { pid: string }
-  peakOf: { budget: string }
-  peakNoBudget: NoValues
-  noPeak: NoValues
-  loadBytes: { done: string; total: string }
-  loadBar: NoValues
-  nodeMakingRoom: NoValues
-  nodeWarming: NoValues
-  peakBar: NoValues
-  active: { gb: string }
-  planned: { gb: string }
-  limits: { memory: string; wired: string; cache: string }
-  limitsNone: NoValues
-  kv: { reserved: string; budget: string }
-  kvBar: NoValues
-  memoryUnread: { error: string }
-  provisionTitle: NoValues
-  provisionElapsed: { seconds: string }
-  runnerUpdateTitle: NoValues
-  eventsTitle: NoValues
-  eventsNone: NoValues
-}>({
+export const liveMessages = defineMessages({
   admissionOpen: { id: 'mlxDistributed.admissionOpen', defaultMessage: 'Admitting requests' },
   admissionClosed: { id: 'mlxDistributed.admissionClosed', defaultMessage: 'Admission closed' },
   admissionClosedWhy: {
@@ -380,24 +264,7 @@ export const liveMessages = defineMessages<{
   eventsNone: { id: 'mlxDistributed.eventsNone', defaultMessage: 'No events yet.' },
 })
 
-export const preflightMessages = defineMessages<{
-  passed: NoValues
-  failed: NoValues
-  ranAt: { time: string }
-  contextLine: { limit: string; source: string; max: string }
-  failing: NoValues
-  clusterChecks: NoValues
-  repairs: NoValues
-  checksPassed: { count: number }
-  checkDetails: NoValues
-  checkUseMarloRunner: NoValues
-  noPlan: NoValues
-  fits: NoValues
-  noFit: NoValues
-  planLine: { budget: string }
-  planBreakdown: { weights: string; state: string; workspace: string; cache: string }
-  planBar: NoValues
-}>({
+export const preflightMessages = defineMessages({
   passed: { id: 'mlxDistributed.passed', defaultMessage: 'Passed' },
   failed: { id: 'mlxDistributed.failed', defaultMessage: 'Failed' },
   ranAt: { id: 'mlxDistributed.ranAt', defaultMessage: 'ran {time}' },
@@ -425,32 +292,7 @@ export const preflightMessages = defineMessages<{
   planBar: { id: 'mlxDistributed.planBar', defaultMessage: 'Planned memory against the budget' },
 })
 
-export const configMessages = defineMessages<{
-  locked: NoValues
-  backendJaccl: NoValues
-  backendRing: NoValues
-  backendPick: NoValues
-  modelPick: NoValues
-  modelNotLocal: NoValues
-  contextDerived: NoValues
-  slotsDefault: NoValues
-  slotsHint: NoValues
-  planReserveDefault: NoValues
-  planReserveHint: NoValues
-  thisMac: NoValues
-  unnamedNode: { rank: number }
-  addNode: NoValues
-  editNode: { name: string }
-  removeNode: { name: string }
-  missingNode: { node: string; field: string }
-  nodeDialogAdd: NoValues
-  nodeDialogEdit: NoValues
-  nodeDialogBody: { rank: number }
-  apply: NoValues
-  cancel: NoValues
-  savedForOther: { model: string }
-  summaryNode: { rank: number; name: string; where: string }
-}>({
+export const configMessages = defineMessages({
   locked: {
     id: 'mlxDistributed.locked',
     defaultMessage:

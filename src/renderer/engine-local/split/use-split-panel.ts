@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
-import { type MessageDescriptor, useIntl } from 'react-intl'
+import { useIntl } from 'react-intl'
+import type { MessageDescriptor } from '../../../i18n/define-messages.ts'
 import {
   applyPythonFix,
   dirtySplitEdit,

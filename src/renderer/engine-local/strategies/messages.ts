@@ -1,23 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const sentenceMessages = defineMessages<{
-  sentenceFailoverOne: { role: string; first: string }
-  sentenceFailoverMany: { role: string; first: string; rest: string }
-  sentenceOverflowOne: { role: string; first: string }
-  sentenceOverflowMany: { role: string; first: string; rest: string }
-  sentenceShareOne: { role: string; first: string }
-  sentenceShareMany: { role: string; parts: string }
-  sentenceThen: { earlier: string; next: string }
-  sentenceSharePart: { node: string; weight: number }
-  sentenceUseNextMany: { node: string; next: string }
-  sentenceUseNextLast: { node: string }
-  sentenceJoin: { main: string; clause: string }
-  tagOverflow: { chain: string }
-  tagShare: { chain: string; ratio: string }
-  sameAs: { role: string }
-  sentenceLoadUnmeasured: { node: string; who: string }
-  sentenceLoadMeasured: { node: string; who: string; duration: string }
-}>({
+export const sentenceMessages = defineMessages({
   sentenceFailoverOne: { id: 'strategies.sentenceFailoverOne', defaultMessage: '{role} runs on {first}.' },
   sentenceFailoverMany: {
     id: 'strategies.sentenceFailoverMany',
@@ -62,28 +45,7 @@ export const sentenceMessages = defineMessages<{
   },
 })
 
-export const fitMessages = defineMessages<{
-  loadAbout: { duration: string; count: number }
-  loadUnmeasured: NoValues
-  wayLoad: { node: string; load: string }
-  noWays: NoValues
-  noSwaps: { node: string }
-  swapsSummary: { count: number }
-  swapPair: { a: string; b: string }
-  delegateSwaps: { build: string; chat: string }
-  shareTwoWays: { role: string; a: string; b: string }
-  overflowTwoWays: { role: string; a: string; b: string }
-  unknownNode: { id: string }
-  onYourMacs: NoValues
-  onYourMacsTitle: NoValues
-  oneWayRule: NoValues
-  noWaysPanel: NoValues
-  oneWay: { node: string }
-  wayRow: { node: string; load: string }
-  swapPairWarn: { a: string; b: string }
-  cloudRow: { node: string }
-  followsRow: { node: string }
-}>({
+export const fitMessages = defineMessages({
   loadAbout: {
     id: 'strategies.loadAbout',
     defaultMessage: 'about {duration}, {count, plural, one {# load} other {# loads}} measured',
@@ -137,19 +99,7 @@ export const fitMessages = defineMessages<{
   },
 })
 
-export const buildsMessages = defineMessages<{
-  buildsSplit: { node: string }
-  buildsRemote: { node: string; mac: string }
-  buildsOtherModel: { model: string; node: string }
-  buildsCloudPlanner: { node: string }
-  buildsChecking: NoValues
-  buildsUnread: { error: string }
-  buildsCan: NoValues
-  buildsLmStudioJoin: NoValues
-  buildsCantUse: NoValues
-  buildsTitle: NoValues
-  buildsUnsaved: NoValues
-}>({
+export const buildsMessages = defineMessages({
   buildsSplit: {
     id: 'strategies.buildsSplit',
     defaultMessage: '{node} is a split; swarm builds reach Quorvane MLX only through this Mac’s single engine',
@@ -181,28 +131,7 @@ export const buildsMessages = defineMessages<{
   buildsUnsaved: { id: 'strategies.buildsUnsaved', defaultMessage: 'Checked as you edit; nothing is saved yet.' },
 })
 
-export const strategyListMessages = defineMessages<{
-  subtitle: NoValues
-  chatNodeSets: { count: number }
-  new: NoValues
-  readFailed: NoValues
-  retry: NoValues
-  reading: NoValues
-  linkLabel: NoValues
-  noSuchStrategy: { id: string }
-  dismiss: NoValues
-  emptyTitle: NoValues
-  emptyBody: NoValues
-  defaultName: NoValues
-  actionFailed: NoValues
-  saved: NoValues
-  removeTitle: { name: string }
-  removeBody: NoValues
-  removeNewChatsAuto: NoValues
-  removeNewChatsAutoWhy: NoValues
-  removeBuildsPool: NoValues
-  removeBuildsPoolWhy: NoValues
-}>({
+export const strategyListMessages = defineMessages({
   subtitle: {
     id: 'strategies.subtitle',
     defaultMessage:
@@ -252,16 +181,7 @@ export const strategyListMessages = defineMessages<{
   },
 })
 
-export const strategyCardMessages = defineMessages<{
-  badgeChats: NoValues
-  badgeBuilds: NoValues
-  edit: NoValues
-  useForChats: NoValues
-  useForBuilds: NoValues
-  more: { name: string }
-  duplicate: NoValues
-  remove: NoValues
-}>({
+export const strategyCardMessages = defineMessages({
   badgeChats: { id: 'strategies.badgeChats', defaultMessage: 'New chats start here' },
   badgeBuilds: { id: 'strategies.badgeBuilds', defaultMessage: 'Swarm builds use this' },
   edit: { id: 'strategies.edit', defaultMessage: 'Edit' },
@@ -272,17 +192,7 @@ export const strategyCardMessages = defineMessages<{
   remove: { id: 'strategies.remove', defaultMessage: 'Remove' },
 })
 
-export const selectorMessages = defineMessages<{
-  forNewChats: NoValues
-  optionStrategy: { name: string }
-  optionNode: { name: string }
-  forBuilds: NoValues
-  pool: NoValues
-  buildsChecking: NoValues
-  useMissing: { id: string }
-  useFailed: NoValues
-  useNotSaved: NoValues
-}>({
+export const selectorMessages = defineMessages({
   forNewChats: { id: 'nodes.forNewChats', defaultMessage: 'New chats start on:' },
   optionStrategy: { id: 'nodes.optionStrategy', defaultMessage: '{name} (strategy)' },
   optionNode: { id: 'nodes.optionNode', defaultMessage: '{name} (node)' },

@@ -1,18 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const trayMessages = defineMessages<{
-  unmountAction: NoValues
-  stopSplitAction: NoValues
-  stopRemoteAction: NoValues
-  runHereAction: NoValues
-  stopWaitingAction: NoValues
-  mountFailed: NoValues
-  unmountFailed: NoValues
-  remoteStopFailed: NoValues
-  distributedStopFailed: NoValues
-  distributedStopUnverified: { steps: string }
-  noModel: NoValues
-}>({
+export const trayMessages = defineMessages({
   unmountAction: { id: 'mlxTray.unmountAction', defaultMessage: 'Unmount the MLX engine' },
   stopSplitAction: { id: 'mlxTray.stopSplitAction', defaultMessage: 'Stop the split' },
   stopRemoteAction: { id: 'mlxTray.stopRemoteAction', defaultMessage: 'Stop serving from the other Mac' },

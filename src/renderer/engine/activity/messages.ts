@@ -1,4 +1,4 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
 export const backgroundWorkMessages = defineMessages({
   factCheck: { id: 'backgroundWork.factCheck', defaultMessage: 'Checking the reply' },
@@ -26,54 +26,12 @@ export const backgroundWorkShortMessages = defineMessages({
   recipe: { id: 'backgroundWork.short.recipe', defaultMessage: 'Writing' },
 })
 
-export const backgroundWorkNamedMessages = defineMessages<{ named: { work: string; name: string } }>({
+export const backgroundWorkNamedMessages = defineMessages({
   named: { id: 'backgroundWork.named', defaultMessage: '{work} · {name}' },
 })
 
 /** The texts of notes from one chat to another. */
-export const notesMessages = defineMessages<{
-  draftBand: NoValues
-  draftLiveWorking: NoValues
-  draftLiveIdle: { time: string }
-  draftLiveNotOpen: NoValues
-  draftSteerNow: NoValues
-  draftLeaveThere: NoValues
-  draftNotThisChat: NoValues
-  draftCancel: NoValues
-  draftTextLabel: NoValues
-  draftAmbiguous: { query: string }
-  draftNoMatch: { query: string }
-  draftPickTitle: NoValues
-  draftPickFilter: NoValues
-  draftPickNone: NoValues
-  draftPickLoading: NoValues
-  draftPickBack: NoValues
-  sentWaiting: { name: string }
-  sentRead: { name: string; time: string }
-  sentDismissed: { name: string }
-  sentGone: { name: string; reason: string }
-  sentClose: NoValues
-  inboxBand: { name: string }
-  inboxUnread: NoValues
-  inboxGiveNow: NoValues
-  inboxAddToNext: NoValues
-  inboxDismiss: NoValues
-  inboxSteerThisTurn: NoValues
-  inboxAfterThisTurn: NoValues
-  inboxSteering: NoValues
-  inboxWithNextMessage: NoValues
-  inboxAfterTurnWaiting: NoValues
-  failed: { error: string }
-  unreadable: { error: string }
-  markerTitle: { name: string; time: string }
-  markerShow: NoValues
-  markerHide: NoValues
-  chip: NoValues
-  chipLabel: { count: number; from: string }
-  waiting: { count: number }
-  waitingMenu: NoValues
-  waitingFrom: { from: string }
-}>({
+export const notesMessages = defineMessages({
   draftBand: { id: 'notes.draft.band', defaultMessage: 'Note to another chat' },
   draftLiveWorking: { id: 'notes.draft.liveWorking', defaultMessage: 'Vesk is working there' },
   draftLiveIdle: { id: 'notes.draft.liveIdle', defaultMessage: 'idle since {time}' },

@@ -1,20 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const appsViewMessages = defineMessages<{
-  errorLoading: { error: string }
-  retry: NoValues
-  title: NoValues
-  description: NoValues
-  importApp: NoValues
-  loading: NoValues
-  noAppsTitle: NoValues
-  noAppsDescription: NoValues
-  retiredChatApp: NoValues
-  retiredChatAppDetail: NoValues
-  customApp: NoValues
-  launch: NoValues
-  download: NoValues
-}>({
+export const appsViewMessages = defineMessages({
   errorLoading: { id: 'appsView.errorLoading', defaultMessage: 'Error loading apps: {error}' },
   retry: { id: 'appsView.retry', defaultMessage: 'Retry' },
   title: { id: 'appsView.title', defaultMessage: 'Apps' },
@@ -40,11 +26,7 @@ export const appsViewMessages = defineMessages<{
   download: { id: 'appsView.download', defaultMessage: 'Save as HTML file' },
 })
 
-export const standaloneAppViewMessages = defineMessages<{
-  missingParams: NoValues
-  failedToLoad: NoValues
-  initializing: NoValues
-}>({
+export const standaloneAppViewMessages = defineMessages({
   missingParams: { id: 'standaloneAppView.missingParams', defaultMessage: 'Missing required parameters' },
   failedToLoad: { id: 'standaloneAppView.failedToLoad', defaultMessage: 'Failed to Load App' },
   initializing: { id: 'standaloneAppView.initializing', defaultMessage: 'Initializing app...' },

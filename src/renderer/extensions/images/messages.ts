@@ -1,39 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const imagesViewMessages = defineMessages<{
-  noPreview: NoValues
-  failed: NoValues
-  openSession: NoValues
-  close: NoValues
-  prompt: NoValues
-  model: NoValues
-  size: NoValues
-  seed: NoValues
-  steps: NoValues
-  renderTime: NoValues
-  created: NoValues
-  savedTo: NoValues
-  file: NoValues
-  error: NoValues
-  reveal: NoValues
-  copyPath: NoValues
-  copied: NoValues
-  delete: NoValues
-  deleteTitle: NoValues
-  deleteMessageKeepsCopy: { file: string; savedTo: string }
-  deleteMessage: { file: string }
-  keep: NoValues
-  deleteFailed: NoValues
-  title: NoValues
-  subtitle: NoValues
-  count: { count: number }
-  refresh: NoValues
-  loading: NoValues
-  loadFailed: { error: string }
-  tryAgain: NoValues
-  emptyTitle: NoValues
-  emptyBody: NoValues
-}>({
+export const imagesViewMessages = defineMessages({
   noPreview: { id: 'imagesView.noPreview', defaultMessage: 'The file is no longer there' },
   failed: { id: 'imagesView.failed', defaultMessage: 'Failed' },
   openSession: { id: 'imagesView.openSession', defaultMessage: 'Open session' },
@@ -79,10 +46,7 @@ export const imagesViewMessages = defineMessages<{
   },
 })
 
-export const generatedImageInlineMessages = defineMessages<{
-  rendering: NoValues
-  alt: NoValues
-}>({
+export const generatedImageInlineMessages = defineMessages({
   rendering: { id: 'generatedImageInline.rendering', defaultMessage: 'Rendering image…' },
   alt: { id: 'generatedImageInline.alt', defaultMessage: 'Generated image' },
 })

@@ -1,26 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const extensionInstallModalMessages = defineMessages<{
-  unknownCommand: NoValues
-  blockedTitle: NoValues
-  blockedMessage: { name: string; command: string }
-  ok: NoValues
-  untrustedTitle: NoValues
-  untrustedSecurityMessage: NoValues
-  untrustedMessageWithUrl: { securityMessage: string; name: string; url: string }
-  untrustedMessageWithCommand: { securityMessage: string; name: string; command: string }
-  installAnyway: NoValues
-  cancel: NoValues
-  trustedTitle: NoValues
-  trustedMessage: { name: string; command: string }
-  yes: NoValues
-  no: NoValues
-  alreadyInstalledTitle: { name: string }
-  alreadyInstalledMessage: { name: string }
-  installing: NoValues
-  allowListFailed: { reason: string }
-  linkFailed: NoValues
-}>({
+export const extensionInstallModalMessages = defineMessages({
   unknownCommand: { id: 'extensionInstallModal.unknownCommand', defaultMessage: 'Unknown Command' },
   blockedTitle: { id: 'extensionInstallModal.blockedTitle', defaultMessage: 'Extension Installation Blocked' },
   blockedMessage: {

@@ -1,15 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const extensionsViewMessages = defineMessages<{
-  heading: NoValues
-  subtitle: NoValues
-  addCustomExtension: NoValues
-  browseExtensions: NoValues
-  searchPlaceholder: NoValues
-  addExtension: NoValues
-  find: NoValues
-  findPlaceholder: NoValues
-}>({
+export const extensionsViewMessages = defineMessages({
   heading: { id: 'extensionsView.heading', defaultMessage: 'MCPs' },
   subtitle: {
     id: 'extensionsView.subtitle',
@@ -23,14 +14,7 @@ export const extensionsViewMessages = defineMessages<{
   findPlaceholder: { id: 'extensionsView.findPlaceholder', defaultMessage: 'Search installed extensions' },
 })
 
-export const extensionsSectionMessages = defineMessages<{
-  addCustomExtension: NoValues
-  updateExtension: NoValues
-  saveChanges: NoValues
-  addExtension: NoValues
-  readFailed: { reason: string }
-  removeFailed: { reason: string }
-}>({
+export const extensionsSectionMessages = defineMessages({
   addCustomExtension: { id: 'extensionsSection.addCustomExtension', defaultMessage: 'Add custom extension' },
   updateExtension: { id: 'extensionsSection.updateExtension', defaultMessage: 'Update Extension' },
   saveChanges: { id: 'extensionsSection.saveChanges', defaultMessage: 'Save Changes' },
@@ -39,36 +23,13 @@ export const extensionsSectionMessages = defineMessages<{
   removeFailed: { id: 'extensionsSection.removeFailed', defaultMessage: 'Failed to remove extension: {reason}' },
 })
 
-export const extensionListMessages = defineMessages<{
-  defaultExtensionsTitle: NoValues
-  availableExtensionsTitle: NoValues
-  noExtensions: NoValues
-}>({
+export const extensionListMessages = defineMessages({
   defaultExtensionsTitle: { id: 'extensionList.defaultExtensionsTitle', defaultMessage: 'Default extensions' },
   availableExtensionsTitle: { id: 'extensionList.availableExtensionsTitle', defaultMessage: 'Available extensions' },
   noExtensions: { id: 'extensionList.noExtensions', defaultMessage: 'No extensions available' },
 })
 
-export const extensionItemMessages = defineMessages<{
-  configureExtension: { name: string }
-  toggleExtension: { name: string }
-  menuEdit: NoValues
-  menuEnable: NoValues
-  menuDisable: NoValues
-  menuAsk: NoValues
-  menuRemove: NoValues
-  menuConfirmRemove: { name: string }
-  statusEnabled: NoValues
-  statusDisabled: NoValues
-  statusUpdating: NoValues
-  connectionDetails: NoValues
-  menuNotEditable: NoValues
-  testConnection: NoValues
-  tools: { count: string }
-  toolInputs: NoValues
-  inputRequired: NoValues
-  inputOptional: NoValues
-}>({
+export const extensionItemMessages = defineMessages({
   configureExtension: { id: 'extensionItem.configureExtension', defaultMessage: 'Configure {name} Extension' },
   toggleExtension: { id: 'extensionItem.toggleExtension', defaultMessage: 'Toggle {name} extension On or Off' },
   menuEdit: { id: 'extensionItem.menuEdit', defaultMessage: 'Edit' },

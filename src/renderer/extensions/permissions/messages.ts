@@ -1,20 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const permissionModalMessages = defineMessages<{
-  alwaysAllow: NoValues
-  askBefore: NoValues
-  neverAllow: NoValues
-  noActiveSession: NoValues
-  noActiveSessionDescription: NoValues
-  failedToLoadTools: NoValues
-  failedToLoadToolsDescription: NoValues
-  loading: NoValues
-  noToolsAvailable: NoValues
-  followsMode: NoValues
-  close: NoValues
-  cancel: NoValues
-  saveChanges: NoValues
-}>({
+export const permissionModalMessages = defineMessages({
   alwaysAllow: { id: 'permissionModal.alwaysAllow', defaultMessage: 'Always allow' },
   askBefore: { id: 'permissionModal.askBefore', defaultMessage: 'Ask before' },
   neverAllow: { id: 'permissionModal.neverAllow', defaultMessage: 'Never allow' },
@@ -43,11 +29,7 @@ export const permissionModalMessages = defineMessages<{
   saveChanges: { id: 'permissionModal.saveChanges', defaultMessage: 'Save Changes' },
 })
 
-export const permissionRulesModalMessages = defineMessages<{
-  title: NoValues
-  description: NoValues
-  extensionRules: NoValues
-}>({
+export const permissionRulesModalMessages = defineMessages({
   title: { id: 'permissionRulesModal.title', defaultMessage: 'Permission Rules' },
   description: {
     id: 'permissionRulesModal.description',
@@ -56,11 +38,7 @@ export const permissionRulesModalMessages = defineMessages<{
   extensionRules: { id: 'permissionRulesModal.extensionRules', defaultMessage: 'Extension rules' },
 })
 
-export const permissionSettingMessages = defineMessages<{
-  permissionRules: NoValues
-  permissionRulesDescription: NoValues
-  extensionRules: NoValues
-}>({
+export const permissionSettingMessages = defineMessages({
   permissionRules: { id: 'permissionSetting.permissionRules', defaultMessage: 'Permission Rules' },
   permissionRulesDescription: {
     id: 'permissionSetting.permissionRulesDescription',

@@ -1,17 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const skillsViewMessages = defineMessages<{
-  errorLoadingSkills: NoValues
-  tryAgain: NoValues
-  noSkillsDescription: NoValues
-  noMatchingSkills: NoValues
-  adjustSearchTerms: NoValues
-  noSkillsInstalled: NoValues
-  skillsTitle: NoValues
-  subtitle: NoValues
-  searchSkillsPlaceholder: NoValues
-  searchSkillsLabel: NoValues
-}>({
+export const skillsViewMessages = defineMessages({
   errorLoadingSkills: { id: 'skillsView.errorLoadingSkills', defaultMessage: 'Error Loading Skills' },
   tryAgain: { id: 'skillsView.tryAgain', defaultMessage: 'Try Again' },
   noSkillsDescription: {

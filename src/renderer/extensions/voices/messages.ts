@@ -1,32 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const voicesViewMessages = defineMessages<{
-  noSpeaker: NoValues
-  failed: NoValues
-  seed: { seed: string }
-  beat: { episode: string; beat: string }
-  savedTo: { path: string }
-  placedOn: { host: string }
-  openSession: NoValues
-  reveal: NoValues
-  copyPath: NoValues
-  copied: NoValues
-  delete: NoValues
-  title: NoValues
-  subtitle: NoValues
-  count: { count: number }
-  refresh: NoValues
-  loading: NoValues
-  loadFailed: { error: string }
-  tryAgain: NoValues
-  emptyTitle: NoValues
-  emptyBody: NoValues
-  deleteTitle: NoValues
-  deleteMessageKeepsCopy: { file: string; savedTo: string }
-  deleteMessage: { file: string }
-  keep: NoValues
-  deleteFailed: NoValues
-}>({
+export const voicesViewMessages = defineMessages({
   noSpeaker: { id: 'voicesView.noSpeaker', defaultMessage: 'No speaker' },
   failed: { id: 'voicesView.failed', defaultMessage: 'Failed' },
   seed: { id: 'voicesView.seed', defaultMessage: 'seed {seed}' },
@@ -70,12 +44,7 @@ export const voicesViewMessages = defineMessages<{
   deleteFailed: { id: 'voicesView.deleteFailed', defaultMessage: 'The take could not be deleted' },
 })
 
-export const voiceTakesInlineMessages = defineMessages<{
-  working: NoValues
-  take: { id: string }
-  seed: { seed: string }
-  cannotHear: NoValues
-}>({
+export const voiceTakesInlineMessages = defineMessages({
   working: { id: 'voiceTakesInline.working', defaultMessage: 'Voicing through the runner…' },
   take: { id: 'voiceTakesInline.take', defaultMessage: 'Take {id}' },
   seed: { id: 'voiceTakesInline.seed', defaultMessage: 'seed {seed}' },
@@ -86,24 +55,7 @@ export const voiceTakesInlineMessages = defineMessages<{
   },
 })
 
-export const takeJudgeMessages = defineMessages<{
-  picked: NoValues
-  pickedByTts: NoValues
-  accepted: NoValues
-  refused: { defect: string }
-  askOwner: NoValues
-  earScore: { score: string }
-  pAcceptable: { percent: string }
-  noEarScore: NoValues
-  gateWer: NoValues
-  gateCut: NoValues
-  gateFalseStart: NoValues
-  gateClip: NoValues
-  gateSpeakerRatio: NoValues
-  gatePassed: { gate: string }
-  gateFailed: { gate: string }
-  rejudged: NoValues
-}>({
+export const takeJudgeMessages = defineMessages({
   picked: { id: 'takeJudge.picked', defaultMessage: "Judge's pick" },
   pickedByTts: { id: 'takeJudge.pickedByTts', defaultMessage: 'Picked by tts' },
   accepted: { id: 'takeJudge.accepted', defaultMessage: 'Accepted' },
@@ -122,12 +74,7 @@ export const takeJudgeMessages = defineMessages<{
   rejudged: { id: 'takeJudge.rejudged', defaultMessage: 'Re-judged' },
 })
 
-export const voicePlayerMessages = defineMessages<{
-  play: NoValues
-  pause: NoValues
-  seek: NoValues
-  unavailable: NoValues
-}>({
+export const voicePlayerMessages = defineMessages({
   play: { id: 'voicePlayer.play', defaultMessage: 'Play' },
   pause: { id: 'voicePlayer.pause', defaultMessage: 'Pause' },
   seek: { id: 'voicePlayer.seek', defaultMessage: 'Position in the take' },
@@ -137,11 +84,7 @@ export const voicePlayerMessages = defineMessages<{
   },
 })
 
-export const recipeLockLineMessages = defineMessages<{
-  checked: { fingerprint: string; source: string }
-  notChecked: { reason: string }
-  noReason: NoValues
-}>({
+export const recipeLockLineMessages = defineMessages({
   checked: { id: 'recipeLockLine.checked', defaultMessage: 'Recipe lock: checked {fingerprint} ({source})' },
   notChecked: { id: 'recipeLockLine.notChecked', defaultMessage: 'Recipe lock: not checked ({reason})' },
   noReason: { id: 'recipeLockLine.noReason', defaultMessage: 'the runner gave no reason' },

@@ -1,11 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const errorBoundaryMessages = defineMessages<{
-  heading: NoValues
-  errorWithVersion: { version: string }
-  errorGeneric: NoValues
-  reload: NoValues
-}>({
+export const errorBoundaryMessages = defineMessages({
   heading: { id: 'errorBoundary.heading', defaultMessage: "That one's on us." },
   errorWithVersion: {
     id: 'errorBoundary.errorWithVersion',

@@ -1,12 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const searchBarMessages = defineMessages<{
-  placeholder: NoValues
-  caseSensitive: NoValues
-  previous: { shortcut: string }
-  next: { shortcut: string }
-  close: { shortcut: string }
-}>({
+export const searchBarMessages = defineMessages({
   placeholder: { id: 'searchBar.placeholder', defaultMessage: 'Search conversation...' },
   caseSensitive: { id: 'searchBar.caseSensitive', defaultMessage: 'Case Sensitive' },
   previous: { id: 'searchBar.previous', defaultMessage: 'Previous ({shortcut})' },
@@ -14,7 +8,7 @@ export const searchBarMessages = defineMessages<{
   close: { id: 'searchBar.close', defaultMessage: 'Close ({shortcut})' },
 })
 
-export const navigationShortcutMessages = defineMessages<{ navigationShortcut: { prefix: string } }>({
+export const navigationShortcutMessages = defineMessages({
   navigationShortcut: {
     id: 'chatInput.navigationShortcut',
     defaultMessage: '{prefix}↑/{prefix}↓ to navigate messages',

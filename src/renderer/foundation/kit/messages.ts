@@ -1,4 +1,4 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
 export const confirmationModalMessages = defineMessages({
   processing: { id: 'confirmationModal.processing', defaultMessage: 'Processing...' },
@@ -16,7 +16,7 @@ export const dialogMessages = defineMessages({
   copied: { id: 'dialog.copied', defaultMessage: 'Copied' },
 })
 
-export const notesMessages = defineMessages<{ chip: NoValues; chipLabel: { count: number; from: string } }>({
+export const notesMessages = defineMessages({
   chip: { id: 'notes.chip', defaultMessage: 'Note' },
   chipLabel: {
     id: 'notes.chipLabel',
@@ -29,14 +29,7 @@ export const sessionActivityMessages = defineMessages({
   stopped: { id: 'sessionActivity.stopped', defaultMessage: 'Stopped' },
 })
 
-export const stoppedTurnMessages = defineMessages<{
-  withTokens: { elapsed: string; tokens: string }
-  nothingWritten: { elapsed: string }
-  uncounted: { elapsed: string }
-  seconds: { seconds: number }
-  minutes: { minutes: number }
-  hours: { hours: number; minutes: number }
-}>({
+export const stoppedTurnMessages = defineMessages({
   withTokens: {
     id: 'stoppedTurn.withTokens',
     defaultMessage: 'You stopped this answer after {elapsed} · {tokens} tokens',
@@ -62,12 +55,7 @@ export const backButtonMessages = defineMessages({
   back: { id: 'backButton.back', defaultMessage: 'Back' },
 })
 
-export const settingMessages = defineMessages<{
-  readFailed: { reason: string }
-  saveFailed: { reason: string }
-  changedElsewhere: NoValues
-  ignored: NoValues
-}>({
+export const settingMessages = defineMessages({
   readFailed: { id: 'mlxRestoreSettings.readFailed', defaultMessage: 'Could not read this setting: {reason}' },
   saveFailed: { id: 'mlxRestoreSettings.saveFailed', defaultMessage: 'Could not save this setting: {reason}' },
   changedElsewhere: {
@@ -77,11 +65,7 @@ export const settingMessages = defineMessages<{
   ignored: { id: 'settings.ignored', defaultMessage: 'This engine does not act on this setting.' },
 })
 
-export const weightStepperMessages = defineMessages<{
-  weight: NoValues
-  lessWork: { label: string }
-  moreWork: { label: string }
-}>({
+export const weightStepperMessages = defineMessages({
   weight: { id: 'swarmSettings.weight', defaultMessage: 'weight' },
   lessWork: { id: 'swarmSettings.lessWork', defaultMessage: 'Less work ({label})' },
   moreWork: { id: 'swarmSettings.moreWork', defaultMessage: 'More work ({label})' },

@@ -1,15 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const markdownMessages = defineMessages<{
-  copyCode: NoValues
-  openExternalLink: NoValues
-  openProtocolLink: { protocol: string }
-  thisWillOpen: { href: string }
-  open: NoValues
-  cancel: NoValues
-  failedToOpenLink: NoValues
-  noApplicationFound: NoValues
-}>({
+export const markdownMessages = defineMessages({
   copyCode: { id: 'markdownContent.copyCode', defaultMessage: 'Copy code' },
   openExternalLink: { id: 'markdownContent.openExternalLink', defaultMessage: 'Open External Link' },
   openProtocolLink: { id: 'markdownContent.openProtocolLink', defaultMessage: 'Open {protocol} link?' },
@@ -27,7 +18,7 @@ export const announcementMessages = defineMessages({
   gotIt: { id: 'announcementModal.gotIt', defaultMessage: 'Got it!' },
 })
 
-export const pictureMessages = defineMessages<{ show: { host: string } }>({
+export const pictureMessages = defineMessages({
   show: { id: 'markdownContent.showPicture', defaultMessage: 'Show picture from {host}' },
 })
 

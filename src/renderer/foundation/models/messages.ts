@@ -1,12 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const modelAndProviderContextMessages = defineMessages<{
-  modelChangedTitle: NoValues
-  newDefault: { model: string }
-  switchModelSuccess: { model: string; provider: string }
-  modelChangeFailed: { provider: string; model: string }
-  selectModel: NoValues
-}>({
+export const modelAndProviderContextMessages = defineMessages({
   modelChangedTitle: { id: 'modelAndProviderContext.modelChangedTitle', defaultMessage: 'Model changed' },
   newDefault: { id: 'modelAndProviderContext.newDefault', defaultMessage: 'New chats are now answered by {model}.' },
   switchModelSuccess: {

@@ -1,31 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const sessionActivityMessages = defineMessages<{
-  running: { elapsed: string }
-  runningLabel: { elapsed: string }
-  needsYou: NoValues
-  failed: NoValues
-  failedLabel: { reason: string }
-  failedLabelBare: NoValues
-  needsYouCount: { count: number }
-  needsYouLabel: { count: number }
-  backgroundLabel: { work: string }
-  looping: NoValues
-  loopNext: { time: string }
-  loopPaused: NoValues
-  loopWaitingYou: NoValues
-  loopUnreadable: NoValues
-  loopLabelNext: { time: string }
-  loopLabelNextMissing: NoValues
-  loopLabelNextUnreadable: { error: string }
-  loopLabelRunning: NoValues
-  loopLabelChecking: NoValues
-  loopLabelWaitingTurn: NoValues
-  loopLabelWaitingYou: NoValues
-  loopLabelNeedsYou: NoValues
-  loopLabelPaused: NoValues
-  loopLabelElsewhere: NoValues
-}>({
+export const sessionActivityMessages = defineMessages({
   running: { id: 'sessionActivity.running', defaultMessage: 'Running · {elapsed}' },
   runningLabel: { id: 'sessionActivity.runningLabel', defaultMessage: 'A turn is running now, for {elapsed}' },
   needsYou: { id: 'sessionActivity.needsYou', defaultMessage: 'Needs you' },
@@ -85,13 +60,7 @@ export const sessionActivityMessages = defineMessages<{
   },
 })
 
-export const activeNowMessages = defineMessages<{
-  title: NoValues
-  unnamed: NoValues
-  startedAt: { time: string }
-  waitingSince: { time: string }
-  waiting: NoValues
-}>({
+export const activeNowMessages = defineMessages({
   title: { id: 'activeNowSection.title', defaultMessage: 'Active now' },
   unnamed: { id: 'activeNowSection.unnamed', defaultMessage: 'Untitled session' },
   startedAt: { id: 'activeNowSection.startedAt', defaultMessage: 'started {time}' },
@@ -99,10 +68,7 @@ export const activeNowMessages = defineMessages<{
   waiting: { id: 'activeNowSection.waiting', defaultMessage: 'waiting for your answer' },
 })
 
-export const needsYouCountMessages = defineMessages<{
-  chats: { count: number }
-  questionsInChats: { questions: number; chats: number }
-}>({
+export const needsYouCountMessages = defineMessages({
   chats: { id: 'needsYou.count.chats', defaultMessage: '{count, plural, one {# needs you} other {# need you}}' },
   questionsInChats: {
     id: 'needsYou.count.questionsInChats',

@@ -1,9 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const newChatMessages = defineMessages<{
-  ready: NoValues
-  open: NoValues
-}>({
+export const newChatMessages = defineMessages({
   ready: { id: 'newChat.ready', defaultMessage: 'Your new chat is ready' },
   open: { id: 'newChat.open', defaultMessage: 'Open' },
 })

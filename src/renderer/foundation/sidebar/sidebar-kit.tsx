@@ -1,14 +1,15 @@
 import ChevronDown from 'lucide-react/icons/chevron-down'
 import ChevronRight from 'lucide-react/icons/chevron-right'
 import { type ReactNode, useCallback } from 'react'
-import { defineMessages, useIntl } from 'react-intl'
+import { useIntl } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 import { createStore } from '../../stores/create-store.ts'
 import { readStoredJson, writeStoredJson } from '../../stores/page-storage.ts'
 import { useStore } from '../../stores/use-store.ts'
 import { focusRing, fontWeight, radii, surfaces, transitionColors, typeScale } from '../look/class-maps.ts'
 import { cn } from '../look/cn.ts'
 
-export const sectionFoldMessages = defineMessages<{ expand: { section: string }; collapse: { section: string } }>({
+export const sectionFoldMessages = defineMessages({
   expand: { id: 'sidebarSection.expand', defaultMessage: 'Expand {section}' },
   collapse: { id: 'sidebarSection.collapse', defaultMessage: 'Collapse {section}' },
 })

@@ -1,22 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const groupedExtensionLoadingToastMessages = defineMessages<{
-  loadingExtensions: { count: number }
-  successfullyLoaded: { count: number }
-  partiallyLoaded: { successCount: number; totalCount: number }
-  failedToLoad: { count: number }
-  failedToAddExtension: NoValues
-  copied: NoValues
-  copyError: NoValues
-  showLess: NoValues
-  showDetails: NoValues
-  collapseDetails: NoValues
-  expandDetails: NoValues
-  statusLoading: NoValues
-  statusLoaded: NoValues
-  statusPartial: NoValues
-  statusFailed: NoValues
-}>({
+export const groupedExtensionLoadingToastMessages = defineMessages({
   loadingExtensions: {
     id: 'groupedExtensionLoadingToast.loadingExtensions',
     defaultMessage: 'Loading {count, plural, one {# extension} other {# extensions}}...',

@@ -1,10 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const practiceMessages = defineMessages<{
-  practiceChip: NoValues
-  practiceChipTitle: NoValues
-  practiceModelNote: NoValues
-}>({
+export const practiceMessages = defineMessages({
   practiceChip: { id: 'veskTour.practiceChip', defaultMessage: 'Practice' },
   practiceChipTitle: {
     id: 'veskTour.practiceChipTitle',

@@ -1,6 +1,6 @@
-import { defineMessages } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const wholeTextMessages = defineMessages<{ emptyLines: { count: number }; blanks: { count: number } }>({
+export const wholeTextMessages = defineMessages({
   emptyLines: {
     id: 'wholeText.emptyLines',
     defaultMessage: '{count, plural, one {# empty line left out} other {# empty lines left out}}',

@@ -1,38 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const glanceMessages = defineMessages<{
-  waiting: { count: number }
-  inflight: { count: number }
-  chat: { name: string }
-  openChat: { name: string }
-  others: { count: number }
-  sessionsRunning: { count: number }
-  openEngine: NoValues
-  groupLabel: { stage: string }
-  more: NoValues
-  less: NoValues
-  moreWithCache: NoValues
-  lessWithCache: NoValues
-  collapse: NoValues
-  expand: NoValues
-  closeUntilNew: NoValues
-  hintCloseUntilNew: NoValues
-  hintDismiss: NoValues
-  dismissFailure: NoValues
-  hide: NoValues
-  side: { work: string }
-  forming: { count: number }
-  formingClose: NoValues
-  writeRange: { low: string; high: string }
-  readRange: { low: string; high: string }
-  nodePeak: { peak: string; budget: string }
-  nodePeakOnly: { peak: string }
-  nodeNoPeak: NoValues
-  nodeBar: { node: string }
-  progressRead: NoValues
-  progressLoad: NoValues
-  openQuestion: { name: string; question: string }
-}>({
+export const glanceMessages = defineMessages({
   waiting: { id: 'engineGlance.waiting', defaultMessage: '{count} waiting' },
   inflight: {
     id: 'engineGlance.inflight',
@@ -96,24 +64,13 @@ export const glanceMessages = defineMessages<{
   openQuestion: { id: 'engineGlance.openQuestion', defaultMessage: 'Open {name} — it asked: {question}' },
 })
 
-export const servedByMessages = defineMessages<{
-  glanceNode: { name: string }
-  glanceOpenNode: { name: string }
-  glanceNodeUnknown: { error: string }
-}>({
+export const servedByMessages = defineMessages({
   glanceNode: { id: 'nodes.glanceNode', defaultMessage: 'Node · {name}' },
   glanceOpenNode: { id: 'nodes.glanceOpenNode', defaultMessage: 'Open {name} on the Nodes page' },
   glanceNodeUnknown: { id: 'nodes.glanceNodeUnknown', defaultMessage: 'Which node serves is not known: {error}' },
 })
 
-export const formingMessages = defineMessages<{
-  callsHeading: { count: number }
-  received: { arguments: string; reasoning: string }
-  callChars: { chars: string }
-  textHeading: { chars: string }
-  repeatsOfOne: { count: number; tool: string }
-  repeatsOfMany: { count: number }
-}>({
+export const formingMessages = defineMessages({
   callsHeading: {
     id: 'formingPanel.callsHeading',
     defaultMessage: '{count, plural, one {# tool call forming} other {# tool calls forming}}',

@@ -1,28 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const nodesChipMenuMessages = defineMessages<{
-  title: NoValues
-  strategies: NoValues
-  nodes: NoValues
-  chatOn: { node: string }
-  chatOnNone: NoValues
-  startsIn: { duration: string }
-  manageNodes: NoValues
-  engine: NoValues
-  otherModels: NoValues
-  otherModelsHint: NoValues
-  chatNodes: NoValues
-  answers: NoValues
-  takeOut: { node: string }
-  setLine: { lead: string }
-  oneLine: { lead: string }
-  strategyLine: { strategy: string; lead: string }
-  noneLine: NoValues
-  answerOnNext: { lead: string }
-  answerOnNextWhy: { lead: string }
-  addNode: NoValues
-  saveAsStrategy: NoValues
-}>({
+export const nodesChipMenuMessages = defineMessages({
   title: { id: 'nodesChipMenu.title', defaultMessage: 'Run this chat on' },
   strategies: { id: 'nodesChipMenu.strategies', defaultMessage: 'Strategies' },
   nodes: { id: 'nodesChipMenu.nodes', defaultMessage: 'Nodes' },
@@ -56,38 +34,7 @@ export const nodesChipMenuMessages = defineMessages<{
   saveAsStrategy: { id: 'nodesChipMenu.saveAsStrategy', defaultMessage: 'Save as a strategy…' },
 })
 
-export const chatNodesMessages = defineMessages<{
-  addTitle: NoValues
-  close: NoValues
-  addContextSet: { lead: string }
-  addContextStrategy: { strategy: string; lead: string }
-  addContextNone: NoValues
-  add: NoValues
-  addNamed: { node: string }
-  refused: NoValues
-  reading: NoValues
-  readFailed: { error: string }
-  noOthers: NoValues
-  lineServing: NoValues
-  lineStartsIn: { duration: string; count: number }
-  lineFirstStart: NoValues
-  lineLoading: { phase: string }
-  lineWaiting: { words: string }
-  lineStopsOtherChat: { mac: string; chat: string; node: string }
-  notSameMac: { mac: string; lead: string }
-  notLeadSplit: { lead: string }
-  notBeforeC3: { lead: string }
-  thisMacStart: NoValues
-  thisMacMid: NoValues
-  saveTitle: NoValues
-  saveBody: NoValues
-  saveName: NoValues
-  save: NoValues
-  cancel: NoValues
-  notSaved: NoValues
-  saveFailed: NoValues
-  saveEmptyName: NoValues
-}>({
+export const chatNodesMessages = defineMessages({
   addTitle: { id: 'chatNodes.addTitle', defaultMessage: 'Add a node to this chat' },
   close: { id: 'chatNodes.close', defaultMessage: 'Close' },
   addContextSet: {

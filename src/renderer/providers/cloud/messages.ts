@@ -1,35 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const cloudProvidersMessages = defineMessages<{
-  description: NoValues
-  recheck: NoValues
-  checking: NoValues
-  loading: NoValues
-  loadFailed: NoValues
-  retry: NoValues
-  configured: NoValues
-  available: NoValues
-  noneConfigured: NoValues
-  configuredCount: { configured: number; total: number }
-  connected: NoValues
-  checkFailed: NoValues
-  notRunning: NoValues
-  notRunningText: { origin: string }
-  notChecked: NoValues
-  noDefault: NoValues
-  notSetUp: NoValues
-  setUp: NoValues
-  change: NoValues
-  notOfficial: NoValues
-  notOfficialText: { where: string }
-  endpointUnread: { error: string }
-  compatible: NoValues
-  compatibleHint: NoValues
-  chatOnly: NoValues
-  chatOnlyHint: NoValues
-  addEndpoint: NoValues
-  descriptionFile: NoValues
-}>({
+export const cloudProvidersMessages = defineMessages({
   description: {
     id: 'cloudProviders.description',
     defaultMessage:
@@ -87,38 +58,7 @@ export const cloudProvidersMessages = defineMessages<{
   },
 })
 
-export const cloudProviderSetupMessages = defineMessages<{
-  titleSetup: { provider: string }
-  titleModel: { provider: string }
-  keyIntro: { provider: string }
-  keyIntroReplace: { provider: string }
-  modelIntro: NoValues
-  fieldRequired: { field: string }
-  savedKey: NoValues
-  connect: NoValues
-  connecting: { provider: string }
-  saveDefault: NoValues
-  savingDefault: { model: string }
-  replaceKey: NoValues
-  remove: NoValues
-  removeConfirm: { provider: string }
-  removeYes: NoValues
-  keep: NoValues
-  cancel: NoValues
-  back: NoValues
-  retryList: NoValues
-  notOfficial: NoValues
-  notOfficialText: { where: string }
-  azureDone: NoValues
-  listing: { provider: string }
-  filter: NoValues
-  modelsLive: { count: number; provider: string }
-  modelsRegistry: { provider: string }
-  noMatch: NoValues
-  typeModel: NoValues
-  current: NoValues
-  keyIntroFile: { provider: string }
-}>({
+export const cloudProviderSetupMessages = defineMessages({
   titleSetup: { id: 'cloudProviderSetup.titleSetup', defaultMessage: 'Connect {provider}' },
   titleModel: { id: 'cloudProviderSetup.titleModel', defaultMessage: '{provider} default model' },
   keyIntro: {
@@ -184,41 +124,7 @@ export const cloudProviderSetupMessages = defineMessages<{
   },
 })
 
-export const compatibleEndpointMessages = defineMessages<{
-  titleNew: NoValues
-  titleEdit: { name: string }
-  titleModel: { name: string }
-  intro: NoValues
-  modelIntro: NoValues
-  name: NoValues
-  namePlaceholder: NoValues
-  baseUrl: NoValues
-  baseUrlHint: NoValues
-  apiKey: NoValues
-  apiKeyOptional: NoValues
-  savedKey: NoValues
-  noKey: NoValues
-  noKeyHint: NoValues
-  headers: NoValues
-  headersHint: NoValues
-  headerName: NoValues
-  headerValue: NoValues
-  addHeader: NoValues
-  removeHeader: { name: string }
-  required: { field: string }
-  test: NoValues
-  testing: { name: string }
-  listFailed: NoValues
-  listFailedHint: NoValues
-  saveDefault: NoValues
-  savingDefault: { model: string }
-  back: NoValues
-  cancel: NoValues
-  remove: NoValues
-  removeConfirm: { name: string }
-  removeYes: NoValues
-  keep: NoValues
-}>({
+export const compatibleEndpointMessages = defineMessages({
   titleNew: { id: 'compatibleEndpoint.titleNew', defaultMessage: 'Add an OpenAI-compatible endpoint' },
   titleEdit: { id: 'compatibleEndpoint.titleEdit', defaultMessage: 'Edit {name}' },
   titleModel: { id: 'compatibleEndpoint.titleModel', defaultMessage: '{name} default model' },
@@ -281,27 +187,7 @@ export const compatibleEndpointMessages = defineMessages<{
   keep: { id: 'compatibleEndpoint.keep', defaultMessage: 'Keep' },
 })
 
-export const modelCustomFieldsMessages = defineMessages<{
-  heading: NoValues
-  scope: NoValues
-  default: NoValues
-  modelDefault: { value: string }
-  numberPlaceholder: NoValues
-  sampling: { count: number }
-  loading: NoValues
-  saving: NoValues
-  loadFailed: { error: string }
-  saveFailed: { error: string }
-  unsaved: { error: string }
-  unlisted: { model: string }
-  awaitingModel: NoValues
-  noFields: { provider: string; model: string }
-  pinned: { note: string }
-  notANumber: NoValues
-  notWhole: NoValues
-  below: { min: string }
-  above: { max: string }
-}>({
+export const modelCustomFieldsMessages = defineMessages({
   heading: { id: 'modelCustomFields.heading', defaultMessage: 'Model settings' },
   scope: {
     id: 'modelCustomFields.scope',

@@ -1,17 +1,6 @@
-import { defineMessages, type MessageTag, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const defaultProviderSetupFormMessages = defineMessages<{
-  loadingConfig: NoValues
-  apiKeyPlaceholder: NoValues
-  modelsPlaceholder: NoValues
-  apiKeyLabel: NoValues
-  apiHostLabel: NoValues
-  modelsLabel: NoValues
-  noConfigParameters: NoValues
-  showOptions: { count: number }
-  hideOptions: { count: number }
-  apiHostPlaceholder: NoValues
-}>({
+export const defaultProviderSetupFormMessages = defineMessages({
   loadingConfig: { id: 'defaultProviderSetupForm.loadingConfig', defaultMessage: 'Loading configuration values...' },
   apiKeyPlaceholder: { id: 'defaultProviderSetupForm.apiKeyPlaceholder', defaultMessage: 'Your API key' },
   modelsPlaceholder: { id: 'defaultProviderSetupForm.modelsPlaceholder', defaultMessage: 'model-a, model-b' },
@@ -27,17 +16,7 @@ export const defaultProviderSetupFormMessages = defineMessages<{
   apiHostPlaceholder: { id: 'defaultProviderSetupForm.apiHostPlaceholder', defaultMessage: 'https://api.example.com' },
 })
 
-export const providerConfigFormMessages = defineMessages<{
-  noApiKey: NoValues
-  continue: NoValues
-  configuring: NoValues
-  fieldRequired: NoValues
-  signInWith: { providerName: string }
-  signingIn: NoValues
-  signInFailed: { reason: string }
-  deviceCodeFlowHint: NoValues
-  browserWindowOpen: NoValues
-}>({
+export const providerConfigFormMessages = defineMessages({
   noApiKey: { id: 'providerConfigForm.noApiKey', defaultMessage: "Don't have an API key?" },
   continue: { id: 'providerConfigForm.continue', defaultMessage: 'Continue' },
   configuring: { id: 'providerConfigForm.configuring', defaultMessage: 'Configuring...' },
@@ -75,30 +54,7 @@ export const secureStorageNoticeMessages = defineMessages({
   },
 })
 
-export const providerConfigurationModalMessages = defineMessages<{
-  deleteConfigHeader: { providerName: string }
-  configureHeader: { providerName: string }
-  cannotDeleteActive: NoValues
-  deleteConfirmation: NoValues
-  oauthSignInDescription: { providerName: string }
-  addApiKeyDescription: NoValues
-  oauthLoginFailed: { error: string }
-  parameterRequired: { paramName: string }
-  errorTitle: NoValues
-  errorCheckingConfig: NoValues
-  checkConfigAgain: NoValues
-  goBack: NoValues
-  signingIn: NoValues
-  signInWith: { providerName: string }
-  browserWindowHint: NoValues
-  deviceCodeFlowHint: NoValues
-  externalSetupIntro: NoValues
-  seeDocumentation: { link: MessageTag }
-  cancel: NoValues
-  removeConfiguration: NoValues
-  close: NoValues
-  huggingFaceOAuthDescription: NoValues
-}>({
+export const providerConfigurationModalMessages = defineMessages({
   deleteConfigHeader: {
     id: 'providerConfigurationModal.deleteConfigHeader',
     defaultMessage: 'Delete configuration for {providerName}',
@@ -164,17 +120,7 @@ export const providerConfigurationModalMessages = defineMessages<{
   },
 })
 
-export const providerSetupActionsMessages = defineMessages<{
-  cannotDeleteActive: { providerName: string }
-  ok: NoValues
-  confirmDeleteMessage: { providerName: string }
-  confirmDelete: NoValues
-  cancel: NoValues
-  deleteProvider: NoValues
-  checking: NoValues
-  submit: NoValues
-  enableProvider: NoValues
-}>({
+export const providerSetupActionsMessages = defineMessages({
   cannotDeleteActive: {
     id: 'providerSetupActions.cannotDeleteActive',
     defaultMessage:
@@ -194,13 +140,7 @@ export const providerSetupActionsMessages = defineMessages<{
   enableProvider: { id: 'providerSetupActions.enableProvider', defaultMessage: 'Enable Provider' },
 })
 
-export const huggingFaceSignInPromptMessages = defineMessages<{
-  title: NoValues
-  signIn: NoValues
-  signingIn: NoValues
-  signedIn: NoValues
-  failedToConfigure: { error: string }
-}>({
+export const huggingFaceSignInPromptMessages = defineMessages({
   title: { id: 'huggingFaceSignInPrompt.title', defaultMessage: 'Hugging Face' },
   signIn: { id: 'huggingFaceSignInPrompt.signIn', defaultMessage: 'Sign in' },
   signingIn: { id: 'huggingFaceSignInPrompt.signingIn', defaultMessage: 'Signing in...' },
@@ -211,8 +151,6 @@ export const huggingFaceSignInPromptMessages = defineMessages<{
   },
 })
 
-export const providerLogoMessages = defineMessages<{
-  alt: { providerName: string }
-}>({
+export const providerLogoMessages = defineMessages({
   alt: { id: 'providerLogo.alt', defaultMessage: '{providerName} logo' },
 })

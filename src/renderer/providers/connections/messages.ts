@@ -1,4 +1,4 @@
-import { defineMessages } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
 export const providerConnectionsMessages = defineMessages({
   attention: { id: 'providerConnections.attention', defaultMessage: 'Provider connections need attention' },

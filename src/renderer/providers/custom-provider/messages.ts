@@ -1,20 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const providerCatalogPickerMessages = defineMessages<{
-  chooseProvider: NoValues
-  selectFormatDescription: NoValues
-  apiFormat: NoValues
-  openaiCompatible: NoValues
-  anthropicCompatible: NoValues
-  searchProviders: NoValues
-  loadingProviders: NoValues
-  errorPrefix: { error: string }
-  noProvidersAvailable: NoValues
-  modelsAvailable: { count: number }
-  requiresEnvVar: { envVar: string }
-  cancel: NoValues
-  noProvidersFound: { query: string }
-}>({
+export const providerCatalogPickerMessages = defineMessages({
   chooseProvider: { id: 'providerCatalogPicker.chooseProvider', defaultMessage: 'Choose Provider' },
   selectFormatDescription: {
     id: 'providerCatalogPicker.selectFormatDescription',
@@ -36,61 +22,7 @@ export const providerCatalogPickerMessages = defineMessages<{
   },
 })
 
-export const customProviderFormMessages = defineMessages<{
-  headerBothRequired: NoValues
-  headerNoSpaces: NoValues
-  headerDuplicate: NoValues
-  toolCalling: NoValues
-  reasoning: NoValues
-  attachments: NoValues
-  displayNameRequired: NoValues
-  apiUrlRequired: NoValues
-  apiKeyRequired: NoValues
-  modelsRequired: NoValues
-  submitErrorWithReason: { reason: string }
-  submitError: NoValues
-  chooseSetup: NoValues
-  startFromTemplate: NoValues
-  startFromTemplateDesc: NoValues
-  configureManually: NoValues
-  configureManuallyDesc: NoValues
-  cancel: NoValues
-  back: NoValues
-  usingTemplate: { name: string }
-  docs: NoValues
-  clear: NoValues
-  providerType: NoValues
-  openaiCompatible: NoValues
-  anthropicCompatible: NoValues
-  ollamaCompatible: NoValues
-  displayName: NoValues
-  displayNamePlaceholder: NoValues
-  apiUrl: NoValues
-  apiBasePath: NoValues
-  apiBasePathPlaceholder: NoValues
-  apiBasePathHint: NoValues
-  authentication: NoValues
-  authHint: NoValues
-  requiresApiKey: NoValues
-  apiKey: NoValues
-  apiKeyPlaceholderExisting: NoValues
-  apiKeyPlaceholderNew: NoValues
-  availableModels: NoValues
-  modelsPlaceholder: NoValues
-  supportsStreaming: NoValues
-  customHeaders: NoValues
-  headerNamePlaceholder: NoValues
-  valuePlaceholder: NoValues
-  add: NoValues
-  deleteProvider: NoValues
-  updateProvider: NoValues
-  createProvider: NoValues
-  cannotDeleteActive: NoValues
-  deleteConfirmation: NoValues
-  confirmDelete: NoValues
-  customHeadersHint: NoValues
-  apiUrlPlaceholder: NoValues
-}>({
+export const customProviderFormMessages = defineMessages({
   headerBothRequired: {
     id: 'customProviderForm.headerBothRequired',
     defaultMessage: 'Both header name and value must be entered',

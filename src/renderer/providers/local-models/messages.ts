@@ -1,24 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const localModelPickerMessages = defineMessages<{
-  checkingModels: NoValues
-  failedToLoad: NoValues
-  none: NoValues
-  bestForMachine: NoValues
-  ready: NoValues
-  showOtherSizes: { count: number }
-  hideOtherSizes: NoValues
-  useModel: { modelId: string }
-  downloadModel: { modelId: string; size: string }
-  selectModel: NoValues
-  failedToStartDownload: NoValues
-  lostConnection: NoValues
-  downloading: { modelId: string }
-  startingDownload: NoValues
-  cancelDownload: NoValues
-  tryAgain: NoValues
-  localModelsNote: NoValues
-}>({
+export const localModelPickerMessages = defineMessages({
   checkingModels: { id: 'localModelPicker.checkingModels', defaultMessage: 'Checking available models...' },
   failedToLoad: {
     id: 'localModelPicker.failedToLoad',
@@ -54,61 +36,7 @@ export const localModelPickerMessages = defineMessages<{
   },
 })
 
-export const modelSettingsMessages = defineMessages<{
-  loadingSettings: NoValues
-  readFailed: { error: string }
-  saveFailed: NoValues
-  saving: NoValues
-  reset: NoValues
-  resetToDefaults: NoValues
-  contextAndGeneration: NoValues
-  contextSize: NoValues
-  contextSizeDescription: NoValues
-  maxOutputTokens: NoValues
-  maxOutputTokensDescription: NoValues
-  samplingStrategy: NoValues
-  temperature: NoValues
-  topK: NoValues
-  topP: NoValues
-  minP: NoValues
-  seed: NoValues
-  tauTargetEntropy: NoValues
-  etaLearningRate: NoValues
-  repetitionPenalty: NoValues
-  repeatPenalty: NoValues
-  repeatPenaltyDescription: NoValues
-  repeatWindow: NoValues
-  repeatWindowDescription: NoValues
-  frequencyPenalty: NoValues
-  frequencyPenaltyDescription: NoValues
-  presencePenalty: NoValues
-  presencePenaltyDescription: NoValues
-  performance: NoValues
-  batchSize: NoValues
-  batchSizeDescription: NoValues
-  gpuLayers: NoValues
-  gpuLayersDescription: NoValues
-  threads: NoValues
-  threadsDescription: NoValues
-  lockModelInRam: NoValues
-  lockModelInRamDescription: NoValues
-  flashAttention: NoValues
-  flashAttentionDescription: NoValues
-  toolCalling: NoValues
-  toolCallingDescription: NoValues
-  toolCallingAuto: NoValues
-  toolCallingForceNative: NoValues
-  toolCallingForceEmulated: NoValues
-  chatTemplate: NoValues
-  chatTemplateDescription: NoValues
-  chatTemplateEmbedded: NoValues
-  chatTemplateBuiltin: NoValues
-  chatTemplateCustomInline: NoValues
-  builtinChatTemplate: NoValues
-  builtinChatTemplateDescription: NoValues
-  customChatTemplate: NoValues
-  customChatTemplateDescription: NoValues
-}>({
+export const modelSettingsMessages = defineMessages({
   loadingSettings: { id: 'modelSettingsPanel.loadingSettings', defaultMessage: 'Loading settings...' },
   readFailed: { id: 'modelSettingsPanel.readFailed', defaultMessage: 'Could not read the settings: {error}' },
   saveFailed: { id: 'modelSettingsPanel.saveFailed', defaultMessage: 'Could not save the settings' },

@@ -1,39 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const modelsBottomBarMessages = defineMessages<{
-  servedChip: { model: string; where: string }
-  servedChipNotRunning: { model: string }
-  routeChip: { route: string; node: string }
-  ownNodes: NoValues
-  nodeRemoved: NoValues
-  strategyRemoved: NoValues
-  selectModel: NoValues
-  currentModel: NoValues
-  checking: NoValues
-  changeModel: NoValues
-  changeProvider: NoValues
-  useCloudInstead: NoValues
-  useCloudInsteadHint: { model: string }
-  swarmDocs: NoValues
-  quorvaneWebsite: NoValues
-  localModelSettings: NoValues
-  localModelSettingsTitle: { modelName: string }
-  resolvedModel: NoValues
-  close: NoValues
-  servedWhere: { phase: string; where: string }
-  servedWhereOtherMarlo: { phase: string; where: string }
-  servedNotRunning: NoValues
-  servedContext: { tokens: string }
-  servedContextSplit: { tokens: string }
-  nodeRemovedMenu: NoValues
-  strategyRemovedMenu: NoValues
-  addNode: NoValues
-  addNodeHint: NoValues
-  openEngine: NoValues
-  openEngineHint: NoValues
-  servedSplitStopped: { where: string; reason: string }
-  chatNodesRefused: NoValues
-}>({
+export const modelsBottomBarMessages = defineMessages({
   servedChip: { id: 'modelsBottomBar.servedChip', defaultMessage: '{model} · {where}' },
   servedChipNotRunning: { id: 'modelsBottomBar.servedChipNotRunning', defaultMessage: '{model} · not running' },
   routeChip: { id: 'modelsBottomBar.routeChip', defaultMessage: '{route} · {node}' },

@@ -1,4 +1,5 @@
-import type { IntlShape, MessageDescriptor } from 'react-intl'
+import type { IntlShape } from 'react-intl'
+import type { MessageDescriptor } from '../../../i18n/define-messages.ts'
 import { modelShortName } from '../../../shared/nodes/names.ts'
 import { splitStopReasonText } from '../../chat/serving/split-stop.ts'
 import { busyInHeadline, peerGoneOf, peerGoneText, turnWaitText } from '../../chat/serving/waiting-texts.ts'

@@ -1,19 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const onboardingGuardMessages = defineMessages<{
-  configureFailed: { provider: string; error: string }
-  checkProviderErrorTitle: NoValues
-  checkProviderErrorDescription: NoValues
-  retry: NoValues
-  settings: NoValues
-  newWindow: NoValues
-  welcomeTitle: NoValues
-  welcomeDescription: NoValues
-  welcomeFoot: NoValues
-  stepPick: NoValues
-  pickTitle: NoValues
-  successFoot: NoValues
-}>({
+export const onboardingGuardMessages = defineMessages({
   configureFailed: { id: 'onboardingGuard.configureFailed', defaultMessage: 'Could not set up {provider}: {error}' },
   checkProviderErrorTitle: {
     id: 'onboardingGuard.checkProviderErrorTitle',
@@ -40,17 +27,7 @@ export const onboardingGuardMessages = defineMessages<{
   },
 })
 
-export const onboardingSuccessMessages = defineMessages<{
-  greeting: NoValues
-  localModelReady: NoValues
-  connectedTo: { providerName: string }
-  step: NoValues
-  allSet: NoValues
-  privacyDescription: NoValues
-  learnMore: NoValues
-  shareUsageData: NoValues
-  getStarted: NoValues
-}>({
+export const onboardingSuccessMessages = defineMessages({
   greeting: { id: 'onboardingSuccess.greeting', defaultMessage: "You're set." },
   localModelReady: { id: 'onboardingSuccess.localModelReady', defaultMessage: 'The model on this Mac is ready.' },
   connectedTo: { id: 'onboardingSuccess.connectedTo', defaultMessage: "I'm connected to {providerName}." },
@@ -66,24 +43,7 @@ export const onboardingSuccessMessages = defineMessages<{
   getStarted: { id: 'onboardingSuccess.getStarted', defaultMessage: 'Start' },
 })
 
-export const providerSelectorMessages = defineMessages<{
-  useSwarm: NoValues
-  useSwarmDescription: NoValues
-  useLocalModel: NoValues
-  localModelDescription: NoValues
-  connectProvider: NoValues
-  connectProviderDescription: NoValues
-  connectCloudProviderDescription: { providers: string }
-  connectCloudProviderDescriptionMore: { providers: string; count: number }
-  providerLabel: NoValues
-  selectProvider: NoValues
-  addCustomProvider: NoValues
-  addCustomProviderTitle: NoValues
-  usePractice: NoValues
-  usePracticeDescription: NoValues
-  loadFailed: { error: string }
-  retry: NoValues
-}>({
+export const providerSelectorMessages = defineMessages({
   useSwarm: { id: 'providerSelector.useSwarm', defaultMessage: 'On your own Macs' },
   useSwarmDescription: {
     id: 'providerSelector.useSwarmDescription',

@@ -1,4 +1,4 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
 export const providerSettingsMessages = defineMessages({
   configurationSettings: {
@@ -10,15 +10,7 @@ export const providerSettingsMessages = defineMessages({
   retry: { id: 'providerSettings.retry', defaultMessage: 'Try again' },
 })
 
-export const providerGridMessages = defineMessages<{
-  addProvider: NoValues
-  fromTemplateOrManual: NoValues
-  editProvider: NoValues
-  configureProvider: NoValues
-  addProviderTitle: NoValues
-  chooseModel: NoValues
-  readFailed: { name: string }
-}>({
+export const providerGridMessages = defineMessages({
   addProvider: { id: 'providerGrid.addProvider', defaultMessage: 'Add Provider' },
   fromTemplateOrManual: { id: 'providerGrid.fromTemplateOrManual', defaultMessage: 'From template or manual setup' },
   editProvider: { id: 'providerGrid.editProvider', defaultMessage: 'Edit  Provider' },
@@ -28,12 +20,7 @@ export const providerGridMessages = defineMessages<{
   readFailed: { id: 'providerGrid.readFailed', defaultMessage: '{name} could not be opened' },
 })
 
-export const providerCardMessages = defineMessages<{
-  noMetadata: NoValues
-  unknownProvider: NoValues
-  notRunning: NoValues
-  notRunningText: { origin: string }
-}>({
+export const providerCardMessages = defineMessages({
   noMetadata: { id: 'providerCard.noMetadata', defaultMessage: 'ProviderCard error: No metadata provided' },
   unknownProvider: { id: 'providerCard.unknownProvider', defaultMessage: 'Unknown Provider' },
   notRunning: { id: 'providerCard.notRunning', defaultMessage: 'Not running' },
@@ -47,16 +34,11 @@ export const cardButtonsMessages = defineMessages({
   configure: { id: 'cardButtons.configure', defaultMessage: 'Configure' },
 })
 
-export const defaultCardButtonsMessages = defineMessages<{
-  configureSettings: { name: string }
-  editSettings: { name: string }
-}>({
+export const defaultCardButtonsMessages = defineMessages({
   configureSettings: { id: 'defaultCardButtons.configureSettings', defaultMessage: 'Configure {name} settings' },
   editSettings: { id: 'defaultCardButtons.editSettings', defaultMessage: 'Edit {name} settings' },
 })
 
-export const stringUtilsMessages = defineMessages<{
-  configuredProvider: { name: string }
-}>({
+export const stringUtilsMessages = defineMessages({
   configuredProvider: { id: 'stringUtils.configuredProvider', defaultMessage: '{name} provider is configured' },
 })

@@ -1,41 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const switchModelModalMessages = defineMessages<{
-  title: NoValues
-  description: NoValues
-  chooseModel: NoValues
-  recommended: NoValues
-  providerPlaceholder: NoValues
-  useOtherProvider: NoValues
-  swarmChatHelper: NoValues
-  swarmBuildHelper: NoValues
-  swarmBuildLabel: { name: string }
-  localModelsTitle: NoValues
-  localModelsDescription: NoValues
-  couldNotContactProvider: NoValues
-  checkProviderConfig: NoValues
-  loadingModels: NoValues
-  selectModelPlaceholder: NoValues
-  enterModelNotListed: NoValues
-  customModelName: NoValues
-  backToModelList: NoValues
-  typeModelName: NoValues
-  thinkingEffort: NoValues
-  selectEffortLevel: NoValues
-  thinkingEffortOff: NoValues
-  claudeEffortLow: NoValues
-  claudeEffortMedium: NoValues
-  claudeEffortHigh: NoValues
-  claudeEffortMax: NoValues
-  selectModel: NoValues
-  selectProvider: NoValues
-  selectOrEnterModel: NoValues
-  quickStartGuide: NoValues
-  cancel: NoValues
-  selectModelButton: NoValues
-  providersFailed: NoValues
-  retry: NoValues
-}>({
+export const switchModelModalMessages = defineMessages({
   title: { id: 'switchModelModal.title', defaultMessage: 'Switch models' },
   description: {
     id: 'switchModelModal.description',

@@ -1,4 +1,4 @@
-import { defineMessages } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
 export const telemetryConsentPromptMessages = defineMessages({
   heading: { id: 'telemetryConsentPrompt.heading', defaultMessage: 'Can I send anonymous usage data to marlo?' },

@@ -1,46 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const cronPickerMessages = defineMessages<{
-  every: NoValues
-  mode: NoValues
-  minute: NoValues
-  hour: NoValues
-  day: NoValues
-  week: NoValues
-  month: NoValues
-  quarter: NoValues
-  year: NoValues
-  custom: NoValues
-  cronExpression: NoValues
-  emptyCronError: NoValues
-  invalidDayOfMonth: { max: number }
-  inMonth: NoValues
-  startingMonth: NoValues
-  january: NoValues
-  february: NoValues
-  march: NoValues
-  april: NoValues
-  may: NoValues
-  june: NoValues
-  july: NoValues
-  august: NoValues
-  september: NoValues
-  october: NoValues
-  november: NoValues
-  december: NoValues
-  onDay: NoValues
-  on: NoValues
-  sunday: NoValues
-  monday: NoValues
-  tuesday: NoValues
-  wednesday: NoValues
-  thursday: NoValues
-  friday: NoValues
-  saturday: NoValues
-  at: NoValues
-  atMinute: NoValues
-  atSecond: NoValues
-}>({
+export const cronPickerMessages = defineMessages({
   every: { id: 'cronPicker.every', defaultMessage: 'Every' },
   mode: { id: 'cronPicker.mode', defaultMessage: 'Mode' },
   minute: { id: 'cronPicker.minute', defaultMessage: 'Minute' },

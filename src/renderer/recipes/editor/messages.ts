@@ -1,30 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const createEditRecipeMessages = defineMessages<{
-  createRecipeTitle: NoValues
-  viewEditRecipeTitle: NoValues
-  createSubtitle: NoValues
-  editSubtitle: NoValues
-  learnMore: NoValues
-  copyLinkDescription: NoValues
-  copied: NoValues
-  copy: NoValues
-  generatingDeeplink: NoValues
-  clickToGenerateDeeplink: NoValues
-  close: NoValues
-  cancel: NoValues
-  saving: NoValues
-  saveRecipe: NoValues
-  saveAndRunRecipe: NoValues
-  validationFailed: NoValues
-  validationMsg: NoValues
-  recipeSavedMsg: NoValues
-  saveFailed: NoValues
-  saveFailedMsg: { error: string }
-  recipeSavedAndLaunchedMsg: NoValues
-  saveAndRunFailed: NoValues
-  saveAndRunFailedMsg: { error: string }
-}>({
+export const createEditRecipeMessages = defineMessages({
   createRecipeTitle: { id: 'createEditRecipe.createRecipeTitle', defaultMessage: 'Create recipe' },
   viewEditRecipeTitle: { id: 'createEditRecipe.viewEditRecipeTitle', defaultMessage: 'View/edit recipe' },
   createSubtitle: {

@@ -1,24 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const importRecipeFormMessages = defineMessages<{
-  importRecipeTitle: NoValues
-  recipeDeeplinkLabel: NoValues
-  deeplinkPlaceholder: NoValues
-  deeplinkHint: NoValues
-  or: NoValues
-  recipeFileLabel: NoValues
-  recipeFileHint: NoValues
-  example: NoValues
-  chooseFile: NoValues
-  noFile: NoValues
-  clearFile: NoValues
-  reviewWarning: NoValues
-  cancel: NoValues
-  importing: NoValues
-  importRecipeButton: NoValues
-  expectedRecipeStructure: NoValues
-  schemaDescription: NoValues
-}>({
+export const importRecipeFormMessages = defineMessages({
   importRecipeTitle: { id: 'importRecipeForm.importRecipeTitle', defaultMessage: 'Import recipe' },
   recipeDeeplinkLabel: { id: 'importRecipeForm.recipeDeeplinkLabel', defaultMessage: 'Recipe deep link' },
   deeplinkPlaceholder: {

@@ -1,19 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const parameterInputModalMessages = defineMessages<{
-  cancelRecipeSetup: NoValues
-  whatToDo: NoValues
-  backToForm: NoValues
-  startNewChat: NoValues
-  recipeParameters: NoValues
-  selectOption: NoValues
-  select: NoValues
-  true: NoValues
-  false: NoValues
-  enterValue: { key: string }
-  cancel: NoValues
-  startRecipe: NoValues
-}>({
+export const parameterInputModalMessages = defineMessages({
   cancelRecipeSetup: { id: 'parameterInputModal.cancelRecipeSetup', defaultMessage: 'Cancel Recipe Setup' },
   whatToDo: { id: 'parameterInputModal.whatToDo', defaultMessage: 'What would you like to do?' },
   backToForm: { id: 'parameterInputModal.backToForm', defaultMessage: 'Back to Parameter Form' },

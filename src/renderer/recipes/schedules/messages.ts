@@ -1,46 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const schedulesViewMessages = defineMessages<{
-  running: NoValues
-  paused: NoValues
-  lastRun: { date: string }
-  edit: NoValues
-  resume: NoValues
-  pause: NoValues
-  inspect: NoValues
-  kill: NoValues
-  scheduler: NoValues
-  refreshing: NoValues
-  refresh: NoValues
-  createSchedule: NoValues
-  description: NoValues
-  errorPrefix: { error: string }
-  noSchedules: NoValues
-  noSchedulesBody: NoValues
-  scheduleUpdated: NoValues
-  scheduleUpdatedMsg: { id: string }
-  confirmDeleteTitle: NoValues
-  remove: NoValues
-  cancel: NoValues
-  confirmDelete: { id: string }
-  schedulePaused: NoValues
-  schedulePausedMsg: { id: string }
-  pauseError: NoValues
-  scheduleUnpaused: NoValues
-  scheduleUnpausedMsg: { id: string }
-  unpauseError: NoValues
-  jobKilled: NoValues
-  killError: NoValues
-  jobInspection: NoValues
-  inspectNoInfo: NoValues
-  inspectError: NoValues
-  runsIn: { folder: string }
-  noFolder: NoValues
-  noFolderMsg: NoValues
-  chooseFolder: NoValues
-  folderError: NoValues
-  runsWhileOpen: NoValues
-}>({
+export const schedulesViewMessages = defineMessages({
   running: { id: 'schedulesView.running', defaultMessage: 'Running' },
   paused: { id: 'schedulesView.paused', defaultMessage: 'Paused' },
   lastRun: { id: 'schedulesView.lastRun', defaultMessage: 'Last run: {date}' },

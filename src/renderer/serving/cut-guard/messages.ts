@@ -1,21 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const cutGuardMessages = defineMessages<{
-  title: NoValues
-  titleMany: { count: number }
-  titleBackground: NoValues
-  one: { action: string; name: string; figures: string }
-  oneUnnamed: { action: string; figures: string }
-  many: { action: string; count: number; names: string; figures: string }
-  manyUnnamed: { action: string; count: number; figures: string }
-  oneBackground: { action: string; name: string; work: string; figures: string }
-  written: { elapsed: string; tokens: string }
-  writtenNoClock: { tokens: string }
-  reading: { elapsed: string; tokens: string }
-  readingNoFigure: NoValues
-  keep: NoValues
-  keepBackground: NoValues
-}>({
+export const cutGuardMessages = defineMessages({
   title: { id: 'cutGuard.title', defaultMessage: 'Cut the answer being written?' },
   titleMany: { id: 'cutGuard.titleMany', defaultMessage: 'Cut {count} requests in flight?' },
   titleBackground: { id: 'cutGuard.titleBackground', defaultMessage: 'Cut Vesk’s background work?' },

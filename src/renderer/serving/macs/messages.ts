@@ -1,23 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const macsMessages = defineMessages<{
-  thisMac: NoValues
-  away: { mac: string }
-  offThere: { what: string; name: string }
-  statusFailed: NoValues
-  listFailed: NoValues
-  linksFailed: NoValues
-  copyFailed: NoValues
-  copyLost: { name: string }
-  cancelFailed: NoValues
-  downloadFailed: NoValues
-  pauseFailed: NoValues
-  resumeFailed: NoValues
-  cancelDownloadFailed: NoValues
-  trackingFailed: NoValues
-  trayLine: { name: string; what: string }
-  trayOpen: NoValues
-}>({
+export const macsMessages = defineMessages({
   thisMac: { id: 'macs.thisMac', defaultMessage: 'This Mac' },
   away: { id: 'mlxEngineView.memoryPeerOffline', defaultMessage: '{mac} is offline on Quorvane Link' },
   offThere: {
@@ -43,31 +26,13 @@ export const macsMessages = defineMessages<{
   trayOpen: { id: 'macs.tray.open', defaultMessage: 'Open My Macs' },
 })
 
-export const macPermissionLabels = defineMessages<{
-  manage: NoValues
-  chat: NoValues
-  split: NoValues
-}>({
+export const macPermissionLabels = defineMessages({
   manage: { id: 'macs.permission.manage', defaultMessage: 'Manage models and sessions' },
   chat: { id: 'macs.permission.chat', defaultMessage: 'Answer chat' },
   split: { id: 'macs.permission.split', defaultMessage: 'Run part of a split model' },
 })
 
-export const macStateMessages = defineMessages<{
-  offline: NoValues
-  off: NoValues
-  checking: NoValues
-  unreadable: NoValues
-  notLoaded: NoValues
-  loading: NoValues
-  idle: NoValues
-  reading: NoValues
-  writing: NoValues
-  held: NoValues
-  failed: NoValues
-  split: NoValues
-  hosting: NoValues
-}>({
+export const macStateMessages = defineMessages({
   offline: { id: 'macs.state.offline', defaultMessage: 'Offline' },
   off: { id: 'macs.state.off', defaultMessage: 'Off' },
   checking: { id: 'macs.state.checking', defaultMessage: 'Checking' },
@@ -83,18 +48,7 @@ export const macStateMessages = defineMessages<{
   hosting: { id: 'macs.state.hosting', defaultMessage: 'Part of a split' },
 })
 
-export const macLineMessages = defineMessages<{
-  offline: NoValues
-  checking: NoValues
-  notLoaded: NoValues
-  loading: { model: string }
-  failed: { model: string; reason: string }
-  failedNoModel: { reason: string }
-  split: { model: string; count: number }
-  hosting: { model: string; requester: string }
-  writing: { model: string; tps: string }
-  running: { model: string }
-}>({
+export const macLineMessages = defineMessages({
   offline: { id: 'macs.line.offline', defaultMessage: 'Not reachable over Quorvane Link' },
   checking: { id: 'macs.line.checking', defaultMessage: 'Reading its engine…' },
   notLoaded: { id: 'macs.line.notLoaded', defaultMessage: 'No model loaded' },

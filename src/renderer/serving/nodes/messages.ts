@@ -1,11 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const namingMessages = defineMessages<{
-  nameThisMac: NoValues
-  nameAcrossMacs: { count: number }
-  defaultName: { model: string; where: string }
-  startsNewChats: NoValues
-}>({
+export const namingMessages = defineMessages({
   nameThisMac: { id: 'nodes.nameThisMac', defaultMessage: 'this Mac' },
   nameAcrossMacs: { id: 'nodes.nameAcrossMacs', defaultMessage: '{count, plural, =2 {both Macs} other {# Macs}}' },
   defaultName: { id: 'nodes.defaultName', defaultMessage: '{model} · {where}' },
@@ -15,31 +10,7 @@ export const namingMessages = defineMessages<{
   },
 })
 
-export const turnMessages = defineMessages<{
-  turnLoading: { node: string; phase: string }
-  turnWaiting: { way: string; count: number; node: string; duration: string }
-  turnWaitingInChat: { way: string; count: number; chats: string; node: string; duration: string }
-  turnWaitingServing: { mac: string; serving: string; chats: string; node: string; count: number; duration: string }
-  turnBehindSwitch: { node: string; chats: string; duration: string }
-  turnBehindSwitchStarted: { node: string; duration: string }
-  turnFirstLoad: { node: string }
-  turnLoadMedian: { count: number; duration: string }
-  displacedNotice: { node: string; other: string; chat: string; duration: string }
-  displacedNoticeStarted: { node: string; other: string; duration: string }
-  displacedFailed: { node: string; other: string; words: string }
-  refusedKept: { node: string; kept: string; mac: string }
-  refusedBuild: { node: string; way: string }
-  refusedFit: { node: string; mac: string; verdict: string }
-  loadFailed: { node: string; words: string }
-  refusedServingOther: { node: string; mac: string; serving: string; chats: string }
-  durationAbout: { duration: string }
-  durationUnmeasured: NoValues
-  servingChats: { count: number; names: string }
-  servingChatQuoted: { chat: string }
-  servingAnotherChat: NoValues
-  takeOverNow: { node: string; serving: string; chats: string }
-  takeOverNowHint: { serving: string }
-}>({
+export const turnMessages = defineMessages({
   turnLoading: { id: 'nodes.turnLoading', defaultMessage: 'Loading {node} for this chat: {phase}' },
   turnWaiting: {
     id: 'nodes.turnWaiting',
@@ -112,13 +83,7 @@ export const turnMessages = defineMessages<{
   },
 })
 
-export const fellBackMessages = defineMessages<{
-  fellBack: { role: string; node: string; rank: string; primary: string; reason: string }
-  fellBackAsked: { role: string; node: string; rank: string; primary: string }
-  fellBackServingOther: { role: string; node: string; rank: string; mac: string; serving: string; chats: string }
-  fellBackRetry: { primary: string }
-  rankOrdinal: { rank: number }
-}>({
+export const fellBackMessages = defineMessages({
   fellBack: { id: 'nodes.fellBack', defaultMessage: "{role} is on {node} ({rank}): {primary} can't run: {reason}" },
   fellBackAsked: {
     id: 'nodes.fellBackAsked',

@@ -1,49 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const wayMessages = defineMessages<{
-  best: NoValues
-  bestNow: NoValues
-  runHere: NoValues
-  runOn: { name: string }
-  runAcross: { count: number }
-  runAcrossAny: NoValues
-  tensorKind: { link: string }
-  pipelineKind: { link: string }
-  splitOver: { link: string }
-  splitPlain: NoValues
-  writes: { value: string }
-  reads: { value: string }
-  readsWholeTurn: { value: string }
-  total: { value: string; concurrency: string }
-  range: { low: string; high: string }
-  middleHalf: { low: string; high: string }
-  context: { tokens: string }
-  measured: { runs: number }
-  estimated: NoValues
-  others: { count: number }
-  slower: { mine: string; best: string }
-  tied: { mine: string; best: string }
-  short: { gb: string; node: string }
-  shortSplit: { gb: string }
-  fitUnknown: NoValues
-  noFigureReason: NoValues
-  contextBelowChats: { context: string; need: string }
-  smallerContext: { tokens: string }
-  tradeOffReadsFaster: {
-    name: string
-    splitWrite: string
-    singleWrite: string
-    ratio: string
-    splitRead: string
-    singleRead: string
-  }
-  tradeOffReadsSlower: { name: string; splitWrite: string; singleWrite: string; splitRead: string; singleRead: string }
-  tradeOffWritesOnly: { name: string; splitWrite: string; singleWrite: string }
-  liveMounting: NoValues
-  liveRunning: NoValues
-  liveFailed: NoValues
-  liveReconnecting: NoValues
-}>({
+export const wayMessages = defineMessages({
   best: { id: 'placementCard.best', defaultMessage: 'Best' },
   bestNow: { id: 'placementCard.bestNow', defaultMessage: 'Best you can start now' },
   runHere: { id: 'placementCard.runHere', defaultMessage: 'Run on this Mac' },
@@ -108,15 +65,7 @@ export const wayMessages = defineMessages<{
   liveReconnecting: { id: 'placementCard.live.reconnecting', defaultMessage: 'Reconnecting' },
 })
 
-export const badgeMessages = defineMessages<{
-  badgeThisMac: NoValues
-  badgePeer: { name: string }
-  badgeEvery: { count: number }
-  badgeBoth: NoValues
-  badgeTooBig: { gb: string }
-  badgeUnknown: NoValues
-  badgeOnceStops: { badge: string; models: string; count: number }
-}>({
+export const badgeMessages = defineMessages({
   badgeThisMac: { id: 'placementCard.badgeThisMac', defaultMessage: 'Fits this Mac' },
   badgePeer: { id: 'placementCard.badgePeer', defaultMessage: 'Fits {name}' },
   badgeEvery: {

@@ -1,4 +1,4 @@
-import { defineMessages } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
 export const foreignSplitMessages = defineMessages({
   answering: { id: 'mlxMount.otherMarloAnswering', defaultMessage: 'Ready · started by another Vesk' },

@@ -1,10 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const peerHeldMessages = defineMessages<{
-  asking: { peer: string }
-  held: { peer: string }
-  dismiss: NoValues
-}>({
+export const peerHeldMessages = defineMessages({
   asking: { id: 'peerHeld.asking', defaultMessage: '{peer} still holds the model — Vesk asked that Mac to free it' },
   held: {
     id: 'peerHeld.held',

@@ -1,4 +1,4 @@
-import { defineMessages, type MessageTag, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
 export const stageMessages = defineMessages({
   generating: { id: 'engineGlance.stage.generating', defaultMessage: 'Writing' },
@@ -20,11 +20,7 @@ export const stageMessages = defineMessages({
   off: { id: 'engineGlance.stage.off', defaultMessage: 'Off' },
 })
 
-export const stageDetailMessages = defineMessages<{
-  heldFloor: { node: string; available: string; needed: string }
-  heldPressure: { node: string; pressure: string; available: string }
-  swappingTo: { node: string }
-}>({
+export const stageDetailMessages = defineMessages({
   heldFloor: {
     id: 'engineGlance.stage.heldFloor',
     defaultMessage: 'Held · {node} {available} GB available (needs {needed})',
@@ -36,17 +32,7 @@ export const stageDetailMessages = defineMessages<{
   swappingTo: { id: 'nodes.swappingTo', defaultMessage: 'Swapping to {node}' },
 })
 
-export const figureMessages = defineMessages<{
-  writeRate: NoValues
-  writeMedian: { count: number }
-  promptSize: { elapsed: string }
-  queuedCount: { count: number }
-  readRate: NoValues
-  readMedian: { count: number }
-  pillRate: { rate: string }
-  pillPrompt: { tokens: string; elapsed: string }
-  pillQueued: { count: number }
-}>({
+export const figureMessages = defineMessages({
   writeRate: { id: 'engineGlance.writeRate', defaultMessage: 'tok/s writing' },
   writeMedian: {
     id: 'engineGlance.writeMedian',
@@ -67,14 +53,7 @@ export const figureMessages = defineMessages<{
   pillQueued: { id: 'engineGlance.pillQueued', defaultMessage: '{count} waiting' },
 })
 
-export const leavingMessages = defineMessages<{
-  figure: { rows: number; since: string }
-  stoppedAgo: { since: string }
-  reasonCancelled: NoValues
-  reasonToolRepeat: NoValues
-  reasonTextCycle: NoValues
-  reasonOther: { reason: string }
-}>({
+export const leavingMessages = defineMessages({
   figure: {
     id: 'leavingRows.figure',
     defaultMessage:
@@ -93,19 +72,7 @@ export const leavingMessages = defineMessages<{
   reasonOther: { id: 'leavingRows.reasonOther', defaultMessage: 'Stopped: {reason}' },
 })
 
-export const modeMessages = defineMessages<{
-  single: NoValues
-  remote: { peer: string }
-  distributed: { count: number; backend: string }
-  distributedNoBackend: { count: number }
-  hosting: { rank: number; requester: string; model: string; backend: string }
-  hostingNoBackend: { rank: number; requester: string; model: string }
-  hostingLayers: { first: number; last: number; requester: string; model: string }
-  hostingLayersAnother: { first: number; last: number; model: string }
-  hostingAnother: { rank: number; model: string }
-  overThunderbolt: NoValues
-  overNetwork: NoValues
-}>({
+export const modeMessages = defineMessages({
   single: { id: 'mlxMode.single', defaultMessage: 'Single · this Mac' },
   remote: { id: 'mlxMode.remote', defaultMessage: 'Serving from {peer}' },
   distributed: {
@@ -154,20 +121,7 @@ export const unnamedPhaseMessages = defineMessages({
   phaseUnnamed: { id: 'nodes.phaseUnnamed', defaultMessage: 'Loading' },
 })
 
-export const promptReadMessages = defineMessages<{
-  split: { total: string; c: MessageTag; cached: string; n: MessageTag; fresh: string }
-  splitShort: { c: MessageTag; cached: string; n: MessageTag; fresh: string }
-  cold: { total: string }
-  coldShort: NoValues
-  freshOf: { done: string; fresh: string }
-  soFar: { elapsed: string }
-  why: NoValues
-  barText: { cached: string; done: string; fresh: string }
-  lostToOtherChat: { evicted: string }
-  lostToOtherChatShort: { evicted: string }
-  lostToRoom: { evicted: string }
-  lostToRoomShort: { evicted: string }
-}>({
+export const promptReadMessages = defineMessages({
   split: {
     id: 'promptRead.split',
     defaultMessage: '{total} tokens · <c>{cached} from cache</c> · <n>{fresh} new</n> — reading the new part',

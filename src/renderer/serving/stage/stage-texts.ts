@@ -1,4 +1,5 @@
-import type { IntlShape, MessageDescriptor } from 'react-intl'
+import type { IntlShape } from 'react-intl'
+import type { MessageDescriptor } from '../../../i18n/define-messages.ts'
 import type { SplitHold } from '../../../shared/engine-status/split-report.ts'
 import type { GlanceStage } from '../../../shared/glance/glance-engine.ts'
 import {

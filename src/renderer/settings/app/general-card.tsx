@@ -1,6 +1,7 @@
 import Settings from 'lucide-react/icons/settings'
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
+import { withElements } from '../../../i18n/define-messages.ts'
 import { defaultSettings } from '../../../shared/settings.ts'
 import { trackEvent } from '../../foundation/analytics/track-event.ts'
 import { Button } from '../../foundation/kit/button.tsx'
@@ -51,7 +52,7 @@ function NotificationsRow() {
   return (
     <SettingsRow
       title={formatMessage(messages.notificationsTitle)}
-      description={formatMessage(messages.notificationsDescription, { link })}
+      description={formatMessage(withElements(messages.notificationsDescription), { link })}
       control={
         <Button size="sm" icon={<Settings />} onClick={openSystemSettings}>
           {formatMessage(messages.notificationsOpenSettings)}

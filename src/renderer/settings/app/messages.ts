@@ -1,68 +1,6 @@
-import { defineMessages, type MessageValue, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const settingsMessages = defineMessages<{
-  appearanceTitle: NoValues
-  appearanceDescription: NoValues
-  notificationsTitle: NoValues
-  notificationsDescription: { link: MessageValue }
-  notificationsConfigGuide: NoValues
-  notificationsOpenSettings: NoValues
-  notificationsTaskTitle: NoValues
-  notificationsTaskDescription: NoValues
-  menuBarIconTitle: NoValues
-  menuBarIconDescription: NoValues
-  iconRefused: NoValues
-  dockIconTitle: NoValues
-  dockIconDescription: NoValues
-  preventSleepTitle: NoValues
-  preventSleepDescription: NoValues
-  preventSleepFailed: { reason: string }
-  costTrackingTitle: NoValues
-  costTrackingDescription: NoValues
-  lmStudioFleetTitle: NoValues
-  lmStudioFleetDescription: NoValues
-  themeTitle: NoValues
-  themeDescription: NoValues
-  languageTitle: NoValues
-  languageDescription: NoValues
-  helpTitle: NoValues
-  helpDescription: NoValues
-  helpShowTour: NoValues
-  helpReportBug: NoValues
-  helpRequestFeature: NoValues
-  versionTitle: NoValues
-  updatesTitle: NoValues
-  updatesDescription: NoValues
-  notificationsModalTitle: NoValues
-  notificationsModalMacInstructions: NoValues
-  notificationsModalWinInstructions: NoValues
-  close: NoValues
-  notificationsModalMacStep1: NoValues
-  notificationsModalMacStep2: NoValues
-  notificationsModalMacStep3: NoValues
-  notificationsModalMacStep4: NoValues
-  notificationsModalWinStep1: NoValues
-  notificationsModalWinStep2: NoValues
-  notificationsModalWinStep3: NoValues
-  notificationsModalWinStep4: NoValues
-  languageSystemDefault: NoValues
-  languageEnglish: NoValues
-  languageSpanish: NoValues
-  languageFrench: NoValues
-  languageGerman: NoValues
-  languageItalian: NoValues
-  languagePortuguese: NoValues
-  languageIndonesian: NoValues
-  languageMalay: NoValues
-  languageVietnamese: NoValues
-  languageHindi: NoValues
-  languageJapanese: NoValues
-  languageKorean: NoValues
-  languageRussian: NoValues
-  languageTurkish: NoValues
-  languageZhCN: NoValues
-  languageZhTW: NoValues
-}>({
+export const settingsMessages = defineMessages({
   appearanceTitle: { id: 'settings.appearance.title', defaultMessage: 'Appearance' },
   appearanceDescription: {
     id: 'settings.appearance.description',
@@ -176,16 +114,7 @@ export const settingsMessages = defineMessages<{
   languageZhTW: { id: 'settings.language.zhTW', defaultMessage: 'Chinese (Traditional)' },
 })
 
-export const telemetrySettingsMessages = defineMessages<{
-  title: NoValues
-  description: NoValues
-  toggleLabel: NoValues
-  toggleDescription: NoValues
-  learnMore: NoValues
-  configErrorTitle: NoValues
-  loadError: NoValues
-  updateError: NoValues
-}>({
+export const telemetrySettingsMessages = defineMessages({
   title: { id: 'telemetrySettings.title', defaultMessage: 'Privacy' },
   description: { id: 'telemetrySettings.description', defaultMessage: 'Control how your data is used' },
   toggleLabel: { id: 'telemetrySettings.toggleLabel', defaultMessage: 'Anonymous usage data' },
@@ -199,19 +128,7 @@ export const telemetrySettingsMessages = defineMessages<{
   updateError: { id: 'telemetrySettings.updateError', defaultMessage: 'Failed to update telemetry settings.' },
 })
 
-export const engineGlanceSettingsMessages = defineMessages<{
-  title: NoValues
-  description: NoValues
-  inApp: NoValues
-  inAppDesc: NoValues
-  desktopOptIn: NoValues
-  desktopDescOptIn: NoValues
-  desktopWhen: NoValues
-  desktopAway: NoValues
-  desktopBusy: NoValues
-  dismissedUntilNew: NoValues
-  showAgain: NoValues
-}>({
+export const engineGlanceSettingsMessages = defineMessages({
   title: { id: 'engineGlanceSettings.title', defaultMessage: 'Engine at a glance' },
   description: {
     id: 'engineGlanceSettings.description',
@@ -243,12 +160,7 @@ export const engineGlanceSettingsMessages = defineMessages<{
   showAgain: { id: 'engineGlanceSettings.showAgain', defaultMessage: 'Show it again' },
 })
 
-export const mlxRestoreSettingsMessages = defineMessages<{
-  title: NoValues
-  description: NoValues
-  restore: NoValues
-  restoreDesc: NoValues
-}>({
+export const mlxRestoreSettingsMessages = defineMessages({
   title: { id: 'mlxRestoreSettings.title', defaultMessage: 'Local model at launch' },
   description: {
     id: 'mlxRestoreSettings.description',

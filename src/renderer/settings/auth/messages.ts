@@ -1,29 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const authSettingsMessages = defineMessages<{
-  title: NoValues
-  description: NoValues
-  loading: NoValues
-  empty: NoValues
-  failedToLoad: NoValues
-  deleteTitle: NoValues
-  deleteMessage: { name: string; provider: string }
-  activeProviderWarning: NoValues
-  stopWorking: { names: string }
-  delete: NoValues
-  cancel: NoValues
-  deleted: NoValues
-  failedToDelete: { error: string }
-  storageSecretStore: NoValues
-  storageProviderCache: NoValues
-  expiresAt: { date: string }
-  expiredAt: { date: string }
-  deleteCredential: NoValues
-  signIn: NoValues
-  reauthorize: NoValues
-  signedIn: NoValues
-  failedToConfigure: { error: string }
-}>({
+export const authSettingsMessages = defineMessages({
   title: { id: 'authSettings.title', defaultMessage: 'Provider Credentials' },
   description: {
     id: 'authSettings.description',

@@ -1,11 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const chatSettingsMessages = defineMessages<{
-  modeTitle: NoValues
-  modeDescription: NoValues
-  responseStylesTitle: NoValues
-  responseStylesDescription: NoValues
-}>({
+export const chatSettingsMessages = defineMessages({
   modeTitle: { id: 'chatSettings.modeTitle', defaultMessage: 'Default mode' },
   modeDescription: {
     id: 'chatSettings.modeDescription',
@@ -18,13 +13,7 @@ export const chatSettingsMessages = defineMessages<{
   },
 })
 
-export const memoryProposalsMessages = defineMessages<{
-  title: NoValues
-  description: NoValues
-  modelTitle: NoValues
-  modelDescription: NoValues
-  modelPlaceholder: NoValues
-}>({
+export const memoryProposalsMessages = defineMessages({
   title: { id: 'memoryProposals.title', defaultMessage: 'Ask before saving memories' },
   description: {
     id: 'memoryProposals.description',
@@ -40,14 +29,7 @@ export const memoryProposalsMessages = defineMessages<{
   modelPlaceholder: { id: 'memoryProposals.modelPlaceholder', defaultMessage: "session's model" },
 })
 
-export const replyChecksMessages = defineMessages<{
-  noticesTitle: NoValues
-  noticesDescription: NoValues
-  languageTitle: NoValues
-  languageDescription: NoValues
-  sourcesTitle: NoValues
-  sourcesDescription: NoValues
-}>({
+export const replyChecksMessages = defineMessages({
   noticesTitle: { id: 'replyChecks.noticesTitle', defaultMessage: 'Show "reply check" notes' },
   noticesDescription: {
     id: 'replyChecks.noticesDescription',
@@ -68,10 +50,7 @@ export const replyChecksMessages = defineMessages<{
   },
 })
 
-export const spellcheckToggleMessages = defineMessages<{
-  title: NoValues
-  description: NoValues
-}>({
+export const spellcheckToggleMessages = defineMessages({
   title: { id: 'spellcheckToggle.title', defaultMessage: 'Enable Spellcheck' },
   description: {
     id: 'spellcheckToggle.description',
@@ -79,12 +58,7 @@ export const spellcheckToggleMessages = defineMessages<{
   },
 })
 
-export const responseStyleMessages = defineMessages<{
-  detailedLabel: NoValues
-  detailedDescription: NoValues
-  conciseLabel: NoValues
-  conciseDescription: NoValues
-}>({
+export const responseStyleMessages = defineMessages({
   detailedLabel: { id: 'responseStyle.detailedLabel', defaultMessage: 'Detailed' },
   detailedDescription: {
     id: 'responseStyle.detailedDescription',

@@ -1,22 +1,6 @@
-import { defineMessages, type MessageTag, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const dictationSettingsMessages = defineMessages<{
-  voiceDictationProvider: NoValues
-  chooseVoiceConversion: NoValues
-  disabled: NoValues
-  notConfigured: NoValues
-  configureApiKey: { settingsPath: string; b: MessageTag }
-  configuredIn: { settingsPath: string }
-  apiKey: NoValues
-  requiredForTranscription: NoValues
-  configured: NoValues
-  updateApiKey: NoValues
-  addApiKey: NoValues
-  removeApiKey: NoValues
-  enterApiKey: NoValues
-  save: NoValues
-  cancel: NoValues
-}>({
+export const dictationSettingsMessages = defineMessages({
   voiceDictationProvider: {
     id: 'dictationSettings.voiceDictationProvider',
     defaultMessage: 'Voice Dictation Provider',
@@ -46,21 +30,7 @@ export const dictationSettingsMessages = defineMessages<{
   cancel: { id: 'dictationSettings.cancel', defaultMessage: 'Cancel' },
 })
 
-export const localModelManagerMessages = defineMessages<{
-  gpuAcceleration: NoValues
-  recommended: NoValues
-  active: NoValues
-  recommendedForHardware: NoValues
-  downloaded: NoValues
-  download: NoValues
-  deleteConfirmTitle: { model: string }
-  deleteButton: NoValues
-  cancel: NoValues
-  deleteConfirm: NoValues
-  showRecommendedOnly: NoValues
-  showAllModels: { count: number }
-  noModels: NoValues
-}>({
+export const localModelManagerMessages = defineMessages({
   gpuAcceleration: {
     id: 'localModelManager.gpuAcceleration',
     defaultMessage:
@@ -86,18 +56,7 @@ export const localModelManagerMessages = defineMessages<{
   noModels: { id: 'localModelManager.noModels', defaultMessage: 'No models available' },
 })
 
-export const microphoneSelectorMessages = defineMessages<{
-  microphone: NoValues
-  grantAccessDescription: NoValues
-  grantAccess: NoValues
-  chooseDescription: NoValues
-  systemDefault: NoValues
-  selectedMicrophone: NoValues
-  microphoneLabel: { index: number }
-  stop: NoValues
-  test: NoValues
-  speakToTest: { seconds: number }
-}>({
+export const microphoneSelectorMessages = defineMessages({
   microphone: { id: 'microphoneSelector.microphone', defaultMessage: 'Microphone' },
   grantAccessDescription: {
     id: 'microphoneSelector.grantAccessDescription',

@@ -1,36 +1,13 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const importViewMessages = defineMessages<{
-  marloMigrateIntro: NoValues
-}>({
+export const importViewMessages = defineMessages({
   marloMigrateIntro: {
     id: 'importView.marloMigrateIntro',
     defaultMessage: 'Migrate your own recipes and loops from another marlo setup.',
   },
 })
 
-export const marloImportSectionMessages = defineMessages<{
-  title: NoValues
-  chooseSource: NoValues
-  pickPrompt: NoValues
-  scanning: { dir: string }
-  nothingFound: { dir: string }
-  recipesHeader: { count: number }
-  importRecipes: { count: number }
-  importedRecipes: { ok: number }
-  importedRecipesWithFailures: { ok: number; failed: number }
-  loopsHeader: { count: number }
-  loopNotImported: { id: string; cron: string }
-  scheduleUnreadable: { error: string }
-  scheduleNotAList: NoValues
-  replaceTitle: { count: number }
-  replaceMessage: { count: number }
-  replace: NoValues
-  cancel: NoValues
-  rowImporting: NoValues
-  rowImported: NoValues
-  rowFailed: NoValues
-}>({
+export const marloImportSectionMessages = defineMessages({
   title: { id: 'marloImportSection.title', defaultMessage: 'From another marlo' },
   chooseSource: { id: 'marloImportSection.chooseSource', defaultMessage: 'Choose source folder' },
   pickPrompt: {

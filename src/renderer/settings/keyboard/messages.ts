@@ -1,52 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const keyboardShortcutsMessages = defineMessages<{
-  focusWindowLabel: NoValues
-  focusWindowDescription: NoValues
-  newChatWindowLabel: NoValues
-  newChatWindowDescription: NoValues
-  openDirectoryLabel: NoValues
-  openDirectoryDescription: NoValues
-  settingsLabel: NoValues
-  settingsDescription: NoValues
-  findLabel: NoValues
-  findDescription: NoValues
-  findNextLabel: NoValues
-  findNextDescription: NoValues
-  findPreviousLabel: NoValues
-  findPreviousDescription: NoValues
-  alwaysOnTopLabel: NoValues
-  alwaysOnTopDescription: NoValues
-  toggleNavigationLabel: NoValues
-  toggleNavigationDescription: NoValues
-  categoryGlobal: NoValues
-  categoryGlobalDescription: NoValues
-  categoryApplication: NoValues
-  categoryApplicationDescription: NoValues
-  categorySearch: NoValues
-  categorySearchDescription: NoValues
-  categoryWindow: NoValues
-  categoryWindowDescription: NoValues
-  loading: NoValues
-  refused: NoValues
-  restartRequired: NoValues
-  restartDescription: NoValues
-  dismiss: NoValues
-  disabled: NoValues
-  change: NoValues
-  resetToDefaultsHeading: NoValues
-  resetToDefaultsDescription: NoValues
-  resetAllShortcuts: NoValues
-  shortcutConflictTitle: NoValues
-  shortcutConflictToggleMessage: { shortcut: string; conflictLabel: string }
-  shortcutConflictToggleDetail: { conflictLabel: string; targetLabel: string }
-  shortcutConflictSaveDetail: { conflictLabel: string; targetLabel: string }
-  reassignShortcut: NoValues
-  cancel: NoValues
-  resetShortcutsTitle: NoValues
-  resetShortcutsMessage: NoValues
-  resetShortcutsDetail: NoValues
-}>({
+export const keyboardShortcutsMessages = defineMessages({
   focusWindowLabel: { id: 'keyboardShortcuts.focusWindowLabel', defaultMessage: 'Focus Vesk Window' },
   focusWindowDescription: {
     id: 'keyboardShortcuts.focusWindowDescription',
@@ -151,13 +105,7 @@ export const keyboardShortcutsMessages = defineMessages<{
   },
 })
 
-export const shortcutRecorderMessages = defineMessages<{
-  pressShortcut: NoValues
-  save: NoValues
-  cancel: NoValues
-  conflictWarning: { label: string }
-  forTyping: { key: string; modifiers: string }
-}>({
+export const shortcutRecorderMessages = defineMessages({
   pressShortcut: { id: 'shortcutRecorder.pressShortcut', defaultMessage: 'Press shortcut...' },
   save: { id: 'shortcutRecorder.save', defaultMessage: 'Save' },
   cancel: { id: 'shortcutRecorder.cancel', defaultMessage: 'Cancel' },

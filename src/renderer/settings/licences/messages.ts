@@ -1,23 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const licencesSectionMessages = defineMessages<{
-  poweredBy: NoValues
-  documentsTitle: NoValues
-  notice: NoValues
-  license: NoValues
-  thirdParty: NoValues
-  loading: NoValues
-  missingTitle: { file: string }
-  missingBody: NoValues
-  readFailed: { file: string }
-  openFailed: { file: string; reason: string }
-  origin: { productName: string }
-  nrvqxCredit: NoValues
-  frameTitle: NoValues
-  frameBody: NoValues
-  frameLicence: NoValues
-  browserLicences: NoValues
-}>({
+export const licencesSectionMessages = defineMessages({
   poweredBy: { id: 'licencesSection.poweredBy', defaultMessage: 'Powered by NRVQX' },
   documentsTitle: { id: 'licencesSection.documentsTitle', defaultMessage: 'Licence documents' },
   notice: { id: 'licencesSection.notice', defaultMessage: 'Notice' },

@@ -1,27 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const imageGenSettingsMessages = defineMessages<{
-  defaultModel: NoValues
-  defaultModelHint: NoValues
-  available: NoValues
-  notInstalled: NoValues
-  commercialOk: NoValues
-  loading: NoValues
-  loadFailed: { error: string }
-  configError: { error: string }
-  runner: NoValues
-  runnerHint: NoValues
-  runnerPlaceholder: NoValues
-  save: NoValues
-  clear: NoValues
-  saveFailed: { error: string }
-  testRender: NoValues
-  testRenderHint: NoValues
-  rendering: NoValues
-  renderFailed: NoValues
-  renderAlt: NoValues
-  noModel: NoValues
-}>({
+export const imageGenSettingsMessages = defineMessages({
   defaultModel: { id: 'imageGenSettings.defaultModel', defaultMessage: 'Default model' },
   defaultModelHint: {
     id: 'imageGenSettings.defaultModelHint',
@@ -55,36 +34,7 @@ export const imageGenSettingsMessages = defineMessages<{
   noModel: { id: 'imageGenSettings.noModel', defaultMessage: 'No model' },
 })
 
-export const voiceGenSettingsMessages = defineMessages<{
-  runner: NoValues
-  runnerHint: NoValues
-  runnerPlaceholder: NoValues
-  runnerSet: NoValues
-  runnerMissing: NoValues
-  save: NoValues
-  clear: NoValues
-  saveFailed: { error: string }
-  loading: NoValues
-  loadFailed: { error: string }
-  configError: { error: string }
-  models: NoValues
-  modelsHint: NoValues
-  defaultModel: NoValues
-  defaultLocked: { model: string }
-  available: NoValues
-  unavailable: NoValues
-  episodeOk: NoValues
-  smokeOnly: NoValues
-  commercialOk: NoValues
-  speakers: { list: string }
-  purposes: { list: string }
-  routes: { list: string }
-  peak: { gb: number }
-  none: NoValues
-  cast: NoValues
-  castHint: NoValues
-  noTest: NoValues
-}>({
+export const voiceGenSettingsMessages = defineMessages({
   runner: { id: 'voiceGenSettings.runner', defaultMessage: 'Runner' },
   runnerHint: {
     id: 'voiceGenSettings.runnerHint',

@@ -1,39 +1,10 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const diagnosticsModalMessages = defineMessages<{
-  reportProblem: NoValues
-}>({
+export const diagnosticsModalMessages = defineMessages({
   reportProblem: { id: 'diagnosticsModal.reportProblem', defaultMessage: 'Report a problem' },
 })
 
-export const reportProblemMessages = defineMessages<{
-  goesTo: { email: string }
-  close: NoValues
-  whatWentWrong: NoValues
-  whatWentWrongHint: NoValues
-  email: NoValues
-  emailHint: NoValues
-  attach: NoValues
-  attachHint: NoValues
-  previewTitle: NoValues
-  previewLoading: NoValues
-  previewFailed: { error: string }
-  descriptionShort: { min: number }
-  descriptionLong: { max: number }
-  emailMissing: NoValues
-  emailInvalid: NoValues
-  sendFailed: { reason: string }
-  notSent: NoValues
-  mailFailed: { reason: string }
-  send: NoValues
-  useMailApp: NoValues
-  joinDiscord: NoValues
-  sentTitle: NoValues
-  mailedTitle: NoValues
-  mailedBody: { email: string }
-  done: NoValues
-  sentBody: { email: string }
-}>({
+export const reportProblemMessages = defineMessages({
   goesTo: { id: 'reportProblem.goesTo', defaultMessage: 'Your report goes to {email}.' },
   close: { id: 'reportProblem.close', defaultMessage: 'Close' },
   whatWentWrong: { id: 'reportProblem.whatWentWrong', defaultMessage: 'What went wrong?' },

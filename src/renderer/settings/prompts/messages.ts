@@ -1,39 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const promptsSettingsMessages = defineMessages<{
-  promptEditingTitle: NoValues
-  promptEditingDescription: NoValues
-  resetAll: NoValues
-  edit: NoValues
-  customized: NoValues
-  backToList: NoValues
-  resetToDefault: NoValues
-  save: NoValues
-  editPromptTitle: { name: string }
-  templateTip: { extensionsExample: string; forExample: string }
-  editingLabel: { name: string }
-  restoreDefault: NoValues
-  enterPromptContent: NoValues
-  unsavedChanges: NoValues
-  confirmResetAllTitle: NoValues
-  confirmResetAll: NoValues
-  confirmResetOneTitle: NoValues
-  confirmResetOne: NoValues
-  confirmReplaceWithDefaultTitle: NoValues
-  confirmReplaceWithDefault: NoValues
-  confirmUnsavedBackTitle: NoValues
-  confirmUnsavedBack: NoValues
-  discardChanges: NoValues
-  cancel: NoValues
-  allPromptsReset: NoValues
-  promptSaved: NoValues
-  promptResetToDefault: NoValues
-  failedToLoadPrompts: NoValues
-  failedToLoadPrompt: NoValues
-  failedToSavePrompt: NoValues
-  failedToResetPrompt: NoValues
-  failedToResetPrompts: NoValues
-}>({
+export const promptsSettingsMessages = defineMessages({
   promptEditingTitle: { id: 'promptsSettings.promptEditingTitle', defaultMessage: 'Prompt Editing' },
   promptEditingDescription: {
     id: 'promptsSettings.promptEditingDescription',

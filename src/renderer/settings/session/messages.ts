@@ -1,25 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const externalBackendSectionMessages = defineMessages<{
-  title: NoValues
-  description: NoValues
-  useExternalServer: NoValues
-  useExternalServerDescription: NoValues
-  serverUrl: NoValues
-  serverUrlHelp: NoValues
-  secretKey: NoValues
-  secretKeyPlaceholder: NoValues
-  secretKeyHelp: NoValues
-  certFingerprint: NoValues
-  certFingerprintPlaceholder: NoValues
-  certFingerprintHelp: NoValues
-  restartNote: NoValues
-  urlProtocolError: NoValues
-  fingerprintRequiresHttps: NoValues
-  urlFormatError: NoValues
-  urlBaseError: NoValues
-  noteLabel: NoValues
-}>({
+export const externalBackendSectionMessages = defineMessages({
   title: { id: 'externalBackendSection.title', defaultMessage: 'External Backend (ACP)' },
   description: {
     id: 'externalBackendSection.description',

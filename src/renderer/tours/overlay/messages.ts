@@ -1,29 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const tourMessages = defineMessages<{
-  stepOf: { index: number; count: number }
-  next: NoValues
-  back: NoValues
-  done: NoValues
-  start: NoValues
-  skip: NoValues
-  announce: { index: number; count: number; title: string }
-  doItForMe: NoValues
-  skipPart: NoValues
-  making: NoValues
-  tooSmall: NoValues
-  practiceFailed: { error: string }
-  setUpProvider: NoValues
-  notNow: NoValues
-  newSessionIn: { folder: string }
-  opensWebsite: { name: string }
-  nudgeTitle: NoValues
-  nudgeText: { name: string }
-  nudgePickUp: NoValues
-  nudgeNoThanks: NoValues
-  nudgeTextOther: { name: string; other: string }
-  nudgeTextUnknown: { name: string }
-}>({
+export const tourMessages = defineMessages({
   stepOf: { id: 'veskTour.stepOf', defaultMessage: 'Step {index} of {count}' },
   next: { id: 'veskTour.next', defaultMessage: 'Next' },
   back: { id: 'veskTour.back', defaultMessage: 'Back' },

@@ -35,7 +35,7 @@ function page(step: Partial<TourStep> = {}) {
     frame: { isExpanded: true, hasPeeked: false, width: 280 },
     bubble: { height: 180, wanted: 180, least: 140 },
   }
-  const title = { id: 'title' }
+  const title = { id: 'title', defaultMessage: 'Title' }
   const whole: TourStep = { id: 'step', anchors: ['here'], title, text: title, ...step }
 
   /** One look `ms` later. What it did to the element is there in the next. */

@@ -1,25 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const toursSettingsMessages = defineMessages<{
-  title: NoValues
-  description: NoValues
-  autoTitle: NoValues
-  autoText: NoValues
-  restartAll: NoValues
-  restartAllText: NoValues
-  restart: NoValues
-  start: NoValues
-  startLabel: { name: string }
-  resume: NoValues
-  resumeLabel: { name: string }
-  statusUnseen: NoValues
-  statusSkipped: NoValues
-  statusPaused: NoValues
-  statusInterrupted: NoValues
-  statusDone: NoValues
-  chatOnly: NoValues
-  chipOnly: NoValues
-}>({
+export const toursSettingsMessages = defineMessages({
   title: { id: 'veskTour.settings.title', defaultMessage: 'Tours' },
   description: {
     id: 'veskTour.settings.description',

@@ -1,4 +1,4 @@
-import type { MessageDescriptor } from 'react-intl'
+import type { MessageDescriptor } from '../../../i18n/define-messages.ts'
 import type { TouredSettingsTab } from '../../../shared/tour-catalog.ts'
 import { onlyWith } from './only-with.ts'
 import type { AnchorRef, TourStep, TourSteps } from './tour-step.ts'

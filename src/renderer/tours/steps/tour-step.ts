@@ -1,4 +1,4 @@
-import type { MessageDescriptor } from 'react-intl'
+import type { MessageDescriptor } from '../../../i18n/define-messages.ts'
 import type { TourId } from '../../../shared/tour-catalog.ts'
 import type { TourFact } from './tour-facts.ts'
 

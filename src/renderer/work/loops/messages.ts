@@ -1,22 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
-export const loopPillMessages = defineMessages<{
-  open: { label: string }
-  running: { n: string; elapsed: string }
-  checking: { elapsed: string }
-  next: { time: string }
-  startsNow: NoValues
-  afterYourTurn: NoValues
-  afterReviewers: { n: string }
-  afterWayHeld: { node: string }
-  couldNotStart: NoValues
-  waitingYou: NoValues
-  needsYou: NoValues
-  paused: NoValues
-  ended: NoValues
-  elsewhere: NoValues
-  unreadable: NoValues
-}>({
+export const loopPillMessages = defineMessages({
   open: { id: 'loops.pill.open', defaultMessage: "Show this chat's loop — {label}" },
   running: { id: 'loops.pill.running', defaultMessage: 'Tick {n} running · {elapsed}' },
   checking: { id: 'loops.pill.checking', defaultMessage: 'Checking · {elapsed}' },
@@ -51,18 +35,7 @@ export const loopRailMessages = defineMessages({
   closeLoop: { id: 'loops.rail.closeLoop', defaultMessage: 'Close the loop panel' },
 })
 
-export const loopHeaderMessages = defineMessages<{
-  tick: { n: string }
-  tickOf: { n: string; k: string }
-  since: { time: string }
-  tokens: { tokens: string }
-  check: { command: string }
-  noCheck: NoValues
-  stateFile: { path: string }
-  stateFileNotWritten: NoValues
-  stateFileUnreadable: { error: string }
-  open: NoValues
-}>({
+export const loopHeaderMessages = defineMessages({
   tick: { id: 'loops.header.tick', defaultMessage: 'tick {n}' },
   tickOf: { id: 'loops.header.tickOf', defaultMessage: 'tick {n} of {k}' },
   since: { id: 'loops.header.since', defaultMessage: 'since {time}' },
@@ -78,22 +51,7 @@ export const loopHeaderMessages = defineMessages<{
   open: { id: 'loops.header.open', defaultMessage: 'Open' },
 })
 
-export const loopControlMessages = defineMessages<{
-  tickNow: NoValues
-  tickAlreadyRunning: NoValues
-  pause: NoValues
-  resume: NoValues
-  resumeOneTick: NoValues
-  stopLoop: NoValues
-  edit: NoValues
-  stopCheck: NoValues
-  runNextTick: NoValues
-  showInChat: NoValues
-  goToQuestion: NoValues
-  startNewLoop: NoValues
-  startLoop: NoValues
-  refused: { reason: string }
-}>({
+export const loopControlMessages = defineMessages({
   tickNow: { id: 'loops.control.tickNow', defaultMessage: 'Run a tick now' },
   tickAlreadyRunning: { id: 'loops.control.tickAlreadyRunning', defaultMessage: 'A tick is already running' },
   pause: { id: 'loops.control.pause', defaultMessage: 'Pause' },
@@ -110,13 +68,7 @@ export const loopControlMessages = defineMessages<{
   refused: { id: 'loops.control.refused', defaultMessage: 'Vesk refused: {reason}' },
 })
 
-export const loopStopMessages = defineMessages<{
-  title: NoValues
-  running: { n: string }
-  idle: { n: string }
-  beforeFirst: NoValues
-  keep: NoValues
-}>({
+export const loopStopMessages = defineMessages({
   title: { id: 'loops.stop.title', defaultMessage: 'Stop the loop?' },
   running: { id: 'loops.stop.running', defaultMessage: 'Tick {n} stops now and keeps what it did.' },
   idle: { id: 'loops.stop.idle', defaultMessage: 'No tick runs after tick {n}.' },
@@ -124,13 +76,7 @@ export const loopStopMessages = defineMessages<{
   keep: { id: 'loops.stop.keep', defaultMessage: 'Keep running' },
 })
 
-export const loopPanelMessages = defineMessages<{
-  now: NoValues
-  ticks: NoValues
-  noTicks: NoValues
-  unreadable: { error: string }
-  statusUnreadable: { error: string }
-}>({
+export const loopPanelMessages = defineMessages({
   now: { id: 'loops.panel.now', defaultMessage: 'Now' },
   ticks: { id: 'loops.panel.ticks', defaultMessage: 'Ticks' },
   noTicks: { id: 'loops.panel.noTicks', defaultMessage: 'No tick has ended yet.' },
@@ -141,10 +87,7 @@ export const loopPanelMessages = defineMessages<{
   },
 })
 
-export const loopEmptyMessages = defineMessages<{
-  title: NoValues
-  body: { command: string }
-}>({
+export const loopEmptyMessages = defineMessages({
   title: { id: 'loops.empty.title', defaultMessage: 'No loop in this chat.' },
   body: {
     id: 'loops.empty.body',
@@ -166,34 +109,7 @@ export const tickChipMessages = defineMessages({
   stoppedByYou: { id: 'loops.tick.chip.stoppedByYou', defaultMessage: 'Stopped by you' },
 })
 
-export const loopTickMessages = defineMessages<{
-  when: { time: string; duration: string }
-  yielded: { chat: string }
-  failed: { error: string }
-  noReport: NoValues
-  lastWords: { line: string }
-  asked: { question: string }
-  answered: { answer: string }
-  stoppedByYou: NoValues
-  removed: NoValues
-  quiet: { time: string; nextStep: string }
-  files: NoValues
-  noFiles: NoValues
-  checkPassed: { command: string }
-  checkExited: { command: string; code: string }
-  checkExitedTail: { command: string; code: string; line: string }
-  checkCouldNotRun: { command: string; error: string }
-  checkRunning: { command: string }
-  checkNoExit: { command: string }
-  openLog: NoValues
-  next: { step: string }
-  selfPaced: { interval: string; reason: string }
-  selfPacedNoReason: { interval: string }
-  on: { node: string }
-  tokens: { tokens: string }
-  expand: { n: string }
-  collapse: { n: string }
-}>({
+export const loopTickMessages = defineMessages({
   when: { id: 'loops.tick.when', defaultMessage: '{time} · {duration}' },
   yielded: { id: 'loops.tick.yielded', defaultMessage: 'Yielded to your turn in "{chat}"' },
   failed: { id: 'loops.tick.failed', defaultMessage: 'Failed: {error}' },
@@ -235,21 +151,7 @@ export const loopChipMessages = defineMessages({
   },
 })
 
-export const loopReplyMessages = defineMessages<{
-  neither: NoValues
-  noLoop: { command: string }
-  statusTick: { goal: string; sentence: string; n: string }
-  status: { goal: string; sentence: string }
-  tickNow: { n: string }
-  resumedAt: { time: string }
-  resumedUnreadable: { error: string }
-  resumedSentence: { sentence: string }
-  pausedAfter: { n: string }
-  stoppedAfter: { n: string }
-  pausedBefore: NoValues
-  stoppedBefore: NoValues
-  statusUnreadable: { error: string }
-}>({
+export const loopReplyMessages = defineMessages({
   neither: { id: 'loops.reply.neither', defaultMessage: 'The loop runner answered with neither a loop nor a refusal.' },
   noLoop: { id: 'loops.reply.noLoop', defaultMessage: 'No loop in this chat. Use {command} or the Loop button.' },
   statusTick: { id: 'loops.reply.statusTick', defaultMessage: 'Loop: {goal} · {sentence} · tick {n}' },

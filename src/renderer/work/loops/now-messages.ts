@@ -1,42 +1,7 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
 /** What a loop does now, by the key of the sentence that the engine would say. */
-export const LOOP_NOW_MESSAGES = defineMessages<{
-  'loops.now.running': { n: string; time: string; elapsed: string }
-  'loops.now.runningOn': { n: string; time: string; elapsed: string; node: string }
-  'loops.now.checking': { check: string; elapsed: string }
-  'loops.now.selfPaced': { time: string; interval: string; reason: string }
-  'loops.now.selfPacedNoReason': { time: string; interval: string }
-  'loops.now.startsNow': NoValues
-  'loops.now.nextAt': { time: string; rel: string }
-  'loops.now.dueAfterYourTurn': { next: string; chat: string }
-  'loops.now.dueAfterYourMessage': { next: string }
-  'loops.now.dueAfterStop': { next: string }
-  'loops.now.dueLoadFailed': { next: string; error: string }
-  'loops.now.dueSubmitFailed': { next: string; error: string }
-  'loops.now.dueAfterReviewers': { next: string; n: string }
-  'loops.now.dueWayHeld': { next: string; node: string; chat: string; target: string }
-  'loops.now.noDelay': { n: string }
-  'loops.now.badDelay': { n: string; given: string }
-  'loops.now.asked': { n: string; question: string }
-  'loops.now.answerRunning': { n: string }
-  'loops.now.elsewhere': NoValues
-  'loops.paused.byYou': { n: string }
-  'loops.paused.byYouBeforeFirst': NoValues
-  'loops.paused.youStoppedTick': { n: string }
-  'loops.paused.blocked': { blockedOn: string }
-  'loops.paused.checkCouldNotRun': { error: string }
-  'loops.paused.sameFailureTwice': { prev: string; n: string; error: string }
-  'loops.paused.noReportTwice': { prev: string; n: string }
-  'loops.paused.stalled': { n: string; prev: string }
-  'loops.paused.closedAt': { time: string; due: number }
-  'loops.paused.closed': { due: number }
-  'loops.paused.finishingElsewhere': { n: string }
-  'loops.ended.goalMet': { check: string; n: string }
-  'loops.ended.reportedDone': { n: string }
-  'loops.ended.reachedCount': { k: string }
-  'loops.ended.stoppedByYou': { n: string }
-}>({
+export const LOOP_NOW_MESSAGES = defineMessages({
   'loops.now.running': { id: 'loops.now.running', defaultMessage: 'Tick {n} · started {time} · {elapsed}' },
   'loops.now.runningOn': {
     id: 'loops.now.runningOn',

@@ -1,4 +1,4 @@
-import { defineMessages } from 'react-intl'
+import { defineMessages } from '../../../i18n/define-messages.ts'
 
 export const supervisorTabsMessages = defineMessages({
   aria: { id: 'supervisor.tabs.aria', defaultMessage: 'Supervisor views' },
@@ -31,10 +31,7 @@ export const auditActorMessages = {
     takeover: { id: 'supervisor.actor.takeover', defaultMessage: 'a take-over' },
     model: { id: 'supervisor.actor.model', defaultMessage: 'the model' },
   }),
-  ...defineMessages<{
-    cliNamed: { client: string }
-    unknown: { name: string }
-  }>({
+  ...defineMessages({
     cliNamed: { id: 'supervisor.actor.cliNamed', defaultMessage: 'a client ({client})' },
     unknown: { id: 'supervisor.actor.unknown', defaultMessage: 'an unknown actor ({name})' },
   }),

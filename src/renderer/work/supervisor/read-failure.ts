@@ -1,4 +1,4 @@
-import type { IntlShape, MessageDescriptor } from 'react-intl'
+import type { IntlShape, TypedMessageDescriptor } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import { TimeLimitError } from '../../../shared/time/time-limit.ts'
 import { EngineError } from '../../engine/connection/json-rpc-connection.ts'
@@ -19,6 +19,6 @@ export const readFailureOf = (error: unknown): ReadFailure => ({
 /** Only what the engine says needs an introduction: silence and a lost connection are named by their own sentences. */
 export const readFailureText = (
   { formatMessage }: Pick<IntlShape, 'formatMessage'>,
-  introduction: MessageDescriptor,
+  introduction: TypedMessageDescriptor<{ error: string | number }>,
   { reason, isRefusal }: ReadFailure,
 ): string => (isRefusal ? formatMessage(introduction, { error: reason }) : reason)

@@ -1,65 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../../i18n/define-messages.ts'
 
-export const controllerMessages = defineMessages<{
-  catalogTitle: NoValues
-  catalogDetail: NoValues
-  catalogSync: NoValues
-  catalogSearch: NoValues
-  catalogArchived: NoValues
-  catalogSignIn: NoValues
-  catalogLoading: NoValues
-  catalogEmpty: NoValues
-  catalogNoSessions: NoValues
-  catalogStale: NoValues
-  catalogOnline: NoValues
-  catalogOffline: NoValues
-  catalogUpdateRequired: NoValues
-  catalogOwner: { name: string }
-  catalogCount: { count: number }
-  workBack: NoValues
-  workOwner: { name: string }
-  workLoad: NoValues
-  workReload: NoValues
-  workRefreshLog: NoValues
-  workTranscript: NoValues
-  workJumpLatest: NoValues
-  workLoadOlderMessages: NoValues
-  workLoadingOlderMessages: NoValues
-  workHistoryReset: NoValues
-  workLoadOlder: NoValues
-  workLoadingOlder: NoValues
-  workHistoryPaused: NoValues
-  workNoOutput: NoValues
-  workUnavailable: NoValues
-  workDeleted: NoValues
-  workSend: NoValues
-  workQueue: NoValues
-  workSteer: NoValues
-  workStop: NoValues
-  workNote: NoValues
-  workPause: NoValues
-  workResume: NoValues
-  workTick: NoValues
-  workMessage: { name: string }
-  workUncertain: NoValues
-  workCheck: NoValues
-  workRetry: NoValues
-  workNoMessages: NoValues
-  workUser: NoValues
-  workAssistant: NoValues
-  workContent: NoValues
-  receiptAccepted: NoValues
-  receiptWaiting: NoValues
-  receiptDispatching: NoValues
-  receiptDelivered: NoValues
-  receiptRejected: NoValues
-  receiptOutcomeUnknown: NoValues
-  inputUnsupported: NoValues
-  inputChoose: NoValues
-  inputYes: NoValues
-  inputNo: NoValues
-  inputAnswer: NoValues
-}>({
+export const controllerMessages = defineMessages({
   catalogTitle: { id: 'controller.catalog.title', defaultMessage: 'Sessions across your Macs' },
   catalogDetail: {
     id: 'controller.catalog.detail',

@@ -1,10 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../../i18n/define-messages.ts'
 
-export const contextWindowMessages = defineMessages<{
-  liveTitle: { context: string; live: string; limit: string }
-  windowUnknown: NoValues
-  windowUnknownTitle: { context: string }
-}>({
+export const contextWindowMessages = defineMessages({
   liveTitle: {
     id: 'contextWindowIndicator.liveTitle',
     defaultMessage: '{context} tokens of context + {live} being written now, of a {limit}-token window',
@@ -17,16 +13,7 @@ export const contextWindowMessages = defineMessages<{
   },
 })
 
-export const alertBoxMessages = defineMessages<{
-  autoCompactAt: NoValues
-  autoCompactReserve: { floor: string }
-  autoCompactReserveHint: { floor: string }
-  failedToSaveThreshold: { error: string }
-  context: { current: string; total: string; percent: string }
-  contextUnknown: { current: string }
-  editThreshold: NoValues
-  saveThreshold: NoValues
-}>({
+export const alertBoxMessages = defineMessages({
   autoCompactAt: { id: 'alertBox.autoCompactAt', defaultMessage: 'Auto compact at' },
   autoCompactReserve: {
     id: 'alertBox.autoCompactReserve',

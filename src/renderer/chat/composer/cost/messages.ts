@@ -1,10 +1,6 @@
-import { defineMessages } from 'react-intl'
+import { defineMessages } from '../../../../i18n/define-messages.ts'
 
-export const costTrackerMessages = defineMessages<{
-  pricingUnavailable: { model: string }
-  totalSessionCost: { cost: string }
-  inputOutputTooltip: { inputTokens: string; inputCost: string; outputTokens: string; outputCost: string }
-}>({
+export const costTrackerMessages = defineMessages({
   pricingUnavailable: { id: 'costTracker.pricingUnavailable', defaultMessage: 'Pricing data unavailable for {model}' },
   totalSessionCost: { id: 'costTracker.totalSessionCost', defaultMessage: 'Total session cost: {cost}' },
   inputOutputTooltip: {

@@ -1,14 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../../i18n/define-messages.ts'
 
-export const mentionPopoverMessages = defineMessages<{
-  commandsLabel: NoValues
-  mentionsLabel: NoValues
-  scanningFiles: NoValues
-  loadingCommands: NoValues
-  itemsFound: { count: number }
-  noItemsFound: { query: string }
-  noCommandsFound: { query: string }
-}>({
+export const mentionPopoverMessages = defineMessages({
   commandsLabel: { id: 'mentionPopover.commandsLabel', defaultMessage: 'Commands' },
   mentionsLabel: { id: 'mentionPopover.mentionsLabel', defaultMessage: 'Things to mention' },
   scanningFiles: { id: 'mentionPopover.scanningFiles', defaultMessage: 'Scanning files...' },

@@ -1,29 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../../i18n/define-messages.ts'
 
-export const messageQueueMessages = defineMessages<{
-  paused: NoValues
-  next: NoValues
-  sendNow: NoValues
-  expandQueue: NoValues
-  queuePausedCompact: NoValues
-  queuePaused: NoValues
-  messageQueue: NoValues
-  messageCount: { count: number; status: string }
-  waiting: NoValues
-  queued: NoValues
-  clearAll: NoValues
-  collapseQueue: NoValues
-  queuePausedExpanded: NoValues
-  save: NoValues
-  cancel: NoValues
-  clickToEdit: { content: string }
-  cannotSendWhileEditing: NoValues
-  stopAndSend: NoValues
-  removeFromQueue: NoValues
-  dragToReorder: NoValues
-  afterCompacting: NoValues
-  attachmentsLost: { count: number }
-}>({
+export const messageQueueMessages = defineMessages({
   paused: { id: 'messageQueue.paused', defaultMessage: 'Paused' },
   next: { id: 'messageQueue.next', defaultMessage: 'Next' },
   sendNow: { id: 'messageQueue.sendNow', defaultMessage: 'Send this message now' },
@@ -60,10 +37,7 @@ export const messageQueueMessages = defineMessages<{
   },
 })
 
-export const queuedLoopMessages = defineMessages<{
-  queuedSteers: { n: string }
-  sendNowSteers: { n: string }
-}>({
+export const queuedLoopMessages = defineMessages({
   queuedSteers: { id: 'loops.queue.queuedSteers', defaultMessage: 'Queued · Send now steers tick {n}' },
   sendNowSteers: { id: 'loops.queue.sendNowSteers', defaultMessage: 'Send now — this steers tick {n}' },
 })

@@ -1,15 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../../i18n/define-messages.ts'
 
-export const noNodeReasonMessages = defineMessages<{
-  mlxDown: { base: string }
-  mlxWrongModel: { served: string; wanted: string }
-  routedRemote: { peer: string }
-  remoteDown: { peer: string }
-  lmUnreachable: { url: string }
-  lmNotListed: { model: string }
-  busy: NoValues
-  noDevices: NoValues
-}>({
+export const noNodeReasonMessages = defineMessages({
   mlxDown: { id: 'noNodeNotice.mlxDown', defaultMessage: 'The MLX engine is not running — nothing answers at {base}.' },
   mlxWrongModel: {
     id: 'noNodeNotice.mlxWrongModel',
@@ -39,28 +30,7 @@ export const noNodeReasonMessages = defineMessages<{
   },
 })
 
-export const noNodeCardMessages = defineMessages<{
-  titleUnmounted: NoValues
-  titleNoNode: NoValues
-  summary: NoValues
-  ready: NoValues
-  answerOnNextHint: { next: string; lead: string }
-  answerOnNext: { next: string }
-  chooseNode: NoValues
-  servedElsewhere: { peer: string }
-  lookupFailed: { error: string }
-  distributedState: { mode: string; state: string }
-  distributedWrongModel: { served: string; wanted: string }
-  aliasMismatch: { served: string; wanted: string }
-  noMountTarget: NoValues
-  mounted: NoValues
-  mounting: NoValues
-  mount: { model: string }
-  mountFailed: NoValues
-  chatWithDone: { model: string }
-  chatWith: { model: string }
-  chatWithFailed: { model: string; error: string }
-}>({
+export const noNodeCardMessages = defineMessages({
   titleUnmounted: { id: 'noNodeNotice.titleUnmounted', defaultMessage: 'No model is mounted' },
   titleNoNode: { id: 'noNodeNotice.titleNoNode', defaultMessage: 'No node can answer' },
   summary: {

@@ -1,39 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../../i18n/define-messages.ts'
 
-export const toolBoundsMessages = defineMessages<{
-  title: NoValues
-  summary: NoValues
-  boundsLabel: NoValues
-  boundTools: { n: number }
-  boundBytes: { n: number }
-  boundDepth: { n: number }
-  noBounds: NoValues
-  bytesOver: { total: number; limit: number; over: number }
-  bytesWithin: { total: number; limit: number }
-  toolsOver: { total: number; limit: number; over: number }
-  depthOver: { total: number; limit: number }
-  measuring: NoValues
-  measureFailed: { error: string }
-  unreachable: NoValues
-  planLeadBytes: { n: number; after: number; limit: number }
-  planLead: { n: number }
-  planAndRetry: { n: number }
-  planOnly: { n: number }
-  within: NoValues
-  noExtensions: NoValues
-  showAll: { n: number }
-  hideAll: { n: number }
-  unowned: NoValues
-  sizesNote: NoValues
-  noTools: { n: number }
-  retry: NoValues
-  openMcps: NoValues
-  rowTooDeep: { n: number }
-  rowSize: { tools: number; bytes: number }
-  turnOffFailed: { error: string }
-  turnOff: NoValues
-  turningOff: NoValues
-}>({
+export const toolBoundsMessages = defineMessages({
   title: { id: 'toolBoundsNotice.title', defaultMessage: 'Too many tools for this engine' },
   summary: {
     id: 'toolBoundsNotice.summary',

@@ -1,48 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../../i18n/define-messages.ts'
 
-export const readinessMessages = defineMessages<{
-  mlxEngine: NoValues
-  openEngine: NoValues
-  openProviders: NoValues
-  openBusyChat: NoValues
-  theEngine: NoValues
-  busy: { where: string; count: number }
-  busyReadingCached: { where: string; tokens: string; cached: string; fresh: string }
-  busyReadingCold: { where: string; tokens: string }
-  busyReading: { where: string; tokens: string }
-  details: NoValues
-  noNodes: NoValues
-  splitStartFailed: { error: string }
-  failed: { error: string }
-  splitStart: NoValues
-  splitStarting: NoValues
-  splitOneMac: NoValues
-  splitOneMacLoading: NoValues
-  splitOneMacHint: { model: string }
-  switchFailed: { error: string }
-  stopWaitingFailed: { peer: string; error: string }
-  goneDetail: { because: string; peer: string; turn: string }
-  stopWaiting: NoValues
-  stopWaitingHint: { peer: string }
-  leaving: { cause: string; peer: string; turn: string }
-  reconnecting: { peer: string }
-  leavingPlain: { peer: string }
-  reconnectingPlain: { peer: string }
-  remoteFailed: { peer: string }
-  remoteLoading: { model: string; peer: string }
-  remoteLoadingUnnamed: { peer: string }
-  distributed: { mode: string; state: string; nodes: string }
-  distributedMismatchNode: { served: string; node: string; wanted: string }
-  unmounted: { nodes: string }
-  mismatchNode: { served: string; node: string; wanted: string }
-  noTarget: NoValues
-  mounting: { model: string }
-  mount: { model: string }
-  loadHere: { model: string; size: string }
-  runHere: NoValues
-  switchingHere: NoValues
-  runHereHint: { peer: string }
-}>({
+export const readinessMessages = defineMessages({
   mlxEngine: { id: 'composerReadiness.mlxEngine', defaultMessage: 'Quorvane MLX' },
   openEngine: { id: 'composerReadiness.openEngine', defaultMessage: 'Open Engine' },
   openProviders: { id: 'noNodeNotice.openProviders', defaultMessage: 'Open Providers' },
@@ -142,14 +100,7 @@ export const readinessMessages = defineMessages<{
   },
 })
 
-export const nodeStepMessages = defineMessages<{
-  takeOverGone: { node: string }
-  displacedActionFailed: { error: string }
-  refusedMakeRoom: NoValues
-  displacedKeep: { node: string }
-  displacedKeepHint: { node: string }
-  displacedUse: { next: string }
-}>({
+export const nodeStepMessages = defineMessages({
   takeOverGone: { id: 'nodes.takeOverGone', defaultMessage: 'This chat’s message no longer waits for {node}.' },
   displacedActionFailed: { id: 'nodes.displacedActionFailed', defaultMessage: 'That did not work: {error}' },
   refusedMakeRoom: { id: 'nodes.refusedMakeRoom', defaultMessage: 'Make room' },

@@ -1,5 +1,6 @@
 import { useSyncExternalStore } from 'react'
 import { useIntl } from 'react-intl'
+import type { MessageDescriptor } from '../../../../i18n/define-messages.ts'
 import type { ToolConfirmation } from '../../../engine/chat/chat-message.ts'
 import {
   answerPermission,
@@ -53,7 +54,7 @@ export function ToolQuestion({ sessionId, confirmation, details }: ToolQuestionP
   )
 }
 
-const decided: Record<PermissionDecision, { id: string; defaultMessage: string }> = {
+const decided: Record<PermissionDecision, MessageDescriptor> = {
   allow_once: approvalMessages.allowedOnce,
   always_allow: approvalMessages.alwaysAllowed,
   deny_once: approvalMessages.deniedOnce,

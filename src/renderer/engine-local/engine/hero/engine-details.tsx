@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
-import { type MessageDescriptor, useIntl } from 'react-intl'
+import { useIntl } from 'react-intl'
+import type { MessageDescriptor } from '../../../../i18n/define-messages.ts'
 import { peerDisplayName } from '../../../../shared/engine-status/mac-names.ts'
 import type { MlxEngineSettings } from '../../../../shared/protocol/mlx-engine/settings.ts'
 import type { MlxEngineStatus } from '../../../../shared/protocol/mlx-engine/status.ts'

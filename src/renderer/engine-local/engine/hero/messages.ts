@@ -1,16 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../../i18n/define-messages.ts'
 
-export const modelsFolderMessages = defineMessages<{
-  folderUnread: { error: string }
-  folderReading: NoValues
-  pickModel: NoValues
-  folderEmpty: NoValues
-  folderSlow: { folders: string }
-  folderSlowNote: { folders: string; seconds: string }
-  folderLastRead: NoValues
-  folderFailed: { folder: string; error: string }
-  folderNoReason: NoValues
-}>({
+export const modelsFolderMessages = defineMessages({
   folderUnread: { id: 'mlxEngineView.folderUnread', defaultMessage: 'The models folder could not be read: {error}' },
   folderReading: { id: 'mlxEngineView.folderReading', defaultMessage: 'Reading the models folder…' },
   pickModel: { id: 'mlxEngineView.pickModel', defaultMessage: 'Pick a model to mount' },

@@ -1,31 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../../i18n/define-messages.ts'
 
-export const strayMessages = defineMessages<{
-  label: { port: number }
-  holder: { pid: number; command: string }
-  unreadableCommand: NoValues
-  ours: NoValues
-  liveStarter: { pid: number; command: string }
-  noMarker: NoValues
-  olderMarlo: { pid: number; command: string }
-  otherEngine: NoValues
-  otherUser: NoValues
-  initOrSelf: NoValues
-  unreadable: NoValues
-  otherRule: { reason: string }
-  stepMount: NoValues
-  stepQuit: { pid: number }
-  stepRestart: { pid: number }
-  stepOther: { text: string }
-  stepOtherPort: NoValues
-  stepKill: NoValues
-  noneNamed: { port: number }
-  unreadHeld: { port: number; error: string }
-  unnamedHolder: { port: number }
-  copy: NoValues
-  copied: NoValues
-  copyLabel: { command: string }
-}>({
+export const strayMessages = defineMessages({
   label: { id: 'strayListener.label', defaultMessage: 'Port {port} is taken' },
   holder: { id: 'strayListener.holder', defaultMessage: 'pid {pid} · {command}' },
   unreadableCommand: { id: 'strayListener.unreadableCommand', defaultMessage: 'command line unreadable' },

@@ -1,25 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../../i18n/define-messages.ts'
 
-export const setupMessages = defineMessages<{
-  aria: NoValues
-  next: NoValues
-  compact: { n: number; total: number; label: string }
-  step1: NoValues
-  step1Done: { count: number }
-  step1Next: NoValues
-  step2: NoValues
-  step2Failed: NoValues
-  step2Reading: NoValues
-  step2Done: { count: number }
-  step2Next: NoValues
-  step3: NoValues
-  step3Done: { model: string }
-  step3Next: NoValues
-  step4: NoValues
-  step4Save: NoValues
-  step4Done: { count: number }
-  step4Next: NoValues
-}>({
+export const setupMessages = defineMessages({
   aria: { id: 'mlxSetup.aria', defaultMessage: 'Setting up Quorvane MLX' },
   next: { id: 'mlxSetup.next', defaultMessage: 'Next' },
   compact: { id: 'mlxSetup.compact', defaultMessage: 'Step {n} of {total} · {label}' },

@@ -1,4 +1,4 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../../i18n/define-messages.ts'
 
 export const stateWords = defineMessages({
   running: { id: 'mlxStateTile.state.running', defaultMessage: 'Running' },
@@ -19,45 +19,7 @@ export const activityWords = defineMessages({
   not_loaded: { id: 'mlxStateTile.activity.notLoaded', defaultMessage: 'Model not loaded' },
 })
 
-export const tileMessages = defineMessages<{
-  groupLabel: { state: string }
-  remoteReconnecting: { peer: string }
-  remoteLoading: { peer: string }
-  remoteFailed: { peer: string }
-  preparingEngine: NoValues
-  weightsGb: NoValues
-  ofGb: { gb: string }
-  claimed: NoValues
-  claimedBar: NoValues
-  pickModel: NoValues
-  gbToMount: NoValues
-  needsMore: { gb: string }
-  fitsTight: { spare: string; reserve: string }
-  fits: { spare: string }
-  available: { gb: string }
-  costBar: NoValues
-  failedFallback: NoValues
-  statusUnread: NoValues
-  distInflight: { count: number }
-  distInflightUnknown: NoValues
-  distSlots: { used: number; slots: number }
-  distWaiting: { count: number }
-  distPeak: { peak: string; budget: string }
-  distPeakTitle: { node: string; budget: string }
-  distPeakNoBudget: { peak: string }
-  distNoPeak: NoValues
-  distPeakBar: NoValues
-  distHeld: NoValues
-  distStarting: NoValues
-  hostingRank: { rank: number; size: number }
-  hostingFor: { requester: string }
-  hostingPid: { pid: number }
-  hostingLoading: { rank: number; requester: string }
-  hostingSingleRefused: NoValues
-  loadBytes: { done: string; total: string }
-  loadBar: { node: string }
-  thisMacNode: NoValues
-}>({
+export const tileMessages = defineMessages({
   groupLabel: { id: 'mlxStateTile.groupLabel', defaultMessage: 'Engine {state}' },
   remoteReconnecting: {
     id: 'mlxStateTile.remoteReconnecting',
@@ -119,47 +81,7 @@ export const tileMessages = defineMessages<{
   thisMacNode: { id: 'mlxStateTile.thisMacNode', defaultMessage: 'this Mac' },
 })
 
-export const liveMessages = defineMessages<{
-  readingLive: NoValues
-  liveUnavailable: NoValues
-  liveUnavailableOverLink: NoValues
-  writeRate: NoValues
-  writeRateMedian: { count: number }
-  writeRange: NoValues
-  noRunsOnThisWay: NoValues
-  runsPending: NoValues
-  runsUnread: { detail: string }
-  readRate: NoValues
-  readRateMedian: { count: number }
-  readRange: NoValues
-  promptSize: { elapsed: string }
-  waiting: { count: number }
-  sparkAria: { count: number }
-  requestsAria: NoValues
-  rowQueued: NoValues
-  rowReading: NoValues
-  rowTokens: { count: string }
-  rowCached: { count: string }
-  rowWriting: NoValues
-  rowWritten: { written: string }
-  rowRate: { rate: string }
-  serving: NoValues
-  clientChat: { name: string }
-  clientOpenSession: { name: string }
-  clientExternal: { model: string }
-  clientSession: { type: string; name: string }
-  clientTimes: { count: number }
-  unattributed: { count: number }
-  swarmLive: { runs: string }
-  servingUnknown: { detail: string }
-  factServed: { count: number }
-  factPromptRead: NoValues
-  factWritten: NoValues
-  factCacheSaved: NoValues
-  factCacheHits: NoValues
-  factGpu: NoValues
-  factUptime: NoValues
-}>({
+export const liveMessages = defineMessages({
   readingLive: { id: 'mlxStateTile.readingLive', defaultMessage: 'Reading live stats…' },
   liveUnavailable: { id: 'mlxStateTile.liveUnavailable', defaultMessage: 'Live stats unavailable' },
   liveUnavailableOverLink: {

@@ -1,62 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../../i18n/define-messages.ts'
 
-export const macLoadMessages = defineMessages<{
-  own: NoValues
-  ownLine: { user: string; cpu: string; mem: string; gpu: string }
-  inference: NoValues
-  inferenceLine: { engine: number; slots: number }
-  jobs: NoValues
-  jobsLine: { live: number }
-  jobsWaiting: { waiting: number }
-  userActive: NoValues
-  userIdle: { idle: string }
-  stateWaiting: { position: number }
-  stateCancelling: NoValues
-  cancelTitle: { id: string }
-  cancelJob: NoValues
-  cancelQueuedBody: { mac: string }
-  keepWaiting: NoValues
-  cancelBody: { mac: string }
-  keepRunning: NoValues
-  saveFailed: { reason: string }
-  noLoad: NoValues
-  benchmark: { why: string }
-  jobFrom: { kind: string; origin: string }
-  refusalLine: { mac: string; reason: string }
-  dialogTitle: { id: string }
-  state: NoValues
-  placedOn: NoValues
-  placedOnValue: { mac: string; id: string }
-  kind: NoValues
-  origin: NoValues
-  started: NoValues
-  ended: NoValues
-  exit: NoValues
-  reason: NoValues
-  queueRefusals: NoValues
-  queueNoTry: NoValues
-  log: NoValues
-  logEmpty: NoValues
-  close: NoValues
-  settingsTitle: NoValues
-  allowJobs: NoValues
-  allowJobsHint: NoValues
-  strategyReadOnly: { choice: string; card: string }
-  strategyReadFailed: { reason: string }
-  strategyUnread: NoValues
-  policy: NoValues
-  policyAllow: NoValues
-  policyRefuse: NoValues
-  policyHint: NoValues
-  idleS: NoValues
-  minFree: NoValues
-  reconnectHint: NoValues
-  strategy: NoValues
-  strategySelfish: NoValues
-  strategyHintSelfish: NoValues
-  strategyLocalFirst: NoValues
-  strategyHintLocalFirst: NoValues
-}>({
+export const macLoadMessages = defineMessages({
   own: { id: 'macLoad.own', defaultMessage: 'Own use' },
   ownLine: { id: 'macLoad.ownLine', defaultMessage: '{user} · cpu {cpu} · memory {mem} used · gpu {gpu}' },
   inference: { id: 'macLoad.inference', defaultMessage: 'AI inference' },
@@ -152,30 +96,7 @@ export const macLoadMessages = defineMessages<{
   },
 })
 
-export const runJobMessages = defineMessages<{
-  title: NoValues
-  none: NoValues
-  target: NoValues
-  best: NoValues
-  jobsOff: NoValues
-  ranking: { macs: string }
-  noPlace: NoValues
-  verdictLine: { mac: string; verdict: string }
-  willQueue: NoValues
-  refusal: { mac: string; reason: string }
-  kind: NoValues
-  kindShell: NoValues
-  kindPrompt: NoValues
-  command: { kind: string }
-  heavy: NoValues
-  heavyHint: NoValues
-  mem: NoValues
-  timeout: NoValues
-  close: NoValues
-  submit: NoValues
-  refused: { reason: string }
-  inUse: { name: string }
-}>({
+export const runJobMessages = defineMessages({
   title: { id: 'runJob.title', defaultMessage: 'Run a job on…' },
   none: {
     id: 'runJob.none',

@@ -1,9 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues, type MessageTag as Tag } from 'react-intl'
+import { defineMessages } from '../../../../i18n/define-messages.ts'
 
-export const quorvaneLinkMessages = defineMessages<{
-  tagline: NoValues
-  signInAgain: NoValues
-}>({
+export const quorvaneLinkMessages = defineMessages({
   tagline: {
     id: 'quorvaneLink.tagline',
     defaultMessage: 'Sign in to link your devices into a private mesh — no password, just a code by email.',
@@ -11,23 +8,7 @@ export const quorvaneLinkMessages = defineMessages<{
   signInAgain: { id: 'quorvaneLink.signInAgain', defaultMessage: 'Log out / Sign in again' },
 })
 
-export const linkMessages = defineMessages<{
-  checking: NoValues
-  deployment: NoValues
-  noMesh: NoValues
-  noMail: NoValues
-  status: NoValues
-  intent: NoValues
-  restartFailed: NoValues
-  reconnectFailed: NoValues
-  reconnectFailedText: { reason: string }
-  disconnectFailed: NoValues
-  logOutFailed: NoValues
-  logOutTitle: NoValues
-  logOutMessage: NoValues
-  logOutWipe: NoValues
-  logOut: NoValues
-}>({
+export const linkMessages = defineMessages({
   checking: { id: 'quorvaneLink.checking', defaultMessage: 'Checking your Quorvane Link status…' },
   deployment: { id: 'quorvaneLink.deployment', defaultMessage: 'Deployment' },
   noMesh: { id: 'quorvaneLink.noMesh', defaultMessage: 'This Quorvane Link deployment has no mesh configured.' },
@@ -54,19 +35,7 @@ export const linkMessages = defineMessages<{
   logOut: { id: 'quorvaneLink.logOut', defaultMessage: 'Log out' },
 })
 
-export const signInMessages = defineMessages<{
-  signIn: NoValues
-  email: NoValues
-  sendCode: NoValues
-  codeSentTo: { email: string; b: Tag }
-  codeTimeLeft: NoValues
-  codeExpired: NoValues
-  code: NoValues
-  codeExpiredText: NoValues
-  verify: NoValues
-  sendNewCode: NoValues
-  otherEmail: NoValues
-}>({
+export const signInMessages = defineMessages({
   signIn: { id: 'quorvaneLink.signIn', defaultMessage: 'Sign-in' },
   email: { id: 'quorvaneLink.email', defaultMessage: 'Email' },
   sendCode: { id: 'quorvaneLink.sendCode', defaultMessage: 'Send code' },
@@ -80,28 +49,7 @@ export const signInMessages = defineMessages<{
   otherEmail: { id: 'quorvaneLink.otherEmail', defaultMessage: 'Use a different email' },
 })
 
-export const connectMessages = defineMessages<{
-  signedIn: NoValues
-  account: NoValues
-  mesh: NoValues
-  meshRestartFailed: NoValues
-  meshReconnectFailed: NoValues
-  meshStaysOff: NoValues
-  meshOff: NoValues
-  audience: NoValues
-  audienceNote: NoValues
-  notReconnected: NoValues
-  connectFailed: NoValues
-  staysOff: NoValues
-  invitation: NoValues
-  connect: NoValues
-  retryConnect: NoValues
-  connecting: NoValues
-  reconnecting: NoValues
-  joining: NoValues
-  rejoining: NoValues
-  why: NoValues
-}>({
+export const connectMessages = defineMessages({
   signedIn: { id: 'quorvaneLink.signedIn', defaultMessage: 'Signed in' },
   account: { id: 'quorvaneLink.account', defaultMessage: 'Account' },
   mesh: { id: 'quorvaneLink.mesh', defaultMessage: 'Mesh' },
@@ -135,23 +83,7 @@ export const connectMessages = defineMessages<{
   why: { id: 'quorvaneLink.why', defaultMessage: 'Why' },
 })
 
-export const routeMessages = defineMessages<{
-  routes: NoValues
-  worker: NoValues
-  control: NoValues
-  details: NoValues
-  hideDetails: NoValues
-  server: { host: string }
-  whyNotTailnet: { reason: string }
-  lastFailure: { reason: string }
-  decided: { date: string }
-  overTailnet: { ip: string }
-  overTailnetFailed: { ip: string }
-  funnel: NoValues
-  funnelFailed: { mac: string }
-  publicAddress: NoValues
-  publicAddressFailed: NoValues
-}>({
+export const routeMessages = defineMessages({
   routes: { id: 'quorvaneLink.routes', defaultMessage: 'How Link reaches its servers' },
   worker: { id: 'quorvaneLink.worker', defaultMessage: 'Sign-in server' },
   control: { id: 'quorvaneLink.control', defaultMessage: 'Mesh control server' },

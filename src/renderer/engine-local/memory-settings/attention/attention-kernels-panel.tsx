@@ -1,4 +1,5 @@
-import { type MessageDescriptor, useIntl } from 'react-intl'
+import { useIntl } from 'react-intl'
+import type { MessageDescriptor } from '../../../../i18n/define-messages.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { Panel } from '../../../foundation/kit/panel.tsx'
 import { PillSwitch } from '../../../foundation/kit/pill-switch.tsx'

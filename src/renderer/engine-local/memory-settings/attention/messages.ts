@@ -1,31 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../../i18n/define-messages.ts'
 
-export const attentionMessages = defineMessages<{
-  title: NoValues
-  intro: NoValues
-  labelSplitkDecode: NoValues
-  labelQsaPinLift: NoValues
-  labelBlockSparsePrefill: NoValues
-  labelFusedPrefill: NoValues
-  helpSplitkDecode: NoValues
-  helpQsaPinLift: NoValues
-  helpBlockSparsePrefill: NoValues
-  helpFusedPrefill: NoValues
-  defaultOn: NoValues
-  defaultOff: NoValues
-  setOn: NoValues
-  setOff: NoValues
-  setSame: NoValues
-  useDefault: NoValues
-  unsaved: NoValues
-  save: NoValues
-  apply: NoValues
-  saveFailed: NoValues
-  savedStopped: NoValues
-  busy: { count: number }
-  restartLabel: NoValues
-  olderMarlo: NoValues
-}>({
+export const attentionMessages = defineMessages({
   title: { id: 'mlxAttention.title', defaultMessage: 'Attention kernels' },
   intro: {
     id: 'mlxAttention.intro',

@@ -1,43 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../../i18n/define-messages.ts'
 
-export const lockSettingsMessages = defineMessages<{
-  title: NoValues
-  intro: NoValues
-  estimateNote: NoValues
-  modeLabel: NoValues
-  modeOff: NoValues
-  modeManual: NoValues
-  modeMount: NoValues
-  tokensLabel: NoValues
-  tokensDefault: NoValues
-  tokensMountOnly: NoValues
-  keepLabel: NoValues
-  keepDefault: { gb: string }
-  marginLabel: NoValues
-  marginDefault: { gb: string }
-  yieldLabel: NoValues
-  yieldDefault: NoValues
-  yieldShrink: NoValues
-  yieldHold: NoValues
-  holdWarning: NoValues
-  unitTokens: NoValues
-  unitGb: NoValues
-  clear: NoValues
-  unsaved: NoValues
-  save: NoValues
-  apply: NoValues
-  saveFailed: NoValues
-  savedStopped: NoValues
-  busy: { count: number }
-  restartLabel: NoValues
-  unsupportedLabel: NoValues
-  unsupported: NoValues
-  unsupportedOn: NoValues
-  problemNotNumber: { label: string }
-  problemTokens: NoValues
-  problemBelowFloor: { label: string; gb: string }
-  problemBelowRam: { label: string; gb: string }
-}>({
+export const lockSettingsMessages = defineMessages({
   title: { id: 'mlxMemoryLockSettings.title', defaultMessage: 'Memory lock' },
   intro: {
     id: 'mlxMemoryLockSettings.intro',
@@ -122,47 +85,7 @@ export const lockSettingsMessages = defineMessages<{
   },
 })
 
-export const lockMessages = defineMessages<{
-  title: NoValues
-  idleLine: NoValues
-  test: NoValues
-  testing: { model: string }
-  testingLabel: NoValues
-  result: { gb: string; tokens: string; model: string }
-  held: { seconds: string }
-  limitedBy: { detail: string }
-  rowWeights: NoValues
-  rowKv: NoValues
-  rowEngine: NoValues
-  rowReserve: NoValues
-  rowRoom: NoValues
-  rowCeiling: NoValues
-  rowNative: NoValues
-  rowDuration: NoValues
-  seconds: { value: string }
-  tokensValue: { value: string }
-  lock: NoValues
-  retest: NoValues
-  cancel: NoValues
-  release: NoValues
-  locked: { gb: string; tokens: string; time: string }
-  lockedNote: NoValues
-  shrunk: { tokens: string; gb: string }
-  shrunkNone: { gb: string }
-  shortfall: { held: string; gb: string; unbacked: string; rule: string }
-  ruleMargin: NoValues
-  ruleKillLine: NoValues
-  ruleKeepUnwired: NoValues
-  ruleMetalCeiling: NoValues
-  ruleModelWindow: NoValues
-  rulePressure: NoValues
-  ruleSwap: NoValues
-  ruleWireLimit: NoValues
-  ruleRepriced: NoValues
-  failed: NoValues
-  failedFallback: NoValues
-  unknown: NoValues
-}>({
+export const lockMessages = defineMessages({
   title: { id: 'mlxMemoryLock.title', defaultMessage: 'Memory lock' },
   idleLine: {
     id: 'mlxMemoryLock.idleLine',

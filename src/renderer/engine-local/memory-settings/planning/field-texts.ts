@@ -1,4 +1,5 @@
-import type { IntlShape, MessageDescriptor } from 'react-intl'
+import type { IntlShape } from 'react-intl'
+import type { MessageDescriptor } from '../../../../i18n/define-messages.ts'
 import type { MemoryFigures } from '../memory-figures.ts'
 import { figureText, gbText } from '../memory-words.ts'
 import type { MemoryConsequences } from './memory-consequences.ts'

@@ -1,26 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../../i18n/define-messages.ts'
 
-export const planningMessages = defineMessages<{
-  presetsLabel: NoValues
-  presetWorkstation: NoValues
-  presetInferenceBox: NoValues
-  presetsNote: NoValues
-  tunablesPanel: NoValues
-  advanced: NoValues
-  unsaved: NoValues
-  save: NoValues
-  apply: NoValues
-  saveFailed: NoValues
-  restartNeeded: NoValues
-  restartNeededText: NoValues
-  savedStopped: NoValues
-  busy: { count: number }
-  invalid: NoValues
-  consequences: { tokens: string; free: string }
-  consequencesNoKv: { free: string }
-  consequencesAuto: NoValues
-  capAboveWorkingSet: { cap: string; ws: string; mb: string }
-}>({
+export const planningMessages = defineMessages({
   presetsLabel: { id: 'mlxMemory.presetsLabel', defaultMessage: 'Fill in starting values' },
   presetWorkstation: { id: 'mlxMemory.presetWorkstation', defaultMessage: 'Workstation' },
   presetInferenceBox: { id: 'mlxMemory.presetInferenceBox', defaultMessage: 'Inference box' },
@@ -72,47 +52,7 @@ export const planningMessages = defineMessages<{
   },
 })
 
-export const fieldMessages = defineMessages<{
-  labelMetalLimitGb: NoValues
-  labelMemoryFloorGb: NoValues
-  labelPrefixCacheGb: NoValues
-  labelPrefillStepSize: NoValues
-  labelMaxContextTokens: NoValues
-  labelGuardMarginGb: NoValues
-  labelMaxConcurrentRequests: NoValues
-  labelAutoUtilizationFloor: NoValues
-  labelAutoUtilizationCeiling: NoValues
-  labelAutoHeadroomFraction: NoValues
-  labelSystemReserveFraction: NoValues
-  unitGb: NoValues
-  unitTokens: NoValues
-  unitRequests: NoValues
-  unitFraction: NoValues
-  rangeOpen: { min: string }
-  rangeBetween: { min: string; max: string }
-  rangeAboveBelow: { min: string; max: string }
-  rangeBelow: { min: string; max: string }
-  clear: NoValues
-  decrease: { label: string }
-  increase: { label: string }
-  defaultAuto: NoValues
-  defaultAutoLive: { gb: string }
-  defaultFloor: { gb: string }
-  defaultEngineAuto: NoValues
-  defaultEngineAutoLive: { gb: string }
-  defaultValue: { value: string }
-  defaultMarlo: { value: string }
-  defaultContext: NoValues
-  defaultContextLive: { tokens: string }
-  defaultMargin: NoValues
-  problemNotNumber: { label: string }
-  problemNotInteger: { label: string }
-  problemRange: { label: string; range: string }
-  problemCapPlusFloor: { cap: string; floor: string; physical: string }
-  problemFloorAboveCeiling: { floor: string; ceiling: string }
-  problemKvOverCap: { tokens: string; kv: string; cap: string }
-  problemWeightsOverCap: { weights: string; cap: string }
-}>({
+export const fieldMessages = defineMessages({
   labelMetalLimitGb: { id: 'mlxMemory.label.metalLimitGb', defaultMessage: 'Engine Metal cap' },
   labelMemoryFloorGb: { id: 'mlxMemory.label.memoryFloorGb', defaultMessage: 'Free-memory floor' },
   labelPrefixCacheGb: { id: 'mlxMemory.label.prefixCacheGb', defaultMessage: 'Prefix-cache budget' },

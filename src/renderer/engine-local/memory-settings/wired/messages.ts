@@ -1,43 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../../i18n/define-messages.ts'
 
-export const wiredMessages = defineMessages<{
-  wiredPanel: NoValues
-  wiredIntro: { mac: string }
-  wiredStateRaised: { mb: string }
-  wiredStateDefault: NoValues
-  wiredStateKept: NoValues
-  wiredCurrent: NoValues
-  wiredBoot: NoValues
-  wiredBootNone: NoValues
-  wiredOthers: NoValues
-  wiredReserve: NoValues
-  wiredReserveValue: { gib: string }
-  wiredValue: NoValues
-  wiredRangeReserve: { gib: string; max: string }
-  wiredKeep: { keep: string; physical: string }
-  wiredBelowReserve: { keep: string; reserve: string; max: string }
-  wiredBelowOthers: { keep: string; mac: string; others: string; reserve: string }
-  wiredInvalidValue: { max: string }
-  wiredSuggested: { mb: string; others: string; reserve: string }
-  wiredSuggestedLow: { ws: string; mac: string; mb: string }
-  wiredNoSuggestion: { mac: string; reserve: string }
-  wiredLowers: { ws: string }
-  wiredUseSuggestion: NoValues
-  wiredPersistLabel: NoValues
-  wiredPersistNote: NoValues
-  wiredCommand: NoValues
-  wiredEnable: NoValues
-  wiredDisable: NoValues
-  wiredRemove: NoValues
-  wiredRemoveNote: NoValues
-  wiredWaiting: { mac: string }
-  wiredDone: NoValues
-  wiredDoneText: { mac: string; mb: string }
-  wiredDoneDefault: { mac: string }
-  wiredFailed: NoValues
-  wiredNotRaised: { mac: string }
-  wiredFallback: { mac: string }
-}>({
+export const wiredMessages = defineMessages({
   wiredPanel: { id: 'mlxMemory.wiredPanel', defaultMessage: 'macOS GPU wired limit' },
   wiredIntro: {
     id: 'mlxMemory.wiredIntro',

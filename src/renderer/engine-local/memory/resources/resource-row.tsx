@@ -1,5 +1,6 @@
 import { type ReactNode, useId, useState } from 'react'
-import { type MessageDescriptor, useIntl } from 'react-intl'
+import { useIntl } from 'react-intl'
+import type { MessageDescriptor } from '../../../../i18n/define-messages.ts'
 import {
   coerceResourceValue,
   type ResourceKey,

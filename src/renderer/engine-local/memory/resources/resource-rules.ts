@@ -1,4 +1,5 @@
-import type { IntlShape, MessageDescriptor } from 'react-intl'
+import type { IntlShape } from 'react-intl'
+import type { MessageDescriptor } from '../../../../i18n/define-messages.ts'
 import { joinSentences } from '../../../../i18n/join-sentences.ts'
 import {
   coerceResourceValue,
@@ -76,7 +77,7 @@ export function resourcesPlanSentence(intl: Words, report: ResourcesReport, main
     ...byDayAndNight,
     messages.sentenceStops,
     values.seconds > 0 ? messages.sentenceHoldOn : messages.sentenceHoldOff,
-  ].map((sentence: MessageDescriptor) => formatMessage(sentence, values))
+  ].map((sentence) => formatMessage(sentence, values))
   return joinSentences(intl, sentences)
 }
 

@@ -1,4 +1,5 @@
-import { type MessageDescriptor, useIntl } from 'react-intl'
+import { useIntl } from 'react-intl'
+import type { MessageDescriptor } from '../../../../i18n/define-messages.ts'
 import { joinSentences } from '../../../../i18n/join-sentences.ts'
 import {
   defaultHeavySlots,
@@ -115,23 +116,12 @@ export function ResourceSettings({ of }: { of: Resources }) {
   const intl = useIntl()
   const { formatMessage: say } = intl
   const { report, isSaving, write } = of
-  const typed = (field: TypedResourceKey, label: MessageDescriptor, ...hints: MessageDescriptor[]) => {
-    const values = { count: defaultHeavySlots(report.ncpu), phase: report.phaseNow }
-    return (
-      <ResourceRow
-        field={field}
-        label={say(label)}
-        hint={joinSentences(
-          intl,
-          hints.map((hint) => say(hint, values)),
-        )}
-        of={of}
-      >
-        <ResourceFieldInput field={field} label={say(label)} of={of} />
-      </ResourceRow>
-    )
-  }
-  const nightHints = [messages.dayNightHint, messages.dayNightLink, ...(report.phaseNow ? [messages.phaseNow] : [])]
+  const typed = (field: TypedResourceKey, label: MessageDescriptor, ...hints: Parameters<typeof joinSentences>[1]) => (
+    <ResourceRow field={field} label={say(label)} hint={joinSentences(intl, hints)} of={of}>
+      <ResourceFieldInput field={field} label={say(label)} of={of} />
+    </ResourceRow>
+  )
+  const phase = report.phaseNow
 
   return (
     <>
@@ -151,24 +141,30 @@ export function ResourceSettings({ of }: { of: Resources }) {
             ]}
           />
         </ResourceRow>
-        {typed('mem_margin_gb', messages.margin, messages.marginHint)}
-        {typed('kill_free', messages.killFree, messages.killFreeHint)}
-        {typed('wired_keep_gb', messages.wiredKeep, messages.wiredKeepHint)}
+        {typed('mem_margin_gb', messages.margin, say(messages.marginHint))}
+        {typed('kill_free', messages.killFree, say(messages.killFreeHint))}
+        {typed('wired_keep_gb', messages.wiredKeep, say(messages.wiredKeepHint))}
         <HoldRow of={of} />
       </ResourceGroup>
       <ResourceGroup name="swap" title={say(messages.groupSwap)}>
-        {typed('swap_growth_pages', messages.swapPages, messages.swapPagesHint)}
-        {typed('swap_window_s', messages.swapWindow, messages.swapWindowHint)}
+        {typed('swap_growth_pages', messages.swapPages, say(messages.swapPagesHint))}
+        {typed('swap_window_s', messages.swapWindow, say(messages.swapWindowHint))}
       </ResourceGroup>
       <ResourceGroup name="slots" title={say(messages.groupSlots)}>
-        {typed('max_heavy', messages.maxHeavy, messages.maxHeavyHint)}
+        {typed('max_heavy', messages.maxHeavy, say(messages.maxHeavyHint, { count: defaultHeavySlots(report.ncpu) }))}
         {typed('day_max_heavy', messages.dayMaxHeavy)}
         {typed('night_max_heavy', messages.nightMaxHeavy)}
-        {typed('night_hours', messages.nightHours, ...nightHints)}
-        {typed('max_load_per_core', messages.maxLoad, messages.maxLoadHint)}
+        {typed(
+          'night_hours',
+          messages.nightHours,
+          say(messages.dayNightHint),
+          say(messages.dayNightLink),
+          phase && say(messages.phaseNow, { phase }),
+        )}
+        {typed('max_load_per_core', messages.maxLoad, say(messages.maxLoadHint))}
       </ResourceGroup>
       <ResourceGroup name="sizes" title={say(messages.groupSizes)}>
-        {typed('default_need_gb', messages.defaultNeed, messages.defaultNeedHint)}
+        {typed('default_need_gb', messages.defaultNeed, say(messages.defaultNeedHint))}
         <ResourceRow field="learn_size" label={say(messages.learnSize)} hint={say(messages.learnSizeHint)} of={of}>
           <Switch
             aria-label={say(messages.learnSize)}

@@ -1,27 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../../i18n/define-messages.ts'
 
-export const memfreeSettingsMessages = defineMessages<{
-  title: NoValues
-  description: NoValues
-  enabled: NoValues
-  enabledDesc: NoValues
-  minMb: NoValues
-  minMbDesc: { mb: number }
-  remoteQuit: NoValues
-  remoteQuitDesc: NoValues
-  neverTouch: NoValues
-  neverTouchDesc: NoValues
-  neverTouchBuiltIn: NoValues
-  neverTouchAdded: NoValues
-  neverTouchNone: NoValues
-  neverTouchPlaceholder: NoValues
-  neverTouchAdd: NoValues
-  neverTouchMatches: { app: string }
-  neverTouchMatchesNothing: NoValues
-  neverTouchRemove: { name: string }
-  readFailed: { reason: string }
-  saveFailed: { reason: string }
-}>({
+export const memfreeSettingsMessages = defineMessages({
   title: { id: 'memfreeSettings.title', defaultMessage: 'Free up memory' },
   description: {
     id: 'memfreeSettings.description',

@@ -1,18 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues, type MessageTag as Tag } from 'react-intl'
+import { defineMessages } from '../../../../i18n/define-messages.ts'
 
-export const folderMessages = defineMessages<{
-  settingsUnread: NoValues
-  folderUnread: { reason: string }
-  editFolder: NoValues
-  freeSpace: NoValues
-  spaceLeft: { free: string; total: string; b: Tag }
-  folderPath: NoValues
-  folderSaveFailed: NoValues
-  folderCancel: NoValues
-  folderSave: NoValues
-  folderTitle: NoValues
-  folderDescription: NoValues
-}>({
+export const folderMessages = defineMessages({
   settingsUnread: { id: 'mlxModels.settingsUnread', defaultMessage: 'The engine settings could not be read.' },
   folderUnread: { id: 'mlxModels.folderUnread', defaultMessage: 'Can’t read: {reason}' },
   editFolder: { id: 'mlxModels.editFolder', defaultMessage: 'Edit' },

@@ -1,26 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues, type MessageTag as Tag } from 'react-intl'
+import { defineMessages } from '../../../../i18n/define-messages.ts'
 
-export const hubMessages = defineMessages<{
-  hubTitle: NoValues
-  browser: NoValues
-  search: NoValues
-  searchPlaceholder: NoValues
-  searchLabel: NoValues
-  sort: NoValues
-  topDownloads: NoValues
-  latest: NoValues
-  vocabularyStale: NoValues
-  vocabularyStaleTitle: { error: string }
-  vocabularyMissing: NoValues
-  vocabularyUnread: NoValues
-  loading: NoValues
-  browseFailed: NoValues
-  loadMore: NoValues
-  filtersNote: NoValues
-  filtersNoteSampled: { repos: number }
-  downloadTo: NoValues
-  activeDownloads: NoValues
-}>({
+export const hubMessages = defineMessages({
   hubTitle: { id: 'mlxModels.hubTitle', defaultMessage: 'Hugging Face — MLX models' },
   browser: { id: 'mlxModels.browser', defaultMessage: 'Hugging Face browser' },
   search: { id: 'mlxModels.search', defaultMessage: 'Search' },
@@ -56,23 +36,7 @@ export const hubMessages = defineMessages<{
   activeDownloads: { id: 'mlxModels.activeDownloads', defaultMessage: 'Active downloads' },
 })
 
-export const filterMessages = defineMessages<{
-  author: NoValues
-  quant: NoValues
-  arch: NoValues
-  narrowAuthor: { count: number }
-  narrowQuant: { count: number }
-  narrowArch: { count: number }
-  filterUse: { text: string }
-  filterSearch: { filter: string }
-  filterOptions: { filter: string }
-  filterNoMatches: NoValues
-  filterAll: { filter: string }
-  filterValue: { filter: string; value: string }
-  filterLabel: { chosen: string; filter: string }
-  filterChange: { filter: string; value: string }
-  filterClear: { filter: string }
-}>({
+export const filterMessages = defineMessages({
   author: { id: 'mlxModels.author', defaultMessage: 'Provider' },
   quant: { id: 'mlxModels.quant', defaultMessage: 'Quant' },
   arch: { id: 'mlxModels.arch', defaultMessage: 'Arch' },
@@ -99,26 +63,7 @@ export const filterMessages = defineMessages<{
   filterClear: { id: 'mlxModels.filterClear', defaultMessage: 'Clear {filter} filter' },
 })
 
-export const hitMessages = defineMessages<{
-  hits: NoValues
-  model: NoValues
-  publisher: NoValues
-  licence: NoValues
-  size: NoValues
-  downloads: NoValues
-  likes: NoValues
-  created: NoValues
-  downloadCount: { count: number }
-  likeCount: { count: number }
-  openCard: { model: string }
-  derived: NoValues
-  sizeTitle: NoValues
-  sizeUnknown: NoValues
-  createdAt: { date: string }
-  publishedBy: { publisher: string }
-  noHits: NoValues
-  noHitsBody: NoValues
-}>({
+export const hitMessages = defineMessages({
   hits: { id: 'mlxModels.hits', defaultMessage: 'Hugging Face MLX models' },
   model: { id: 'mlxModels.model', defaultMessage: 'Model' },
   publisher: { id: 'mlxModels.publisher', defaultMessage: 'Publisher' },
@@ -145,26 +90,7 @@ export const hitMessages = defineMessages<{
   noHitsBody: { id: 'mlxModels.noHitsBody', defaultMessage: 'No MLX models match these filters.' },
 })
 
-export const cardMessages = defineMessages<{
-  card: { model: string }
-  cardFacts: NoValues
-  updated: NoValues
-  exactSize: NoValues
-  exactSizeTitle: NoValues
-  openOnHub: { model: string; host: string }
-  closeCard: NoValues
-  cardLoading: NoValues
-  cardFailed: NoValues
-  cardUnread: NoValues
-  readmeTruncated: { address: string; link: Tag }
-  noReadme: NoValues
-  files: NoValues
-  filesTotal: { size: string }
-  repoFiles: NoValues
-  file: NoValues
-  noFiles: NoValues
-  noFilesBody: NoValues
-}>({
+export const cardMessages = defineMessages({
   card: { id: 'mlxModels.card', defaultMessage: 'Model card for {model}' },
   cardFacts: { id: 'mlxModels.cardFacts', defaultMessage: 'Model facts' },
   updated: { id: 'mlxModels.updated', defaultMessage: 'Updated' },
@@ -188,24 +114,7 @@ export const cardMessages = defineMessages<{
   noFilesBody: { id: 'mlxModels.noFilesBody', defaultMessage: 'The repo tree lists nothing.' },
 })
 
-export const downloadMessages = defineMessages<{
-  download: NoValues
-  downloadModel: { model: string }
-  downloadProgress: { model: string }
-  pause: NoValues
-  pauseModel: { model: string }
-  resume: NoValues
-  resumeModel: { model: string }
-  cancelDownload: NoValues
-  cancelModel: { model: string }
-  cancelTitle: NoValues
-  restartedFiles: { count: number }
-  downloadFailed: NoValues
-  stateDownloading: NoValues
-  statePaused: NoValues
-  stateDone: NoValues
-  stateFailed: NoValues
-}>({
+export const downloadMessages = defineMessages({
   download: { id: 'mlxModels.download', defaultMessage: 'Download' },
   downloadModel: { id: 'mlxModels.downloadModel', defaultMessage: 'Download {model}' },
   downloadProgress: { id: 'mlxModels.downloadProgress', defaultMessage: 'Download progress for {model}' },
@@ -227,12 +136,7 @@ export const downloadMessages = defineMessages<{
   stateFailed: { id: 'mlxModels.stateFailed', defaultMessage: 'failed' },
 })
 
-export const licenceMessages = defineMessages<{
-  notStated: NoValues
-  open: { licence: string; model: string; url: string }
-  label: NoValues
-  qwenNotice: NoValues
-}>({
+export const licenceMessages = defineMessages({
   notStated: { id: 'modelLicence.notStated', defaultMessage: 'Not stated' },
   open: { id: 'modelLicence.open', defaultMessage: '{licence} — Open the licence for {model}: {url}' },
   label: { id: 'modelLicence.label', defaultMessage: 'Licence' },

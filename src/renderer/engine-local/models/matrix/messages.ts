@@ -1,46 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../../i18n/define-messages.ts'
 
-export const matrixMessages = defineMessages<{
-  model: NoValues
-  empty: NoValues
-  free: { free: string }
-  onDisk: NoValues
-  loaded: NoValues
-  loading: NoValues
-  notHere: NoValues
-  cantRead: NoValues
-  checking: NoValues
-  offline: NoValues
-  incomplete: { count: number }
-  copying: { pct: number }
-  copyStarting: NoValues
-  copyFailed: NoValues
-  downloading: { pct: number }
-  queued: NoValues
-  paused: { pct: number }
-  downloadFailed: NoValues
-  copyFrom: { name: string; kind: string }
-  copyFromTitle: { name: string; kind: string }
-  downloadHere: NoValues
-  noCopyPath: { name: string; reason: string }
-  downloadHereTitle: { model: string; name: string }
-  resume: NoValues
-  pause: NoValues
-  cancel: NoValues
-  dismiss: NoValues
-  sampling: { name: string }
-  delete: { name: string }
-  deleteTitle: NoValues
-  deleteMessage: { model: string; size: string; name: string }
-  deleteConfirm: NoValues
-  deleteFailed: { model: string }
-  cancelCopyTitle: NoValues
-  cancelCopyMessage: { model: string; name: string }
-  keepCopying: NoValues
-  cancelDownloadTitle: NoValues
-  cancelDownloadMessage: { model: string; name: string }
-  keep: NoValues
-}>({
+export const matrixMessages = defineMessages({
   model: { id: 'modelMatrix.model', defaultMessage: 'Model' },
   empty: {
     id: 'modelMatrix.empty',

@@ -1,33 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../../i18n/define-messages.ts'
 
-export const nodeCardMessages = defineMessages<{
-  fromPool: NoValues
-  memNoPeak: NoValues
-  memPeakOnly: { peak: string }
-  memNeed: { need: string; budget: string }
-  memPeak: { peak: string; budget: string }
-  memBar: { mac: string }
-  usedBy: NoValues
-  roleIn: { role: string; rank: number; strategy: string }
-  displaces: { names: string }
-  detailsModel: { id: string }
-  detailsPool: { device: string; model: string }
-  actionStart: NoValues
-  actionStop: NoValues
-  actionOpenRunIt: NoValues
-  actionSetUp: NoValues
-  pinWay: NoValues
-  pinWayNothing: NoValues
-  actionDetails: NoValues
-  editInPool: NoValues
-  actionEdit: NoValues
-  more: { name: string }
-  keepLoaded: NoValues
-  duplicate: NoValues
-  showInRunIt: NoValues
-  remove: NoValues
-  memfreeThisMac: NoValues
-}>({
+export const nodeCardMessages = defineMessages({
   fromPool: { id: 'nodes.fromPool', defaultMessage: 'from your swarm pool' },
   memNoPeak: { id: 'nodes.memNoPeak', defaultMessage: 'no peak yet' },
   memPeakOnly: { id: 'nodes.memPeakOnly', defaultMessage: 'peak {peak} GB' },

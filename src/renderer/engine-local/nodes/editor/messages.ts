@@ -1,63 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../../i18n/define-messages.ts'
 
-export const editorMessages = defineMessages<{
-  newStepKind: NoValues
-  newStepModel: NoValues
-  newStepWay: NoValues
-  newStepProvider: NoValues
-  newStepName: NoValues
-  newNeedModel: NoValues
-  newNeedWay: NoValues
-  newNeedProvider: NoValues
-  newNeedName: NoValues
-  newNameTaken: { name: string }
-  newStartStopsOn: { model: string; macs: string }
-  newStartStops: { model: string }
-  newRefused: NoValues
-  newWriteFailed: NoValues
-  newTitle: NoValues
-  newEditTitle: { name: string }
-  newStepOf: { n: number; total: number; label: string }
-  newClose: NoValues
-  newWhere: NoValues
-  newProvidersReading: NoValues
-  newProvidersFailed: { error: string }
-  newNoneSetUp: NoValues
-  newSetUpAnother: NoValues
-  newWhichModel: NoValues
-  newNoModels: NoValues
-  newGetModels: NoValues
-  newFilterModels: NoValues
-  newModelsOn: { macs: string }
-  newHowRun: NoValues
-  newGoal: NoValues
-  newRetry: NoValues
-  newNoWays: NoValues
-  newWays: { model: string }
-  newFitOn: { mac: string; need: string; budget: string }
-  newWhichProvider: NoValues
-  newProviderNotRunning: NoValues
-  newModelsReading: { provider: string }
-  newModelsFailed: { provider: string; error: string }
-  newModelsUnlisted: { provider: string }
-  newProviderModels: NoValues
-  newPickModel: NoValues
-  newProviderDefault: NoValues
-  newNameIt: NoValues
-  newName: NoValues
-  newKeepLoaded: NoValues
-  newBack: NoValues
-  newNext: NoValues
-  newCreate: NoValues
-  newSave: NoValues
-  newCreateStart: NoValues
-  newOnYourMacs: NoValues
-  newOnYourMacsBody: NoValues
-  newCloud: NoValues
-  newCloudBody: { count: number }
-  newEndpoint: NoValues
-  newEndpointBody: { count: number }
-}>({
+export const editorMessages = defineMessages({
   newStepKind: { id: 'nodes.newStepKind', defaultMessage: 'Kind' },
   newStepModel: { id: 'nodes.newStepModel', defaultMessage: 'Model' },
   newStepWay: { id: 'nodes.newStepWay', defaultMessage: 'Way' },

@@ -1,30 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../../i18n/define-messages.ts'
 
-export const nodeListMessages = defineMessages<{
-  started: { node: string }
-  startAction: { node: string }
-  startTitle: { node: string }
-  startStops: { names: string }
-  keepRunning: { names: string }
-  stopAction: { node: string }
-  saved: NoValues
-  new: NoValues
-  readFailed: NoValues
-  retry: NoValues
-  reading: NoValues
-  swarmUnreadable: NoValues
-  emptyTitle: NoValues
-  emptyBody: NoValues
-  setUpMacs: NoValues
-  groupMacs: NoValues
-  manageMacs: NoValues
-  oneMacHint: NoValues
-  groupCloud: NoValues
-  manageCloud: NoValues
-  removedPoolNodes: { count: number }
-  showRemovedPoolNodes: NoValues
-  lmStudioHidden: { count: number }
-}>({
+export const nodeListMessages = defineMessages({
   started: { id: 'nodes.started', defaultMessage: '{node} is serving.' },
   startAction: { id: 'nodes.startAction', defaultMessage: 'Start {node}' },
   startTitle: { id: 'nodes.startTitle', defaultMessage: 'Start {node}?' },

@@ -1,30 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../../i18n/define-messages.ts'
 
-export const poolMessages = defineMessages<{
-  nodesTitle: NoValues
-  nodesDesc: NoValues
-  shareLabel: NoValues
-  emptyTitle: NoValues
-  emptyBody: NoValues
-  addNode: NoValues
-  autoChip: NoValues
-  autoChipTitle: NoValues
-  awaitingChip: NoValues
-  awaitingChipTitle: NoValues
-  reassignAria: NoValues
-  removeAria: NoValues
-  removeTitle: NoValues
-  removeMessage: { id: string }
-  removeConfirm: NoValues
-  reassignTitle: NoValues
-  reassignMessage: { id: string }
-  reassignConfirm: NoValues
-  node: NoValues
-  provider: NoValues
-  model: NoValues
-  nodeMark: { name: string }
-  modelsUnread: NoValues
-}>({
+export const poolMessages = defineMessages({
   nodesTitle: { id: 'swarmSettings.nodesTitle', defaultMessage: 'Nodes' },
   nodesDesc: {
     id: 'swarmSettings.nodesDesc',
@@ -69,22 +45,7 @@ export const poolMessages = defineMessages<{
   modelsUnread: { id: 'swarmSettings.modelsUnread', defaultMessage: 'Could not list the engine’s local models.' },
 })
 
-export const modelCellMessages = defineMessages<{
-  pickAria: { node: string }
-  servingNow: NoValues
-  chatHere: { model: string }
-  chatFollows: { model: string }
-  chatFollowsTitle: { served: string; set: string }
-  chatGone: { model: string }
-  chatGoneTitle: { set: string; served: string }
-  chatEngineModel: { model: string }
-  chatEngineModelTitle: { served: string; set: string }
-  engineServes: { model: string }
-  notServed: { model: string }
-  notServedTitle: { set: string; served: string }
-  noModels: NoValues
-  saveFailed: { error: string }
-}>({
+export const modelCellMessages = defineMessages({
   pickAria: { id: 'nodeModelCell.pickAria', defaultMessage: 'Model for {node}' },
   servingNow: { id: 'nodeModelCell.servingNow', defaultMessage: 'serving now' },
   chatHere: { id: 'nodeModelCell.chatHere', defaultMessage: 'Chat: {model}' },

@@ -1,11 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../../i18n/define-messages.ts'
 
-export const refusalMessages = defineMessages<{
-  refused: NoValues
-  removeBlocked: { count: number }
-  cancel: NoValues
-  removeConfirm: NoValues
-}>({
+export const refusalMessages = defineMessages({
   refused: { id: 'nodes.refused', defaultMessage: 'Not removed' },
   removeBlocked: {
     id: 'nodes.removeBlocked',
@@ -16,21 +11,7 @@ export const refusalMessages = defineMessages<{
   removeConfirm: { id: 'nodes.removeConfirm', defaultMessage: 'Remove' },
 })
 
-export const nodeRemovalMessages = defineMessages<{
-  removeAlsoFromStrategies: { strategies: string }
-  removeAlsoFromUsingStrategies: NoValues
-  removeAlsoFromStrategiesWhy: { count: number }
-  removeAlsoFromChatNodeSets: { count: number }
-  removeAlsoFromChatNodeSetsWhy: { count: number }
-  removeNewChatsAuto: NoValues
-  removeNewChatsDefault: { model: string }
-  removeNewChatsAutoWhy: NoValues
-  removeLiveChats: { count: number }
-  removeLiveChatsWhy: { count: number }
-  removeTitle: { node: string }
-  removePoolBody: NoValues
-  removeBody: NoValues
-}>({
+export const nodeRemovalMessages = defineMessages({
   removeAlsoFromStrategies: {
     id: 'nodes.removeAlsoFromStrategies',
     defaultMessage: 'Also remove it from {strategies}',

@@ -1,4 +1,5 @@
-import { type MessageDescriptor, useIntl } from 'react-intl'
+import { useIntl } from 'react-intl'
+import type { MessageDescriptor } from '../../../../i18n/define-messages.ts'
 import { Segmented } from '../../../foundation/kit/segmented.tsx'
 import { wordOf } from '../profile-drafts.ts'
 

@@ -1,22 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../../i18n/define-messages.ts'
 
-export const thinkingMessages = defineMessages<{
-  thinking: NoValues
-  auto: NoValues
-  on: NoValues
-  off: NoValues
-  autoNote: NoValues
-  effort: NoValues
-  modelDefault: NoValues
-  modelDefaultNamed: { level: string }
-  effortNote: NoValues
-  effortIdle: NoValues
-  notInTemplate: { level: string }
-  noControls: NoValues
-  unavailable: { reason: string }
-  notReported: NoValues
-  notLocal: NoValues
-}>({
+export const thinkingMessages = defineMessages({
   thinking: { id: 'mlxThinking.thinking', defaultMessage: 'Thinking' },
   auto: { id: 'mlxThinking.auto', defaultMessage: 'Auto' },
   on: { id: 'mlxThinking.on', defaultMessage: 'On' },
@@ -51,26 +35,7 @@ export const thinkingMessages = defineMessages<{
   },
 })
 
-export const kvCacheMessages = defineMessages<{
-  kvCache: NoValues
-  off: NoValues
-  int8: NoValues
-  int4: NoValues
-  offNote: { bytes: string }
-  effect: { mode: string; bytes: string; bf16: string; ratio: string }
-  measured: { date: string; agreement: string; identical: string; prompts: string; retrieval: string; floor: string }
-  measuredDecode: { context: string; ratio: string }
-  retrievalFound: NoValues
-  retrievalMissed: NoValues
-  notMeasured: NoValues
-  measurementUnreadable: { reason: string }
-  scope: { attention: string; state: string }
-  noGroup: { headDim: string }
-  noAttention: NoValues
-  unavailable: { reason: string }
-  notLocal: NoValues
-  measuredChip: { agreement: string }
-}>({
+export const kvCacheMessages = defineMessages({
   kvCache: { id: 'mlxKvCache.kvCache', defaultMessage: 'KV cache' },
   off: { id: 'mlxKvCache.off', defaultMessage: 'Off (bf16)' },
   int8: { id: 'mlxKvCache.int8', defaultMessage: '8-bit' },
@@ -124,25 +89,7 @@ export const kvCacheMessages = defineMessages<{
   measuredChip: { id: 'mlxKvCache.measuredChip', defaultMessage: '{agreement}% agreement' },
 })
 
-export const promptLookupMessages = defineMessages<{
-  promptLookup: NoValues
-  auto: NoValues
-  on: NoValues
-  off: NoValues
-  laneMtp: NoValues
-  laneSuffix: NoValues
-  mtpNote: NoValues
-  mtpMeasured: NoValues
-  suffixNote: NoValues
-  unavailable: { reason: string }
-  hybridReason: NoValues
-  unknownReason: { error: string }
-  notLocal: NoValues
-  minNgram: NoValues
-  maxNgram: NoValues
-  maxDraft: NoValues
-  draftHint: NoValues
-}>({
+export const promptLookupMessages = defineMessages({
   promptLookup: { id: 'mlxPromptLookup.promptLookup', defaultMessage: 'Prompt lookup (n-gram)' },
   auto: { id: 'mlxPromptLookup.auto', defaultMessage: 'Auto' },
   on: { id: 'mlxPromptLookup.on', defaultMessage: 'On' },
@@ -189,16 +136,7 @@ export const promptLookupMessages = defineMessages<{
   },
 })
 
-export const ngramTableMessages = defineMessages<{
-  label: NoValues
-  auto: NoValues
-  on: NoValues
-  off: NoValues
-  autoOn: NoValues
-  autoOff: NoValues
-  note: NoValues
-  measured: NoValues
-}>({
+export const ngramTableMessages = defineMessages({
   label: { id: 'mlxNgramTable.label', defaultMessage: 'Keep n-gram table on disk' },
   auto: { id: 'mlxNgramTable.auto', defaultMessage: 'Auto' },
   on: { id: 'mlxNgramTable.on', defaultMessage: 'On' },
@@ -217,31 +155,7 @@ export const ngramTableMessages = defineMessages<{
   },
 })
 
-export const profileRowMessages = defineMessages<{
-  knobDecrease: { label: string }
-  knobIncrease: { label: string }
-  fieldClear: NoValues
-  knobClearTitle: NoValues
-  engineDefault: NoValues
-  engineDefaultTitle: NoValues
-  speculative: NoValues
-  speculativeNote: NoValues
-  speculativePlaceholder: NoValues
-  speculativeAuto: NoValues
-  speculativeMtp: NoValues
-  speculativeOff: NoValues
-  adapter: NoValues
-  adapterNote: NoValues
-  adapterClearTitle: NoValues
-  adapterNone: NoValues
-  adapterNoneTitle: NoValues
-  textOnly: NoValues
-  textOnlyNote: NoValues
-  textOnlyOn: NoValues
-  textOnlyOnAudio: NoValues
-  textOnlyOff: NoValues
-  textOnlyOffAudio: NoValues
-}>({
+export const profileRowMessages = defineMessages({
   knobDecrease: { id: 'mlxEngineView.knobDecrease', defaultMessage: 'Decrease {label}' },
   knobIncrease: { id: 'mlxEngineView.knobIncrease', defaultMessage: 'Increase {label}' },
   fieldClear: { id: 'mlxEngineView.fieldClear', defaultMessage: 'Clear' },

@@ -1,48 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../../i18n/define-messages.ts'
 
-export const setupMessages = defineMessages<{
-  title: NoValues
-  intro: NoValues
-  peer: NoValues
-  peerPlaceholder: NoValues
-  overSsh: NoValues
-  overSshMeta: NoValues
-  detect: NoValues
-  detecting: { peer: string }
-  detectingLink: { peer: string }
-  headless: NoValues
-  viaLink: { node: string }
-  answering: NoValues
-  noneAnswering: NoValues
-  probed: { count: number; ms: number }
-  gapsTitle: { count: number }
-  backend: NoValues
-  model: NoValues
-  modelPick: NoValues
-  everyNode: NoValues
-  missingOn: { nodes: string }
-  differsOn: { nodes: string }
-  manifestAgree: NoValues
-  manifestDiffer: NoValues
-  apiPort: NoValues
-  coordinatorPort: NoValues
-  thisMac: NoValues
-  unreachable: NoValues
-  memory: { available: string; total: string }
-  advanced: NoValues
-  advancedMeta: NoValues
-  save: NoValues
-  cancel: NoValues
-  stillEmpty: NoValues
-  errorDetect: NoValues
-  errorSave: NoValues
-  errorCandidates: NoValues
-  linkPick: NoValues
-  linkNotConnected: NoValues
-  linkNone: NoValues
-  linkDetectWith: NoValues
-  linkServingOffMyMacs: { name: string }
-}>({
+export const setupMessages = defineMessages({
   title: { id: 'mlxDistributedSetup.title', defaultMessage: 'Set up the split' },
   intro: {
     id: 'mlxDistributedSetup.intro',

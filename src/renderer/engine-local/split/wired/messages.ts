@@ -1,26 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../../i18n/define-messages.ts'
 
-export const wiredMessages = defineMessages<{
-  title: NoValues
-  intro: NoValues
-  limitDefault: { ceiling: string }
-  limitRaised: { mb: string; ceiling: string }
-  limitUnread: NoValues
-  binds: NoValues
-  buys: { mb: string; mac: string; layers: string; now: string; then: string }
-  buysLayers: { count: number; mac: string }
-  buysNothing: { mac: string; mb: string; now: string }
-  keeps: { mac: string; keep: string }
-  beyond: { mac: string }
-  raise: { mac: string }
-  keepAfterRestart: NoValues
-  waiting: { mac: string }
-  done: NoValues
-  doneText: { mac: string; mb: string }
-  failed: NoValues
-  noApp: { mac: string }
-  fallback: { mac: string }
-}>({
+export const wiredMessages = defineMessages({
   title: { id: 'mlxDistWired.title', defaultMessage: 'GPU wired limits' },
   intro: {
     id: 'mlxDistWired.intro',

@@ -1,30 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../../i18n/define-messages.ts'
 
-export const editorMessages = defineMessages<{
-  editTitle: { name: string }
-  newTitle: NoValues
-  name: NoValues
-  note: NoValues
-  refused: NoValues
-  changedElsewhere: NoValues
-  cancel: NoValues
-  save: NoValues
-  usedByBuilds: NoValues
-  usedByBuildRole: NoValues
-  usedLater: NoValues
-  setOwn: NoValues
-  colNodes: NoValues
-  nodeAt: { role: string; rank: number }
-  pickNode: NoValues
-  weightOf: { node: string }
-  earlier: { node: string }
-  removeEntry: { node: string; role: string }
-  noNodes: NoValues
-  addNode: NoValues
-  addNodeOnlyOne: NoValues
-  addNodeAllIn: NoValues
-  useSameAs: { role: string }
-}>({
+export const editorMessages = defineMessages({
   editTitle: { id: 'strategies.editTitle', defaultMessage: 'Edit {name}' },
   newTitle: { id: 'strategies.newTitle', defaultMessage: 'New strategy' },
   name: { id: 'strategies.name', defaultMessage: 'Strategy' },
@@ -63,24 +39,7 @@ export const editorMessages = defineMessages<{
   useSameAs: { id: 'strategies.useSameAs', defaultMessage: 'Same as {role} instead' },
 })
 
-export const ruleMessages = defineMessages<{
-  roleField: { role: string; field: string }
-  colWhen: NoValues
-  whenFailover: NoValues
-  whenOverflow: NoValues
-  whenShare: NoValues
-  colIfNotLoaded: NoValues
-  loadWait: NoValues
-  useNext: NoValues
-  colIfServingOther: NoValues
-  servingOtherUseNext: NoValues
-  servingOtherWait: NoValues
-  servingOtherTakeOver: NoValues
-  servingOtherNeedsNext: NoValues
-  servingOtherUseNextSays: NoValues
-  servingOtherWaitSays: NoValues
-  servingOtherTakeOverSays: NoValues
-}>({
+export const ruleMessages = defineMessages({
   roleField: { id: 'strategies.roleField', defaultMessage: '{role}: {field}' },
   colWhen: { id: 'strategies.colWhen', defaultMessage: 'When to use the next' },
   whenFailover: { id: 'strategies.whenFailover', defaultMessage: 'can’t run' },

@@ -1,23 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../../i18n/define-messages.ts'
 
-export const mcpAppRendererMessages = defineMessages<{
-  appFallbackTitle: NoValues
-  pictureInPicture: NoValues
-  exitFullscreenTitle: NoValues
-  exitFullscreen: NoValues
-  fullscreen: NoValues
-  close: NoValues
-  movePipWindow: NoValues
-  playingInPip: NoValues
-  invalidUrl: NoValues
-  openExternalLinkTitle: NoValues
-  openProtocolLink: { protocol: string }
-  openLinkDetail: { url: string }
-  cancelButton: NoValues
-  openButton: NoValues
-  failedToLoadResource: NoValues
-  failedToInitSandbox: NoValues
-}>({
+export const mcpAppRendererMessages = defineMessages({
   appFallbackTitle: { id: 'mcpAppRenderer.appFallbackTitle', defaultMessage: 'App' },
   pictureInPicture: { id: 'mcpAppRenderer.pictureInPicture', defaultMessage: 'Picture-in-Picture' },
   exitFullscreenTitle: { id: 'mcpAppRenderer.exitFullscreenTitle', defaultMessage: 'Exit fullscreen (Esc)' },

@@ -1,18 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../../i18n/define-messages.ts'
 
-export const extensionInfoFieldsMessages = defineMessages<{
-  extensionName: NoValues
-  extensionNamePlaceholder: NoValues
-  nameRequired: NoValues
-  typeLabel: NoValues
-  typeStdio: NoValues
-  typeHttp: NoValues
-  typeSseUnsupported: NoValues
-  typeStandardIo: NoValues
-  typeStreamableHttp: NoValues
-  descriptionLabel: NoValues
-  descriptionPlaceholder: NoValues
-}>({
+export const extensionInfoFieldsMessages = defineMessages({
   extensionName: { id: 'extensionInfoFields.extensionName', defaultMessage: 'Extension Name' },
   extensionNamePlaceholder: {
     id: 'extensionInfoFields.extensionNamePlaceholder',
@@ -32,14 +20,7 @@ export const extensionInfoFieldsMessages = defineMessages<{
   },
 })
 
-export const extensionConfigFieldsMessages = defineMessages<{
-  commandLabel: NoValues
-  commandPlaceholder: NoValues
-  commandRequired: NoValues
-  endpointLabel: NoValues
-  endpointPlaceholder: NoValues
-  endpointRequired: NoValues
-}>({
+export const extensionConfigFieldsMessages = defineMessages({
   commandLabel: { id: 'extensionConfigFields.commandLabel', defaultMessage: 'Command' },
   commandPlaceholder: {
     id: 'extensionConfigFields.commandPlaceholder',
@@ -51,25 +32,13 @@ export const extensionConfigFieldsMessages = defineMessages<{
   endpointRequired: { id: 'extensionConfigFields.endpointRequired', defaultMessage: 'Endpoint URL is required' },
 })
 
-export const extensionTimeoutFieldMessages = defineMessages<{
-  timeoutLabel: NoValues
-  timeoutInvalid: NoValues
-  seconds: NoValues
-}>({
+export const extensionTimeoutFieldMessages = defineMessages({
   timeoutLabel: { id: 'extensionTimeoutField.timeoutLabel', defaultMessage: 'Timeout' },
   timeoutInvalid: { id: 'extensionTimeoutField.timeoutInvalid', defaultMessage: 'Timeout must be a number above 0' },
   seconds: { id: 'extensionTimeoutField.seconds', defaultMessage: 'seconds' },
 })
 
-export const envVarsSectionMessages = defineMessages<{
-  environmentVariables: NoValues
-  envVarsDescription: NoValues
-  variableName: NoValues
-  value: NoValues
-  bothRequired: NoValues
-  noSpaces: NoValues
-  add: NoValues
-}>({
+export const envVarsSectionMessages = defineMessages({
   environmentVariables: { id: 'envVarsSection.environmentVariables', defaultMessage: 'Environment Variables' },
   envVarsDescription: {
     id: 'envVarsSection.envVarsDescription',
@@ -83,16 +52,7 @@ export const envVarsSectionMessages = defineMessages<{
   add: { id: 'envVarsSection.add', defaultMessage: 'Add' },
 })
 
-export const headersSectionMessages = defineMessages<{
-  requestHeaders: NoValues
-  headersDescription: NoValues
-  headerName: NoValues
-  value: NoValues
-  bothRequired: NoValues
-  noSpaces: NoValues
-  duplicateHeader: NoValues
-  add: NoValues
-}>({
+export const headersSectionMessages = defineMessages({
   requestHeaders: { id: 'headersSection.requestHeaders', defaultMessage: 'Request Headers' },
   headersDescription: {
     id: 'headersSection.headersDescription',
@@ -107,26 +67,7 @@ export const headersSectionMessages = defineMessages<{
   add: { id: 'headersSection.add', defaultMessage: 'Add' },
 })
 
-export const extensionModalMessages = defineMessages<{
-  deleteDescription: NoValues
-  installationNotes: NoValues
-  cancel: NoValues
-  confirmRemoval: NoValues
-  removeExtension: NoValues
-  unsavedChangesTitle: NoValues
-  closeWithoutSaving: NoValues
-  unsavedChangesMessage: NoValues
-  deleteExtensionTitle: { name: string }
-  nameTaken: NoValues
-  replaceTitle: { name: string }
-  replaceMessage: NoValues
-  replace: NoValues
-  nothingSaved: { name: string }
-  headerKeyReserved: { name: string }
-  rowValue: { name: string }
-  editRow: { name: string }
-  removeRow: { name: string }
-}>({
+export const extensionModalMessages = defineMessages({
   deleteDescription: {
     id: 'extensionModal.deleteDescription',
     defaultMessage: 'This will permanently remove this extension and all of its settings.',

@@ -1,23 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../../i18n/define-messages.ts'
 
-export const memoryProposalMessages = defineMessages<{
-  saveMemory: NoValues
-  saveKnowledge: NoValues
-  positive: NoValues
-  negative: NoValues
-  why: { why: string }
-  sources: { sources: string }
-  save: NoValues
-  no: NoValues
-  edit: NoValues
-  expired: NoValues
-  cut: { max: number }
-  dismiss: NoValues
-  scope: { category: string; scope: string }
-  scopeGlobal: NoValues
-  scopeLocal: NoValues
-  fromProject: { when: string }
-}>({
+export const memoryProposalMessages = defineMessages({
   saveMemory: { id: 'memoryProposal.saveMemory', defaultMessage: 'Save this as a memory?' },
   saveKnowledge: { id: 'memoryProposal.saveKnowledge', defaultMessage: 'Save this as a knowledge piece?' },
   positive: { id: 'memoryProposal.positive', defaultMessage: 'Positive' },

@@ -1,27 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../../i18n/define-messages.ts'
 
-export const recipeFormFieldsMessages = defineMessages<{
-  titleLabel: NoValues
-  titlePlaceholder: NoValues
-  descriptionLabel: NoValues
-  descriptionPlaceholder: NoValues
-  instructionsLabel: NoValues
-  openEditor: NoValues
-  instructionsPlaceholder: NoValues
-  templateVarHint: NoValues
-  initialPrompt: NoValues
-  promptOptionalHint: NoValues
-  promptPlaceholder: NoValues
-  advancedOptions: NoValues
-  advancedOptionsHint: NoValues
-  parametersLabel: NoValues
-  parametersDescription: NoValues
-  parameterNamePlaceholder: NoValues
-  addParameter: NoValues
-  enterValueFor: { key: string }
-  responseJsonSchema: NoValues
-  responseJsonSchemaDescription: NoValues
-}>({
+export const recipeFormFieldsMessages = defineMessages({
   titleLabel: { id: 'recipeFormFields.titleLabel', defaultMessage: 'Title' },
   titlePlaceholder: { id: 'recipeFormFields.titlePlaceholder', defaultMessage: 'Recipe title' },
   descriptionLabel: { id: 'recipeFormFields.descriptionLabel', defaultMessage: 'Description' },
@@ -72,27 +51,7 @@ export const recipeFormFieldsMessages = defineMessages<{
   },
 })
 
-export const parameterInputMessages = defineMessages<{
-  unusedWarningTitle: NoValues
-  unused: NoValues
-  deleteParameter: { key: string }
-  description: NoValues
-  descriptionPlaceholder: NoValues
-  descriptionHelp: NoValues
-  inputType: NoValues
-  typeString: NoValues
-  typeSelect: NoValues
-  typeNumber: NoValues
-  typeBoolean: NoValues
-  requirement: NoValues
-  required: NoValues
-  optional: NoValues
-  defaultValue: NoValues
-  defaultValuePlaceholder: NoValues
-  optionsLabel: NoValues
-  optionsPlaceholder: NoValues
-  optionsHelp: NoValues
-}>({
+export const parameterInputMessages = defineMessages({
   unusedWarningTitle: {
     id: 'parameterInput.unusedWarningTitle',
     defaultMessage:

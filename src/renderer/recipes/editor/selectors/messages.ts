@@ -1,4 +1,4 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../../i18n/define-messages.ts'
 
 export const recipeModelSelectorMessages = defineMessages({
   fetchError: {
@@ -24,14 +24,7 @@ export const recipeModelSelectorMessages = defineMessages({
   selectModel: { id: 'recipeModelSelector.selectModel', defaultMessage: 'Select a model' },
 })
 
-export const recipeExtensionSelectorMessages = defineMessages<{
-  label: NoValues
-  description: NoValues
-  searchPlaceholder: NoValues
-  extensionsSelected: { count: number }
-  noExtensionsFound: NoValues
-  noExtensionsAvailable: NoValues
-}>({
+export const recipeExtensionSelectorMessages = defineMessages({
   label: { id: 'recipeExtensionSelector.label', defaultMessage: 'Extensions (optional)' },
   description: {
     id: 'recipeExtensionSelector.description',

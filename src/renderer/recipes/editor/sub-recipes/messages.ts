@@ -1,17 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../../i18n/define-messages.ts'
 
-export const subRecipeEditorMessages = defineMessages<{
-  label: NoValues
-  createNew: NoValues
-  addExisting: NoValues
-  description: NoValues
-  sequential: NoValues
-  preconfiguredValues: NoValues
-  editSubrecipe: { name: string }
-  deleteSubrecipe: { name: string }
-  duplicateName: NoValues
-  duplicateNameMsg: { name: string }
-}>({
+export const subRecipeEditorMessages = defineMessages({
   label: { id: 'subRecipeEditor.label', defaultMessage: 'Subrecipes' },
   createNew: { id: 'subRecipeEditor.createNew', defaultMessage: 'Create new subrecipe' },
   addExisting: { id: 'subRecipeEditor.addExisting', defaultMessage: 'Add existing' },
@@ -73,36 +62,7 @@ export const subRecipeModalMessages = defineMessages({
   invalidFileMsg: { id: 'subRecipeModal.invalidFileMsg', defaultMessage: 'Please select a YAML file (.yaml or .yml).' },
 })
 
-export const createSubRecipeInlineMessages = defineMessages<{
-  title: NoValues
-  subtitle: NoValues
-  closeModal: NoValues
-  nameLabel: NoValues
-  namePlaceholder: NoValues
-  nameHint: NoValues
-  recipeTitleLabel: NoValues
-  recipeTitlePlaceholder: NoValues
-  recipeDescriptionLabel: NoValues
-  recipeDescriptionPlaceholder: NoValues
-  instructionsLabel: NoValues
-  instructionsPlaceholder: NoValues
-  toolDescriptionLabel: NoValues
-  toolDescriptionPlaceholder: NoValues
-  sequentialLabel: NoValues
-  sequentialHint: NoValues
-  preconfiguredValues: NoValues
-  preconfiguredValuesHint: NoValues
-  cancel: NoValues
-  creating: NoValues
-  createAndAdd: NoValues
-  validationFailed: NoValues
-  validationMsg: NoValues
-  duplicateName: NoValues
-  duplicateNameMsg: { name: string }
-  createdSuccess: NoValues
-  saveFailed: NoValues
-  saveFailedMsg: { error: string }
-}>({
+export const createSubRecipeInlineMessages = defineMessages({
   title: { id: 'createSubRecipeInline.title', defaultMessage: 'Create new subrecipe' },
   subtitle: {
     id: 'createSubRecipeInline.subtitle',

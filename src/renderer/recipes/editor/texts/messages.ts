@@ -1,4 +1,4 @@
-import { defineMessages, type MessageValue, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../../i18n/define-messages.ts'
 
 export const recipeActivityEditorMessages = defineMessages({
   activitiesLabel: { id: 'recipeActivityEditor.activitiesLabel', defaultMessage: 'Activities' },
@@ -42,15 +42,7 @@ export const jsonSchemaEditorMessages = defineMessages({
   save: { id: 'jsonSchemaEditor.save', defaultMessage: 'Save schema' },
 })
 
-export const instructionsEditorMessages = defineMessages<{
-  title: NoValues
-  label: NoValues
-  insertExample: NoValues
-  syntaxHelp: { code: MessageValue }
-  placeholder: NoValues
-  cancel: NoValues
-  save: NoValues
-}>({
+export const instructionsEditorMessages = defineMessages({
   title: { id: 'instructionsEditor.title', defaultMessage: 'Instructions editor' },
   label: { id: 'instructionsEditor.label', defaultMessage: 'Instructions' },
   insertExample: { id: 'instructionsEditor.insertExample', defaultMessage: 'Insert example' },
@@ -66,12 +58,7 @@ export const instructionsEditorMessages = defineMessages<{
   save: { id: 'instructionsEditor.save', defaultMessage: 'Save instructions' },
 })
 
-export const keyValueEditorMessages = defineMessages<{
-  addValue: NoValues
-  removeValue: { key: string }
-  defaultKeyPlaceholder: NoValues
-  defaultValuePlaceholder: NoValues
-}>({
+export const keyValueEditorMessages = defineMessages({
   addValue: { id: 'keyValueEditor.addValue', defaultMessage: 'Add pre-configured value' },
   removeValue: { id: 'keyValueEditor.removeValue', defaultMessage: 'Remove pre-configured value {key}' },
   defaultKeyPlaceholder: { id: 'keyValueEditor.defaultKeyPlaceholder', defaultMessage: 'Parameter name...' },

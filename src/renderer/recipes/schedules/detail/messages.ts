@@ -1,58 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../../i18n/define-messages.ts'
 
-export const scheduleDetailViewMessages = defineMessages<{
-  scheduleNotFound: NoValues
-  noScheduleId: NoValues
-  scheduleDetails: NoValues
-  viewingScheduleId: { id: string }
-  scheduleInformation: NoValues
-  loadingSchedule: NoValues
-  errorPrefix: { error: string }
-  currentlyRunning: NoValues
-  paused: NoValues
-  scheduleLabel: NoValues
-  cronExpression: NoValues
-  recipeSource: NoValues
-  folder: NoValues
-  noFolder: NoValues
-  lastRun: NoValues
-  currentSession: NoValues
-  processStarted: NoValues
-  actions: NoValues
-  runScheduleNow: NoValues
-  editSchedule: NoValues
-  unpauseSchedule: NoValues
-  pauseSchedule: NoValues
-  inspectRunningJob: NoValues
-  killRunningJob: NoValues
-  cannotModifyRunning: NoValues
-  pausedWarning: NoValues
-  recentSessions: NoValues
-  loadingSessions: NoValues
-  noSessions: NoValues
-  sessionId: { id: string }
-  created: { date: string }
-  messages: { count: number }
-  dir: { path: string }
-  idLabel: NoValues
-  scheduleNotFoundError: NoValues
-  scheduleCompleted: NoValues
-  completedSession: { sessionId: string }
-  runScheduleError: NoValues
-  scheduleUnpaused: NoValues
-  unpausedMsg: { id: string }
-  schedulePaused: NoValues
-  pausedMsg: { id: string }
-  pauseUnpauseError: NoValues
-  jobKilled: NoValues
-  killJobError: NoValues
-  jobInspection: NoValues
-  inspectNoInfo: NoValues
-  inspectJobError: NoValues
-  scheduleUpdated: NoValues
-  updatedMsg: { id: string }
-  updateScheduleError: NoValues
-}>({
+export const scheduleDetailViewMessages = defineMessages({
   scheduleNotFound: { id: 'scheduleDetailView.scheduleNotFound', defaultMessage: 'Schedule Not Found' },
   noScheduleId: {
     id: 'scheduleDetailView.noScheduleId',

@@ -1,37 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../../i18n/define-messages.ts'
 
-export const scheduleModalMessages = defineMessages<{
-  editSchedule: NoValues
-  createNewSchedule: NoValues
-  nameLabel: NoValues
-  namePlaceholder: NoValues
-  sourceLabel: NoValues
-  yaml: NoValues
-  deepLink: NoValues
-  browseYaml: NoValues
-  selected: { path: string }
-  deepLinkPlaceholder: NoValues
-  recipeParsed: NoValues
-  recipeTitle: { title: string }
-  recipeDescription: { description: string }
-  scheduleLabel: NoValues
-  cancel: NoValues
-  updating: NoValues
-  creating: NoValues
-  updateSchedule: NoValues
-  createSchedule: NoValues
-  invalidDeepLink: NoValues
-  failedReadFile: NoValues
-  failedParseRecipe: NoValues
-  invalidFileType: NoValues
-  scheduleIdRequired: NoValues
-  provideValidRecipe: NoValues
-  folderLabel: NoValues
-  chooseFolder: NoValues
-  noFolder: NoValues
-  folderRequired: NoValues
-  fileTooLarge: NoValues
-}>({
+export const scheduleModalMessages = defineMessages({
   editSchedule: { id: 'scheduleModal.editSchedule', defaultMessage: 'Edit schedule' },
   createNewSchedule: { id: 'scheduleModal.createNewSchedule', defaultMessage: 'Create schedule' },
   nameLabel: { id: 'scheduleModal.nameLabel', defaultMessage: 'Name' },

@@ -1,26 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../../i18n/define-messages.ts'
 
-type Where = { model: string; kind: string; peer: string }
-type Figures = { need: string; free: string; short: string }
-
-export const restoreMessages = defineMessages<{
-  label: NoValues
-  restoring: Where
-  failed: Where & { reason: string }
-  unreadable: { reason: string }
-  linkDown: { detail: string }
-  stoppedEarly: NoValues
-  notEnoughMemory: Figures
-  notEnoughMemoryShort: { short: string }
-  notEnoughMemoryPlain: NoValues
-  portTaken: { port: string }
-  otherMac: NoValues
-  waitingPrevious: { node: string }
-  tryAgain: NoValues
-  dismiss: NoValues
-  details: NoValues
-  hideDetails: NoValues
-}>({
+export const restoreMessages = defineMessages({
   label: { id: 'mlxRestore.label', defaultMessage: 'Restore' },
   restoring: {
     id: 'mlxRestore.restoring',
@@ -59,13 +39,7 @@ export const restoreMessages = defineMessages<{
   hideDetails: { id: 'mlxRestore.hideDetails', defaultMessage: 'Hide details' },
 })
 
-export const mountRefusalMessages = defineMessages<{
-  label: NoValues
-  short: Figures & { model: string }
-  fitsNow: { model: string }
-  details: NoValues
-  hideDetails: NoValues
-}>({
+export const mountRefusalMessages = defineMessages({
   label: { id: 'mlxMountRefusal.label', defaultMessage: 'Did not start' },
   short: {
     id: 'mlxMountRefusal.short',

@@ -1,22 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../../i18n/define-messages.ts'
 
-export const copyMessages = defineMessages<{
-  copyingTo: { host: string; kind: string }
-  copiedTo: { host: string }
-  copyFailed: { host: string }
-  copyCancelled: { host: string }
-  starting: { host: string }
-  files: { done: number; total: number }
-  rate: { rate: string }
-  verifying: { file: string }
-  resumed: { count: number }
-  restarted: { count: number }
-  releaseWarning: { reason: string }
-  progressLabel: { model: string; host: string }
-  cancel: NoValues
-  cancelTitle: { host: string }
-  dismiss: NoValues
-}>({
+export const copyMessages = defineMessages({
   copyingTo: {
     id: 'mlxReplica.copyingTo',
     defaultMessage: 'Copying to {host} over {kind, select, thunderbolt {Thunderbolt} other {the network}}',
@@ -46,12 +30,7 @@ export const copyMessages = defineMessages<{
   dismiss: { id: 'mlxReplica.dismiss', defaultMessage: 'Dismiss' },
 })
 
-export const localNetworkMessages = defineMessages<{
-  label: NoValues
-  blocked: NoValues
-  blockedOn: { host: string }
-  open: NoValues
-}>({
+export const localNetworkMessages = defineMessages({
   label: { id: 'localNetwork.label', defaultMessage: 'Local Network' },
   blocked: {
     id: 'localNetwork.blocked',
@@ -66,12 +45,7 @@ export const localNetworkMessages = defineMessages<{
   open: { id: 'localNetwork.open', defaultMessage: 'Open Privacy & Security' },
 })
 
-export const modelStorageMessages = defineMessages<{
-  networkChip: NoValues
-  networkLine: { fsType: string; mountedFrom: string; mountedOn: string }
-  unreadChip: NoValues
-  unreadLine: { error: string }
-}>({
+export const modelStorageMessages = defineMessages({
   networkChip: { id: 'modelStorage.networkChip', defaultMessage: 'On a network share' },
   networkLine: {
     id: 'modelStorage.networkLine',

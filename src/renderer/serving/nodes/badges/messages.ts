@@ -1,4 +1,4 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../../i18n/define-messages.ts'
 
 export const nodeKindMessages = defineMessages({
   mlx: { id: 'nodes.kindMlx', defaultMessage: 'MLX' },
@@ -6,10 +6,7 @@ export const nodeKindMessages = defineMessages({
   endpoint: { id: 'nodes.kindEndpoint', defaultMessage: 'Endpoint' },
 })
 
-export const nodeWhereMessages = defineMessages<{
-  thisMac: NoValues
-  split: { count: number }
-}>({
+export const nodeWhereMessages = defineMessages({
   thisMac: { id: 'nodes.whereThisMac', defaultMessage: 'This Mac' },
   split: { id: 'nodes.whereSplit', defaultMessage: 'Split · {count, plural, one {# Mac} other {# Macs}}' },
 })

@@ -1,30 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../../i18n/define-messages.ts'
 
-export const nodeLineMessages = defineMessages<{
-  liveLine: { stage: string; chat: string }
-  loadProgress: { phase: string; done: string; total: string }
-  startsIn: { duration: string; count: number }
-  firstStart: NoValues
-  loadsUnread: { error: string }
-  planning: NoValues
-  readingState: NoValues
-  planFailed: { error: string }
-  noPlan: NoValues
-  noSuchWay: NoValues
-  notConnected: { mac: string }
-  copyFirstThisMac: NoValues
-  copyFirst: { mac: string }
-  permissionOff: { permission: string; mac: string }
-  followsNothing: NoValues
-  followsSplit: { model: string; count: number }
-  follows: { model: string }
-  leftPool: NoValues
-  endpointAlways: { provider: string }
-  cloudAlways: { provider: string }
-  keyMissingLine: { provider: string }
-  checking: { provider: string }
-  localServerNotRunning: { origin: string }
-}>({
+export const nodeLineMessages = defineMessages({
   liveLine: { id: 'nodes.liveLine', defaultMessage: '{stage} · {chat}' },
   loadProgress: { id: 'nodes.loadProgress', defaultMessage: '{phase} · {done} of {total} GB' },
   startsIn: {

@@ -1,26 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../../i18n/define-messages.ts'
 
-export const configSettingsMessages = defineMessages<{
-  title: NoValues
-  description: NoValues
-  descriptionWithProvider: { provider: string }
-  editConfiguration: NoValues
-  configurationEditor: NoValues
-  noSettings: NoValues
-  enterValue: { name: string }
-  saving: NoValues
-  resetChanges: NoValues
-  done: NoValues
-  configUpdated: NoValues
-  configUpdatedMsg: { name: string }
-  saveFailed: NoValues
-  saveFailedMsg: { name: string }
-  configReset: NoValues
-  configResetMsg: NoValues
-  structuredReadOnly: NoValues
-  notANumber: { name: string }
-  notABoolean: { name: string }
-}>({
+export const configSettingsMessages = defineMessages({
   title: { id: 'configSettings.title', defaultMessage: 'Configuration' },
   description: { id: 'configSettings.description', defaultMessage: 'Edit your Vesk configuration settings' },
   descriptionWithProvider: {

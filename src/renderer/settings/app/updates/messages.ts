@@ -1,29 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../../i18n/define-messages.ts'
 
-export const updateSectionMessages = defineMessages<{
-  currentVersion: NoValues
-  loading: NoValues
-  versionAvailable: { version: string }
-  upToDate: NoValues
-  checkForUpdates: NoValues
-  downloadNow: NoValues
-  installAndRestart: NoValues
-  checking: NoValues
-  downloadingProgress: { percent: number }
-  downloadReady: NoValues
-  latestVersion: NoValues
-  updateAvailable: NoValues
-  versionIsAvailable: { version: string }
-  downloadingUpdate: NoValues
-  autoDownloadDisabledNote: NoValues
-  autoDownload: NoValues
-  autoInstallNote: NoValues
-  readyInstallAuto: NoValues
-  installNowHint: NoValues
-  disableAutoDownload: NoValues
-  disableAutoDownloadDesc: NoValues
-  autoDownloadDisabledByEnv: NoValues
-}>({
+export const updateSectionMessages = defineMessages({
   currentVersion: { id: 'updateSection.currentVersion', defaultMessage: 'Current version' },
   loading: { id: 'updateSection.loading', defaultMessage: 'Loading...' },
   versionAvailable: { id: 'updateSection.versionAvailable', defaultMessage: '→ {version} available' },

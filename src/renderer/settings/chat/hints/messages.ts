@@ -1,10 +1,6 @@
-import { defineMessages, type MessageValue, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../../i18n/define-messages.ts'
 
-export const marlohintsSectionMessages = defineMessages<{
-  title: NoValues
-  description: NoValues
-  configure: NoValues
-}>({
+export const marlohintsSectionMessages = defineMessages({
   title: { id: 'marlohintsSection.title', defaultMessage: 'Project hints (.marlohints)' },
   description: {
     id: 'marlohintsSection.description',
@@ -13,25 +9,7 @@ export const marlohintsSectionMessages = defineMessages<{
   configure: { id: 'marlohintsSection.configure', defaultMessage: 'Configure' },
 })
 
-export const marlohintsModalMessages = defineMessages<{
-  dialogTitle: NoValues
-  dialogDescription: NoValues
-  helpText1: NoValues
-  helpText2: { bold: MessageValue }
-  helpText3: { link: MessageValue }
-  helpTextLink: NoValues
-  developer: NoValues
-  errorReading: { error: string }
-  fileFound: { filePath: string }
-  fileCreating: { filePath: string }
-  placeholder: NoValues
-  savedSuccessfully: NoValues
-  close: NoValues
-  saving: NoValues
-  save: NoValues
-  failedToAccess: NoValues
-  failedToSave: NoValues
-}>({
+export const marlohintsModalMessages = defineMessages({
   dialogTitle: { id: 'marlohintsModal.dialogTitle', defaultMessage: 'Configure project hints (.marlohints)' },
   dialogDescription: {
     id: 'marlohintsModal.dialogDescription',

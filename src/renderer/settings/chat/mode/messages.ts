@@ -1,15 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../../i18n/define-messages.ts'
 
-export const modeSelectionItemMessages = defineMessages<{
-  autonomousLabel: NoValues
-  autonomousDescription: NoValues
-  manualLabel: NoValues
-  manualDescription: NoValues
-  smartLabel: NoValues
-  smartDescription: NoValues
-  chatOnlyLabel: NoValues
-  chatOnlyDescription: NoValues
-}>({
+export const modeSelectionItemMessages = defineMessages({
   autonomousLabel: { id: 'modeSelectionItem.autonomousLabel', defaultMessage: 'Autonomous' },
   autonomousDescription: {
     id: 'modeSelectionItem.autonomousDescription',
@@ -29,11 +20,7 @@ export const modeSelectionItemMessages = defineMessages<{
   },
 })
 
-export const conversationLimitsDropdownMessages = defineMessages<{
-  conversationLimits: NoValues
-  maxTurns: NoValues
-  maxTurnsDescription: NoValues
-}>({
+export const conversationLimitsDropdownMessages = defineMessages({
   conversationLimits: { id: 'conversationLimitsDropdown.conversationLimits', defaultMessage: 'Conversation limits' },
   maxTurns: { id: 'conversationLimitsDropdown.maxTurns', defaultMessage: 'Max turns' },
   maxTurnsDescription: {

@@ -1,26 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../../i18n/define-messages.ts'
 
-export const securityToggleMessages = defineMessages<{
-  enablePromptInjection: NoValues
-  promptInjectionDescription: NoValues
-  detectionThreshold: NoValues
-  thresholdDescription: NoValues
-  enableCommandInjection: NoValues
-  commandInjectionDescription: NoValues
-  commandClassifierActive: NoValues
-  enablePromptInjectionMl: NoValues
-  promptInjectionMlDescription: NoValues
-  detectionModel: NoValues
-  detectionModelDescription: NoValues
-  classificationEndpoint: NoValues
-  apiTokenOptional: NoValues
-  apiTokenDescription: NoValues
-  overrideNotice: NoValues
-  warpNotice: NoValues
-  commandEndpointDescription: NoValues
-  mlEndpointDescription: NoValues
-  mlTokenDescription: NoValues
-}>({
+export const securityToggleMessages = defineMessages({
   enablePromptInjection: {
     id: 'securityToggle.enablePromptInjection',
     defaultMessage: 'Enable Prompt Injection Detection',

@@ -1,27 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../../i18n/define-messages.ts'
 
-export const vevevWorkSectionMessages = defineMessages<{
-  title: NoValues
-  newVevev: NoValues
-  empty: NoValues
-  noTicks: NoValues
-  loadingTicks: NoValues
-  ticksFailed: NoValues
-  retry: NoValues
-  showMore: NoValues
-  showLess: NoValues
-  tick: { n: number }
-  noManifest: NoValues
-  openDesk: NoValues
-  revealInFinder: NoValues
-  copyPath: NoValues
-  pathCopied: NoValues
-  copyFailed: NoValues
-  askAbout: NoValues
-  remove: NoValues
-  confirmRemove: NoValues
-  removeFailed: NoValues
-}>({
+export const vevevWorkSectionMessages = defineMessages({
   title: { id: 'vevevWorkSection.title', defaultMessage: 'Voruv Ozod' },
   newVevev: { id: 'vevevWorkSection.newVevev', defaultMessage: 'New agent' },
   empty: {

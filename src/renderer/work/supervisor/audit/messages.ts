@@ -1,4 +1,4 @@
-import { defineMessages } from 'react-intl'
+import { defineMessages } from '../../../../i18n/define-messages.ts'
 
 export const auditMessages = {
   ...defineMessages({
@@ -38,32 +38,7 @@ export const auditMessages = {
     'class.takeover': { id: 'supervisor.audit.class.takeover', defaultMessage: 'Take-overs' },
     'class.person': { id: 'supervisor.audit.class.person', defaultMessage: 'Your acts' },
   }),
-  ...defineMessages<{
-    chainOk: { n: number }
-    chainBroken: { seq: number | string; problem: string }
-    loadFailed: { error: string }
-    byActor: { who: string }
-    'scope.until': { when: string }
-    'scope.while': { condition: string }
-    'line.leverSet': { lever: string; old: string; value: string }
-    'line.leverRefused': { lever: string }
-    'line.ruleSaved': { id: string; scope: string }
-    'line.ruleProposed': { id: string }
-    'line.ruleRefused': { id: string; verb: string }
-    'line.policyDenied': { tool: string; rule: string }
-    'line.startRefused': { model: string }
-    'line.jobRefused': { what: string }
-    'line.extensionRefused': { extension: string }
-    'line.ridedStopRefused': { detector: string }
-    'line.overrideUsed': { what: string }
-    'line.guardError': { tools: number }
-    'line.tamperDetected': { what: string }
-    'line.compactionStalled': { why: string; seconds: number }
-    'line.steerSent': { text: string }
-    'line.nudgeSent': { text: string }
-    'line.promptSent': { chars: number }
-    'line.unknown': { kind: string }
-  }>({
+  ...defineMessages({
     chainOk: { id: 'supervisor.audit.chainOk', defaultMessage: 'Chain verified: {n} entries, none changed' },
     chainBroken: { id: 'supervisor.audit.chainBroken', defaultMessage: 'Chain broken at entry {seq}: {problem}' },
     loadFailed: { id: 'supervisor.audit.loadFailed', defaultMessage: 'The engine did not answer: {error}' },

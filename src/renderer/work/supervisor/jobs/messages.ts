@@ -1,4 +1,4 @@
-import { defineMessages } from 'react-intl'
+import { defineMessages } from '../../../../i18n/define-messages.ts'
 
 export const jobsMessages = {
   ...defineMessages({
@@ -67,22 +67,7 @@ export const jobsMessages = {
     notMeasured: { id: 'supervisor.jobs.notMeasured', defaultMessage: 'not\nmeasured' },
     noClaim: { id: 'supervisor.jobs.noClaim', defaultMessage: 'no claim,\njob open' },
   }),
-  ...defineMessages<{
-    loadFailed: { error: string }
-    of: { total: number }
-    gaugeAria: { reached: number; total: number }
-    noClaimLine: { why: string }
-    modelSays: { n: number }
-    exit: { code: number }
-    priority: { p: string }
-    takeoverReached: { n: number; nCap: number | string; g: number; gCap: number | string }
-    takeoverMeter: { n: number; nCap: number | string; g: number; gCap: number | string }
-    heldMemory: { n: number }
-    counter: { name: string; count: number; cap: number | string }
-    counterNoCap: { name: string; count: number }
-    refused: { n: number }
-    grantAnswer: { line: string }
-  }>({
+  ...defineMessages({
     loadFailed: { id: 'supervisor.jobs.loadFailed', defaultMessage: 'The engine did not answer: {error}' },
     of: { id: 'supervisor.jobs.of', defaultMessage: 'of {total}' },
     gaugeAria: { id: 'supervisor.jobs.gaugeAria', defaultMessage: '{reached} of {total} declared checks passed' },

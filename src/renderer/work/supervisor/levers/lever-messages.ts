@@ -1,4 +1,4 @@
-import { defineMessages } from 'react-intl'
+import { defineMessages } from '../../../../i18n/define-messages.ts'
 
 export const leverLabels = defineMessages({
   wakes_per_hour: { id: 'supervisor.lever.wakes_per_hour.label', defaultMessage: 'Wake-ups per hour' },

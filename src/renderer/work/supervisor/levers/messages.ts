@@ -1,4 +1,4 @@
-import { defineMessages } from 'react-intl'
+import { defineMessages } from '../../../../i18n/define-messages.ts'
 
 export const leverSettingsMessages = {
   ...defineMessages({
@@ -26,16 +26,7 @@ export const leverSettingsMessages = {
     reasonConfirm: { id: 'supervisor.settings.reasonConfirm', defaultMessage: 'Turn it off, with this reason' },
     cancel: { id: 'supervisor.settings.cancel', defaultMessage: 'Cancel' },
   }),
-  ...defineMessages<{
-    loadFailed: { error: string }
-    refused: { error: string }
-    resolved: { value: string }
-    savedNext: { value: string }
-    default: { value: string }
-    envLocked: { key: string }
-    rejected: { why: string }
-    kindsChosen: { n: number }
-  }>({
+  ...defineMessages({
     loadFailed: { id: 'supervisor.settings.loadFailed', defaultMessage: 'The engine did not answer: {error}' },
     refused: { id: 'supervisor.settings.refused', defaultMessage: 'Not saved: {error}' },
     resolved: { id: 'supervisor.settings.resolved', defaultMessage: 'In use: {value}' },

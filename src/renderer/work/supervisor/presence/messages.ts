@@ -1,4 +1,4 @@
-import { defineMessages } from 'react-intl'
+import { defineMessages } from '../../../../i18n/define-messages.ts'
 
 export const presenceMessages = {
   ...defineMessages({
@@ -77,24 +77,7 @@ export const presenceMessages = {
     takeovers: { id: 'supervisor.presence.takeovers', defaultMessage: 'Take-overs' },
     verdicts: { id: 'supervisor.presence.verdicts', defaultMessage: 'Verdicts' },
   }),
-  ...defineMessages<{
-    bannerOpen: { jobId: string }
-    navConnected: { jobs: number }
-    lastPoll: { seconds: number; timeout: number }
-    ago: { minutes: number; time: string }
-    nudgesPast: { n: number; cap: number | string }
-    nudgesOf: { n: number; cap: number | string }
-    timelineMore: { shown: number; total: number }
-    disconnectedLine: { seconds: number }
-    steered: { minutes: number }
-    'openOverseer.failed': { detail: string }
-    'tl.wake': { state: string }
-    'tl.trip': { detector: string; detail: string }
-    'tl.steer': { text: string }
-    'tl.nudge': { text: string }
-    'tl.verdict': { validator: string; verdict: string }
-    'tl.proof': { validator: string; verdict: string }
-  }>({
+  ...defineMessages({
     bannerOpen: { id: 'supervisor.presence.bannerOpen', defaultMessage: 'Open the job card for {jobId}' },
     navConnected: {
       id: 'supervisor.presence.navConnected',

@@ -1,4 +1,4 @@
-import { defineMessages } from 'react-intl'
+import { defineMessages } from '../../../../i18n/define-messages.ts'
 
 export const rulesMessages = {
   ...defineMessages({
@@ -50,18 +50,7 @@ export const rulesMessages = {
     'state.expired': { id: 'supervisor.rules.state.expired', defaultMessage: 'Expired' },
     'state.revoked': { id: 'supervisor.rules.state.revoked', defaultMessage: 'Revoked' },
   }),
-  ...defineMessages<{
-    failed: { error: string }
-    scopeUntil: { when: string }
-    scopeWhile: { condition: string; when: string }
-    applies: { where: string }
-    fired: { n: number }
-    writtenBy: { who: string }
-    ruleId: { id: string }
-    confirmDue: { condition: string }
-    overlapScore: { pct: number }
-    keepOld: { id: string }
-  }>({
+  ...defineMessages({
     failed: { id: 'supervisor.rules.failed', defaultMessage: 'The engine refused: {error}' },
     scopeUntil: { id: 'supervisor.rules.scopeUntil', defaultMessage: 'Until {when}' },
     scopeWhile: { id: 'supervisor.rules.scopeWhile', defaultMessage: 'While {condition}, ask on {when}' },

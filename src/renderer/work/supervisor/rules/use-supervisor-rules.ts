@@ -1,4 +1,5 @@
-import { type MessageDescriptor, useIntl } from 'react-intl'
+import { useIntl } from 'react-intl'
+import type { MessageDescriptor } from '../../../../i18n/define-messages.ts'
 import { listOrEmpty } from '../../../../shared/checks.ts'
 import { errorText } from '../../../../shared/error-text.ts'
 import { isRecord } from '../../../../shared/is-record.ts'

@@ -1,37 +1,6 @@
-import { defineMessages, type NoMessageValues as NoValues } from 'react-intl'
+import { defineMessages } from '../../../../../i18n/define-messages.ts'
 
-export const addNodeMessages = defineMessages<{
-  title: NoValues
-  reassignTitle: { id: string }
-  description: NoValues
-  reassignNotice: { id: string }
-  providerLabel: NoValues
-  providerPlaceholder: NoValues
-  providersCaption: NoValues
-  configureCloud: NoValues
-  mlxOneModel: NoValues
-  machineLabel: NoValues
-  machinePlaceholder: NoValues
-  machineCap: { count: number }
-  machineLocalTag: NoValues
-  machineRemoteTag: NoValues
-  machineNoneDiscovered: { error: string }
-  machineAllTaken: NoValues
-  machineOnlyThisMac: NoValues
-  remoteAwaiting: NoValues
-  mlxLabelLabel: NoValues
-  mlxLabelPlaceholder: NoValues
-  mlxModelLabel: NoValues
-  mlxModelPlaceholder: NoValues
-  mlxNoModels: NoValues
-  mlxAliasPreview: { alias: string }
-  duplicateId: { id: string }
-  weightLabel: NoValues
-  addButton: NoValues
-  reassignButton: NoValues
-  cancel: NoValues
-  done: NoValues
-}>({
+export const addNodeMessages = defineMessages({
   title: { id: 'addNode.title', defaultMessage: 'Add node' },
   reassignTitle: { id: 'addNode.reassignTitle', defaultMessage: 'Reassign {id}' },
   description: {

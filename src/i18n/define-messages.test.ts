@@ -1,0 +1,57 @@
+import { createElement } from 'react'
+import { renderToStaticMarkup } from 'react-dom/server'
+import { createIntl } from 'react-intl'
+import { expect, it } from 'vitest'
+import { defineMessages, type MessageDescriptor, withElements } from './define-messages.ts'
+
+const { formatMessage } = createIntl({ locale: 'en', onError: () => {} })
+
+const messages = defineMessages({
+  plain: { id: 'a.plain', defaultMessage: "Write '{{name}}', it's plain" },
+  quoted: { id: 'a.quoted', defaultMessage: "''{name}'' is there" },
+  nested: {
+    id: 'a.nested',
+    defaultMessage:
+      '{count, plural, =0 {None} one {# of {place}} other {{way, select, all {All} other {By {who}, or none}}}}: {size, number}',
+  },
+  rich: { id: 'a.rich', defaultMessage: 'Read <a>{name}</a>' },
+})
+
+// What stands below `@ts-expect-error` does not compile, which the check of types holds this file to.
+it('lets a text be shown only with the values that it takes', () => {
+  expect(formatMessage(messages.plain)).toBe("Write {{name}}, it's plain")
+  expect(formatMessage(messages.quoted, { name: 'A' })).toBe("'A' is there")
+  const all = { count: 2, place: 'B', way: 'any', who: 'C', size: 1234 }
+  expect(formatMessage(messages.nested, all)).toBe('By C, or none: 1,234')
+  expect(formatMessage(messages.rich, { name: 'D', a: (name) => name })).toBe('Read D')
+
+  // @ts-expect-error
+  expect(formatMessage(messages.quoted)).toBe("''{name}'' is there")
+  const { who: _, ...lacking } = all
+  // @ts-expect-error
+  formatMessage(messages.nested, lacking)
+  // @ts-expect-error
+  formatMessage(messages.nested, { ...all, count: '2' })
+  // @ts-expect-error
+  formatMessage(messages.rich, { name: 'D' })
+  // @ts-expect-error
+  formatMessage(messages.plain, { name: 'A' })
+})
+
+it('gives no text that takes values to who has none', () => {
+  const shown = (message: MessageDescriptor) => formatMessage(message)
+  expect(shown(messages.plain)).toBe("Write {{name}}, it's plain")
+  expect(shown({ id: 'a.own', defaultMessage: 'Own' })).toBe('Own')
+  // @ts-expect-error
+  expect(shown(messages.quoted)).toBe("''{name}'' is there")
+})
+
+it('puts elements into a text', () => {
+  const name = createElement('b', null, 'A')
+  const shown = formatMessage(withElements(messages.quoted), { name })
+  expect(renderToStaticMarkup(shown)).toBe('&#x27;<b>A</b>&#x27; is there')
+  // @ts-expect-error
+  formatMessage(messages.quoted, { name })
+  // @ts-expect-error
+  formatMessage(withElements(messages.quoted), {})
+})
