@@ -1,6 +1,10 @@
 import { defineMessages } from 'react-intl'
 
-export const wholeTextMessages = defineMessages<{ emptyLines: { count: number }; blanks: { count: number } }>({
+export const wholeTextMessages = defineMessages<{
+  emptyLines: { count: number }
+  blanks: { count: number }
+  hidden: { count: number }
+}>({
   emptyLines: {
     id: 'wholeText.emptyLines',
     defaultMessage: '{count, plural, one {# empty line left out} other {# empty lines left out}}',
@@ -8,5 +12,9 @@ export const wholeTextMessages = defineMessages<{ emptyLines: { count: number };
   blanks: {
     id: 'wholeText.blanks',
     defaultMessage: '{count, plural, one {# blank left out} other {# blanks left out}}',
+  },
+  hidden: {
+    id: 'wholeText.hidden',
+    defaultMessage: '{count, plural, one {# hidden character left out} other {# hidden characters left out}}',
   },
 })

@@ -8,6 +8,7 @@ export const mentionPopoverMessages = defineMessages<{
   itemsFound: { count: number }
   noItemsFound: { query: string }
   noCommandsFound: { query: string }
+  ofProject: NoValues
 }>({
   commandsLabel: { id: 'mentionPopover.commandsLabel', defaultMessage: 'Commands' },
   mentionsLabel: { id: 'mentionPopover.mentionsLabel', defaultMessage: 'Things to mention' },
@@ -19,4 +20,5 @@ export const mentionPopoverMessages = defineMessages<{
   },
   noItemsFound: { id: 'mentionPopover.noItemsFound', defaultMessage: 'No items found matching "{query}"' },
   noCommandsFound: { id: 'mentionPopover.noCommandsFound', defaultMessage: 'No commands found matching "{query}"' },
+  ofProject: { id: 'mentionPopover.ofProject', defaultMessage: 'From this project' },
 })
