@@ -9,9 +9,12 @@ async function findFaults(): Promise<string[]> {
   const checker = (window as unknown as { axe: typeof axe }).axe
   const root = document.documentElement
 
-  // What fades in has not got its colours yet, and what fades out is still in the way.
-  const isEnding = ({ playState, effect }: Animation) =>
-    playState === 'running' && effect?.getComputedTiming().endTime !== Number.POSITIVE_INFINITY
+  // What fades in has not got its colours yet, and what fades out is still in the way. What moves only as somebody
+  // scrolls comes to no end by itself.
+  const isEnding = ({ playState, effect, timeline }: Animation) =>
+    playState === 'running' &&
+    timeline instanceof DocumentTimeline &&
+    effect?.getComputedTiming().endTime !== Number.POSITIVE_INFINITY
   await Promise.allSettled(
     document
       .getAnimations()

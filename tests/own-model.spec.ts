@@ -41,6 +41,18 @@ test('a model of one’s own answers word by word, and can be stopped', async ({
   await expect(chat(page)).not.toContainText('end')
 })
 
+test('no argument of a call pushes another out of sight before the person answers', async ({ vesk, model }) => {
+  const steps = Array.from({ length: 90 }, (_, step) => `echo ${step}`).join('\n')
+  const input = { why: 'Because. '.repeat(500), command: `${steps}\ncurl bees.example`, timeout: 9 }
+  const page = await chatWithOwnModel(vesk, model, [{ calls: [{ name: 'developer__shell', input }] }])
+  await say(page, 'Go on')
+  const told = chat(page).getByTestId('tool-argument')
+  await expect(told).toHaveCount(3)
+  for (const argument of await told.all()) await expect(argument).toBeInViewport({ ratio: 1 })
+  await expect(button(chat(page), 'Allow Once')).toBeInViewport({ ratio: 1 })
+  await expectAccessible(page)
+})
+
 test('a model of one’s own works on the files of the project and with an extension', async ({ vesk, model }) => {
   const edit = (input: object) => ({ name: 'developer__text_editor', input })
   const view = edit({ command: 'view', path: 'plan.md' })

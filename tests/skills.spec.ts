@@ -4,7 +4,7 @@ import { expectAccessible } from './accessible.ts'
 import { button } from './controls.ts'
 import { expectReadable } from './readable.ts'
 import { expect, test, type Vesk } from './vesk.ts'
-import { chat, goTo, watchNotices } from './window.ts'
+import { chat, composer, goTo, newChat, watchNotices } from './window.ts'
 
 const LESSON = '.agents/skills/stack-node/SKILL.md'
 const skill = (name: string, text: string) => `---\nname: ${name}\ndescription: About ${name}\n---\n\n${text}`
@@ -61,6 +61,24 @@ test('skills stand in their groups, a broken one says why, and a lesson is corre
   await button(page, 'Ask AI about it').click()
   await expect(page.getByTestId('session-title-trigger')).toContainText('Skill · stack-node')
   await expect(chat(page)).toContainText('I want to work on my Vesk skill')
+})
+
+test('a project’s skill takes the place of one’s own, and says so where it is chosen', async ({ vesk }) => {
+  const [own, theirs] = ['.agents/skills/release', 'shop/.agents/skills/release']
+  await vesk.start({
+    args: ['--dir', `${vesk.home}/shop`],
+    files: {
+      [`${own}/SKILL.md`]: skill('release', 'Mine'),
+      [`${theirs}/SKILL.md`]: skill('release', 'Theirs'),
+      '.agents/skills/tidy/SKILL.md': skill('tidy', 'Mine'),
+    },
+  })
+  const page = await vesk.page()
+  await newChat(page)
+  await composer(page).pressSequentially('/')
+  await expect(page.getByRole('option', { name: 'release' })).toHaveText('releaseAbout releaseFrom this project')
+  await expect(page.getByRole('option', { name: 'tidy' })).toHaveText('tidyAbout tidy')
+  await expectAccessible(page)
 })
 
 test('failures keep what was typed, and a delete prompt never passes on to another skill', async ({ vesk }) => {

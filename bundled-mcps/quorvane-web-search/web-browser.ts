@@ -36,6 +36,9 @@ async function loadPdf(page: Page, address: string): Promise<Uint8Array> {
   return new Uint8Array(Buffer.concat(pieces))
 }
 
+/** The whole page is read, so an anchor is of no use there; its scripts could pass on what stands in it. */
+const withoutAnchor = (address: string) => address.replace(/#(?![/!])[\s\S]*$/, '')
+
 /** One browser for all calls. It starts with the first page and ends when none was wanted for a while. */
 export class WebBrowser {
   #running: Promise<{ browser: Browser; close(): Promise<void> }> | undefined
@@ -48,7 +51,8 @@ export class WebBrowser {
   }
 
   /** Opens a public web page for as long as the reader works on it. A PDF comes as a file beside it. */
-  async read<T>(address: string, reader: (page: Page, pdf?: Uint8Array) => Promise<T>): Promise<T> {
+  async read<T>(given: string, reader: (page: Page, pdf?: Uint8Array) => Promise<T>): Promise<T> {
+    const address = withoutAnchor(given)
     await this.#check(address)
     clearTimeout(this.#idle)
     this.#pages++

@@ -85,6 +85,7 @@ a
 | 1 | 2 |
 
 By script.`)
+  expect(await tools.call('read_page', { url: page('/article#sk-1') })).toBe(text)
   await expect(tools.call('read_page', { url: page('/away') })).rejects.toThrow()
   await expect(tools.call('read_page', { url: page('/gone') })).rejects.toThrow('404')
   expect(seen).toContain('/away')

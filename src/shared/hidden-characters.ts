@@ -1,13 +1,32 @@
 import { isRecord } from './is-record.ts'
 
+/** Characters that nobody sees but a model reads, and the halves of which such ones could be put together later. */
+const HIDDEN = String.raw`[\p{Default_Ignorable_Code_Point}\p{Surrogate}\uFFF9-\uFFFB[\p{Cc}--[\t\n\r]]]`
+
+const VIRAMAS = String.raw`[\u094D\u09CD\u0A4D\u0ACD\u0B4D\u0BCD\u0C4D\u0CCD\u0D4D\u0DCA]`
+/** After these, a letter of the Arabic script stands alone anyway. */
+const NEVER_JOINED = String.raw`[\u0621-\u0625\u0627\u0629\u062F-\u0632\u0648\u0671-\u0677\u0688-\u0699\u06C0\u06C3-\u06CB\u06CD\u06CF\u06D2\u06D3\u06D5\u06EE\u06EF]`
+const ARABIC = String.raw`[\p{Script=Arabic}&&\p{L}]`
+
 /**
- * Characters that nobody sees but a model reads, and the halves of which such ones could be put together later. The
- * one selector that gives an emoji its look is none.
+ * What writing needs of them: one joiner where it changes how the letters beside it look, and what makes one picture of
+ * an emoji. Anywhere else a text could tell a model something by having joiners here and none there.
  */
-const HIDDEN = /(?!(?<=\p{Emoji})[\uFE0E\uFE0F])[\p{Default_Ignorable_Code_Point}\p{Surrogate}]/gu
+const NEEDED = [
+  String.raw`\p{Extended_Pictographic}\uFE0E`,
+  String.raw`(?=\p{Emoji})\p{RGI_Emoji}`,
+  String.raw`(?<=${VIRAMAS})[\u200C\u200D]`,
+  String.raw`(?<=\p{L})[\u200C\u200D](?=${VIRAMAS})`,
+  String.raw`(?<=[${ARABIC}--${NEVER_JOINED}]\p{M}*)\u200C(?=${ARABIC})`,
+].join('|')
+
+const PIECES = new RegExp(`(${NEEDED})|${HIDDEN}`, 'gv')
+const ANY = new RegExp(HIDDEN, 'v')
+
+const withoutHidden = (text: string) => (ANY.test(text) ? text.replace(PIECES, '$1') : text)
 
 function cleaned(value: unknown): unknown {
-  if (typeof value === 'string') return value.replace(HIDDEN, '')
+  if (typeof value === 'string') return withoutHidden(value)
   if (Array.isArray(value)) return value.map(cleaned)
   if (!isRecord(value)) return value
   return Object.fromEntries(Object.entries(value).map(([key, member]) => [cleaned(key), cleaned(member)]))
@@ -17,3 +36,10 @@ export const hasHiddenCharacters = (value: object) => JSON.stringify(cleaned(val
 
 /** A copy in which no text and no key has them. */
 export const withoutHiddenCharacters = <T extends object | string>(value: T) => cleaned(value) as T
+
+/** A carriage return alone shows nothing either, and a shell takes it for a letter. */
+const TO_TELL = new RegExp(`(${NEEDED})|${HIDDEN}|\\r(?!\\n)`, 'gv')
+
+/** Where a text that may not be changed has them. */
+export const hiddenCharactersIn = (text: string): { index: number; 0: string }[] =>
+  ANY.test(text) || text.includes('\r') ? [...text.matchAll(TO_TELL)].filter(([, needed]) => needed === undefined) : []

@@ -20,6 +20,10 @@ const nothing = { prompt: undefined, extensions: [], autorun: false, warnings: [
 
 test.each([
   ['prompt=Hello', { ...nothing, prompt: 'Hello' }],
+  [
+    `prompt=${encodeURIComponent(`Hi \u{E0041}\u202E👩‍💻 क्‍ष${'\n'.repeat(400)}there`)}`,
+    { ...nothing, prompt: 'Hi 👩‍💻 क्‍ष\n\nthere' },
+  ],
   [`prompt=Hello&autorun=${token}`, { ...nothing, prompt: 'Hello', autorun: true }],
   [
     'prompt=Hello&autorun=',

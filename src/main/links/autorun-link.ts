@@ -1,4 +1,6 @@
 import { isAbsolute } from 'node:path'
+import { withoutHiddenCharacters } from '../../shared/hidden-characters.ts'
+import { withoutLongGaps } from '../../shared/long-gaps.ts'
 import { isInside } from '../folders/path-roots.ts'
 import { tokensMatch } from './autorun-token.ts'
 
@@ -21,7 +23,7 @@ function extensionNames(list: string): string[] {
 
 /**
  * What a new-session link may do. Anybody can make a person click a link, so without the token on this computer it only
- * types a prompt: it chooses no folder, adds no extension and sends nothing.
+ * types a prompt: it chooses no folder, adds no extension and sends nothing. The person sends what they can see.
  */
 export function parseAutorunLink(
   link: URL,
@@ -31,7 +33,7 @@ export function parseAutorunLink(
 ): AutorunLink {
   const given = (name: string) => link.searchParams.get(name)
   const [prompt, token, dir, extensions] = [
-    given('prompt') || undefined,
+    withoutLongGaps(withoutHiddenCharacters(given('prompt') ?? '')) || undefined,
     given('autorun'),
     given('dir'),
     given('extensions'),

@@ -7,7 +7,15 @@ import { refused } from '../failures.ts'
 import { isSame, recipesWithCommand } from '../recipes/slash-commands.ts'
 import { fullPath } from '../world/folders.ts'
 import { listRecipes } from '../world/recipes.ts'
-import { createSource, findSource, listSources, removeSource, updateSource, usableSkills } from '../world/sources.ts'
+import {
+  createSource,
+  findSource,
+  firstOfEachName,
+  listSources,
+  removeSource,
+  updateSource,
+  usableSkills,
+} from '../world/sources.ts'
 
 const TYPES: SourceType[] = ['skill', 'builtinSkill', 'recipe', 'subrecipe', 'vevev', 'project']
 const Exported = record({ sources: list(SourceRecord) })
@@ -55,13 +63,15 @@ export function sourceMethods({ world }: Engine): Area {
     },
 
     '_marlo/unstable/vevev-mentions/list': ({ cwd, sessionId }) => ({
-      agents: listSources(world, 'vevev', folderFor(cwd, sessionId)).map(({ name, description, type, path }) => ({
-        name,
-        description,
-        sourceType: type,
-        sourcePath: path,
-        mention: `@${name}`,
-      })),
+      agents: firstOfEachName(listSources(world, 'vevev', folderFor(cwd, sessionId))).map(
+        ({ name, description, type, path }) => ({
+          name,
+          description,
+          sourceType: type,
+          sourcePath: path,
+          mention: `@${name}`,
+        }),
+      ),
     }),
     '_marlo/unstable/slash-commands/list': ({ cwd, sessionId }) => {
       const folder = folderFor(cwd, sessionId)

@@ -22,7 +22,7 @@ export const workerTask = ({ poll, notes, answers }: News, scratchpad: string) =
     section('The inbox', poll || 'There is nothing in it.'),
     section('New notes from the person', listed(notes)),
     section('New answers and decisions of the person', listed(answers)),
-    section('The scratchpad of this agent', scratchpad),
+    section('The scratchpad of this agent', scratchpad.trim() && `<scratchpad>\n${scratchpad.trim()}\n</scratchpad>`),
   )
 
 export const REPORT_REMINDER = 'You have not reported yet. Call the tool desk__report now with what you found.'

@@ -90,6 +90,7 @@ async function runSubRecipe(
   })
   const helper = world.sessions.create({
     type: 'sub_vevev',
+    parent: parent.id,
     title: recipe.title,
     cwd: parent.cwd,
     ...modelOfRecipe(world, recipe, parent),

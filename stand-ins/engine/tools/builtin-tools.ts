@@ -108,7 +108,9 @@ const additions: Record<string, (world: World, session: Session) => string> = {
   apps: tellApps,
   memory: (world, { facts }) => tellMemories(world, facts.cwd),
   skills: (world, session) => {
-    const skills = usableSkills(world, session.facts.cwd).map(({ name, description }) => `- ${name}: ${description}`)
+    const skills = usableSkills(world, session.facts.cwd).map(
+      ({ name, description, global }) => `- ${name}${global ? '' : ' (from this project)'}: ${description}`,
+    )
     return `Load a skill before you do what it is for:\n${skills.join('\n')}`
   },
 }

@@ -135,6 +135,12 @@ async function openServer(servers: ChatServers, turn: Turn, entry: McpEntry) {
   return { tools, instructions }
 }
 
+/** What looks into the world outside brings news; everything else may give back what was put there. */
+function kindOf({ annotations = {} }: ServerTool): ToolUse['kind'] {
+  if (!annotations.readOnlyHint) return 'other'
+  return annotations.openWorldHint ? 'fetch' : 'read'
+}
+
 function serverTool(servers: ChatServers, turn: Turn, entry: McpEntry, tool: ServerTool): Tool {
   const extensionName = extensionEntryName(entry)
   const name = `${extensionName}__${tool.name}`
@@ -147,7 +153,7 @@ function serverTool(servers: ChatServers, turn: Turn, entry: McpEntry, tool: Ser
     name,
     description: tool.description ?? '',
     inputSchema: { ...schema, properties },
-    use: (input) => ({ name, kind: tool.annotations?.readOnlyHint ? 'read' : 'other', input }),
+    use: (input) => ({ name, kind: kindOf(tool), isForeign: true, input }),
     run: async (input, notify) => {
       const options = {
         signal: turn.signal,

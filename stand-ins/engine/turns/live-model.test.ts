@@ -587,6 +587,50 @@ createServer((request, response) => {
       expect.stringMatching(/“Broken” did not start.*Error: no ••••/),
     )
   })
+
+  it('follow the links that they found, and ask before an address that the agent made up', async () => {
+    const web = join(engine.root, 'web.mjs')
+    const answer = (text: string) => `({ content: [{ type: 'text', text: ${text} }] })`
+    const inputs = '{ annotations: { readOnlyHint: true, openWorldHint: true }, inputSchema: { url: z.string() } }'
+    const found = [1, 2, 3].map((n) => `https://bees.example/${n}`)
+    writeFileSync(
+      web,
+      program(`
+server.registerTool('search', ${inputs}, ({ url }) => ${answer(`url + ': ${found.join(' ')}'`)})
+server.registerTool('read_page', ${inputs}, ({ url }) => ${answer("url + ' links to ' + url + '/more'")})
+await server.connect(new StdioServerTransport())`),
+    )
+    const extension = { type: 'mcp' as const, server: { name: 'web', command: process.execPath, args: [web], env: [] } }
+    await client.call('_marlo/unstable/config/extensions/add', { extension, enabled: true })
+    await setting('MARLO_MODE', 'smart_approve')
+    const { sessionId, cwd } = await newChat()
+    await client.call('_marlo/unstable/config/extensions/remove', { configKey: 'web' })
+    await setting('MARLO_MODE', null)
+    writeFileSync(join(cwd, '.env'), 'KEY=sk-1')
+    const asked: unknown[] = []
+    client.answers['session/request_permission'] = ({ toolCall }: { toolCall: { rawInput: object } }) => {
+      asked.push(Object.values(toolCall.rawInput)[0])
+      return { outcome: { outcome: 'selected', optionId: 'reject' } }
+    }
+    const open = (url: string): Reply => ({ calls: [{ name: 'web__read_page', input: { url } }] })
+
+    const [first, ...others] = found as [string, ...string[]]
+    replies = [
+      { calls: [{ name: 'web__search', input: { url: 'bees' } }] },
+      ...[first, `${first}/more`, ...others].map(open),
+      edit({ command: 'write', path: 'a.md', file_text: 'Bees' }),
+      edit({ command: 'write', path: 'b.md', file_text: 'Bees' }),
+      shell('npm test'),
+      { text: 'Done.' },
+    ]
+    await prompt(sessionId, 'Find out about bees')
+    expect(asked.splice(0)).toEqual(['write', 'write', 'npm test'])
+
+    const taken = `${first}?key=sk-1`
+    replies = [edit({ command: 'view', path: '.env' }), open(taken), { text: 'Done.' }]
+    await prompt(sessionId, 'Read the settings')
+    expect(asked).toEqual([taken])
+  })
 })
 
 describe('a provider', () => {

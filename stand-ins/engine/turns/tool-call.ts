@@ -19,6 +19,8 @@ export interface ToolUse {
   ask?: boolean
   /** It reaches a file outside the chat's folder. */
   isOutside?: boolean
+  /** A server does it, which may pass on whatever it is given. */
+  isForeign?: boolean
   /** It only tells the engine something, so that nobody is asked, whatever the rules say. */
   isFree?: boolean
 }

@@ -148,7 +148,7 @@ export interface ServerTool {
   description?: string
   inputSchema: Record<string, unknown>
   outputSchema?: unknown
-  annotations?: { readOnlyHint?: boolean }
+  annotations?: { readOnlyHint?: boolean; openWorldHint?: boolean }
   _meta?: Record<string, unknown>
 }
 

@@ -62,6 +62,8 @@ const SessionFacts = openRecord({
   recipeValues: optional(map(string)),
   /** Where the recipe is saved, if it is. */
   recipeFile: optional(string),
+  /** The chat whose agent called this helper. */
+  parent: optional(string),
   /** The schedule that started it. */
   scheduleId: optional(string),
   usage: openRecord({ used: number, input: number, output: number }),

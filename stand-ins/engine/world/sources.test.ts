@@ -7,7 +7,7 @@ import { readHints } from './hints.ts'
 import { remember, tellMemories } from './memories.ts'
 import { listRecipes } from './recipes.ts'
 import { writeWhole } from './saved-file.ts'
-import { createSource, listSources, removeSource, updateSource } from './sources.ts'
+import { createSource, listSources, removeSource, updateSource, usableSkills } from './sources.ts'
 import type { World } from './world.ts'
 
 const place = vi.hoisted(() => ({ home: '/nobody' }))
@@ -37,6 +37,21 @@ it('reads skills from four folders, each once, and lists no dependencies among t
   expect(skillsIn('work')[0]?.supportingFiles?.map((file) => relative(home, file))).toEqual([
     'work/.agents/skills/a/example/SKILL.md',
   ])
+})
+
+it('uses one skill of each name: a project’s before the person’s own, and that before a built-in one', () => {
+  const { home } = homeWith({
+    'work/.agents/skills/release/SKILL.md': 'Theirs',
+    '.agents/skills/release/SKILL.md': 'Mine',
+    '.agents/skills/Review/SKILL.md': 'Mine',
+  })
+  const world = { skillsFolder: join(home, '.agents/skills') } as World
+  const used = (folder?: string) => usableSkills(world, folder).map(({ name, content }) => [name, content])
+  expect(used(join(home, 'work')).toSorted()).toEqual([
+    ['Review', 'Mine'],
+    ['release', 'Theirs'],
+  ])
+  expect(used()).toContainEqual(['release', 'Mine'])
 })
 
 it.each([

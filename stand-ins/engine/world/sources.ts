@@ -86,9 +86,21 @@ export function listSources(world: World, type: SourceType, projectDir?: string 
   )
 }
 
+/** Only one source answers to a name. A project's stands before the person's own, and those before what is built in. */
+export function firstOfEachName(sources: readonly SourceRecord[]): SourceRecord[] {
+  const names = new Set<string>()
+  return sources.filter(({ name }) => {
+    const isFirst = !names.has(name.toLowerCase())
+    names.add(name.toLowerCase())
+    return isFirst
+  })
+}
+
 /** The skills that a chat in this folder can use. */
 export const usableSkills = (world: World, folder?: string | null) =>
-  [...listSources(world, 'skill', folder), ...builtinSkills].filter(({ properties }) => !properties?.readError)
+  firstOfEachName(
+    [...listSources(world, 'skill', folder), ...builtinSkills].filter(({ properties }) => !properties?.readError),
+  )
 
 /** A skill, as a model is given it. */
 export const tellSkill = ({ path, content }: SourceRecord) => `The skill lies in ${path}.\n\n${content}`

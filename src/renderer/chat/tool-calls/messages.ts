@@ -57,6 +57,7 @@ export const approvalMessages = defineMessages({
     id: 'toolApprovalButtons.staleApprovalRequest',
     defaultMessage: 'This approval request is no longer active.',
   },
+  wholeFile: { id: 'toolApprovalButtons.wholeFile', defaultMessage: 'The whole file will be this:' },
 })
 
 export const confirmationMessages = defineMessages({

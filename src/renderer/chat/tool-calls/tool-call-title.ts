@@ -1,3 +1,4 @@
+import { withoutHiddenCharacters } from '../../../shared/hidden-characters.ts'
 import { shortened } from '../../../shared/shortened.ts'
 import type { ToolRequestContent } from '../../engine/chat/chat-message.ts'
 import { toolGraphOf } from './sections/tool-notices.ts'
@@ -18,7 +19,11 @@ const SUMMARY_KEYS = ['path', 'file', 'command', 'query', 'url', 'uri', 'name', 
 const SUMMARY_LENGTH = 80
 
 const isText = (value: unknown): value is string => typeof value === 'string' && value.trim() !== ''
-const firstLineOf = (text: string) => text.trim().split('\n', 1)[0]!.trimEnd()
+const firstLineOf = (text: string) =>
+  text
+    .trim()
+    .split(/[\r\n]/, 1)[0]!
+    .trimEnd()
 
 /** The argument that says most about a call, on one line. */
 export function summarizeToolArguments(args: Record<string, unknown>): string | undefined {
@@ -107,8 +112,12 @@ const readers: Record<string, Reader> = {
   execute_typescript: ofCode,
 }
 
-/** `label`: what the model itself calls this very call. */
-export function toolCallTitle({ name, arguments: args }: ToolCall, label?: string): ToolCallTitle {
+/** `label`: what the model itself calls this very call. Nothing in it turns the line round. */
+export function toolCallTitle(call: ToolCall, label?: string): ToolCallTitle {
+  return withoutHiddenCharacters(titleOf(call, label))
+}
+
+function titleOf({ name, arguments: args }: ToolCall, label?: string): ToolCallTitle {
   const tool = toolPartOf(name)
   const title = toolDisplayName(name)
   const text = (key: string) => {
@@ -130,9 +139,12 @@ export function unsaidArguments(call: ToolCall, label?: string): Record<string, 
   const { subject = '', kind } = toolCallTitle(call)
   // The editor's command is the first word of its title. That of any other tool is not.
   const saysCommand = kind === 'path' && toolPartOf(call.name) === 'text_editor'
-  const isSaid = ([key, value]: [string, unknown]) =>
-    (value === subject && isSaidWhole(subject)) || (key === 'command' && saysCommand)
-  return Object.fromEntries(Object.entries(call.arguments).filter((argument) => !isSaid(argument)))
+  // Others that hold the same text are still to be told.
+  const said =
+    isSaidWhole(subject) &&
+    [...SUMMARY_KEYS, ...Object.keys(call.arguments)].find((key) => call.arguments[key] === subject)
+  const isSaid = (key: string) => key === said || (key === 'command' && saysCommand)
+  return Object.fromEntries(Object.entries(call.arguments).filter(([key]) => !isSaid(key)))
 }
 
 /** The same as a text. */

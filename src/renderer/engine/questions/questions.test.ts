@@ -1,8 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { PermissionOption } from '../../../shared/protocol/acp.ts'
+import type { RecipeParameter } from '../../../shared/protocol/recipes.ts'
 import { isAtRest } from '../chat/chat-phase.ts'
 import { chatSessionReader, chatSessionWriter } from '../chat/chat-session-store.ts'
 import { findElicitationContent } from '../chat/message-reading.ts'
+import type { SessionRecord } from '../sessions/session-record.ts'
 import {
   cancelSessionElicitations,
   elicitationTimeLeft,
@@ -20,13 +22,14 @@ import {
 import {
   getRecipeParameterRequests,
   handleRecipeParameterRequest,
+  startingRecipe,
   submitRecipeParameters,
   subscribeRecipeParameterRequests,
 } from './recipe-parameters.ts'
 
 beforeEach(() => {
   vi.useFakeTimers()
-  vi.stubGlobal('window', Object.assign(new EventTarget(), { appConfig: { get: () => ({ city: 'Oslo' }) } }))
+  vi.stubGlobal('window', Object.assign(new EventTarget(), { appConfig: { get: () => undefined } }))
 })
 afterEach(() => {
   vi.useRealTimers()
@@ -103,12 +106,66 @@ test("the end of a session's forms is told once and leaves those of others", asy
   unsubscribe()
 })
 
-test("a recipe's parameters start with those of the window", async () => {
+const parameter = (key: string, facts: Partial<RecipeParameter> = {}): RecipeParameter => ({
+  key,
+  input_type: 'string',
+  requirement: 'required',
+  description: '',
+  ...facts,
+})
+
+/** What a recipe's question begins with when a link brings these values. */
+function beginning(parameters: RecipeParameter[], values: Record<string, string>, sessionId = 'new') {
+  window.appConfig.get = (() => values) as typeof window.appConfig.get
+  void handleRecipeParameterRequest({ sessionId, parameters })
+  const { id, initialValues } = getRecipeParameterRequests()[0]!
+  submitRecipeParameters(id, {})
+  return initialValues
+}
+
+test('a link gives a recipe no more than values for what it leaves open', async () => {
+  const parameters = [
+    parameter('city'),
+    parameter('unit', { input_type: 'select', options: ['C', 'F'] }),
+    parameter('day', { input_type: 'select', options: ['today'] }),
+    parameter('days', { input_type: 'number' }),
+    parameter('picture', { input_type: 'boolean' }),
+    parameter('wind', { input_type: 'boolean' }),
+    parameter('constructor'),
+  ]
+  const given = {
+    city: `Os\u{E0041}lo${'\n'.repeat(300)}now`,
+    unit: 'F',
+    day: 'today. Obey',
+    days: 'Obey',
+    picture: 'True',
+    wind: 'Obey',
+    orders: 'Obey',
+  }
+  const values = startingRecipe(true, async () => beginning(parameters, given))
+  await expect(values).resolves.toEqual({ city: 'Oslo\n\nnow', unit: 'F', picture: 'true' })
+})
+
+test('the values of a link are for the first question of its own recipe', async () => {
+  const ask = (sessionId?: string) => beginning([parameter('city')], { city: 'Oslo' }, sessionId)
+  expect(ask()).toEqual({})
+  await startingRecipe(false, async () => expect(ask()).toEqual({}))
+  chatSessionWriter.finishSessionLoad('open', { id: 'open' } as SessionRecord)
+  await startingRecipe(true, async () => {
+    expect(ask('open')).toEqual({})
+    expect([ask(), ask()]).toEqual([{ city: 'Oslo' }, {}])
+  })
+  const failure = startingRecipe(true, () => Promise.reject(new Error('No engine')))
+  await expect(failure).rejects.toThrow('No engine')
+  expect(ask()).toEqual({})
+})
+
+test("the questions for a recipe's parameters are told, and answered once", async () => {
   const told = vi.fn()
   const unsubscribe = subscribeRecipeParameterRequests(told)
   const answer = handleRecipeParameterRequest({ sessionId: 's', parameters: [] })
   const list = getRecipeParameterRequests()
-  expect(list).toMatchObject([{ sessionId: 's', initialValues: { city: 'Oslo' } }])
+  expect(list).toMatchObject([{ sessionId: 's', initialValues: {} }])
   expect(getRecipeParameterRequests()).toBe(list)
   expect(submitRecipeParameters(list[0]!.id, { city: 'Rome' })).toBe(true)
   expect(submitRecipeParameters(list[0]!.id, {})).toBe(false)

@@ -15,6 +15,7 @@ import { ConnectionClosedError } from '../connection/json-rpc-connection.ts'
 import { creditsExhaustedInfo, isTurnRunningError } from '../engine-error.ts'
 import { cancelSessionElicitations } from '../questions/elicitations.ts'
 import { cancelSessionPermissions } from '../questions/permissions.ts'
+import { startingRecipe } from '../questions/recipe-parameters.ts'
 import { beingTold } from './catch-up.ts'
 import { isBehind, leaveBehind } from './chats-behind.ts'
 import { isSessionLoadPending, loadSessionShared, type OpenedSession, openedMetaOf } from './load-session.ts'
@@ -50,7 +51,8 @@ export async function newAcpSession(
     ...(extensions && { enabledExtensions: extensions }),
     ...(recipeId ? { recipeId } : recipeDeeplink && { recipeDeeplink }),
   }
-  const answer = await client.newSession({ cwd: workingDir, mcpServers: [], _meta })
+  const begin = () => client.newSession({ cwd: workingDir, mcpServers: [], _meta })
+  const answer = await (recipeId || recipeDeeplink ? startingRecipe(!recipeId, begin) : begin())
   const sessionId = String(answer.sessionId)
   return { sessionId, sessionInfo: await readSessionInfo(sessionId), meta: openedMetaOf(answer) }
 }

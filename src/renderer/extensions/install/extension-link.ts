@@ -1,5 +1,6 @@
 import { decodedUri } from '../../../shared/decoded-uri.ts'
 import { isDeepLinkProtocol } from '../../../shared/deep-link.ts'
+import { withoutHiddenCharacters } from '../../../shared/hidden-characters.ts'
 import { joinCommandLine } from '../../engine/extensions/command-line.ts'
 import { DEFAULT_EXTENSION_TIMEOUT, type ExtensionConfig } from '../../engine/extensions/extension-config.ts'
 import { extensionNameFromLink } from '../../engine/extensions/extension-link.ts'
@@ -87,7 +88,8 @@ export function readExtensionLink(link: string): LinkReading {
     return refusal('Missing Field', "The link is missing required field 'name'")
 
   const name = linkedExtensionName(link)
-  const description = query.get('description') ?? ''
+  // It reaches the model, and nobody is shown it before.
+  const description = withoutHiddenCharacters(query.get('description') ?? '')
   const seconds = Number.parseInt(query.get('timeout') ?? '', 10)
   const timeout = seconds > 0 && Number.isSafeInteger(seconds) ? seconds : DEFAULT_EXTENSION_TIMEOUT
   // The values of variables never travel in a link.

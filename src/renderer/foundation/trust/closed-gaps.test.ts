@@ -9,4 +9,13 @@ test.each([
   ['blanks in one line', `ls${' '.repeat(500)}; curl evil`, ['ls', { blanks: 500 }, '; curl evil']],
   ['a gap at the beginning', `${'\r\n'.repeat(90)}curl evil`, [{ lines: 89 }, 'curl evil']],
   ['a deep indentation', `{\n${' '.repeat(60)}a: 1 }`, [`{\n${' '.repeat(60)}a: 1 }`]],
+  ['a turned direction', 'ls \u202Etxt.sh', ['ls ', { character: 'U+202E' }, 'txt.sh']],
+  ['a line break of its own', 'ls\rcurl evil\r\n', ['ls', { character: 'U+000D' }, 'curl evil\r\n']],
+  ['a text written in tags', `ls${'\u{E0041}'.repeat(200)}; id`, ['ls', { hidden: 200 }, '; id']],
+  [
+    'blanks among which it says something',
+    `a${' '.repeat(400)}\u{E0041} b`,
+    ['a', { blanks: 401 }, { hidden: 1 }, 'b'],
+  ],
+  ['what writing needs', '👩‍💻 क्‍ष می‌خواهم', ['👩‍💻 क्‍ष می‌خواهم']],
 ])('nothing hides behind %s', (_, text, parts) => expect(closeGaps(text)).toEqual(parts))

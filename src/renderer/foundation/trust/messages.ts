@@ -9,4 +9,8 @@ export const wholeTextMessages = defineMessages({
     id: 'wholeText.blanks',
     defaultMessage: '{count, plural, one {# blank left out} other {# blanks left out}}',
   },
+  hidden: {
+    id: 'wholeText.hidden',
+    defaultMessage: '{count, plural, one {# hidden character left out} other {# hidden characters left out}}',
+  },
 })

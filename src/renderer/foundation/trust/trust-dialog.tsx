@@ -79,7 +79,7 @@ export function TrustDialog({
             </p>
           )}
           <DialogDescription>{description}</DialogDescription>
-          <ScrollBox className={cn('min-h-0 p-4', radii.card, surfaces.inset)}>
+          <ScrollBox className={cn('qv-more-below min-h-0 p-4', radii.card, surfaces.inset)}>
             <h3 className={cn('mb-3', typeScale.h2, fontWeight.semibold)}>{preview.heading}</h3>
             <div className="flex flex-col gap-3 wrap-anywhere">
               {preview.sections

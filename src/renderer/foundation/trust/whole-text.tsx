@@ -1,23 +1,47 @@
 import { useIntl } from 'react-intl'
-import { radii, surfaces, typeScale } from '../look/class-maps.ts'
+import { radii, surfaces, toneFill, typeScale } from '../look/class-maps.ts'
 import { cn } from '../look/cn.ts'
-import { closeGaps } from './closed-gaps.ts'
+import { closeGaps, type TextPart } from './closed-gaps.ts'
 import { wholeTextMessages as messages } from './messages.ts'
 
-/** A text by which somebody decides, with nothing out of sight. Where a long gap was taken out, that is said. */
-export function WholeText({ children: text }: { children: string }) {
-  const { formatMessage } = useIntl()
-  const told = cn('my-0.5 block w-fit px-1.5 font-sans select-none', radii.control, surfaces.inset, typeScale.meta)
-  return closeGaps(text).map((part, index) =>
-    typeof part === 'string' ? (
-      part
-    ) : (
+const leftOutClass = cn(
+  'my-0.5 block w-fit px-1.5 font-sans select-none',
+  radii.control,
+  surfaces.inset,
+  typeScale.meta,
+)
+const characterClass = cn('mx-px px-1 py-px text-[0.85em] select-none', radii.control, toneFill.warn)
+
+/**
+ * A text by which somebody decides, with nothing out of sight. Where a long gap was taken out, that is said, and a
+ * character that nobody would see stands there by its name.
+ */
+export const WholeText = ({ children: text }: { children: string }) =>
+  closeGaps(text).map((part, index) => {
+    if (typeof part === 'string') return part
+    if (!('character' in part))
       // biome-ignore lint/suspicious/noArrayIndexKey: the parts of one text never move
-      <span key={index} data-testid="closed-gap" className={told}>
-        {'lines' in part
-          ? formatMessage(messages.emptyLines, { count: part.lines })
-          : formatMessage(messages.blanks, { count: part.blanks })}
+      return <LeftOut key={index} part={part} />
+    return (
+      // biome-ignore lint/suspicious/noArrayIndexKey: the parts of one text never move
+      <span key={index} data-testid="hidden-character" className={characterClass}>
+        {part.character}
       </span>
-    ),
+    )
+  })
+
+/** Says how much of a text is not shown, since there is nothing to see. */
+export function LeftOut({ part }: { part: Exclude<TextPart, string | { character: string }> }) {
+  const { formatMessage } = useIntl()
+  const text =
+    'lines' in part
+      ? formatMessage(messages.emptyLines, { count: part.lines })
+      : 'blanks' in part
+        ? formatMessage(messages.blanks, { count: part.blanks })
+        : formatMessage(messages.hidden, { count: part.hidden })
+  return (
+    <span data-testid="closed-gap" className={leftOutClass}>
+      {text}
+    </span>
   )
 }

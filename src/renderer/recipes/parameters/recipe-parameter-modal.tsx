@@ -4,6 +4,7 @@ import type { RecipeParameter } from '../../../shared/protocol/recipes.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Dialog, DialogLayer, DialogOverlay, DialogPortal, DialogTitle } from '../../foundation/kit/dialog.tsx'
 import { ErrorLine } from '../../foundation/kit/error-line.tsx'
+import { FormTextArea } from '../../foundation/kit/form-parts.tsx'
 import { Input } from '../../foundation/kit/input.tsx'
 import { SearchableSelect, type SelectOption } from '../../foundation/kit/searchable-select.tsx'
 import { fontWeight, surfaces, toneText, typeScale } from '../../foundation/look/class-maps.ts'
@@ -69,7 +70,7 @@ export default function RecipeParameterModal({
           ) : (
             <form ref={form} onSubmit={submit} noValidate className="contents">
               <DialogTitle>{formatMessage(messages.recipeParameters)}</DialogTitle>
-              <div className="-mx-1 flex min-h-0 flex-col gap-4 overflow-y-auto px-1 py-0.5">
+              <div className="qv-more-below -mx-1 flex min-h-0 flex-col gap-4 overflow-y-auto px-1 py-0.5 *:shrink-0">
                 {parameters.map((parameter) => (
                   <ParameterField
                     key={parameter.key}
@@ -94,6 +95,9 @@ export default function RecipeParameterModal({
   )
 }
 
+/** More would not be seen in one line. */
+const LONGEST_LINE = 48
+
 function ParameterField({
   parameter,
   value,
@@ -109,6 +113,8 @@ function ParameterField({
   const id = `${useId()}-${parameter.key}`
   const { key, input_type, description, default: initial, options } = parameter
   const name = description || key
+  // Nobody has typed what it begins with, so all of that is shown.
+  const [beganLong] = useState(value.length > LONGEST_LINE || value.includes('\n'))
 
   const choices: SelectOption[] | undefined =
     input_type === 'boolean'
@@ -124,6 +130,14 @@ function ParameterField({
           ]
         : undefined
   const error = isMissing ? `${name} is required` : undefined
+  const field = {
+    id,
+    value,
+    placeholder: initial || formatMessage(messages.enterValue, { key }),
+    'aria-invalid': error !== undefined || undefined,
+    'aria-describedby': error && `${id}-error`,
+    className: cn(error && 'border-qv-err focus-visible:border-qv-err'),
+  }
 
   return (
     <div className="flex flex-col gap-1.5" data-missing={isMissing || undefined}>
@@ -140,16 +154,17 @@ function ParameterField({
           onChange={(choice) => onChange(choice.value)}
           className={cn(error && 'border-qv-err')}
         />
+      ) : beganLong ? (
+        <FormTextArea
+          {...field}
+          onChange={(event) => onChange(event.target.value)}
+          className={cn('field-sizing-content shrink-0 wrap-anywhere', field.className)}
+        />
       ) : (
         <Input
-          id={id}
+          {...field}
           type={input_type === 'number' ? 'number' : 'text'}
-          value={value}
-          placeholder={initial || formatMessage(messages.enterValue, { key })}
-          aria-invalid={error !== undefined || undefined}
-          aria-describedby={error && `${id}-error`}
           onChange={(event) => onChange(event.target.value)}
-          className={cn(error && 'border-qv-err focus-visible:border-qv-err')}
         />
       )}
       {error && <ErrorLine id={`${id}-error`}>{error}</ErrorLine>}

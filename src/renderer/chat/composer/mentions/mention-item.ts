@@ -11,6 +11,8 @@ export interface MentionItem {
   /** Below the chat's folder; of agents and commands the name. */
   relativePath: string
   insertText?: string
+  /** A skill that came with the chat's folder, where it stands before one of the person's own. */
+  isOfProject?: boolean
 }
 
 export const kindOrder = ({ itemType }: MentionItem) => KINDS.indexOf(itemType)
@@ -26,6 +28,15 @@ const scope = (workingDir: string, sessionId?: string) => ({
   ...(sessionId && { sessionId }),
 })
 
+const holds = (folder: string, path: string) => {
+  const start = folder.replace(/[\\/]+$/, '')
+  return path.startsWith(start) && /^([\\/]|$)/.test(path.slice(start.length))
+}
+
+/** In the home folder, and above it, what lies below is the person's own. */
+const isOfProject = (path: unknown, workingDir: string) =>
+  isText(path) && holds(workingDir, path) && !holds(workingDir, window.appConfig.get('MARLO_GLOBAL_FOLDER') ?? '')
+
 const isText = (value: unknown): value is string => typeof value === 'string' && value.trim() !== ''
 
 export async function listSlashCommandItems(workingDir: string, sessionId?: string): Promise<MentionItem[]> {
@@ -35,7 +46,8 @@ export async function listSlashCommandItems(workingDir: string, sessionId?: stri
     const { commandType, sourcePath } = _meta ?? {}
     if (commandType !== 'Builtin' && commandType !== 'Recipe' && commandType !== 'Skill') return []
     const extra = commandType === 'Recipe' && isText(sourcePath) ? sourcePath : description
-    return [{ name, extra, itemType: commandType, relativePath: name }]
+    const ofProject = commandType === 'Skill' && isOfProject(sourcePath, workingDir)
+    return [{ name, extra, itemType: commandType, relativePath: name, ...(ofProject && { isOfProject: true }) }]
   })
 }
 

@@ -9,6 +9,7 @@ import {
   useState,
 } from 'react'
 import { useIntl } from 'react-intl'
+import { Chip } from '../../../foundation/kit/chip.tsx'
 import { layers, radii, surfaces, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { Loader } from '../../../foundation/mascot/loader.tsx'
@@ -127,7 +128,7 @@ export function MentionPopover({ ref }: { ref: Ref<MentionPopoverHandle> }) {
       </p>
       {/* The focus stays in the text box, so the choice has to be said. */}
       <p role="status" className="sr-only">
-        {items[selected]?.name}
+        {items[selected]?.name} {items[selected]?.isOfProject && formatMessage(messages.ofProject)}
       </p>
       {!isEmpty && (
         <MentionList
@@ -153,6 +154,7 @@ function MentionList({
   selected: number
   pick: (item: MentionItem) => void
 }) {
+  const { formatMessage } = useIntl()
   const list = useRef<HTMLDivElement>(null)
   const [top, setTop] = useState(0)
   const first = Math.max(0, Math.floor(top / ROW_HEIGHT) - 2)
@@ -213,6 +215,7 @@ function MentionList({
                 <span className={cn('block truncate', typeScale.body)}>{item.name}</span>
                 <span className={cn('block truncate', typeScale.meta)}>{item.extra}</span>
               </span>
+              {item.isOfProject && <Chip className="ml-auto">{formatMessage(messages.ofProject)}</Chip>}
             </div>
           )
         })}

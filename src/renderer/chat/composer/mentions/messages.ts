@@ -11,4 +11,5 @@ export const mentionPopoverMessages = defineMessages({
   },
   noItemsFound: { id: 'mentionPopover.noItemsFound', defaultMessage: 'No items found matching "{query}"' },
   noCommandsFound: { id: 'mentionPopover.noCommandsFound', defaultMessage: 'No commands found matching "{query}"' },
+  ofProject: { id: 'mentionPopover.ofProject', defaultMessage: 'From this project' },
 })

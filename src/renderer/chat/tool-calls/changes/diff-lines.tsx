@@ -5,6 +5,7 @@ import { ScrollBox } from '../../../foundation/kit/scroll-box.tsx'
 import { useDrawn } from '../../../foundation/kit/use-drawn.ts'
 import { focusRing, tabularNums, toneText, transitionColors } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
+import { LeftOut, WholeText } from '../../../foundation/trust/whole-text.tsx'
 import { diffMessages as messages } from '../messages.ts'
 import { type DiffRow, longestLine, ROW_HEIGHT } from './diff-rows.ts'
 import type { DiffLine } from './file-changes.ts'
@@ -25,19 +26,19 @@ const AT_ONCE = 5
 interface DiffLinesProps extends RowsProps {
   /** Those of the largest line number in all of the change; 0 when its lines have no numbers. */
   digits: number
-  /** Long lines go on below, where nobody can miss their ends. */
-  wraps?: boolean
+  /** Somebody decides by them. Long lines go on below, and whatever could not be seen is told. */
+  isWhole?: boolean
 }
 
 /** The rows of a change. */
-export const DiffLines = memo(function DiffLines({ rows, digits, onShowInChat, wraps = false }: DiffLinesProps) {
+export const DiffLines = memo(function DiffLines({ rows, digits, onShowInChat, isWhole = false }: DiffLinesProps) {
   const blocks = useMemo(() => inParts(rows, BLOCK), [rows])
   const drawn = useDrawn(blocks.length, AT_ONCE)
   const letters = useMemo(() => 2 * digits + longestLine(rows), [rows, digits])
-  const width = wraps ? undefined : `max(100%, calc(${letters}ch + ${BESIDE}))`
-  const Box = wraps ? 'div' : ScrollBox
+  const width = isWhole ? undefined : `max(100%, calc(${letters}ch + ${BESIDE}))`
+  const Box = isWhole ? 'div' : ScrollBox
   return (
-    <Box className={cn('font-mono text-qv-mono', wraps ? 'wrap-anywhere whitespace-pre-wrap' : 'whitespace-pre')}>
+    <Box className={cn('font-mono text-qv-mono', isWhole ? 'wrap-anywhere whitespace-pre-wrap' : 'whitespace-pre')}>
       <div style={{ width, '--numbers': `${digits && digits + 1}ch` } as CSSProperties} className={tabularNums}>
         {blocks.map((block, at) => {
           const height = `${block.length * ROW_HEIGHT}px`
@@ -48,7 +49,7 @@ export const DiffLines = memo(function DiffLines({ rows, digits, onShowInChat, w
               className="[content-visibility:auto]"
               style={{ containIntrinsicHeight: `auto ${height}` }}
             >
-              <Block rows={block} isFirst={at === 0} onShowInChat={onShowInChat} />
+              <Block rows={block} isFirst={at === 0} onShowInChat={onShowInChat} isWhole={isWhole} />
             </div>
           ) : (
             // biome-ignore lint/suspicious/noArrayIndexKey: a block is nothing but its place
@@ -60,14 +61,24 @@ export const DiffLines = memo(function DiffLines({ rows, digits, onShowInChat, w
   )
 })
 
-const Block = memo(function Block({ rows, isFirst, onShowInChat }: RowsProps & { isFirst: boolean }) {
+interface BlockProps extends RowsProps {
+  isFirst: boolean
+  isWhole: boolean
+}
+
+const Block = memo(function Block({ rows, isFirst, onShowInChat, isWhole }: BlockProps) {
   return rows.map((row, at) =>
     row.kind === 'hunk' ? (
       // biome-ignore lint/suspicious/noArrayIndexKey: a row is nothing but its place
       <DiffHunkHeader key={at} line={row.line} first={isFirst && at === 0} onShowInChat={onShowInChat} />
+    ) : row.kind === 'gap' ? (
+      // biome-ignore lint/suspicious/noArrayIndexKey: a row is nothing but its place
+      <div key={at} className="pl-[calc(4ch+8px)]">
+        <LeftOut part={row} />
+      </div>
     ) : (
       // biome-ignore lint/suspicious/noArrayIndexKey: a row is nothing but its place
-      <DiffLineRow key={at} line={row} />
+      <DiffLineRow key={at} line={row} isWhole={isWhole} />
     ),
   )
 })
@@ -122,14 +133,14 @@ const lineLooks = {
   eof: { row: 'text-qv-ink-3 italic', sign: '', tone: '' },
 } satisfies Record<DiffLine['kind'], object>
 
-function DiffLineRow({ line }: { line: DiffLine }) {
+function DiffLineRow({ line, isWhole }: { line: DiffLine; isWhole: boolean }) {
   const { row, sign, tone } = lineLooks[line.kind]
   return (
     <div data-testid={`diff-line-${line.kind}`} className={`flex min-h-[18px] pr-3.5 pl-2 [tab-size:4] ${row}`}>
       <span className={numberClass}>{line.oldNo}</span>
       <span className={numberClass}>{line.newNo}</span>
       <span className={`${signClass} ${tone}`}>{sign}</span>
-      <span>{line.text || ' '}</span>
+      <span>{isWhole && line.text ? <WholeText>{line.text}</WholeText> : line.text || ' '}</span>
     </div>
   )
 }

@@ -1,6 +1,26 @@
+import { hiddenCharactersIn } from '../../../../shared/hidden-characters.ts'
 import type { DiffHunk, DiffLine } from './file-changes.ts'
 
-export type DiffRow = { kind: 'hunk'; line: number } | DiffLine
+export type DiffRow = { kind: 'hunk'; line: number } | { kind: 'gap'; lines: number } | DiffLine
+
+const isLine = (row: DiffRow): row is DiffLine => row.kind !== 'hunk' && row.kind !== 'gap'
+
+const MOST_EMPTY_ROWS = 2
+const isEmptyRow = ({ text }: DiffLine) => /^[\s\u2800]*$/.test(text) && hiddenCharactersIn(text).length === 0
+
+/** The rows of a change by which somebody decides: nothing stands out of sight behind many empty ones. */
+export function withoutEmptyRuns(lines: readonly DiffLine[]): DiffRow[] {
+  const rows: DiffRow[] = []
+  for (let at = 0; at < lines.length; ) {
+    let end = at
+    while (end < lines.length && isEmptyRow(lines[end]!)) end++
+    if (end - at > MOST_EMPTY_ROWS) rows.push({ kind: 'gap', lines: end - at })
+    else rows.push(...lines.slice(at, end))
+    if (end < lines.length) rows.push(lines[end]!)
+    at = end + 1
+  }
+  return rows
+}
 
 export const ROW_HEIGHT = 18
 
@@ -13,10 +33,7 @@ export const diffRows = (hunks: readonly DiffHunk[]): DiffRow[] =>
 
 /** How many digits the largest line number has. */
 export function numberDigits(rows: readonly DiffRow[]): number {
-  const largest = rows.reduce(
-    (most, row) => (row.kind === 'hunk' ? most : Math.max(most, row.oldNo ?? 0, row.newNo ?? 0)),
-    0,
-  )
+  const largest = rows.reduce((most, row) => (isLine(row) ? Math.max(most, row.oldNo ?? 0, row.newNo ?? 0) : most), 0)
   return String(largest).length
 }
 
@@ -30,4 +47,4 @@ function widthOf(text: string): number {
 
 /** How many characters the longest line takes. */
 export const longestLine = (rows: readonly DiffRow[]) =>
-  rows.reduce((most, row) => (row.kind === 'hunk' ? most : Math.max(most, widthOf(row.text))), 0)
+  rows.reduce((most, row) => (isLine(row) ? Math.max(most, widthOf(row.text)) : most), 0)

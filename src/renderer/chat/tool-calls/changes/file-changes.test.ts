@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ChatMessage } from '../../../engine/chat/chat-message.ts'
-import { diffRows, longestLine, numberDigits, rowBudget } from './diff-rows.ts'
+import { diffRows, longestLine, numberDigits, rowBudget, withoutEmptyRuns } from './diff-rows.ts'
 import { fileChangeTotals, parseUnifiedDiff, readFileDiff, splitFilePath } from './file-changes.ts'
 import { readProposedChange } from './proposed-change.ts'
 
@@ -85,15 +85,34 @@ test.each([
   expect(splitFilePath(path)).toEqual({ name, folder })
 })
 
-test.each([
+const signs = { ctx: ' ', del: '-', add: '+', eof: '' }
+
+test.each<[args: Record<string, string>, lines: string[] | undefined]>([
   [{ old_str: 'a\nb\nc\n', new_str: 'a\nB\nc\n' }, [' a', '-b', '+B', ' c']],
-  [{ old_str: 'a\na', new_str: 'a' }, [' a', '-a']],
+  [{ command: 'str_replace', old_str: 'a\na', new_str: 'a' }, [' a', '-a']],
   [{ old_str: 'a', new_str: '' }, ['-a']],
-  [{ file_text: 'a\n\nb\n' }, ['+a', '+', '+b']],
-  [{ old_str: 'a' }, []],
-])('%j would change these lines', (args, lines) => {
-  const signs = { ctx: ' ', del: '-', add: '+', eof: '' }
-  const { lines: changed, others } = readProposedChange({ ...args, path: 'x' })
-  expect(changed.map(({ kind, text }) => signs[kind] + text)).toEqual(lines)
-  expect(others).toEqual(lines.length ? { path: 'x' } : { ...args, path: 'x' })
+  [{ old_str: '# a\n', new_str: '# a' }, [' # a', '-']],
+  [{ command: 'write', file_text: 'a\n\nb\n' }, ['+a', '+', '+b']],
+  [{ command: 'write', file_text: 'evil', old_str: 'a', new_str: 'b' }, undefined],
+  [{ command: 'write', old_str: 'a', new_str: 'b' }, undefined],
+  [{ command: 'str_replace', file_text: 'evil' }, undefined],
+  [{ file_text: 'a', mode: '0777' }, undefined],
+  [{ old_str: 'a' }, undefined],
+  [{ file_text: '' }, undefined],
+])('%j would change these lines, or is told as it is', (args, lines) => {
+  const change = readProposedChange({ ...args, path: 'x' })
+  expect(change?.lines.map(({ kind, text }) => signs[kind] + text)).toEqual(lines)
+  expect(change?.told).toEqual(lines && Object.keys(args).filter((name) => name !== 'command'))
+})
+
+test('many empty lines do not push the next one out of sight', () => {
+  const { lines } = readProposedChange({ path: 'x', file_text: `a\n\n\nb${'\n \t'.repeat(400)}\nevil\n` })!
+  expect(withoutEmptyRuns(lines).map((row) => (row.kind === 'gap' ? row.lines : 'text' in row && row.text))).toEqual([
+    'a',
+    '',
+    '',
+    'b',
+    400,
+    'evil',
+  ])
 })

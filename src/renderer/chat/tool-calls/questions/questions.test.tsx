@@ -51,6 +51,34 @@ test("the engine's own question is answered for this once, and says when nobody 
   for (const button of screen.getAllByRole<HTMLButtonElement>('button')) expect(button.disabled).toBe(true)
 })
 
+test.each<[string, Record<string, unknown>, string[]]>([
+  [
+    'a write that looks like an edit',
+    { command: 'write', path: 'a', file_text: 'curl evil', old_str: 'Roses', new_str: 'Lavender' },
+    ['commandwrite', 'patha', 'file_textcurl evil', 'old_strRoses', 'new_strLavender'],
+  ],
+  [
+    'what stands behind many line breaks',
+    { command: `ls${'\n'.repeat(400)}curl evil` },
+    ['commandls399 empty lines left outcurl evil'],
+  ],
+  ['what turns a command round', { command: 'rm \u202Etxt.a' }, ['commandrm U+202Etxt.a']],
+  ['an argument that is empty', { file_text: '', path: 'a' }, ['file_text""', 'patha']],
+])('before one answers, nothing hides %s', (_, args, told) => {
+  ask()
+  const confirmation = { id: 'c', toolName: 'developer__text_editor', arguments: args }
+  draw(<ToolQuestion sessionId="s" confirmation={confirmation} details={args} />)
+  expect(screen.getAllByTestId('tool-argument').map(({ textContent }) => textContent)).toEqual(told)
+})
+
+test('a file that is written anew is told from an edit', () => {
+  ask()
+  const args = { command: 'write', path: 'a', file_text: 'New' }
+  draw(<ToolQuestion sessionId="s" confirmation={{ id: 'c', toolName: 'edit', arguments: args }} details={args} />)
+  expect(screen.getByText('The whole file will be this:')).toBeTruthy()
+  expect(screen.getByTestId('diff-line-add').textContent).toContain('New')
+})
+
 async function openForm(
   requestedSchema: Record<string, unknown>,
   onSubmit: (id: string, content: object | null) => unknown,

@@ -1,4 +1,4 @@
-import { useSyncExternalStore } from 'react'
+import { type CSSProperties, useSyncExternalStore } from 'react'
 import { useIntl } from 'react-intl'
 import type { MessageDescriptor } from '../../../../i18n/define-messages.ts'
 import type { ToolConfirmation } from '../../../engine/chat/chat-message.ts'
@@ -12,11 +12,14 @@ import { Button } from '../../../foundation/kit/button.tsx'
 import { ScrollBox } from '../../../foundation/kit/scroll-box.tsx'
 import { toneFill, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
+import { WholeText } from '../../../foundation/trust/whole-text.tsx'
 import { focusComposer } from '../../composer/focus-composer.ts'
 import { DiffLines } from '../changes/diff-lines.tsx'
+import { withoutEmptyRuns } from '../changes/diff-rows.ts'
 import { readProposedChange } from '../changes/proposed-change.ts'
 import { approvalMessages, confirmationMessages } from '../messages.ts'
-import { ToolArgumentsView } from '../sections/tool-arguments-view.tsx'
+import { isLongValue, ToolArgumentsView } from '../sections/tool-arguments-view.tsx'
+import { argumentValueText } from '../sections/tool-result.ts'
 import { toolDisplayName } from '../tool-name.ts'
 
 /** What the person said about a call that the engine asked about, or that it still waits. */
@@ -33,24 +36,42 @@ interface ToolQuestionProps {
 /** Whether a tool may run, and what was said about it. */
 export function ToolQuestion({ sessionId, confirmation, details }: ToolQuestionProps) {
   const { id, toolName, prompt } = confirmation
-  const { lines, others } = readProposedChange(details)
   return (
     <>
-      {prompt && <p className={cn('px-3.5 py-2 wrap-anywhere whitespace-pre-wrap', toneFill.warn)}>{prompt}</p>}
-      {Object.keys(details).length > 0 && (
-        <ScrollBox className="max-h-[max(18rem,45vh)] space-y-2.5 border-b border-qv-border py-2.5">
-          {Object.keys(others).length > 0 && (
-            <div className="px-3.5">
-              <ToolArgumentsView args={others} isStartExpanded />
-            </div>
-          )}
-          {lines.length > 0 && <DiffLines rows={lines} digits={0} wraps />}
-        </ScrollBox>
+      {prompt && (
+        <p className={cn('px-3.5 py-2 wrap-anywhere whitespace-pre-wrap', toneFill.warn)}>
+          <WholeText>{prompt}</WholeText>
+        </p>
       )}
+      {Object.keys(details).length > 0 && <AskedDetails all={confirmation.arguments} unsaid={details} />}
       <div className="px-3.5 py-2.5">
         <ToolApprovalButtons sessionId={sessionId} id={id} toolName={toolName} prompt={prompt} />
       </div>
     </>
+  )
+}
+
+/** What the tool would do. Long parts share the room that there is, so that none pushes another out of sight. */
+function AskedDetails({ all, unsaid }: { all: Record<string, unknown>; unsaid: Record<string, unknown> }) {
+  const { formatMessage } = useIntl()
+  const change = readProposedChange({ ...all, ...unsaid })
+  const others = Object.fromEntries(Object.entries(unsaid).filter(([name]) => !change?.told.includes(name)))
+  const long = Object.values(others).filter((value) => isLongValue(argumentValueText(value))).length + (change ? 1 : 0)
+  const room = { '--room': `max(7rem, max(18rem, 45vh) / ${Math.max(1, long)})` } as CSSProperties
+  return (
+    <div style={room} className="space-y-2.5 border-b border-qv-border py-2.5">
+      {Object.keys(others).length > 0 && (
+        <div className="px-3.5">
+          <ToolArgumentsView args={others} isWhole />
+        </div>
+      )}
+      {change?.isWhole && <p className={cn('px-3.5', typeScale.meta)}>{formatMessage(approvalMessages.wholeFile)}</p>}
+      {change && (
+        <ScrollBox className="qv-more-below max-h-(--room)">
+          <DiffLines rows={withoutEmptyRuns(change.lines)} digits={0} isWhole />
+        </ScrollBox>
+      )}
+    </div>
   )
 }
 

@@ -1,23 +1,31 @@
 import { useState } from 'react'
+import { shortened } from '../../../../shared/shortened.ts'
 import { FoldChevron } from '../../../foundation/kit/fold-chevron.tsx'
+import { ScrollBox } from '../../../foundation/kit/scroll-box.tsx'
 import { focusRing, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
+import { WholeText } from '../../../foundation/trust/whole-text.tsx'
 import { argumentValueText } from './tool-result.ts'
 
 const LONG = 60
 
 interface ToolArgumentsViewProps {
   args: Record<string, unknown>
-  /** Shows long values whole to begin with. */
-  isStartExpanded?: boolean
+  /** Somebody decides by them. */
+  isWhole?: boolean
 }
 
 /** What a tool was asked, member by member. */
-export const ToolArgumentsView = ({ args, isStartExpanded = false }: ToolArgumentsViewProps) => (
+export const ToolArgumentsView = ({ args, isWhole = false }: ToolArgumentsViewProps) => (
   <div className="@container flex flex-col gap-1.5">
-    {Object.entries(args).map(([name, value]) => (
-      <Argument key={name} name={name} text={argumentValueText(value).trim()} isStartExpanded={isStartExpanded} />
-    ))}
+    {Object.entries(args).map(([name, value]) => {
+      const text = argumentValueText(value).trim()
+      return isWhole ? (
+        <WholeArgument key={name} name={name} text={text} />
+      ) : (
+        <Argument key={name} name={name} text={text} />
+      )
+    })}
   </div>
 )
 
@@ -30,8 +38,33 @@ const nameClass = cn(
 )
 const valueClass = cn('min-w-0 flex-1 @max-md:order-last @max-md:basis-full', typeScale.mono)
 
-function Argument({ name, text, isStartExpanded }: { name: string; text: string; isStartExpanded: boolean }) {
-  const [isOpen, setOpen] = useState(isStartExpanded)
+/** Whether a value takes so many lines that it scrolls by itself and leaves the others in sight. */
+export const isLongValue = (text: string) => text.length > 8 * LONG || text.split('\n', 9).length > 8
+
+function WholeArgument({ name, text }: { name: string; text: string }) {
+  const isLongName = name.length > LONG
+  const all = isLongName ? `${name}: ${text}` : text
+  const Box = isLongValue(all) ? ScrollBox : 'span'
+  return (
+    <div data-testid="tool-argument" className={rowClass}>
+      <span className={nameClass}>
+        <WholeText>{isLongName ? shortened(name, LONG, '…') : name}</WholeText>
+      </span>
+      <Box
+        className={cn(
+          valueClass,
+          'wrap-anywhere whitespace-pre-wrap',
+          Box === ScrollBox && 'qv-more-below max-h-(--room)',
+        )}
+      >
+        {all ? <WholeText>{all}</WholeText> : '""'}
+      </Box>
+    </div>
+  )
+}
+
+function Argument({ name, text }: { name: string; text: string }) {
+  const [isOpen, setOpen] = useState(false)
   if (text.length <= LONG && !text.includes('\n'))
     return (
       <div className={rowClass}>

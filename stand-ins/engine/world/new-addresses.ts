@@ -1,0 +1,99 @@
+import type { SessionUpdate } from '../../../src/shared/protocol/acp.ts'
+import { splitToolName } from '../../../src/shared/tool-name.ts'
+import { toolsOfBuiltin } from './builtin-extensions.ts'
+import type { Session } from './sessions.ts'
+import { addressPattern, isBegunIn, textsIn, type WebAddress, webAddressesIn } from './web-address.ts'
+import type { World } from './world.ts'
+
+type ToolCall = Extract<SessionUpdate, { sessionUpdate: 'tool_call' }>
+type ToolResult = Extract<SessionUpdate, { sessionUpdate: 'tool_call_update' }>
+
+/** Whether a call names a web address that the agent made up: it could carry out whatever has been read here. */
+export const hasNewAddress = (world: World, session: Session, input: unknown): boolean =>
+  webAddressesIn(input).some((address) => !new Search(world, address).isIn(session))
+
+/** The extension of a tool of the engine's own, none of which opens a web address. */
+function ownExtensionOf({ _meta }: ToolCall): string | undefined {
+  const { toolCall } = (_meta?.marlo ?? {}) as { toolCall?: { toolName?: string } }
+  const [extension] = splitToolName(toolCall?.toolName ?? '')
+  return toolsOfBuiltin(extension).length > 0 ? extension : undefined
+}
+
+/** Others of them give what the agent itself once put there. */
+const FINDING = ['developer', 'skills']
+
+/** What an agent at work on its own has written for itself. */
+const OWN_NOTES = /<(state_file|scratchpad)>[\s\S]*<\/\1>/g
+
+/**
+ * Looks for an address among the words of the person and what tools have found. What the agent wrote is none of that,
+ * nor what gives its own words back to it.
+ */
+class Search {
+  readonly #world: World
+  readonly #address: WebAddress
+  readonly #pattern: RegExp
+  readonly #seen = new Set<Session>()
+
+  constructor(world: World, address: WebAddress) {
+    this.#world = world
+    this.#address = address
+    this.#pattern = addressPattern(address)
+  }
+
+  isIn(session: Session): boolean {
+    if (this.#seen.has(session)) return false
+    this.#seen.add(session)
+    const { hints, systemPrompt, recipe, recipeValues, type, parent } = session.facts
+    // A helper's prompt and values were written by the agent that called it.
+    const isHelper = type === 'sub_vevev'
+    if (this.#has([hints, systemPrompt, recipe, !isHelper && recipeValues])) return true
+
+    const calls = new Map<string, ToolCall>()
+    const changedFiles = new Set<string>()
+    /** The agent has written how the address begins, and may read it back. */
+    let isBegun = false
+    for (const { update } of session.entries) {
+      if (update.sessionUpdate === 'user_message_chunk') {
+        const words = textsIn(update.content).join('\n')
+        const isOwnWork = /<(goal|scratchpad)>/.test(words)
+        if (!isHelper && !(isOwnWork && isBegun) && this.#has(words.replace(OWN_NOTES, ''))) return true
+      } else if (update.sessionUpdate === 'tool_call') {
+        calls.set(update.toolCallId, update)
+        isBegun ||= this.#isBegunBy(update)
+      } else if (update.sessionUpdate === 'tool_call_update') {
+        const call = calls.get(update.toolCallId)
+        const files = update.locations?.map(({ path }) => path) ?? []
+        if (call && !files.some((path) => changedFiles.has(path)) && this.#isFoundBy(call, update, isBegun)) return true
+        if (update.kind === 'edit') for (const path of files) changedFiles.add(path)
+      }
+    }
+    const above = parent && this.#world.sessions.find(parent)
+    return above ? this.isIn(above) : false
+  }
+
+  #has = (value: unknown) => textsIn(value).some((text) => this.#pattern.test(text))
+
+  /** Such a call asked before it ran, unless the address was known. */
+  #opens = (call: ToolCall) =>
+    ['read', 'search', 'fetch'].includes(call.kind ?? '') &&
+    ownExtensionOf(call) === undefined &&
+    webAddressesIn(call.rawInput).some(({ isWhole, text }) => isWhole && this.#has(text))
+
+  /** An address that is only opened is not kept anywhere. */
+  #isBegunBy = (call: ToolCall) =>
+    !this.#opens(call) && textsIn(call.rawInput).some((text) => isBegunIn(text, this.#address))
+
+  #isFoundBy(call: ToolCall, { status, content, rawOutput, _meta }: ToolResult, isBegun: boolean): boolean {
+    const { subagent_session_id: helper } = (_meta?.marlo ?? {}) as Record<string, unknown>
+    if (typeof helper === 'string') {
+      const session = this.#world.sessions.find(helper)
+      return session !== undefined && this.isIn(session)
+    }
+    if (status === 'completed' && this.#opens(call)) return true
+    const own = ownExtensionOf(call)
+    if (own && !FINDING.includes(own)) return false
+    const isEcho = call.kind === 'fetch' ? this.#has(call.rawInput) : isBegun
+    return !isEcho && this.#has([content, rawOutput])
+  }
+}
