@@ -214,22 +214,32 @@ test('a chat on a node says what its turn waits for, and what became of its node
   await expect(part(page, 'context-window-indicator')).toContainText(/\/ \d+k/)
 
   // The strategy passes its first node over, since that would stop the one of the first chat.
-  await chatOn(vesk, page, `strategy:${STRATEGY}`)
+  const fallenBack = await chatOn(vesk, page, `strategy:${STRATEGY}`)
   await say(page, 'Second')
   await expect(banner(page, 'fell-back')).toContainText('Sonnet · OpenRouter')
   await expect(part(page, 'model-chip-served')).toHaveText('Everyday · Sonnet · OpenRouter')
   await expect(part(page, 'composer-readiness-retry-primary')).toHaveAttribute('data-take-over', 'yes')
   await expectAccessible(page)
-  await part(page, 'composer-readiness-retry-primary').click()
-  await expect(part(page, 'composer-readiness-retry-primary')).toHaveCount(0)
 
+  // Its node is loaded once the first chat has its answer.
   await goTo(page, path)
+  await set(vesk, { 'mac-studio': { hold: 'writing' } })
+  await say(page, 'Third')
+  await expect(part(page, 'model-chip-phase')).toHaveText('Writing')
+  await goTo(page, fallenBack)
+  const retry = part(page, 'composer-readiness-retry-primary')
+  await retry.click()
+  await expect(retry).toBeEnabled()
+  await goTo(page, path)
+  await set(vesk, { 'mac-studio': { hold: null } })
+  await isIdle(page)
+  await expect(chat(page).getByRole('alert')).toHaveCount(0)
   await expect(part(page, 'composer-readiness-displaced')).toContainText('Osprey · Studio')
   await part(page, 'composer-readiness-keep-loaded').click()
   await expect(part(page, 'composer-readiness')).toHaveCount(0)
 
   await chatOn(vesk, page, `node:${NODES.thisMac}`)
-  await say(page, 'Third')
+  await say(page, 'Fourth')
   await expect(banner(page, 'loader')).toHaveAttribute('data-loader', 'refused')
   await expect(banner(page, 'loader')).toHaveRole('alert')
 

@@ -5,6 +5,7 @@ import { redactRelayTokens } from '../../../shared/engine-status/redact-relay-to
 import { errorText } from '../../../shared/error-text.ts'
 import type { RemoteServingStatus } from '../../../shared/protocol/mlx-engine/remote-serving.ts'
 import type { MlxEngineStatus } from '../../../shared/protocol/mlx-engine/status.ts'
+import type { LeaveToCut } from '../../engine/extension-client/ask-engine.ts'
 import { createBegun } from '../../foundation/begun/begun.ts'
 import { useBegun } from '../../foundation/begun/use-begun.ts'
 import { useForgetWhen } from '../../foundation/begun/use-forget-when.ts'
@@ -82,10 +83,10 @@ export function useEngineActions(route: RemoteServingStatus | null) {
   function remount(mac: Mac, modelId: string | null | undefined) {
     if (!modelId) return
     const engines: EngineKind[] = mac.isSelf ? ['single'] : route?.peer === mac.key ? ['remote'] : []
-    void guard(engines, formatMessage(messages.remountAction), () =>
+    void guard(engines, formatMessage(messages.remountAction), (leave) =>
       run({ of: 'restart', mac }, async () => {
-        await unmountModel(linkKeyOf(mac))
-        await mountModel(modelId, linkKeyOf(mac))
+        await unmountModel(leave, linkKeyOf(mac))
+        await mountModel(leave, modelId, linkKeyOf(mac))
       }),
     )
   }
@@ -104,16 +105,16 @@ export function useEngineActions(route: RemoteServingStatus | null) {
     restart,
     remount,
     /** Answers whether the engine took the mount up. */
-    mount: (modelId: string) => run({ of: 'mount', mac: self }, () => mountModel(modelId)),
+    mount: (leave: LeaveToCut, modelId: string) => run({ of: 'mount', mac: self }, () => mountModel(leave, modelId)),
     unmount: () =>
-      void guard(['single'], formatMessage(messages.unmountAction), () =>
-        run({ of: 'unmount', mac: self }, () => unmountModel()),
+      void guard(['single'], formatMessage(messages.unmountAction), (leave) =>
+        run({ of: 'unmount', mac: self }, () => unmountModel(leave)),
       ),
     stopRemote: () =>
       void guard(
         ['remote'],
         formatMessage(messages.stopRemoteAction, { peer: route ? peerDisplayName(route) : '—' }),
-        () => run({ of: 'stopRemote', mac: self }, () => stopRemoteServing().routeGone),
+        (leave) => run({ of: 'stopRemote', mac: self }, () => stopRemoteServing(leave).routeGone),
       ),
   }
 }

@@ -4,6 +4,7 @@ import { filledIn } from '../../../shared/protocol/filled-in.ts'
 import { PlacementCandidate } from '../../../shared/protocol/mlx-engine/placement.ts'
 import { SplitConfig, SplitStatus } from '../../../shared/protocol/mlx-engine/split.ts'
 import { MlxEngineStatus } from '../../../shared/protocol/mlx-engine/status.ts'
+import type { LeaveToCut } from '../../engine/extension-client/ask-engine.ts'
 import { toastError } from '../../foundation/toast/toast.ts'
 import { createMacs } from '../../serving/macs/create-macs.ts'
 import { engine, intl, pass, setStage } from '../../serving/macs/scripted-engine.fixture.ts'
@@ -65,7 +66,7 @@ async function open(serving: Partial<Engines> = {}) {
     engines,
     servingNow: servingNowWays([], engines, []),
     macs: macs.value.get(),
-    guard: vi.fn(async (_engines, _action, run) => void run()),
+    guard: vi.fn(async (_engines, _action, run) => void run({} as LeaveToCut)),
     onMountHere: vi.fn(),
     onStopHere: vi.fn(),
     planAgain: async () => {},
@@ -191,6 +192,7 @@ describe('Run', () => {
     const { card } = await open()
     engine.answers.distributedStart = () => ({ refusal: { message: 'Preflight failed.', detail: 'rank 1: memory' } })
     await runWay(card, splitWay(true))
+    await pass()
     expect(engine.callsOf('distributedDiscover')).toEqual([])
     expect(wayWork.get(THIS_MAC)?.end).toMatchObject({
       error: { message: 'Preflight failed.', more: { detail: 'rank 1: memory' } },
@@ -226,6 +228,20 @@ describe('the start after a copy', () => {
     engine.calls = []
     await pass(3000)
     expect(engine.callsOf('replicaProgress')).toEqual([])
+  })
+
+  it('waits for whoever is being answered', async () => {
+    const { card, studio } = await open()
+    const requests = [{ phase: 'generation', completionTokens: 3, promptTokens: 5, elapsedS: 1 }]
+    const activity = vi.mocked(window.desktopBridge.mlxEngineActivity)
+    activity.mockResolvedValue({ engine: 'single', mode: 'running', stats: { requests } } as never)
+    copyThenRun(card, peer, studio)
+    await pass(60_000)
+    expect(engine.callsOf('remoteSingleStart')).toEqual([])
+    expect(wayWork.isRunning(THIS_MAC)).toBe(false)
+    activity.mockResolvedValue(null as never)
+    await pass(2000)
+    expect(engine.callsOf('remoteSingleStart')).toEqual([{ peer: 'n2', modelId: MODEL }])
   })
 
   it.each([

@@ -2,6 +2,8 @@ import { dotted } from '../../../shared/dotted.ts'
 import { redactRelayTokens } from '../../../shared/engine-status/redact-relay-tokens.ts'
 import { formatPlainRate } from '../../../shared/figures/counts.ts'
 import { modelShortName } from '../../../shared/nodes/names.ts'
+import type { LeaveToCut } from '../../engine/extension-client/ask-engine.ts'
+import { ALL_ENGINES, whenNobodyIsAnswered } from '../../serving/cut-guard/leave-to-cut.ts'
 import { type Mac, SELF_MAC_KEY } from '../../serving/macs/mac.ts'
 import { copyJobKey } from '../../serving/macs/transfers/copy-job.ts'
 import { measureSpeed } from '../../serving/placement/placement-plan-store.ts'
@@ -58,55 +60,56 @@ function startedNotice({ intl, modelId }: Card, way: PlacementWay): CardNotice {
 }
 
 /** Fails when something goes on serving. */
-async function stopWhatServes({ intl, engines, servingNow }: Card, target: PlacementWay, say: Say) {
+async function stopWhatServes(leave: LeaveToCut, { intl, engines, servingNow }: Card, target: PlacementWay, say: Say) {
   for (const { way, modelId } of servingNow) {
     const words = { model: modelShortName(modelId), where: wayWhereLabel(intl, way, engines) }
     say(intl.formatMessage(messages.switching, words))
-    await stopForSwitch(intl, way, target).catch((error) => {
+    await stopForSwitch(leave, intl, way, target).catch((error) => {
       throw new Refusal(intl.formatMessage(messages.switchStopFailed, { ...words, reason: failureText(intl, error) }))
     })
   }
 }
 
-const switchAndStart = (card: Card, way: PlacementWay) =>
+const switchAndStart = (leave: LeaveToCut, card: Card, way: PlacementWay) =>
   operate(card, 'run', way, async (say) => {
-    await stopWhatServes(card, way, say)
+    await stopWhatServes(leave, card, way, say)
     if (way.kind !== 'local') {
-      await startWay({ ...card, servingNow: [] }, way, say)
+      await startWay(leave, { ...card, servingNow: [] }, way, say)
       return startedNotice(card, way)
     }
     const notice = startedNotice(card, way)
     say(notice.text)
-    return (await card.onMountHere(card.modelId)) === false ? undefined : notice
+    return (await card.onMountHere(leave, card.modelId)) === false ? undefined : notice
   })
 
 export async function runWay(card: Card, way: PlacementWay) {
   const { servingNow, modelId } = card
   if (hasUnsavedSplit(way)) return operate(card, 'run', way, async () => refuseUnsavedSplit(card))
-  if (servingNow.length > 0) {
-    const engines = servingNow.map((entry) => wayEngineKind(entry.way))
-    return card.guard(engines, wayTitle(card.intl, way), () => switchAndStart(card, way))
-  }
-  if (way.kind !== 'local') return switchAndStart(card, way)
-  wayWork.forget(THIS_MAC)
-  startedHere.put(wayIdentity(modelId, way), true)
-  card.onMountHere(modelId)
+  // Where nothing is known to serve, something may do so all the same.
+  const engines = servingNow.length > 0 ? servingNow.map((entry) => wayEngineKind(entry.way)) : ALL_ENGINES
+  return card.guard(engines, wayTitle(card.intl, way), (leave) => {
+    if (servingNow.length > 0 || way.kind !== 'local') return switchAndStart(leave, card, way)
+    wayWork.forget(THIS_MAC)
+    startedHere.put(wayIdentity(modelId, way), true)
+    card.onMountHere(leave, modelId)
+  })
 }
 
 export async function stopWay(card: Card, way: PlacementWay) {
   if (way.kind === 'local') return void card.onStopHere()
   const { intl, engines, guard } = card
   const { formatMessage } = intl
-  const stopBy = (stop: () => Promise<unknown>) => () => operate(card, 'stop', way, async () => void (await stop()))
+  const stopBy = (stop: (leave: LeaveToCut) => Promise<unknown>) => (leave: LeaveToCut) =>
+    operate(card, 'stop', way, async () => void (await stop(leave)))
   if (way.kind === 'peer') {
     const action = formatMessage(messages.stopRouteAction, { name: wayWhereLabel(intl, way, engines) })
     return guard(
       ['remote'],
       action,
-      stopBy(() => answered(stopRemoteServing().routeGone)),
+      stopBy((leave) => answered(stopRemoteServing(leave).routeGone)),
     )
   }
-  const stopSplit = stopBy(() => stopSplitAndWait(intl))
+  const stopSplit = stopBy((leave) => stopSplitAndWait(leave, intl))
   return guard(['distributed'], formatMessage(messages.stopSplitAction), stopSplit, {
     title: formatMessage(messages.stopSplitTitle),
     message: formatMessage(messages.stopSplitMessage, { nodes: namesOf(engines.distributed?.nodes).join(', ') || '—' }),
@@ -127,7 +130,10 @@ export const measureWay = (card: Card, way: PlacementWay, placementId: string) =
     return { tone: 'ok', text: intl.formatMessage(messages.measuredResult, rates), onlyFor: modelId }
   })
 
-/** The start stops nothing that serves: by the time the copy lands, nobody may be there to be asked. */
+/**
+ * By the time the copy lands nobody may be there to be asked, so the start waits for whoever is being answered, and stops
+ * nothing that began to serve meanwhile.
+ */
 export function copyThenRun(card: Card, way: PlacementWay, lacking: Mac) {
   const { intl, macs, modelId } = card
   const { key: toKey, name } = lacking
@@ -137,10 +143,12 @@ export function copyThenRun(card: Card, way: PlacementWay, lacking: Mac) {
     about: wayIdentity(modelId, way),
     work: async () => {
       if (!(await macs.whenCopied(key))) return
+      // The card stays free for other steps while it waits here. The next answer may have begun until it is its turn.
+      await whenNobodyIsAnswered()
       await whenFree(() =>
         operate(card, 'run', { ...way, mac: lacking }, async (say) => {
           await refuseIfOthersServe(card)
-          await startWay(card, way, say)
+          await startWay(await whenNobodyIsAnswered(), card, way, say)
           return startedNotice(card, way)
         }),
       )

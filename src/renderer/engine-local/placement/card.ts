@@ -1,5 +1,6 @@
 import type { IntlShape } from 'react-intl'
 import type { PlacementGoal } from '../../../shared/protocol/mlx-engine/placement.ts'
+import type { LeaveToCut } from '../../engine/extension-client/ask-engine.ts'
 import type { CutGuard } from '../../serving/cut-guard/use-cut-guard.tsx'
 import type { MacsContextValue } from '../../serving/macs/create-macs.ts'
 import type { Engines, ServingEntry } from './way-facts.ts'
@@ -14,7 +15,7 @@ export interface Card {
   macs: MacsContextValue
   guard: CutGuard
   /** Answers false when the mount was not taken up; the host then says why. */
-  onMountHere: (modelId: string) => unknown
+  onMountHere: (leave: LeaveToCut, modelId: string) => unknown
   onStopHere: () => unknown
   /** Plans for whatever the card shows by then. */
   planAgain: () => Promise<void>

@@ -5,6 +5,8 @@ import { modelShortName } from '../../../shared/nodes/names.ts'
 import { LOCAL_MAC_REF } from '../../../shared/nodes/placement.ts'
 import type { ProvisionRun, SplitConfig } from '../../../shared/protocol/mlx-engine/split.ts'
 import { withTimeLimit } from '../../../shared/time/time-limit.ts'
+import type { LeaveToCut } from '../../engine/extension-client/ask-engine.ts'
+import { whenNobodyIsAnswered } from '../../serving/cut-guard/leave-to-cut.ts'
 import { readEngineStatus, unmountModel } from '../../serving/local-engine/engine-client.ts'
 import { waitOnePoll } from '../../serving/local-engine/restore/restore-port.ts'
 import { refreshEngineStatus } from '../../serving/macs/engine-status-store.ts'
@@ -53,8 +55,8 @@ async function pollWhile<T>(
   })
 }
 
-export async function stopSplitAndWait(intl: IntlShape) {
-  const stopped = stopSplit().then(({ status }) => status)
+export async function stopSplitAndWait(leave: LeaveToCut, intl: IntlShape) {
+  const stopped = stopSplit(leave).then(({ status }) => status)
   await pollWhile(
     intl,
     stopped,
@@ -65,14 +67,14 @@ export async function stopSplitAndWait(intl: IntlShape) {
   await splitStatusStore.refresh()
 }
 
-export async function stopForSwitch(intl: IntlShape, serving: PlacementWay, target: PlacementWay) {
-  if (serving.kind === 'split') return stopSplitAndWait(intl)
+export async function stopForSwitch(leave: LeaveToCut, intl: IntlShape, serving: PlacementWay, target: PlacementWay) {
+  if (serving.kind === 'split') return stopSplitAndWait(leave, intl)
   if (serving.kind === 'local') {
-    await answered(unmountModel())
+    await answered(unmountModel(leave))
     void refreshEngineStatus()
     return
   }
-  const { routeGone, settled } = stopRemoteServing()
+  const { routeGone, settled } = stopRemoteServing(leave)
   await answered(routeGone)
   // A split needs the other Mac's memory too.
   if (target.kind === 'split') await answered(settled)
@@ -118,9 +120,9 @@ export async function refuseIfOthersServe({ intl, modelId, macs, servingNow }: C
   throw new Refusal(text, { isForAll: true })
 }
 
-async function askSplitToStart(card: Card, config?: SplitConfig) {
+async function askSplitToStart(leave: LeaveToCut, card: Card, config?: SplitConfig) {
   await refuseIfOthersServe(card)
-  const answer = await answered(startSplit(config), 'long')
+  const answer = await answered(startSplit(leave, config), 'long')
   // Until the new status is here, the card would offer Run again.
   await splitStatusStore.refresh()
   orRefused(card, answer)
@@ -141,7 +143,12 @@ async function buildPython(card: Card, config: SplitConfig, names: string) {
   throw new Refusal(formatMessage(messages.splitBuildFailed, { node: failed?.name || names, reason }))
 }
 
-async function setUpAndStartSplit(card: Card, { candidate }: PlacementWay, say: (step: string) => void) {
+async function setUpAndStartSplit(
+  leave: LeaveToCut,
+  card: Card,
+  { candidate }: PlacementWay,
+  say: (step: string) => void,
+) {
   const { intl, modelId, macs } = card
   const { formatMessage, formatList } = intl
   const saved = savedSplit(card)
@@ -164,19 +171,22 @@ async function setUpAndStartSplit(card: Card, { candidate }: PlacementWay, say: 
     if (verdict.blocker.kind === 'modelMissing') for (const { key } of peerMacs) void macs.refreshModels(key)
     throw new Refusal(splitBlockerText(intl, verdict.blocker, words.model))
   }
+  let leaveByNow = leave
   if (verdict.provision.length > 0) {
     say(formatMessage(messages.splitBuilding, { nodes: formatList(verdict.provision) }))
     await buildPython(card, config, words.nodes)
+    // Minutes have passed since the person was asked.
+    leaveByNow = await whenNobodyIsAnswered()
   }
   say(formatMessage(messages.splitStarting, words))
-  await askSplitToStart(card, config)
+  await askSplitToStart(leaveByNow, card, config)
 }
 
 /** Starts a way on another Mac or across several, and fails when the start is refused. */
-export async function startWay(card: Card, way: PlacementWay, say: (step: string) => void) {
+export async function startWay(leave: LeaveToCut, card: Card, way: PlacementWay, say: (step: string) => void) {
   if (way.kind !== 'split') {
     if (!way.peerNodeId) return orRefused(card, { started: false })
-    return orRefused(card, await answered(startRemoteSingle(way.peerNodeId, card.modelId)))
+    return orRefused(card, await answered(startRemoteSingle(leave, way.peerNodeId, card.modelId)))
   }
   if (hasUnsavedSplit(way)) refuseUnsavedSplit(card)
   const action = way.candidate?.action
@@ -186,5 +196,5 @@ export async function startWay(card: Card, way: PlacementWay, say: (step: string
     action?.kind === 'startSplit'
       ? action.setupMatches && (savedModel ?? card.modelId) === card.modelId
       : savedModel === card.modelId
-  return isSetUp ? askSplitToStart(card) : setUpAndStartSplit(card, way, say)
+  return isSetUp ? askSplitToStart(leave, card) : setUpAndStartSplit(leave, card, way, say)
 }

@@ -1,4 +1,5 @@
 import { restartOrQuitWord } from '../../../shared/engine-status/engine-contact.ts'
+import type { LeaveToCut } from '../../engine/extension-client/ask-engine.ts'
 import { readEngineActivity } from '../../serving/cut-guard/engine-activity.ts'
 import {
   mountModel,
@@ -33,35 +34,35 @@ async function remotePeerState(): Promise<'gone' | 'unreachable'> {
   return activity?.engine === 'remote' && activity.contact?.saidQuit ? 'gone' : 'unreachable'
 }
 
-const stopWaiting = async () => stopRemoteServing(await remotePeerState()).routeGone
+const stopWaiting = async (leave: LeaveToCut) => stopRemoteServing(leave, await remotePeerState()).routeGone
 
 // The tray learns of the engine only by what a page reads, so the status is read until it has settled.
-async function mount() {
+async function mount(leave: LeaveToCut) {
   const { modelId } = await readEngineSettings()
   if (!modelId) throw new Error(NO_MODEL)
-  await mountModel(modelId)
+  await mountModel(leave, modelId)
   let status = await readEngineStatus()
   while (status.state === 'mounting') status = await waitOnePoll().then(() => readEngineStatus())
   if (status.state === 'failed') throw new Error(status.lastError ?? '')
 }
 
-const RUNS: Record<TrayAction, () => Promise<void>> = {
+const RUNS: Record<TrayAction, (leave: LeaveToCut) => Promise<void>> = {
   mount,
-  async unmount() {
-    await unmountModel()
+  async unmount(leave) {
+    await unmountModel(leave)
     await readEngineStatus()
   },
-  async 'stop-distributed'() {
-    const { stop } = await stopSplit()
+  async 'stop-distributed'(leave) {
+    const { stop } = await stopSplit(leave)
     if (!stop.verified) throw new SplitStopNotVerifiedError(stop.steps)
   },
-  'stop-remote': async () => stopRemoteServing().routeGone,
+  'stop-remote': async (leave) => stopRemoteServing(leave).routeGone,
   'stop-waiting': stopWaiting,
-  async 'run-here'() {
-    await stopWaiting()
+  async 'run-here'(leave) {
+    await stopWaiting(leave)
     const { state } = await readEngineStatus()
-    if (state !== 'running' && state !== 'mounting') await mount()
+    if (state !== 'running' && state !== 'mounting') await mount(leave)
   },
 }
 
-export const runTrayAction = (action: TrayAction) => RUNS[action]()
+export const runTrayAction = (leave: LeaveToCut, action: TrayAction) => RUNS[action](leave)

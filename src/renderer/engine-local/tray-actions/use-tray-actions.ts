@@ -3,8 +3,10 @@ import { type IntlShape, useIntl } from 'react-intl'
 import { redactRelayTokens } from '../../../shared/engine-status/redact-relay-tokens.ts'
 import { TRAY_ACTION_ENGINES } from '../../../shared/engine-status/tray-actions.ts'
 import { errorText } from '../../../shared/error-text.ts'
+import type { LeaveToCut } from '../../engine/extension-client/ask-engine.ts'
 import { toastError } from '../../foundation/toast/toast.ts'
 import { tellWhoeverIsAway } from '../../foundation/window/tell-whoever-is-away.ts'
+import { whenNobodyIsAnswered } from '../../serving/cut-guard/leave-to-cut.ts'
 import { useCutGuard } from '../../serving/cut-guard/use-cut-guard.tsx'
 import type { Store } from '../../stores/create-store.ts'
 import { trayMessages as messages } from './messages.ts'
@@ -42,14 +44,14 @@ export function useTrayActions(inbox: Store<readonly unknown[]>): ReactElement {
   const carryOut = useEffectEvent((asked: unknown) => {
     const action = TRAY_ACTIONS.find((known) => known === asked)
     if (!action) return
-    const run = () =>
-      runTrayAction(action).catch((error) => {
+    const run = (leave: LeaveToCut) =>
+      runTrayAction(leave, action).catch((error) => {
         const [title, body] = [intl.formatMessage(failureTitles[action]), failureText(intl, error)]
         toastError(title, body)
         // Whoever uses the tray may have no window in view.
         void tellWhoeverIsAway({ title, body })
       })
-    if (action === 'mount') void run()
+    if (action === 'mount') void whenNobodyIsAnswered().then(run)
     else void guard(TRAY_ACTION_ENGINES[action] ?? [], intl.formatMessage(trayActionLabels[action]), run)
   })
 

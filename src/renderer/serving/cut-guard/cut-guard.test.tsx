@@ -3,6 +3,8 @@ import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { RawIntlProvider } from 'react-intl'
 import { afterEach, expect, it, vi } from 'vitest'
 import type { InFlightSummary } from '../../../shared/engine-status/in-flight-summary.ts'
+import { askEngine } from '../../engine/extension-client/ask-engine.ts'
+import { mountModel } from '../local-engine/engine-client.ts'
 import { intl, setStage } from '../macs/scripted-engine.fixture.ts'
 import { cutKeepLabel, cutMessage, cutTitle } from './cut-texts.ts'
 import { type CutGuard, useCutGuard } from './use-cut-guard.tsx'
@@ -59,3 +61,6 @@ it('asks only about the engines that are stopped, and runs only what is confirme
   await late
   expect(run).toHaveBeenCalledTimes(2)
 })
+
+// @ts-expect-error Whatever can cut an answer needs a leave, also past the functions that are meant for it.
+void (() => [mountModel('maker/Heron'), askEngine('_marlo/unstable/mlxEngine/unmount', {})])

@@ -1,10 +1,10 @@
 import { type ReactElement, useCallback, useEffect, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { currentWorkFor } from '../../../shared/engine-status/in-flight-summary.ts'
 import type { EngineKind } from '../../../shared/engine-status/measured-runs.ts'
+import type { LeaveToCut } from '../../engine/extension-client/ask-engine.ts'
 import { ConfirmationModal } from '../../foundation/kit/confirmation-modal.tsx'
 import { cutKeepLabel, cutMessage, cutTitle } from './cut-texts.ts'
-import { readEngineActivity } from './engine-activity.ts'
+import { askToCut } from './leave-to-cut.ts'
 
 export interface CutQuestion {
   title: string
@@ -19,7 +19,7 @@ export interface CutQuestion {
 export type CutGuard = (
   engines: readonly EngineKind[],
   action: string,
-  run: () => unknown,
+  run: (leave: LeaveToCut) => unknown,
   fallback?: CutQuestion,
 ) => Promise<void>
 
@@ -39,21 +39,21 @@ export function useCutGuard(): { guard: CutGuard; dialog: ReactElement } {
   }, [])
 
   const guard = useCallback<CutGuard>(
-    async (engines, action, run, fallback) => {
-      const inflight = currentWorkFor(await readEngineActivity(), engines)
-      if (!isMounted.current) return
-      const question = inflight
-        ? {
-            title: cutTitle(intl, inflight),
-            message: cutMessage(intl, action, inflight),
-            cancel: cutKeepLabel(intl, inflight),
-          }
-        : fallback
-      pending.current = question && run
-      setIsOpen(!!question)
-      if (question) setAsked({ ...question, action })
-      else run()
-    },
+    (engines, action, run, fallback) =>
+      askToCut(engines, run, (inflight, go) => {
+        if (!isMounted.current) return
+        const question = inflight
+          ? {
+              title: cutTitle(intl, inflight),
+              message: cutMessage(intl, action, inflight),
+              cancel: cutKeepLabel(intl, inflight),
+            }
+          : fallback
+        pending.current = question && go
+        setIsOpen(!!question)
+        if (question) setAsked({ ...question, action })
+        else go()
+      }),
     [intl],
   )
 

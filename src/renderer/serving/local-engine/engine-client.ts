@@ -1,7 +1,7 @@
 import { AttentionSettings, MlxEngineSettings } from '../../../shared/protocol/mlx-engine/settings.ts'
 import type { MlxEngineStatus, ServingIntentEntry } from '../../../shared/protocol/mlx-engine/status.ts'
 import { boolean, map, maybe, record } from '../../../shared/protocol/schema.ts'
-import { askEngine } from '../../engine/extension-client/ask-engine.ts'
+import { askEngine, askEngineToCut, type LeaveToCut } from '../../engine/extension-client/ask-engine.ts'
 import { createLatest } from '../../stores/latest.ts'
 import { MlxMountRefusedError } from './engine-errors.ts'
 import { keepLiveStatus } from './live-status-store.ts'
@@ -17,14 +17,14 @@ export function readEngineStatus(nodeId?: MacNodeId, fitModelId?: string | null)
   return nodeId ? read() : ownStatus.ask(read)
 }
 
-export async function mountModel(modelId: string, nodeId?: MacNodeId): Promise<void> {
-  const { refusal } = await askEngine('_marlo/unstable/mlxEngine/mount', { modelId, ...onMac(nodeId) })
+export async function mountModel(leave: LeaveToCut, modelId: string, nodeId?: MacNodeId): Promise<void> {
+  const { refusal } = await askEngineToCut(leave, '_marlo/unstable/mlxEngine/mount', { modelId, ...onMac(nodeId) })
   if (refusal) throw new MlxMountRefusedError(refusal)
   if (!nodeId) noteStart(modelId)
 }
 
-export async function unmountModel(nodeId?: MacNodeId): Promise<void> {
-  await askEngine('_marlo/unstable/mlxEngine/unmount', onMac(nodeId))
+export async function unmountModel(leave: LeaveToCut, nodeId?: MacNodeId): Promise<void> {
+  await askEngineToCut(leave, '_marlo/unstable/mlxEngine/unmount', onMac(nodeId))
 }
 
 /** The attention defaults stay as they were sent: a switch that they do not name is one that this engine lacks. */

@@ -8,7 +8,12 @@ import {
   type NodesWriteResult,
   type Strategy,
 } from '../../../shared/protocol/nodes.ts'
-import { askEngine } from '../../engine/extension-client/ask-engine.ts'
+import {
+  askEngine,
+  askEngineToCut,
+  type ChatsLeave,
+  type LeaveToCut,
+} from '../../engine/extension-client/ask-engine.ts'
 
 /** Such an answer must not pass for "there are no nodes": somebody would write that back. */
 const WITHOUT_NODES = 'Vesk answered nodes/read or nodes/residency without its list of nodes'
@@ -52,8 +57,13 @@ export const readLoadHistory = (node: string) => askEngine('_marlo/unstable/node
 export const readServedLast = (sessionId: string) =>
   askEngine('_marlo/unstable/nodes/servedLast', { sessionId }).then(redacted)
 
-export const ensureNodeServing = async (node: string) =>
-  redacted(await askEngine('_marlo/unstable/nodes/ensureServing', { node })).answer
+export const ensureNodeServing = async (leave: LeaveToCut | ChatsLeave, node: string) =>
+  redacted(
+    await askEngineToCut(leave, '_marlo/unstable/nodes/ensureServing', {
+      node,
+      ...('sessionId' in leave && { sessionId: leave.sessionId }),
+    }),
+  ).answer
 
 /** False when the chat no longer waited for it. */
 export const takeOverNodeNow = async (node: string, sessionId: string) =>

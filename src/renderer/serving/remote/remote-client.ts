@@ -2,7 +2,7 @@ import { redactRelayTokens } from '../../../shared/engine-status/redact-relay-to
 import { remoteServingReport } from '../../../shared/engine-status/remote-route.ts'
 import { errorText } from '../../../shared/error-text.ts'
 import type { RemoteServingStatus } from '../../../shared/protocol/mlx-engine/remote-serving.ts'
-import { askEngine } from '../../engine/extension-client/ask-engine.ts'
+import { askEngine, askEngineToCut, type LeaveToCut } from '../../engine/extension-client/ask-engine.ts'
 import { createLatest } from '../../stores/latest.ts'
 import { noteStart } from '../local-engine/mount-pick.ts'
 import { currentRemoteServing, storeRemoteReadError, storeRemoteServing } from './remote-serving-store.ts'
@@ -36,12 +36,14 @@ export async function readRemoteSingleStatus(): Promise<RemoteServingStatus> {
 }
 
 /** `peer`: the node id of the Mac that is to serve. A refusal is an answer, not a failure. */
-export async function startRemoteSingle(peer: string, modelId: string) {
-  const answer = keepOutcome(await askEngine('_marlo/unstable/mlxEngine/remoteSingleStart', { peer, modelId }))
+export async function startRemoteSingle(leave: LeaveToCut, peer: string, modelId: string) {
+  const answer = keepOutcome(
+    await askEngineToCut(leave, '_marlo/unstable/mlxEngine/remoteSingleStart', { peer, modelId }),
+  )
   if (answer.started) noteStart(modelId)
   return answer
 }
 
 /** With `keepMounted` only the route is dropped, and the other Mac is not asked to unload the model. */
-export const stopRemoteSingle = (keepMounted = false) =>
-  askEngine('_marlo/unstable/mlxEngine/remoteSingleStop', { keepMounted }).then(keepOutcome)
+export const stopRemoteSingle = (leave: LeaveToCut, keepMounted = false) =>
+  askEngineToCut(leave, '_marlo/unstable/mlxEngine/remoteSingleStop', { keepMounted }).then(keepOutcome)

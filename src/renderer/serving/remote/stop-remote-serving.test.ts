@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { LeaveToCut } from '../../engine/extension-client/ask-engine.ts'
 import { engine, pass, setStage } from '../macs/scripted-engine.fixture.ts'
 import { dismissPeerHeld, peerHeldStore } from './peer-held-store.ts'
 import { readRemoteSingleStatus } from './remote-client.ts'
@@ -7,6 +8,8 @@ import { currentRemoteServing, remoteServingReadError } from './remote-serving-s
 import { stopRemoteServing } from './stop-remote-serving.ts'
 
 vi.mock('../../engine/connection/engine-connection.ts', () => import('../macs/scripted-engine.fixture.ts'))
+
+const leave = {} as LeaveToCut
 
 const route = (state: string) => ({ status: { state, peer: 'n2', peerComputerName: 'Studio' } })
 
@@ -29,7 +32,7 @@ it.each([
   await serve(state)
   engine.answers.remoteSingleStop = () => ({ unmountError: 'said by the stop' })
   engine.answers.unmount = () => Promise.reject(new Error('said by the unload'))
-  await stopRemoteServing(mode).settled
+  await stopRemoteServing(leave, mode).settled
   expect(engine.callsOf('remoteSingleStop')).toEqual([{ keepMounted }])
   expect(peerHeldStore.get()).toEqual(detail && { phase: 'held', peerNodeId: 'n2', peerName: 'Studio', detail })
 })
@@ -40,7 +43,7 @@ it('keeps a dismissed notice away, and takes a failed read for a Mac that does n
   await expect(readRemoteSingleStatus()).rejects.toThrow('lost')
   expect([currentRemoteServing()?.state, remoteServingReadError()]).toEqual(['ready', 'lost'])
   const unloads = engine.hold('unmount')
-  const { settled } = stopRemoteServing()
+  const { settled } = stopRemoteServing(leave)
   await pass()
   expect(peerHeldStore.get()?.phase).toBe('asking')
   dismissPeerHeld()
@@ -51,7 +54,7 @@ it('keeps a dismissed notice away, and takes a failed read for a Mac that does n
 
 it('fails only the wait for the route when the stop fails', async () => {
   engine.answers.remoteSingleStop = () => Promise.reject(new Error('no'))
-  const { routeGone, settled } = stopRemoteServing()
+  const { routeGone, settled } = stopRemoteServing(leave)
   await settled
   await expect(routeGone).rejects.toThrow('no')
 })
@@ -59,7 +62,7 @@ it('fails only the wait for the route when the stop fails', async () => {
 it('does not let a slow read bring a stopped route back', async () => {
   const reads = engine.hold('remoteSingleStatus')
   const read = readRemoteSingleStatus()
-  await stopRemoteServing('gone').routeGone
+  await stopRemoteServing(leave, 'gone').routeGone
   reads[0]!.resolve(route('ready'))
   expect((await read).state).toBe('off')
 })

@@ -1,6 +1,7 @@
 import { peerDisplayName } from '../../../shared/engine-status/mac-names.ts'
 import { redactRelayTokens } from '../../../shared/engine-status/redact-relay-tokens.ts'
 import { errorText } from '../../../shared/error-text.ts'
+import type { LeaveToCut } from '../../engine/extension-client/ask-engine.ts'
 import { unmountModel } from '../local-engine/engine-client.ts'
 import { type PeerHeldState, peerHeldStore } from './peer-held-store.ts'
 import { stopRemoteSingle } from './remote-client.ts'
@@ -20,9 +21,9 @@ const held = (peer: Peer, detail: string): PeerHeldState => ({
   detail: redactRelayTokens(detail),
 })
 
-async function askToUnload(peer: Peer) {
+async function askToUnload(leave: LeaveToCut, peer: Peer) {
   peerHeldStore.set({ ...peer, phase: 'asking' })
-  const outcome = await unmountModel(peer.peerNodeId).then(
+  const outcome = await unmountModel(leave, peer.peerNodeId).then(
     () => null,
     (error) => held(peer, errorText(error)),
   )
@@ -33,16 +34,19 @@ async function askToUnload(peer: Peer) {
  * Drops the route, and sees to it that the other Mac frees the model. `routeGone` fails when the route stays; `settled` ends
  * when nothing more will be tried there, and never fails.
  */
-export function stopRemoteServing(mode: RemoteStopMode = remoteSeemsUnreachable() ? 'unreachable' : 'answers'): {
+export function stopRemoteServing(
+  leave: LeaveToCut,
+  mode: RemoteStopMode = remoteSeemsUnreachable() ? 'unreachable' : 'answers',
+): {
   routeGone: Promise<void>
   settled: Promise<void>
 } {
   const status = currentRemoteServing()
   const peer = status?.peer ? { peerNodeId: status.peer, peerName: peerDisplayName(status) } : null
-  const stopped = stopRemoteSingle(mode !== 'answers')
+  const stopped = stopRemoteSingle(leave, mode !== 'answers')
   const settled = stopped.then(
     ({ unmountError }) => {
-      if (peer && mode === 'unreachable') return askToUnload(peer)
+      if (peer && mode === 'unreachable') return askToUnload(leave, peer)
       peerHeldStore.set(peer && mode === 'answers' && unmountError ? held(peer, unmountError) : null)
     },
     () => {},

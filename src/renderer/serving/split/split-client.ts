@@ -1,7 +1,7 @@
 import { redactRelayTokens } from '../../../shared/engine-status/redact-relay-tokens.ts'
 import { keptIfSame } from '../../../shared/kept-if-same.ts'
 import type { LinkPeersReport, SplitConfig, SplitStatus } from '../../../shared/protocol/mlx-engine/split.ts'
-import { askEngine } from '../../engine/extension-client/ask-engine.ts'
+import { askEngine, askEngineToCut, type LeaveToCut } from '../../engine/extension-client/ask-engine.ts'
 import { createStore } from '../../stores/create-store.ts'
 import { createLatest } from '../../stores/latest.ts'
 import { noteStart } from '../local-engine/mount-pick.ts'
@@ -48,13 +48,14 @@ export const preflightSplit = async (config?: SplitConfig | null, repairLink = f
   (await askEngine('_marlo/unstable/mlxEngine/distributedPreflight', { repairLink, ...given(config) })).preflight
 
 /** Without a configuration, the saved one. A refusal is an answer, not a failure. */
-export async function startSplit(config?: SplitConfig | null) {
-  const answer = await askEngine('_marlo/unstable/mlxEngine/distributedStart', given(config))
+export async function startSplit(leave: LeaveToCut, config?: SplitConfig | null) {
+  const answer = await askEngineToCut(leave, '_marlo/unstable/mlxEngine/distributedStart', given(config))
   if (answer.started) noteStart(config?.modelId)
   return answer
 }
 
-export const stopSplit = () => askEngine('_marlo/unstable/mlxEngine/distributedStop', {}).then(keepOutcome)
+export const stopSplit = (leave: LeaveToCut) =>
+  askEngineToCut(leave, '_marlo/unstable/mlxEngine/distributedStop', {}).then(keepOutcome)
 
 /** `node`: the name of one of the split's Macs. */
 export const makeRoomForSplit = (node: string, config?: SplitConfig | null) =>

@@ -3,6 +3,7 @@ import { afterEach, describe, expect, it, vi } from 'vitest'
 import { isSplitReport } from '../../../shared/engine-status/split-report.ts'
 import { filledIn } from '../../../shared/protocol/filled-in.ts'
 import { SplitConfig, SplitDiscovery } from '../../../shared/protocol/mlx-engine/split.ts'
+import type { LeaveToCut } from '../../engine/extension-client/ask-engine.ts'
 import { engine, setStage } from '../macs/scripted-engine.fixture.ts'
 import { currentDistributedStatus, readSplitPeerCandidates, readSplitStatus, stopSplit } from './split-client.ts'
 import { mergeSplitConfig, splitBlocker, validateSplitConfig } from './split-config-rules.ts'
@@ -86,7 +87,7 @@ describe('a split’s status', () => {
     const reads = engine.hold('distributedStatus')
     engine.answers.distributedStop = () => ({ status: { state: 'stopped' } })
     const read = readSplitStatus()
-    await stopSplit()
+    await stopSplit({} as LeaveToCut)
     reads[0]!.resolve({ status: { mode: 'distributed', state: 'serving' } })
     expect([(await read).state, currentDistributedStatus()?.state]).toEqual(['stopped', 'stopped'])
   })

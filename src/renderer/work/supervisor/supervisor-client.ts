@@ -3,6 +3,7 @@ import type { LeverValue } from '../../../shared/supervisor/levers.ts'
 import type { RuleScope } from '../../../shared/supervisor/rule.ts'
 import { formatSecondsShort } from '../../../shared/time/durations.ts'
 import { TimeLimitError, withTimeLimit } from '../../../shared/time/time-limit.ts'
+import type { HarmlessMethod } from '../../engine/extension-client/ask-engine.ts'
 import { askEngine } from '../../engine/extension-client/ask-engine.ts'
 import type { LenientMethod } from '../../engine/extension-client/extension-client.ts'
 import { tellOthers } from '../../engine/reads/reads.ts'
@@ -44,7 +45,7 @@ async function inTime<T>(answer: Promise<T>): Promise<T> {
 
 /** Answers come as the engine gave them: whoever reads one expects anything to be missing. */
 const callEngineMethod = <N extends Method>(method: N, params: Params<N>): Promise<Answer<N>> =>
-  inTime(askEngine(`_marlo/unstable/supervisor/${method}` as LenientMethod, params as never, 'raw')) as Promise<
+  inTime(askEngine(`_marlo/unstable/supervisor/${method}` as HarmlessMethod, params as never, 'raw')) as Promise<
     Answer<N>
   >
 

@@ -34,10 +34,13 @@ export function MountStep({
   nodeId,
   engines,
   mounts,
+  onMount,
 }: {
   nodeId: string
   engines: Engines
-  mounts: ReturnType<typeof useNodeMount>
+  mounts: Omit<ReturnType<typeof useNodeMount>, 'mount'>
+  /** `action`: what the button says. */
+  onMount: (action: string, modelId: string) => void
 }) {
   const intl = useIntl()
   const say = intl.formatMessage
@@ -95,6 +98,7 @@ export function MountStep({
       </Chip>
     )
 
+  const label = say(messages.mount, { model: modelShortName(modelId) })
   const mountError = mounts.mountErrors[nodeId]
   const why = mountError || single?.lastError || single?.gateMessage || single?.probeError
   return (
@@ -105,9 +109,9 @@ export function MountStep({
         icon={<Play />}
         title={modelId}
         data-testid={`no-node-mount-${nodeId}`}
-        onClick={() => void mounts.mount(nodeId, modelId)}
+        onClick={() => onMount(label, modelId)}
       >
-        {say(messages.mount, { model: modelShortName(modelId) })}
+        {label}
       </Button>
       {(fact === 'failed' || mountError) && (
         <p data-testid={`no-node-mount-error-${nodeId}`} className={failure}>

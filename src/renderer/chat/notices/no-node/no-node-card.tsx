@@ -11,6 +11,8 @@ import { fontWeight, radii, toneText } from '../../../foundation/look/class-maps
 import { cn } from '../../../foundation/look/cn.ts'
 import { NODES_PAGE_PATH, SWARM_PAGE_PATH, swarmCloudTabPath } from '../../../foundation/navigation/page-paths.ts'
 import { useInability } from '../../../serving/abilities/engine-abilities.ts'
+import { ALL_ENGINES } from '../../../serving/cut-guard/leave-to-cut.ts'
+import { useCutGuard } from '../../../serving/cut-guard/use-cut-guard.tsx'
 import { useEngineStatus } from '../../../serving/macs/engine-status-store.ts'
 import { nodeRefOf } from '../../../serving/nodes/node-records.ts'
 import { useNodeStatusWhen } from '../../../serving/nodes/node-status.ts'
@@ -126,6 +128,7 @@ export default function NoNodeCard(props: Props) {
   const isWatching = isLive && hasDownNode
   const engines = useEngines(isWatching)
   const mounts = useNodeMount()
+  const { guard, dialog } = useCutGuard()
   const offer = useOffer(props)
   const nodes = useNodeStatusWhen(rows.some(({ nodeId }) => nodeId))
   const nameOf = (id: string) => (nodes.kind === 'read' && nodeNameByIdOrDevice(nodes.read.nodes, id)) || id
@@ -155,7 +158,11 @@ export default function NoNodeCard(props: Props) {
 
   function stepOf({ nodeId, reason }: NoNodeRow) {
     if (!nodeId || !isLive) return null
-    if (reason.kind === 'mlx-down') return <MountStep nodeId={nodeId} engines={engines} mounts={mounts} />
+    if (reason.kind === 'mlx-down') {
+      const mount = (action: string, modelId: string) =>
+        void guard(ALL_ENGINES, action, (leave) => mounts.mount(leave, nodeId, modelId))
+      return <MountStep nodeId={nodeId} engines={engines} mounts={mounts} onMount={mount} />
+    }
     if (reason.kind !== 'mlx-wrong-model') return null
     return <ChatWithStep nodeId={nodeId} served={reason.served} onDone={() => setPointed(true)} />
   }
@@ -166,6 +173,7 @@ export default function NoNodeCard(props: Props) {
 
   return (
     <FailureCard testId="no-node-notice" title={say(hasDownNode ? messages.titleUnmounted : messages.titleNoNode)}>
+      {dialog}
       <p>{say(messages.summary)}</p>
       <ul className={cn('@container divide-y divide-qv-border border border-qv-border empty:hidden', radii.control)}>
         {rows.map((row) => (

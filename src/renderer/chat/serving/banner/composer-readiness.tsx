@@ -21,6 +21,7 @@ export function ComposerReadiness() {
   const { loader, displaced, restore, turnWait, busyIn, busy, fellBack, trouble } = banners
   return (
     <>
+      {steps.dialog}
       <PeerHeldNotice className={stripClass} />
       {loader && <LoaderBanner loader={loader} steps={steps} />}
       {displaced && <DisplacedBanner displaced={displaced} steps={steps} />}

@@ -64,6 +64,7 @@ function MountStep({ readiness: { target, fact }, steps: { mount } }: StepsProps
   if (target.kind !== 'ok') return null
   const { modelId } = target
   const model = modelShortName(modelId)
+  const label = formatMessage(messages.mount, { model })
   return fact === 'mounting' || mount.isRunning ? (
     <span
       data-testid="composer-readiness-mounting"
@@ -78,9 +79,9 @@ function MountStep({ readiness: { target, fact }, steps: { mount } }: StepsProps
       icon={<Play />}
       title={modelId}
       data-testid="composer-readiness-mount"
-      onClick={() => mount.run(modelId)}
+      onClick={() => mount.run(label, modelId)}
     >
-      {formatMessage(messages.mount, { model })}
+      {label}
     </BannerButton>
   )
 }
@@ -97,7 +98,7 @@ function SplitSteps({ readiness: { instead }, steps: { startSplit, mount } }: St
         icon={<Play />}
         disabled={isBusy}
         data-testid="composer-readiness-split-start"
-        onClick={() => startSplit.run()}
+        onClick={() => startSplit.run(formatMessage(messages.splitStart))}
       >
         {formatMessage(startSplit.isRunning ? messages.splitStarting : messages.splitStart)}
       </BannerButton>
@@ -107,7 +108,7 @@ function SplitSteps({ readiness: { instead }, steps: { startSplit, mount } }: St
           disabled={isBusy}
           title={formatMessage(messages.splitOneMacHint, { model: modelShortName(modelId) })}
           data-testid="composer-readiness-split-one-mac"
-          onClick={() => mount.run(modelId)}
+          onClick={() => mount.run(formatMessage(messages.splitOneMac), modelId)}
         >
           {formatMessage(mount.isRunning ? messages.splitOneMacLoading : messages.splitOneMac)}
         </BannerButton>
@@ -136,7 +137,7 @@ function RouteSteps({ readiness, steps: { runHere, stopWaiting } }: StepsProps<'
           disabled={isSwitching}
           title={formatMessage(messages.runHereHint, { peer })}
           data-testid="composer-readiness-run-here"
-          onClick={() => runHere.run(modelId)}
+          onClick={() => runHere.run(label, modelId)}
         >
           {runHere.isRunning ? formatMessage(messages.switchingHere) : label}
         </BannerButton>
@@ -148,7 +149,7 @@ function RouteSteps({ readiness, steps: { runHere, stopWaiting } }: StepsProps<'
           disabled={isSwitching}
           title={formatMessage(messages.stopWaitingHint, { peer })}
           data-testid="composer-readiness-stop-waiting"
-          onClick={() => stopWaiting.run()}
+          onClick={() => stopWaiting.run(formatMessage(messages.stopWaiting))}
         >
           {formatMessage(messages.stopWaiting)}
         </BannerButton>

@@ -3,6 +3,9 @@ import { redactRelayTokens } from '../../../../shared/engine-status/redact-relay
 import { errorText } from '../../../../shared/error-text.ts'
 import { findNode } from '../../../../shared/nodes/definitions.ts'
 import { NODE_PREFIX } from '../../../../shared/nodes/model-target.ts'
+import type { LeaveToCut } from '../../../engine/extension-client/ask-engine.ts'
+import { ALL_ENGINES } from '../../../serving/cut-guard/leave-to-cut.ts'
+import { useCutGuard } from '../../../serving/cut-guard/use-cut-guard.tsx'
 import type { NodeRef } from '../../../serving/nodes/node-records.ts'
 import { nodeStatusStore, refreshNodeStatus } from '../../../serving/nodes/node-status.ts'
 import { ensureNodeServing, refusalsText, takeOverNodeNow } from '../../../serving/nodes/nodes-client.ts'
@@ -31,23 +34,24 @@ function useStep<Args extends unknown[], Result>(act: (...args: Args) => Promise
 const useNodeStep = <Args extends unknown[], Result>(act: (...args: Args) => Promise<Result>) =>
   useStep((...args: Args) => act(...args).finally(refreshNodeStatus))
 
-async function loadNode(nodeId: string) {
-  const answer = await ensureNodeServing(nodeId)
+/** For the chat that asks. Whoever is being answered there is not cut. */
+async function loadNode(sessionId: string, nodeId: string) {
+  const answer = await ensureNodeServing({ sessionId }, nodeId)
   if (answer.kind === 'refused') throw new Error(answer.reason)
 }
 
-async function keepNodeLoaded(nodeId: string) {
+async function keepNodeLoaded(sessionId: string, nodeId: string) {
   const status = nodeStatusStore.get()
   if (status.kind !== 'read') throw new Error(status.kind === 'failed' ? status.error : 'the nodes are not read yet')
   const definition = findNode(status.read.nodes, nodeId)?.def
   if (!definition) throw new Error(nodeId)
   const saved = await saveNodeDefinition({ ...definition, keepLoaded: true })
   if (!saved.written) throw new Error(refusalsText(saved))
-  await loadNode(nodeId)
+  await loadNode(sessionId, nodeId)
 }
 
-async function startSplitAgain() {
-  const { started, refusal } = await startSplit()
+async function startSplitAgain(leave: LeaveToCut) {
+  const { started, refusal } = await startSplit(leave)
   await readSplitStatus().catch(() => {})
   const why = !started && (refusal?.message || refusal?.code)
   if (why) throw new Error(why)
@@ -62,24 +66,34 @@ export function useBannerSteps(
   const { requestingNodeId, mountErrors, mount } = useNodeMount()
   const chooseModel = useChooseSwarmModel(sessionId, onModelChanged)
   const hasQuit = readiness.kind === 'reconnecting' && readiness.gone?.because === 'said-quit'
-  const dropRoute = () => stopRemoteServing(hasQuit ? 'gone' : 'unreachable').routeGone
+  const dropRoute = (leave: LeaveToCut) => stopRemoteServing(leave, hasQuit ? 'gone' : 'unreachable').routeGone
+  const { guard, dialog } = useCutGuard()
+  /** `action` is what the button says: a question names it when another chat's answer would be cut. */
+  const guarded =
+    <Args extends unknown[]>(run: (leave: LeaveToCut, ...args: Args) => unknown) =>
+    (action: string, ...args: Args) =>
+      void guard(ALL_ENGINES, action, (leave) => run(leave, ...args))
+  const runHere = useStep(async (leave: LeaveToCut, modelId: string | null) => {
+    await dropRoute(leave)
+    if (modelId) await mount(leave, MOUNT_KEY, modelId)
+  })
+  const stopWaiting = useStep(dropRoute)
+  const splitStart = useStep(startSplitAgain)
   return {
+    dialog,
     mount: {
       isRunning: requestingNodeId !== null,
       error: mountErrors[MOUNT_KEY],
-      run: (modelId: string) => void mount(MOUNT_KEY, modelId),
+      run: guarded((leave, modelId: string) => mount(leave, MOUNT_KEY, modelId)),
     },
-    runHere: useStep(async (modelId: string | null) => {
-      await dropRoute()
-      if (modelId) await mount(MOUNT_KEY, modelId)
-    }),
-    stopWaiting: useStep(dropRoute),
-    startSplit: useStep(startSplitAgain),
+    runHere: { ...runHere, run: guarded(runHere.run) },
+    stopWaiting: { ...stopWaiting, run: guarded(stopWaiting.run) },
+    startSplit: { ...splitStart, run: guarded(splitStart.run) },
     /** Its result is the node for which the chat no longer waited. */
     takeOver: useNodeStep(async (node: NodeRef) => ((await takeOverNodeNow(node.id, sessionId)) ? null : node)),
-    keepLoaded: useNodeStep(keepNodeLoaded),
+    keepLoaded: useNodeStep((nodeId: string) => keepNodeLoaded(sessionId, nodeId)),
     chooseOther: useNodeStep(({ id, name }: Pick<NodeRef, 'id' | 'name'>) => chooseModel(NODE_PREFIX + id, name)),
-    retryPrimary: useNodeStep(loadNode),
+    retryPrimary: useNodeStep((nodeId: string) => loadNode(sessionId, nodeId)),
   }
 }
 

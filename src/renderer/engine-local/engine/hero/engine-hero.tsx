@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { engineStageOf } from '../../../../shared/engine-status/engine-readings.ts'
 import type { MlxEngineSettings } from '../../../../shared/protocol/mlx-engine/settings.ts'
+import type { LeaveToCut } from '../../../engine/extension-client/ask-engine.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { surfaces } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
@@ -95,8 +96,8 @@ export function EngineHero({
   useEffect(() => {
     if (failedMounts > 0) notices.current?.scrollIntoView({ block: 'nearest' })
   }, [failedMounts])
-  async function mountHere(modelId: string) {
-    const isTakenUp = await actions.mount(modelId)
+  async function mountHere(leave: LeaveToCut, modelId: string) {
+    const isTakenUp = await actions.mount(leave, modelId)
     if (!isTakenUp) setFailedMounts((count) => count + 1)
     return isTakenUp
   }

@@ -3,6 +3,8 @@ import { joinSentences } from '../../../../i18n/join-sentences.ts'
 import type { EngineKind } from '../../../../shared/engine-status/measured-runs.ts'
 import { uniqueName } from '../../../../shared/nodes/names.ts'
 import type { NodeDef, NodesConfig, ServingNow } from '../../../../shared/protocol/nodes.ts'
+import type { LeaveToCut } from '../../../engine/extension-client/ask-engine.ts'
+import { ALL_ENGINES } from '../../../serving/cut-guard/leave-to-cut.ts'
 import { useCutGuard } from '../../../serving/cut-guard/use-cut-guard.tsx'
 import { unmountModel } from '../../../serving/local-engine/engine-client.ts'
 import type { Nodes } from '../../../serving/nodes/card/use-nodes.ts'
@@ -25,10 +27,10 @@ const cutGuardEngineOf: Record<ServingNow['kind'], EngineKind> = {
   split: 'distributed',
 }
 
-const stopByWay: Record<ServingNow['kind'], () => Promise<unknown>> = {
-  single: () => unmountModel(),
-  remoteSingle: () => stopRemoteServing().routeGone,
-  split: () => stopSplit(),
+const stopByWay: Record<ServingNow['kind'], (leave: LeaveToCut) => Promise<unknown>> = {
+  single: unmountModel,
+  remoteSingle: (leave) => stopRemoteServing(leave).routeGone,
+  split: stopSplit,
 }
 
 /** What the cards ask of the engine. The list draws `guardDialog`. */
@@ -43,9 +45,9 @@ export function useNodeActions({ store, nodes, servingNode }: Nodes) {
     refreshNodeStatus()
   }
 
-  const startNow = (def: NodeDef) =>
+  const startNow = (leave: LeaveToCut, def: NodeDef) =>
     act(def, say(messages.startAction, { node: def.name }), async (tellsOf) => {
-      const answer = await answerInTime(ensureNodeServing(def.id))
+      const answer = await answerInTime(ensureNodeServing(leave, def.id))
       if (answer.kind === 'ready') {
         tellsOf(['serving'])
         return say(messages.started, { node: def.name })
@@ -60,9 +62,9 @@ export function useNodeActions({ store, nodes, servingNode }: Nodes) {
     const node = def.name
     return guard(
       // The last read may have failed, or be older than what answers now.
-      serving ? [cutGuardEngineOf[serving.kind]] : Object.values(cutGuardEngineOf),
+      serving ? [cutGuardEngineOf[serving.kind]] : ALL_ENGINES,
       say(messages.startAction, { node }),
-      () => startNow(def),
+      (leave) => startNow(leave, def),
       displaced === undefined
         ? undefined
         : {
@@ -88,8 +90,8 @@ export function useNodeActions({ store, nodes, servingNode }: Nodes) {
     stop(def: NodeDef) {
       if (!serving) return
       const action = say(messages.stopAction, { node: def.name })
-      void guard([cutGuardEngineOf[serving.kind]], action, () =>
-        act(def, action, async () => void (await stopByWay[serving.kind]())),
+      void guard([cutGuardEngineOf[serving.kind]], action, (leave) =>
+        act(def, action, async () => void (await stopByWay[serving.kind](leave))),
       )
     },
     keepLoaded: (def: NodeDef, keepLoaded: boolean, config: NodesConfig) =>

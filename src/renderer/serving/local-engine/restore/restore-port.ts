@@ -3,6 +3,7 @@ import type { LinkStatus } from '../../../../shared/protocol/link.ts'
 import type { RemoteRefusal, RemoteServingStatus } from '../../../../shared/protocol/mlx-engine/remote-serving.ts'
 import type { SplitRefusal, SplitStatus } from '../../../../shared/protocol/mlx-engine/split.ts'
 import type { MlxEngineStatus } from '../../../../shared/protocol/mlx-engine/status.ts'
+import { whenNobodyIsAnswered } from '../../cut-guard/leave-to-cut.ts'
 import { readLinkStatus } from '../../link/link-client.ts'
 import { readRemoteSingleStatus, startRemoteSingle } from '../../remote/remote-client.ts'
 import { readSplitStatus, startSplit } from '../../split/split-client.ts'
@@ -27,11 +28,11 @@ export const waitOnePoll = () => new Promise<void>((resolve) => setTimeout(resol
 export const servingRestorePort = (features: { mlxDistributed: boolean; quorvaneLink: boolean }): RestorePort => ({
   readIntent: readServingIntent,
   singleStatus: () => readEngineStatus(),
-  mount: (modelId) => mountModel(modelId),
+  mount: async (modelId) => mountModel(await whenNobodyIsAnswered(), modelId),
   remoteStatus: readRemoteSingleStatus,
-  remoteStart: startRemoteSingle,
+  remoteStart: async (peer, modelId) => startRemoteSingle(await whenNobodyIsAnswered(), peer, modelId),
   distributedStatus: async () => (features.mlxDistributed ? readSplitStatus() : null),
-  distributedStart: () => startSplit(),
+  distributedStart: async () => startSplit(await whenNobodyIsAnswered()),
   linkState: async () => (features.quorvaneLink ? readLinkStatus() : null),
   wait: waitOnePoll,
 })
