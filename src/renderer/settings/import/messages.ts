@@ -29,6 +29,7 @@ export const marloImportSectionMessages = defineMessages<{
   cancel: NoValues
   rowImporting: NoValues
   rowImported: NoValues
+  rowKept: NoValues
   rowFailed: NoValues
 }>({
   title: { id: 'marloImportSection.title', defaultMessage: 'From another marlo' },
@@ -78,5 +79,6 @@ export const marloImportSectionMessages = defineMessages<{
   cancel: { id: 'marloImportSection.cancel', defaultMessage: 'Cancel' },
   rowImporting: { id: 'marloImportSection.rowImporting', defaultMessage: 'Importing' },
   rowImported: { id: 'marloImportSection.rowImported', defaultMessage: 'Imported' },
+  rowKept: { id: 'marloImportSection.rowKept', defaultMessage: 'The saved recipe stays' },
   rowFailed: { id: 'marloImportSection.rowFailed', defaultMessage: 'Failed' },
 })
