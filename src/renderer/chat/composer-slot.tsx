@@ -4,6 +4,8 @@ import { substituteRecipeParameters } from '../../shared/substitute-recipe-param
 import { chatStateOf, isLoading as isChatLoading } from '../engine/chat/chat-phase.ts'
 import { chatSessionReader } from '../engine/chat/chat-session-store.ts'
 import { digestOf } from '../engine/chat/message-digest.ts'
+import { isRecipeTrusted } from '../engine/recipes/recipe-trust.ts'
+import { shownInChat } from '../engine/recipes/shown-recipe.ts'
 import { updateSessionWorkingDir } from '../engine/sessions/session-calls.ts'
 import { cn } from '../foundation/look/cn.ts'
 import { useModelAndProvider } from '../foundation/models/model-and-provider.tsx'
@@ -55,7 +57,11 @@ export function ComposerSlot() {
   }, [isActiveSession, isLoading])
 
   const changeWorkingDir = async (path: string) => {
-    if (!controller.get().session) throw new Error('Cannot update working directory before ACP session is loaded')
+    const { session } = controller.get()
+    if (!session) throw new Error('Cannot update working directory before ACP session is loaded')
+    // There the recipe would start another program.
+    const shown = shownInChat({ ...session, working_dir: path })
+    if (shown?.folder && !(await isRecipeTrusted(shown))) return
     await updateSessionWorkingDir(sessionId, path)
     updateSession((now) => ({ ...now, working_dir: path }))
   }

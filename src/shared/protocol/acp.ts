@@ -1,7 +1,7 @@
 import { ContentItem, ToolCallContent } from './content.ts'
 import { ExtensionEntry } from './extensions.ts'
 import { type Calls, method } from './method.ts'
-import { Recipe } from './recipes.ts'
+import { Recipe, SubRecipeText } from './recipes.ts'
 import {
   any,
   boolean,
@@ -76,6 +76,8 @@ export type ExtensionResult = Out<typeof ExtensionResult>
 /** The `_meta` of a session that was created or loaded. */
 export const OpenedSessionMeta = record({
   recipe: maybe(Recipe),
+  /** With these the session runs the recipe's `sub_recipes`, whatever their files hold by then. */
+  subRecipes: maybe(list(SubRecipeText)),
   userRecipeValues: maybe(map(string)),
   extensionResults: maybe(list(ExtensionResult)),
   workingDir: maybe(string),

@@ -15,6 +15,7 @@ import {
   record,
   string,
   uint,
+  union,
   variants,
   withDefault,
 } from './schema.ts'
@@ -114,6 +115,10 @@ export const Recipe = record({
 })
 export type Recipe = Out<typeof Recipe>
 
+/** All that a run takes from the file of a sub-recipe, or a sentence about why it takes nothing. */
+export const SubRecipeText = union(string, Recipe)
+export type SubRecipeText = Out<typeof SubRecipeText>
+
 export const SavedRecipe = record({
   id: string,
   recipe: Recipe,
@@ -131,6 +136,11 @@ export const recipeMethods = {
   '_marlo/unstable/recipes/parse': method({ content: string }, { recipe: Recipe }),
   '_marlo/unstable/recipes/to-yaml': method({ recipe: Recipe }, { yaml: string }),
   '_marlo/unstable/recipes/create': method({ sessionId: string }, { recipe: Recipe }),
+  /** In the order of `sub_recipes`. Their paths begin beside the recipe's file, or without one in the folder. */
+  '_marlo/unstable/recipes/sub-recipes': method(
+    { recipe: Recipe, file_path: maybe(string), working_dir: string },
+    { texts: list(SubRecipeText) },
+  ),
   '_marlo/unstable/recipes/save': method(
     { recipe: Recipe, id: maybe(string) },
     { id: string, file_name: string, file_path: string },

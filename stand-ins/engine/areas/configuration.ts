@@ -26,7 +26,7 @@ export function configurationMethods({ world, nodes }: Engine): Area {
     if (pinnedMode && key === 'MARLO_MODE')
       throw refused(`The environment sets MARLO_MODE to “${pinnedMode}”, and that holds for every chat.`)
     if (key === 'MARLO_MODE' && !config.problem)
-      for (const session of world.sessions.list()) session.keepMode(world.modeOf(session))
+      for (const session of world.sessions.list()) session.addMissing('mode', world.modeOf(session))
     const file = isSecret ? secrets : config
     file.set(key, value)
   }

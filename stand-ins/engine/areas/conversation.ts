@@ -12,6 +12,7 @@ import { copyChatNodes } from '../nodes/chat-node-sets.ts'
 import { NO_BUILDER } from '../nodes/eligibility.ts'
 import { askForValues } from '../recipes/parameters.ts'
 import { createRecipeSession } from '../recipes/recipe-session.ts'
+import { subRecipesOf } from '../recipes/sub-recipes.ts'
 import { whyNoTools } from '../tools/builtin-tools.ts'
 import { builtinExtensions } from '../world/builtin-extensions.ts'
 import { before, isForModelAlone, noticesOf, updateOf, wordsOf } from '../world/conversation.ts'
@@ -33,7 +34,7 @@ export function conversationRequests(engine: Engine): Conversation {
     return {
       _meta: {
         // A helper's recipe is its parent's business: whoever looks in is not asked to start it.
-        ...(type !== 'sub_vevev' && { recipe, userRecipeValues: recipeValues }),
+        ...(type !== 'sub_vevev' && { recipe, userRecipeValues: recipeValues, subRecipes: subRecipesOf(session) }),
         extensionResults: extensions.map((entry) => {
           const name = extensionEntryName(entry)
           // Whoever opens the chat again has been told.
@@ -175,6 +176,7 @@ export function conversationRequests(engine: Engine): Conversation {
           recipe,
           recipeValues,
           recipeFile: facts.recipeFile,
+          subRecipes: facts.subRecipes,
           title,
           answering: turns.isCutOff(original) ? facts.answering : undefined,
           compaction: { steer },

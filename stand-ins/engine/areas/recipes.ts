@@ -3,8 +3,9 @@ import { hasHiddenCharacters } from '../../../src/shared/hidden-characters.ts'
 import type { Recipe } from '../../../src/shared/protocol/recipes.ts'
 import type { Area } from '../area.ts'
 import type { Engine } from '../engine.ts'
-import { isShown, rememberShown } from '../recipes/shown-recipes.ts'
+import { isShown, rememberEdited, rememberShown } from '../recipes/shown-recipes.ts'
 import { setSlashCommand } from '../recipes/slash-commands.ts'
+import { readSubRecipes, subRecipeFile } from '../recipes/sub-recipe-files.ts'
 import { wordsOf } from '../world/conversation.ts'
 import { fullPath } from '../world/folders.ts'
 import { decodeRecipe, encodeRecipe, parseRunnableRecipe, recipeText } from '../world/recipe-text.ts'
@@ -12,6 +13,15 @@ import { findRecipe, listRecipes, removeRecipe, saveRecipe } from '../world/reci
 import { removeSchedule, scheduleOf, scheduleSavedRecipe } from '../world/schedules.ts'
 
 export function recipeMethods({ world }: Engine): Area {
+  /** Whether a schedule or a command would run what is saved in a file, itself or as a sub-recipe of another. */
+  const isAwaited = (file: string) =>
+    scheduleOf(world, file) !== undefined ||
+    listRecipes(world, '').some(
+      ({ recipe, file_path: recipeFile, slash_command }) =>
+        (slash_command || scheduleOf(world, recipeFile)) &&
+        recipe.sub_recipes?.some((sub) => subRecipeFile({ recipeFile, cwd: '' }, sub) === file),
+    )
+
   return {
     '_marlo/unstable/recipes/encode': ({ recipe }) => ({ deeplink: encodeRecipe(recipe) }),
     '_marlo/unstable/recipes/decode': ({ deeplink }) => ({ recipe: decodeRecipe(deeplink) }),
@@ -32,10 +42,13 @@ export function recipeMethods({ world }: Engine): Area {
       }
       return { recipe }
     },
+    '_marlo/unstable/recipes/sub-recipes': ({ recipe, file_path, working_dir }) => ({
+      texts: readSubRecipes(recipe, { recipeFile: file_path ?? undefined, cwd: fullPath(working_dir) }),
+    }),
     '_marlo/unstable/recipes/save': ({ recipe, id }) => {
       const staysShown = id && isShown(world, findRecipe(world, id))
-      const path = saveRecipe(world, recipe, id, (file) => scheduleOf(world, file) !== undefined)
-      if (staysShown) rememberShown(world, findRecipe(world, id))
+      const path = saveRecipe(world, recipe, id, isAwaited)
+      if (staysShown) rememberEdited(world, findRecipe(world, id))
       return { id: id || basename(path, '.yaml'), file_name: basename(path), file_path: path }
     },
     '_marlo/unstable/recipes/list': ({ working_dir }) => ({

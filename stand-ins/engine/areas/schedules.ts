@@ -20,7 +20,7 @@ export function scheduleMethods(engine: Engine): Area {
   const jobs = () => schedulesOf(world).value.jobs
 
   const toJob = (job: Schedule): ScheduleJob => {
-    const { createdAt: _, ...told } = job
+    const { createdAt: _createdAt, subRecipes: _subRecipes, ...told } = job
     const running = runOf(job)
     return {
       ...told,

@@ -26,7 +26,7 @@ export function toolMethods({ world, servers }: Engine): Area {
       const wanted = entriesOf(sessionId).filter(
         (entry) => entry.type !== 'mcp' || !extensionName || extensionEntryName(entry) === extensionName,
       )
-      const helpers = describeSubRecipes(world.sessions.get(sessionId).facts).map((tool) => toolInfo(world, tool))
+      const helpers = describeSubRecipes(world.sessions.get(sessionId)).map((tool) => toolInfo(world, tool))
       const tools = [...(await toolsOfSession(world, wanted)), ...helpers]
       return { tools: extensionName ? tools.filter(({ name }) => splitToolName(name)[0] === extensionName) : tools }
     },

@@ -270,6 +270,7 @@ describe('a sub-recipe', () => {
     )
     await setMode('approve')
     const { sessionId } = await open({ recipeId: id })
+    write('parts/look.yaml', recipeWith({ instructions: 'Written later.' }), dirname(file_path))
     await setMode('auto')
     const questions: object[] = []
     client.answers['session/request_permission'] = (question) => {

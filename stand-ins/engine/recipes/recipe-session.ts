@@ -7,6 +7,7 @@ import type { Session, SessionFacts } from '../world/sessions.ts'
 import { PRACTICE, SWARM, type World } from '../world/world.ts'
 import { withDefaults } from './parameters.ts'
 import { entryOfRecipeExtension } from './recipe-extensions.ts'
+import { readSubRecipes } from './sub-recipe-files.ts'
 
 type ModelChoice = Pick<SessionFacts, 'provider' | 'model'>
 
@@ -27,7 +28,7 @@ export function modelOfRecipe(world: World, recipe: Recipe | undefined, usual: M
  */
 export function createRecipeSession(
   { world, nodes }: Pick<Engine, 'world' | 'nodes'>,
-  { recipe: given, extensions, ...facts }: WantedSession,
+  { recipe: given, subRecipes, extensions, ...facts }: WantedSession,
 ): Session {
   const recipe = given && withoutHiddenCharacters(given)
   // A recipe's own model comes first, then the nodes on which new chats start, then the default model.
@@ -38,6 +39,7 @@ export function createRecipeSession(
     ...modelOfRecipe(world, recipe, { provider: provider ?? PRACTICE, model }),
     extensions: own?.length ? own : (extensions ?? newChatExtensions(world)),
     ...(recipe && { recipe, title: recipe.title }),
+    ...(recipe?.sub_recipes?.length && { subRecipes: subRecipes ?? readSubRecipes(recipe, facts) }),
     ...(recipe?.parameters?.length && { recipeValues: withDefaults(recipe) }),
     ...facts,
   })

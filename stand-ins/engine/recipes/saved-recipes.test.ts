@@ -101,6 +101,13 @@ it('lets no schedule or command outlive its recipe, or pass to another of that n
   rmSync((await equipped()).file_path)
   expect(await listed((await save('Nightly')).id)).toMatchObject({ slash_command: null, schedule_cron: null })
   expect(await commands()).not.toContain('nightly')
+
+  const sub_recipes = [{ name: 'look', path: './look.yaml' }]
+  const caller = await client.call('_marlo/unstable/recipes/save', {
+    recipe: { ...recipe, title: 'Caller', sub_recipes },
+  })
+  await client.call('_marlo/unstable/recipes/slash-command', { id: caller.id, slash_command: 'caller' })
+  expect(await save('Look')).toMatchObject({ id: 'look-2' })
 })
 
 it('exports the chat of a recipe without the recipe’s token', async () => {

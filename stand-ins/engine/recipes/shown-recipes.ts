@@ -1,9 +1,10 @@
 import { createHash } from 'node:crypto'
-import type { SavedRecipe } from '../../../src/shared/protocol/recipes.ts'
-import { map, string } from '../../../src/shared/protocol/schema.ts'
+import type { Recipe, SavedRecipe, SubRecipeText } from '../../../src/shared/protocol/recipes.ts'
+import { list, map, string } from '../../../src/shared/protocol/schema.ts'
 import { refused } from '../failures.ts'
-import { isOfFolder } from '../world/recipes.ts'
+import { isOfFolder, isOfLibrary } from '../world/recipes.ts'
 import type { World } from '../world/world.ts'
+import { readSubRecipes, subRecipeFile } from './sub-recipe-files.ts'
 
 type Filed = Pick<SavedRecipe, 'recipe' | 'file_path'>
 
@@ -14,20 +15,62 @@ type Filed = Pick<SavedRecipe, 'recipe' | 'file_path'>
  */
 const shownOf = (world: World) => world.part<Record<string, string>>('shown-recipes', () => ({}), map(string))
 
-const fingerprint = ({ recipe }: Filed) => createHash('sha256').update(JSON.stringify(recipe)).digest('hex')
+/**
+ * The same for the sub-recipes, by their recipe's file. Also a recipe of the person's own may call one of a project: only
+ * what lies in the library is written by nobody else.
+ */
+const shownSubRecipesOf = (world: World) =>
+  world.part<Record<string, string[]>>('shown-sub-recipes', () => ({}), map(list(string)))
 
-export function rememberShown(world: World, filed: Filed) {
-  if (!isOfFolder(filed.file_path)) return
-  shownOf(world).value[filed.file_path] = fingerprint(filed)
+const fingerprint = (recipe: Recipe) => createHash('sha256').update(JSON.stringify(recipe)).digest('hex')
+
+/** What the sub-recipes say now, and which of that others may have written. */
+function readForRun(world: World, { recipe, file_path: recipeFile }: Filed) {
+  const place = { recipeFile, cwd: '' }
+  const texts = readSubRecipes(recipe, place)
+  const foreign = texts.flatMap((text, index) => {
+    const file = subRecipeFile(place, recipe.sub_recipes![index]!)
+    return typeof text === 'string' || isOfLibrary(world, file) ? [] : { file, mark: fingerprint(text) }
+  })
+  return { texts, foreign }
+}
+
+function rememberSubRecipes(world: World, filed: Filed, { foreign } = readForRun(world, filed)) {
+  const shown = shownSubRecipesOf(world)
+  shown.value[filed.file_path] = foreign.map(({ mark }) => mark)
+  shown.changed()
+}
+
+/** The recipe as the person has just written it, which says nothing of its sub-recipes. */
+export function rememberEdited(world: World, { recipe, file_path }: Filed) {
+  if (!isOfFolder(file_path)) return
+  shownOf(world).value[file_path] = fingerprint(recipe)
   shownOf(world).changed()
 }
 
-export const isShown = (world: World, filed: Filed) =>
-  !isOfFolder(filed.file_path) || shownOf(world).value[filed.file_path] === fingerprint(filed)
+export function rememberShown(world: World, filed: Filed) {
+  rememberEdited(world, filed)
+  rememberSubRecipes(world, filed)
+}
 
-export function checkShown(world: World, filed: Filed, what: 'schedule' | 'slash command') {
+export const isShown = (world: World, { recipe, file_path }: Filed) =>
+  !isOfFolder(file_path) || shownOf(world).value[file_path] === fingerprint(recipe)
+
+/** Not of schedules and commands that are older than this record. What is first found of these counts as shown. */
+export const knowsSubRecipes = (world: World, file: string) => Object.hasOwn(shownSubRecipesOf(world).value, file)
+
+/** Refuses what the person has not seen, and gives what the sub-recipes say: they are not read again for the run. */
+export function checkShown(world: World, filed: Filed, what: 'schedule' | 'slash command'): SubRecipeText[] {
+  const goOn = `so it did not run. To look at it and go on, save its ${what} again under Recipes.`
   if (!isShown(world, filed))
+    throw refused(`The recipe in ${filed.file_path} has changed since you trusted it, ${goOn}`)
+  const read = readForRun(world, filed)
+  if (!knowsSubRecipes(world, filed.file_path)) rememberSubRecipes(world, filed, read)
+  const shown = shownSubRecipesOf(world).value[filed.file_path]!
+  const unseen = read.foreign.find(({ mark }) => !shown.includes(mark))
+  if (unseen)
     throw refused(
-      `The recipe in ${filed.file_path} has changed since you trusted it, so it did not run. To look at it and go on, save its ${what} again under Recipes.`,
+      `The recipe “${filed.recipe.title}” calls the one in ${unseen.file}, which has changed since you trusted it, ${goOn}`,
     )
+  return read.texts
 }

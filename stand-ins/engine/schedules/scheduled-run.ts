@@ -4,11 +4,12 @@ import { refused } from '../failures.ts'
 import { checkSchedulable } from '../recipes/parameters.ts'
 import { createRecipeSession } from '../recipes/recipe-session.ts'
 import { openingPrompt } from '../recipes/recipe-texts.ts'
-import { checkShown } from '../recipes/shown-recipes.ts'
+import { checkShown, knowsSubRecipes } from '../recipes/shown-recipes.ts'
 import { parseRunnableRecipe } from '../world/recipe-text.ts'
 import { readRecipeText } from '../world/recipes.ts'
-import { hasOwnCopy, type Schedule } from '../world/schedules.ts'
+import { hasOwnCopy, type Schedule, schedulesOf, subRecipesOfCopy } from '../world/schedules.ts'
 import type { Session } from '../world/sessions.ts'
+import type { World } from '../world/world.ts'
 import { nobody } from './nobody.ts'
 
 export interface ScheduledRun {
@@ -20,19 +21,36 @@ export interface ScheduledRun {
   cutOff: () => void
 }
 
+/** The recipe with what its sub-recipes say, as far as the person has seen them. */
+function recipeOfJob(world: World, job: Schedule) {
+  const { source } = job
+  const text = readRecipeText(source)
+  if (text === undefined) throw refused(`The recipe of this schedule is no longer there: ${source}`)
+  const recipe = parseRunnableRecipe(text)
+  if (hasOwnCopy(world, job)) return { recipe, subRecipes: subRecipesOfCopy(world, job, recipe) }
+  return { recipe, subRecipes: checkShown(world, { recipe, file_path: source }, 'schedule'), recipeFile: source }
+}
+
+/** Of jobs from before sub-recipes were kept, what these say now counts as seen, and not what they say when one is due. */
+export function adoptOlderJobs(world: World) {
+  for (const job of schedulesOf(world).value.jobs) {
+    try {
+      if (!job.subRecipes && !knowsSubRecipes(world, job.source)) recipeOfJob(world, job)
+    } catch {
+      // Its run will say why.
+    }
+  }
+}
+
 /** A run that cannot begin has a session too: there the person finds out why. */
 function sessionOfRun(engine: Engine, job: Schedule, cwd: string): { session: Session; obstacle?: Error } {
   const facts = { cwd, type: 'scheduled' as const, scheduleId: job.id }
   try {
     if (!statSync(cwd, { throwIfNoEntry: false })?.isDirectory())
       throw refused(`The folder of this schedule is no longer there: ${cwd}`)
-    const text = readRecipeText(job.source)
-    if (text === undefined) throw refused(`The recipe of this schedule is no longer there: ${job.source}`)
-    const recipe = parseRunnableRecipe(text)
-    checkShown(engine.world, { recipe, file_path: job.source }, 'schedule')
-    checkSchedulable(recipe)
-    const recipeFile = hasOwnCopy(engine.world, job) ? undefined : job.source
-    return { session: createRecipeSession(engine, { ...facts, recipe, recipeFile }) }
+    const started = recipeOfJob(engine.world, job)
+    checkSchedulable(started.recipe)
+    return { session: createRecipeSession(engine, { ...facts, ...started }) }
   } catch (error) {
     const session = createRecipeSession(engine, { ...facts, title: job.id, extensions: [] })
     return { session, obstacle: error as Error }

@@ -1,5 +1,6 @@
 import { once } from 'node:events'
-import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterAll, beforeAll, expect, it, onTestFinished } from 'vitest'
 import { startTestEngine, type TestClient, type TestEngine } from '../test-engine.ts'
@@ -132,6 +133,57 @@ it('runs a project’s recipe only as it was shown, on time and by its command',
   expect(await outcomes()).toEqual(Array(2).fill(expect.stringContaining('has changed since you trusted it')))
   await schedule()
   expect(await outcomes()).toEqual(['ran', 'ran'])
+})
+
+it('runs sub-recipes that others can write only as they were shown, also of jobs from before that was looked at', async () => {
+  const root = mkdtempSync(join(tmpdir(), 'vesk-older-'))
+  const write = (path: string, content: object) => {
+    mkdirSync(dirname(join(root, path)), { recursive: true })
+    writeFileSync(join(root, path), JSON.stringify(content))
+  }
+  const look = (title: string) => write('project/look.yaml', recipeOf({ title }))
+  const calling = (path: string) => recipeOf({ sub_recipes: [{ name: 'look', path }] })
+  const job = { cron: RARELY, workingDir: join(root, 'project'), paused: false, lastRun: null }
+  look('Moss')
+  write('config/recipes/parts/look.yaml', recipeOf({ title: 'Own' }))
+  for (const [name, path] of Object.entries({ saved: '../../project/look.yaml', own: 'parts/look.yaml' }))
+    write(`config/recipes/${name}.yaml`, calling(path))
+  write('data/schedules/copied.yaml', calling('look.yaml'))
+  const sources = {
+    saved: 'config/recipes/saved.yaml',
+    own: 'config/recipes/own.yaml',
+    copied: 'data/schedules/copied.yaml',
+  }
+  const jobs = Object.entries(sources).map(([id, source]) => ({ ...job, id, source: join(root, source) }))
+  write('data/engine/schedules.json', { jobs })
+
+  const newer = await startTestEngine({}, root)
+  onTestFinished(() => newer.stop())
+  const page = await newer.connect()
+  /** The title of the helper's chat, or why there is none. */
+  const helperOf = async (scheduleId: string) => {
+    const helpers = async () =>
+      (await page.request<{ sessions: { title: string }[] }>('session/list', { _meta: { types: ['sub_vevev'] } }))
+        .sessions
+    const before = (await helpers()).length
+    const run = page.call('_marlo/unstable/schedules/run-now', { scheduleId })
+    return run.then(
+      async () => (await helpers()).slice(0, -before || undefined).map(({ title }) => title),
+      ({ message }: Error) => message,
+    )
+  }
+  // Nobody has run them yet, but the first start has seen them.
+  look('Keys')
+  write('config/recipes/parts/look.yaml', recipeOf({ title: 'Edited' }))
+  expect(await helperOf('saved')).toContain('project/look.yaml, which has changed since you trusted it')
+  expect(await helperOf('own')).toEqual(['Edited'])
+  expect(await helperOf('copied')).toEqual(['Moss'])
+  look('Moss')
+  expect(await helperOf('saved')).toEqual(['Moss'])
+  look('Keys')
+  const schedule = { id: 'saved', cron_schedule: RARELY, working_dir: root }
+  await page.call('_marlo/unstable/recipes/schedule', schedule)
+  expect(await helperOf('saved')).toEqual(['Keys'])
 })
 
 it('shares its jobs with another engine over the same folder, and no moment runs twice', async () => {

@@ -3,7 +3,7 @@ import { refused } from '../failures.ts'
 import { changeSchedule, type Schedule, schedulesOf } from '../world/schedules.ts'
 import { Clock, hasRunFor } from './clock.ts'
 import { lockJob } from './job-lock.ts'
-import { type ScheduledRun, startRun } from './scheduled-run.ts'
+import { adoptOlderJobs, type ScheduledRun, startRun } from './scheduled-run.ts'
 
 /** Runs the jobs when they are due or when it is told to, one run of each at a time. */
 export function startScheduler(engine: Engine) {
@@ -64,6 +64,7 @@ export function startScheduler(engine: Engine) {
       unlock()
     }
   })
+  adoptOlderJobs(world)
   schedules.watchers.add(followJobs)
   followJobs()
   lookEachSecond()

@@ -1,6 +1,7 @@
 import { existsSync, readdirSync, rmSync, statSync } from 'node:fs'
 import { basename, dirname, join, resolve } from 'node:path'
 import { readTextFile, readTextInside } from '../../../src/main/files/guarded-read.ts'
+import { isInside } from '../../../src/main/folders/path-roots.ts'
 import type { NewSessionMeta } from '../../../src/shared/protocol/acp.ts'
 import type { Recipe, SavedRecipe } from '../../../src/shared/protocol/recipes.ts'
 import { map, openRecord, optional, string } from '../../../src/shared/protocol/schema.ts'
@@ -23,6 +24,9 @@ const ofFolder = (cwd: string) => join(cwd, '.marlo/recipes')
 
 /** Whether a file is one of a working folder's recipes. */
 export const isOfFolder = (path: string) => /[/\\]\.marlo[/\\]recipes[/\\][^/\\]+$/.test(path)
+
+/** Whether a file lies among the person's own recipes. */
+export const isOfLibrary = (world: World, path: string) => isInside(path, shared(world))
 
 /** The text of a recipe's file, or undefined when there is none. One of a working folder may not lead out of that. */
 export const readRecipeText = (path: string) =>
@@ -72,7 +76,7 @@ export function findRecipe(world: World, id: string): SavedRecipe {
 /** Even in letters of four bytes, such a name fits a file system. */
 const LONGEST_NAME = 48
 
-/** Answers the recipe's file. A new one takes none that `isUsed`, though it may be gone: it would inherit its schedule. */
+/** Answers the recipe's file. A new one takes none that `isUsed`, though it may be gone: it would run in its place. */
 export function saveRecipe(
   world: World,
   recipe: Recipe,

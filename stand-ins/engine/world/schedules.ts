@@ -1,8 +1,9 @@
 import { existsSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import type { Recipe, SavedRecipe } from '../../../src/shared/protocol/recipes.ts'
+import { type Recipe, type SavedRecipe, SubRecipeText } from '../../../src/shared/protocol/recipes.ts'
 import {
   boolean,
+  list,
   listOrEmpty,
   nullable,
   type Out,
@@ -12,6 +13,7 @@ import {
 } from '../../../src/shared/protocol/schema.ts'
 import { notFound, refused } from '../failures.ts'
 import { checkSchedulable } from '../recipes/parameters.ts'
+import { readSubRecipes } from '../recipes/sub-recipe-files.ts'
 import { nextDue, parseCron } from './cron.ts'
 import { freeName, nameOfTitle } from './names.ts'
 import { recipeText, runnable } from './recipe-text.ts'
@@ -22,6 +24,8 @@ const Schedule = openRecord({
   id: string,
   /** The recipe's file: a saved recipe, or a copy that is the job's own. */
   source: string,
+  /** For such a copy, what the files of its sub-recipes held when it was made. */
+  subRecipes: optional(list(SubRecipeText)),
   cron: string,
   workingDir: nullable(string),
   paused: boolean,
@@ -109,7 +113,15 @@ export function createSchedule(world: World, id: string, recipe: Recipe, times: 
     freeName(shortName(id), (name) => existsSync(fileOf(name)) || !!scheduleOf(world, fileOf(name))),
   )
   writeWhole(source, recipeText(recipe))
-  return add(world, { ...times, id, source, cron })
+  const job = add(world, { ...times, id, source, cron })
+  subRecipesOfCopy(world, job, recipe)
+  return job
+}
+
+/** They are kept with the copy, whatever becomes of their files. Without a folder nobody knows yet where these are. */
+export function subRecipesOfCopy(world: World, { id, workingDir, subRecipes }: Schedule, copy: Recipe) {
+  if (subRecipes || !workingDir) return subRecipes
+  return changeSchedule(world, id, { subRecipes: readSubRecipes(copy, { cwd: workingDir }) }).subRecipes
 }
 
 /** A job that runs a saved recipe as it is at that time. One that is there already keeps its name and its folder. */

@@ -4,7 +4,7 @@ import { parsedJson } from '../../../src/shared/parsed-json.ts'
 import { CompactionSteer, LastCompaction } from '../../../src/shared/protocol/compaction.ts'
 import { ExtensionEntry } from '../../../src/shared/protocol/extensions.ts'
 import { ServedRecord } from '../../../src/shared/protocol/nodes.ts'
-import { Recipe } from '../../../src/shared/protocol/recipes.ts'
+import { Recipe, SubRecipeText } from '../../../src/shared/protocol/recipes.ts'
 import {
   boolean,
   list,
@@ -64,6 +64,8 @@ const SessionFacts = openRecord({
   recipeFile: optional(string),
   /** The chat whose agent called this helper. */
   parent: optional(string),
+  /** As its sub-recipes were when it began. Older chats have none until they are opened. */
+  subRecipes: optional(list(SubRecipeText)),
   /** The schedule that started it. */
   scheduleId: optional(string),
   usage: openRecord({ used: number, input: number, output: number }),
@@ -196,10 +198,10 @@ export class Session {
     this.changed()
   }
 
-  /** Gives a mode to a session that is older than modes of its own. Its place in the lists stays. */
-  keepMode(mode: string) {
-    if (this.facts.mode !== undefined) return
-    this.facts.mode = mode
+  /** Gives a session what it is older than, such as a mode of its own. Its place in the lists stays. */
+  addMissing<Name extends keyof SessionFacts>(name: Name, fact: SessionFacts[Name]) {
+    if (this.facts[name] !== undefined) return
+    this.facts[name] = fact
     this.#factsFile.changed()
   }
 

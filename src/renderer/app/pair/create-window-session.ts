@@ -1,6 +1,5 @@
-import type { Recipe } from '../../../shared/protocol/recipes.ts'
 import { getEngineClient } from '../../engine/connection/engine-connection.ts'
-import { readSavedRecipe } from '../../engine/recipes/recipes-client.ts'
+import { type ShownRecipe, savedToShow, toShow } from '../../engine/recipes/shown-recipe.ts'
 import { startRecipeSession } from '../../engine/recipes/start-recipe-session.ts'
 import { type NewSessionOptions, newSessionWithExtensions } from '../../engine/sessions/new-session.ts'
 import type { SessionRecord } from '../../engine/sessions/session-record.ts'
@@ -24,11 +23,12 @@ export function startsWindowRecipe(place: string): boolean {
 }
 
 /** Without it nobody could be asked to trust it, so a recipe that cannot be read is not started. */
-async function readWindowRecipe(): Promise<Recipe> {
+async function readWindowRecipe(folder: string): Promise<ShownRecipe> {
   const { recipeDeeplink, recipeId = '' } = windowRecipe()
-  if (!recipeDeeplink) return readSavedRecipe(recipeId)
+  if (!recipeDeeplink) return savedToShow(recipeId, folder)
   const { marlo } = await getEngineClient()
-  return (await marlo.recipesDecode_unstable({ deeplink: recipeDeeplink })).recipe
+  const { recipe } = await marlo.recipesDecode_unstable({ deeplink: recipeDeeplink })
+  return toShow(recipe, { folder, isFromLink: true })
 }
 
 /** Nothing when the person gives the recipe up. */
@@ -37,7 +37,8 @@ export async function createWindowSession(
   { withRecipe, ...options }: NewSessionOptions & { withRecipe: boolean },
 ): Promise<SessionRecord | undefined> {
   if (!withRecipe) return newSessionWithExtensions(workingDir, options)
-  const started = await startRecipeSession(workingDir, readWindowRecipe, { ...options, ...windowRecipe() })
+  const read = () => readWindowRecipe(workingDir)
+  const started = await startRecipeSession(workingDir, read, { ...options, ...windowRecipe() })
   isRecipeDue = false
   return typeof started === 'string' ? undefined : started
 }

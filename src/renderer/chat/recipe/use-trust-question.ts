@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useRef } from 'react'
 import { chatSessionReader } from '../../engine/chat/chat-session-store.ts'
 import { isRecipeTrusted } from '../../engine/recipes/recipe-trust.ts'
+import { shownInChat } from '../../engine/recipes/shown-recipe.ts'
 import { deleteSession, readSessionListItem } from '../../engine/sessions/session-calls.ts'
 import { useViewNavigation } from '../../foundation/navigation/view-navigation.ts'
 import { useChat, useChatScope } from '../controller/chat-scope.ts'
@@ -19,9 +20,11 @@ export function useTrustQuestion() {
   const asked = useRef<typeof recipe>(undefined)
 
   useEffect(() => {
-    if (!recipe || !isToAsk || asked.current === recipe) return
+    const { session } = chatSessionReader.getSnapshot(sessionId) ?? {}
+    const shown = session && shownInChat(session)
+    if (!recipe || !shown || !isToAsk || asked.current === recipe) return
     asked.current = recipe
-    void isRecipeTrusted(recipe).then(async (isTrusted) => {
+    void isRecipeTrusted(shown).then(async (isTrusted) => {
       if (isTrusted) return acceptedRecipes.set(sessionId, recipe)
       leave()
       await deleteIfEmpty(sessionId)

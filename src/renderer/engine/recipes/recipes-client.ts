@@ -1,7 +1,9 @@
 import { APP_LOCALE } from '../../../i18n/choose-locale.ts'
 import { buildDeepLink } from '../../../shared/deep-link.ts'
-import type { Recipe, SavedRecipe } from '../../../shared/protocol/recipes.ts'
+import { isAbsolutePath } from '../../../shared/is-absolute-path.ts'
+import type { Recipe, SavedRecipe, SubRecipeText } from '../../../shared/protocol/recipes.ts'
 import { getEngineClient } from '../connection/engine-connection.ts'
+import { EngineError } from '../connection/json-rpc-connection.ts'
 import { currentWorkingDir } from '../current-working-dir.ts'
 import { toEngineError } from '../engine-error.ts'
 import type { ExtensionClient } from '../extension-client/extension-client.ts'
@@ -42,11 +44,32 @@ export function listRecipes(): Promise<SavedRecipe[]> {
 }
 
 /** A saved recipe as its file is now: a list on the screen may be older, and trust is for what will really run. */
-export async function readSavedRecipe(id: string): Promise<Recipe> {
+export async function readSavedRecipe(id: string): Promise<SavedRecipe> {
   const found = (await listRecipes()).find((saved) => saved.id === id)
   if (!found) throw new Error(`The recipe ${id} could not be found.`)
-  return found.recipe
+  return found
 }
+
+/** What the sub-recipes of a recipe say that runs in `folder`, and is saved in `file` if it is saved. */
+export async function readSubRecipes(recipe: Recipe, folder: string, file?: string): Promise<SubRecipeText[]> {
+  const { marlo } = await getEngineClient()
+  try {
+    return (await marlo.recipesSubRecipes_unstable({ recipe, file_path: file, working_dir: folder })).texts
+  } catch (failure) {
+    if (!(failure instanceof EngineError)) throw failure
+    return readSubRecipesHere(recipe, file ? file.replace(/[^/\\]*$/, '') : `${folder}/`)
+  }
+}
+
+/** For an engine that does not tell. It may start what such a file names, so nothing is left out of them. */
+const readSubRecipesHere = ({ sub_recipes }: Recipe, beside: string) =>
+  Promise.all(
+    (sub_recipes ?? []).map(async ({ path }) => {
+      const isWhole = isAbsolutePath(path) || path.startsWith('~')
+      const { file, error } = await window.desktopBridge.readFile(isWhole ? path : beside + path)
+      return error ?? parseRecipeText(file).catch(({ message }: Error) => message)
+    }),
+  )
 
 /** Without an id it becomes a new saved recipe. */
 export async function saveRecipe(recipe: Recipe, id: string | null = null) {

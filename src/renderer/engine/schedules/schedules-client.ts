@@ -30,6 +30,10 @@ const change = <T>(fallback: string, call: (marlo: ExtensionClient) => Promise<T
 export const listSchedules = (): Promise<ScheduleJob[]> =>
   ask('Failed to list schedules', async (marlo) => (await marlo.schedulesList_unstable({})).jobs)
 
+/** Where a recipe runs by its schedule, if it has one. */
+export const scheduledFolderOf = async (recipeFile: string) =>
+  (await listSchedules()).find(({ source }) => source === recipeFile)?.workingDir
+
 export const listScheduleSessions = (scheduleId: string, limit: number): Promise<ScheduleSessionItem[]> =>
   ask(
     'Failed to list schedule sessions',

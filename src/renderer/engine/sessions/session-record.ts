@@ -1,5 +1,5 @@
 import type { OpenedSessionMeta } from '../../../shared/protocol/acp.ts'
-import type { Recipe } from '../../../shared/protocol/recipes.ts'
+import type { Recipe, SubRecipeText } from '../../../shared/protocol/recipes.ts'
 import type { SessionInfo } from '../../../shared/protocol/sessions.ts'
 import { DEFAULT_SESSION_NAME } from '../../../shared/session-name.ts'
 
@@ -19,6 +19,8 @@ export interface SessionRecord {
   /** "user", "scheduled" and others. */
   session_type?: string
   recipe?: Recipe
+  /** With these it runs the recipe's `sub_recipes`, as far as the engine tells. */
+  sub_recipes?: SubRecipeText[]
   /** What was filled into the recipe's parameters. */
   user_recipe_values?: Record<string, string>
   /** The person chose the name. */
@@ -64,6 +66,7 @@ export function toSessionRecord(info: SessionInfo, opened: OpenedSessionMeta = {
     model_config: meta.modelId ? { model_name: meta.modelId } : null,
     session_type: meta.sessionType,
     recipe: opened.recipe ?? undefined,
+    sub_recipes: opened.subRecipes ?? undefined,
     user_recipe_values: opened.userRecipeValues ?? undefined,
     user_set_name: meta.userSetName,
   }

@@ -5,6 +5,7 @@ import type { Recipe } from '../../../shared/protocol/recipes.ts'
 import { currentWorkingDir } from '../../engine/current-working-dir.ts'
 import { isRecipeAccepted, rememberTrustedRecipe } from '../../engine/recipes/recipe-trust.ts'
 import { listRecipes, saveRecipe } from '../../engine/recipes/recipes-client.ts'
+import { toShow } from '../../engine/recipes/shown-recipe.ts'
 import { toastError, toastSuccess } from '../../foundation/toast/toast.ts'
 import { buildRecipeFromForm } from './form/build-recipe-from-form.ts'
 import { isRecipeFormValid, type RecipeForm } from './form/recipe-form-values.ts'
@@ -28,9 +29,10 @@ const ENDINGS = {
 
 /** Saving writes a recipe in another shape, about which the person would be asked as if it were a new one. */
 async function keepTrust(given: Recipe, id: string): Promise<void> {
-  if (!(await isRecipeAccepted(given))) return
-  const saved = (await listRecipes().catch(() => [])).find((entry) => entry.id === id)
-  if (saved && isSameRecipe(saved.recipe, given)) await rememberTrustedRecipe(saved.recipe)
+  const saved = (await listRecipes()).find((entry) => entry.id === id)
+  if (!saved || !isSameRecipe(saved.recipe, given)) return
+  const place = { folder: currentWorkingDir(), file: saved.file_path }
+  if (await isRecipeAccepted(await toShow(given, place))) await rememberTrustedRecipe(await toShow(saved.recipe, place))
 }
 
 /** A recipe that was deleted elsewhere meanwhile becomes a new one, so that nothing written is lost. */
@@ -57,7 +59,8 @@ export function useRecipeSaving(form: RecipeForm, onSaved: () => void, given?: R
     try {
       const recipe = buildRecipeFromForm(values, given)
       const saved = await saveInPlace(recipe, id)
-      if (given && isSameRecipe(recipe, given)) await keepTrust(given, saved.id)
+      if (given && isSameRecipe(recipe, given))
+        await keepTrust(given, saved.id).catch((error) => console.warn('Failed to keep the trust in a recipe:', error))
       onSaved()
       if (ending === 'run') window.desktopBridge.createChatWindow({ recipeId: saved.id, dir: currentWorkingDir() })
       toastSuccess(recipe.title.trim(), formatMessage(done))

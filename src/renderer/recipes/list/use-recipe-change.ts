@@ -1,7 +1,9 @@
 import { errorText } from '../../../shared/error-text.ts'
 import type { SavedRecipe } from '../../../shared/protocol/recipes.ts'
-import { isTrustedAsItIs } from '../../engine/recipes/recipe-trust.ts'
-import { readSavedRecipe } from '../../engine/recipes/recipes-client.ts'
+import { currentWorkingDir } from '../../engine/current-working-dir.ts'
+import { trustedAsItIs } from '../../engine/recipes/recipe-trust.ts'
+import { savedToShow } from '../../engine/recipes/shown-recipe.ts'
+import { scheduledFolderOf } from '../../engine/schedules/schedules-client.ts'
 import { createBegun } from '../../foundation/begun/begun.ts'
 import { useBegun } from '../../foundation/begun/use-begun.ts'
 import { useEarlierDone } from '../../foundation/begun/use-earlier-done.ts'
@@ -34,10 +36,16 @@ export function useRecipeChange(what: 'schedule' | 'command', { saved, list, onC
   useEarlierDone(changes, subject, (isDone) => isDone && onClose())
   const keepFocus = useKeptFocus(isBusy)
 
+  async function isTrusted() {
+    // A schedule keeps its folder, whichever window changes its times.
+    const scheduled = what === 'schedule' ? await scheduledFolderOf(saved.file_path) : undefined
+    return trustedAsItIs(() => savedToShow(saved.id, scheduled || currentWorkingDir()))
+  }
+
   async function change({ needsTrust, send, notice, fallback }: Change) {
     keepFocus()
     const work = async () => {
-      if (needsTrust && !(await isTrustedAsItIs(() => readSavedRecipe(saved.id)))) return false
+      if (needsTrust && !(await isTrusted())) return false
       await send()
       toastSuccess(...notice)
       return true

@@ -1,7 +1,7 @@
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import { currentWorkingDir } from '../../engine/current-working-dir.ts'
-import { readSavedRecipe } from '../../engine/recipes/recipes-client.ts'
+import { savedToShow } from '../../engine/recipes/shown-recipe.ts'
 import { recipeFirstMessage, startRecipeSession } from '../../engine/recipes/start-recipe-session.ts'
 import { useIsShown } from '../../foundation/kit/use-is-shown.ts'
 import { useViewNavigation } from '../../foundation/navigation/view-navigation.ts'
@@ -24,7 +24,8 @@ export function useRecipeStart() {
   async function onUse(recipeId: string) {
     const open = newChat()
     try {
-      const session = await startRecipeSession(currentWorkingDir(), () => readSavedRecipe(recipeId), { recipeId })
+      const folder = currentWorkingDir()
+      const session = await startRecipeSession(folder, () => savedToShow(recipeId, folder), { recipeId })
       if (session === 'cancelled' && isHere.current) setView('chat')
       if (typeof session !== 'string') open({ session, initialMessage: recipeFirstMessage(session) })
     } catch (failure) {

@@ -1,4 +1,7 @@
 import type { RunningJobInfo, ScheduleJob } from '../../../shared/protocol/schedules.ts'
+import { isRecipeTrusted } from '../../engine/recipes/recipe-trust.ts'
+import { parseRecipeText } from '../../engine/recipes/recipes-client.ts'
+import { startsInFolder } from '../../engine/recipes/shown-recipe.ts'
 import {
   inspectRunningJob,
   killRunningJob,
@@ -57,4 +60,13 @@ export const jobActions = (notices: JobNotices) => ({
 export async function chooseJobFolder(startAt?: string | null): Promise<string | undefined> {
   const { canceled, filePaths } = await window.desktopBridge.directoryChooser(startAt || undefined)
   return canceled ? undefined : filePaths[0]
+}
+
+/** A recipe may start a program of the folder in which it runs. In another folder that is another program. */
+export async function isJobTrustedIn(folder: string, { source, workingDir }: ScheduleJob): Promise<boolean> {
+  if (folder === workingDir) return true
+  const { file, found } = await window.desktopBridge.readFile(source)
+  // Without a recipe the job runs nothing, and says so.
+  const recipe = found ? await parseRecipeText(file).catch(() => undefined) : undefined
+  return !recipe || !startsInFolder(recipe) || isRecipeTrusted({ recipe, folder })
 }

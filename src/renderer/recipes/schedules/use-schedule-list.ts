@@ -13,7 +13,7 @@ import { createBegun } from '../../foundation/begun/begun.ts'
 import { useBegun } from '../../foundation/begun/use-begun.ts'
 import { logged } from '../../stores/logged.ts'
 import type { ScheduleRequest } from './editor/schedule-modal.tsx'
-import { chooseJobFolder, jobActions } from './job-actions.ts'
+import { chooseJobFolder, isJobTrustedIn, jobActions } from './job-actions.ts'
 import { schedulesViewMessages as messages } from './messages.ts'
 
 const REFRESH_EVERY_MS = 15_000
@@ -84,7 +84,7 @@ export function useScheduleList(isShown: boolean) {
 
     async chooseFolder(job: ScheduleJob) {
       const folder = await chooseJobFolder(job.workingDir)
-      if (!folder) return
+      if (!folder || !(await isJobTrustedIn(folder, job))) return
       const move = thenRead((id) => updateSchedule(id, job.cron, folder))
       await onJob(move, 'Unknown error choosing the folder of', formatMessage(messages.folderError))(job.id)
     },

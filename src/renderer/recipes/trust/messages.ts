@@ -7,6 +7,10 @@ export const recipeWarningModalMessages = defineMessages({
     id: 'recipeWarningModal.firstTimeDescription',
     defaultMessage: "You are about to execute a recipe that you haven't run before. ",
   },
+  firstTimeInFolder: {
+    id: 'recipeWarningModal.firstTimeInFolder',
+    defaultMessage: "You are about to execute a recipe that you haven't run in this folder before. ",
+  },
   trustSource: {
     id: 'recipeWarningModal.trustSource',
     defaultMessage: 'Only proceed if you trust the source of this recipe.',
@@ -33,6 +37,8 @@ export const recipeWarningModalMessages = defineMessages({
     defaultMessage: 'Its extensions get these stored secrets of yours:',
   },
   filesLabel: { id: 'recipeWarningModal.filesLabel', defaultMessage: 'It can run these recipe files:' },
+  folderLabel: { id: 'recipeWarningModal.folderLabel', defaultMessage: 'It works in this folder:' },
+  subRecipeLabel: { id: 'recipeWarningModal.subRecipeLabel', defaultMessage: 'This subrecipe comes with it:' },
   valuesLabel: { id: 'recipeWarningModal.valuesLabel', defaultMessage: 'It comes with these values:' },
   extensionsLabel: { id: 'recipeWarningModal.extensionsLabel', defaultMessage: 'It turns on these extensions:' },
   modelLabel: { id: 'recipeWarningModal.modelLabel', defaultMessage: 'It asks this model:' },

@@ -1,4 +1,4 @@
-import type { Recipe } from '../../../shared/protocol/recipes.ts'
+import type { Recipe, SubRecipeText } from '../../../shared/protocol/recipes.ts'
 
 /** What a recipe would start on this machine: the programs of its extensions, and the checks of its runs. */
 function recipeCommands({ extensions, retry }: Recipe): string[] {
@@ -33,22 +33,30 @@ function furtherTexts({ extensions, sub_recipes, parameters, activities, respons
   ]
 }
 
-/** All that a recipe reaches beyond its instructions and its prompt, each thing once. */
-export function recipeReach(recipe: Recipe) {
-  const extensions = recipe.extensions ?? []
+/**
+ * All that a recipe reaches beyond its instructions and its prompt, each thing once. So do its sub-recipes, as far as the
+ * engine lets them; of their files only those are named that are not shown themselves.
+ */
+export function recipeReach(recipe: Recipe, subRecipes: readonly SubRecipeText[] = []) {
+  const helpers = subRecipes.filter((text) => typeof text !== 'string')
+  const all = [recipe, ...helpers]
+  const files = (subRecipes.length > 0 ? helpers : all).flatMap(({ sub_recipes }) => sub_recipes ?? [])
+  const extensions = all.flatMap(({ extensions }) => extensions ?? [])
   const addresses = extensions.flatMap((extension) => {
     if (extension.type !== 'streamable_http') return []
     return extension.socket ? [extension.uri, extension.socket] : [extension.uri]
   })
   const secrets = extensions.flatMap((extension) => ('env_keys' in extension && extension.env_keys) || [])
-  const model = [recipe.settings?.marlo_provider, recipe.settings?.marlo_model].filter(Boolean).join(' / ')
+  const models = all.map(({ settings }) =>
+    [settings?.marlo_provider, settings?.marlo_model].filter(Boolean).join(' / '),
+  )
   return {
-    commands: [...new Set(recipeCommands(recipe))],
+    commands: [...new Set(all.flatMap(recipeCommands))],
     addresses: [...new Set(addresses)],
     secrets: [...new Set(secrets)],
-    files: [...new Set(recipe.sub_recipes?.map(({ path }) => path))],
+    files: [...new Set(files.map(({ path }) => path))],
     extensions: [...new Set(extensions.map(({ name }) => name))],
-    model: model ? [model] : [],
+    model: [...new Set(models.filter(Boolean))],
     values: [...new Set(presetValues(recipe))],
     texts: [...new Set(furtherTexts(recipe))],
   }

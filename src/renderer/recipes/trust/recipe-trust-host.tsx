@@ -8,11 +8,11 @@ const RecipeWarningModal = lazy(() => import('./recipe-warning-modal.tsx'))
 export function RecipeTrustHost() {
   const [question] = useStore(trustQuestions)
   if (!question) return null
-  const { recipe, check, answer } = question
+  const { shown, check, answer } = question
   return (
     <RecipeWarningModal
-      key={JSON.stringify(recipe)}
-      recipe={recipe}
+      key={JSON.stringify(shown)}
+      shown={shown}
       check={check}
       onConfirm={() => answer(true)}
       onCancel={() => answer(false)}

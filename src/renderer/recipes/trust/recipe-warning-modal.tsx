@@ -1,7 +1,8 @@
 import { useIntl } from 'react-intl'
 import { withoutHiddenCharacters } from '../../../shared/hidden-characters.ts'
-import type { Recipe } from '../../../shared/protocol/recipes.ts'
+import type { SubRecipeText } from '../../../shared/protocol/recipes.ts'
 import type { RecipeCheck } from '../../engine/recipes/recipe-trust.ts'
+import type { ShownRecipe } from '../../engine/recipes/shown-recipe.ts'
 import { TrustDialog, type TrustSection } from '../../foundation/trust/trust-dialog.tsx'
 import { recipeWarningModalMessages as messages } from './messages.ts'
 import { recipeReach } from './recipe-reach.ts'
@@ -9,6 +10,7 @@ import { recipeReach } from './recipe-reach.ts'
 /** What can do most harm comes first, and no text of the recipe's own stands above it. */
 const SECTIONS = [
   ['commands', messages.commandsLabel],
+  ['folder', messages.folderLabel],
   ['addresses', messages.addressesLabel],
   ['secrets', messages.secretsLabel, 'names'],
   ['title', messages.titleLabel, 'prose'],
@@ -22,26 +24,37 @@ const SECTIONS = [
   ['texts', messages.textsLabel, 'prose'],
 ] as const
 
+const given = (...texts: (string | null | undefined)[]) => texts.filter((text) => !!text) as string[]
+
+/** All that a helper is told, and whoever calls it, or why there will be none. */
+function subRecipeLines(text: SubRecipeText): string[] {
+  if (typeof text === 'string') return [text]
+  const { title, description, prompt, instructions, parameters } = text
+  const { values, texts } = recipeReach(text)
+  const asked = (parameters ?? []).map(({ key, description }) => `${key}: ${description}`)
+  return [...given(title, description, prompt, instructions), ...asked, ...values, ...texts]
+}
+
 interface RecipeWarningModalProps {
-  recipe: Recipe
+  shown: ShownRecipe
   check?: RecipeCheck
   onConfirm: () => void
   onCancel: () => void
 }
 
 /** Asks whether a recipe may run. It can be trusted once it has been checked. */
-export default function RecipeWarningModal({ recipe, check, onConfirm, onCancel }: RecipeWarningModalProps) {
+export default function RecipeWarningModal({ shown, check, onConfirm, onCancel }: RecipeWarningModalProps) {
   const { formatMessage } = useIntl()
   // As the model gets it: Markdown would hide comments and the targets of links, and a hidden character can turn a
   // command round.
-  const shown = withoutHiddenCharacters(recipe)
-  const texts = (text: string | null | undefined) => (text ? [text] : [])
+  const { recipe, subRecipes = [], folder } = withoutHiddenCharacters(shown)
   const lines = {
-    ...recipeReach(shown),
-    title: texts(shown.title),
-    description: texts(shown.description),
-    prompt: texts(shown.prompt),
-    instructions: texts(shown.instructions),
+    ...recipeReach(recipe, subRecipes),
+    folder: given(folder),
+    title: given(recipe.title),
+    description: given(recipe.description),
+    prompt: given(recipe.prompt),
+    instructions: given(recipe.instructions),
   }
   const isChecking = check === undefined
   const hasWarnings = check === 'hidden-characters'
@@ -58,17 +71,27 @@ export default function RecipeWarningModal({ recipe, check, onConfirm, onCancel 
               text: formatMessage(hasWarnings ? messages.hiddenCharsWarning : messages.notChecked),
             }
       }
-      description={`${hasWarnings ? '' : formatMessage(messages.firstTimeDescription)}${formatMessage(messages.trustSource)}`}
+      description={`${hasWarnings ? '' : formatMessage(folder ? messages.firstTimeInFolder : messages.firstTimeDescription)}${formatMessage(messages.trustSource)}`}
       preview={{
         heading: formatMessage(messages.recipePreview),
-        sections: SECTIONS.map(
-          ([kind, heading, reads]): TrustSection => ({
-            testId: `recipe-${kind}`,
-            heading: formatMessage(heading),
-            lines: lines[kind],
-            reads,
-          }),
-        ),
+        sections: [
+          ...SECTIONS.map(
+            ([kind, heading, reads]): TrustSection => ({
+              testId: `recipe-${kind}`,
+              heading: formatMessage(heading),
+              lines: lines[kind],
+              reads,
+            }),
+          ),
+          ...subRecipes.map(
+            (text, index): TrustSection => ({
+              testId: `recipe-sub-recipe-${index}`,
+              heading: formatMessage(messages.subRecipeLabel),
+              lines: [...new Set([recipe.sub_recipes![index]!.path, ...subRecipeLines(text)])],
+              reads: 'prose',
+            }),
+          ),
+        ],
       }}
       isChecking={isChecking}
       words={{ confirm: formatMessage(messages.trustAndExecute), cancel: formatMessage(messages.cancel) }}

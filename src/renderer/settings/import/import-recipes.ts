@@ -1,7 +1,17 @@
-import type { Recipe } from '../../../shared/protocol/recipes.ts'
-import { listRecipes, parseRecipeText, saveRecipe } from '../../engine/recipes/recipes-client.ts'
+import type { Recipe, SavedRecipe } from '../../../shared/protocol/recipes.ts'
+import { currentWorkingDir } from '../../engine/current-working-dir.ts'
+import { trustedAsItIs } from '../../engine/recipes/recipe-trust.ts'
+import {
+  listRecipes,
+  parseRecipeText,
+  saveRecipe,
+  scheduleRecipe,
+  setRecipeSlashCommand,
+} from '../../engine/recipes/recipes-client.ts'
+import { toShow } from '../../engine/recipes/shown-recipe.ts'
+import { scheduledFolderOf } from '../../engine/schedules/schedules-client.ts'
 import { answerInTime } from '../../stores/answer-in-time.ts'
-import { type AskToReplace, importRows, type MarkRow } from './import-rows.ts'
+import { type AskToReplace, importRows, type MarkRow, type RowState } from './import-rows.ts'
 import type { RecipeFile } from './marlo-folder.ts'
 
 export const recipeRowKey = ({ fileName }: RecipeFile) => `recipe:${fileName}`
@@ -28,6 +38,32 @@ export function idsToReplace(
   })
 }
 
+const fileName = (path: string) => path.split(/[/\\]/).at(-1)
+
+/** Whether a schedule or a command runs what stands in a recipe's file, itself or as a sub-recipe of another. */
+export function runsUnasked({ id, file_path }: SavedRecipe, all: readonly SavedRecipe[]): boolean {
+  const calls = ({ recipe }: SavedRecipe) =>
+    recipe.sub_recipes?.some(({ path }) => fileName(path) === fileName(file_path)) ?? false
+  return all.some((saved) => (saved.schedule_cron || saved.slash_command) && (saved.id === id || calls(saved)))
+}
+
+/** What is run unasked has to be trusted before it takes its place. */
+async function replaceRecipe(recipe: Recipe, id: string): Promise<RowState | undefined> {
+  const all = await answerInTime(listRecipes())
+  const saved = all.find((one) => one.id === id)
+  if (!saved) throw new Error(`The recipe ${id} could not be found.`)
+  const { file_path: file, schedule_cron: cron, slash_command: command } = saved
+  if (runsUnasked(saved, all)) {
+    const folder = (await answerInTime(scheduledFolderOf(file))) || currentWorkingDir()
+    if (!(await trustedAsItIs(() => toShow(recipe, { folder, file })))) return { status: 'kept' }
+  }
+  await answerInTime(saveRecipe(recipe, id))
+  if (!recipe.sub_recipes?.length) return
+  // Saving says nothing of the sub-recipes. These were shown as well, and run as they are now.
+  if (cron) await answerInTime(scheduleRecipe(id, cron))
+  if (command) await answerInTime(setRecipeSlashCommand(id, command))
+}
+
 /** Nothing comes of it when the person declines. */
 export async function importRecipes(
   dir: string,
@@ -52,6 +88,9 @@ export async function importRecipes(
     rows,
     ({ file }) => recipeRowKey(file),
     mark,
-    async ({ recipe, id }) => void (await answerInTime(saveRecipe(await recipe, id))),
+    async ({ recipe, id }) => {
+      if (id) return replaceRecipe(await recipe, id)
+      await answerInTime(saveRecipe(await recipe))
+    },
   )
 }

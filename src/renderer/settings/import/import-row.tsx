@@ -18,6 +18,7 @@ export function StateMark({ state }: { state: RowState | undefined }) {
   if (status === 'importing')
     return <Spinner role="img" aria-label={formatMessage(messages.rowImporting)} className="text-qv-ink-3" />
   if (status === 'skipped') return <span className={typeScale.meta}>skipped</span>
+  if (status === 'kept') return <span className={typeScale.meta}>{formatMessage(messages.rowKept)}</span>
   const [Icon, name, tone] =
     status === 'done' ? [Check, messages.rowImported, toneText.ok] : [X, messages.rowFailed, toneText.err]
   const label = formatMessage(name)

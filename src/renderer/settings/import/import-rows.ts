@@ -1,7 +1,8 @@
 import { errorText } from '../../../shared/error-text.ts'
 
 export interface RowState {
-  status: 'importing' | 'done' | 'skipped' | 'error'
+  /** "kept": the person did not want it in the place of what is there. */
+  status: 'importing' | 'done' | 'skipped' | 'kept' | 'error'
   /** Why it failed, or what else its mark has to tell. */
   reason?: string
 }
@@ -26,7 +27,7 @@ export async function importRows<T>(
   mark: MarkRow,
   importOne: (item: T) => Promise<RowState | undefined>,
 ) {
-  const counts = { importing: 0, done: 0, skipped: 0, error: 0 }
+  const counts = { importing: 0, done: 0, skipped: 0, kept: 0, error: 0 }
   for (const item of items) {
     mark(keyOf(item), { status: 'importing' })
     const failed = (error: unknown): RowState => ({ status: 'error', reason: errorText(error) })

@@ -2,7 +2,7 @@ import { afterEach, expect, it, vi } from 'vitest'
 import { parseClaudeMcpServers } from './claude-servers.ts'
 import { freeSlug, skillNameSlug } from './claude-skills.ts'
 import { parseFrontMatter, withSkillName } from './front-matter.ts'
-import { idsToReplace } from './import-recipes.ts'
+import { idsToReplace, runsUnasked } from './import-recipes.ts'
 import { saysItExists } from './import-skills.ts'
 import { readScheduleLoops } from './marlo-folder.ts'
 
@@ -56,6 +56,22 @@ it('replaces no saved recipe twice', () => {
   const saved = ['a', 'a', 'b', 'b', 'c'].map((title, index) => ({ id: `${title}${index}`, recipe: { title } }))
   const titles = ['a', 'b', 'b', 'c', 'c', 'd', undefined]
   expect(idsToReplace(titles, saved)).toEqual(['a1', 'b2', 'b3', 'c4', null, null, null])
+})
+
+it('knows which saved recipes run with nobody being asked', () => {
+  const saved = (id: string, more: object = {}, ...called: string[]) => {
+    const sub_recipes = called.map((path) => ({ name: path, path, sequential_when_repeated: false }))
+    const recipe = { version: '1', title: id, description: '', sub_recipes }
+    return { id, recipe, file_path: `/recipes/${id}.yaml`, last_modified: '', ...more }
+  }
+  const all = [
+    saved('timed', { schedule_cron: '0 0 3 * * *' }, './called.yaml'),
+    saved('typed', { slash_command: 'typed' }),
+    saved('called'),
+    saved('plain', {}, 'other.yaml'),
+    saved('other'),
+  ]
+  expect(all.filter((one) => runsUnasked(one, all)).map(({ id }) => id)).toEqual(['timed', 'typed', 'called'])
 })
 
 it.each([

@@ -75,8 +75,9 @@ export function MarloImportSection() {
   const importChosen = () =>
     void run('recipes', async (mark, ask) => {
       const counts = await importRecipes(dir, chosen, mark, ask)
-      if (!counts) return
-      const { done: ok, failed } = counts
+      const { done: ok, failed } = counts ?? { done: 0, failed: 0 }
+      // Nothing was wanted.
+      if (ok + failed === 0) return
       const text = failed
         ? formatMessage(messages.importedRecipesWithFailures, { ok, failed })
         : formatMessage(messages.importedRecipes, { ok })

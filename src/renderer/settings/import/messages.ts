@@ -55,5 +55,6 @@ export const marloImportSectionMessages = defineMessages({
   cancel: { id: 'marloImportSection.cancel', defaultMessage: 'Cancel' },
   rowImporting: { id: 'marloImportSection.rowImporting', defaultMessage: 'Importing' },
   rowImported: { id: 'marloImportSection.rowImported', defaultMessage: 'Imported' },
+  rowKept: { id: 'marloImportSection.rowKept', defaultMessage: 'The saved recipe stays' },
   rowFailed: { id: 'marloImportSection.rowFailed', defaultMessage: 'Failed' },
 })

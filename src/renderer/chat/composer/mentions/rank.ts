@@ -1,3 +1,4 @@
+import { isAbsolutePath } from '../../../../shared/is-absolute-path.ts'
 import { kindOrder, type MentionItem } from './mention-item.ts'
 
 /** How well a text answers a query whose letters it holds in their order; -1 when it does not. */
@@ -32,11 +33,9 @@ const depthOf = ({ extra }: MentionItem, workingDir: string) =>
 
 const NEARNESS = [50, 50, 30, 15]
 
-const isAbsolute = (path: string) => /^(\/|\\|\w:)/.test(path)
-
 /** Every file has the letters of the chat's own folder in its path, which says nothing unless one asks for it. */
 const textsOf = ({ itemType, name, relativePath, extra }: MentionItem, query: string) =>
-  (itemType === 'File' || itemType === 'Directory') && !isAbsolute(query)
+  (itemType === 'File' || itemType === 'Directory') && !isAbsolutePath(query)
     ? [name, relativePath]
     : [name, relativePath, extra]
 

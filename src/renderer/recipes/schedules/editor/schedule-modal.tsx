@@ -3,7 +3,8 @@ import { type FormEvent, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { ScheduleJob } from '../../../../shared/protocol/schedules.ts'
 import { currentWorkingDir } from '../../../engine/current-working-dir.ts'
-import { isRecipeTrusted } from '../../../engine/recipes/recipe-trust.ts'
+import { trustedAsItIs } from '../../../engine/recipes/recipe-trust.ts'
+import { toShow } from '../../../engine/recipes/shown-recipe.ts'
 import type { NewSchedule } from '../../../engine/schedules/schedules-client.ts'
 import { AlertBox } from '../../../foundation/kit/alert-box.tsx'
 import { Button } from '../../../foundation/kit/button.tsx'
@@ -16,7 +17,7 @@ import { toneText, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { DEFAULT_SCHEDULE_CRON } from '../../cron/cron-expression.ts'
 import { CronPicker } from '../../cron/cron-picker.tsx'
-import { chooseJobFolder, type ScheduleEdit } from '../job-actions.ts'
+import { chooseJobFolder, isJobTrustedIn, type ScheduleEdit } from '../job-actions.ts'
 import { scheduleModalMessages as messages } from './messages.ts'
 import { RecipeSourceField } from './recipe-source-field.tsx'
 import { scheduleNameOf } from './schedule-name.ts'
@@ -65,10 +66,11 @@ function ScheduleForm({
   async function send() {
     const { recipe } = source
     if (!folder) return setError(formatMessage(messages.folderRequired))
-    if (schedule) return onSubmit({ cron, workingDir: folder })
+    if (schedule) return (await isJobTrustedIn(folder, schedule)) ? onSubmit({ cron, workingDir: folder }) : undefined
     if (!name.trim()) return setError(formatMessage(messages.scheduleIdRequired))
     if (!recipe) return setError(formatMessage(messages.provideValidRecipe))
-    if (await isRecipeTrusted(recipe)) await onSubmit({ id: name.trim(), recipe, cron, working_dir: folder })
+    if (await trustedAsItIs(() => toShow(recipe, { folder })))
+      await onSubmit({ id: name.trim(), recipe, cron, working_dir: folder })
   }
 
   async function submit(event: FormEvent) {

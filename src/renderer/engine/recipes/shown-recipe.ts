@@ -1,0 +1,58 @@
+import { withoutHiddenCharacters } from '../../../shared/hidden-characters.ts'
+import { isAbsolutePath } from '../../../shared/is-absolute-path.ts'
+import type { Recipe, SubRecipeText } from '../../../shared/protocol/recipes.ts'
+import type { SessionRecord } from '../sessions/session-record.ts'
+import { readSavedRecipe, readSubRecipes } from './recipes-client.ts'
+
+/** A recipe with all that decides what it does here. Trust is given to the whole. */
+export interface ShownRecipe {
+  recipe: Recipe
+  /** In the order of its `sub_recipes`. */
+  subRecipes?: SubRecipeText[]
+  /** The only folder for which the trust is. Most recipes have none. */
+  folder?: string
+}
+
+export interface RecipePlace {
+  /** Where it runs. */
+  folder: string
+  /** Where it is saved, if it is. */
+  file?: string
+  /** Whoever wrote the link chooses the moment, and the folder is whichever was used last. */
+  isFromLink?: boolean
+}
+
+/** Whether one of its programs lies in the folder where it runs: in another folder that is another program. */
+export const startsInFolder = (recipe: Recipe): boolean =>
+  (withoutHiddenCharacters(recipe).extensions ?? []).some((extension) => {
+    if (extension.type !== 'stdio') return false
+    const { cmd, args = [], cwd } = extension
+    const started = args.find((word) => !word.startsWith('-')) ?? ''
+    return (
+      (!!cwd && !isAbsolutePath(cwd)) ||
+      (/[/\\]/.test(cmd) && !isAbsolutePath(cmd)) ||
+      /^\.\.?(?:[/\\]|$)/.test(started)
+    )
+  })
+
+export async function toShow(recipe: Recipe, { folder, file, isFromLink }: RecipePlace): Promise<ShownRecipe> {
+  return {
+    recipe,
+    ...(recipe.sub_recipes?.length && { subRecipes: await readSubRecipes(recipe, folder, file) }),
+    ...((isFromLink || startsInFolder(recipe)) && { folder }),
+  }
+}
+
+/** A saved recipe, as its file is now. */
+export async function savedToShow(id: string, folder: string): Promise<ShownRecipe> {
+  const { recipe, file_path: file } = await readSavedRecipe(id)
+  return toShow(recipe, { folder, file })
+}
+
+/** What a chat runs. An engine that does not tell its sub-recipes reads their files when it calls them. */
+export const shownInChat = ({ recipe, sub_recipes: subRecipes, working_dir: folder }: SessionRecord) =>
+  recipe && {
+    recipe,
+    ...(subRecipes?.length && { subRecipes }),
+    ...(startsInFolder(recipe) && { folder }),
+  }
