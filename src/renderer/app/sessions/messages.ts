@@ -35,6 +35,7 @@ export const sessionsMessages = defineMessages<{
   toastDuplicateFailed: { error: string }
   toastDeleted: NoValues
   toastDeletedElsewhere: NoValues
+  toastDeletedWhileWriting: NoValues
   toastDeleteFailed: { name: string; error: string }
   toastImported: NoValues
   toastImportFailed: { error: string }
@@ -107,6 +108,11 @@ export const sessionsMessages = defineMessages<{
   toastDeletedElsewhere: {
     id: 'sessions.toast.deletedElsewhere',
     defaultMessage: 'The chat that was open here was deleted in another window',
+  },
+  toastDeletedWhileWriting: {
+    id: 'sessions.toast.deletedWhileWriting',
+    defaultMessage:
+      'The chat that was open here was deleted in another window. What you were writing is in the box of your next new chat.',
   },
   toastDeleteFailed: {
     id: 'sessions.toast.deleteFailed',
