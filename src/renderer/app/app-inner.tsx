@@ -4,6 +4,7 @@ import { useLocation, useNavigate } from 'react-router'
 import type { CloseRunPrompt } from '../../shared/channels.ts'
 import { errorText } from '../../shared/error-text.ts'
 import { focusComposer } from '../chat/composer/focus-composer.ts'
+import { isKeptForNextChat } from '../chat/composer/next-chat.ts'
 import { onAppEvent } from '../engine/app-event.ts'
 import { installPlatformEventHandler } from '../engine/chat/platform-events.ts'
 import { extensionLoads } from '../engine/sessions/session-actions.ts'
@@ -106,7 +107,9 @@ function useLeavingDeletedChats() {
     if (sessionId !== shown || !isHere()) return
     navigate('/')
     const isOwnAct = sessionsBeingDeleted.get().includes(sessionId)
-    if (!isOwnAct) toastWarning(formatMessage(sessionsMessages.toastDeletedElsewhere))
+    if (isOwnAct) return
+    const { toastDeletedElsewhere, toastDeletedWhileWriting } = sessionsMessages
+    toastWarning(formatMessage(isKeptForNextChat() ? toastDeletedWhileWriting : toastDeletedElsewhere))
   })
   useEffect(() => onAppEvent('session-deleted', ({ sessionId }) => leave(sessionId)), [])
 }

@@ -1,5 +1,6 @@
 import { useEffect } from 'react'
 import { membersOf } from '../../shared/is-record.ts'
+import { hasGoneOnSince } from '../foundation/navigation/gone-on.ts'
 import { createStore, type Store } from '../stores/create-store.ts'
 import { changeRecord, forgetRecords, inheritRecords } from '../stores/lasting-records.ts'
 import { useStore } from '../stores/use-store.ts'
@@ -48,9 +49,6 @@ function recordOf(record: string, sessionId: string) {
   if (held.length > 0) return Object.fromEntries(held.map(({ lasting, get }) => [lasting!.name, get(sessionId)]))
 }
 
-/** Chats for which there is more than they have room for now. */
-const crowded = new Set<string>()
-
 /** `nothing` is what a chat begins with; `isWork` says whether the person would miss a value. */
 export function createKept<T>(nothing: T, isWork: (value: T) => boolean, lasting?: Lasting<T>): Kept<T> {
   const all = createStore<ReadonlyMap<string, T>>(new Map())
@@ -62,9 +60,7 @@ export function createKept<T>(nothing: T, isWork: (value: T) => boolean, lasting
     if (value === nothing) next.delete(sessionId)
     else next.set(sessionId, value)
     all.set(next)
-    if (!lasting) return
-    changeRecord(sessionId, lasting.record, () => recordOf(lasting.record, sessionId))
-    if (!isWork(value) && crowded.delete(sessionId)) void bringBackWork(sessionId)
+    if (lasting) changeRecord(sessionId, lasting.record, () => recordOf(lasting.record, sessionId))
   }
   const bringBack = (sessionId: string, value: T) => set(sessionId, lasting!.restored(value))
   const forget = (sessionId: string) => set(sessionId, nothing)
@@ -88,21 +84,22 @@ export const needsToStayOpen = (sessionId: string) =>
   kinds.some(({ holds, lasting }) => lasting?.record !== 'box' && holds(sessionId))
 
 export function forgetWork(sessionId: string) {
-  crowded.delete(sessionId)
   for (const { forget } of kinds) forget(sessionId)
   forgetRecords(sessionId)
 }
 
 const looks = new Map<string, Promise<void>>()
+let lookedAt = 0
 
-/** Takes what a window that has gone left for the chat. It never mixes with what is there: then it waits. */
+/**
+ * Takes what a window that has gone left for the chat. It never mixes with what is there: then it waits until the person
+ * comes to the chat again. A draft does so too when they have begun to type by the time that it is found.
+ */
 export function bringBackWork(sessionId: string): Promise<void> {
+  lookedAt = performance.now()
   const take = (record: string, values: unknown) => {
     const own = kindsOf(record)
-    if (own.some(({ holds }) => holds(sessionId))) {
-      crowded.add(sessionId)
-      return false
-    }
+    if (own.some(({ holds }) => holds(sessionId)) || (record === 'box' && hasGoneOnSince(lookedAt))) return false
     const kept = membersOf(values)
     for (const { lasting } of own)
       if (lasting && lasting.name in kept) lasting.bringBack(sessionId, kept[lasting.name] as never)

@@ -18,6 +18,8 @@ export interface AppEventDetails {
   'session-deleted': { sessionId: string }
   'session-renamed': { sessionId: string; newName: string; userInitiated?: true }
   'session-forked': {
+    /** The one that was forked. */
+    sessionId: string
     newSessionId: string
     shouldStartVevev: true
     editedMessage: string

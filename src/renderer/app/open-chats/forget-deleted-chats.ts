@@ -1,12 +1,32 @@
+import { drafts, writtenIn } from '../../chat/composer/draft.ts'
+import { attachedFiles } from '../../chat/composer/dropped-files.ts'
+import { keepForNextChat } from '../../chat/composer/next-chat.ts'
+import { messageQueues } from '../../chat/composer/queue/message-queue.ts'
+import { messageEdits } from '../../chat/conversation/message-edits.ts'
 import { forgetWork } from '../../chat/kept-by-chat.ts'
 import { onAppEvent } from '../../engine/app-event.ts'
-import { chatSessionWriter } from '../../engine/chat/chat-session-store.ts'
+import { chatSessionReader, chatSessionWriter } from '../../engine/chat/chat-session-store.ts'
 import { cancelSessionElicitations } from '../../engine/questions/elicitations.ts'
 import { cancelSessionPermissions } from '../../engine/questions/permissions.ts'
+import { sessionsBeingDeleted } from '../../engine/sessions/session-calls.ts'
+
+/** Whoever deletes a chat in one window does not see what they were writing for it in another. */
+function saveTexts(sessionId: string) {
+  const draft = drafts.get(sessionId)
+  // A recipe writes into the box by itself.
+  const isOwn = draft.isTyped || !chatSessionReader.getSnapshot(sessionId)?.session?.recipe
+  const texts = [
+    ...(isOwn ? [writtenIn(draft)] : []),
+    ...Object.values(messageEdits.get(sessionId)).flatMap(({ text, place }) => (text === place.said ? [] : text)),
+    ...messageQueues.get(sessionId).entries.flatMap(({ rewritten = '' }) => rewritten),
+  ]
+  keepForNextChat(texts, attachedFiles.get(sessionId))
+}
 
 /** Nothing of a chat stays behind. What the page has stored for one is kept under keys that end with its id. */
 export const forgetDeletedChats = () =>
   onAppEvent('session-deleted', ({ sessionId }) => {
+    if (!sessionsBeingDeleted.get().includes(sessionId)) saveTexts(sessionId)
     forgetWork(sessionId)
     cancelSessionPermissions(sessionId)
     cancelSessionElicitations(sessionId)

@@ -56,6 +56,11 @@ export const sessionsMessages = defineMessages({
     id: 'sessions.toast.deletedElsewhere',
     defaultMessage: 'The chat that was open here was deleted in another window',
   },
+  toastDeletedWhileWriting: {
+    id: 'sessions.toast.deletedWhileWriting',
+    defaultMessage:
+      'The chat that was open here was deleted in another window. What you were writing is in the box of your next new chat.',
+  },
   toastDeleteFailed: {
     id: 'sessions.toast.deleteFailed',
     defaultMessage: 'Failed to delete session "{name}": {error}',

@@ -20,6 +20,7 @@ import { addDropped, attachedFiles, changeFilesOf, useFilesAbove } from './dropp
 import { insertText } from './insert-text.ts'
 import { LoopReplyLine } from './loop-reply.tsx'
 import { chatInputMessages, composerLoopMessages } from './messages.ts'
+import { useTextOfDeletedChats } from './next-chat.ts'
 import { MessageQueuePanel } from './queue/message-queue-panel.tsx'
 import { type ComposerScope, ComposerScopeContext, NO_DICTATION } from './scope.ts'
 import { isSwarmBuildTarget, useTarget } from './target.ts'
@@ -54,6 +55,7 @@ export default function ComposerCard(props: ComposerCardProps) {
   )
 
   useWorkBroughtBack(sessionId, isActiveSession)
+  useTextOfDeletedChats(sessionId, isActiveSession && props.sessionLoaded)
   useEffect(() => {
     if (!initialPrompt) return
     let isWanted = true

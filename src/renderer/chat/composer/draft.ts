@@ -14,11 +14,13 @@ export interface Draft {
 
 export const EMPTY_DRAFT: Draft = { text: '', isTyped: false, recall: NO_RECALL }
 
+/** An earlier prompt is found again; what stood there before it is not. */
+export const writtenIn = ({ text, isTyped, recall }: Draft) => (!isTyped && recall.draft) || text
+
 export const drafts = createKept(EMPTY_DRAFT, ({ text }) => text.trim() !== '', {
   record: 'box',
   name: 'text',
-  // An earlier prompt is found again; what stood there before it is not.
-  restored: ({ text, isTyped, recall }) => ({ ...EMPTY_DRAFT, text: (!isTyped && recall.draft) || text, isTyped }),
+  restored: (draft) => ({ ...EMPTY_DRAFT, text: writtenIn(draft), isTyped: draft.isTyped }),
 })
 
 /** With a text that was not typed here, below what was. */

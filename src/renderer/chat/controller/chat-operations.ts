@@ -126,7 +126,7 @@ export function chatOperations(sessionId: string): ChatOperations {
       try {
         await sessionActions.updateMessage(sessionId, messageId, text, mode, options)
         // While an answer is being written, a message stays as it is.
-        return mode === 'fork' || current()?.messages.every(({ id }) => id !== messageId) === true
+        return mode === 'fork' || !current()?.messages.some(({ id }) => id === messageId)
       } catch (error) {
         console.error('Failed to edit message:', error)
         toastError('Failed to edit message', errorText(error))

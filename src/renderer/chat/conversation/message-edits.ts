@@ -1,18 +1,56 @@
-import type { ChatMessage } from '../../engine/chat/chat-message.ts'
+import type { ChatMessage, Messages } from '../../engine/chat/chat-message.ts'
+import { chatSessionReader } from '../../engine/chat/chat-session-store.ts'
+import { type PromptPlace, placeOf, promptAt } from '../../engine/chat/prompt-place.ts'
 import { createKept } from '../kept-by-chat.ts'
 
-/** The person's messages as they are being rewritten, by their ids. */
-export const messageEdits = createKept<Readonly<Record<string, string>>>({}, (edits) => Object.keys(edits).length > 0, {
-  record: 'edits',
-  name: 'texts',
-  restored: (texts) => texts,
-})
-
-/** No text ends the edit. */
-export function writeEdit(sessionId: string, messageId: string, text: string | undefined) {
-  const { [messageId]: _, ...others } = messageEdits.get(sessionId)
-  messageEdits.set(sessionId, text === undefined ? others : { ...others, [messageId]: text })
+/** A message as it is being rewritten. */
+interface MessageEdit {
+  readonly text: string
+  /** Where another window finds the message. */
+  readonly place: PromptPlace
 }
+
+/** By the keys that this window gives to the messages. */
+export const messageEdits = createKept<Readonly<Record<string, MessageEdit>>>(
+  {},
+  (edits) => Object.keys(edits).length > 0,
+  { record: 'edits', name: 'edits', restored: (edits) => edits },
+)
 
 /** Not every engine gives its messages ids. */
 export const editKeyOf = ({ id, created }: ChatMessage) => id ?? String(created)
+
+/** The conversation up to a message. */
+export function messagesBefore(sessionId: string, message: ChatMessage): Messages {
+  const { messages = [] } = chatSessionReader.getSnapshot(sessionId) ?? {}
+  const at = messages.findIndex((other) => editKeyOf(other) === editKeyOf(message))
+  return at < 0 ? messages : messages.slice(0, at)
+}
+
+/** No text ends the edit. */
+export function writeEdit(sessionId: string, message: ChatMessage, text: string | undefined) {
+  const key = editKeyOf(message)
+  const { [key]: known, ...others } = messageEdits.get(sessionId)
+  const place = () => known?.place ?? placeOf(message, messagesBefore(sessionId, message))
+  messageEdits.set(sessionId, text === undefined ? others : { ...others, [key]: { text, place: place() } })
+}
+
+/**
+ * Has each edit stand with its message, which this window may call otherwise than the one in which it was begun. Answers
+ * the texts of those whose message has gone.
+ */
+export function takeHomelessEdits(sessionId: string, messages: Messages): string[] {
+  const edits = Object.entries(messageEdits.get(sessionId))
+  const lost = edits.filter(([key]) => !messages.findLast((message) => editKeyOf(message) === key))
+  if (lost.length === 0) return []
+  messageEdits.set(sessionId, Object.fromEntries(edits.filter((edit) => !lost.includes(edit))))
+  return lost.flatMap(([, { text, place }]) => {
+    const message = promptAt(messages, place)
+    if (!message || isBeingRewritten(sessionId, message)) return text
+    writeEdit(sessionId, message, text)
+    return []
+  })
+}
+
+export const isBeingRewritten = (sessionId: string, message: ChatMessage) =>
+  editKeyOf(message) in messageEdits.get(sessionId)

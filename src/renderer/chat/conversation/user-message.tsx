@@ -30,10 +30,10 @@ const oneLine = (text: string) => text.replace(/\s+/g, ' ').trim()
 /** What the person typed and attached. */
 export function UserMessage({ message, opensConversation }: { message: ChatMessage; opensConversation: boolean }) {
   const { formatMessage, locale } = useIntl()
-  const { sessionId, controller, showLatest } = useChatScope()
+  const { sessionId, outbox, showLatest } = useChatScope()
   /** The text as it is being rewritten. */
-  const draft = useStore(messageEdits.of(sessionId), (edits) => edits[editKeyOf(message)])
-  const setDraft = (edited: string | undefined) => writeEdit(sessionId, editKeyOf(message), edited)
+  const draft = useStore(messageEdits.of(sessionId), (edits) => edits[editKeyOf(message)]?.text)
+  const setDraft = (edited: string | undefined) => writeEdit(sessionId, message, edited)
   const [isExpanded, setExpanded] = useState(false)
   const body = useRef<HTMLDivElement>(null)
   const editButton = useRef<HTMLButtonElement>(null)
@@ -60,7 +60,7 @@ export function UserMessage({ message, opensConversation }: { message: ChatMessa
     setDraft(undefined)
     focusComposer()
     if (mode === 'edit') showLatest()
-    if (message.id && !(await controller.get().onMessageUpdate(message.id, edited, mode))) setDraft(edited)
+    if (!(await outbox.rewrite(message, edited, mode))) setDraft(edited)
   }
 
   if (draft !== undefined)

@@ -2,8 +2,11 @@ import { errorText } from '../../../shared/error-text.ts'
 import type { NeedsYouItem } from '../../../shared/protocol/session-activity.ts'
 import { resolveNeedsYouItem, sessionActivityStore } from '../../engine/activity/session-activity-store.ts'
 import { isChatFree, stopTurnElsewhere, turnElsewhereOf } from '../../engine/activity/turn-elsewhere.ts'
+import { onAppEvent } from '../../engine/app-event.ts'
+import type { ChatMessage } from '../../engine/chat/chat-message.ts'
 import { isAtWork, isBeingCut, isLoading, isStopping } from '../../engine/chat/chat-phase.ts'
 import { chatSessionReader, chatSessionStore } from '../../engine/chat/chat-session-store.ts'
+import { placeOf } from '../../engine/chat/prompt-place.ts'
 import { sessionActions } from '../../engine/sessions/session-actions.ts'
 import { sessionsBeingDeleted } from '../../engine/sessions/session-calls.ts'
 import { createListeners, type Listeners } from '../../stores/listeners.ts'
@@ -12,8 +15,14 @@ import { lostOf, messageQueues, type QueuedMessage, withHeldBack } from '../comp
 import { createQueueRunner, type QueuedChat, type QueueRunner } from '../composer/queue/queue-runner.ts'
 import { promptHistory } from '../composer/recall/prompt-history.ts'
 import type { SubmitPayload } from '../controller/chat-controller.ts'
-import { chatOperations, untakenPrompts } from '../controller/chat-operations.ts'
-import { editKeyOf, messageEdits, writeEdit } from '../conversation/message-edits.ts'
+import { chatOperations, payloadOf as payloadOfMessage, untakenPrompts } from '../controller/chat-operations.ts'
+import {
+  isBeingRewritten,
+  messageEdits,
+  messagesBefore,
+  takeHomelessEdits,
+  writeEdit,
+} from '../conversation/message-edits.ts'
 import { createKept } from '../kept-by-chat.ts'
 import { acceptedRecipes, awaitsTrust } from '../recipe/accepted-recipes.ts'
 import {
@@ -26,7 +35,7 @@ import {
 } from '../trays/answer-queue.ts'
 import { firstMessages } from './first-message.ts'
 import { firstStep } from './first-step.ts'
-import { promptLeaves, promptSettled, promptsUnderWay, takeUnsent } from './prompts-under-way.ts'
+import { promptForked, promptLeaves, promptSettled, promptsUnderWay, takeUnsent } from './prompts-under-way.ts'
 
 /**
  * The way into a chat for all that may have to wait. Whenever the chat is free it sends, in this order, the message that
@@ -39,6 +48,11 @@ export interface Outbox {
   readonly queue: QueueRunner
   /** Sends past all that waits. False when the chat cannot take it now. */
   readonly send: (payload: SubmitPayload) => boolean
+  /**
+   * Sends a message once more, with this text: "edit" in the place of the message and all that followed, "fork" in a chat
+   * of its own. False when nothing came of it, so that the text is not lost.
+   */
+  readonly rewrite: (message: ChatMessage, text: string, mode: 'fork' | 'edit') => Promise<boolean>
   /** Told after each prompt that went. */
   readonly onSent: Listeners<void>['add']
   /** Sends an answer, or lets it wait. Fails when the engine does not take it. */
@@ -76,13 +90,16 @@ function follow() {
     })
   }
   untakenPrompts.add(({ sessionId, payload }) => outboxOf(sessionId).takeBack(payload))
+  onAppEvent('session-forked', ({ sessionId, newSessionId, editedMessage }) =>
+    promptForked(sessionId, newSessionId, editedMessage),
+  )
   for (const source of [...waiting, acceptedRecipes, sessionsBeingDeleted, sessionActivityStore]) source.subscribe(look)
   chatSessionStore.subscribeAny(look)
   look()
 }
 
 function createOutbox(sessionId: string): Outbox {
-  const { handleSubmit, onSteerQueuedMessage } = chatOperations(sessionId)
+  const { handleSubmit, onSteerQueuedMessage, onMessageUpdate } = chatOperations(sessionId)
   const sent = createListeners<void>('prompt-sent')
   const current = () => chatSessionReader.getSnapshot(sessionId)
   const putIntoBox = (text: string) => drafts.set(sessionId, withPut(drafts.get(sessionId), text))
@@ -123,6 +140,16 @@ function createOutbox(sessionId: string): Outbox {
     return isSteered
   }
 
+  async function rewrite(message: ChatMessage, text: string, mode: 'fork' | 'edit') {
+    const payload = { ...payloadOfMessage(message), msg: text }
+    const before = messagesBefore(sessionId, message)
+    const rewrites = placeOf(message, before)
+    promptLeaves(sessionId, { ...payload, rewrites, ...(mode === 'fork' && { isForked: true }) }, before)
+    const hasGone = await onMessageUpdate(message.id ?? '', text, mode)
+    if (!hasGone) promptSettled(sessionId, payload)
+    return hasGone
+  }
+
   function stop() {
     const elsewhere = turnElsewhereOf(sessionId)
     if (elsewhere) void stopTurnElsewhere(sessionId, elsewhere)
@@ -156,17 +183,15 @@ function createOutbox(sessionId: string): Outbox {
   /** A message can be cut away while it is being rewritten. What was typed for it is then in the box. */
   function rescueEdits() {
     const { session, messages = [] } = current() ?? {}
-    if (!session) return
-    for (const [messageId, text] of Object.entries(messageEdits.get(sessionId))) {
-      if (messages.findLast((message) => editKeyOf(message) === messageId)) continue
-      writeEdit(sessionId, messageId, undefined)
-      putIntoBox(text)
-    }
+    if (session) for (const text of takeHomelessEdits(sessionId, messages)) putIntoBox(text)
   }
 
   /** The engine never had what another window was sending as it went. It is the person's to send again. */
   function bringBackUnsent() {
-    const unsent = takeUnsent(sessionId, current())
+    const { unsent = [], rewritten = [] } = takeUnsent(sessionId, current()) ?? {}
+    for (const { message, text } of rewritten)
+      if (isBeingRewritten(sessionId, message)) putIntoBox(text)
+      else writeEdit(sessionId, message, text)
     for (const payload of unsent.reverse()) queue.addFirst(entryOf(payload))
     if (unsent.length > 0) messageQueues.set(sessionId, withHeldBack(messageQueues.get(sessionId)))
   }
@@ -175,7 +200,9 @@ function createOutbox(sessionId: string): Outbox {
     const step = stepOfFirst()
     if (!step || step.do === 'await-trust' || step.do === 'await-parameters') return
     if (step.do === 'send' && !isFree()) return
+    const { initialMessage } = firstMessages.get(sessionId)!
     firstMessages.set(sessionId, undefined)
+    if (initialMessage) promptSettled(sessionId, initialMessage)
     if (step.do === 'put') putIntoBox(step.message.msg)
     if (step.do === 'send') send(step.message)
   }
@@ -184,6 +211,7 @@ function createOutbox(sessionId: string): Outbox {
     chat,
     queue,
     send,
+    rewrite,
     onSent: sent.add,
     stop,
     async answer(item, answer) {

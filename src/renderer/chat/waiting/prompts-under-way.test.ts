@@ -7,7 +7,11 @@ import { type PromptUnderWay, sortedOut } from './prompts-under-way.ts'
 const running = { phase: { kind: 'answering', turn: { attemptId: 'a', questions: [] } } } as const
 const loading = { session: undefined, phase: LOADING }
 
-test.each<[string, Partial<PromptUnderWay>, Partial<ChatSessionSnapshot>, string[], 'waits' | 'gone' | 'unsent']>([
+const rewrites = { said: 'Go off', saidBefore: 0 }
+
+test.each<
+  [string, Partial<PromptUnderWay>, Partial<ChatSessionSnapshot>, string[], 'waits' | 'gone' | 'unsent' | 'rewritten']
+>([
   ['one that has just left', {}, running, ['Go on'], 'waits'],
   ['one that the engine answers', {}, { ...running, activeRunId: 'r' }, ['Go on'], 'gone'],
   ['one whose turn has ended', {}, {}, ['Go on'], 'gone'],
@@ -17,6 +21,11 @@ test.each<[string, Partial<PromptUnderWay>, Partial<ChatSessionSnapshot>, string
   ['one of another window that did not', { isLeftBehind: true }, {}, ['Something else'], 'unsent'],
   ['the second of its kind that arrived', { isLeftBehind: true, saidBefore: 1 }, {}, ['Go on', 'Go on'], 'gone'],
   ['the second of its kind that did not', { isLeftBehind: true, saidBefore: 1 }, {}, ['Go on'], 'unsent'],
+  ['one whose place is being made', { rewrites }, { phase: { kind: 'cutting' } }, ['Go off'], 'waits'],
+  ['one whose fork is being made', { rewrites, isForked: true }, {}, ['Go off'], 'waits'],
+  ['another version that replaced the first', { isLeftBehind: true, rewrites }, {}, ['Go on'], 'gone'],
+  ['another version of what is still there', { isLeftBehind: true, rewrites }, {}, ['Go off'], 'rewritten'],
+  ['another version of what was cut away', { isLeftBehind: true, rewrites }, {}, ['Something else'], 'unsent'],
 ])('%s', (_, facts, news, said, expected) => {
   const prompt = { msg: 'Go on', images: [], saidBefore: 0, ...facts }
   const chat = {
@@ -26,6 +35,9 @@ test.each<[string, Partial<PromptUnderWay>, Partial<ChatSessionSnapshot>, string
     activeRunId: null,
     ...news,
   } as ChatSessionSnapshot
-  const { underWay, unsent } = sortedOut([prompt], chat)
-  expect(underWay.length ? 'waits' : unsent.length ? 'unsent' : 'gone').toBe(expected)
+  const { underWay, unsent, rewritten } = sortedOut([prompt], chat)
+  const found = { waits: underWay, unsent, rewritten }
+  expect(Object.entries(found).flatMap(([name, prompts]) => prompts.map(() => name))).toEqual(
+    expected === 'gone' ? [] : [expected],
+  )
 })

@@ -1,7 +1,7 @@
-import type { Messages } from '../../engine/chat/chat-message.ts'
-import { isLoading, isPromptOnItsWay } from '../../engine/chat/chat-phase.ts'
+import type { ChatMessage, Messages } from '../../engine/chat/chat-message.ts'
+import { isBeingCut, isLoading, isPromptOnItsWay } from '../../engine/chat/chat-phase.ts'
 import type { ChatSessionSnapshot } from '../../engine/chat/chat-session-store.ts'
-import { digestOf } from '../../engine/chat/message-digest.ts'
+import { type PromptPlace, promptAt, timesSaid } from '../../engine/chat/prompt-place.ts'
 import { writeRecords } from '../../stores/lasting-records.ts'
 import type { SubmitPayload } from '../controller/chat-controller.ts'
 import { createKept } from '../kept-by-chat.ts'
@@ -12,6 +12,10 @@ export interface PromptUnderWay extends SubmitPayload {
   saidBefore: number
   /** It goes into a running turn. */
   isSteered?: true
+  /** It goes into a fork that is being made, or has yet to take it. */
+  isForked?: true
+  /** The message of which it is another version. */
+  rewrites?: PromptPlace
   /** Its window has gone. */
   isLeftBehind?: true
 }
@@ -22,18 +26,15 @@ export const promptsUnderWay = createKept<readonly PromptUnderWay[]>([], (prompt
   restored: (prompts) => prompts.map((prompt) => ({ ...prompt, isLeftBehind: true })),
 })
 
-const timesSaid = (messages: Messages, text: string) =>
-  messages.filter((message) => digestOf(message).prompt?.text.trim() === text.trim()).length
-
 /** `messages`: the conversation without it. */
 export function promptLeaves(
   sessionId: string,
-  prompt: SubmitPayload & Pick<PromptUnderWay, 'isSteered'>,
+  prompt: SubmitPayload & Pick<PromptUnderWay, 'isSteered' | 'isForked' | 'rewrites'>,
   messages: Messages,
 ) {
-  const { msg, images } = prompt
+  const { msg, images, rewrites } = prompt
   // A command leaves nothing in the conversation by which it could be known there.
-  if ((msg.trim() || images.length > 0) && !msg.trim().startsWith('/')) {
+  if ((msg.trim() || images.length > 0) && (rewrites || !msg.trim().startsWith('/'))) {
     const prompts = promptsUnderWay.get(sessionId)
     // What is sent again is the same prompt.
     const earlier = prompts.find((known) => known.msg === msg)
@@ -51,28 +52,46 @@ export const promptSettled = (sessionId: string, { msg }: SubmitPayload) =>
     promptsUnderWay.get(sessionId).filter((prompt) => prompt.msg !== msg),
   )
 
-/** Those of which nothing is known yet, and those of another window that the engine never had. */
+/** The fork is there, and keeps it until it has gone. */
+export function promptForked(sessionId: string, forkId: string, text: string) {
+  const prompt = promptsUnderWay.get(sessionId).find(({ msg, isForked }) => isForked && msg === text)
+  if (!prompt) return
+  promptSettled(sessionId, prompt)
+  promptsUnderWay.set(forkId, [prompt])
+}
+
+interface Rewritten {
+  message: ChatMessage
+  text: string
+}
+
+/** Those of which nothing is known yet, and those of another window that the engine never had. Of these, some are still to replace a message. */
 export function sortedOut(prompts: readonly PromptUnderWay[], chat: ChatSessionSnapshot) {
   const { session, messages } = chat
   const isLoaded = session !== undefined && !isLoading(chat)
   const unsent: SubmitPayload[] = []
+  const rewritten: Rewritten[] = []
   const underWay = prompts.flatMap((prompt) => {
     if (prompt.isLeftBehind) {
       if (!isLoaded) return prompt
-      const { msg, images, needsYouAnswers, answerOn } = prompt
-      if (timesSaid(messages, msg) <= prompt.saidBefore) unsent.push({ msg, images, needsYouAnswers, answerOn })
+      const { msg, images, needsYouAnswers, answerOn, rewrites } = prompt
+      if (timesSaid(messages, msg) > prompt.saidBefore) return []
+      const message = rewrites && promptAt(messages, rewrites)
+      if (message) rewritten.push({ message, text: msg })
+      else unsent.push({ msg, images, needsYouAnswers, answerOn })
       return []
     }
-    return prompt.isSteered || isPromptOnItsWay(chat) ? prompt : []
+    const isLeaving = prompt.isSteered || prompt.isForked || isBeingCut(chat) || isPromptOnItsWay(chat)
+    return isLeaving ? prompt : []
   })
-  return { underWay, unsent }
+  return { underWay, unsent, rewritten }
 }
 
 /** Lets go of what has arrived, and gives what another window was sending as it went and the engine never had. */
-export function takeUnsent(sessionId: string, chat: ChatSessionSnapshot | undefined): SubmitPayload[] {
+export function takeUnsent(sessionId: string, chat: ChatSessionSnapshot | undefined) {
   const prompts = promptsUnderWay.get(sessionId)
-  if (!chat || prompts.length === 0) return []
-  const { underWay, unsent } = sortedOut(prompts, chat)
+  if (!chat || prompts.length === 0) return
+  const { underWay, ...left } = sortedOut(prompts, chat)
   if (underWay.length < prompts.length) promptsUnderWay.set(sessionId, underWay)
-  return unsent
+  return left
 }

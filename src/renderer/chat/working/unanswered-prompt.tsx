@@ -16,7 +16,7 @@ import { unansweredPromptOf } from './turn-rules.ts'
 /** A prompt that got no answer, or a turn that broke off, and the way to go on. */
 export function UnansweredPrompt() {
   const { formatMessage } = useIntl()
-  const { sessionId, controller, send, append, showLatest } = useChatScope()
+  const { sessionId, outbox, send, append, showLatest } = useChatScope()
   const isLoaded = useActivityLoaded()
   const { runningSince, failedAt, failedReason } = useSessionActivity(sessionId)
   const find = () => {
@@ -39,7 +39,7 @@ export function UnansweredPrompt() {
     const payload = payloadOf(found.message)
     if (id === undefined) return send(payload)
     // It is sent in its own place, so that it does not stand there twice.
-    void controller.get().onMessageUpdate(id, payload.msg, 'edit')
+    void outbox.rewrite(found.message, payload.msg, 'edit')
     showLatest()
   }
 

@@ -247,7 +247,7 @@ async function forkFromEditedMessage(sessionId: string, message: ChatMessage, ed
   const askedAt = performance.now()
   const newSessionId = await forkSession(sessionId, message.created)
   const images = attachmentsOf(message)
-  fireAppEvent('session-forked', { newSessionId, shouldStartVevev: true, editedMessage, images, askedAt })
+  fireAppEvent('session-forked', { sessionId, newSessionId, shouldStartVevev: true, editedMessage, images, askedAt })
 }
 
 /** What waits does not take the chat for free between the stop and the cut. */

@@ -1,0 +1,26 @@
+import { expect, test } from 'vitest'
+import type { ChatMessage } from '../../engine/chat/chat-message.ts'
+import { chatSessionWriter } from '../../engine/chat/chat-session-store.ts'
+import { buildUserMessage } from '../../engine/chat/user-message.ts'
+import { editKeyOf, messageEdits, takeHomelessEdits, writeEdit } from './message-edits.ts'
+
+const said = (texts: string[], as: (text: string, at: number) => Partial<ChatMessage> = () => ({})) =>
+  texts.map((text, at): ChatMessage => ({ ...buildUserMessage(text), created: at, ...as(text, at) }))
+const withoutIds = (_: string, at: number) => ({ id: undefined, created: 100 + at })
+
+test.each([
+  ['an engine with ids of its own', said(['Go on', 'Go on', 'More']), 1, []],
+  ['an engine without any', said(['Go on', 'Go on', 'More'], withoutIds), 1, []],
+  ['an engine that has cut it away', said(['Go on']), undefined, ['Slowly']],
+])('after a reload, with %s, an edit stands with its message or is given back', (name, told, place, lost) => {
+  const sent = said(['Go on', 'Go on'])
+  chatSessionWriter.setMessages(name, sent)
+  writeEdit(name, sent[1]!, 'Slow')
+  writeEdit(name, sent[1]!, 'Slowly')
+  expect(takeHomelessEdits(name, sent)).toEqual([])
+
+  chatSessionWriter.setMessages(name, told)
+  expect(takeHomelessEdits(name, told)).toEqual(lost)
+  const edits = Object.entries(messageEdits.get(name)).map(([key, { text }]) => [key, text])
+  expect(edits).toEqual(place === undefined ? [] : [[editKeyOf(told[place]!), 'Slowly']])
+})
