@@ -158,7 +158,7 @@ it('loses nothing when the servers of two chats change one file, and waits for n
   rmSync(form)
 
   const cut = write(one, 'C1', Array(300_000).fill(['Never'])).catch(() => {})
-  await expect.poll(() => readdirSync(claims), { timeout: 20_000 }).toHaveLength(1)
+  await expect.poll(() => readdirSync(claims)).toHaveLength(1)
   process.kill(one.pid, 'SIGKILL')
   await cut
   const [left = ''] = readdirSync(claims)

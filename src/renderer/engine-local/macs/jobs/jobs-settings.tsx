@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { acpUpsertConfig } from '../../../engine/configuration/config.ts'
-import { useConfigKey } from '../../../engine/configuration/use-config-key.ts'
+import { useConfigKeys } from '../../../engine/configuration/use-config-key.ts'
 import { useRead } from '../../../engine/reads/use-read.ts'
 import { createBegun } from '../../../foundation/begun/begun.ts'
 import { useBegunAmong } from '../../../foundation/begun/use-begun-among.ts'
@@ -28,25 +28,6 @@ import {
 } from './jobs-setting-rules.ts'
 import { macLoadMessages as messages } from './messages.ts'
 
-function useStoredSettings() {
-  const reads = {
-    allow: useConfigKey(JOBS_KEYS.allow),
-    policy: useConfigKey(JOBS_KEYS.policy),
-    idleS: useConfigKey(JOBS_KEYS.idleS),
-    minFree: useConfigKey(JOBS_KEYS.minFree),
-  }
-  const { allow, policy, idleS, minFree } = reads
-  const all = Object.values(reads)
-  const isKnown = all.every(({ data }) => data !== undefined)
-  return {
-    reads,
-    stored: isKnown
-      ? jobsSettingsOf({ allow: allow.data, policy: policy.data, idleS: idleS.data, minFree: minFree.data })
-      : undefined,
-    unread: all.find(({ error }) => error !== undefined)?.error,
-  }
-}
-
 function StrategyLine() {
   const { formatMessage: say } = useIntl()
   const { data, error } = useRead(['resources', 'fields'], () => readResources({ fieldsOnly: true }))
@@ -72,7 +53,8 @@ const saves = createBegun({ isRepeatable: true })
 /** Whether this Mac takes the jobs that others send, and when. */
 export function JobsSettings() {
   const { formatMessage: say, formatNumber } = useIntl()
-  const { reads, stored, unread } = useStoredSettings()
+  const { stored: read, error: unread, take } = useConfigKeys(JOBS_KEYS)
+  const stored = read && jobsSettingsOf(read)
   /** What the person has changed here stays as they left it, until it is stored. */
   const [edits, setEdits] = useState<Partial<JobsSettingValues>>({})
   const values = stored && { ...stored, ...edits }
@@ -93,7 +75,7 @@ export function JobsSettings() {
     })
     const isStored = end?.ok === true
     if (isStored) {
-      reads[name].take(() => value)
+      take(name, value)
       setEdits((now) => {
         const { [name]: edit, ...others } = now
         return edit === shown ? others : now

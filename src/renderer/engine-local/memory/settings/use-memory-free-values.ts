@@ -12,7 +12,7 @@ import {
 } from '../../../../shared/memory/memory-free-settings.ts'
 import { parseNeverTouchList } from '../../../../shared/memory/never-touch.ts'
 import { acpUpsertConfig } from '../../../engine/configuration/config.ts'
-import { useConfigKey } from '../../../engine/configuration/use-config-key.ts'
+import { useConfigKeys } from '../../../engine/configuration/use-config-key.ts'
 import { createBegun } from '../../../foundation/begun/begun.ts'
 import { useBegunAmong } from '../../../foundation/begun/use-begun-among.ts'
 import { answerInTime } from '../../../stores/answer-in-time.ts'
@@ -38,22 +38,13 @@ const saves = createBegun({ isRepeatable: true })
 /** The four settings. A change shows at once, and is taken back when it could not be stored. */
 export function useMemoryFreeValues() {
   const { formatMessage } = useIntl()
-  const reads = {
-    enabled: useConfigKey(keys.enabled),
-    minMb: useConfigKey(keys.minMb),
-    remoteQuit: useConfigKey(keys.remoteQuit),
-    neverTouch: useConfigKey(keys.neverTouch),
+  const { stored: read, error: unread, take } = useConfigKeys(keys)
+  const stored: Values | undefined = read && {
+    enabled: parseMemfreeEnabled(read.enabled),
+    minMb: parseShowAppsMinMb(read.minMb),
+    remoteQuit: parseRemoteAppQuit(read.remoteQuit),
+    neverTouch: parseNeverTouchList(read.neverTouch),
   }
-  const all = Object.values(reads)
-  const stored: Values | undefined = all.every(({ data }) => data !== undefined)
-    ? {
-        enabled: parseMemfreeEnabled(reads.enabled.data),
-        minMb: parseShowAppsMinMb(reads.minMb.data),
-        remoteQuit: parseRemoteAppQuit(reads.remoteQuit.data),
-        neverTouch: parseNeverTouchList(reads.neverTouch.data),
-      }
-    : undefined
-  const unread = all.find(({ error }) => error !== undefined)?.error
   const [writes, setWrites] = useState<Partial<Values>[]>([])
   const { error: unsaved } = useBegunAmong(saves, Object.keys(keys))
 
@@ -64,7 +55,7 @@ export function useMemoryFreeValues() {
     const end = await saves.begin(name, {
       work: async () => {
         await answerInTime(acpUpsertConfig(keys[name], value))
-        reads[name].take(() => value)
+        take(name, value)
       },
       failed: formatMessage(messages.title),
       reason: (error) => formatMessage(messages.saveFailed, { reason: errorText(error) }),
