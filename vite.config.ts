@@ -1,11 +1,8 @@
 import { readFileSync } from 'node:fs'
-import { resolve } from 'node:path'
 import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
 import { defineConfig, type Plugin } from 'vite'
 import { pageChunks } from './scripts/page-chunks.mjs'
-
-const out = resolve(process.env.VESK_OUT ?? 'out')
 
 /** Browsers read a catalog of texts much faster as JSON than as code. */
 const catalogsAsJson: Plugin = {
@@ -26,7 +23,6 @@ export default defineConfig({
   base: './',
   plugins: [catalogsAsJson, react(), tailwindcss()],
   build: {
-    outDir: resolve(out, 'renderer/main_window'),
     // A window that was opened before this build still loads its own scripts: they go after a day.
     emptyOutDir: false,
     target: 'chrome120',

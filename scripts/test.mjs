@@ -1,5 +1,5 @@
 // Everything that is checked: types, lint, unit tests, and the journeys of a person through the built application.
-//   node scripts/test.mjs [--without-journeys | words of titles or files, which choose the journeys]
+//   node scripts/test.mjs [--without-journeys [--changed] | words of titles or files, which choose the journeys]
 import { spawn } from 'node:child_process'
 import { mkdirSync, readFileSync, rmSync } from 'node:fs'
 import { join, resolve } from 'node:path'
@@ -9,6 +9,7 @@ import { hasDisplay, installedElectron } from './run-vesk.mjs'
 import { checkNode, fail, findChromium, installPackages, root, say } from './setup.mjs'
 import { alone } from './side-by-side.mjs'
 import { provideSystemPackages } from './system-packages.mjs'
+import { readChange } from './touched.mjs'
 
 const results = join(root, 'test-results')
 
@@ -45,9 +46,9 @@ const readReport = (name) => {
   }
 }
 
-async function unitTests(out) {
+async function unitTests(out, files = []) {
   const reports = ['--reporter=minimal', '--reporter=json', `--outputFile.json=${join(results, 'unit.json')}`]
-  const words = ['run', '--silent=passed-only', ...reports]
+  const words = ['run', '--silent=passed-only', ...reports, ...files]
   const { ok, output } = await run('vitest', words, { VESK_BUILT: out })
   const report = readReport('unit.json')
   console.log(ok ? `✓ unit tests (${report.numPassedTests})` : `✗ unit tests\n${output}`)
@@ -84,30 +85,48 @@ async function journeys(words) {
   ])
 }
 
+/** Answers whether these parts could be built, or all of them. */
+async function hasBuilt(out, only) {
+  try {
+    await build({ only, out })
+    return true
+  } catch (error) {
+    console.log(`✗ build\n${stripVTControlCharacters(error.message)}`)
+    count(0, 1)
+    return false
+  }
+}
+
+const LINT = ['check', '--diagnostic-level=warn', '--error-on-warnings', '--no-errors-on-unmatched']
+
+function checkTypes(side, out, change) {
+  // A check of everything leans on nothing from before.
+  const memory = change ? ['--incremental', '--tsBuildInfoFile', join(out, `types/${side}.json`)] : []
+  return check(`types: ${side}`, 'tsc', ['-p', `tsconfig.${side}.json`, ...memory])
+}
+
 async function testAll() {
   const words = process.argv.slice(2)
   const walks = words[0] !== '--without-journeys'
+  // Without the two dashes before it, npm keeps the word for itself and leaves this variable.
+  const isForChange = !walks && (words.includes('--changed') || process.env.npm_config_changed === 'true')
   await provideSystemPackages('vesk', 'stand-in frame', 'tests', 'benchmark')
   process.env.VESK_CHROMIUM = findChromium()
   const out = resolve(root, process.env.VESK_OUT ?? 'out')
   rmSync(results, { recursive: true, force: true })
   mkdirSync(results, { recursive: true })
+  // It writes among the sources, which all others read.
+  const hasTexts = await hasBuilt(out, ['texts'])
+  const change = isForChange ? readChange(out) : undefined
+  if (isForChange) say(change ? `Changed files: ${change.files.length}` : 'What has changed can touch anything')
   say('Checking types, lint and units')
-  const building = build({ out }).then(
-    () => true,
-    (error) => {
-      console.log(`✗ build\n${stripVTControlCharacters(error.message)}`)
-      count(0, 1)
-      return false
-    },
-  )
+  const building = hasTexts ? hasBuilt(out, change?.parts) : Promise.resolve(false)
+  const { sides = ['shared', 'main', 'bridge', 'pages', 'tools'], linted = ['.'], tests } = change ?? {}
   await Promise.all([
-    ...['shared', 'main', 'bridge', 'pages', 'tools'].map((side) =>
-      check(`types: ${side}`, 'tsc', ['-p', `tsconfig.${side}.json`]),
-    ),
-    check('lint', 'biome', ['check', '--diagnostic-level=warn', '--error-on-warnings', '.']),
+    ...sides.map((side) => checkTypes(side, out, change)),
+    linted.length > 0 && check('lint', 'biome', [...LINT, ...linted]),
     // Some of the units are programs, and are tested as they are built.
-    building.then((isBuilt) => isBuilt && unitTests(out)),
+    building.then((isBuilt) => isBuilt && tests?.length !== 0 && unitTests(out, tests)),
   ])
   const untranslated = (await import('./i18n/catalogs.mjs')).tellUntranslated()
   if (untranslated) say(untranslated)

@@ -319,12 +319,26 @@ export function checkLanguage(locale, english, translations, mustBeWhole, labels
   }
   const due = outdatedIn(translations, english)
   const missing = untranslatedIn(translations, english).filter((id) => !due.has(id))
-  const notes = []
-  if (missing.length > 0) (mustBeWhole ? problems : notes).push(`${locale}: to be translated: ${missing.join(', ')}`)
-  if (due.size > 0) notes.push(`${locale}: to be translated again: ${[...due.keys()].join(', ')}`)
-  if (misnaming.length > 0)
-    notes.push(`${locale}: may name a control otherwise than the screen: ${misnaming.join(', ')}`)
+  if (mustBeWhole && missing.length > 0) problems.push(`${locale}: to be translated: ${missing.join(', ')}`)
+  const notes = {
+    'To be translated': mustBeWhole ? [] : missing,
+    'To be translated again': [...due.keys()],
+    'May name a control otherwise than the screen': misnaming,
+  }
   return { problems, notes }
+}
+
+/** A line for each kind of note: every text once, with its languages where these are not all. */
+function tellOnce(notesOf) {
+  const kinds = new Map()
+  for (const [locale, notes] of notesOf)
+    for (const [kind, ids] of Object.entries(notes))
+      for (const id of ids) {
+        const texts = kinds.get(kind) ?? kinds.set(kind, new Map()).get(kind)
+        texts.set(id, [...(texts.get(id) ?? []), locale])
+      }
+  const tell = ([id, locales]) => (locales.length < notesOf.size ? `${id} (${locales.join(' ')})` : id)
+  return Array.from(kinds, ([kind, texts]) => `${kind}: ${Array.from(texts, tell).join(', ')}`)
 }
 
 /** Everything that is wrong with the texts of the pages. */
@@ -336,11 +350,12 @@ export function check() {
     if (fault) problems.push(`"${id}" cannot be formatted: ${fault}`)
   }
   const labels = createLabels(english)
-  const found = LOCALES.filter((locale) => locale !== 'en').map((locale) =>
-    checkLanguage(locale, english, readTranslations(locale), !!process.env.CI && COMPLETE.includes(locale), labels),
-  )
-  return {
-    problems: [...problems, ...found.flatMap((language) => language.problems)],
-    notes: found.flatMap(({ notes }) => notes),
+  const notesOf = new Map()
+  for (const locale of LOCALES.slice(1)) {
+    const mustBeWhole = !!process.env.CI && COMPLETE.includes(locale)
+    const found = checkLanguage(locale, english, readTranslations(locale), mustBeWhole, labels)
+    problems.push(...found.problems)
+    notesOf.set(locale, found.notes)
   }
+  return { problems, notes: tellOnce(notesOf) }
 }

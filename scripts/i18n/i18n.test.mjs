@@ -333,10 +333,18 @@ it('tells what is due, and fails for what was never translated where languages m
     [keyOf('veskTour.a', 'Press New node.')]: 'Нажми ту кнопку.',
   }
   const gone = expect.stringContaining('a.gone')
-  const missing = 'ru: to be translated: a.missing'
-  const others = [expect.stringMatching(/again: a\.changed$/), expect.stringMatching(/otherwise.*veskTour\.a$/)]
-  expect(checkLanguage('ru', english, translations, true)).toEqual({ problems: [gone, missing], notes: others })
-  expect(checkLanguage('ru', english, translations, false)).toEqual({ problems: [gone], notes: [missing, ...others] })
+  const others = {
+    'To be translated again': ['a.changed'],
+    'May name a control otherwise than the screen': ['veskTour.a'],
+  }
+  expect(checkLanguage('ru', english, translations, true)).toEqual({
+    problems: [gone, 'ru: to be translated: a.missing'],
+    notes: { 'To be translated': [], ...others },
+  })
+  expect(checkLanguage('ru', english, translations, false)).toEqual({
+    problems: [gone],
+    notes: { 'To be translated': ['a.missing'], ...others },
+  })
 })
 
 it('counts and writes numbers as each region does', () => {

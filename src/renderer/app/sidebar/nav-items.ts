@@ -12,10 +12,9 @@ import type { IntlShape } from 'react-intl'
 import { defineMessages } from '../../../i18n/define-messages.ts'
 
 export interface NavItem {
-  id: string
+  /** An item without a text below does not compile. */
+  id: keyof typeof messages
   path: string
-  /** Shown where no text of the person's language is known for the id. */
-  label: string
   icon: ComponentType<{ className?: string }>
   /** Offered only in the local edition, or where the engine runs models on this machine. */
   requires?: 'localOrMlx'
@@ -23,17 +22,17 @@ export interface NavItem {
 }
 
 export const NAV_ITEMS: readonly NavItem[] = [
-  { id: 'nodes', path: '/nodes', label: 'Nodes', icon: Network, requires: 'localOrMlx' },
-  { id: 'sessions', path: '/sessions', label: 'Sessions', icon: MessagesSquare },
-  { id: 'extensions', path: '/extensions', label: 'MCPs', icon: Plug },
-  { id: 'skills', path: '/skills', label: 'Skills', icon: Zap },
-  { id: 'memories', path: '/memories', label: 'Memories', icon: Brain },
-  { id: 'images', path: '/images', label: 'Images', icon: Image },
-  { id: 'voices', path: '/voices', label: 'Voices', icon: AudioLines },
-  { id: 'quorvane-swarm', path: '/quorvane-swarm', label: 'Providers', icon: Cloud, requires: 'localOrMlx' },
+  { id: 'nodes', path: '/nodes', icon: Network, requires: 'localOrMlx' },
+  { id: 'sessions', path: '/sessions', icon: MessagesSquare },
+  { id: 'extensions', path: '/extensions', icon: Plug },
+  { id: 'skills', path: '/skills', icon: Zap },
+  { id: 'memories', path: '/memories', icon: Brain },
+  { id: 'images', path: '/images', icon: Image },
+  { id: 'voices', path: '/voices', icon: AudioLines },
+  { id: 'quorvane-swarm', path: '/quorvane-swarm', icon: Cloud, requires: 'localOrMlx' },
 ]
 
-export const SETTINGS_NAV_ITEM: NavItem = { id: 'settings', path: '/settings', label: 'Settings', icon: Settings }
+export const SETTINGS_NAV_ITEM: NavItem = { id: 'settings', path: '/settings', icon: Settings }
 
 const messages = defineMessages({
   nodes: { id: 'navigation.itemNodes', defaultMessage: 'Nodes' },
@@ -48,8 +47,7 @@ const messages = defineMessages({
   supervisor: { id: 'navigation.itemSupervisor', defaultMessage: 'Supervisor' },
 })
 
-export const navItemLabel = ({ id, label }: NavItem, { formatMessage }: IntlShape) =>
-  Object.hasOwn(messages, id) ? formatMessage(messages[id as keyof typeof messages]) : label
+export const navItemLabel = ({ id }: NavItem, { formatMessage }: IntlShape) => formatMessage(messages[id])
 
 export const offeredNavItems = (isLocalOrMlx: boolean) =>
   NAV_ITEMS.filter(({ requires }) => requires === undefined || isLocalOrMlx)

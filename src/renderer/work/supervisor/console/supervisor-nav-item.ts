@@ -2,8 +2,7 @@ import ShieldCheck from 'lucide-react/icons/shield-check'
 import { SUPERVISOR_ROUTES } from './supervisor-routes.ts'
 
 export const supervisorNavItem = () => ({
-  id: 'supervisor',
+  id: 'supervisor' as const,
   path: SUPERVISOR_ROUTES.jobs,
-  label: 'Supervisor',
   icon: ShieldCheck,
 })

@@ -1,0 +1,72 @@
+import { execFile } from 'node:child_process'
+import { cpSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { dirname, join } from 'node:path'
+import { promisify } from 'node:util'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { root } from './setup.mjs'
+
+// A repository with the real scripts and very little to build.
+const folder = mkdtempSync(join(tmpdir(), 'vesk build '))
+
+const write = (path, text) => {
+  mkdirSync(dirname(join(folder, path)), { recursive: true })
+  writeFileSync(join(folder, path), text)
+}
+
+async function build() {
+  const { VESK_OUT, ...env } = process.env
+  const words = ['scripts/build.mjs', 'engine', 'pages']
+  const { stdout } = await promisify(execFile)(process.execPath, words, { cwd: folder, env })
+  return stdout.match(/Building (.+)/)?.[1]
+}
+
+beforeAll(() => {
+  cpSync(join(root, 'scripts'), join(folder, 'scripts'), { recursive: true })
+  symlinkSync(join(root, 'node_modules'), join(folder, 'node_modules'), 'junction')
+  write('package-lock.json', '{}')
+  write('package.json', '{ "name": "vesk", "version": "1.0.0", "type": "module" }')
+  write('vite.config.ts', 'export default { build: { assetsInlineLimit: 0 } }')
+  write('stand-ins/engine/index.ts', "import { tail } from '../../src/main/agent-desk/file-tail.ts'\nconsole.log(tail)")
+  write('stand-ins/practice/furnish.ts', '')
+  write('src/main/agent-desk/file-tail.ts', "export const tail = 'first'")
+  write('src/shared/answer.ts', 'export const answer = 42')
+  write('src/renderer/index.html', '<script type="module" src="./main.ts"></script>')
+  write(
+    'src/renderer/main.ts',
+    `import { version } from '../../package.json'
+    import './look.css'
+    console.log(version, import.meta.glob('./languages/*.json', { eager: true }), process.env.NODE_ENV)`,
+  )
+  write('src/renderer/look.css', "@import './colours.css';")
+  write('src/renderer/colours.css', 'a { color: red }')
+  write('src/renderer/languages/en.json', '{}')
+  write('src/renderer/public/sound.js', '')
+})
+afterAll(() => rmSync(folder, { recursive: true }))
+
+test('builds a part again when anything that it was built from has changed, and no other', async () => {
+  expect(await build()).toBe('engine, pages')
+  expect(await build()).toBeUndefined()
+
+  const steps = [
+    ['engine', 'src/main/agent-desk/file-tail.ts', "export const tail = 'second'"],
+    ['pages', 'package.json', '{ "name": "vesk", "version": "1.0.1", "type": "module" }'],
+    ['pages', 'src/renderer/colours.css', 'a { color: blue }'],
+    ['pages', 'src/renderer/languages/fr.json', '{}'],
+    ['pages', 'src/renderer/public/sound.js', 'play()'],
+    ['pages', 'vite.config.ts', 'export default {}'],
+    [undefined, 'src/shared/answer.ts', 'export const answer = 43'],
+  ]
+  const built = []
+  for (const [, path, text] of steps) {
+    write(path, text)
+    built.push([await build(), path, text])
+  }
+  expect(built).toEqual(steps)
+
+  // Also here, where the surroundings say "test".
+  const assets = join(folder, 'out/renderer/main_window/assets')
+  const scripts = readdirSync(assets).map((name) => readFileSync(join(assets, name), 'utf8'))
+  expect(scripts).toContainEqual(expect.stringMatching(/`1\.0\.1`.*`production`/))
+})

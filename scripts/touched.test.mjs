@@ -1,0 +1,45 @@
+import { expect, test } from 'vitest'
+import { touchedBy } from './touched.mjs'
+
+const sources = new Map(
+  Object.entries({
+    'src/shared/words.ts': 'export const words = 1\nexport interface Word {}',
+    'src/main/say.ts': "import { words } from '../shared/words.ts'",
+    'src/main/say.test.ts': "import { say } from './say.ts'",
+    'src/renderer/page.tsx': "import type {\n  Word,\n} from '../shared/words.ts'\nimport './page.css'",
+    'src/renderer/page.css': '',
+    'src/renderer/page.test.tsx': "import { Page } from './page.tsx'",
+    'stand-ins/engine/engine.test.ts': "const out = await builtParts('engine')",
+    'stand-ins/frame/frame.test.ts': "const sample = join(import.meta.dirname, 'sample')",
+    'scripts/texts.mjs': "import { root } from './setup.mjs'\nreadTexts(join(root, 'src/renderer'))",
+    'scripts/texts.test.mjs': "import { read } from './texts.mjs'",
+  }),
+)
+const madeOf = (part) => (part === 'engine' ? ['src/main', 'src/main/say.ts', 'src/main/tone.json'] : [])
+const [say, page] = ['src/main/say.test.ts', 'src/renderer/page.test.tsx']
+const [engine, frame] = ['stand-ins/engine/engine.test.ts', 'stand-ins/frame/frame.test.ts']
+const texts = 'scripts/texts.test.mjs'
+
+test.each([
+  [
+    'tests see what a source gives, and the compiler also its types',
+    'src/shared/words.ts',
+    [say, engine],
+    'main pages shared tools',
+  ],
+  ['a program is tested as it is built', 'src/main/say.ts', [say, engine], 'main tools'],
+  ['so are the files in it that are no source', 'src/main/tone.json', [engine], 'main'],
+  ['a script reads a whole folder', 'src/renderer/page.css', [page, texts], 'pages tools'],
+  ['a file was deleted or is new', 'src/renderer/other.ts', [texts], 'pages'],
+  ['a test reads what stands beside it', 'stand-ins/frame/sample/index.html', [frame], ''],
+  ['nobody reads it', 'README.md', [], ''],
+])('%s: %s', (_, path, tests, sides) => {
+  const touched = touchedBy([path], sources, madeOf)
+  expect(touched.tests.sort()).toEqual(tests.sort())
+  expect(touched.sides.sort().join(' ')).toBe(sides)
+})
+
+test.each(['package.json', 'vitest.config.ts', 'src/bin/start', 'src/renderer/globals.d.ts'])(
+  '%s may touch everything',
+  (path) => expect(touchedBy(['src/main/say.ts', path], sources, madeOf)).toBeUndefined(),
+)
