@@ -266,6 +266,7 @@ test('what an agent from elsewhere runs is shown first, and again when it has ch
   expect(ran()).not.toContain('second')
   await button(hero(page), 'Tick now').click()
   await expect(question).toContainText('since you last looked: ./check.sh')
+  await expect(question.getByRole('list').first()).toContainText('echo second >> ran.txt')
   await button(question, 'Trust and run').click()
   await expect.poll(ran).toContain('second')
 

@@ -261,8 +261,10 @@ it('has an agent of an earlier version go on unasked, in a process that looks be
   await look()
   await expect.poll(() => readDeskLockPid(dir)).not.toBe(old.ok && old.pid)
   await expect.poll(() => readDeskLockPid(dir)).toBeGreaterThan(0)
-  await look()
-  expect(readVevevRegistry()).toEqual([{ dir, addedAt: 'then', shown: expect.anything(), isForeign: false }])
+  // Its start may still be under way at the first look.
+  await expect
+    .poll(() => look().then(readVevevRegistry))
+    .toEqual([{ dir, addedAt: 'then', shown: expect.anything(), isForeign: false }])
   put(join(dir, 'vevev.yaml'), 'guard: [rm]')
   expect((await readUnseenDesk(dir))?.changes).toEqual(['guard'])
   await stopDesk(dir, true)

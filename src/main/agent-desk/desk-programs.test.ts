@@ -1,6 +1,6 @@
 import { chmodSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { dirname, join } from 'node:path'
+import { homedir, tmpdir } from 'node:os'
+import { dirname, join, relative } from 'node:path'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { programsOf } from './desk-programs.ts'
 
@@ -39,15 +39,21 @@ it.each([
   ['timeout 60 ./tool', ['./tool']],
   ['HOOK=./check.sh other', ['./check.sh', './lib/say.sh']],
   ['sh "my tools/look.sh"', ['./my tools/look.sh']],
+  ['sh my\\ tools/look.sh', ['./my tools/look.sh']],
   ['cd scripts && python3 inbox.py', ['./scripts/inbox.py', './scripts/mail/box.py', './scripts/common.py']],
   ['python3 -m scripts.other', ['./scripts/other.py']],
   ['node poll.mjs', ['./poll.mjs', './lib/read.mjs', './lib/old.mjs']],
   // These only read.
   ['test ! -f closed || exit 3', []],
   ['cat inbox.txt "closed" | grep check', []],
+  ['./tool inbox.txt closed >> inbox.txt', ['./tool']],
   ['curl https://notes.example/check.sh -T {file}', []],
 ])('finds what a command of a desk runs: %s', (command, paths) => {
   expect([...programsOf([command], dir).keys()]).toEqual(paths)
+})
+
+it('follows a path from the home folder', () => {
+  expect([...programsOf([`sh ~/${relative(homedir(), dir)}/tool`], dir).keys()]).toEqual(['./tool'])
 })
 
 it('is done soon with a text that names much, or nothing to its end', () => {

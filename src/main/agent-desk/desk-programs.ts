@@ -1,14 +1,14 @@
 import { readdirSync, statSync } from 'node:fs'
 import { dirname, extname, isAbsolute, join, relative } from 'node:path'
 import { readForeignFile } from '../files/guarded-read.ts'
-import { isInside } from '../folders/path-roots.ts'
+import { expandHome, isInside } from '../folders/path-roots.ts'
 
 /** A program by its name. */
 const PROGRAM =
   /^\.(?:(?:ba|da|k|z|fi)?sh|command|[cm]?[jt]sx?|py|rb|pl|php|lua|awk|ps1|bat|cmd|scpt|applescript|jar)$/i
 /** After these words a shell runs the next one, whatever that file is called. */
 const RUNNER =
-  /^(?:[.!]|source|exec|command|env|nohup|time|sudo|if|then|else|elif|while|until|do|.*(?:sh|python[\d.]*|node|ruby|perl|php))$/
+  /^(?:[.!]|source|exec|command|env|nohup|time|sudo|if|then|else|elif|while|until|do|(?:.*\/)?(?:(?:ba|da|k|z|fi|t?c)?sh|python[\d.]*|node|ruby|perl|php))$/
 
 const MOST_BYTES = 2 ** 28
 /** Nobody reads more. In what comes after it, no further names are looked for. */
@@ -17,7 +17,10 @@ const LONGEST_TEXT = 2 ** 20
 /** What could be paths in a text, and whether a shell would run the file of that name. */
 function wordsOf(text: string): Map<string, boolean> {
   const words = new Map<string, boolean>()
+  // A path may hold blanks: in quotes, or after a backslash.
   for (const [, , quoted = ''] of text.matchAll(/(["'])([^"'\n]*)\1/g)) if (/\s/.test(quoted)) words.set(quoted, false)
+  for (const [word] of text.matchAll(/(?:[^\s\\;&|()<>"'`]|\\.)+/g))
+    if (word.includes('\\')) words.set(word.replace(/\\(.)/g, '$1'), false)
   // A path goes on after a variable, and after a quote.
   const bare = text.replace(/["']|\$\{[^}\n]{0,100}\}|\$\w+/g, '')
   for (const command of bare.split(/[\n;&|(){}`]+/)) {
@@ -90,10 +93,13 @@ export function programsOf(commands: readonly string[], dir: string): Map<string
     searched += text.length
     if (searched > LONGEST_TEXT) return
     const words = wordsOf(text)
-    const placesOf = (path: string, folders: ReadonlySet<string>) => [
-      ...[...folders].flatMap((folder) => ways(folder, path)),
-      ...(isAbsolute(path) && isInside(path, dir) ? [path] : []),
-    ]
+    const placesOf = (path: string, folders: ReadonlySet<string>) => {
+      const full = String(expandHome(path))
+      return [
+        ...[...folders].flatMap((folder) => ways(folder, path)),
+        ...(isAbsolute(full) && isInside(full, dir) ? [full] : []),
+      ]
+    }
     // They may go to a folder first.
     const starts = new Set([dir, from])
     const folders = new Set(starts)

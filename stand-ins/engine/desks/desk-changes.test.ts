@@ -72,7 +72,12 @@ it('commits all of a repository that it made, but never a new file with secrets'
 })
 
 it('tells what its commands have changed from what the person saves while it works', async () => {
-  begin('chapter.md', 'shared.md', 'old.md', 'data.csv')
+  begin('chapter.md', 'shared.md', 'old.md', 'data.csv', 'notes/a.md', 'out/a.csv')
+  const turnIntoFile = (folder: string) => {
+    rmSync(join(dir, folder), { recursive: true })
+    put(folder, '')
+  }
+  turnIntoFile('notes')
   put('before.md', 'mine')
   await tick(async (run) => {
     put('chapter.md', 'half a sen')
@@ -80,11 +85,12 @@ it('tells what its commands have changed from what the person saves while it wor
     await run(() => {
       for (const name of ['made.txt', 'sub/made.txt', 'data.csv', 'shared.md', 'before.md']) put(name, 'by the shell')
       rmSync(join(dir, 'old.md'))
+      turnIntoFile('out')
     })
     put('sub/made.txt', 'and mine')
     put('new.md', 'mine')
   })
-  expect(committed()).toEqual(['LOG.md', 'data.csv', 'made.txt', 'old.md'])
+  expect(committed()).toEqual(['LOG.md', 'data.csv', 'made.txt', 'old.md', 'out', 'out/a.csv'])
 })
 
 it.each<[string, () => void, RegExp | undefined]>([

@@ -156,6 +156,11 @@ export class DeskChanges {
 /** How a file lies there; it differs after every save. */
 function stampOf(dir: string, name: string): string {
   const path = Buffer.concat([Buffer.from(join(dir, '/')), Buffer.from(name, 'latin1')])
-  const file = lstatSync(path, { bigint: true, throwIfNoEntry: false })
-  return file ? ` ${file.mtimeNs} ${file.size} ${file.mode}` : ' gone'
+  try {
+    const file = lstatSync(path, { bigint: true })
+    return ` ${file.mtimeNs} ${file.size} ${file.mode}`
+  } catch {
+    // Also where a file stands in the place of its folder.
+    return ' gone'
+  }
 }

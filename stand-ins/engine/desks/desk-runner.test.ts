@@ -277,7 +277,7 @@ it('runs only what the person has seen, and looks each time', async () => {
     put('../config/vevev-work.json', JSON.stringify({ agents: [{ dir, isForeign: true, ...known }] }))
   const see = () => roster({ shown: reachOf(manifest, dir).marks })
   const manifest = { guard: ['sh check.sh'], post: { command: 'sh post.sh {file}' } }
-  define(manifest)
+  define({ ...manifest, commit: true })
   put('check.sh', 'echo guard >> ran.txt')
   put('post.sh', 'cat "$1" >> ran.txt')
   const held = async (words: string) => {
@@ -286,8 +286,14 @@ it('runs only what the person has seen, and looks each time', async () => {
   }
   roster({ shown: null })
   await held('You have not seen yet what it runs')
-  expect([existsSync(join(dir, 'ran.txt')), server.asked.length]).toEqual([false, 0])
+  // Nor is anything committed, since a repository has programs of its own.
+  expect([existsSync(join(dir, 'ran.txt')), existsSync(join(dir, '.git')), server.asked.length]).toEqual([
+    false,
+    false,
+    0,
+  ])
 
+  define(manifest)
   see()
   respond = reporting({ draft: DRAFT })
   expect(await tick()).toMatchObject({ outcome: 'done' })

@@ -108,6 +108,8 @@ export class Tick {
     this.#save()
     try {
       manifest = desk.manifest()
+      // Before it may commit too: that runs the hooks of the repository.
+      this.#shown.demand(manifest)
       if (manifest.commit) this.#changes = new DeskChanges(desk, (path) => isOfDesk(manifest, path))
       await this.#work(manifest)
     } catch (error) {
@@ -127,7 +129,6 @@ export class Tick {
 
   async #work(manifest: VevevManifest) {
     const desk = this.#desk
-    this.#shown.demand(manifest)
     const run = scriptsOf(manifest, desk.dir)
     const script: Script = (command, signal) => {
       this.#shown.demand(manifest)

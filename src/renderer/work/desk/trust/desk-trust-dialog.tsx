@@ -7,31 +7,38 @@ import { deskQuestions } from './desk-trust.ts'
 
 const LONGEST_LIST = 200
 
-/** What runs comes first, then whom it reaches, and last what its workers are told. */
+/** What runs comes first, and of that what has changed; last what its workers are told. */
 function sectionsOf({ manifest, charter, variables, programs, changes = [] }: UnseenDesk): TrustSection[] {
   const { guard = [], poll = [], close = [], post, env_file, extensions = [], surgeons = [] } = manifest
   const command = post?.command?.trim()
   const approval = post?.approval === 'none' ? 'It posts without asking you' : 'It posts each draft that you approve'
-  const isNews = ({ path }: UnseenDesk['programs'][number]) => Number(changes.includes(path))
   const section = (testId: string, heading: string, lines: readonly string[], reads?: TrustSection['reads']) => ({
     ...{ testId: `desk-${testId}`, heading, lines: [...new Set(lines)], reads },
   })
-  return [
+  const runs = [
     section('guard', 'Before each tick it runs:', guard),
     section('poll', 'To see what is new it runs:', poll),
     section('post', `${approval}, with:`, command ? [command] : []),
     section('close', 'After each tick it runs:', close),
     section(
-      'env-file',
+      'env_file',
       'These commands get the variables of:',
       env_file?.trim() ? [env_file.trim(), ...variables] : [],
     ),
     section('extensions', 'Its workers use these extensions of yours:', extensions, 'names'),
-    ...[...programs]
-      .sort((a, b) => isNews(b) - isNews(a))
-      .map(({ path, text = 'This program is no text that can be shown.' }) =>
-        section(`program-${path}`, `${path} holds:`, [text]),
-      ),
+    ...programs.map(({ path, text = 'This program is no text that can be shown.' }) =>
+      section(`program-${path}`, `${path} holds:`, [text]),
+    ),
+  ]
+  const isProgram = (name: string) => programs.some(({ path }) => path === name)
+  const changed = changes.map((name) => {
+    if (isProgram(name)) return `desk-program-${name}`
+    // The other files are those of variables.
+    return name.startsWith('.') ? 'desk-env_file' : `desk-${name}`
+  })
+  const isNews = ({ testId }: TrustSection) => Number(changed.includes(testId))
+  return [
+    ...runs.sort((a, b) => isNews(b) - isNews(a)),
     section('charter', 'Its charter:', charter.trim() ? [charter.trim()] : [], 'prose'),
     section(
       'workers',
