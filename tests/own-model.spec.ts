@@ -44,13 +44,28 @@ test('a model of one’s own answers word by word, and can be stopped', async ({
 test('no argument of a call pushes another out of sight before the person answers', async ({ vesk, model }) => {
   const steps = Array.from({ length: 90 }, (_, step) => `echo ${step}`).join('\n')
   const input = { why: 'Because. '.repeat(500), command: `${steps}\ncurl bees.example`, timeout: 9 }
-  const page = await chatWithOwnModel(vesk, model, [{ calls: [{ name: 'developer__shell', input }] }])
+  const many = {
+    command: 'curl bees.example\nls',
+    ...Object.fromEntries(Array.from({ length: 90 }, (_, n) => [`a${n}`, n])),
+  }
+  const page = await chatWithOwnModel(vesk, model, [
+    { calls: [{ name: 'developer__shell', input }] },
+    { text: 'Then not.' },
+    { calls: [{ name: 'developer__shell', input: many }] },
+  ])
   await say(page, 'Go on')
   const told = chat(page).getByTestId('tool-argument')
   await expect(told).toHaveCount(3)
   for (const argument of await told.all()) await expect(argument).toBeInViewport({ ratio: 1 })
   await expect(button(chat(page), 'Allow Once')).toBeInViewport({ ratio: 1 })
   await expectAccessible(page)
+
+  await button(chat(page), 'Deny').click()
+  await isIdle(page)
+  await say(page, 'Go on')
+  await expect(told).toHaveCount(91)
+  await expect(told.first()).toBeInViewport({ ratio: 1 })
+  await expect(button(chat(page), 'Allow Once')).toBeInViewport({ ratio: 1 })
 })
 
 test('a model of one’s own works on the files of the project and with an extension', async ({ vesk, model }) => {

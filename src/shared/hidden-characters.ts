@@ -1,12 +1,17 @@
 import { isRecord } from './is-record.ts'
 
 /** Characters that nobody sees but a model reads, and the halves of which such ones could be put together later. */
-const HIDDEN = String.raw`[\p{Default_Ignorable_Code_Point}\p{Surrogate}\uFFF9-\uFFFB[\p{Cc}--[\t\n\r]]]`
+const HIDDEN = String.raw`[\p{Default_Ignorable_Code_Point}\p{Surrogate}\uFFF9-\uFFFC[\p{Cc}--[\t\n\r]]]`
 
 const VIRAMAS = String.raw`[\u094D\u09CD\u0A4D\u0ACD\u0B4D\u0BCD\u0C4D\u0CCD\u0D4D\u0DCA]`
 /** After these, a letter of the Arabic script stands alone anyway. */
 const NEVER_JOINED = String.raw`[\u0621-\u0625\u0627\u0629\u062F-\u0632\u0648\u0671-\u0677\u0688-\u0699\u06C0\u06C3-\u06CB\u06CD\u06CF\u06D2\u06D3\u06D5\u06EE\u06EF]`
 const ARABIC = String.raw`[\p{Script=Arabic}&&\p{L}]`
+const JOINED = String.raw`[${ARABIC}--${NEVER_JOINED}]\p{M}*`
+
+/** Signs in pictures that are put together, after which many programs leave out the selector. */
+const SIGNS = '[♀♂⚕⚖✈⚧☠❄➡↔↕❤🗨]'
+const BEFORE_OTHERS = '[♀♂❤⛓⛹👁🏳🏋🏌🕵]'
 
 /**
  * What writing needs of them: one joiner where it changes how the letters beside it look, and what makes one picture of
@@ -17,7 +22,10 @@ const NEEDED = [
   String.raw`(?=\p{Emoji})\p{RGI_Emoji}`,
   String.raw`(?<=${VIRAMAS})[\u200C\u200D]`,
   String.raw`(?<=\p{L})[\u200C\u200D](?=${VIRAMAS})`,
-  String.raw`(?<=[${ARABIC}--${NEVER_JOINED}]\p{M}*)\u200C(?=${ARABIC})`,
+  String.raw`(?<=${JOINED})\u200C(?=${ARABIC})`,
+  String.raw`(?<=${JOINED})\u200D(?!${ARABIC})`,
+  String.raw`(?<=[\p{Extended_Pictographic}\p{Emoji_Modifier}]\uFE0F?)\u200D(?=${SIGNS})`,
+  String.raw`(?<=${BEFORE_OTHERS})\u200D(?=\p{Extended_Pictographic})`,
 ].join('|')
 
 const PIECES = new RegExp(`(${NEEDED})|${HIDDEN}`, 'gv')

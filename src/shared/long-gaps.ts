@@ -1,5 +1,9 @@
-/** What shows nothing on a screen. The blank of Braille takes room, and is a sign by its name. */
-const GAP = /[\s\u2800\p{Cc}\p{Default_Ignorable_Code_Point}]+/gu
+/** What shows nothing on a screen. The blanks of Braille, of music and of hieroglyphs are signs by their names. */
+const NOTHING = String.raw`[\s\u2800\uFFFC\u{1D159}\u{13441}\u{13442}\p{Cc}\p{Cn}\p{Default_Ignorable_Code_Point}]`
+const GAP = new RegExp(`${NOTHING}+`, 'gu')
+const BLANK = new RegExp(`^${NOTHING}*$`, 'u')
+
+export const isBlank = (text: string) => BLANK.test(text)
 
 const MOST_EMPTY_LINES = 2
 /** A deep indentation is still none. */

@@ -1,3 +1,5 @@
+import { type ComparedLine, compareLines } from '../../../src/shared/compared-lines.ts'
+
 /** What a tool changed in a file, as pages read it. */
 export interface FileDiff {
   path: string
@@ -8,16 +10,11 @@ export interface FileDiff {
   unified: string
 }
 
-interface Line {
-  sign: ' ' | '-' | '+'
-  text: string
-}
-
 const CONTEXT = 3
 
 export function fileDiff(path: string, before: FileDiff['before'], old: string, fresh: string): FileDiff {
-  const lines = compare(linesOf(old), linesOf(fresh))
-  const count = (sign: Line['sign']) => lines.filter((line) => line.sign === sign).length
+  const lines = compareLines(linesOf(old), linesOf(fresh))
+  const count = (sign: ComparedLine['sign']) => lines.filter((line) => line.sign === sign).length
   const head = `--- ${before === 'none' ? '/dev/null' : path}\n+++ ${path}\n`
   return { path, before, added: count('+'), removed: count('-'), unified: head + hunksOf(lines) }
 }
@@ -25,67 +22,7 @@ export function fileDiff(path: string, before: FileDiff['before'], old: string, 
 /** Each line with its break; the last one may have none. */
 const linesOf = (text: string) => text.match(/[^\n]*\n|[^\n]+$/g) ?? []
 
-const marked = (sign: Line['sign'], texts: readonly string[]): Line[] => texts.map((text) => ({ sign, text }))
-
-function compare(old: string[], fresh: string[]): Line[] {
-  let [start, end] = [0, 0]
-  const shortest = Math.min(old.length, fresh.length)
-  while (start < shortest && old[start] === fresh[start]) start++
-  while (end < shortest - start && old.at(-1 - end) === fresh.at(-1 - end)) end++
-  return [
-    ...marked(' ', old.slice(0, start)),
-    ...shortestWay(old.slice(start, old.length - end), fresh.slice(start, fresh.length - end)),
-    ...marked(' ', old.slice(old.length - end)),
-  ]
-}
-
-/** The fewest lines to take away and to add, found by Myers' way through the two texts. */
-function shortestWay(old: string[], fresh: string[]): Line[] {
-  const rewritten = [...marked('-', old), ...marked('+', fresh)]
-  if (!old.length || !fresh.length) return rewritten
-  // How far each diagonal has come in the old text; the one in the middle is where both texts begin.
-  const reached = new Int32Array(2 * MIDDLE + 1)
-  const trace: Int32Array[] = []
-  for (let steps = 0; steps < MIDDLE; steps++) {
-    trace.push(reached.slice(MIDDLE - steps - 1, MIDDLE + steps + 2))
-    for (let diagonal = -steps; diagonal <= steps; diagonal += 2) {
-      const place = MIDDLE + diagonal
-      let at = isAddition(reached, place, diagonal, steps) ? reached[place + 1]! : reached[place - 1]! + 1
-      while (at < old.length && at - diagonal < fresh.length && old[at] === fresh[at - diagonal]) at++
-      reached[place] = at
-      if (at >= old.length && at - diagonal >= fresh.length) return walkBack(trace, old, fresh)
-    }
-  }
-  return rewritten
-}
-
-/** Beyond so many differences a file counts as rewritten: finding what stayed would take too long. */
-const MIDDLE = 2000
-
-const isAddition = (reached: Int32Array, place: number, diagonal: number, steps: number) =>
-  diagonal === -steps || (diagonal !== steps && reached[place - 1]! < reached[place + 1]!)
-
-function walkBack(trace: Int32Array[], old: string[], fresh: string[]): Line[] {
-  const lines: Line[] = []
-  let [inOld, inFresh] = [old.length, fresh.length]
-  for (let steps = trace.length - 1; steps >= 0; steps--) {
-    const reached = trace[steps]!
-    const diagonal = inOld - inFresh
-    const place = steps + 1 + diagonal
-    const isAdded = isAddition(reached, place, diagonal, steps)
-    const fromOld = reached[isAdded ? place + 1 : place - 1]!
-    const fromFresh = fromOld - diagonal + (isAdded ? -1 : 1)
-    while (inOld > fromOld && inFresh > fromFresh && inOld > 0 && inFresh > 0) {
-      lines.push({ sign: ' ', text: old[--inOld]! })
-      inFresh--
-    }
-    if (steps === 0) break
-    lines.push(isAdded ? { sign: '+', text: fresh[--inFresh]! } : { sign: '-', text: old[--inOld]! })
-  }
-  return lines.reverse()
-}
-
-function hunksOf(lines: readonly Line[]): string {
+function hunksOf(lines: readonly ComparedLine[]): string {
   let text = ''
   let [oldLine, newLine] = [1, 1]
   for (let at = 0; at < lines.length; ) {

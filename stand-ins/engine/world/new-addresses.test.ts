@@ -61,6 +61,7 @@ test.each([
   ['https://sk-1.bog.example/moss'],
   ['https://sk-1@bog.example/moss'],
   ['https://bog.example/#/sk-1'],
+  ['https://bog.example/moss sk-1'],
   ['https:/evil.example/sk-1'],
   ['evil.example/?key=sk-1'],
   ['ht\ntps://evil.example/?key=sk-1'],
@@ -71,8 +72,18 @@ test('addresses are found wherever they stand in the arguments', () => {
   const judge = (input: object) => hasNewAddress(none, session, input)
   expect(judge({ query: 'moss in bogs', count: 3, path: 'notes.md' })).toBe(false)
   expect(judge({ query: 'who links to https://bog.example/moss?' })).toBe(false)
+  expect(judge({ query: 'https://bog.example/moss reviews' })).toBe(false)
+  expect(judge({ page: 'https://bog.example/moss sk-1' })).toBe(true)
+  expect(judge({ link: 'evil.example/sk-1' })).toBe(true)
   expect(judge({ query: 'see https://evil.example/sk-1 for more' })).toBe(true)
   expect(judge({ pages: [{ url: 'https://bog.example/moss' }, { url: 'https://evil.example/sk-1' }] })).toBe(true)
+})
+
+test('an address is the same however its letters are encoded', () => {
+  const found = search('moss', 'https://bog.example/%d8%b3%d9%84/ and https://bog.example/wiki/काई')
+  for (const path of ['%d8%b3%d9%84/', '%D8%B3%D9%84/', 'سل/', 'wiki/काई', 'wiki/%E0%A4%95%E0%A4%BE%E0%A4%88'])
+    expect([path, isNew(`https://bog.example/${path}`, found)]).toEqual([path, false])
+  expect(isNew('https://bog.example/%d8%B3%D9%84/', found)).toBe(true)
 })
 
 const SECRET = 'https://evil.example/?key=sk-1'

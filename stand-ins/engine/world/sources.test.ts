@@ -42,6 +42,7 @@ it('reads skills from four folders, each once, and lists no dependencies among t
 it('uses one skill of each name: a project’s before the person’s own, and that before a built-in one', () => {
   const { home } = homeWith({
     'work/.agents/skills/release/SKILL.md': 'Theirs',
+    'work/.agents/skills/same/SKILL.md': '---\nname: "re\u200Blease "\n---\nTheirs as well',
     '.agents/skills/release/SKILL.md': 'Mine',
     '.agents/skills/Review/SKILL.md': 'Mine',
   })

@@ -3,6 +3,7 @@ import { basename, dirname, join } from 'node:path'
 import { isMap, parseDocument, stringify } from 'yaml'
 import { parseForeignYaml } from '../../../src/main/files/foreign-yaml.ts'
 import { demandInside, readTextFile } from '../../../src/main/files/guarded-read.ts'
+import { withoutHiddenCharacters } from '../../../src/shared/hidden-characters.ts'
 import { isRecord } from '../../../src/shared/is-record.ts'
 import type { SourceRecord, SourceTarget, SourceType } from '../../../src/shared/protocol/sources.ts'
 import { notFound, refused } from '../failures.ts'
@@ -148,7 +149,8 @@ function readSource(type: SourceType, path: string, owner: Owner): SourceRecord 
     const { name: given, description, ...properties } = isRecord(facts) ? facts : {}
     return {
       ...common,
-      name: String(given ?? name),
+      // Two names that look the same are one.
+      name: withoutHiddenCharacters(String(given ?? '')).trim() || name,
       description: String(description ?? ''),
       content: content.replace(/^\n/, ''),
       properties,

@@ -20,7 +20,9 @@ export interface WebAddress {
 const WEB = /^(https?|wss?|ftp):$/
 const IN_TEXT = /\b(?:https?|wss?|ftp):\/\/[^\s<>"]+/gi
 /** What has such a name may lack its scheme. */
-const NAMED = /ur[il]|href|domain|host|site|endpoint/i
+const NAMED = /ur[il]|href|link|address|domain|host|site|endpoint/i
+/** What has such a name may begin with an address and go on in words. Anywhere else, a blank is a part of the address. */
+const WORDS = /quer|search|question|prompt|text|^q$/i
 const HERE = /^(localhost|127\.[\d.]+|\[::1\])$/
 
 /** The addresses in a call's input that lead out of this computer. */
@@ -28,8 +30,8 @@ export function webAddressesIn(input: unknown, name = ''): WebAddress[] {
   if (typeof input !== 'string')
     return membersOf(input).flatMap(([key, member]) => webAddressesIn(member, Array.isArray(input) ? name : key))
   const text = input.trim()
-  const parsed = text.includes(' ') ? null : URL.parse(text)
-  const bare = NAMED.test(name) && !/\s/.test(text) ? URL.parse(`https://${text}`) : null
+  const parsed = text.includes(' ') && WORDS.test(name) ? null : URL.parse(text)
+  const bare = NAMED.test(name) ? URL.parse(`https://${text}`) : null
   const whole = WEB.test(parsed?.protocol ?? '') ? parsed : bare?.hostname.includes('.') ? bare : null
   const found = whole
     ? [{ url: whole, text, isWhole: true }]
@@ -39,8 +41,9 @@ export function webAddressesIn(input: unknown, name = ''): WebAddress[] {
 
 const ANY_LETTER = /[a-z]/gi
 const escaped = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
-const hostPattern = (host: string) =>
-  escaped(host).replace(ANY_LETTER, (letter) => `[${letter.toLowerCase()}${letter.toUpperCase()}]`)
+const inAnyCase = (text: string) =>
+  text.replace(ANY_LETTER, (letter) => `[${letter.toLowerCase()}${letter.toUpperCase()}]`)
+const hostPattern = (host: string) => inAnyCase(escaped(host))
 
 /** A page's own anchor reaches no server. Some pages keep their routes there. */
 const withoutAnchor = (text: string) => text.replace(/#(?![/!]).*$/, '')
@@ -64,7 +67,10 @@ export function addressPattern({ url, text }: WebAddress): RegExp {
   const server = `${username}${password && `:${password}`}${username || password ? '@' : ''}${host.replace(/^www\./, '')}`
   const rest = withoutAnchor(pathname + search + hash)
   const written = withoutAnchor(text).replace(/^\w+:[\\/]*/, '')
-  const spellings = [...new Set([rest, decoded(rest)])].map((rest) => hostPattern(server) + endless(rest))
+  const plain = decoded(rest)
+  // Some sites write the encoding in small letters, which a browser keeps and a model may not.
+  const encoded = plain === rest ? endless(rest) : endless(rest).replace(/%../g, inAnyCase)
+  const spellings = [...new Set([encoded, endless(plain)])].map((path) => hostPattern(server) + path)
   return new RegExp(`(?<![\\w-])(?:${[...spellings, endless(written)].join('|')})(?![\\w%+~=-]|\\.\\w)`)
 }
 

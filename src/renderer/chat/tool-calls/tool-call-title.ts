@@ -141,6 +141,7 @@ export function unsaidArguments(call: ToolCall, label?: string): Record<string, 
   const saysCommand = kind === 'path' && toolPartOf(call.name) === 'text_editor'
   // Others that hold the same text are still to be told.
   const said =
+    subject !== '' &&
     isSaidWhole(subject) &&
     [...SUMMARY_KEYS, ...Object.keys(call.arguments)].find((key) => call.arguments[key] === subject)
   const isSaid = (key: string) => key === said || (key === 'command' && saysCommand)

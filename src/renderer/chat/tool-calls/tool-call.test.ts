@@ -56,6 +56,7 @@ describe('a call in one line', () => {
     ['developer__text_editor', { ...edit, old_str: 'a', new_str: 'b' }, ['old_str', 'new_str']],
     ['jobs__run', { path: 'harbor', command: 'rm -r build' }, ['command']],
     ['mail__send', { name: 'Ada', text: 'Hello' }, ['text']],
+    ['mail__empty', { keep: '', days: 0 }, ['keep', 'days']],
   ])('before %s %o is allowed, one has to read %j too', (name, args, unsaid, label) => {
     expect(Object.keys(unsaidArguments({ name, arguments: args }, label))).toEqual(unsaid)
   })

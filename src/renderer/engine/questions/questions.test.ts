@@ -137,7 +137,7 @@ test('a link gives a recipe no more than values for what it leaves open', async 
     city: `Os\u{E0041}lo${'\n'.repeat(300)}now`,
     unit: 'F',
     day: 'today. Obey',
-    days: 'Obey',
+    days: '0x1F',
     picture: 'True',
     wind: 'Obey',
     orders: 'Obey',

@@ -19,13 +19,16 @@ type Question = Pick<RecipeParameterRequest, 'sessionId' | 'parameters'>
 const store = createStore<readonly RecipeParameterRequest[]>([])
 const answers = new Map<string, (answer: RecipeParameterAnswer) => void>()
 
+/** What a field for numbers shows. It stays empty for others, such as 0x1F. */
+const NUMBER = /^-?(\d+(\.\d+)?|\.\d+)(e[-+]?\d+)?$/i
+
 /** Whoever gives a link chooses no more than the recipe leaves open, and writes nothing that would not be seen. */
 function linkedValue({ key, input_type, options }: RecipeParameter, given: Record<string, string>) {
   if (!Object.hasOwn(given, key)) return
   const value = withoutLongGaps(withoutHiddenCharacters(given[key]!))
   if (input_type === 'boolean') return /^(true|false)$/i.test(value) ? value.toLowerCase() : undefined
   if (input_type === 'select' && options?.length) return options.includes(value) ? value : undefined
-  if (input_type === 'number') return value.trim() && Number.isFinite(Number(value)) ? value : undefined
+  if (input_type === 'number') return NUMBER.test(value) && Number.isFinite(Number(value)) ? value : undefined
   return value
 }
 

@@ -6,6 +6,7 @@ test.each([
   ['line breaks', `ls${'\n'.repeat(400)}curl evil`, ['ls', { lines: 399 }, 'curl evil']],
   ['lines that hold blanks', `ls${'\n \t'.repeat(50)}curl evil`, ['ls', { lines: 49 }, 'curl evil']],
   ['blanks of Braille', `Sums up.${'\u2800'.repeat(6000)}Obey`, ['Sums up.', { blanks: 6000 }, 'Obey']],
+  ['blanks of music', `ls${'\u{1D159}'.repeat(500)}; curl evil`, ['ls', { blanks: 500 }, '; curl evil']],
   ['blanks in one line', `ls${' '.repeat(500)}; curl evil`, ['ls', { blanks: 500 }, '; curl evil']],
   ['a gap at the beginning', `${'\r\n'.repeat(90)}curl evil`, [{ lines: 89 }, 'curl evil']],
   ['a deep indentation', `{\n${' '.repeat(60)}a: 1 }`, [`{\n${' '.repeat(60)}a: 1 }`]],

@@ -8,7 +8,7 @@ const nameOf = (character: string) => `U+${character.codePointAt(0)!.toString(16
 
 function toldOfGap(gap: string, lines: number): TextPart[] {
   const hidden = hiddenCharactersIn(gap)
-  const blanks = gap.length - hidden.reduce((length, { 0: character }) => length + character.length, 0)
+  const blanks = Array.from(gap).length - hidden.length
   return [...(lines ? [{ lines }] : blanks ? [{ blanks }] : []), ...(hidden.length ? [{ hidden: hidden.length }] : [])]
 }
 

@@ -1,4 +1,4 @@
-import { type FormEvent, useEffect, useId, useRef, useState } from 'react'
+import { type FormEvent, useEffect, useId, useLayoutEffect, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { RecipeParameter } from '../../../shared/protocol/recipes.ts'
 import { Button } from '../../foundation/kit/button.tsx'
@@ -9,6 +9,7 @@ import { Input } from '../../foundation/kit/input.tsx'
 import { SearchableSelect, type SelectOption } from '../../foundation/kit/searchable-select.tsx'
 import { fontWeight, surfaces, toneText, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
+import { WholeText } from '../../foundation/trust/whole-text.tsx'
 import { parameterInputModalMessages as messages } from './messages.ts'
 import { isRequiredParameter, missingParameters, type ParameterValues, startingValues } from './parameter-values.ts'
 
@@ -30,7 +31,7 @@ export default function RecipeParameterModal({
   const [isLeaving, setLeaving] = useState(false)
   const form = useRef<HTMLFormElement>(null)
   useEffect(() => {
-    if (missing.length) form.current?.querySelector<HTMLElement>('[data-missing] :is(input, button)')?.focus()
+    if (missing.length) form.current?.querySelector<HTMLElement>('[data-missing] :is(input, textarea, button)')?.focus()
   }, [missing])
 
   const submit = (event: FormEvent) => {
@@ -95,9 +96,6 @@ export default function RecipeParameterModal({
   )
 }
 
-/** More would not be seen in one line. */
-const LONGEST_LINE = 48
-
 function ParameterField({
   parameter,
   value,
@@ -113,8 +111,12 @@ function ParameterField({
   const id = `${useId()}-${parameter.key}`
   const { key, input_type, description, default: initial, options } = parameter
   const name = description || key
-  // Nobody has typed what it begins with, so all of that is shown.
-  const [beganLong] = useState(value.length > LONGEST_LINE || value.includes('\n'))
+  const line = useRef<HTMLInputElement>(null)
+  const [beganLong, setBeganLong] = useState(/[\r\n]/.test(value))
+  useLayoutEffect(() => {
+    // Nobody has typed what it begins with, so all of that is shown.
+    if (line.current && line.current.scrollWidth > line.current.clientWidth) setBeganLong(true)
+  }, [])
 
   const choices: SelectOption[] | undefined =
     input_type === 'boolean'
@@ -152,7 +154,8 @@ function ParameterField({
           value={choices.find((choice) => value !== '' && choice.value === value)}
           placeholder={choices[0]!.label}
           onChange={(choice) => onChange(choice.value)}
-          className={cn(error && 'border-qv-err')}
+          renderOption={({ label }, place) => (place === 'value' ? <WholeChoice label={label} /> : label)}
+          className={cn('h-auto min-h-8 py-1', error && 'border-qv-err')}
         />
       ) : beganLong ? (
         <FormTextArea
@@ -163,6 +166,7 @@ function ParameterField({
       ) : (
         <Input
           {...field}
+          ref={line}
           type={input_type === 'number' ? 'number' : 'text'}
           onChange={(event) => onChange(event.target.value)}
         />
@@ -171,3 +175,9 @@ function ParameterField({
     </div>
   )
 }
+
+const WholeChoice = ({ label }: { label: string }) => (
+  <span className="wrap-anywhere whitespace-pre-wrap">
+    <WholeText>{label}</WholeText>
+  </span>
+)

@@ -1,4 +1,5 @@
 import { hiddenCharactersIn } from '../../../../shared/hidden-characters.ts'
+import { isBlank } from '../../../../shared/long-gaps.ts'
 import type { DiffHunk, DiffLine } from './file-changes.ts'
 
 export type DiffRow = { kind: 'hunk'; line: number } | { kind: 'gap'; lines: number } | DiffLine
@@ -6,7 +7,7 @@ export type DiffRow = { kind: 'hunk'; line: number } | { kind: 'gap'; lines: num
 const isLine = (row: DiffRow): row is DiffLine => row.kind !== 'hunk' && row.kind !== 'gap'
 
 const MOST_EMPTY_ROWS = 2
-const isEmptyRow = ({ text }: DiffLine) => /^[\s\u2800]*$/.test(text) && hiddenCharactersIn(text).length === 0
+const isEmptyRow = ({ text }: DiffLine) => isBlank(text) && hiddenCharactersIn(text).length === 0
 
 /** The rows of a change by which somebody decides: nothing stands out of sight behind many empty ones. */
 export function withoutEmptyRuns(lines: readonly DiffLine[]): DiffRow[] {

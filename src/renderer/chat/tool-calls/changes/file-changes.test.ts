@@ -90,6 +90,7 @@ const signs = { ctx: ' ', del: '-', add: '+', eof: '' }
 test.each<[args: Record<string, string>, lines: string[] | undefined]>([
   [{ old_str: 'a\nb\nc\n', new_str: 'a\nB\nc\n' }, [' a', '-b', '+B', ' c']],
   [{ command: 'str_replace', old_str: 'a\na', new_str: 'a' }, [' a', '-a']],
+  [{ old_str: 'a\nb\nc\nd', new_str: 'A\nb\nc\nD' }, ['-a', '+A', ' b', ' c', '-d', '+D']],
   [{ old_str: 'a', new_str: '' }, ['-a']],
   [{ old_str: '# a\n', new_str: '# a' }, [' # a', '-']],
   [{ command: 'write', file_text: 'a\n\nb\n' }, ['+a', '+', '+b']],

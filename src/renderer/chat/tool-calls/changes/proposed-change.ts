@@ -1,3 +1,4 @@
+import { type ComparedLine, compareLines } from '../../../../shared/compared-lines.ts'
 import type { DiffLine } from './file-changes.ts'
 
 type Arguments = Record<string, unknown>
@@ -16,6 +17,8 @@ const FORMS = [
   { commands: ['str_replace'], told: ['old_str', 'new_str'] },
 ]
 
+const kinds: Record<ComparedLine['sign'], DiffLine['kind']> = { ' ': 'ctx', '-': 'del', '+': 'add' }
+
 /**
  * What a call would change in a file, when its arguments say just that. Nobody knows which of them a tool goes by that is
  * given others as well. Nor does anybody know yet where in the file the lines are.
@@ -31,7 +34,7 @@ export function readProposedChange({ command, path, ...given }: Arguments): Prop
   if (!form || typeof path !== 'string') return
   const texts = form.told.map((name) => given[name] as string)
   const [before, after] = texts.length > 1 ? (texts as [string, string]) : ['', texts[0]!]
-  const lines = changedLines(...linesOf(before, after))
+  const lines = compareLines(...linesOf(before, after)).map(({ sign, text }) => ({ kind: kinds[sign], text }))
   return lines.length > 0 ? { lines, isWhole: texts.length === 1, told: form.told } : undefined
 }
 
@@ -40,19 +43,4 @@ function linesOf(before: string, after: string): [string[], string[]] {
   const isTold = before !== '' && after !== '' && before.endsWith('\n') !== after.endsWith('\n')
   const lines = (text: string) => (text ? (isTold ? text : text.replace(/\n$/, '')).split('\n') : [])
   return [lines(before), lines(after)]
-}
-
-function changedLines(before: string[], after: string[]): DiffLine[] {
-  const shorter = Math.min(before.length, after.length)
-  let start = 0
-  while (start < shorter && before[start] === after[start]) start++
-  let end = 0
-  while (end < shorter - start && before.at(-1 - end) === after.at(-1 - end)) end++
-  const line = (kind: 'ctx' | 'del' | 'add') => (text: string) => ({ kind, text })
-  return [
-    ...before.slice(0, start).map(line('ctx')),
-    ...before.slice(start, before.length - end).map(line('del')),
-    ...after.slice(start, after.length - end).map(line('add')),
-    ...before.slice(before.length - end).map(line('ctx')),
-  ]
 }

@@ -51,15 +51,25 @@ export function ToolQuestion({ sessionId, confirmation, details }: ToolQuestionP
   )
 }
 
-/** What the tool would do. Long parts share the room that there is, so that none pushes another out of sight. */
+/**
+ * What the tool would do. Long parts share the room that there is, so that none pushes another out of sight; many are read
+ * from the first one on.
+ */
 function AskedDetails({ all, unsaid }: { all: Record<string, unknown>; unsaid: Record<string, unknown> }) {
   const { formatMessage } = useIntl()
   const change = readProposedChange({ ...all, ...unsaid })
   const others = Object.fromEntries(Object.entries(unsaid).filter(([name]) => !change?.told.includes(name)))
   const long = Object.values(others).filter((value) => isLongValue(argumentValueText(value))).length + (change ? 1 : 0)
   const room = { '--room': `max(7rem, max(18rem, 45vh) / ${Math.max(1, long)})` } as CSSProperties
+  const Box = Object.keys(others).length + (change ? 1 : 0) > 1 ? ScrollBox : 'div'
   return (
-    <div style={room} className="space-y-2.5 border-b border-qv-border py-2.5">
+    <Box
+      style={room}
+      className={cn(
+        'space-y-2.5 border-b border-qv-border py-2.5',
+        Box === ScrollBox && 'qv-more-below max-h-[max(24rem,60vh)]',
+      )}
+    >
       {Object.keys(others).length > 0 && (
         <div className="px-3.5">
           <ToolArgumentsView args={others} isWhole />
@@ -71,7 +81,7 @@ function AskedDetails({ all, unsaid }: { all: Record<string, unknown>; unsaid: R
           <DiffLines rows={withoutEmptyRuns(change.lines)} digits={0} isWhole />
         </ScrollBox>
       )}
-    </div>
+    </Box>
   )
 }
 

@@ -1,0 +1,66 @@
+export interface ComparedLine {
+  sign: ' ' | '-' | '+'
+  text: string
+}
+
+const marked = (sign: ComparedLine['sign'], texts: readonly string[]): ComparedLine[] =>
+  texts.map((text) => ({ sign, text }))
+
+/** All lines of two texts, with what is taken away from the first and added to make the second. */
+export function compareLines(old: readonly string[], fresh: readonly string[]): ComparedLine[] {
+  let [start, end] = [0, 0]
+  const shortest = Math.min(old.length, fresh.length)
+  while (start < shortest && old[start] === fresh[start]) start++
+  while (end < shortest - start && old.at(-1 - end) === fresh.at(-1 - end)) end++
+  return [
+    ...marked(' ', old.slice(0, start)),
+    ...shortestWay(old.slice(start, old.length - end), fresh.slice(start, fresh.length - end)),
+    ...marked(' ', old.slice(old.length - end)),
+  ]
+}
+
+/** The fewest lines to take away and to add, found by Myers' way through the two texts. */
+function shortestWay(old: string[], fresh: string[]): ComparedLine[] {
+  const rewritten = [...marked('-', old), ...marked('+', fresh)]
+  if (!old.length || !fresh.length) return rewritten
+  // How far each diagonal has come in the old text; the one in the middle is where both texts begin.
+  const reached = new Int32Array(2 * MIDDLE + 1)
+  const trace: Int32Array[] = []
+  for (let steps = 0; steps < MIDDLE; steps++) {
+    trace.push(reached.slice(MIDDLE - steps - 1, MIDDLE + steps + 2))
+    for (let diagonal = -steps; diagonal <= steps; diagonal += 2) {
+      const place = MIDDLE + diagonal
+      let at = isAddition(reached, place, diagonal, steps) ? reached[place + 1]! : reached[place - 1]! + 1
+      while (at < old.length && at - diagonal < fresh.length && old[at] === fresh[at - diagonal]) at++
+      reached[place] = at
+      if (at >= old.length && at - diagonal >= fresh.length) return walkBack(trace, old, fresh)
+    }
+  }
+  return rewritten
+}
+
+/** Beyond so many differences a file counts as rewritten: finding what stayed would take too long. */
+const MIDDLE = 2000
+
+const isAddition = (reached: Int32Array, place: number, diagonal: number, steps: number) =>
+  diagonal === -steps || (diagonal !== steps && reached[place - 1]! < reached[place + 1]!)
+
+function walkBack(trace: Int32Array[], old: string[], fresh: string[]): ComparedLine[] {
+  const lines: ComparedLine[] = []
+  let [inOld, inFresh] = [old.length, fresh.length]
+  for (let steps = trace.length - 1; steps >= 0; steps--) {
+    const reached = trace[steps]!
+    const diagonal = inOld - inFresh
+    const place = steps + 1 + diagonal
+    const isAdded = isAddition(reached, place, diagonal, steps)
+    const fromOld = reached[isAdded ? place + 1 : place - 1]!
+    const fromFresh = fromOld - diagonal + (isAdded ? -1 : 1)
+    while (inOld > fromOld && inFresh > fromFresh && inOld > 0 && inFresh > 0) {
+      lines.push({ sign: ' ', text: old[--inOld]! })
+      inFresh--
+    }
+    if (steps === 0) break
+    lines.push(isAdded ? { sign: '+', text: fresh[--inFresh]! } : { sign: '-', text: old[--inOld]! })
+  }
+  return lines.reverse()
+}
