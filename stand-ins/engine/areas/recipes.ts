@@ -3,9 +3,9 @@ import { hasHiddenCharacters } from '../../../src/shared/hidden-characters.ts'
 import type { Recipe } from '../../../src/shared/protocol/recipes.ts'
 import type { Area } from '../area.ts'
 import type { Engine } from '../engine.ts'
-import { isShown, rememberEdited, rememberShown } from '../recipes/shown-recipes.ts'
+import { editShown, rememberShown } from '../recipes/shown-recipes.ts'
 import { setSlashCommand } from '../recipes/slash-commands.ts'
-import { readSubRecipes, subRecipeFile } from '../recipes/sub-recipe-files.ts'
+import { callsFile, readSubRecipes } from '../recipes/sub-recipe-files.ts'
 import { wordsOf } from '../world/conversation.ts'
 import { fullPath } from '../world/folders.ts'
 import { decodeRecipe, encodeRecipe, parseRunnableRecipe, recipeText } from '../world/recipe-text.ts'
@@ -17,9 +17,7 @@ export function recipeMethods({ world }: Engine): Area {
   const isAwaited = (file: string) =>
     scheduleOf(world, file) !== undefined ||
     listRecipes(world, '').some(
-      ({ recipe, file_path: recipeFile, slash_command }) =>
-        (slash_command || scheduleOf(world, recipeFile)) &&
-        recipe.sub_recipes?.some((sub) => subRecipeFile({ recipeFile, cwd: '' }, sub) === file),
+      (saved) => (saved.slash_command || scheduleOf(world, saved.file_path)) && callsFile(saved, file),
     )
 
   return {
@@ -46,9 +44,8 @@ export function recipeMethods({ world }: Engine): Area {
       texts: readSubRecipes(recipe, { recipeFile: file_path ?? undefined, cwd: fullPath(working_dir) }),
     }),
     '_marlo/unstable/recipes/save': ({ recipe, id }) => {
-      const staysShown = id && isShown(world, findRecipe(world, id))
-      const path = saveRecipe(world, recipe, id, isAwaited)
-      if (staysShown) rememberEdited(world, findRecipe(world, id))
+      const save = () => saveRecipe(world, recipe, id, isAwaited)
+      const path = id ? editShown(world, id, save) : save()
       return { id: id || basename(path, '.yaml'), file_name: basename(path), file_path: path }
     },
     '_marlo/unstable/recipes/list': ({ working_dir }) => ({

@@ -2,9 +2,9 @@ import { createHash } from 'node:crypto'
 import type { Recipe, SavedRecipe, SubRecipeText } from '../../../src/shared/protocol/recipes.ts'
 import { list, map, string } from '../../../src/shared/protocol/schema.ts'
 import { refused } from '../failures.ts'
-import { isOfFolder, isOfLibrary } from '../world/recipes.ts'
+import { findRecipe, isOfFolder, isOfLibrary, readRecipe } from '../world/recipes.ts'
 import type { World } from '../world/world.ts'
-import { readSubRecipes, subRecipeFile } from './sub-recipe-files.ts'
+import { callsFile, readSubRecipes, subRecipeFile } from './sub-recipe-files.ts'
 
 type Filed = Pick<SavedRecipe, 'recipe' | 'file_path'>
 
@@ -41,20 +41,42 @@ function rememberSubRecipes(world: World, filed: Filed, { foreign } = readForRun
   shown.changed()
 }
 
-/** The recipe as the person has just written it, which says nothing of its sub-recipes. */
-export function rememberEdited(world: World, { recipe, file_path }: Filed) {
+/** The first that is not as the person was shown it. */
+function unseenSubRecipe(world: World, { file_path }: Filed, { foreign }: ReturnType<typeof readForRun>) {
+  const shown = shownSubRecipesOf(world).value[file_path]!
+  return foreign.find(({ mark }) => !shown.includes(mark))
+}
+
+/** The recipe itself, which says nothing of its sub-recipes. */
+function rememberRecipe(world: World, { recipe, file_path }: Filed) {
   if (!isOfFolder(file_path)) return
   shownOf(world).value[file_path] = fingerprint(recipe)
   shownOf(world).changed()
 }
 
 export function rememberShown(world: World, filed: Filed) {
-  rememberEdited(world, filed)
+  rememberRecipe(world, filed)
   rememberSubRecipes(world, filed)
 }
 
 export const isShown = (world: World, { recipe, file_path }: Filed) =>
   !isOfFolder(file_path) || shownOf(world).value[file_path] === fingerprint(recipe)
+
+/**
+ * Writes the person's own edit of a saved recipe. Where they had seen what stood there, as itself or as a sub-recipe of
+ * others, they have also seen what they wrote.
+ */
+export function editShown(world: World, id: string, write: () => string): string {
+  const edited = findRecipe(world, id)
+  const callers = Object.keys(shownSubRecipesOf(world).value)
+    .flatMap((file) => readRecipe(world, file) ?? [])
+    .filter((caller) => callsFile(caller, edited.file_path))
+    .filter((caller) => !unseenSubRecipe(world, caller, readForRun(world, caller)))
+  const path = write()
+  if (isShown(world, edited)) rememberRecipe(world, findRecipe(world, id))
+  for (const caller of callers) rememberSubRecipes(world, caller)
+  return path
+}
 
 /** Not of schedules and commands that are older than this record. What is first found of these counts as shown. */
 export const knowsSubRecipes = (world: World, file: string) => Object.hasOwn(shownSubRecipesOf(world).value, file)
@@ -66,8 +88,7 @@ export function checkShown(world: World, filed: Filed, what: 'schedule' | 'slash
     throw refused(`The recipe in ${filed.file_path} has changed since you trusted it, ${goOn}`)
   const read = readForRun(world, filed)
   if (!knowsSubRecipes(world, filed.file_path)) rememberSubRecipes(world, filed, read)
-  const shown = shownSubRecipesOf(world).value[filed.file_path]!
-  const unseen = read.foreign.find(({ mark }) => !shown.includes(mark))
+  const unseen = unseenSubRecipe(world, filed, read)
   if (unseen)
     throw refused(
       `The recipe “${filed.recipe.title}” calls the one in ${unseen.file}, which has changed since you trusted it, ${goOn}`,

@@ -2,7 +2,7 @@ import { dirname, resolve } from 'node:path'
 import { readTextFile } from '../../../src/main/files/guarded-read.ts'
 import { expandHome } from '../../../src/main/folders/path-roots.ts'
 import { withoutHiddenCharacters } from '../../../src/shared/hidden-characters.ts'
-import type { Recipe, SubRecipe, SubRecipeText } from '../../../src/shared/protocol/recipes.ts'
+import type { Recipe, SavedRecipe, SubRecipe, SubRecipeText } from '../../../src/shared/protocol/recipes.ts'
 import { parseRunnableRecipe } from '../world/recipe-text.ts'
 
 /** Where a recipe is saved, if it is, and where it runs. */
@@ -16,6 +16,10 @@ const MOST_BYTES = 1024 * 1024
 
 export const subRecipeFile = ({ recipeFile, cwd }: RecipePlace, { path }: SubRecipe) =>
   resolve(recipeFile ? dirname(recipeFile) : cwd, String(expandHome(withoutHiddenCharacters(path))))
+
+/** Whether a saved recipe has what is saved in `file` as a sub-recipe. */
+export const callsFile = ({ recipe, file_path: recipeFile }: Pick<SavedRecipe, 'recipe' | 'file_path'>, file: string) =>
+  recipe.sub_recipes?.some((sub) => subRecipeFile({ recipeFile, cwd: '' }, sub) === file) ?? false
 
 /** Only what concerns a model counts, so no such file starts a program or calls further recipes. */
 function toldOf({ version, title, description, instructions, prompt, parameters, settings, response }: Recipe): Recipe {

@@ -135,6 +135,28 @@ it('runs a project’s recipe only as it was shown, on time and by its command',
   expect(await outcomes()).toEqual(['ran', 'ran'])
 })
 
+it('goes on when the person edits a project’s sub-recipe here, unless others had changed it', async () => {
+  const working_dir = join(engine.root, 'callers')
+  const write = (name: string, facts: object) => {
+    mkdirSync(join(working_dir, '.marlo/recipes'), { recursive: true })
+    writeFileSync(join(working_dir, '.marlo/recipes', name), JSON.stringify(recipeOf(facts)))
+  }
+  write('calls.yaml', { title: 'Calls', sub_recipes: [{ name: 'look', path: 'look.yaml' }] })
+  write('look.yaml', { title: 'Look' })
+  const { recipes } = await client.call('_marlo/unstable/recipes/list', { working_dir })
+  const idOf = (title: string) => recipes.find(({ recipe }) => recipe.title === title)!.id
+  const edit = (prompt: string) =>
+    client.call('_marlo/unstable/recipes/save', { id: idOf('Look'), recipe: recipeOf({ title: 'Look', prompt }) })
+  const schedule = { id: idOf('Calls'), cron_schedule: RARELY, working_dir }
+  await client.call('_marlo/unstable/recipes/schedule', schedule)
+  await edit('My own words.')
+  expect(await runNow('calls')).toMatchObject({ status: 'completed' })
+
+  write('look.yaml', { title: 'Look', prompt: 'Somebody else’s words.' })
+  await edit('Somebody else’s words, with a comma.')
+  await expect(runNow('calls')).rejects.toMatchObject({ message: expect.stringContaining('has changed since') })
+})
+
 it('runs sub-recipes that others can write only as they were shown, also of jobs from before that was looked at', async () => {
   const root = mkdtempSync(join(tmpdir(), 'vesk-older-'))
   const write = (path: string, content: object) => {

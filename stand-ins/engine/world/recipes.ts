@@ -41,7 +41,7 @@ const filesIn = (folder: string) =>
 export const listRecipes = (world: World, cwd: string): SavedRecipe[] =>
   [shared(world), ...(cwd ? [ofFolder(cwd)] : [])].flatMap(filesIn).flatMap((path) => readRecipe(world, path) ?? [])
 
-function readRecipe(world: World, path: string): SavedRecipe | undefined {
+export function readRecipe(world: World, path: string): SavedRecipe | undefined {
   try {
     const id = idOf(world, path)
     const { slashCommands } = commandsOf(world).value

@@ -15,6 +15,7 @@ it.each([
   [true, { cmd: './bin/mill' }],
   [true, { cmd: 'node', args: ['--quiet', '.'] }],
   [true, { cmd: 'node', args: ['../mill.mjs'] }],
+  [true, { cmd: 'uv', args: ['run', '--directory', '.', 'mill'] }],
   [false, { cmd: 'node', args: ['mill.mjs'], cwd: '/opt/mill' }],
   [false, { cmd: 'C:\\mill\\mill.exe', args: ['C:\\grain'] }],
   [false, { cmd: 'npx', args: ['-y', '@mill/server', '.'] }],

@@ -27,7 +27,8 @@ export const startsInFolder = (recipe: Recipe): boolean =>
   (withoutHiddenCharacters(recipe).extensions ?? []).some((extension) => {
     if (extension.type !== 'stdio') return false
     const { cmd, args = [], cwd } = extension
-    const started = args.find((word) => !word.startsWith('-')) ?? ''
+    // A runner's own word, as in "go run .", is not yet what it starts.
+    const started = args.find((word) => !/^(?:-|(?:run|exec|start)$)/.test(word)) ?? ''
     return (
       (!!cwd && !isAbsolutePath(cwd)) ||
       (/[/\\]/.test(cmd) && !isAbsolutePath(cmd)) ||
