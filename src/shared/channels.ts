@@ -85,7 +85,7 @@ export interface LiveRun {
   workingDir: string
 }
 
-/** What runs and would end. */
+/** What runs and would end, and what is half written and would be lost. */
 export interface RunningWork {
   runs: LiveRun[]
   turns: TurnInFlight[]
@@ -93,6 +93,10 @@ export interface RunningWork {
   engineSessions: { sessionId: string; sessionName: string }[]
   /** How far each is, and what it has cost. */
   benchmarks: { isSeries: boolean; progress: string }[]
+  /** By the titles under which they go to the board. */
+  publications: string[]
+  /** The titles of the forms in which something is typed and not saved. */
+  unsaved: string[]
 }
 
 export type WayOut = 'close' | 'reload' | 'quit'
@@ -420,6 +424,10 @@ export interface Messages {
   'confirm-close-run-heard': () => void
   'confirm-close-run-reply': (close: boolean) => void
   'turns-in-flight': (turns: TurnInFlight[]) => void
+  /** Whether any form stands in the page. Only then is it asked what they hold. */
+  'forms-standing': (areAny: boolean) => void
+  /** The answer to `tell-unsaved`. */
+  'unsaved-forms': (titles: string[]) => void
   'show-turn-window': (sessionId: string) => void
   'stop-turn-elsewhere': (sessionId: string) => void
   'vesk-tour-practice-cleaned': () => void
@@ -458,6 +466,8 @@ export interface Pushes {
   'system-resumed': () => void
   /** None takes the question back. */
   'confirm-close-run': (prompt: CloseRunPrompt | null) => void
+  /** Somebody is about to leave the page. */
+  'tell-unsaved': () => void
   'session-running-elsewhere': (rows: RunningElsewhereRow[]) => void
   'stop-turn-for-another-window': (sessionId: string) => void
   'vesk-tour-practice-clean': () => void
@@ -630,6 +640,8 @@ export const messageChannels = every<keyof Messages>()([
   'confirm-close-run-heard',
   'confirm-close-run-reply',
   'turns-in-flight',
+  'forms-standing',
+  'unsaved-forms',
   'show-turn-window',
   'stop-turn-elsewhere',
   'vesk-tour-practice-cleaned',

@@ -25,6 +25,8 @@ export const messageNames = {
   showNotification: 'notify',
   tourPracticeCleaned: 'vesk-tour-practice-cleaned',
   reportTurnsInFlight: 'turns-in-flight',
+  reportFormsStanding: 'forms-standing',
+  reportUnsavedForms: 'unsaved-forms',
 } as const satisfies Record<string, keyof Messages>
 
 /** Written out below, since they do more than pass their arguments on, answer in several ways, or have no member. */

@@ -72,12 +72,15 @@ export const runState = {
   publication: null as Publication | null,
   /** Nothing is started any more. */
   isEnding: false,
-  /** Called when a run, a series or a scoring is over. With no window open, nothing else would end the application then. */
+  /** Called when a run, a series, a scoring or a publication is over. With no window open, nothing else would end the application then. */
   onOver: () => {},
 }
 
 export const isBenchmarkActive = (): boolean =>
   Boolean(runState.activeBenchmarkRun || runState.activeForgeSeries || runState.benchmarkLaunching)
+
+/** Whether anything of it would be cut off by the end of Vesk. */
+export const isBenchmarkAtWork = (): boolean => isBenchmarkActive() || runState.publication !== null
 
 /** Keeps all others from starting until this one is over. */
 export async function whileLaunching<T>(launch: () => Promise<T>): Promise<T> {

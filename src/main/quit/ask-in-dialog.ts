@@ -2,7 +2,7 @@ import { CANCEL_QUESTION, CANCEL_SERIES_QUESTION } from '../../shared/benchmark/
 import type { RunningWork } from '../../shared/channels.ts'
 import { showAppDialog } from '../windows/app-dialog.ts'
 
-/** As the pages put it (`app/close-run/`), for a quit while none is open. */
+/** As the pages put it (`app/close-run/`), for a quit while none can ask. */
 const QUIT_QUESTION = {
   title: 'Vesk is still working',
   message: 'Quitting Vesk stops this where it is:',
@@ -13,10 +13,11 @@ const QUIT_QUESTION = {
 let shown: Promise<boolean> | null = null
 
 /** Asks outside of any page whether the work may end. Who quits again meanwhile gets the answer to the same dialog. */
-export function askInDialog({ runs, engineSessions, benchmarks }: RunningWork): Promise<boolean> {
+export function askInDialog({ runs, engineSessions, benchmarks, publications }: RunningWork): Promise<boolean> {
   const others = [
     ...runs.map(({ runId, runDir }) => `Run ${runId} in ${runDir}`),
     ...engineSessions.map(({ sessionId, sessionName }) => `Chat: ${sessionName || sessionId}`),
+    ...publications.map((title) => `Publishing: ${title}`),
   ]
   const cancel = benchmarks.some(({ isSeries }) => isSeries) ? CANCEL_SERIES_QUESTION : CANCEL_QUESTION
   const { title, message, keep, confirm } = others.length > 0 ? QUIT_QUESTION : cancel

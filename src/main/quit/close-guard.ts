@@ -2,7 +2,7 @@ import { isDeepStrictEqual } from 'node:util'
 import { app, BrowserWindow, type WebContents } from 'electron'
 import type { CloseRunPrompt, RunningWork } from '../../shared/channels.ts'
 import { backends } from '../backend/backends.ts'
-import { isBenchmarkActive } from '../benchmark/run-state.ts'
+import { isBenchmarkAtWork } from '../benchmark/run-state.ts'
 import { handle } from '../channels.ts'
 import { floatingGlance } from '../glance/floating-glance.ts'
 import { mainLog } from '../log/main-log.ts'
@@ -12,7 +12,8 @@ import { forgetRelaunch, relaunchRequested, requestRelaunch } from '../windows/r
 import { askInDialog } from './ask-in-dialog.ts'
 import { askInPage, canAsk, takeQuestionBack } from './leave-question.ts'
 import { QuitCoordinator, type QuitEvent } from './quit-coordinator.ts'
-import { isAnyOf, type Leaving, workEnding, workEndingUnseen } from './running-work.ts'
+import { isAnyOf, type Leaving, windowsLeft, workEnding, workEndingUnseen } from './running-work.ts'
+import { readUnsavedForms } from './unsaved-forms.ts'
 
 /** A quit that was agreed to comes at once, unless an update cannot be installed after all. */
 const QUITS_WITHIN_MS = 10_000
@@ -30,17 +31,21 @@ export const quitQuestion = { onAsked: () => {}, onKept: () => {} }
 
 /** Whether the person lets go of what would end; null when nothing would, or when nobody can be asked. */
 function ask(leaving: Leaving): Promise<boolean> | null {
-  if (leaving.way === 'quit' && windows.size === 0) return askWithoutPage()
-  const work = workEnding(leaving)
-  if (!isAnyOf(work)) return null
+  const read = readUnsavedForms(windowsLeft(leaving))
+  return read ? read.then(() => askAboutAll(leaving) ?? true) : askAboutAll(leaving)
+}
+
+function askAboutAll(leaving: Leaving): Promise<boolean> | null {
   const candidates = leaving.way === 'quit' ? [BrowserWindow.getFocusedWindow(), ...windows] : [leaving.window]
   const window = candidates.find((each) => each && windows.has(each) && canAsk(each))
-  if (!window) return null
+  if (!window) return leaving.way === 'quit' ? askWithoutPage() : null
+  const work = workEnding(leaving)
+  if (!isAnyOf(work)) return null
 
-  const { runs, turns, engineSessions, benchmarks } = work
+  const { runs, turns, engineSessions, benchmarks, publications, unsaved } = work
   const what = leaving.way === 'quit' ? 'Quit' : `Window ${window.id} ${leaving.way}`
   mainLog.info(
-    `${what} held for the person's answer: ${runs.length} live run(s), ${turns.length + engineSessions.length} chat turn(s) in flight`,
+    `${what} held for the person's answer: ${runs.length} live run(s), ${turns.length + engineSessions.length} chat turn(s) in flight, ${publications.length} publication(s), ${unsaved.length} unsaved form(s)`,
     ...benchmarks.map(({ progress }) => progress),
   )
   bringForward(window)
@@ -53,12 +58,12 @@ function ask(leaving: Leaving): Promise<boolean> | null {
 /** To the person, quitting is no more than closing the window where only its own answers and runs end. */
 function promptIn(window: BrowserWindow, { way }: Leaving, work: RunningWork): CloseRunPrompt {
   const own = workEnding({ way: 'close', window })
-  const isOwn = work.engineSessions.length + work.benchmarks.length === 0 && isDeepStrictEqual(own, work)
+  const isOwn = isDeepStrictEqual({ ...own, engineSessions: [], benchmarks: [], publications: [] }, work)
   return { way: way === 'quit' && isOwn ? 'close' : way, ...work }
 }
 
-/** Whether Vesk has a reason to go on that no window shows. */
-const isAtWorkUnseen = () => backends.liveLocal() !== null || isBenchmarkActive()
+/** Whether Vesk has a reason to go on that needs no window. */
+const isAtWorkUnseen = () => backends.liveLocal() !== null || isBenchmarkAtWork()
 
 function askWithoutPage(): Promise<boolean> | null {
   if (!isAtWorkUnseen()) return null
@@ -130,8 +135,9 @@ export function guardWindowClose(window: BrowserWindow): void {
     void answer.then((isAgreed) => {
       if (!isAgreed || window.isDestroyed()) return
       agreedCloses.add(window)
-      // Vesk ends with this window, and has asked for both.
-      if (workEnding({ way: 'close', window }).benchmarks.length > 0) agreeToQuit()
+      const { benchmarks, publications } = workEnding({ way: 'close', window })
+      // Vesk ends with this window, and has asked for both, unless its page could not.
+      if (benchmarks.length + publications.length > 0 && canAsk(window)) agreeToQuit()
       window.close()
     })
   })

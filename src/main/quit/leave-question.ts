@@ -5,7 +5,7 @@ import { isWindowAlive, sendToWindow, windowOf } from '../reach.ts'
 import { isPageReady, setPageReady } from '../windows/page-start.ts'
 
 /** A page that does not hear the question for so long hangs. To show it can take longer on a busy machine. */
-const HEARD_WITHIN_MS = 10_000
+export const HEARD_WITHIN_MS = 10_000
 
 type Answer = 'stop' | 'keep' | 'unheard'
 

@@ -81,12 +81,14 @@ function createFrame() {
     id = ++state.lastId
     asked = 0
     hangs = false
+    unsaved: string[] = []
     webContents = Object.assign(new EventEmitter(), {
       id: this.id,
       isDestroyed: () => !windows.includes(this),
       isCrashed: () => false,
       isLoadingMainFrame: () => false,
       send: (channel: string, prompt?: unknown) => {
+        if (channel === 'tell-unsaved' && !this.hangs) tell(this, 'unsaved-forms', this.unsaved)
         if (channel !== 'confirm-close-run' || !prompt) return
         this.asked += 1
         if (!this.hangs) tell(this, 'confirm-close-run-heard')
@@ -224,6 +226,12 @@ const happenings: Record<string, (vesk: Vesk, pick: Pick) => unknown> = {
   'a chat works or rests': (vesk, pick) =>
     vesk.windows.length > 0 && vesk.work(pick(vesk.windows), pick([true, true, false])),
   'the person answers': (vesk, pick) => vesk.windows.length > 0 && vesk.answer(pick(vesk.windows), pick([true, false])),
+  'the person writes in a form, or saves it'(vesk, pick) {
+    if (vesk.windows.length === 0) return
+    const window = pick(vesk.windows)
+    window.unsaved = pick([['Recipe'], []])
+    tell(window, 'forms-standing', pick([true, true, false]))
+  },
   'the engine crashes': (vesk) => vesk.engines.at(-1)?.end(),
   quit: (vesk) => vesk.app.quit(),
   'engines fail or start': (_vesk, pick) =>
@@ -310,6 +318,58 @@ it('asks about a benchmark also when no window and no engine is left', async () 
     await pass(100)
     expect(vesk.state.ended).toBe(ended)
   }
+})
+
+it('asks in a dialog where no page can, over a publication too, and goes on until that is over', async () => {
+  const vesk = await launch()
+  const { runState } = await import('../benchmark/run-state.ts')
+  const { quitAfterWork } = await import('./shutdown.ts')
+  const failed = await opened(vesk)
+  tell(failed, 'react-failed')
+  runState.publication = { title: 'Tides', builds: [] }
+  vesk.app.quit()
+  await vi.waitUntil(() => frame.current.dialogOpen)
+  frame.current.pressButton(0)
+  await pass(5_000)
+  expect([vesk.state.ended, failed.isDestroyed()]).toEqual([false, false])
+
+  // The page cannot ask for Vesk either, which ends with its window and asks then.
+  failed.close()
+  await vi.waitUntil(() => frame.current.dialogOpen)
+  expect([failed.isDestroyed(), failed.asked]).toEqual([true, 0])
+  frame.current.pressButton(0)
+  await pass(5_000)
+  expect(vesk.state.ended).toBe(false)
+  runState.publication = null
+  quitAfterWork()
+  await pass(5_000)
+  expect(vesk.state.ended).toBe(true)
+})
+
+it('asks the pages what is half written, and waits for none that hangs, crashes or has no form', async () => {
+  const vesk = await launch()
+  const [writing, hanging, crashing] = [await opened(vesk), await opened(vesk), await opened(vesk)]
+  for (const window of vesk.windows) tell(window, 'forms-standing', true)
+  writing.unsaved = ['Recipe']
+  hanging.hangs = true
+  crashing.hangs = true
+  vesk.app.quit()
+  crashing.webContents.emit('render-process-gone')
+  await pass(9_000)
+  expect([writing.asked, vesk.state.ended]).toEqual([0, false])
+  await pass(1_000)
+  expect([writing.asked, hanging.asked, vesk.state.ended]).toEqual([1, 0, false])
+  vesk.answer(writing, false)
+
+  writing.unsaved = []
+  writing.close()
+  hanging.close()
+  await pass(100)
+  expect([writing.isDestroyed(), hanging.isDestroyed(), writing.asked]).toEqual([true, true, 1])
+  tell(crashing, 'forms-standing', false)
+  crashing.close()
+  await pass(5_000)
+  expect(vesk.state.ended).toBe(true)
 })
 
 const answering = { sessionId: 's', sessionName: 'Tides', workingDir: '/nowhere', startedAt: '2026-01-01T00:00:00Z' }
@@ -430,7 +490,10 @@ it('leaves no engine behind and no window without one, whatever the order of thi
     }
     frame.current.running = []
     for (let tries = 0; tries < 3 && !vesk.state.ended; tries++) {
-      for (const window of vesk.windows) vesk.work(window, false)
+      for (const window of vesk.windows) {
+        vesk.work(window, false)
+        window.unsaved = []
+      }
       vesk.app.quit()
       await pass(5_000)
     }

@@ -10,6 +10,7 @@ import { registerQuestionChannels } from './leave-question.ts'
 import type { QuitAnswer, QuitEvent } from './quit-coordinator.ts'
 import { registerTurnChannels } from './running-elsewhere.ts'
 import { TourPracticeQuitGuard } from './tour-practice-quit-guard.ts'
+import { registerFormChannels } from './unsaved-forms.ts'
 
 export const isQuitting = (): boolean => quitCoordinator.isQuitting
 
@@ -34,6 +35,7 @@ const tourPractice = new TourPracticeQuitGuard<BrowserWindow>({
 export function registerCloseChannels(): void {
   registerTurnChannels()
   registerQuestionChannels()
+  registerFormChannels()
   registerReloadChannel()
   receive('vesk-tour-practice-cleaned', () => {
     for (const listener of [...cleanedListeners]) listener()

@@ -15,12 +15,14 @@ import { isWindowAlive } from '../reach.ts'
 import { findLiveRuns, liveSwarmRunsOfWindow } from '../swarm/swarm-runs.ts'
 import { staysWithoutWindow } from './stays-open.ts'
 import { isTurnOfPages, turnsOfPage } from './turns-in-flight.ts'
+import { unsavedFormsOf } from './unsaved-forms.ts'
 
 /** Where somebody is about to leave: a page, its window, or all of Vesk. */
 export type Leaving = { way: Exclude<WayOut, 'quit'>; window: BrowserWindow } | { way: 'quit' }
 
 /**
- * The one register of what runs: what of it ends on a way out, and does not go on in another window or without Vesk.
+ * The one register of what runs or is half written: what of it ends on a way out, and does not go on in another window
+ * or without Vesk. What is written is as new as the last `readUnsavedForms`.
  * Every way out asks it. A new kind of work adds a line here, and its words to the question (`app/close-run/`).
  */
 export const workEnding = (leaving: Leaving): RunningWork => ({
@@ -28,6 +30,8 @@ export const workEnding = (leaving: Leaving): RunningWork => ({
   runs: distinct('runDir', pagesLeft(leaving).flatMap(runsEnding(leaving))),
   engineSessions: distinct('sessionId', pagesLeft(leaving).filter(losesEngine(leaving)).flatMap(engineSessionsOf)),
   benchmarks: endsVesk(leaving) ? benchmarksRunning() : [],
+  publications: endsVesk(leaving) ? publicationsUnderWay() : [],
+  unsaved: [...new Set(windowsLeft(leaving).flatMap(({ webContents }) => unsavedFormsOf(webContents)))],
 })
 
 /** A drive that has gone can keep a reader for good. */
@@ -43,6 +47,8 @@ export async function workEndingUnseen(): Promise<RunningWork> {
     runs: (await unlessSilent(withTimeLimit(runs, FOLDERS_READ_WITHIN_MS, 'Folders take long'))).filter(isNoBenchmark),
     engineSessions: running.map(({ sessionId, sessionName }) => ({ sessionId, sessionName })),
     benchmarks: benchmarksRunning(),
+    publications: publicationsUnderWay(),
+    unsaved: [],
   }
 }
 
@@ -58,15 +64,14 @@ const unlessSilent = <T>(found: Promise<T[]>): Promise<T[]> =>
 
 export const isAnyOf = (work: RunningWork): boolean => Object.values(work).some((items) => items.length > 0)
 
-function pagesLeft(leaving: Leaving): BrowserWindow[] {
+export function windowsLeft(leaving: Leaving): BrowserWindow[] {
   const windows = leaving.way === 'quit' ? BrowserWindow.getAllWindows() : [leaving.window]
-  return windows.filter(
-    (window) =>
-      isWindowAlive(window) &&
-      !window.webContents.isCrashed() &&
-      (leaving.way === 'quit' || !windowBackendSurvivesClose(window)),
-  )
+  return windows.filter((window) => isWindowAlive(window) && !window.webContents.isCrashed())
 }
+
+/** Those whose work ends with them. */
+const pagesLeft = (leaving: Leaving): BrowserWindow[] =>
+  windowsLeft(leaving).filter((window) => leaving.way === 'quit' || !windowBackendSurvivesClose(window))
 
 /** Whether the engine of a window ends too. */
 const losesEngine =
@@ -104,6 +109,8 @@ const endsVesk = (leaving: Leaving): boolean =>
 
 const benchmarksRunning = () =>
   isBenchmarkActive() ? [{ isSeries: runState.activeForgeSeries !== null, progress: benchmarkProgress() }] : []
+
+const publicationsUnderWay = () => (runState.publication ? [runState.publication.title] : [])
 
 /** Windows tell of the same things. */
 const distinct = <T, K extends keyof T>(key: K, items: T[]): T[] => [

@@ -1,5 +1,5 @@
 import { app, BrowserWindow } from 'electron'
-import { isBenchmarkActive } from '../benchmark/run-state.ts'
+import { isBenchmarkAtWork } from '../benchmark/run-state.ts'
 import { endBenchmarks } from '../benchmark/runner/cancel-benchmark.ts'
 import { closeDesktopControllerSocket } from '../benchmark/socket/desktop-controller-socket.ts'
 import { stopEngineWatch } from '../engine-monitor/engine-watch.ts'
@@ -17,7 +17,7 @@ export function quitWithoutWindows(): void {
 
 /** Asked when work has ended that went on without a window, for nothing else may happen then. */
 export function quitAfterWork(): void {
-  if (!isBenchmarkActive()) quitWithoutWindows()
+  if (!isBenchmarkAtWork()) quitWithoutWindows()
 }
 
 let ended = false

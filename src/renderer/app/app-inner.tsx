@@ -22,6 +22,7 @@ import { showExtensionLoadResults, toastError, toastSuccess, toastWarning } from
 import { ToastContainer } from '../foundation/toast/toast-container.tsx'
 import { usePush } from '../foundation/window/use-push.ts'
 import { isTourWanted } from '../tours/starts/wanted-tour.ts'
+import { useFormsReporter } from './close-run/use-forms-reporter.ts'
 import { UnreadableConfigBanners } from './config-banners/unreadable-config-banners.tsx'
 import { lockOpenChats } from './open-chats/chat-locks.ts'
 import { clearAppSessions, deleteEmptySessions } from './open-chats/delete-empty-sessions.ts'
@@ -136,6 +137,7 @@ export function AppInner() {
   useSharedSessions()
   useRefusedLinks()
   useTurnsInFlightReporter()
+  useFormsReporter()
   useFollowNewDefault()
   useLeavingDeletedChats()
   usePush('set-view', (view, argument) => navigate(viewPath(view, argument)))

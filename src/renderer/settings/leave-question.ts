@@ -9,8 +9,8 @@ export interface LeaveQuestion {
 export const LeaveQuestionContext = createContext<(question: LeaveQuestion | undefined) => void>(() => {})
 
 /** While a panel holds unsaved text, the settings ask its question before another tab opens. Leaving them asks too. */
-export function useLeaveQuestion(isUnsaved: boolean, ask: LeaveQuestion['ask']) {
-  useUnsavedWork(() => isUnsaved)
+export function useLeaveQuestion(isUnsaved: boolean, title: string, ask: LeaveQuestion['ask']) {
+  useUnsavedWork(() => isUnsaved, { title: () => title })
   const tell = use(LeaveQuestionContext)
   const newest = useRef(ask)
   newest.current = ask

@@ -17,6 +17,7 @@ export async function publishBenchmark(request: PublishRequest): Promise<Publish
     return await publishBenchmarkEntry(request)
   } finally {
     runState.publication = null
+    runState.onOver()
   }
 }
 

@@ -12,15 +12,30 @@ import {
   DialogPortal,
   DialogTitle,
 } from '../../foundation/kit/dialog.tsx'
+import { discardChangesMessages } from '../../foundation/kit/messages.ts'
 import { StatusDot } from '../../foundation/kit/status-dot.tsx'
 import { surfaces, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { confirmCloseRunMessages as messages } from './messages.ts'
 
-function useTexts({ way, runs, turns, engineSessions, benchmarks }: CloseRunPrompt) {
+const listClass = 'mt-3 flex flex-col gap-1.5 text-qv-ink'
+
+function useTexts({ way, runs, turns, engineSessions, benchmarks, publications, unsaved }: CloseRunPrompt) {
   const { formatMessage } = useIntl()
   const cancel = useCancelQuestion(benchmarks.some(({ isSeries }) => isSeries))
-  const isOfWindow = way === 'close' && engineSessions.length + benchmarks.length === 0
+  const ofWindow = runs.length + turns.length
+  const beyond = engineSessions.length + publications.length
+  if (ofWindow + beyond + benchmarks.length === 0) {
+    const discard = formatMessage(messages.discard, { way })
+    return {
+      title: formatMessage(discardChangesMessages.title),
+      body: formatMessage(messages.unsavedBody, { way }),
+      keep: formatMessage(discardChangesMessages.keep),
+      stop: discard,
+      stopping: discard,
+    }
+  }
+  const isOfWindow = way === 'close' && beyond + benchmarks.length + unsaved.length === 0
   if (isOfWindow && runs.length > 0)
     return {
       title: formatMessage(messages.title),
@@ -38,19 +53,20 @@ function useTexts({ way, runs, turns, engineSessions, benchmarks }: CloseRunProm
       stopping: formatMessage(messages.stoppingAnswer),
     }
   const stopping = formatMessage(messages.stoppingWork)
-  if (runs.length + turns.length + engineSessions.length === 0)
+  if (ofWindow + beyond + unsaved.length === 0)
     return { title: cancel.title, body: cancel.message, keep: cancel.cancelLabel, stop: cancel.confirmLabel, stopping }
   return {
     title: formatMessage(messages.workTitle),
     body: formatMessage(messages.workBody, { way }),
     note: benchmarks.length > 0 ? cancel.message : undefined,
-    keep: formatMessage(messages.keepRunning),
+    unsavedToo: unsaved.length > 0 && formatMessage(messages.unsavedToo),
+    keep: formatMessage(unsaved.length > 0 ? messages.keepAll : messages.keepRunning),
     stop: formatMessage(messages.stopWork, { way }),
     stopping,
   }
 }
 
-/** Asks before the person leaves a page, its window or Vesk over live work, which it lists. */
+/** Asks before the person leaves a page, its window or Vesk over live work and unsaved text, which it lists. */
 export default function ConfirmCloseRunDialog({
   prompt,
   onKeepRunning,
@@ -62,8 +78,9 @@ export default function ConfirmCloseRunDialog({
 }) {
   const { formatMessage } = useIntl()
   const [isStopping, setStopping] = useState(false)
-  const { runs, turns, engineSessions, benchmarks } = prompt
+  const { runs, turns, engineSessions, benchmarks, publications, unsaved } = prompt
   const texts = useTexts(prompt)
+  const forms = unsaved.map((title) => <li key={title}>{title}</li>)
 
   const stop = () => {
     setStopping(true)
@@ -90,7 +107,7 @@ export default function ConfirmCloseRunDialog({
               <DialogDescription asChild>
                 <div>
                   <p>{texts.body}</p>
-                  <ul data-testid="confirm-close-run-runs" className="mt-3 flex flex-col gap-1.5 text-qv-ink">
+                  <ul data-testid="confirm-close-run-runs" className={listClass}>
                     {runs.map(({ runId, runDir }) => (
                       <li key={runId} className={typeScale.mono}>
                         {formatMessage(messages.runLine, { runId, runDir })}
@@ -100,8 +117,18 @@ export default function ConfirmCloseRunDialog({
                       <li key={sessionId}>{formatMessage(messages.turnLine, { name: sessionName ?? sessionId })}</li>
                     ))}
                     {benchmarks.map(({ progress }) => progress && <li key={progress}>{progress}</li>)}
+                    {publications.map((title) => (
+                      <li key={title}>{formatMessage(messages.publicationLine, { title })}</li>
+                    ))}
+                    {!texts.unsavedToo && forms}
                   </ul>
                   {texts.note && <p className="mt-3">{texts.note}</p>}
+                  {texts.unsavedToo && (
+                    <>
+                      <p className="mt-3">{texts.unsavedToo}</p>
+                      <ul className={listClass}>{forms}</ul>
+                    </>
+                  )}
                 </div>
               </DialogDescription>
             </div>

@@ -32,5 +32,20 @@ export const confirmCloseRunMessages = defineMessages({
     id: 'confirmCloseRun.stopWork',
     defaultMessage: '{way, select, reload {Stop and reload} quit {Stop and quit} other {Stop and close}}',
   },
+  unsavedBody: {
+    id: 'confirmCloseRun.unsavedBody',
+    defaultMessage:
+      '{way, select, reload {Reloading this window} quit {Quitting Vesk} other {Closing this window}} loses what is not saved in:',
+  },
+  unsavedToo: {
+    id: 'confirmCloseRun.unsavedToo',
+    defaultMessage: 'It also loses what is not saved in:',
+  },
+  discard: {
+    id: 'confirmCloseRun.discard',
+    defaultMessage: '{way, select, reload {Discard and reload} quit {Discard and quit} other {Discard and close}}',
+  },
+  keepAll: { id: 'confirmCloseRun.keepAll', defaultMessage: 'Keep everything' },
+  publicationLine: { id: 'confirmCloseRun.publicationLine', defaultMessage: 'Publishing: {title}' },
   stoppingWork: { id: 'confirmCloseRun.stoppingWork', defaultMessage: 'Stopping…' },
 })

@@ -9,12 +9,18 @@ import { dialogMessages } from './messages.ts'
 import { currentOpener } from './opener.ts'
 
 const Dismissal = createContext(() => {})
+const Form = createContext<string | undefined>(undefined)
 
-/** The root. `onOpenChange` reports false for Escape, a press outside and the close control. */
-export const Dialog = ({ onOpenChange, ...rest }: ComponentProps<typeof Primitive.Root>) => (
-  <Dismissal value={() => onOpenChange?.(false)}>
-    <Primitive.Root onOpenChange={onOpenChange} {...rest} />
-  </Dismissal>
+/**
+ * The root. `onOpenChange` reports false for Escape, a press outside and the close control. The layer of a dialog that
+ * is a form can be found by `data-form`.
+ */
+export const Dialog = ({ onOpenChange, form, ...rest }: ComponentProps<typeof Primitive.Root> & { form?: string }) => (
+  <Form value={form}>
+    <Dismissal value={() => onOpenChange?.(false)}>
+      <Primitive.Root onOpenChange={onOpenChange} {...rest} />
+    </Dismissal>
+  </Form>
 )
 
 /** Makes a button, with `asChild`, one that dismisses the dialog as Escape does. */
@@ -98,6 +104,7 @@ export function DialogLayer({
   }
   return (
     <Primitive.Content
+      data-form={use(Form)}
       {...rest}
       // The topmost dialog is the one that holds the focus. A layer learns that it is topmost only some renders later.
       onKeyDown={({ key, currentTarget, target, nativeEvent }) => {

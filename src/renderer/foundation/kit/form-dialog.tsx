@@ -1,6 +1,12 @@
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, useId, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { DialogEditors, type UnsavedWork, unsavedWork, useUnsavedWork } from '../navigation/unsaved-work.ts'
+import {
+  DialogEditors,
+  titleOfDialog,
+  type UnsavedWork,
+  unsavedWork,
+  useUnsavedWork,
+} from '../navigation/unsaved-work.ts'
 import { Dialog } from './dialog.tsx'
 import { discardRequest } from './discard-request.ts'
 import { type ConfirmationRequest, useConfirm } from './use-confirm.tsx'
@@ -29,14 +35,18 @@ export function FormDialog({
   const { confirm, isOpen: isAsking, dialog } = useConfirm()
   const [editors] = useState(() => new Set<{ current: UnsavedWork }>())
   const isUnsaved = () => open && (isChanged?.() || unsavedWork(editors).length > 0)
-  useUnsavedWork(isUnsaved, open ? onClose : undefined)
+  const form = useId()
+  useUnsavedWork(isUnsaved, {
+    discard: open ? onClose : undefined,
+    title: () => titleOfDialog(document.querySelector(`[data-form="${form}"]`)),
+  })
 
   async function dismiss() {
     if (!isAsking && (!isUnsaved() || (await confirm(question ?? discardRequest(intl))))) onClose()
   }
 
   return (
-    <Dialog open={open} onOpenChange={(next) => !next && void dismiss()}>
+    <Dialog form={form} open={open} onOpenChange={(next) => !next && void dismiss()}>
       <DialogEditors value={editors}>{children}</DialogEditors>
       {dialog}
     </Dialog>

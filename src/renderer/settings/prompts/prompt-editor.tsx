@@ -35,7 +35,8 @@ export function PromptEditor({ name, onBack }: { name: string; onBack: () => voi
     setTyped(next === content ? undefined : { text: next, over: typed?.over ?? content })
 
   const mayDiscard = () => ask(messages.confirmUnsavedBackTitle, messages.confirmUnsavedBack, messages.discardChanges)
-  useLeaveQuestion(isUnsaved, mayDiscard)
+  const title = formatMessage(messages.editPromptTitle, { name })
+  useLeaveQuestion(isUnsaved, title, mayDiscard)
 
   async function back() {
     if (!isUnsaved || (await mayDiscard())) onBack()
@@ -92,7 +93,7 @@ export function PromptEditor({ name, onBack }: { name: string; onBack: () => voi
       <SettingsCard
         title={
           <span className="flex items-center gap-2">
-            {formatMessage(messages.editPromptTitle, { name })}
+            {title}
             {loaded?.isCustomized && <Chip tone="accent">{formatMessage(messages.customized)}</Chip>}
           </span>
         }
