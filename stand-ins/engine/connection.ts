@@ -11,6 +11,11 @@ export interface ConnectionHandlers {
   notification: (method: string, params: unknown) => void
 }
 
+/** The client did not take leave: its computer sleeps, the network failed, or its page was killed. */
+class LostError extends Error {}
+
+export const isLost = (closed: AbortSignal) => closed.reason instanceof LostError
+
 /** One client: its requests are answered as they finish, and it can be asked as well. */
 export class Connection {
   readonly #send: (text: string) => void
@@ -29,8 +34,8 @@ export class Connection {
     return this.#closed.signal
   }
 
-  close() {
-    this.#closed.abort()
+  close(hasTakenLeave = true) {
+    this.#closed.abort(hasTakenLeave ? undefined : new LostError('The connection to the client was lost.'))
     for (const { reject } of this.#asked.values()) reject(new Error('The client closed the connection.'))
     this.#asked.clear()
   }

@@ -119,10 +119,35 @@ describe('a turn', () => {
     const leaver = await engine.connect()
     void prompt(sessionId, '#form', leaver)
     await client.until(() => runIdOf(sessionId))
-    leaver.socket.terminate()
+    leaver.socket.close()
     await client.until(() => runIdOf(sessionId) === null)
     expect(await prompt(sessionId, 'Hello again')).toEqual({ stopReason: 'end_turn' })
     expect((await activity()).stopped?.map((stopped) => stopped.sessionId)).not.toContain(sessionId)
+  })
+
+  it('goes on when its prompter loses the connection, and asks again who comes back', async () => {
+    const sessionId = await newChat()
+    const sleeper = await engine.connect()
+    void prompt(sessionId, '#form', sleeper)
+    const isAsked = (by: TestClient) => by.heard.some(({ method }) => method === 'elicitation/create')
+    await sleeper.until(() => isAsked(sleeper))
+    await client.request('session/load', { sessionId, cwd: engine.root })
+    const runId = runIdOf(sessionId)!
+    sleeper.socket.terminate()
+
+    const awake = await engine.connect()
+    awake.answers['elicitation/create'] = () => ({ action: 'accept', content: { recipient: 'Ada' } })
+    const follow = (id: string) => awake.call('_marlo/unstable/session/turn/follow', { sessionId, runId: id })
+    await expect(follow('older')).rejects.toMatchObject({ data: { reason: 'turn_over' } })
+    expect(await follow(runId)).toEqual({ stopReason: 'end_turn' })
+    expect(awake.said(sessionId)).toContain('Ada')
+    await expect(follow(runId)).rejects.toMatchObject({ data: { reason: 'turn_over' } })
+
+    void prompt(sessionId, '#hang', awake)
+    await client.until(() => runIdOf(sessionId))
+    awake.socket.terminate()
+    await client.call('_marlo/unstable/session/turn/leave', { sessionId })
+    await client.until(() => runIdOf(sessionId) === null)
   })
 
   it('is told as cut off when nobody stopped it, also by an engine that was killed over it', async () => {
@@ -138,7 +163,7 @@ describe('a turn', () => {
     }
     const leaver = await engine.connect()
     const [left, stopped, killed] = [await begin(leaver), await begin(), await begin()]
-    leaver.socket.terminate()
+    leaver.socket.close()
     client.notify('session/cancel', { sessionId: stopped })
     await client.until(() => runIdOf(left) === null && runIdOf(stopped) === null)
     expect([left, stopped].map((id) => isToldCut(id))).toEqual([true, undefined])

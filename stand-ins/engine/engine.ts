@@ -43,6 +43,7 @@ import { supervisorMethods } from './supervisor/supervisor-methods.ts'
 import { ChatServers } from './tools/chat-servers.ts'
 import { liveModel } from './turns/live-model.ts'
 import { practiceModel } from './turns/practice-model.ts'
+import { Prompter } from './turns/prompter.ts'
 import type { Model } from './turns/turn.ts'
 import { Turns } from './turns/turns.ts'
 import { saveAll } from './world/saved-file.ts'
@@ -73,6 +74,9 @@ export interface Engine {
 /** Plays what is not on this computer. Its handlers take the place of those that it is given, and may call them. */
 export type Play = (engine: Engine, handlers: Required<Area>) => Area
 
+/** The code of a connection that ended without a closing handshake. */
+const BROKEN_OFF = 1006
+
 /** Stands between a request and its answer when a test asked for it. */
 export type Interceptor = (method: string, params: unknown, answer: () => Promise<unknown>) => Promise<unknown>
 
@@ -95,7 +99,7 @@ export function startEngine(plays: readonly Play[] = []) {
     rules: toolRules(world),
     modelOf: (provider) => models.get(provider) ?? liveModel(world, servers, provider),
     begin: (turn) =>
-      beginRecipeTurn(world, turn, turn.asker instanceof Connection && audience.canFillParameters(turn.asker)),
+      beginRecipeTurn(world, turn, turn.asker instanceof Prompter && audience.canFillParameters(turn.asker.client)),
     contextLimitOf: (session) => contextLimitOfChat(world, session),
     rest,
   })
@@ -180,8 +184,8 @@ export function startEngine(plays: readonly Play[] = []) {
       })
       socket.on('message', (data, isBinary) => isBinary || client.receive(String(data)))
       socket.on('error', () => socket.terminate())
-      socket.on('close', () => {
-        client.close()
+      socket.on('close', (code) => {
+        client.close(code !== BROKEN_OFF)
         audience.exit(client)
       })
     },

@@ -41,6 +41,22 @@ type Calls = {
   [M in MethodName as object extends Methods[M]['params'] ? never : M]: Methods[M]['params'] | typeof LEAST
 }
 
+/** One that ends as soon as somebody follows it. */
+async function hangingTurn() {
+  const { sessionId } = await client.request<{ sessionId: string }>('session/new', { cwd: engine.root })
+  void client.request('session/prompt', { sessionId, prompt: [{ type: 'text', text: '#hang' }] })
+  const runId = () =>
+    client.updates<{ _meta?: { marlo?: { activeRunId?: string } } }>(sessionId).at(-1)?._meta?.marlo?.activeRunId
+  await client.until(runId)
+  const isFollowed = async () =>
+    (await engine.order<{ method: string }[]>({ do: 'calls' })).some(({ method }) => method.endsWith('turn/follow'))
+  void (async () => {
+    while (!(await isFollowed())) await new Promise((resolve) => setTimeout(resolve, 20))
+    client.notify('session/cancel', { sessionId })
+  })()
+  return { sessionId, runId: runId()! }
+}
+
 /** What each gets, in an order in which whatever it needs is there. */
 async function story(): Promise<Calls> {
   const { sessionId } = await client.request<{ sessionId: string }>('session/new', { cwd: engine.root })
@@ -65,6 +81,7 @@ async function story(): Promise<Calls> {
   const expectedRunId = client
     .updates<{ _meta?: { marlo?: { activeRunId?: string } } }>()
     .findLast((update) => update._meta?.marlo?.activeRunId)!._meta!.marlo!.activeRunId!
+  const followed = await hangingTurn()
   const otherEngine = { pid: 7, startedAt: 1, kind: 'another engine', command: 'serve', residentBytes: 1 }
   await engine.order({ do: 'set', parts: { 'mac-self': { pace: 0, otherEngines: [otherEngine] } } })
   const nodes = { version: 1, defs: [macNode('mac', MODELS.small)] }
@@ -105,6 +122,8 @@ async function story(): Promise<Calls> {
   const loop = { goal: 'Go', template: 'blank' as const, cadence: { kind: 'self_paced' as const }, stateFile: 'NOW.md' }
   return {
     '_marlo/unstable/session/steer': { sessionId, expectedRunId, prompt: [{ type: 'text', text: 'And this.' }] },
+    '_marlo/unstable/session/turn/follow': followed,
+    '_marlo/unstable/session/turn/leave': LEAST,
     '_marlo/unstable/session/info': { sessionId },
     '_marlo/unstable/session/working-dir/update': { sessionId, workingDir: engine.root },
     '_marlo/unstable/session/system-prompt/set': { sessionId, text: 'Be brief.' },

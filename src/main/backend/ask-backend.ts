@@ -10,19 +10,23 @@ import { matchCertificatePin } from './certificate-pins.ts'
 const ANSWERS_WITHIN_MS = 5_000
 
 /** Asks an engine of our own what otherwise only pages ask it. */
-export async function askBackend({ acpUrl }: Pick<BackendLease, 'acpUrl'>, method: string): Promise<unknown> {
+export async function askBackend(
+  { acpUrl }: Pick<BackendLease, 'acpUrl'>,
+  method: string,
+  params: object = {},
+): Promise<unknown> {
   const { hostname, port } = new URL(acpUrl)
   const socket = connect({ host: hostname, port: Number(port), rejectUnauthorized: false })
   // Whoever waits hears of it; an error that nobody listens to would end Vesk.
   socket.on('error', () => {})
   try {
-    return await withTimeLimit(ask(socket, acpUrl, method), ANSWERS_WITHIN_MS, 'The backend does not answer.')
+    return await withTimeLimit(ask(socket, acpUrl, method, params), ANSWERS_WITHIN_MS, 'The backend does not answer.')
   } finally {
     socket.destroy()
   }
 }
 
-async function ask(socket: TLSSocket, acpUrl: string, method: string): Promise<unknown> {
+async function ask(socket: TLSSocket, acpUrl: string, method: string, wanted: object): Promise<unknown> {
   const [{ WebSocket }] = await Promise.all([import('ws'), once(socket, 'secureConnect')])
   // The address holds the secret, which is for the engine alone.
   if (!matchCertificatePin(new URL(acpUrl).hostname, socket.getPeerCertificate().fingerprint256))
@@ -38,7 +42,7 @@ async function ask(socket: TLSSocket, acpUrl: string, method: string): Promise<u
     connection.on('message', (data) => {
       const { id, result, error } = membersOf(parsedJson(String(data)))
       if (error) reject(new Error(`The backend refused ${id}: ${membersOf(error).message}`))
-      else if (id === 'initialize') send(method, {})
+      else if (id === 'initialize') send(method, wanted)
       else if (id === method) resolve(result)
     })
   })

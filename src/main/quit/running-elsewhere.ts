@@ -1,11 +1,14 @@
 import { BrowserWindow } from 'electron'
-import type { RunningElsewhereRow } from '../../shared/channels.ts'
+import type { RunningElsewhereRow, TurnInFlight } from '../../shared/channels.ts'
+import { errorText } from '../../shared/error-text.ts'
 import type { GlanceRunningRow } from '../../shared/glance/glance-sessions.ts'
+import { askBackend } from '../backend/ask-backend.ts'
+import type { BackendLease } from '../backend/backend-leases.ts'
 import { backends, windowBackendSurvivesClose } from '../backend/backends.ts'
 import { push, receive } from '../channels.ts'
 import { sessionsReports } from '../glance/sessions-reports.ts'
 import { mainLog } from '../log/main-log.ts'
-import { bringForward, isWindowAlive, sendToWindow } from '../reach.ts'
+import { bringForward, isWindowAlive, sendToWindow, windowOf } from '../reach.ts'
 import { keepTurns, otherPageWithTurn, turnsOfPages } from './turns-in-flight.ts'
 
 const lastSent = new Map<number, string>()
@@ -63,9 +66,24 @@ export function broadcastRunningElsewhere(reportingPageId?: number): void {
   for (const id of lastSent.keys()) if (!pages.has(id)) lastSent.delete(id)
 }
 
+/** The engine waits for a page that it has only lost sight of, but one that crashed does not come back to its turns. */
+function leaveTurns(lease: BackendLease | null, turns: TurnInFlight[]) {
+  if (lease?.kind !== 'local' || lease.exited) return
+  for (const { sessionId } of turns)
+    askBackend(lease, '_marlo/unstable/session/turn/leave', { sessionId }).catch((error) =>
+      mainLog.warn(`The engine was not told that the page of ${sessionId} has gone:`, errorText(error)),
+    )
+}
+
 export function registerTurnChannels(): void {
-  receive('turns-in-flight', ({ sender }, turns) => {
-    if (keepTurns(sender, turns, broadcastRunningElsewhere)) broadcastRunningElsewhere(sender.id)
+  receive('turns-in-flight', (event, turns) => {
+    const page = event.sender
+    const lease = backends.get(windowOf(event)?.id ?? -1)
+    const isKept = keepTurns(page, turns, (left) => {
+      leaveTurns(lease, left)
+      broadcastRunningElsewhere()
+    })
+    if (isKept) broadcastRunningElsewhere(page.id)
   })
 
   receive('show-turn-window', ({ sender }, sessionId) => {

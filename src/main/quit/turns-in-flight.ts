@@ -18,15 +18,18 @@ const isTurnList = (turns: unknown): turns is TurnInFlight[] =>
       typeof turn?.sessionId === 'string' && (turn.sessionName === null || typeof turn.sessionName === 'string'),
   )
 
-/** Keeps a page's complete list for as long as the page lives. A malformed one changes nothing. */
-export function keepTurns(page: WebContents, turns: unknown, onPageGone: () => void): boolean {
+/**
+ * Keeps a page's complete list for as long as the page lives. A malformed one changes nothing. `onPageGone` gets the last.
+ */
+export function keepTurns(page: WebContents, turns: unknown, onPageGone: (left: TurnInFlight[]) => void): boolean {
   if (!isTurnList(turns)) return false
   const { id } = page
   if (!reports.has(id))
     oncePageGone(page, () => {
+      const left = turnsOfPage(page)
       noteEnds(page, [])
       reports.delete(id)
-      onPageGone()
+      onPageGone(left)
     })
   noteEnds(page, turns)
   reports.set(id, { page, turns })

@@ -1,4 +1,7 @@
+import type { ReactNode } from 'react'
 import { useIntl } from 'react-intl'
+import type { ChatMessage } from '../engine/chat/chat-message.ts'
+import { isUnheard } from '../engine/chat/chat-phase.ts'
 import { chatSessionWriter } from '../engine/chat/chat-session-store.ts'
 import { engineLoss } from '../engine/connection/engine-connection.ts'
 import { Button } from '../foundation/kit/button.tsx'
@@ -11,6 +14,7 @@ import { useStore } from '../stores/use-store.ts'
 import { columnClass } from './column.ts'
 import { useChat, useChatScope } from './controller/chat-scope.ts'
 import { baseChatMessages as messages } from './messages.ts'
+import { unansweredPromptMessages } from './working/messages.ts'
 
 /** The chat could not be opened. */
 export function SessionLoadErrorPanel({ error }: { error: string }) {
@@ -39,31 +43,70 @@ export function SessionLoadErrorPanel({ error }: { error: string }) {
   )
 }
 
-/** The last prompt failed, and nothing is lost. */
+interface BannerProps {
+  testId: string
+  title: string
+  children: ReactNode
+  action?: ReactNode
+}
+
+const Banner = ({ testId, title, children, action }: BannerProps) => (
+  <div className={cn(columnClass, 'pt-3 pb-2')}>
+    <div
+      role="status"
+      data-testid={testId}
+      className={cn('flex items-start gap-3 bg-qv-surface p-3', radii.card, toneOutline.warn)}
+    >
+      <StatusDot tone="warn" label={title} className="mt-1.5" />
+      <div className="min-w-0 flex-1 text-qv-body">
+        <p className={fontWeight.semibold}>{title}</p>
+        {children}
+      </div>
+      {action}
+    </div>
+  </div>
+)
+
+/** The engine cannot be reached for now, and may go on with the answer. */
+export function UnheardTurnBanner() {
+  const { formatMessage } = useIntl()
+  const isLost = useChat(isUnheard)
+  const loss = useStore(engineLoss)
+  if (!isLost || !loss) return null
+  return (
+    <Banner testId="unheard-turn" title={formatMessage(messages.unheardTurn)}>
+      {loss.kind !== 'silent' && <p className="wrap-anywhere text-qv-ink-2">{loss.reason}</p>}
+      <p className={typeScale.meta}>{formatMessage(messages.unheardTurnHint)}</p>
+    </Banner>
+  )
+}
+
+/** The last prompt failed, or its answer broke off. Nothing is lost. */
 export function SubmitErrorBanner() {
   const { formatMessage } = useIntl()
   const { sessionId } = useChatScope()
   const error = useChat((chat) => chat.submitError)
+  const isCutOff = useChat(({ messages }) => messages.findLast(isOfConversation)?.metadata.cutOff === true)
   const ending = useStore(engineLoss, (loss) => (loss?.kind === 'ended' ? loss.reason : undefined))
   if (error === undefined) return null
-  const title = formatMessage(messages.promptFailed)
+  // To send it again would have it done twice.
+  const hasBegun = isCutOff && chatSessionWriter.isPromptTaken(sessionId)
   return (
-    <div className={cn(columnClass, 'pt-3 pb-2')}>
-      <div
-        role="status"
-        data-testid="submit-error-banner"
-        className={cn('flex items-start gap-3 bg-qv-surface p-3', radii.card, toneOutline.warn)}
-      >
-        <StatusDot tone="warn" label={title} className="mt-1.5" />
-        <div className="min-w-0 flex-1 text-qv-body">
-          <p className={fontWeight.semibold}>{title}</p>
-          <p className="max-h-32 overflow-y-auto wrap-anywhere whitespace-pre-wrap text-qv-ink-2">{ending ?? error}</p>
-          {ending === undefined && <p className={typeScale.meta}>{formatMessage(messages.promptFailedHint)}</p>}
-        </div>
+    <Banner
+      testId="submit-error-banner"
+      title={formatMessage(hasBegun ? unansweredPromptMessages.midway : messages.promptFailed)}
+      action={
         <Button size="sm" variant="ghost" onClick={() => chatSessionWriter.clearSubmitError(sessionId)}>
           {formatMessage(messages.dismiss)}
         </Button>
-      </div>
-    </div>
+      }
+    >
+      <p className="max-h-32 overflow-y-auto wrap-anywhere whitespace-pre-wrap text-qv-ink-2">{ending ?? error}</p>
+      {ending === undefined && !hasBegun && (
+        <p className={typeScale.meta}>{formatMessage(messages.promptFailedHint)}</p>
+      )}
+    </Banner>
   )
 }
+
+const isOfConversation = ({ metadata }: ChatMessage) => metadata.vevevVisible

@@ -8,7 +8,7 @@ import { IconArrowDown } from '../foundation/kit/icons.tsx'
 import { PageLayout } from '../foundation/kit/page-layout.tsx'
 import { ScrollArea, type ScrollAreaHandle } from '../foundation/kit/scroll-area.tsx'
 import { Place } from '../foundation/places/place.tsx'
-import { SubmitErrorBanner } from './chat-errors.tsx'
+import { SubmitErrorBanner, UnheardTurnBanner } from './chat-errors.tsx'
 import type { ChatPaneProps } from './chat-pane-props.ts'
 import { ChatWorkspace, useLiveRun, useWaitingRun } from './chat-workspace.tsx'
 import { addDropped, changeFilesOf } from './composer/dropped-files.ts'
@@ -43,6 +43,7 @@ export function ChatFrame({ scrollArea, setChat }: ChatFrameProps) {
   return (
     <PageLayout removeTopPadding className="relative" style={{ paddingTop: bandHeight }}>
       <TopBand height={bandHeight} />
+      <UnheardTurnBanner />
       <SubmitErrorBanner />
       {isLocal ? (
         <ChatWorkspace conversation={conversation} run={<Place of={runSide} />} active={isLive} isWaiting={isWaiting} />

@@ -8,6 +8,11 @@ export const baseChatMessages = defineMessages({
     id: 'baseChat.promptFailedHint',
     defaultMessage: 'Your conversation is safe. Send again to retry.',
   },
+  unheardTurn: { id: 'baseChat.unheardTurn', defaultMessage: 'The connection to the engine is lost' },
+  unheardTurnHint: {
+    id: 'baseChat.unheardTurnHint',
+    defaultMessage: 'The answer may go on there. It shows here as soon as the engine can be reached again.',
+  },
   dismiss: { id: 'baseChat.dismiss', defaultMessage: 'Dismiss' },
   brandTitle: { id: 'baseChat.brandTitle', defaultMessage: 'Vesk by Quorvane — visit our web site' },
   jumpToLatest: { id: 'baseChat.jumpToLatest', defaultMessage: 'Jump to latest' },

@@ -18,6 +18,9 @@ export const isRecipeParamsCancelledError = (value: unknown) =>
 /** A prompt came while the session was answering another. */
 export const isTurnRunningError = (value: unknown) => engineErrorData(value)?.data.reason === 'turn_running'
 
+/** The turn that a window had lost sight of has ended. */
+export const isTurnOverError = (value: unknown) => engineErrorData(value)?.data.reason === 'turn_over'
+
 /** `url`: where credits can be bought. */
 export function creditsExhaustedInfo(value: unknown): { message: string; url?: string } | null {
   const { message, data } = engineErrorData(value) ?? {}

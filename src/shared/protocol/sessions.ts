@@ -36,6 +36,10 @@ export const sessionMethods = {
     { sessionId: string, prompt: listOrEmpty(ContentItem), expectedRunId: string },
     { runId: string, messageId: string },
   ),
+  /** For the page that began a turn and lost its connection: answers when the turn has ended, as its prompt would have. */
+  '_marlo/unstable/session/turn/follow': method({ sessionId: string, runId: string }, { stopReason: string }),
+  /** The page that began the turn has gone for good, and could not say so. */
+  '_marlo/unstable/session/turn/leave': method({ sessionId: string }, nothing),
   '_marlo/unstable/session/conversation/truncate': method({ sessionId: string, truncateFrom: integer }, nothing),
   '_marlo/unstable/session/rename': method({ sessionId: string, title: string }, nothing),
   '_marlo/unstable/session/project/update': method({ sessionId: string, projectId: maybe(string) }, nothing),

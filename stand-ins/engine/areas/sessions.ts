@@ -57,6 +57,9 @@ export function sessionMethods({ world, audience, turns, notes, servers, loops }
     },
     '_marlo/unstable/session/steer': ({ sessionId, prompt, expectedRunId }) =>
       turns.steer(sessions.get(sessionId).facts.id, prompt, expectedRunId),
+    '_marlo/unstable/session/turn/follow': ({ sessionId, runId }, client) =>
+      turns.follow(sessions.get(sessionId).facts.id, runId, client),
+    '_marlo/unstable/session/turn/leave': ({ sessionId }) => turns.leave(sessionId),
     '_marlo/unstable/session/conversation/truncate': async ({ sessionId, truncateFrom }) => {
       const session = sessions.get(sessionId)
       await turns.settle(sessionId)

@@ -2,8 +2,9 @@ import { randomUUID } from 'node:crypto'
 import { SWARM_BUILD } from '../../../src/shared/loops/loop-form.ts'
 import type { LoopRecord, TickRefusal } from '../../../src/shared/protocol/loops.ts'
 import type { Audience } from '../audience.ts'
-import { Connection } from '../connection.ts'
+import type { Connection } from '../connection.ts'
 import { namedChat } from '../notes/kept-notes.ts'
+import { Prompter } from '../turns/prompter.ts'
 import type { Turn } from '../turns/turn.ts'
 import type { Turns } from '../turns/turns.ts'
 import type { World } from '../world/world.ts'
@@ -189,7 +190,7 @@ export class TickOffers {
   }
 
   #turnOfPerson(): Turn | undefined {
-    return this.#around.turns.running.find(({ asker, isOwnWork }) => asker instanceof Connection && !isOwnWork)
+    return this.#around.turns.running.find(({ asker, isOwnWork }) => asker instanceof Prompter && !isOwnWork)
   }
 
   #turnsChanged() {

@@ -94,7 +94,7 @@ export class TickRuns {
     this.#loops.changed(kept)
     try {
       const answer = await running
-      if (client.closed.aborted) tick.outcome = failedTick(WINDOW_CLOSED, 'The window that ran it was closed.')
+      if (turn?.asker.closed.aborted) tick.outcome = failedTick(WINDOW_CLOSED, 'The window that ran it was closed.')
       else if (answer.stopReason === 'cancelled') tick.outcome = { kind: 'stopped_by_you' }
       else if (turn?.failure) tick.outcome = failedTick(turn.failureClass ?? 'execution', turn.failure)
       else tick.outcome ??= tick.report ? { kind: tick.report.verdict } : { kind: 'no_report' }

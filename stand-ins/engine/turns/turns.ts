@@ -7,6 +7,7 @@ import { RequestError, refused } from '../failures.ts'
 import { promptMoment, tokensIn, updateOf, wordsOf } from '../world/conversation.ts'
 import type { Session } from '../world/sessions.ts'
 import { PRACTICE } from '../world/world.ts'
+import { Prompter } from './prompter.ts'
 import { titleFrom } from './title.ts'
 import type { Asker, ToolRules } from './tool-call.ts'
 import { type HelperCall, type Model, Turn, TurnStopped } from './turn.ts'
@@ -62,7 +63,30 @@ export class Turns {
   }
 
   /** Takes a prompt and settles when its turn has ended. */
-  async run(session: Session, prompt: readonly ContentItem[], asker: Asker, wishes: Wishes = {}) {
+  run(session: Session, prompt: readonly ContentItem[], from: Asker, wishes: Wishes = {}) {
+    if (!(from instanceof Connection)) return this.#answer(session, prompt, from, wishes)
+    const prompter = new Prompter(from)
+    prompter.answer = this.#answer(session, prompt, prompter, wishes).finally(() => prompter.rest())
+    return prompter.answer
+  }
+
+  /** The page that began the turn had lost its connection. It settles as its prompt would have. */
+  async follow(sessionId: string, runId: string, client: Connection) {
+    const turn = this.#running.get(sessionId)
+    if (turn?.runId !== runId || !(turn.asker instanceof Prompter))
+      throw refused('This turn has ended.', { reason: 'turn_over' })
+    this.#options.audience.join(client, sessionId)
+    turn.asker.comeBack(client)
+    return turn.asker.answer!
+  }
+
+  /** Nobody comes back to the turn. */
+  leave(sessionId: string) {
+    const asker = this.#running.get(sessionId)?.asker
+    if (asker instanceof Prompter) asker.giveUp()
+  }
+
+  async #answer(session: Session, prompt: readonly ContentItem[], asker: Asker, wishes: Wishes) {
     const { answers = [], answerOn, tools, model, onCall, isOwnWork } = wishes
     const { id } = session.facts
     if (this.#running.has(id)) {
@@ -105,7 +129,7 @@ export class Turns {
       }
       if (turn.signal.aborted) return this.#stopped(turn)
       // Schedules, ticks and helpers ask in the name of nobody who could answer a proposal.
-      if (asker instanceof Connection && !isOwnWork && !turn.failure) void this.#review(turn)
+      if (asker instanceof Prompter && !isOwnWork && !turn.failure) void this.#review(turn)
       return this.#ended(turn)
     } catch (error) {
       if (turn.signal.aborted) return this.#stopped(turn)
@@ -168,7 +192,7 @@ export class Turns {
     for (const content of prompt) {
       const entry = { messageId, created, update: { sessionUpdate: 'user_message_chunk' as const, content } }
       session.entries.push(entry)
-      this.#options.audience.tell(facts.id, updateOf(entry), asker)
+      this.#options.audience.tell(facts.id, updateOf(entry), asker instanceof Prompter ? asker.client : undefined)
     }
     // Pages put them before the prompt that they show by now.
     for (const entry of earlier) this.#options.audience.tell(facts.id, updateOf(entry))

@@ -4,11 +4,12 @@ import { type ChatPhase, type ChatStep, canBeCut, LOADING, nextPhase, RESTING } 
 const turn = (...questions: string[]) => ({ attemptId: 'a', questions })
 const answering: ChatPhase = { kind: 'answering', turn: turn() }
 const asking: ChatPhase = { kind: 'answering', turn: turn('permission:1') }
+const unheard: ChatPhase = { kind: 'unheard', turn: turn() }
 const stopping: ChatPhase = { kind: 'stopping', turn: turn() }
 const endingForCut: ChatPhase = { kind: 'cutting', turn: turn('permission:1') }
 const cutting: ChatPhase = { kind: 'cutting' }
 
-const phases = { resting: RESTING, loading: LOADING, answering, asking, stopping, endingForCut, cutting }
+const phases = { resting: RESTING, loading: LOADING, answering, asking, unheard, stopping, endingForCut, cutting }
 type Name = keyof typeof phases
 
 const own = { attemptId: 'a' }
@@ -24,19 +25,24 @@ const steps: [ChatStep, Partial<Record<Name, ChatPhase>>][] = [
   [{ type: 'answered', question: 'permission:2' }, {}],
   [
     { type: 'stop', ...own },
-    { answering: stopping, asking: { kind: 'stopping', turn: turn('permission:1') } },
+    { answering: stopping, unheard: stopping, asking: { kind: 'stopping', turn: turn('permission:1') } },
   ],
   [
     { type: 'stopFailed', ...own },
     { stopping: answering, endingForCut: asking },
   ],
   [
+    { type: 'lost', ...own },
+    { answering: unheard, asking: unheard },
+  ],
+  [{ type: 'regained', ...own }, { unheard: answering }],
+  [
     { type: 'returned', ...own },
-    { answering: RESTING, asking: RESTING, stopping: RESTING, endingForCut: cutting },
+    { answering: RESTING, asking: RESTING, unheard: RESTING, stopping: RESTING, endingForCut: cutting },
   ],
   [{ type: 'cut' }, { resting: cutting, asking: endingForCut }],
   [{ type: 'cutFailed' }, { cutting: RESTING }],
-  ...(['stop', 'stopFailed', 'returned'] as const).map((type): [ChatStep, object] => [
+  ...(['stop', 'stopFailed', 'lost', 'regained', 'returned'] as const).map((type): [ChatStep, object] => [
     { type, attemptId: 'older' },
     {},
   ]),

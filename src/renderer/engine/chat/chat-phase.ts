@@ -17,6 +17,8 @@ export type ChatPhase =
   /** The engine tells the conversation for the first time. */
   | { readonly kind: 'loading' }
   | { readonly kind: 'answering'; readonly turn: OwnTurn }
+  /** The connection was lost, as by a computer that sleeps. The engine goes on with the turn, and nobody here hears it. */
+  | { readonly kind: 'unheard'; readonly turn: OwnTurn }
   /** The turn was told to end, and has not yet. */
   | { readonly kind: 'stopping'; readonly turn: OwnTurn }
   /** The conversation is being cut at a message that was edited. A turn that waits there has to end first. */
@@ -24,7 +26,7 @@ export type ChatPhase =
 
 export type ChatStep =
   | { readonly type: 'load' | 'loaded' | 'cut' | 'cutFailed' }
-  | { readonly type: 'prompt' | 'stop' | 'stopFailed' | 'returned'; readonly attemptId: string }
+  | { readonly type: 'prompt' | 'stop' | 'stopFailed' | 'lost' | 'regained' | 'returned'; readonly attemptId: string }
   | { readonly type: 'asked' | 'answered'; readonly question: string }
 
 export const RESTING: ChatPhase = { kind: 'resting' }
@@ -52,9 +54,14 @@ export function nextPhase(phase: ChatPhase, step: ChatStep): ChatPhase {
       return { kind, turn: { ...phase.turn, questions } }
     }
     case 'stop':
-      return isOfTurn && kind === 'answering' ? { kind: 'stopping', turn: phase.turn } : phase
+      return isOfTurn && isAnswering({ phase }) ? { kind: 'stopping', turn: turn! } : phase
     case 'stopFailed':
-      return isOfTurn && kind !== 'answering' ? { kind: 'answering', turn: turn! } : phase
+      return isOfTurn && !isAnswering({ phase }) ? { kind: 'answering', turn: turn! } : phase
+    case 'lost':
+      // What it still wants to know, it asks again.
+      return isOfTurn && kind === 'answering' ? { kind: 'unheard', turn: { ...phase.turn, questions: [] } } : phase
+    case 'regained':
+      return isOfTurn && kind === 'unheard' ? { kind: 'answering', turn: phase.turn } : phase
     case 'returned':
       if (!isOfTurn) return phase
       return kind === 'cutting' ? { kind } : RESTING
@@ -78,6 +85,7 @@ const LOOKS: Record<ChatPhase['kind'], { state: ChatState; isAtWork: boolean }> 
   resting: { state: 'idle', isAtWork: false },
   loading: { state: 'loadingConversation', isAtWork: false },
   answering: { state: 'streaming', isAtWork: true },
+  unheard: { state: 'thinking', isAtWork: true },
   stopping: { state: 'idle', isAtWork: false },
   cutting: { state: 'thinking', isAtWork: true },
 }
@@ -95,7 +103,13 @@ export const isAtRest = (chat: Chat | undefined): boolean => phaseOf(chat).kind 
 export const isLoading = (chat: Chat | undefined): boolean => phaseOf(chat).kind === 'loading'
 
 /** A turn of this window runs, and can be stopped. */
-export const isAnswering = (chat: Chat | undefined): boolean => phaseOf(chat).kind === 'answering'
+export const isAnswering = (chat: Chat | undefined): boolean => phaseOf(chat).kind === 'answering' || isUnheard(chat)
+
+/** That turn cannot be heard until the engine is reached again. */
+export const isUnheard = (chat: Chat | undefined): boolean => phaseOf(chat).kind === 'unheard'
+
+/** Whether the engine can tell the conversation once more: what it says now belongs to no turn that is heard here. */
+export const canBeRetold = (chat: Chat | undefined): boolean => isAtRest(chat) || isUnheard(chat)
 
 /** That turn waits for the person. */
 export const isAsking = (chat: Chat | undefined): boolean =>

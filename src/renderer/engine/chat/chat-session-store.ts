@@ -280,6 +280,16 @@ export class ChatSessionStore {
     return this.#stepIfAny(sessionId, { type: 'stopFailed', attemptId })
   }
 
+  /** The connection went before the turn's end. */
+  loseTurn(sessionId: string, attemptId: string) {
+    return this.#stepIfAny(sessionId, { type: 'lost', attemptId })
+  }
+
+  /** The engine had its prompt, and can be heard again. */
+  regainTurn(sessionId: string, attemptId: string) {
+    return this.#stepIfAny(sessionId, { type: 'regained', attemptId }, () => ({ isPromptTaken: true }))
+  }
+
   /** Settles when the stopped prompt has returned. */
   async waitForPromptCancellation(sessionId: string, attemptId: string): Promise<void> {
     const isEnded = () => {

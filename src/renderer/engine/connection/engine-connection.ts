@@ -93,6 +93,20 @@ async function connected(): Promise<Connection> {
   }
 }
 
+const TRY_AGAIN_MS = 2000
+
+/** Waits for an engine that cannot be reached for now. Fails when it has ended for good. */
+export async function engineWhenReached(): Promise<EngineClient> {
+  for (;;) {
+    try {
+      return await getEngineClient()
+    } catch (error) {
+      if ((engineLoss.get()?.kind ?? 'ended') === 'ended') throw error
+    }
+    await new Promise((resolve) => setTimeout(resolve, TRY_AGAIN_MS))
+  }
+}
+
 async function engineUrl() {
   try {
     return await window.desktopBridge.getAcpUrl()
@@ -106,6 +120,8 @@ export async function connectEngine(): Promise<Connection> {
   const url = await engineUrl()
   if (!url) throw new Error('ACP URL is not available')
   const transport = new WebSocketTransport(url)
+  // Only a connection that breaks leaves the turns running: whoever leaves the page ends them.
+  window.addEventListener('pagehide', transport.close)
   try {
     const client = new EngineClient(createClientHandlers(), transport)
     const initializeResponse = await withTimeLimit(
@@ -113,9 +129,13 @@ export async function connectEngine(): Promise<Connection> {
       INITIALIZE_LIMIT_MS,
       `ACP initialize timed out after ${INITIALIZE_LIMIT_MS}ms`,
     )
-    void client.closed.then(forgetConnection)
+    void client.closed.then(() => {
+      window.removeEventListener('pagehide', transport.close)
+      forgetConnection()
+    })
     return { client, initializeResponse }
   } catch (error) {
+    window.removeEventListener('pagehide', transport.close)
     transport.close()
     // The shell may have learned only now that it has ended.
     if (isOurs(url)) await engineUrl()

@@ -1,6 +1,6 @@
 import type { ElicitationAnswer, ElicitationRequest } from '../../../shared/protocol/acp.ts'
 import { createStore, type Store } from '../../stores/create-store.ts'
-import { isEnding } from '../chat/chat-phase.ts'
+import { isAnswering, isEnding } from '../chat/chat-phase.ts'
 import { chatSessionReader, chatSessionWriter } from '../chat/chat-session-store.ts'
 import type { ElicitationStatus, PendingElicitation } from '../chat/fold-notices.ts'
 
@@ -11,7 +11,8 @@ const LIMIT_MS = 300_000
 
 interface Waiting {
   elicitation: PendingElicitation
-  answer: (answer: ElicitationAnswer) => void
+  /** Absent while the connection is lost. */
+  answer?: (answer: ElicitationAnswer) => void
   timer: ReturnType<typeof setTimeout>
   deadline: number
   /** What the person has put into its fields, by their names. */
@@ -22,6 +23,9 @@ const CANCEL: ElicitationAnswer = { action: 'cancel' }
 
 /** In the order of their arrival. */
 const store = createStore<readonly Waiting[]>([])
+
+/** What was answered while the connection was lost, by the request. The engine makes it again. */
+const early = new Map<string, ElicitationAnswer>()
 
 /** The forms that nobody filled in. */
 const expired = new Set<string>()
@@ -43,17 +47,23 @@ export async function handleElicitationRequest(request: ElicitationRequest): Pro
   if (mode !== 'form' || typeof sessionId !== 'string') return CANCEL
   // It had left before the engine heard that the turn is to end.
   if (isEnding(chatSessionReader.getSnapshot(sessionId))) return CANCEL
-  const elicitation = { id: `acp_elicitation_${crypto.randomUUID()}`, sessionId, request }
+  const key = JSON.stringify(request)
+  const given = early.get(key)
+  if (given) {
+    early.delete(key)
+    return given
+  }
+  const again = store.get().find(({ answer, elicitation }) => !answer && JSON.stringify(elicitation.request) === key)
+  const elicitation = again?.elicitation ?? { id: `acp_elicitation_${crypto.randomUUID()}`, sessionId, request }
   return new Promise((answer) => {
     const giveUp = () => {
       expired.add(elicitation.id)
       end(sessionId, elicitation.id, 'cancelled', CANCEL)
     }
     const timer = setTimeout(giveUp, LIMIT_MS)
-    store.set([
-      ...store.get(),
-      { elicitation, answer, timer, deadline: Date.now() + LIMIT_MS, entered: createStore({}) },
-    ])
+    const entered = again?.entered ?? createStore({})
+    const others = store.get().filter((waiting) => waiting !== again)
+    store.set([...others, { elicitation, answer, timer, deadline: Date.now() + LIMIT_MS, entered }])
     chatSessionWriter.applyElicitationRequest(elicitation)
   })
 }
@@ -66,7 +76,8 @@ function end(sessionId: string, id: string, status: ElicitationStatus, answer: E
   store.set(store.get().filter((waiting) => waiting !== found))
   chatSessionWriter.setElicitationStatus(sessionId, id, status)
   chatSessionWriter.resolveUserInputRequest(sessionId, `elicitation:${id}`)
-  found.answer(answer)
+  if (found.answer) found.answer(answer)
+  else early.set(JSON.stringify(found.elicitation.request), answer)
   return true
 }
 
@@ -78,21 +89,30 @@ export const submitElicitation = (sessionId: string, elicitationId: string, cont
 
 /** Whoever calls it takes care of the chat's state, and may have something to say to the engine first. */
 export function cancelSessionElicitations(sessionId: string, first?: Promise<unknown>) {
+  for (const key of early.keys()) if (JSON.parse(key).sessionId === sessionId) early.delete(key)
   const ended = store.get().filter(({ elicitation }) => elicitation.sessionId === sessionId)
   if (ended.length === 0) return
   store.set(store.get().filter((waiting) => !ended.includes(waiting)))
   for (const { elicitation, answer, timer } of ended) {
     clearTimeout(timer)
     chatSessionWriter.setElicitationStatus(sessionId, elicitation.id, 'cancelled')
-    if (first) void first.then(() => answer(CANCEL))
-    else answer(CANCEL)
+    if (first) void first.then(() => answer?.(CANCEL))
+    else answer?.(CANCEL)
   }
 }
 
 export const listElicitationRequests = (): PendingElicitation[] => store.get().map(({ elicitation }) => elicitation)
 export const subscribeElicitationRequests = store.subscribe
 
-/** The connection is gone, and with it whoever asked. */
+/**
+ * The connection is gone, and with it whoever asked. A turn of this window may go on and ask again: then the person finds
+ * in the form what they have filled in.
+ */
 export function endElicitations() {
-  for (const { sessionId, id } of listElicitationRequests()) end(sessionId, id, 'cancelled', CANCEL)
+  const mayBeAskedAgain = ({ elicitation }: Waiting) =>
+    isAnswering(chatSessionReader.getSnapshot(elicitation.sessionId))
+  for (const waiting of store.get().filter((form) => !mayBeAskedAgain(form)))
+    end(waiting.elicitation.sessionId, waiting.elicitation.id, 'cancelled', CANCEL)
+  for (const { timer } of store.get()) clearTimeout(timer)
+  store.set(store.get().map((waiting) => ({ ...waiting, answer: undefined })))
 }

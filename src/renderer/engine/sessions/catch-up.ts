@@ -1,4 +1,4 @@
-import { isAtRest, turnUnderWay } from '../chat/chat-phase.ts'
+import { canBeRetold, turnUnderWay } from '../chat/chat-phase.ts'
 import { chatSessionReader, chatSessionStore, chatSessionWriter } from '../chat/chat-session-store.ts'
 import { isBehind, notBehind } from './chats-behind.ts'
 import { loadSessionShared } from './load-session.ts'
@@ -6,13 +6,13 @@ import { hearAgain } from './retelling.ts'
 import { retoldMessages } from './retold-messages.ts'
 import { toSessionRecord } from './session-record.ts'
 
-const canBeRetold = (sessionId: string) => isAtRest(chatSessionReader.getSnapshot(sessionId))
+const isReady = (sessionId: string) => canBeRetold(chatSessionReader.getSnapshot(sessionId))
 
-async function untilAtRest(sessionId: string) {
-  if (canBeRetold(sessionId)) return
+async function untilReady(sessionId: string) {
+  if (isReady(sessionId)) return
   await new Promise<void>((resolve) => {
     const unsubscribe = chatSessionStore.subscribeAny(() => {
-      if (!canBeRetold(sessionId)) return
+      if (!isReady(sessionId)) return
       unsubscribe()
       resolve()
     })
@@ -25,8 +25,8 @@ let line = Promise.resolve()
 /** Has the engine tell a chat again that may have gone on unheard; one that is busy when it has come to rest. */
 export async function catchUp(sessionId: string): Promise<void> {
   while (isBehind(sessionId)) {
-    await untilAtRest(sessionId)
-    const turn = line.then(() => (isBehind(sessionId) && canBeRetold(sessionId) ? tellAgain(sessionId) : undefined))
+    await untilReady(sessionId)
+    const turn = line.then(() => (isBehind(sessionId) && isReady(sessionId) ? tellAgain(sessionId) : undefined))
     line = turn.catch(() => {})
     try {
       await turn

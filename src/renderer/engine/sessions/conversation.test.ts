@@ -2,11 +2,11 @@ import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vit
 import { startTestEngine, type TestEngine } from '../../../../stand-ins/engine/test-engine.ts'
 import { stubPage } from '../../../../stand-ins/engine/test-page.ts'
 import type { ChatMessage, Messages } from '../chat/chat-message.ts'
-import { chatStateOf, RESTING } from '../chat/chat-phase.ts'
+import { chatStateOf, isAnswering, isStopping, isUnheard, RESTING } from '../chat/chat-phase.ts'
 import { chatSessionReader, chatSessionWriter } from '../chat/chat-session-store.ts'
 import { buildUserMessage } from '../chat/user-message.ts'
 import { getEngineClient, onConnectionClosed } from '../connection/engine-connection.ts'
-import { listElicitationRequests, submitElicitation } from '../questions/elicitations.ts'
+import { enteredInto, listElicitationRequests, submitElicitation } from '../questions/elicitations.ts'
 import { answerPermission, listPermissionRequests } from '../questions/permissions.ts'
 import { catchUp } from './catch-up.ts'
 import { isBehind } from './chats-behind.ts'
@@ -155,13 +155,10 @@ describe('questions are answered exactly once', () => {
     expect(hasText('Ada')()).toBe(true)
   })
 
-  test.each([
-    ['Stop', () => sessionActions.stop(sessionId)],
-    ['the end of the connection', () => engine.order({ do: 'disconnect' })],
-  ])('or by %s', async (_, end) => {
+  test('or by Stop', async () => {
     for (const scene of ['#permission', '#form']) {
       const { turn, id } = await asked(scene)
-      await end()
+      await sessionActions.stop(sessionId)
       await turn
       expect(answerPermission(sessionId, id, 'allow_once')).toBe(false)
       expect(submitElicitation(sessionId, id, {})).toBe(false)
@@ -170,6 +167,31 @@ describe('questions are answered exactly once', () => {
       expect(hasText('I leave it alone')()).toBe(false)
       if (scene === '#form') expect(card()).toMatchObject({ isCancelled: true })
     }
+  })
+
+  test('or asked again, after the connection was lost', async () => {
+    const permission = await asked('#permission')
+    await engine.order({ do: 'disconnect' })
+    await until(() => !answerPermission(sessionId, permission.id, 'allow_once') && isUnheard(snapshot()))
+    await until(() => chatStateOf(snapshot()) === 'waitingForUserInput')
+    expect(answerPermission(sessionId, permission.id, 'allow_once')).toBe(true)
+    await permission.turn
+    expect(hasText('that went well')()).toBe(true)
+
+    const form = await asked('#form')
+    enteredInto(form.id)!.set({ recipient: 'Ad' })
+    await engine.order({ do: 'disconnect' })
+    await until(() => isUnheard(snapshot()))
+    await until(() => chatStateOf(snapshot()) === 'waitingForUserInput')
+    expect(listElicitationRequests().map(({ id }) => id)).toEqual([form.id])
+    expect(enteredInto(form.id)!.get()).toEqual({ recipient: 'Ad' })
+
+    await engine.order({ do: 'disconnect' })
+    await until(() => isUnheard(snapshot()))
+    expect(submitElicitation(sessionId, form.id, { recipient: 'Ada' })).toBe(true)
+    await form.turn
+    expect(card()).toMatchObject({ isSubmitted: true })
+    expect(hasText('Ada')()).toBe(true)
   })
 })
 
@@ -359,6 +381,70 @@ describe('after a lost connection', () => {
     await opened
     expect(texts()).toEqual(['First', expect.anything()])
     await engine.order({ do: 'release' })
+  })
+
+  test.each<[string, string, () => Promise<unknown>, boolean]>([
+    ['goes on and ends as it would have', '#wait:600000 #tool', () => engine.order({ do: 'go-on' }), true],
+    ['can be stopped', '#hang', () => sessionActions.stop(sessionId), false],
+  ])('a turn %s', async (_, scene, end, isFinished) => {
+    const turn = send(scene)
+    await until(() => snapshot().activeRunId)
+    const { activeRunId } = snapshot()
+    for (const _time of [1, 2]) {
+      await lose()
+      await until(() => !isBehind(sessionId) && snapshot().activeRunId === activeRunId)
+      expect([isAnswering(snapshot()), finish.mock.calls]).toEqual([true, []])
+    }
+    await until(() => !isUnheard(snapshot()))
+    await end()
+    await turn
+    expect(finish.mock.calls).toEqual(isFinished ? [[undefined]] : [])
+    expect(snapshot()).toMatchObject({ phase: RESTING, activeRunId: null })
+    const live = conversation(snapshot().messages)
+    await reload()
+    expect(conversation(snapshot().messages)).toEqual(live)
+  })
+
+  test('a turn that is stopped out of reach ends all the same', async () => {
+    const turn = send('#hang')
+    await until(() => snapshot().activeRunId)
+    await engine.order({ do: 'plan', method: 'initialize', isHeld: true })
+    await lose()
+    await sessionActions.stop(sessionId)
+    expect(isStopping(snapshot())).toBe(true)
+    await engine.order({ do: 'release' })
+    await turn
+    await send('Hello')
+    expect(finish.mock.calls).toEqual([[undefined]])
+  })
+
+  test.each<[string, object[], string | undefined]>([
+    ['has finished', [], undefined],
+    [
+      'has broken off, for all that is known,',
+      [{ method: '_marlo/unstable/session/turn/follow', error: { code: -32601, message: 'Method not found' } }],
+      'The connection to the engine was lost, and the answer ended with it.',
+    ],
+  ])('a turn that ended unheard %s, and is not sent again', async (_, plans, failure) => {
+    const turn = send('#wait:600000 #tool')
+    await until(() => snapshot().activeRunId)
+    await engine.order({ do: 'plan', method: 'initialize', isHeld: true })
+    for (const plan of plans) await engine.order({ do: 'plan', method: '', ...plan })
+    await lose()
+    await engine.order({ do: 'go-on' })
+    const witness = await engine.connect()
+    const isRunning = async () => {
+      const { running } = await witness.call('_marlo/unstable/session_activity/get', {})
+      return running?.some((row) => row.sessionId === sessionId)
+    }
+    while (await isRunning());
+    witness.socket.close()
+    await engine.order({ do: 'release' })
+    await turn
+    expect(finish.mock.calls).toEqual([[failure]])
+    expect(snapshot()).toMatchObject({ phase: RESTING, submitError: failure })
+    expect(chatSessionWriter.isPromptTaken(sessionId)).toBe(true)
+    expect(texts()).toEqual(['#wait:600000 #tool', 'That was the last step.'])
   })
 
   test('a busy chat is told again when it has come to rest', async () => {

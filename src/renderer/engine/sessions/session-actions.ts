@@ -19,6 +19,7 @@ import { startingRecipe } from '../questions/recipe-parameters.ts'
 import { beingTold } from './catch-up.ts'
 import { isBehind, leaveBehind } from './chats-behind.ts'
 import { isSessionLoadPending, loadSessionShared, type OpenedSession, openedMetaOf } from './load-session.ts'
+import { followLostTurn, TurnBrokenOffError } from './lost-turn.ts'
 import { cancelPrompt, type PromptMeta, sendPrompt } from './prompt.ts'
 import { forkSession, readSessionInfo, truncateConversation } from './session-calls.ts'
 import { type SessionRecord, toSessionRecord } from './session-record.ts'
@@ -148,13 +149,14 @@ async function runTurn(sessionId: string, message: ChatMessage, options: SubmitO
     if (telling) await telling
     // It may have been stopped meanwhile.
     if (chatSessionWriter.isCurrentPromptAttempt(sessionId, attemptId))
-      await sendPrompt(sessionId, message, options.meta)
+      await sendPrompt(sessionId, message, options.meta).catch((error) => followLostTurn(sessionId, attemptId, error))
   } catch (error) {
     const credits = creditsExhaustedInfo(error)
     isOvertaken = isTurnRunningError(error)
     // The chat must not seem free while that other turn runs.
     if (isOvertaken) await readSessionActivity()
-    if (!credits) failure = `Submit error: ${await failureText(error)}`
+    if (error instanceof TurnBrokenOffError) failure = error.message
+    else if (!credits) failure = `Submit error: ${await failureText(error)}`
     else if (chatSessionWriter.isCurrentPromptAttempt(sessionId, attemptId))
       chatSessionWriter.setMessages(sessionId, [
         ...(currentOf(sessionId, options)?.messages ?? []),

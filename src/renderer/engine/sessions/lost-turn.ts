@@ -1,0 +1,82 @@
+import { METHOD_NOT_FOUND } from '../../../shared/protocol/json-rpc.ts'
+import { isAnswering } from '../chat/chat-phase.ts'
+import { chatSessionReader, chatSessionStore, chatSessionWriter } from '../chat/chat-session-store.ts'
+import { engineWhenReached } from '../connection/engine-connection.ts'
+import { ConnectionClosedError, EngineError } from '../connection/json-rpc-connection.ts'
+import { isTurnOverError } from '../engine-error.ts'
+import { cancelSessionElicitations } from '../questions/elicitations.ts'
+import { catchUp } from './catch-up.ts'
+
+/** The engine had the prompt, and ended the turn before its time. */
+export class TurnBrokenOffError extends Error {}
+
+/**
+ * A prompt whose request ended with the connection is still being answered: computers sleep, and networks fail. Finds
+ * its turn again, and settles when that has ended. Fails with any other `error`, and when the engine never had it.
+ */
+export async function followLostTurn(sessionId: string, attemptId: string, error: unknown): Promise<unknown> {
+  try {
+    if (!(error instanceof ConnectionClosedError)) throw error
+    return await follow(sessionId, attemptId, error)
+  } finally {
+    // Nobody asks for them any more.
+    cancelSessionElicitations(sessionId)
+  }
+}
+
+async function follow(sessionId: string, attemptId: string, lost: ConnectionClosedError): Promise<unknown> {
+  const current = () => chatSessionReader.getSnapshot(sessionId)
+  let runId = current()?.activeRunId
+  for (;;) {
+    chatSessionWriter.loseTurn(sessionId, attemptId)
+    const client = await engineWhenReached().catch(() => {
+      throw lost
+    })
+    const untilOver = () => client.marlo.sessionTurnFollow_unstable({ sessionId, runId: runId ?? '' })
+    if (isAnswering(current())) await catchUp(sessionId)
+    if (!chatSessionWriter.isCurrentPromptAttempt(sessionId, attemptId)) {
+      // It was stopped, and the engine may not have heard of that.
+      await client.cancel({ sessionId })
+      return untilOver().catch(() => {})
+    }
+    if (client.signal.aborted) continue
+    runId ??= current()?.activeRunId
+    if (!runId && !hasAnswer(sessionId)) throw lost
+
+    chatSessionWriter.regainTurn(sessionId, attemptId)
+    try {
+      return await untilOver()
+    } catch (failure) {
+      if (failure instanceof ConnectionClosedError) continue
+      const isUnknown = failure instanceof EngineError && failure.code === METHOD_NOT_FOUND
+      if (!isUnknown && !isTurnOverError(failure)) throw failure
+      if (!isUnknown && !isCutOff(sessionId)) return
+      // An engine that cannot be asked for the end may tell of it all the same.
+      if (isUnknown && current()?.activeRunId) {
+        await untilQuiet(sessionId, client.signal)
+        if (client.signal.aborted) continue
+        return
+      }
+      chatSessionWriter.markCutOff(sessionId)
+      throw new TurnBrokenOffError('The connection to the engine was lost, and the answer ended with it.')
+    }
+  }
+}
+
+const untilQuiet = (sessionId: string, gone: AbortSignal) =>
+  new Promise<void>((resolve) => {
+    const end = () => {
+      unsubscribe()
+      gone.removeEventListener('abort', end)
+      resolve()
+    }
+    const unsubscribe = chatSessionStore.subscribe(sessionId, ({ activeRunId }) => activeRunId === null && end())
+    gone.addEventListener('abort', end)
+  })
+
+const newestOf = (sessionId: string) =>
+  chatSessionReader.getSnapshot(sessionId)?.messages.findLast(({ metadata }) => metadata.vevevVisible)
+
+/** A prompt that the engine never had stands last. */
+const hasAnswer = (sessionId: string) => newestOf(sessionId)?.role === 'assistant'
+const isCutOff = (sessionId: string) => newestOf(sessionId)?.metadata.cutOff === true
