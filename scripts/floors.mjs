@@ -1,7 +1,7 @@
 // Who may import whom. `npm test` holds every file of the product to it.
 import { readdirSync, readFileSync } from 'node:fs'
 import { join, posix } from 'node:path'
-import { parseSync } from 'vite'
+import { parseAst } from 'vite'
 import { root } from './setup.mjs'
 
 /**
@@ -135,13 +135,14 @@ export function importFault(from, to) {
 
 /** What a source imports by path: also its types, what it passes on, and what it loads later. */
 export function importsOf(path, source) {
-  const { staticImports, staticExports } = parseSync(path, source).module
-  const requests = [...staticImports, ...staticExports.flatMap(({ entries }) => entries)]
-  const named = requests.flatMap(({ moduleRequest }) => moduleRequest?.value ?? [])
-  const later = Array.from(source.matchAll(/\bimport\(\s*['"](.+?)['"]/g), ([, name]) => name)
-  return [...new Set([...named, ...later])]
-    .filter((name) => name.startsWith('.'))
-    .map((name) => posix.join(posix.dirname(path), name))
+  const found = []
+  const visit = (node) => {
+    if (/^(Import|Export|TSImportType)/.test(node.type) && node.source?.value?.startsWith('.'))
+      found.push(posix.join(posix.dirname(path), node.source.value))
+    for (const child of Object.values(node)) if (child && typeof child === 'object') visit(child)
+  }
+  visit(parseAst(source, { lang: path.endsWith('x') ? 'tsx' : 'ts' }))
+  return found
 }
 
 /** A line for each import of the product that must not be, and for each exception that is none any more. */

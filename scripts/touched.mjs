@@ -55,9 +55,11 @@ const beside = (path, text) =>
 const inFolder = (folder, name) => posix.join(folder, name).replace(/\/$/, '')
 
 /** The files and folders that a source may need when it runs. */
-function neededBy(path, text, isThere) {
+function neededBy(path, text, isThere, changedTexts) {
   // Of what that builds there are records.
   if (path === 'scripts/build.mjs') return beside(path, text.match(/^import .+/gm).join('\n'))
+  // That passes over sources without texts. When one has lost its texts, the table of all has changed as well.
+  if (path === 'scripts/i18n/extract.mjs') return changedTexts
   const needed = beside(path, text.replaceAll(/^(?:import|export) type (?:\{[^}]*\}|[\w* ]+) from '.+'/gm, ''))
   // Only who knows where it stands can find files by other names.
   if (!/import\.meta\.(dirname|url)|\/setup\.mjs'/.test(text)) return needed
@@ -94,8 +96,9 @@ export function touchedBy(changed, sources, madeOf) {
   const folders = new Set(files.flatMap(foldersOf))
   // What stands at the top is for everything, and so for no test in particular.
   const isThere = new Set([...files.filter((path) => path.includes('/')), ...folders])
+  const changedTexts = changed.filter((path) => sources.get(path)?.includes('defaultMessage'))
   const { touched, users } = spread(changed, sources, (path, text) => [
-    ...neededBy(path, text, isThere),
+    ...neededBy(path, text, isThere, changedTexts),
     ...partsIn(text)
       .flatMap(madeOf)
       .filter((file) => !folders.has(file)),

@@ -11,14 +11,17 @@ const sources = new Map(
     'src/renderer/page.test.tsx': "import { Page } from './page.tsx'",
     'stand-ins/engine/engine.test.ts': "const out = await builtParts('engine')",
     'stand-ins/frame/frame.test.ts': "const sample = join(import.meta.dirname, 'sample')",
-    'scripts/texts.mjs': "import { root } from './setup.mjs'\nreadTexts(join(root, 'src/renderer'))",
-    'scripts/texts.test.mjs': "import { read } from './texts.mjs'",
+    'scripts/pages.mjs': "import { root } from './setup.mjs'\nreadPages(join(root, 'src/renderer'))",
+    'scripts/pages.test.mjs': "import { read } from './pages.mjs'",
+    'src/renderer/messages.ts': "import './page.css'\nconst title = { id: 'page.title', defaultMessage: 'Page' }",
+    'scripts/i18n/extract.mjs': "import { root } from '../setup.mjs'\nextract(join(root, 'src/renderer'))",
+    'scripts/i18n/i18n.test.mjs': "import { extract } from './extract.mjs'",
   }),
 )
 const madeOf = (part) => (part === 'engine' ? ['src/main', 'src/main/say.ts', 'src/main/tone.json'] : [])
 const [say, page] = ['src/main/say.test.ts', 'src/renderer/page.test.tsx']
 const [engine, frame] = ['stand-ins/engine/engine.test.ts', 'stand-ins/frame/frame.test.ts']
-const texts = 'scripts/texts.test.mjs'
+const [pages, texts] = ['scripts/pages.test.mjs', 'scripts/i18n/i18n.test.mjs']
 
 test.each([
   [
@@ -29,8 +32,9 @@ test.each([
   ],
   ['a program is tested as it is built', 'src/main/say.ts', [say, engine], 'main tools'],
   ['so are the files in it that are no source', 'src/main/tone.json', [engine], 'main'],
-  ['a script reads a whole folder', 'src/renderer/page.css', [page, texts], 'pages tools'],
-  ['a file was deleted or is new', 'src/renderer/other.ts', [texts], 'pages'],
+  ['a script reads a whole folder', 'src/renderer/page.css', [page, pages], 'pages tools'],
+  ['another one only what holds texts', 'src/renderer/messages.ts', [pages, texts], 'pages'],
+  ['a file was deleted or is new', 'src/renderer/other.ts', [pages], 'pages'],
   ['a test reads what stands beside it', 'stand-ins/frame/sample/index.html', [frame], ''],
   ['nobody reads it', 'README.md', [], ''],
 ])('%s: %s', (_, path, tests, sides) => {
