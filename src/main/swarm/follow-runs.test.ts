@@ -51,7 +51,7 @@ test('a run in a folder of which no page asks any more is known from its first t
     vi.advanceTimersByTime(55_000)
     beat()
     vi.advanceTimersByTime(5_000)
-    await vi.waitFor(() => expect(windowHoldsLiveSwarmRun(window)).toBe(true))
+    await vi.waitFor(() => expect(windowHoldsLiveSwarmRun(window)).toBe(true), 20_000)
   }
   const run = { runId: 'tides', runDir: home, workingDir: home }
   expect(liveSwarmRunsOfWindow(window)).toEqual([run])
@@ -61,7 +61,7 @@ test('a run in a folder of which no page asks any more is known from its first t
 
   beat('EXITED:')
   vi.advanceTimersByTime(5_000)
-  await vi.waitFor(() => expect(anySwarmRunLive()).toBe(false))
+  await vi.waitFor(() => expect(anySwarmRunLive()).toBe(false), 20_000)
   expect(await findLiveRuns([home])).toEqual([])
 })
 

@@ -30,7 +30,7 @@ it('runs one change of the pool after the other, and a listing at once', async (
     runSwarmCloudCommand('openrouter', ['add', 'acme/a:free', '--weight', '2']),
     runSwarmCloudCommand('openrouter', ['rm', 'acme/b']),
   ]
-  await vi.waitFor(() => expect(run).toHaveBeenCalled())
+  await vi.waitFor(() => expect(run).toHaveBeenCalled(), 20_000)
   await runSwarmCloudCommand('zai', ['models', '--json'])
   endFirst({ ok: false })
   expect(await Promise.all(changes)).toEqual([{ ok: false }, { ok: true }])

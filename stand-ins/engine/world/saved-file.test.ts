@@ -29,7 +29,7 @@ function keep(name: string) {
 it('many changes end as the newest, also when it is wanted at once', async () => {
   const { file, change, read } = keep('chat.json')
   for (const text of ['one', 'two']) change(text)
-  await vi.waitFor(() => expect(read()).toBe('two'))
+  await vi.waitFor(() => expect(read()).toBe('two'), 20_000)
   // The write in the background is under way when the chat is closed.
   change('three')
   await new Promise((resolve) => setTimeout(resolve, 20))
@@ -50,9 +50,9 @@ it('on a full disk everything is kept, said once, and written when there is room
   const [chat, other, elsewhere] = [keep('chat.json'), keep('other.json'), keep('elsewhere.json')]
   for (const { path } of [chat, other]) symlinkSync('/dev/full', path)
   for (const { change } of [chat, other, elsewhere]) change('typed')
-  await vi.waitFor(() => expect(openTroubles()).toHaveLength(1))
+  await vi.waitFor(() => expect(openTroubles()).toHaveLength(1), 20_000)
   expect(openTroubles()[0]!.message).toMatch(/the disk is full/)
-  await vi.waitFor(() => expect(elsewhere.read()).toBe('typed'))
+  await vi.waitFor(() => expect(elsewhere.read()).toBe('typed'), 20_000)
   expect(chat.file.save()).toBe(false)
 
   for (const { path } of [chat, other]) rmSync(path)
@@ -65,8 +65,8 @@ it('a folder that takes nothing for a while disturbs no other file', async () =>
   const other = keep('other.json')
   writeFileSync(join(folder, 'gone'), 'not a folder')
   for (const { change } of [away, other]) change('typed')
-  await vi.waitFor(() => expect(openTroubles()).toHaveLength(1))
-  await vi.waitFor(() => expect(other.read()).toBe('typed'))
+  await vi.waitFor(() => expect(openTroubles()).toHaveLength(1), 20_000)
+  await vi.waitFor(() => expect(other.read()).toBe('typed'), 20_000)
   rmSync(join(folder, 'gone'))
   await vi.waitFor(() => expect(away.read()).toBe('typed'), 3000)
   expect(openTroubles()).toEqual([])

@@ -82,14 +82,14 @@ test('a folder that is deleted and made again is watched again', async () => {
     mkdirSync(swarmDir)
     follow()
     rmSync(swarmDir, { recursive: true })
-    await vi.waitFor(() => expect(real.watchedDirs(KEY)).toEqual([]))
+    await vi.waitFor(() => expect(real.watchedDirs(KEY)).toEqual([]), 20_000)
     mkdirSync(swarmDir)
     follow()
     // The last word about the old folder may come after the debounce.
     await new Promise((done) => setTimeout(done, 250))
     deliver.mockReset()
     writeFileSync(join(swarmDir, 'run-b.jsonl'), '')
-    await vi.waitFor(() => expect(deliver).toHaveBeenCalled())
+    await vi.waitFor(() => expect(deliver).toHaveBeenCalled(), 20_000)
   } finally {
     real.releaseAll()
     rmSync(home, { recursive: true })

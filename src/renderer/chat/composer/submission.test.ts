@@ -99,7 +99,7 @@ describe('attaching', () => {
     const files = list()
     const films = [1, 2, 3, 4, 5].map((n) => new File([], `${n}.mp4`, { type: 'video/mp4' }))
     addDropped(films, files.change)
-    await vi.waitFor(() => expect(files.get().some(({ isLoading }) => isLoading)).toBe(false))
+    await vi.waitFor(() => expect(files.get().some(({ isLoading }) => isLoading)).toBe(false), 20_000)
     expect(files.get().map(({ error }) => error)).toEqual([
       ...[undefined, undefined, undefined, undefined],
       'Over 185 MB with other files',

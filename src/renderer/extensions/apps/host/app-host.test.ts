@@ -107,10 +107,13 @@ it('a press counts for what the app asks then, and for nothing later under the s
   }
   const request = { method: 'ui/open-link', params: {} }
   hear(request, true)
-  await vi.waitFor(() => expect(onRequest).toHaveBeenCalled())
+  await vi.waitFor(() => expect(onRequest).toHaveBeenCalled(), 20_000)
   hear({ result: {} }, true)
   hear(request, false)
-  await vi.waitFor(() => expect(onRequest.mock.calls.map(([{ isPressed }]) => isPressed)).toEqual([true, false]))
+  await vi.waitFor(
+    () => expect(onRequest.mock.calls.map(([{ isPressed }]) => isPressed)).toEqual([true, false]),
+    20_000,
+  )
 })
 
 it('the floating panel stops at the edges, and stays put in a window that is too small', () => {

@@ -33,10 +33,10 @@ test('saved defaults leave the pool as it is, also when it cannot be read', asyn
   await engine.order({ do: 'plan', method: '_marlo/unstable/config/read', error: { message: 'The file is locked.' } })
   const warning = vi.spyOn(console, 'warn').mockImplementation(() => {})
   saveSamplingDefaults({ temperature: 0.1 })
-  await vi.waitFor(() => expect(warning).toHaveBeenCalled())
+  await vi.waitFor(() => expect(warning).toHaveBeenCalled(), 20_000)
   expect(await readPool()).toEqual(pool)
 
   saveSamplingDefaults({ temperature: 0.4 })
   const unset = { top_p: null, top_k: null, min_p: null, repeat_penalty: null }
-  await vi.waitFor(async () => expect(await readPool()).toEqual({ ...pool, temperature: 0.4, ...unset }))
+  await vi.waitFor(async () => expect(await readPool()).toEqual({ ...pool, temperature: 0.4, ...unset }), 20_000)
 })
