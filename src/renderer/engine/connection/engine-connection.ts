@@ -121,7 +121,8 @@ export async function connectEngine(): Promise<Connection> {
   if (!url) throw new Error('ACP URL is not available')
   const transport = new WebSocketTransport(url)
   // Only a connection that breaks leaves the turns running: whoever leaves the page ends them.
-  window.addEventListener('pagehide', transport.close)
+  const over = new AbortController()
+  window.addEventListener('pagehide', transport.close, { signal: over.signal })
   try {
     const client = new EngineClient(createClientHandlers(), transport)
     const initializeResponse = await withTimeLimit(
@@ -130,12 +131,12 @@ export async function connectEngine(): Promise<Connection> {
       `ACP initialize timed out after ${INITIALIZE_LIMIT_MS}ms`,
     )
     void client.closed.then(() => {
-      window.removeEventListener('pagehide', transport.close)
+      over.abort()
       forgetConnection()
     })
     return { client, initializeResponse }
   } catch (error) {
-    window.removeEventListener('pagehide', transport.close)
+    over.abort()
     transport.close()
     // The shell may have learned only now that it has ended.
     if (isOurs(url)) await engineUrl()
