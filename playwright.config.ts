@@ -10,7 +10,7 @@ export default defineConfig({
   grep: new RegExp(VESK_JOURNEYS, 'i'),
   fullyParallel: true,
   // Side by side on one desktop, two applications would take the focus from each other.
-  workers: VESK_ELECTRON ? 1 : CI ? 6 : '50%',
+  workers: VESK_ELECTRON ? 1 : CI ? 4 : '50%',
   // A shared machine can be ten times slower than a free one; a journey that hangs still ends.
   timeout: 240_000,
   expect: { timeout: 30_000 },

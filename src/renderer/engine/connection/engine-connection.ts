@@ -120,9 +120,11 @@ export async function connectEngine(): Promise<Connection> {
   const url = await engineUrl()
   if (!url) throw new Error('ACP URL is not available')
   const transport = new WebSocketTransport(url)
-  // Only a connection that breaks leaves the turns running: whoever leaves the page ends them.
+  // Only a connection that breaks leaves the turns running: whoever leaves the page ends them. It closes behind all other
+  // listeners, which may have a last word for the engine.
   const over = new AbortController()
-  window.addEventListener('pagehide', transport.close, { signal: over.signal })
+  const leave = () => window.addEventListener('pagehide', transport.close)
+  window.addEventListener('pagehide', leave, { capture: true, signal: over.signal })
   try {
     const client = new EngineClient(createClientHandlers(), transport)
     const initializeResponse = await withTimeLimit(
