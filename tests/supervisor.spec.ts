@@ -320,9 +320,11 @@ test('a person sees how jobs stand, who watches them, and lets the overseer take
   await expect(cards).toHaveCount(2)
   await expect(cards.last()).toContainText('dreaming')
   // Beside a long id and state, a title needs a line of its own.
-  const widthOf = async (part: Locator) => (await part.boundingBox())!.width
-  const title = cards.last().getByRole('heading', { level: 2 })
-  expect(await widthOf(title)).toBeGreaterThan(0.8 * (await widthOf(cards.last())))
+  // The card grows while the sidebar closes, so both are measured at one moment.
+  const shareOfTitle = cards
+    .last()
+    .evaluate((card) => card.querySelector('h2')!.clientWidth / card.getBoundingClientRect().width)
+  expect(await shareOfTitle).toBeGreaterThan(0.8)
   const overflow = () =>
     page.getByTestId('supervisor-jobs-view').evaluate((view) => view.scrollWidth - view.clientWidth)
   expect(await overflow()).toBeLessThanOrEqual(0)

@@ -198,7 +198,7 @@ test('what one window changes or deletes the other follows, though nobody touche
     await expect(keepsAwake).not.toBeChecked()
     await page.getByRole('switch', { name: 'Prevent Sleep' }).click()
     await expect(keepsAwake).toBeChecked()
-    await button(other, 'Close').click()
+    await button(other.getByTestId('start-loop-dialog'), 'Close').click()
   })
 
   await test.step('how a chat looks, and the chat', async () => {
