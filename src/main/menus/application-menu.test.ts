@@ -78,7 +78,7 @@ it('adds its own items to the menus of the frame', () => {
   world.recent = ['/home/me/Help', '/srv/quorvane-agent R&D']
   const menu = built()
   expect(shown(menu)).toEqual({
-    File: ['New Window', 'Open Directory...', 'Recent Directories', '-', 'Exit', 'Focus Vesk Window'],
+    File: ['New Window', 'Open Directory...', 'Recent Directories', 'Settings', '-', 'Exit', 'Focus Vesk Window'],
     Edit: ['Copy', 'Select All', 'Find', 'Speech'],
     View: ['Reload', '-', 'Recipes', 'Scheduler', 'Apps', '-', 'Toggle Navigation'],
     Window: ['Minimize', 'Always on Top'],
@@ -93,7 +93,7 @@ it('speaks simplified Chinese', () => {
   world.locale = 'zh_CN'
   world.recent = ['Help']
   const menu = built()
-  expect(shown(menu).文件).toEqual(['新建窗口', '打开目录…', '最近的目录', '-', '退出', '聚焦 Vesk 窗口'])
+  expect(shown(menu).文件).toEqual(['新建窗口', '打开目录…', '最近的目录', '设置', '-', '退出', '聚焦 Vesk 窗口'])
   expect(menu.items[0]?.submenu?.items[2]?.submenu?.items[0]?.label).toBe('Help')
 })
 
@@ -123,7 +123,7 @@ it('makes the menus that the frame lacks, and one help menu only', () => {
     { label: 'Tools', submenu: [] },
   ])
   expect(shown(menu)).toEqual({
-    File: ['New Window', 'Open Directory...', '-', 'Focus Vesk Window'],
+    File: ['New Window', 'Open Directory...', 'Settings', '-', 'Focus Vesk Window'],
     Help: ['Vesk Shows You Around', 'About Vesk'],
     Tools: [],
     Window: ['Always on Top'],

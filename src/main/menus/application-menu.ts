@@ -35,21 +35,22 @@ export function buildApplicationMenu(): void {
   const menuCalled = (label: string, role?: string) =>
     menu.items.find((top) => top.label === label || (role && top.role?.toLowerCase() === role))
 
-  const own = menuCalled(app.name)?.submenu
-  if (own) {
-    own.insert(1, separator())
-    own.insert(2, separator())
-    if (shortcuts.settings)
-      own.insert(
-        2,
-        item({
+  const settings: MenuItemConstructorOptions[] = shortcuts.settings
+    ? [
+        {
           label: 'Settings',
           accelerator: shortcuts.settings,
           click: (_item, _window, event) => {
             if (!shortcutGuard('navigate', Boolean(event.triggeredByAccelerator))) void showView('settings')
           },
-        }),
-      )
+        },
+      ]
+    : []
+  const own = menuCalled(app.name)?.submenu
+  if (own) {
+    own.insert(1, separator())
+    own.insert(2, separator())
+    for (const options of settings) own.insert(2, item(options))
   }
 
   const edit = menuCalled('Edit')?.submenu
@@ -91,6 +92,8 @@ export function buildApplicationMenu(): void {
         click: () => void openDirectoryDialog(),
       })
     if (readRecentDirs().length > 0) top.push({ label: 'Recent Directories', submenu: recent })
+    // Only macOS has a menu of the application's own.
+    if (!own) top.push(...settings)
     top.push({ type: 'separator' })
     for (const [place, options] of top.entries()) file.insert(place, item(options))
     if (shortcuts.focusWindow)

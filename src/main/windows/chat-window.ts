@@ -18,6 +18,7 @@ import { pagePreferences } from './page-preferences.ts'
 import { forgetPageStart, keepInitialMessage, whenPageReady } from './page-start.ts'
 import { installPageTools } from './page-tools.ts'
 import { keepTextKeysForMenu } from './text-keys.ts'
+import { whenPresentable } from './when-presentable.ts'
 import { leaseWindowBackend } from './window-backend.ts'
 import { keepBoundsOf, nextWindowBounds } from './window-bounds.ts'
 import { WINDOW_ICON } from './window-icon.ts'
@@ -96,8 +97,7 @@ function createChatWindow(request: ChatWindowRequest): BrowserWindow {
       spellcheck: readSettings().spellcheckEnabled !== false,
     },
   })
-  window.once('ready-to-show', () => {
-    if (window.isDestroyed()) return
+  whenPresentable(window, () => {
     if (maximized) window.maximize()
     window.show()
   })

@@ -32,6 +32,7 @@ test.each([
 test.each([
   ['stays where nothing is', [at(100, 100)], at(200, 100), at(200, 100)],
   ['steps aside of each that is in its way', [at(100, 100), at(130, 130)], at(100, 100), at(160, 160)],
+  ['steps aside of one that a scaled display tells a point off', [at(101, 99)], at(100, 100), at(130, 130)],
   ['covers another when there is no room', [at(540, 200)], at(540, 200), at(540, 200)],
 ])('a new window %s', (_case, others, bounds, expected) => {
   expect(besideOthers(bounds, others, main)).toEqual(expected)

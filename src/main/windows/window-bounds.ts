@@ -46,7 +46,9 @@ export function cascadedBounds(bounds: Rectangle, number: number, area: Rectangl
   }
 }
 
-const haveSameCorner = (one: Rectangle, other: Rectangle) => one.x === other.x && one.y === other.y
+/** A scaled display tells places that are a point or two off. */
+const haveSameCorner = (one: Rectangle, other: Rectangle) =>
+  Math.max(Math.abs(one.x - other.x), Math.abs(one.y - other.y)) < STEP / 2
 
 /** Where a new window hides none of those that are open, as long as there is room. */
 export function besideOthers(bounds: Rectangle, others: Rectangle[], area: Rectangle): Rectangle {
@@ -71,8 +73,13 @@ export function insetOf(given: Point, told: Point): Point {
 /** Of all windows, as soon as one has told. */
 let inset: Point = { x: 0, y: 0 }
 
+/** What the windows were given that nobody has moved. What they tell differs until the desktop has placed them. */
+const given = new WeakMap<BrowserWindow, Rectangle>()
+
 /** To be given to a window that shall stand where this one does. */
 function placeOf(window: BrowserWindow): Rectangle {
+  const place = given.get(window)
+  if (place) return place
   const { x, y, ...size } = window.getNormalBounds()
   return { x: x - inset.x, y: y - inset.y, ...size }
 }
@@ -99,23 +106,23 @@ export function nextWindowBounds(): { bounds: Partial<Rectangle>; maximized: boo
 
 /** Begins with a window that is yet to be shown. Until somebody moves it, the place that is kept already stays. */
 export function keepBoundsOf(window: BrowserWindow): void {
-  const given = window.getNormalBounds()
-  held ??= { ...given, maximized: false }
+  const start = window.getNormalBounds()
+  given.set(window, start)
+  held ??= { ...start, maximized: false }
   let settled: Rectangle | undefined
-  let isMoved = false
 
   const settle = () => {
     if (settled || window.isDestroyed() || window.isMinimized() || window.isMaximized() || window.isFullScreen()) return
     settled = window.getNormalBounds()
-    inset = insetOf(given, settled)
+    inset = insetOf(start, settled)
   }
   for (const event of ['show', 'restore', 'unmaximize', 'leave-full-screen'])
     window.on(event as 'show', () => void setTimeout(settle, SETTLES_MS).unref())
 
   const note = () => {
     if (window.isDestroyed() || window.isMinimized() || !held) return
-    isMoved ||= settled !== undefined && !isDeepStrictEqual(settled, window.getNormalBounds())
-    held = { ...(isMoved ? placeOf(window) : held), maximized: window.isMaximized() }
+    if (settled && !isDeepStrictEqual(settled, window.getNormalBounds())) given.delete(window)
+    held = { ...(given.has(window) ? held : placeOf(window)), maximized: window.isMaximized() }
   }
   window.on('resize', note)
   window.on('move', note)

@@ -1,0 +1,16 @@
+import type { BrowserWindow } from 'electron'
+
+/**
+ * Calls once, as soon as a hidden window has something to show. Under Wayland a page that paints late while it is hidden
+ * is never said to be ready, so one that has loaded counts as well.
+ */
+export function whenPresentable(window: BrowserWindow, then: () => void): void {
+  const { webContents: page } = window
+  const present = () => {
+    window.off('ready-to-show', present)
+    page.off('did-finish-load', present)
+    if (!window.isDestroyed()) then()
+  }
+  window.on('ready-to-show', present)
+  page.on('did-finish-load', present)
+}
