@@ -10,6 +10,7 @@ import {
   type PDFDropdown,
   type PDFField,
   PDFName,
+  PDFNumber,
   type PDFObject,
   PDFOptionList,
   type PDFRef,
@@ -23,7 +24,7 @@ import {
 } from '@cantoo/pdf-lib'
 import { escapeHtml, withBrowserPage } from './browser-page.ts'
 import { demandFonts } from './pdf-letters.ts'
-import { dictIn, isText } from './pdf-objects.ts'
+import { dictIn, isText, listIn } from './pdf-objects.ts'
 
 export type WrittenField = PDFTextField | PDFDropdown | PDFOptionList
 
@@ -41,6 +42,15 @@ export const LOOK = PDFName.of('DA')
 /** How the letters of a field look; most have it from the whole form. */
 export const lookOf = (field: PDFField): PDFObject | undefined =>
   field.acroField.getInheritableAttribute(LOOK) ?? dictIn(field.doc.catalog, 'AcroForm')?.get(LOOK)
+
+/** A frame whose width stands nowhere is 1 wide; without a colour there is none. */
+export function frameWidthOf(widget: PDFWidgetAnnotation): number {
+  const style = widget.getBorderStyle()?.getWidth()
+  if (style !== undefined) return style
+  if (!widget.getAppearanceCharacteristics()?.getBorderColor()?.length) return 0
+  const [, , width] = listIn(widget.dict, 'Border')
+  return width instanceof PDFNumber ? width.asNumber() : 1
+}
 
 /** Such as "/Helv 12 Tf 0 g". Letters without a size fill their place. */
 function lettersLike(look: PDFObject | undefined): { size: number; colour: string } {
@@ -105,7 +115,7 @@ function fillPlaces(): void {
 function placeOf(field: WrittenField, widget: PDFWidgetAnnotation) {
   const rectangle = widget.getRectangle()
   const looks = widget.getAppearanceCharacteristics()
-  const borderWidth = widget.getBorderStyle()?.getWidth() ?? 0
+  const borderWidth = frameWidthOf(widget)
   const rotation = reduceRotation(looks?.getRotation())
   const { width, height } = adjustDimsForRotation(rectangle, rotation)
   const edge = borderWidth + 1

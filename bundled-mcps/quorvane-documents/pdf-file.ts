@@ -1,13 +1,14 @@
 import {
-  EncryptedPDFError,
   type LoadOptions,
   PDFArray,
   PDFDict,
   PDFDocument,
   type PDFObject,
+  type PDFRef,
   PDFStream,
 } from '@cantoo/pdf-lib'
-import { key } from './pdf-objects.ts'
+import { type LockedPdf, openLocked } from './pdf-locked.ts'
+import { key, tableKind } from './pdf-objects.ts'
 import type { Made } from './save-file.ts'
 
 const AS_IT_IS: LoadOptions = { updateMetadata: false, preserveXFA: true }
@@ -16,29 +17,31 @@ const AS_IT_IS: LoadOptions = { updateMetadata: false, preserveXFA: true }
 export async function loadToRead(
   data: Uint8Array,
   options = AS_IT_IS,
-): Promise<{ document: PDFDocument; isLocked: boolean }> {
+): Promise<{ document: PDFDocument; lock?: LockedPdf }> {
+  let found: PDFDocument
   try {
-    const document = await PDFDocument.load(data, options)
+    found = await PDFDocument.load(data, { ...options, ignoreEncryption: true })
     // Fails for what has no pages at all.
-    document.getPageCount()
-    return { document, isLocked: false }
-  } catch (error) {
-    if (!(error instanceof EncryptedPDFError)) throw new Error('This is no PDF that can be read.')
+    if (!found.isEncrypted) found.getPageCount()
+  } catch {
+    throw new Error('This is no PDF that can be read.')
   }
+  if (!found.isEncrypted) return { document: found }
   try {
-    return { document: await PDFDocument.load(data, { ...options, password: '' }), isLocked: true }
+    const lock = await openLocked(data, found.context)
+    return { document: await PDFDocument.load(lock.plain, options), lock }
   } catch {
     throw new Error('This PDF is protected by a password.')
   }
 }
 
+const LOCKED =
+  'Nothing was saved: this PDF can be read, but whoever made it has locked it against changes with a password. Ask them for a copy without the lock.'
+
 /** Fails for a file that may only be read. */
-export async function loadToCopy(data: Uint8Array, options = AS_IT_IS): Promise<PDFDocument> {
-  const { document, isLocked } = await loadToRead(data, options)
-  if (isLocked)
-    throw new Error(
-      'Nothing was saved: this PDF can be read, but whoever made it has locked it against changes with a password. Ask them for a copy without the lock.',
-    )
+export async function loadToCopy(data: Uint8Array): Promise<PDFDocument> {
+  const { document, lock } = await loadToRead(data)
+  if (lock) throw new Error(LOCKED)
   return document
 }
 
@@ -50,21 +53,17 @@ function holds(object: PDFObject, wanted: Set<PDFObject>): boolean {
   return object instanceof PDFArray && object.asArray().some((value) => holds(value, wanted))
 }
 
-/** Whether the file's own table of its objects is where it says, so that a new one can name it. */
-const hasSoundEnd = (data: Uint8Array, { context: { pdfFileDetails } }: PDFDocument) => {
-  const start = pdfFileDetails.prevStartXRef
-  return /^\s*(xref|\d+\s+\d+\s+obj)/.test(Buffer.from(data.subarray(start, start + 40)).toString('latin1'))
-}
-
 /**
  * Writes what changed behind the file as it is. So everything else stays to the last byte, and what somebody signed
- * can still be told from what came later.
+ * can still be told from what came later. A locked file takes only what its owner allows.
  */
 export async function changePdf(
   data: Uint8Array,
   change: (document: PDFDocument) => string[] | Promise<string[]>,
+  { isFilling = false } = {},
 ): Promise<Made> {
-  const document = await loadToCopy(data, { ...AS_IT_IS, forIncrementalUpdate: true })
+  const { document, lock } = await loadToRead(data, { ...AS_IT_IS, forIncrementalUpdate: true })
+  if (lock && !(isFilling && lock.allowsFilling)) throw new Error(LOCKED)
   const { context, catalog } = document
   // The library searches the whole file at every change; here it is searched once.
   const changed = new Set<PDFObject>()
@@ -82,7 +81,12 @@ export async function changePdf(
   // Without a new object the library counts one too few.
   context.register(context.obj({}))
   await document.flush()
-  if (!hasSoundEnd(data, document))
+  if (lock) {
+    const isChanged = ([ref, object]: [PDFRef, PDFObject]) =>
+      context.snapshot!.shouldSave(ref.objectNumber) || holds(object, changed)
+    return { data: lock.append(context.enumerateIndirectObjects().filter(isChanged)), remarks }
+  }
+  if (!tableKind(data, context))
     return {
       data: await document.save({ rewrite: true, useObjectStreams: false, updateFieldAppearances: false }),
       remarks,

@@ -10,7 +10,7 @@ import {
   PDFRadioGroup,
   PDFTextField,
 } from '@cantoo/pdf-lib'
-import { type FieldPlace, LOOK, linesIn, lookOf, placesOf, setTexts } from './pdf-field-text.ts'
+import { type FieldPlace, frameWidthOf, LOOK, linesIn, lookOf, placesOf, setTexts } from './pdf-field-text.ts'
 import { changePdf } from './pdf-file.ts'
 import type { Made } from './save-file.ts'
 
@@ -74,8 +74,15 @@ const named = <T>(all: T[], wanted: string, ...namesOfOne: ((one: T) => string)[
   all.find((one) => namesOfOne.some((name) => name(one) === wanted)) ??
   all.find((one) => namesOfOne.some((name) => same(name(one), wanted)))
 
-/** Draws a field anew. The library also writes its own font into the field, but the form has no such font. */
+const FRAME = PDFName.of('BS')
+
+/**
+ * Draws a field anew. The library also writes its own font into the field, but the form has no such font, and it draws
+ * only frames that say how wide they are.
+ */
 function drawAnew(field: PDFField, font: PDFFont): void {
+  const silent = field.acroField.getWidgets().filter(({ dict }) => !dict.has(FRAME))
+  for (const widget of silent) widget.dict.set(FRAME, field.doc.context.obj({ W: frameWidthOf(widget) }))
   const parts = [field.acroField.dict, ...field.acroField.getWidgets().map(({ dict }) => dict)]
   const looks = parts.map((part) => part.get(LOOK))
   const inherited = lookOf(field)
@@ -85,6 +92,7 @@ function drawAnew(field: PDFField, font: PDFFont): void {
     if (look) parts[i]!.set(LOOK, look)
     else parts[i]!.delete(LOOK)
   }
+  for (const { dict } of silent) dict.delete(FRAME)
 }
 
 function press(field: Buttons, value: FieldValue): void {
@@ -148,8 +156,8 @@ function redraw(field: PDFField, draw: (field: PDFField) => void): void {
   } catch {}
 }
 
-export const fillForm = (data: Uint8Array, values: Record<string, FieldValue>): Promise<Made> =>
-  changePdf(data, async (document) => {
+export const fillForm = (data: Uint8Array, values: Record<string, FieldValue>): Promise<Made> => {
+  const fill = async (document: PDFDocument) => {
     if (document.catalog.has(PDFName.of('NeedsRendering')))
       throw new Error('Only the program that this form was made for can fill it in: its pages are no PDF pages.')
     const form = document.getForm()
@@ -184,7 +192,9 @@ export const fillForm = (data: Uint8Array, values: Record<string, FieldValue>): 
     // The same form once more, for one maker's readers only; it would still show what was there before.
     if (form.hasXFA()) form.deleteXFA()
     return calculated(document, fields)
-  })
+  }
+  return changePdf(data, fill, { isFilling: true })
+}
 
 /** Some fields have a program in them, which only a PDF reader runs. */
 function calculated({ catalog }: PDFDocument, fields: Map<string, PDFField>): string[] {

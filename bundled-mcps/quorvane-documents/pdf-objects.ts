@@ -43,6 +43,13 @@ export const numberIn = (dict: PDFDict | undefined, name: string): number | unde
 export const isText = (object: unknown): object is PDFString | PDFHexString =>
   object instanceof PDFString || object instanceof PDFHexString
 
+/** How a file tells where its objects are, if that stands where it says, so that a new table can name it. */
+export function tableKind(data: Uint8Array, { pdfFileDetails }: PDFContext): 'table' | 'stream' | undefined {
+  const start = pdfFileDetails.prevStartXRef
+  const words = Buffer.from(data.subarray(start, start + 40)).toString('latin1')
+  return /^\s*xref/.test(words) ? 'table' : /^\s*\d+\s+\d+\s+obj/.test(words) ? 'stream' : undefined
+}
+
 /** What a tree of names or numbers holds, in its order. */
 export function entriesOf(tree: PDFDict | undefined, list: 'Names' | 'Nums'): [PDFObject, PDFObject][] {
   const found: [PDFObject, PDFObject][] = []

@@ -1,7 +1,9 @@
 /** Runs inside the page: the text that a person would read there, as Markdown. It can use nothing from outside itself. */
 export function pageMarkdown(): string {
+  // An aside within the text is a part of it, such as a warning; one beside it leads elsewhere. Some headings are
+  // buttons that open what stands below.
   const skipped =
-    'script,style,noscript,template,svg,canvas,iframe,nav,footer,aside,dialog,button,select,input,textarea,[hidden],[aria-hidden="true"]'
+    'script,style,noscript,template,svg,canvas,iframe,nav,footer,aside:not(main *,[role="main"] *,article *),dialog,button:not(h1 *,h2 *,h3 *,h4 *,h5 *,h6 *),select,input,textarea,[hidden],[aria-hidden="true"]'
   const isSkipped = (element: Element) => {
     if (element.matches(skipped)) return true
     const { display, visibility } = getComputedStyle(element)
@@ -9,11 +11,27 @@ export function pageMarkdown(): string {
   }
   const isInline = (element: Element) => /^(inline|contents|ruby)/.test(getComputedStyle(element).display)
   const wrapped = (text: string, mark: string) => text.replace(/\S(.*\S)?/s, `${mark}$&${mark}`)
+  const struck = new Map<Element, boolean>()
+  /** The line through a box goes through all that flows in it. */
+  const isStruck = (element: Element | null): boolean => {
+    if (!element) return false
+    const known = struck.get(element)
+    if (known !== undefined) return known
+    const { textDecorationLine, display, float, position } = getComputedStyle(element)
+    const isApart = /^inline-/.test(display) || float !== 'none' || /absolute|fixed/.test(position)
+    const found = textDecorationLine.includes('line-through') || (!isApart && isStruck(element.parentElement))
+    struck.set(element, found)
+    return found
+  }
 
   const inline = (node: Node): string => {
-    if (node instanceof Text) return node.data.replace(/\s+/g, ' ')
+    if (node instanceof Text) {
+      const text = node.data.replace(/\s+/g, ' ')
+      // An old price would read like the one that holds.
+      return isStruck(node.parentElement) ? wrapped(text, '~~') : text
+    }
     if (!(node instanceof Element) || isSkipped(node)) return ''
-    const text = Array.from(node.childNodes, inline).join('')
+    const text = Array.from(node.childNodes, inline).join('').replaceAll('~~~~', '')
     switch (node.localName) {
       case 'br':
         return '\n'

@@ -1,4 +1,4 @@
-import type { Browser, Page } from 'puppeteer-core'
+import type { Browser, Cookie, HTTPResponse, Page } from 'puppeteer-core'
 import { launchChromium } from '../chromium.ts'
 import { publicAddressOf, type ResolveHost, startPublicProxy } from './public-proxy.ts'
 
@@ -36,6 +36,42 @@ async function loadPdf(page: Page, address: string): Promise<Uint8Array> {
   return new Uint8Array(Buffer.concat(pieces))
 }
 
+/** Runs in a page that asks for consent: presses "Reject all" and says whether that was there. */
+function pressRejectAll(): boolean {
+  const words =
+    /^(reject all|decline all|alle(s)? (ablehnen|afwijzen|weigeren)|tout refuser|rechazar todo|rifiuta tutto|(rejeitar|recusar) tudo|avvisa alla|afvis alle|avvis alle|hylkää kaikki|odrzuć wszystk(o|ie)|odmítnout vše|απόρριψη όλων|tümünü reddet|отклонить все|tolak semua|từ chối tất cả|सभी को अस्वीकार करें|全部拒绝|全部拒絕|すべて拒否|모두 거부)$/i
+  const buttons = Array.from(
+    document.querySelectorAll<HTMLInputElement>('button,input[type="submit"],input[type="button"],a[role="button"]'),
+  )
+  const textOf = (button: HTMLInputElement) => (button.textContent || button.value || '').replace(/\s+/g, ' ').trim()
+  const button = buttons.find((one) => words.test(textOf(one))) ?? buttons.find(({ name }) => name === 'reject')
+  button?.click()
+  return button !== undefined
+}
+
+/** Some sites send whoever comes first to a page that asks for consent, in place of the one that was wanted. */
+function isSentToConsent(wanted: string, page: Page): boolean {
+  const { hostname, pathname } = new URL(page.url())
+  return hostname !== new URL(wanted).hostname && /consent/i.test(hostname + pathname)
+}
+
+/** Pages that are put together by scripts are given a moment for it. */
+const rest = (page: Page) => page.waitForNetworkIdle({ idleTime: 400, timeout: 4000 }).catch(() => {})
+
+/** Gives the answer of the page that comes then. */
+async function refuseConsent(page: Page): Promise<HTTPResponse | null> {
+  const next = page.waitForNavigation({ waitUntil: 'domcontentloaded', timeout: 10_000 }).catch(() => null)
+  if (!(await page.evaluate(pressRejectAll))) return null
+  const response = await next
+  await rest(page)
+  return response
+}
+
+function demandFound(address: string, response: HTTPResponse | null): void {
+  if (response && response.status() >= 400)
+    throw new Error(`${address} answered ${response.status()} ${response.statusText()}`.trim())
+}
+
 /** The whole page is read, so an anchor is of no use there; its scripts could pass on what stands in it. */
 const withoutAnchor = (address: string) => address.replace(/#(?![/!])[\s\S]*$/, '')
 
@@ -45,13 +81,22 @@ export class WebBrowser {
   #pages = 0
   #idle: NodeJS.Timeout | undefined
   #resolveHost: ResolveHost
+  /** By host, what its site keeps in the browser to know a visitor again. */
+  #visits = new Map<string, Cookie[]>()
 
   constructor(resolveHost: ResolveHost = publicAddressOf) {
     this.#resolveHost = resolveHost
   }
 
-  /** Opens a public web page for as long as the reader works on it. A PDF comes as a file beside it. */
-  async read<T>(given: string, reader: (page: Page, pdf?: Uint8Array) => Promise<T>): Promise<T> {
+  /**
+   * Opens a public web page for as long as the reader works on it. A PDF comes as a file beside it. With `isVisitKept`
+   * the site knows later pages as the same visitor's, also when another browser has to start for them.
+   */
+  async read<T>(
+    given: string,
+    reader: (page: Page, pdf?: { address: string; data: Uint8Array }) => Promise<T>,
+    { isVisitKept = false } = {},
+  ): Promise<T> {
     const address = withoutAnchor(given)
     await this.#check(address)
     clearTimeout(this.#idle)
@@ -60,9 +105,14 @@ export class WebBrowser {
     try {
       const { browser } = await this.#start()
       page = await browser.newPage()
+      const frame = page.mainFrame()
       await page.setUserAgent({ userAgent: (await browser.userAgent()).replace('Headless', '') })
+      // A page stands still until somebody has answered what it says in a dialog.
+      page.on('dialog', (dialog) => void dialog.dismiss().catch(() => {}))
       await page.setRequestInterception(true)
+      let reached = address
       page.on('request', (request) => {
+        if (request.isNavigationRequest() && request.frame() === frame) reached = request.url()
         const done = UNSEEN.includes(request.resourceType()) ? request.abort() : request.continue()
         done.catch(() => {})
       })
@@ -72,14 +122,19 @@ export class WebBrowser {
           if (isDownload(error)) return 'download' as const
           throw error
         })
-      if (response === 'download') return await reader(page, await loadPdf(page, address))
-      if (response && response.status() >= 400)
-        throw new Error(`${address} answered ${response.status()} ${response.statusText()}`.trim())
-      if (/^application\/pdf\b/i.test(response?.headers()['content-type'] ?? ''))
-        return await reader(page, await loadPdf(page, page.url()))
-      // Pages that are put together by scripts are given a moment for it.
-      await page.waitForNetworkIdle({ idleTime: 400, timeout: 4000 }).catch(() => {})
-      return await reader(page)
+      const readPdf = async (page: Page) => reader(page, { address: reached, data: await loadPdf(page, reached) })
+      if (response === 'download') return await readPdf(page)
+      demandFound(address, response)
+      if (/^application\/pdf\b/i.test(response?.headers()['content-type'] ?? '')) return await readPdf(page)
+      await rest(page)
+      if (isSentToConsent(address, page)) demandFound(address, await refuseConsent(page))
+      const result = await reader(page)
+      if (isVisitKept) {
+        const { hostname } = new URL(page.url())
+        const isOfSite = ({ domain }: Cookie) => `.${hostname}`.endsWith(`.${domain.replace(/^\./, '')}`)
+        this.#visits.set(hostname, (await browser.cookies()).filter(isOfSite))
+      }
+      return result
     } finally {
       await page?.close().catch(() => {})
       this.#pages--
@@ -128,6 +183,7 @@ export class WebBrowser {
         '--force-webrtc-ip-handling-policy=disable_non_proxied_udp',
       ])
       browser.once('disconnected', () => proxy.close())
+      await browser.setCookie(...[...this.#visits.values()].flat())
       return { browser, close: () => browser.close() }
     } catch (error) {
       proxy.close()

@@ -1,10 +1,10 @@
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { PDFDocument } from '@cantoo/pdf-lib'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { connectTo } from '../tool-client.ts'
 import { isPublicAddress, publicAddressOf } from './public-proxy.ts'
-import { searchInBrowser, targetOf } from './search-engines.ts'
+import { searchInBrowser, searchWithSerper, targetOf } from './search-engines.ts'
 import { WebBrowser } from './web-browser.ts'
 import { createWebSearchServer } from './web-search-server.ts'
 
@@ -27,6 +27,30 @@ const pages: Record<string, string> = {
     <tr><td><p>Small</p><p>(two)</p><td>10<td><td><div>12<sup>1</sup></div><tr><td>Large<td colspan=2>30<td>44</table>
     <article class="comment">Thank you!</article>`,
   '/story': `<nav><a href="/">Home</a></nav><article><h1>Tides</h1><p>${'The moon pulls. '.repeat(9)}</p></article><p>Imprint</p>`,
+  // The first engine: whoever comes first is sent to a page for consent, and advertisements stand above the results.
+  '/collectConsent?to=search': `<form method="post" action="/collectConsent"><button name="agree" value="1">Alle akzeptieren</button>
+    <button name="reject" value="1"> Alle ablehnen </button></form>`,
+  '/search?p=tide': `<header><a href="https://mail.pages.example/"><h3>Mail</h3></a></header><input value="high tide">
+    <div class="with-ads"><ol class="searchCenterTopAds"><li><h3><a href="https://shop.org/">Buy tides</a></h3><p>Cheap.</p></li></ol>
+    <ol><li><div>Anzeige</div><a href="https://shop.org/b"><h3>Tides for less</h3></a></li>
+    <li><h3><a href="https://r.search.pages.example/RU=https%3a%2f%2fads.org%2faclick%3fld=1/RK=2">Tides, best price</a></h3></li>
+    <li><a href="https://r.search.pages.example/RU=https%3a%2f%2fthreads.org%2ftide/RK=2"><h3>Threads</h3></a><p class="threads">On tides.</p>
+      <p><a href="https://threads.org/ads"><span>Anzeigen</span></a></p></li>
+    <li><a href="https://finance.pages.example/tide"><h3>Tide Inc.</h3></a><p>12.40</p></li>
+    <li><a href="http://images.search.pages.example/"><h3>Pictures</h3></a></li></ol></div>`,
+  // The second: its links are its own, and hold for the visit in which they were found.
+  '/search?q=tide': `<input value="high tide"><div id="results">${['tide', 'moon']
+    .map(
+      (name) => `<div class="snippet" data-type="web"><a href="/go/${name}"><div><div>Wiki</div>
+        <cite><span>wiki.org</span> <span>› ${name}</span></cite></div><div class="title">All on ${name}</div></a><div>About ${name}.</div></div>`,
+    )
+    .join('')}</div>`,
+  '/unknown': `<input value="high tide">${['a', 'b', 'c'].map((name) => `<p><a href="https://${name}.org/">${name}</a></p>`).join('')}`,
+  '/alert': `<p>Before</p><script>alert('Welcome!'); confirm('Stay?'); document.body.append('After')</script>`,
+  '/recall': `<aside>Menu</aside><main><h1>Recall</h1><aside><p>Do not eat batch 12.</p></aside>
+    <h2><button>Refunds</button></h2>
+    <p><del>20 €</del> 15 € <span style="text-decoration: line-through"><b>9</b> €</span></p>
+    <table><tr><th>Now<th>Before<tr><td>15 €<td style="text-decoration: line-through">20 €</table></main>`,
   '/results': `<ol><li><h3><a href="https://r.pages.example/RU=https%3a%2f%2fone.org%2fa%3fb/RK=2">One</a></h3><p>About one.</p></li>
     <li><a href="https://two.org/"><div>two.org</div><div class="title">Two</div></a><div>About <b>two</b>.</div></li>
     <li><h3><a href="/next">Next page</a></h3></li></ol>`,
@@ -35,20 +59,38 @@ let pdf: Uint8Array
 const web = createServer((request, answer) => {
   const { url = '' } = request
   seen.push(url)
-  if (url === '/away') answer.writeHead(302, { Location: `http://127.0.0.1:${port()}/secret` }).end()
+  const { host = '', cookie = '' } = request.headers
+  const send = (to: string, cookies: string[] = []) =>
+    answer.writeHead(302, { Location: to, 'Set-Cookie': cookies }).end()
+  if (url === '/search?p=tide' && !cookie.includes('consent=no'))
+    send(`http://consent.pages.example:${port()}/collectConsent?to=search`)
+  else if (url === '/collectConsent')
+    request.on('data', (form) =>
+      send(`http://search.${host.replace('consent.', '')}/search?p=tide`, [
+        `consent=${String(form) === 'reject=1' ? 'no' : 'yes'}; Domain=pages.example`,
+      ]),
+    )
+  else if (url.startsWith('/go/')) {
+    if (cookie.includes('visit=1')) send(url === '/go/moon' ? '/stored.pdf' : '/story')
+    else answer.writeHead(410).end()
+  } else if (url === '/away') answer.writeHead(302, { Location: `http://127.0.0.1:${port()}/secret` }).end()
   else if (/\.(pdf|zip)$/.test(url)) {
     const isShown = url === '/shown.pdf'
     answer.setHeader('Content-Type', isShown ? 'application/pdf' : 'application/octet-stream')
     answer.end(url.endsWith('.zip') ? 'PK\x03\x04 and more' : pdf)
   } else if (pages[url])
-    answer.setHeader('Content-Type', 'text/html').end(pages[url].replaceAll('PORT', String(port())))
+    answer
+      .writeHead(200, { 'Content-Type': 'text/html; charset=utf-8', 'Set-Cookie': 'visit=1' })
+      .end(pages[url].replaceAll('PORT', String(port())))
   else answer.writeHead(404).end()
 })
 const port = () => (web.address() as AddressInfo).port
 const page = (path: string) => `http://pages.example:${port()}${path}`
 
-// Only this one name is taken for public; every other host goes through the real check.
-const browser = new WebBrowser(async (host) => (host === 'pages.example' ? '127.0.0.1' : publicAddressOf(host)))
+// Only this one site is taken for public; every other host goes through the real check.
+const browser = new WebBrowser(async (host) =>
+  /(^|\.)pages\.example$/.test(host) ? '127.0.0.1' : publicAddressOf(host),
+)
 const tools = await connectTo(createWebSearchServer(browser, ''))
 
 beforeAll(async () => {
@@ -124,6 +166,54 @@ it('reads a PDF as one on disk, whether the browser would show or store it', asy
   await expect(tools.call('list_links', { url: page('/shown.pdf') })).rejects.toThrow('read_page gives its text')
 })
 
+it('answers what a page says in a dialog, and tells what is struck out or set apart in its text', async () => {
+  expect(await tools.call('read_page', { url: page('/alert') })).toMatch(/Before\s+After$/)
+  const [, ...parts] = (await tools.call('read_page', { url: page('/recall') })).split('\n\n')
+  expect(parts).toEqual([
+    '# Recall',
+    'Do not eat batch 12.',
+    '## Refunds',
+    '~~20 €~~ 15 € **~~9~~** ~~€~~',
+    '| Now | Before |\n| --- | --- |\n| 15 € | ~~20 €~~ |',
+  ])
+})
+
+it('refuses consent, and takes neither advertisements nor the engine’s own pages for results', async () => {
+  const address = () => `http://search.pages.example:${port()}/search?p=tide`
+  expect(await searchInBrowser(browser, 'high tide', 5, [{ name: 'First', address }])).toEqual({
+    results: [
+      { title: 'Threads', url: 'https://threads.org/tide', snippet: 'On tides.' },
+      { title: 'Tide Inc.', url: 'https://finance.pages.example/tide', snippet: '12.40' },
+    ],
+    refusals: [],
+  })
+})
+
+it('follows a link of the search engine only when its page is wanted, as the visitor who searched', async () => {
+  const engines = [{ name: 'Second', address: () => page('/search?q=tide') }]
+  const { results } = await searchInBrowser(browser, 'high tide', 5, engines)
+  expect(results).toEqual([
+    { title: 'All on tide', url: page('/go/tide'), shown: 'wiki.org › tide', snippet: 'About tide.' },
+    { title: 'All on moon', url: page('/go/moon'), shown: 'wiki.org › moon', snippet: 'About moon.' },
+  ])
+  expect(seen.filter((path) => path.startsWith('/go/'))).toEqual([])
+  // It ends when nobody wanted a page for a while.
+  await browser.close()
+  expect(await tools.call('read_page', { url: results[0]!.url })).toContain(`\n${page('/story')}\n\n# Tides`)
+  expect(await tools.call('read_page', { url: results[1]!.url })).toMatch(`${page('/stored.pdf')}\n\n## Page 1`)
+})
+
+it('gives the reason for which Serper refuses a search', async () => {
+  const answers = [
+    Response.json({ message: 'Not enough credits', statusCode: 400 }, { status: 400 }),
+    new Response('<html>', { status: 502, statusText: 'Bad Gateway' }),
+  ]
+  vi.stubGlobal('fetch', async () => answers.shift())
+  await expect(searchWithSerper('key', 'tide', 5)).rejects.toThrow('Serper refused the search: Not enough credits')
+  await expect(searchWithSerper('key', 'tide', 5)).rejects.toThrow('Serper answered 502 Bad Gateway')
+  vi.unstubAllGlobals()
+})
+
 it('asks the next search engine when one has nothing or would not answer', async () => {
   const search = (...paths: string[]) => {
     const engines = paths.map((path) => ({ name: path, address: () => page(path) }))
@@ -136,7 +226,8 @@ it('asks the next search engine when one has nothing or would not answer', async
   const refusal = (path: string) => `${path} would not answer: it asks for consent, or takes this for a robot.`
   expect(await search('/consent', '/empty')).toEqual({ results: [], refusals: [refusal('/consent')] })
   await expect(search('/consent', '/robot')).rejects.toThrow(`${refusal('/consent')} ${refusal('/robot')}`)
-  await expect(search('/gone')).rejects.toThrow(/No search engine has answered.*404/)
+  await expect(search('/gone')).rejects.toThrow(/No search engine gave results.*404/)
+  await expect(search('/unknown')).rejects.toThrow('/unknown has answered, but its results could not be read')
   expect(targetOf('https://r.x/RU=%E0%A4%A/RK=2')).toBe('https://r.x/RU=%E0%A4%A/RK=2')
 })
 

@@ -6,6 +6,9 @@ import { pageMarkdown } from './page-markdown.ts'
 import { searchInBrowser, searchWithSerper } from './search-engines.ts'
 import type { WebBrowser } from './web-browser.ts'
 
+const PASSING_LINKS =
+  'These links work for a while only. read_page opens one and gives the page’s own address, which is the one to pass on.'
+
 const readsTheWeb = { readOnlyHint: true, openWorldHint: true }
 
 export function createWebSearchServer(
@@ -31,11 +34,11 @@ export function createWebSearchServer(
         ? { results: await searchWithSerper(serperKey, query, count), refusals: [] }
         : await searchInBrowser(browser, query, count)
       if (results.length === 0) return textResult([`Nothing was found for "${query}".`, ...refusals].join(' '))
-      return textResult(
-        results
-          .map(({ title, url, snippet }, i) => `${i + 1}. ${title}\n   ${url}\n   ${snippet}`.trimEnd())
-          .join('\n\n'),
+      const lines = results.map(({ title, url, shown, snippet }, i) =>
+        [`${i + 1}. ${title}`, url, ...(shown ? [`(leads to ${shown})`] : []), snippet].join('\n   ').trimEnd(),
       )
+      if (results.some(({ shown }) => shown !== undefined)) lines.push(PASSING_LINKS)
+      return textResult(lines.join('\n\n'))
     },
   )
 
@@ -55,7 +58,7 @@ export function createWebSearchServer(
         if (pdf) {
           // Few chats need it, and each starts this server.
           const { readPdf } = await import('../quorvane-documents/pdf.ts')
-          return textResult(`${url}\n\n${partOf(await readPdf(pdf), from)}`)
+          return textResult(`${pdf.address}\n\n${partOf(await readPdf(pdf.data), from)}`)
         }
         const text = (await page.evaluate(pageMarkdown)) || 'This page holds no text.'
         return textResult(`${await page.title()}\n${page.url()}\n\n${partOf(text, from)}`)
