@@ -1,6 +1,9 @@
 /** How a cell shows its number, and how a text of that form becomes a number again. */
 export type CellFormat =
-  { kind: 'plain' | 'text' | 'date' | 'time' | 'hours' | 'percent' } | { kind: 'money'; unit: string }
+  | { kind: 'text' | 'date' | 'time' | 'hours' | 'percent' }
+  /** Some are for money, whose unit is that of the computer on which the file is opened. */
+  | { kind: 'plain'; isMoney?: boolean }
+  | { kind: 'money'; unit: string }
 
 const inRanges = (id: number, ...ranges: [number, number][]) => ranges.some(([a, b]) => id >= a && id <= b)
 
@@ -11,7 +14,7 @@ export function builtInFormat(id: number): CellFormat {
   if (id === 49) return { kind: 'text' }
   if (inRanges(id, [18, 21], [32, 35], [45, 47], [55, 56])) return { kind: 'time' }
   if (inRanges(id, [14, 22], [27, 36], [50, 58])) return { kind: 'date' }
-  return { kind: 'plain' }
+  return { kind: 'plain', isMoney: inRanges(id, [5, 8], [41, 44]) }
 }
 
 export function formatOf(code: string): CellFormat {
@@ -85,12 +88,19 @@ export function shownNumber(value: string, format: CellFormat, startsIn1904: boo
   }
 }
 
+/** What people write as a number and nothing else: "007" and what is longer than numbers can be are names of things. */
+const PLAIN_NUMBER = /^-?(?!0\d)\d[\d.,'’ \u00a0\u202f]*$/
+const MOST_DIGITS = 15
+
+export const isPlainNumber = (text: string): boolean =>
+  PLAIN_NUMBER.test(text) && text.replace(/\D/g, '').length <= MOST_DIGITS
+
 /** Thousands are parted in many ways, and some of them look like decimals. */
 function amountFrom(text: string): number | undefined {
   if (/^-?[1-9]\d{0,2}[.,]\d{3}$/.test(text)) {
     const [whole, rest] = text.split(/[.,]/)
     throw new Error(
-      `Nothing was saved: "${text}" can be two sums of money. Write ${whole}${rest}.00 or ${whole}.${rest}0 instead.`,
+      `Nothing was saved: "${text}" can be two numbers. Write ${whole}${rest}.00 or ${whole}.${rest}0 instead.`,
     )
   }
   const [, sign] = /^-?\d{1,3}([.,'’ \u00a0\u202f])\d{3}(?:\1\d{3})*(?:(?!\1)[.,]\d\d?)?$/.exec(text) ?? []
@@ -100,14 +110,22 @@ function amountFrom(text: string): number | undefined {
 
 /**
  * The number that a text stands for which has the form of a shown one, or another that can only be that. Others stay
- * texts: "007" and "+49 30 123" are no numbers to people.
+ * texts: "007" and "+49 30 123" are no numbers to people. Where the next number above is shown in a form, a plain one
+ * goes on with it.
  */
 export function numberFrom(
   text: string,
   present: CellFormat,
   startsIn1904: boolean,
+  above?: CellFormat,
 ): { number: number; format: CellFormat } | undefined {
   if (present.kind === 'text') return
+  const isMoney = present.kind === 'money' || (present.kind === 'plain' && present.isMoney)
+  const counted = isMoney ? present : present.kind === 'plain' ? above : undefined
+  if (counted && isPlainNumber(text)) {
+    const number = amountFrom(text)
+    if (number !== undefined) return { number, format: counted }
+  }
   const [, sign, hours, minutes, seconds] = /^(-?)(\d{1,5}):([0-5]\d)(?::([0-5]\d))?$/.exec(text) ?? []
   if (hours) {
     const number = (Number(hours) * 3600 + Number(minutes) * 60 + Number(seconds ?? 0)) / DAY

@@ -22,6 +22,7 @@ export class CellStyles {
   #document: Document | undefined
   #codes = new Map<number, string>()
   #formats: CellFormat[]
+  #struck: boolean[] | undefined
   #made = new Map<string, number>()
 
   constructor(pack: OfficePackage, main: string) {
@@ -41,6 +42,20 @@ export class CellStyles {
   #list(): Element[] {
     const list = this.#document && allOf(this.#document, 'cellXfs')[0]
     return list ? elementsOf(list) : []
+  }
+
+  /** Whether nobody can change such a cell once its sheet is protected. */
+  isLocked = (style: number): boolean =>
+    !['0', 'false'].includes(childOf(this.#list()[style], 'protection')?.getAttribute('locked') ?? '')
+
+  /** Whether all that such a cell shows is crossed out. */
+  isStruck = (style: number): boolean => {
+    this.#struck ??= this.#list().map((one) => {
+      const font = this.#document && allOf(this.#document, 'fonts')[0]
+      const line = childOf(font && elementsOf(font)[Number(one.getAttribute('fontId'))], 'strike')
+      return line !== undefined && !['0', 'false'].includes(line.getAttribute('val') ?? '')
+    })
+    return this.#struck[style] ?? false
   }
 
   formatOf = (style: number): CellFormat => this.#formats[style] ?? PLAIN

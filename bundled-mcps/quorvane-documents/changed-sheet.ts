@@ -1,5 +1,5 @@
 import { setImmediate } from 'node:timers/promises'
-import { numberFrom } from './cell-format.ts'
+import { type CellFormat, numberFrom } from './cell-format.ts'
 import type { CellStyles } from './cell-styles.ts'
 import { spills } from './formula-text.ts'
 import { escapeXml } from './office-package.ts'
@@ -17,7 +17,9 @@ import {
 export type CellValue = string | number | boolean | null
 
 /** What becomes of a cell: it gets a value, or its formula stays and has to be calculated anew. */
-export type CellChange = { value: CellValue; isText?: boolean } | { formula?: string; isStale: boolean }
+export type CellChange =
+  /** The style is for a cell that has none. `above` tells how the next number above it is shown. */
+  { value: CellValue; isText?: boolean; style?: string; above?: CellFormat } | { formula?: string; isStale: boolean }
 
 /** By row and by column. */
 export class Changes<T> {
@@ -47,6 +49,8 @@ export interface CellWorld {
   startsIn1904: boolean
   /** The mark of formulas that fill as many cells as their result has. */
   spillMark: () => string
+  /** Hears of each cell that gets a value, with its style. */
+  onValue: (place: Place, style: number) => void
 }
 
 /** Everything but the changed cells stays as it is, byte by byte. */
@@ -105,7 +109,7 @@ function rowWriter(sheet: SheetText, world: CellWorld) {
 const withPlace = (xml: string, { tag }: Cell, place: Place) =>
   attributeIn(tag, 'r') ? xml : xml.replace(/^<[\w.:-]+/, (name) => `${name} r="${addressOf(place)}"`)
 
-function cellWriter(sheet: SheetText, { styles, startsIn1904, spillMark }: CellWorld) {
+function cellWriter(sheet: SheetText, { styles, startsIn1904, spillMark, onValue }: CellWorld) {
   const p = sheet.prefix
   const columnStyle = columnStyles(sheet)
   const result = new RegExp(`<${p}v(?:\\s[^>]*)?(?:/>|>[^<]*</${p}v>)`)
@@ -122,7 +126,7 @@ function cellWriter(sheet: SheetText, { styles, startsIn1904, spillMark }: CellW
   }
   const valued = (
     place: Place,
-    { value, isText }: { value: CellValue; isText?: boolean },
+    { value, isText, above }: Extract<CellChange, { value: CellValue }>,
     style: string | undefined,
   ) => {
     const number = (text: string) => `<${p}v>${text}</${p}v>`
@@ -131,7 +135,9 @@ function cellWriter(sheet: SheetText, { styles, startsIn1904, spillMark }: CellW
     if (typeof value === 'boolean') return cell(place, style, 'b', number(String(Number(value))))
     if (isFormula(value)) return formula(place, value.slice(1), style)
     const own = Number(style ?? 0)
-    const meant = isText ? undefined : numberFrom(value, styles.formatOf(own), startsIn1904)
+    const present = styles.formatOf(own)
+    // A cell with a look of its own keeps that.
+    const meant = isText ? undefined : numberFrom(value, present, startsIn1904, above && own > 0 ? present : above)
     if (meant) return cell(place, String(styles.showing(own, meant.format, value)), '', number(String(meant.number)))
     const text = encoded(escapeXml(toCellText(value)))
     return cell(place, style, 'inlineStr', `<${p}is><${p}t xml:space="preserve">${text}</${p}t></${p}is>`)
@@ -139,13 +145,18 @@ function cellWriter(sheet: SheetText, { styles, startsIn1904, spillMark }: CellW
   return (place: Place, change: CellChange, present?: Cell, rowStyle?: string): string => {
     if ('value' in change) {
       if (!present && change.value === null) return ''
-      const style = present ? attributeIn(present.tag, 's') : (rowStyle ?? columnStyle(place.column))
+      const own = present ? attributeIn(present.tag, 's') : (rowStyle ?? columnStyle(place.column))
+      const style = Number(own) ? own : (change.style ?? own)
+      onValue(place, Number(own ?? 0))
       return valued(place, change, style)
     }
     if (!present) return ''
     let { tag, content } = present
     if (change.formula !== undefined)
-      content = content.replace(formulaOf, () => `<${p}f>${encoded(escapeXml(change.formula!))}</${p}f>`)
+      content = content.replace(formulaOf, (present) => {
+        const [tag = ''] = /^<[^>]*\st="array"[^>]*>/.exec(present) ?? []
+        return `${tag || `<${p}f>`}${encoded(escapeXml(change.formula!))}</${p}f>`
+      })
     if (change.isStale) {
       tag = tag.replace(/\st\s*=\s*(?:"[^"]*"|'[^']*')/, '')
       content = content.replace(result, '')

@@ -14,6 +14,7 @@ import {
   type StoredFormula,
   sizeOf,
 } from './sheet-text.ts'
+import type { Growth } from './table-growth.ts'
 import { lostColumn, type RenamedColumn } from './table-heads.ts'
 import { touchedFormulas } from './touched-formulas.ts'
 import type { WorkbookFile } from './workbook-file.ts'
@@ -24,6 +25,7 @@ export async function changeFormulas(
   texts: SheetText[],
   changes: Changes<CellChange>[],
   renamed: RenamedColumn[],
+  growth: Growth,
 ): Promise<number> {
   const written = changes.flatMap((cells, sheet) => Array.from(cells.places(), (place) => ({ sheet, ...place })))
   const isWritten = (sheet: number, place: Place) => changes[sheet]!.at(place) !== undefined
@@ -44,11 +46,15 @@ export async function changeFormulas(
       const group = type === 'shared' ? attributeIn(formula.tag, 'si') : undefined
       // The first cell of a filled-down formula holds it for all others.
       if (group && formula.text && isGone) fillers.set(group, formulaFiller(formula.text, formula))
+      const reached = isGone ? formula.text : growth.formula(formula.text, sheet, formula)
+      const isReached = reached !== formula.text
+      if (group && isReached) fillers.set(group, formulaFiller(formula.text, formula))
       const filler = group && !formula.text && !isGone ? fillers.get(group) : undefined
-      if (filler) freed[sheet]!.set(formula, filler(formula))
+      const own = filler ? growth.formula(filler(formula), sheet, formula) : isReached ? reached : undefined
+      if (own) freed[sheet]!.set(formula, own)
       if (type === 'array' || type === 'dataTable')
         for (const place of emptiedBy(formula, changes[sheet]!)) written.push({ sheet, ...place })
-      yield formula
+      yield own ? { ...formula, text: own } : formula
     }
   }
 

@@ -1,6 +1,6 @@
 import type { Element } from '@xmldom/xmldom'
 import { printedNumber } from './list-numbers.ts'
-import { tableToMarkdown } from './markdown.ts'
+import { runsToMarkdown, tableToMarkdown } from './markdown.ts'
 import { allOf, attributeOf, childOf, type OfficePackage, R } from './office-package.ts'
 
 /** The slides in the order in which they are shown. */
@@ -19,9 +19,14 @@ export const typeOf = (placeholder: Element | undefined) => placeholder?.getAttr
 export const isTitle = (placeholder: Element | undefined) => ['title', 'ctrTitle'].includes(typeOf(placeholder) ?? '')
 
 const textOfParagraph = (paragraph: Element) =>
-  allOf(paragraph, '*')
-    .map(({ localName, textContent }) => (localName === 't' ? textContent : localName === 'br' ? '\n' : ''))
-    .join('')
+  runsToMarkdown(
+    allOf(paragraph, '*').flatMap(({ localName, textContent, parentNode }) => {
+      if (localName === 'br') return [{ text: '\n' }]
+      // An old price must not read like the new one.
+      const line = childOf(parentNode, 'rPr')?.getAttribute('strike') ?? 'noStrike'
+      return localName === 't' ? [{ text: textContent ?? '', strike: line !== 'noStrike' }] : []
+    }),
+  )
 
 const FORMATS: Record<string, string> = {
   alphaLc: 'lowerLetter',

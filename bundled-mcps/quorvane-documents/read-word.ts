@@ -2,10 +2,9 @@ import type { Element, Node } from '@xmldom/xmldom'
 import { listCounter, roman } from './list-numbers.ts'
 import { type Run, runsToMarkdown, tableToMarkdown } from './markdown.ts'
 import { allOf, attributeOf, childOf, elementsOf, type OfficePackage } from './office-package.ts'
+import { showData, textParts } from './shown-data.ts'
 import { bodyOf } from './word.ts'
-
-const isOn = (element: Element | undefined) =>
-  element !== undefined && !['0', 'false', 'off'].includes(attributeOf(element) ?? '')
+import { isOn } from './word-styles.ts'
 
 const SIGNS: Record<string, string> = { tab: '\t', ptab: '\t', br: '\n', cr: '\n', noBreakHyphen: '-' }
 /** What forms are ticked with, and what Word puts in the place of "-->": letters of a font of signs. */
@@ -45,9 +44,11 @@ const contentOf = (parent: Node): Element[] =>
 
 export function readWord(pack: OfficePackage): string {
   const main = pack.main()
+  showData(pack, textParts(pack))
   const headings = headingLevels(pack, main)
   const placeInList = listCounter(pack, main)
   const notes = notesOf(pack, main)
+  const isStruck = strikeFinder(pack, main)
   let innerTables = 0
 
   /** Each reads what its part holds, whose links are its own. */
@@ -79,7 +80,7 @@ export function readWord(pack: OfficePackage): string {
             const look = {
               bold: isOn(childOf(style, 'b')),
               italic: isOn(childOf(style, 'i')),
-              strike: isOn(childOf(style, 'strike')),
+              strike: isStruck(style),
               raised: RAISED[attributeOf(childOf(style, 'vertAlign')) ?? ''],
               link,
             }
@@ -107,10 +108,7 @@ export function readWord(pack: OfficePackage): string {
       if (!text) return undefined
       const level = headings.get(attributeOf(childOf(properties, 'pStyle')) ?? '')
       if (level) {
-        const words = runs
-          .map((run) => run.text)
-          .join('')
-          .trim()
+        const words = runsToMarkdown(runs.map(({ text, strike }) => ({ text, strike }))).trim()
         return { text: [`${'#'.repeat(level)}`, place?.label, words].filter(Boolean).join(' ') }
       }
       if (!place || place.label === '') return { text }
@@ -208,6 +206,21 @@ function headingLevels(pack: OfficePackage, main: string): Map<string, number> {
       return level ? [[attributeOf(style, 'styleId') ?? '', level]] : []
     }),
   )
+}
+
+/** Tells whether a text is crossed out, by itself or by its style. */
+function strikeFinder(pack: OfficePackage, main: string): (look: Element | undefined) => boolean {
+  const part = pack.related(main, 'styles')
+  const styles = new Map(
+    (part ? allOf(pack.xml(part), 'style') : []).map((style) => [attributeOf(style, 'styleId'), style]),
+  )
+  const isStruck = (look: Element | undefined, style: string | undefined, depth = 0): boolean => {
+    const lines = ['strike', 'dstrike'].flatMap((name) => childOf(look, name) ?? [])
+    if (lines.length > 0) return lines.some(isOn)
+    const found = depth < 10 && style !== undefined ? styles.get(style) : undefined
+    return found !== undefined && isStruck(childOf(found, 'rPr'), attributeOf(childOf(found, 'basedOn')), depth + 1)
+  }
+  return (look) => isStruck(look, attributeOf(childOf(look, 'rStyle')))
 }
 
 const LABELS: Record<string, (count: number) => string> = {

@@ -1,19 +1,18 @@
 import type { Element } from '@xmldom/xmldom'
 import { allOf, type OfficePackage, withoutControls } from './office-package.ts'
+import { type Edit, edited, RECORDED, type Recorder, recorderFor, rewrite } from './recorded-changes.ts'
+import { endPlaceholder, isLocked, type Shown, showData, shownData, textOfPiece, textParts } from './shown-data.ts'
 
 export interface Replacement {
   find: string
   replace: string
 }
 
-const XML = 'http://www.w3.org/XML/1998/namespace'
-
 interface Match extends Replacement {
   from: number
   to: number
 }
 
-const TEXT_PARTS = ['header', 'footer', 'footnotes', 'endnotes', 'slide']
 /** Stands where something other than text interrupts a paragraph, so that no match reaches across it. */
 const GAP = '\uffff'
 const INTERRUPTIONS = ['br', 'cr', 'tab', 'drawing', 'pict', 'object', 'fldChar', 'noBreakHyphen', 'fld']
@@ -31,21 +30,22 @@ export function replaceText(pack: OfficePackage, replacements: Replacement[]): {
       throw new Error(`Nothing was changed: "${find}" is to become both "${other}" and "${replace}".`)
     wanted.set(find, replace)
   }
-  const main = pack.main()
-  const parts = [
-    main,
-    ...pack.relations(main).flatMap(({ type, target }) => (TEXT_PARTS.includes(type) ? [target] : [])),
-  ]
+  const parts = textParts(pack)
+  showData(pack, parts)
+  const shown = shownData(pack, parts)
+  const recorder = recorderFor(pack, pack.main(), parts)
   const found = new Set<string>()
   const replaced = new Set<string>()
+  const writing: Writing = { texts: new Map(), locked: new Set(), recorder }
   let changes = 0
-  for (const paragraph of [...new Set(parts)].flatMap((part) => allOf(pack.xml(part), 'p'))) {
+  for (const paragraph of parts.flatMap((part) => allOf(pack.xml(part), 'p'))) {
     const pieces = piecesOf(paragraph)
     const text = pieces.map((piece) => piece.text).join('')
     const all = [...wanted].flatMap(([find, replace]) => matchesOf(text, find, replace))
     if (all.length === 0) continue
     const matches = longestOf(all)
-    replaceIn(pieces, matches)
+    const parted = matches.flatMap((match) => partedByData(pieces, match, shown))
+    replaceIn(pieces, parted, writing)
     // Word keeps a text box twice, the second time for old programs.
     if (isInside(paragraph, 'Fallback')) continue
     changes += matches.length
@@ -55,9 +55,82 @@ export function replaceText(pack: OfficePackage, replacements: Replacement[]): {
   const quoted = (finds: string[]) => finds.map((find) => `"${find}"`)
   const missing = [...wanted.keys()].filter((find) => !found.has(find))
   if (missing.length > 0) throw new Error(`Nothing was changed: ${quoted(missing).join(', ')} was not found.`)
+  const followers = storeData(shown, writing)
   const covered = quoted([...found].filter((find) => !replaced.has(find)))
-  const remark = `${covered.join(', ')} stood only inside of longer texts that were replaced.`
-  return { changes, remarks: covered.length > 0 ? [remark] : [] }
+  const remarks = [
+    covered.length > 0 && `${covered.join(', ')} stood only inside of longer texts that were replaced.`,
+    followers > 0 && `Places that changed too, because they show the same data of the file: ${followers}.`,
+    writing.locked.size > 0 && `Changed although Word has them locked: ${quoted([...writing.locked]).join(', ')}.`,
+    recorder && RECORDED,
+  ]
+  return { changes, remarks: remarks.filter((remark) => typeof remark === 'string') }
+}
+
+/** Changes the data that texts show, and all else that shows them. Gives the number of these other places. */
+function storeData(shown: Map<Element, Shown>, writing: Writing): number {
+  const { texts } = writing
+  const all = [...new Set(shown.values())]
+  const textOf = ({ pieces }: Shown) => pieces.map((piece) => texts.get(piece) ?? textOfPiece(piece)).join('')
+  const stored = new Map<Shown['datum'], string>()
+  for (const place of all.filter(({ pieces }) => pieces.some((piece) => texts.has(piece)))) {
+    const text = textOf(place)
+    if (!place.datum)
+      throw new Error(
+        `Nothing was changed: "${text}" would stand in a field of which the file keeps another value than it shows, such as a date or a choice. Change it in Word.`,
+      )
+    const other = stored.get(place.datum)
+    if (other !== undefined && other !== text)
+      throw new Error(`Nothing was changed: "${other}" and "${text}" would stand where the file shows the same data.`)
+    stored.set(place.datum, text)
+  }
+  for (const [datum, text] of stored) datum!.write(text)
+  let followers = 0
+  for (const place of all) {
+    const text = stored.get(place.datum)
+    const [first] = place.pieces
+    if (text === undefined || textOf(place) === text || first?.localName !== 't') continue
+    const isCounted = !isInside(first, 'Fallback')
+    for (const piece of place.pieces) {
+      const present = textOfPiece(piece)
+      if (piece.localName === 't')
+        change(piece, [{ from: 0, to: present.length, text: piece === first ? text : '' }], writing)
+    }
+    if (isCounted) followers++
+  }
+  return followers
+}
+
+/** What a replacement changes in data and what beside them, since readers show the data by themselves. */
+function partedByData(pieces: Piece[], match: Match, shown: Map<Element, Shown>): Match[] {
+  const parts: { data: Shown | undefined; from: number; text: string }[] = []
+  let start = 0
+  for (const { element, text } of pieces) {
+    const inside = text.slice(Math.max(0, match.from - start), Math.max(0, match.to - start))
+    const data = shown.get(element)
+    const last = parts.at(-1)
+    if (inside && last && last.data === data) last.text += inside
+    else if (inside) parts.push({ data, from: Math.max(start, match.from), text: inside })
+    start += text.length
+  }
+  if (parts.length < 2) return [match]
+  /** Tells how the replacement falls into these parts, of which some stay as they are. */
+  const parted = (isFree: (part: (typeof parts)[number]) => boolean) => {
+    const [short, long] = ['.*?', '.*'].map((free) => {
+      const pattern = parts.map((part) => (isFree(part) ? free : part.text.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')))
+      return new RegExp(`^(${pattern.join(')(')})$`, 's').exec(match.replace)?.slice(1)
+    })
+    return short?.every((text, i) => text === long![i]) ? short : undefined
+  }
+  const texts = parted(({ data }) => data !== undefined) ?? parted(({ data }) => data === undefined)
+  if (!texts) {
+    const fields = parts.filter(({ data }) => data).map(({ text }) => `"${text}"`)
+    throw new Error(
+      `Nothing was changed: of "${match.find}", ${fields.join(' and ')} stands in a field of its own. Replace the text of the field and the text around it apart from each other.`,
+    )
+  }
+  return parts.flatMap(({ from, text }, i) =>
+    texts[i] === text ? [] : [{ ...match, from, to: from + text.length, replace: texts[i]! }],
+  )
 }
 
 function isInside(element: Element, name: string): boolean {
@@ -74,7 +147,11 @@ interface Piece {
 function piecesOf(paragraph: Element): Piece[] {
   const paragraphOf = (element: Element) => {
     let parent = element.parentNode
-    while (parent && parent.localName !== 'p') parent = parent.parentNode
+    while (parent && parent.localName !== 'p') {
+      // What was moved away while changes were recorded.
+      if (parent.localName === 'moveFrom') return undefined
+      parent = parent.parentNode
+    }
     return parent
   }
   return allOf(paragraph, '*')
@@ -105,22 +182,35 @@ function longestOf(matches: Match[]): Match[] {
 }
 
 /** What stands in the place of a match gets the look of its first piece. */
-function replaceIn(pieces: Piece[], matches: Match[]): void {
+function replaceIn(pieces: Piece[], matches: Match[], writing: Writing): void {
   let start = 0
   for (const { element, text } of pieces) {
     const end = start + text.length
-    let changed = ''
-    let at = start
-    for (const { from, to, replace } of matches) {
-      if (from >= end || to <= start) continue
-      if (from >= start) changed += text.slice(at - start, from - start) + withoutControls(replace)
-      at = Math.min(to, end)
-    }
-    if (at > start || changed) {
-      element.textContent = changed + text.slice(at - start)
-      // Slides keep all blanks, and know no such attribute.
-      if (element.namespaceURI?.includes('wordprocessingml')) element.setAttributeNS(XML, 'xml:space', 'preserve')
-    }
+    const edits = matches
+      .filter(({ from, to }) => from < end && to > start)
+      .map(({ from, to, replace }) => ({
+        from: Math.max(0, from - start),
+        to: Math.min(to, end) - start,
+        text: from >= start ? withoutControls(replace) : '',
+      }))
+    if (edits.length > 0) change(element, edits, writing)
     start = end
   }
+}
+
+interface Writing {
+  /** What stands now in the texts that were changed. */
+  texts: Map<Element, string>
+  /** What stood where Word lets nobody change anything. */
+  locked: Set<string>
+  recorder: Recorder | undefined
+}
+
+function change(element: Element, edits: Edit[], { texts, locked, recorder }: Writing): void {
+  const before = element.textContent ?? ''
+  if (isLocked(element)) locked.add(before)
+  endPlaceholder(element)
+  texts.set(element, edited(before, edits))
+  if (recorder) recorder.replace(element, edits)
+  else rewrite(element, edits)
 }

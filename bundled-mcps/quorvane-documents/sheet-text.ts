@@ -66,6 +66,9 @@ export function* placesIn({ top, left, bottom, right }: Area): Generator<Place> 
 export const holds = ({ top, left, bottom, right }: Area, { row, column }: Place): boolean =>
   row >= top && row <= bottom && column >= left && column <= right
 
+export const overlap = (a: Area, b: Area): boolean =>
+  a.top <= b.bottom && b.top <= a.bottom && a.left <= b.right && b.left <= a.right
+
 // ---------------------------------------------------------------- pieces of XML
 
 const patterns = new Map<string, RegExp>()
@@ -99,11 +102,22 @@ export const toCellText = (text: string): string => text.replace(/_(?=x[\da-f]{4
 
 /** The text of one cell, whose pieces may differ in style. How it is spoken is no part of it. */
 export function textIn(xml: string): string {
-  const pieces = xml
-    .replace(/<((?:[\w.-]+:)?)rPh[\s>][\s\S]*?<\/\1rPh>/g, '')
-    .matchAll(/<(?:[\w.-]+:)?t(?:\s[^>]*)?>([^<]*)<\//g)
-  return fromCellText(Array.from(pieces, ([, text = '']) => fromXml(text)).join(''))
+  const written = xml.replace(/<((?:[\w.-]+:)?)rPh[\s>][\s\S]*?<\/\1rPh>/g, '')
+  if (!written.includes('strike')) return wordsIn(written)
+  const pieces = written.matchAll(/<((?:[\w.-]+:)?)r>([\s\S]*?)<\/\1r>/g)
+  const isStruck = (piece: string) => /<(?:[\w.-]+:)?strike(?!\s+val="(?:0|false)")/.test(piece)
+  return Array.from(pieces, ([, , piece = '']) => (isStruck(piece) ? struck(wordsIn(piece)) : wordsIn(piece)))
+    .join('')
+    .replace(/~~(\s*)~~/g, '$1')
 }
+
+/** An old price must not read like the new one. */
+export const struck = (text: string): string => text.replace(/\S(?:.*\S)?/s, (words) => `~~${words}~~`)
+
+const wordsIn = (xml: string): string =>
+  fromCellText(
+    Array.from(xml.matchAll(/<(?:[\w.-]+:)?t(?:\s[^>]*)?>([^<]*)<\//g), ([, text = '']) => fromXml(text)).join(''),
+  )
 
 /** Bytes are searched and cut as if each were a character. This makes such a piece a text, and the other way round. */
 export const decoded = (bytes: string): string =>
@@ -172,6 +186,14 @@ export interface Cell {
   to: number
 }
 
+/** Many cells only have a look. */
+export const isFilled = ({ content }: Cell): boolean => /<(?:[\w.-]+:)?(?:v|f|is)[\s>/]/.test(content)
+
+export function numberOf({ tag, content }: Cell): number | undefined {
+  const [, value] = /<(?:[\w.-]+:)?v(?:\s[^>]*)?>([^<]+)</.exec(content) ?? []
+  return value !== undefined && (attributeIn(tag, 't') ?? 'n') === 'n' ? Number(value) : undefined
+}
+
 export interface StoredFormula extends Place {
   /** The attributes of its cell, and its own. */
   cellTag: string
@@ -234,6 +256,13 @@ export class SheetText {
   firstRow = (): Row => this.#rowFrom(this.start, -1)
   rowAfter = (row: Row): Row => this.#rowFrom(row.at + 1, row.number)
 
+  /** Nothing above the first one, nor where rows leave their number out. */
+  rowBefore({ at }: Row): Row | undefined {
+    const before = at > this.start ? this.data.lastIndexOf(this.#rowTag, at - 1) : -1
+    const number = before < this.start ? undefined : this.#numberAt(before)
+    return number === undefined ? undefined : { at: before, number }
+  }
+
   /** The first one that has this number or a higher one, looked for from a row that is not behind it. */
   findRow(number: number, from = this.firstRow()): Row {
     let row = from
@@ -265,6 +294,20 @@ export class SheetText {
       column = address ? columnIn(address) : column + 1
       yield { column, tag, content, from: found.index, to: found.index + all.length }
     }
+  }
+
+  /** Those of a row that was found. */
+  cellsIn = (row: Row): Cell[] => [
+    ...this.cellsOf(this.data.toString('latin1', row.at, row.at < this.end ? this.rowAfter(row).at : this.end)),
+  ]
+
+  /** What follows the rows. */
+  rest = (): string => this.data.toString('latin1', this.end)
+
+  /** The areas whose cells were made one. */
+  merged(): Area[] {
+    const tags = this.rest().matchAll(/<(?:[\w.-]+:)?mergeCell(\s[^>]*)>/g)
+    return Array.from(tags, ([, tag = '']) => areaOf(attributeIn(tag, 'ref') ?? ''))
   }
 
   /** All of them in their order. */

@@ -3,7 +3,8 @@ import { type Alignment, type Block, plainText, type Run } from './markdown.ts'
 import { A, frame, GROUP, P, SLIDE_NAMESPACES, SLIDE_TYPE } from './new-presentation.ts'
 import { allOf, childOf, elementsOf, escapeXml, HEADER, importXml, type OfficePackage, R } from './office-package.ts'
 import { fitInto, type PlacedPicture, picturesOf, turnOf } from './pictures.ts'
-import { isTitle, typeOf } from './read-slides.ts'
+import { typeOf } from './read-slides.ts'
+import { type Box, type Layout, readLayout } from './slide-layouts.ts'
 import { columnsFor } from './table-columns.ts'
 import { runsFromRight } from './text-direction.ts'
 
@@ -67,7 +68,7 @@ export function addSlides(pack: OfficePackage, slides: Slide[], file: string): s
     })
     const content = importXml(
       document,
-      `<p:cSld><p:spTree>${GROUP}${shapes}</p:spTree></p:cSld><p:clrMapOvr><a:masterClrMapping/></p:clrMapOvr>`,
+      `<p:cSld><p:spTree>${GROUP}${shapes}</p:spTree></p:cSld><p:clrMapOvr>${layout.colours}</p:clrMapOvr>`,
       { p: P, a: A, r: R },
     )
     for (const element of content) document.documentElement!.appendChild(element)
@@ -96,36 +97,29 @@ function slideList(pack: OfficePackage, main: string): (part: string) => number 
   }
 }
 
-interface Layout {
-  part: string
-  title: Element | undefined
-  body: Element | undefined
-}
-
 /** The presentation's own layouts for a cover, and for a title with text. */
 function layoutsOf(pack: OfficePackage): (isCover: boolean) => Layout {
   const masters = pack.relations(pack.main()).filter(({ type }) => type === 'slideMaster')
   const layouts = masters
     .flatMap(({ target }) => pack.relations(target))
     .filter(({ type }) => type === 'slideLayout')
-    .map(({ target: part }) => {
-      const root = pack.xml(part).documentElement!
-      const placeholders = allOf(root, 'ph')
-      return {
-        part,
-        type: root.getAttribute('type'),
-        title: placeholders.find(isTitle),
-        body: placeholders.find((element) => [undefined, 'body', 'obj', 'subTitle'].includes(typeOf(element))),
-      }
-    })
+    .map(({ target }) => readLayout(pack, target))
   return (isCover) => {
     const found =
       layouts.find(({ type }) => type === (isCover ? 'title' : 'obj')) ??
+      layouts.find(({ title, body }) => title && body && typeOf(body) !== 'subTitle') ??
       layouts.find(({ title, body }) => title && body) ??
       layouts[0]
     if (!found) throw new Error('This presentation has no layout for a new slide.')
     return found
   }
+}
+
+interface Look {
+  /** In hundredths of a point. */
+  size?: number
+  /** Not in a placeholder, whose text has its colour already. */
+  isFree?: boolean
 }
 
 interface Links {
@@ -191,13 +185,18 @@ function shapesOf({ title, blocks }: Slide, layout: Layout, width: number, heigh
   })
   const shown = new Set(placed.map(({ address }) => address))
 
-  const runXml = (run: Run, more = ''): string => {
+  /** Whatever stands in no placeholder says its colour itself. */
+  const fill = `<a:solidFill>${layout.colour()}</a:solidFill>`
+  const bodyLook: Look = layout.body ? {} : { size: 2000, isFree: true }
+  const runXml = (run: Run, { size = 0, isFree = false }: Look = {}): string => {
     const { text, bold, italic, underline, strike, code, raised, link, picture, note } = run
     if (shown.has(picture)) return ''
-    const attributes = `${more}${bold ? ' b="1"' : ''}${italic ? ' i="1"' : ''}${underline ? ' u="sng"' : ''}${strike ? ' strike="sngStrike"' : ''}`
-    if (note) return `<a:r><a:rPr lang="en-US"${attributes} baseline="30000"/><a:t>${notes.push(note)}</a:t></a:r>`
+    const colour = isFree && !link ? fill : ''
+    const attributes = `${size ? ` sz="${size}"` : ''}${bold ? ' b="1"' : ''}${italic ? ' i="1"' : ''}${underline ? ' u="sng"' : ''}${strike ? ' strike="sngStrike"' : ''}`
+    if (note)
+      return `<a:r><a:rPr lang="en-US"${attributes} baseline="30000">${colour}</a:rPr><a:t>${notes.push(note)}</a:t></a:r>`
     const baseline = raised ? ` baseline="${raised === 'up' ? 30000 : -25000}"` : ''
-    const style = `${code ? '<a:latin typeface="Consolas"/>' : ''}${link ? `<a:hlinkClick r:id="${links.link(link)}"/>` : ''}`
+    const style = `${colour}${code ? '<a:latin typeface="Consolas"/>' : ''}${link ? `<a:hlinkClick r:id="${links.link(link)}"/>` : ''}`
     return text
       .split('\n')
       .map(
@@ -207,9 +206,14 @@ function shapesOf({ title, blocks }: Slide, layout: Layout, width: number, heigh
       )
       .join('<a:br/>')
   }
-  const paragraph = (runs: Run[], properties = ' marL="0" indent="0"', mark = '<a:buNone/>', more = ''): string => {
+  const paragraph = (
+    runs: Run[],
+    properties = ' marL="0" indent="0"',
+    mark = '<a:buNone/>',
+    look = bodyLook,
+  ): string => {
     const direction = runsFromRight(plainText(runs)) ? ' algn="r" rtl="1"' : ''
-    const text = runs.map((run) => runXml(run, more)).join('')
+    const text = runs.map((run) => runXml(run, look)).join('')
     // Of a paragraph that only had a picture, nothing is left.
     return text || runs.length === 0 ? `<a:p><a:pPr${properties}${direction}>${mark}</a:pPr>${text}</a:p>` : ''
   }
@@ -220,11 +224,17 @@ function shapesOf({ title, blocks }: Slide, layout: Layout, width: number, heigh
       case 'item': {
         const start = starts.get(block)
         const level = ` lvl="${Math.min(block.depth, 8)}"`
-        if (start === undefined) return paragraph(block.runs, level, block.isTask ? '<a:buNone/>' : '')
+        const hang = layout.body ? '' : ` marL="${285750 * (Math.min(block.depth, 8) + 1)}" indent="-285750"`
+        const bullet = layout.body ? '' : '<a:buFont typeface="Arial"/><a:buChar char="•"/>'
+        if (start === undefined) return paragraph(block.runs, hang + level, block.isTask ? '<a:buNone/>' : bullet)
         if (start < 1 || start > HIGHEST_START)
           return paragraph([{ text: `${block.count}. ` }, ...block.runs], level, '<a:buNone/>')
         const begins = start === 1 ? '' : ` startAt="${start}"`
-        return paragraph(block.runs, level, `<a:buFont typeface="+mj-lt"/><a:buAutoNum type="arabicPeriod"${begins}/>`)
+        return paragraph(
+          block.runs,
+          hang + level,
+          `<a:buFont typeface="+mj-lt"/><a:buAutoNum type="arabicPeriod"${begins}/>`,
+        )
       }
       case 'heading':
         return paragraph(block.runs.map((run) => ({ ...run, bold: true })))
@@ -263,24 +273,48 @@ function shapesOf({ title, blocks }: Slide, layout: Layout, width: number, heigh
     return `<p:pic><p:nvPicPr><p:cNvPr id="${++id}" name="${escapeXml(picture.name)}" descr="${escapeXml(text)}"/><p:cNvPicPr><a:picLocks noChangeAspect="1"/></p:cNvPicPr><p:nvPr/></p:nvPicPr><p:blipFill><a:blip r:embed="${picture.relation}"/><a:stretch><a:fillRect/></a:stretch></p:blipFill><p:spPr>${place}<a:prstGeom prst="rect"><a:avLst/></a:prstGeom></p:spPr></p:pic>`
   }
 
-  const heading = title.length > 0 ? shape('Title', layout.title, paragraph(title, '', '') || '<a:p/>') : ''
+  const box = (x: number, y: number, width: number, height: number) =>
+    `${frame('a', x, y, width, height)}<a:prstGeom prst="rect"><a:avLst/></a:prstGeom>`
+  const area = textArea(layout, width, height)
+  const hasFreeTitle = title.length > 0 && !layout.title
+  // A title without a place of its own stands above the text, or takes the upper part of its area.
+  const titleTop = Math.min(area.y, height * 0.06)
+  const titleEnd = Math.max(area.y, titleTop + height * 0.16)
+  const heading =
+    title.length === 0
+      ? ''
+      : hasFreeTitle
+        ? shape(
+            'Title',
+            undefined,
+            paragraph(
+              title.map((run) => ({ ...run, bold: true })),
+              '',
+              '',
+              { size: 2800, isFree: true },
+            ) || '<a:p/>',
+            box(area.x, titleTop, area.width, titleEnd - titleTop),
+            '<a:bodyPr wrap="square" anchor="b"><a:normAutofit/></a:bodyPr>',
+          )
+        : shape('Title', layout.title, paragraph(title, '', '', {}) || '<a:p/>')
   const paragraphs = blocks.map(blockXml).filter(Boolean)
   const text = paragraphs.join('')
   const tables = blocks.filter((block) => block.kind === 'table')
   // Pictures stand beside the text, and below tables.
   const isBeside = text !== '' && tables.length === 0 && placed.length > 0
-  const [left, top, across] = [width * 0.07, height * 0.27, width * 0.86]
-  const bottom = height * (notes.length > 0 ? 0.86 : 0.92)
+  const [left, across, end] = [area.x, area.width, area.y + area.height]
+  const top = hasFreeTitle ? titleEnd + height * 0.02 : area.y
+  const bottom = notes.length > 0 ? end - (end - top) * 0.15 : end
   const textWidth = isBeside ? across * 0.48 : across
   const textHeight = text && tables.length > 0 ? Math.min(height * 0.35, height * 0.075 * paragraphs.length) : 0
   const scale = fontScale(blocks, textWidth / across)
-  const isPlaced = textHeight > 0 || isBeside || !layout.body
+  const isPlaced = textHeight > 0 || isBeside || notes.length > 0 || top > area.y || !layout.body
   const body = text
     ? shape(
         'Text',
         layout.body,
         text,
-        isPlaced ? frame('a', left, top, textWidth, textHeight || bottom - top) : '',
+        isPlaced ? box(left, top, textWidth, textHeight || bottom - top) : '',
         `<a:bodyPr>${scale < 100 ? `<a:normAutofit fontScale="${Math.max(SMALLEST_SCALE, scale) * 1000}" lnSpcReduction="10000"/>` : '<a:normAutofit/>'}</a:bodyPr>`,
       )
     : ''
@@ -289,9 +323,9 @@ function shapesOf({ title, blocks }: Slide, layout: Layout, width: number, heigh
   const room = (bottom - top - textHeight) / Math.max(1, slots)
   let isTooFull = scale < SMALLEST_SCALE
   const tableShapes = tables.map(({ rows, alignments }, i) => {
-    const box = { x: left, y: top + textHeight + i * room, width: across, height: room * 0.96 }
-    const made = tableXml(++id, rows, alignments, box, runXml)
-    if (made.height > box.height * 1.1) isTooFull = true
+    const place = { x: left, y: top + textHeight + i * room, width: across, height: room * 0.96 }
+    const made = tableXml(++id, rows, alignments, place, layout, runXml)
+    if (made.height > place.height * 1.1) isTooFull = true
     return made.xml
   })
   const gap = width * 0.02
@@ -307,32 +341,33 @@ function shapesOf({ title, blocks }: Slide, layout: Layout, width: number, heigh
 
   const noteLines = [...notes].flatMap((note, i) =>
     note.flatMap(linesOf).map((runs, line) => {
-      const mark = line === 0 ? `<a:r><a:rPr lang="en-US" sz="1100" baseline="30000"/><a:t>${i + 1} </a:t></a:r>` : ''
-      return paragraph([{ text: '' }, ...runs], ' marL="0" indent="0"', '<a:buNone/>', ' sz="1100"').replace(
-        '</a:pPr>',
-        `</a:pPr>${mark}`,
-      )
+      const mark =
+        line === 0
+          ? `<a:r><a:rPr lang="en-US" sz="1100" baseline="30000">${fill}</a:rPr><a:t>${i + 1} </a:t></a:r>`
+          : ''
+      return paragraph([{ text: '' }, ...runs], ' marL="0" indent="0"', '<a:buNone/>', {
+        size: 1100,
+        isFree: true,
+      }).replace('</a:pPr>', `</a:pPr>${mark}`)
     }),
   )
-  const noteBox = frame('a', left, bottom, across, height * 0.97 - bottom)
   const noteShape =
     noteLines.length > 0
       ? shape(
           'Footnotes',
           undefined,
           noteLines.join(''),
-          `${noteBox}<a:prstGeom prst="rect"><a:avLst/></a:prstGeom>`,
+          box(left, bottom, across, end - bottom),
           '<a:bodyPr wrap="square" anchor="b"><a:normAutofit/></a:bodyPr>',
         )
       : ''
   return { shapes: [heading, body, ...tableShapes, ...pictureShapes, noteShape].join(''), isTooFull }
 }
 
-interface Box {
-  x: number
-  y: number
-  width: number
-  height: number
+/** Where the layout has its text, unless that is too small for more than a line or two. */
+function textArea({ area }: Layout, width: number, height: number): Box {
+  if (area && area.width > width * 0.4 && area.height > height * 0.3) return area
+  return { x: width * 0.07, y: height * 0.27, width: width * 0.86, height: height * 0.65 }
 }
 
 function tableXml(
@@ -340,19 +375,22 @@ function tableXml(
   rows: Run[][][],
   alignments: Alignment[],
   { x, y, width, height }: Box,
-  runXml: (run: Run, more: string) => string,
+  { colour }: Layout,
+  runXml: (run: Run, look: Look) => string,
 ): { xml: string; height: number } {
   const line = Math.min(420000, height / rows.length)
   const points = Math.max(9, Math.min(16, Math.round(line / 26000)))
   const columns = columnsFor(rows, { width: width / UNITS_PER_POINT, margins: CELL_MARGINS, size: points, smallest: 8 })
   const border = ['lnL', 'lnR', 'lnT', 'lnB']
-    .map((side) => `<a:${side} w="6350"><a:solidFill><a:srgbClr val="CBD5E1"/></a:solidFill></a:${side}>`)
+    .map((side) => `<a:${side} w="6350"><a:solidFill>${colour(30)}</a:solidFill></a:${side}>`)
     .join('')
   const isFromRight = runsFromRight(rows.flat().map(plainText).join(' '))
   const cell = (runs: Run[], column: number, isHead: boolean) => {
-    const text = runs.map((run) => runXml({ ...run, bold: isHead || run.bold }, ` sz="${columns.size * 100}"`)).join('')
+    const text = runs
+      .map((run) => runXml({ ...run, bold: isHead || run.bold }, { size: columns.size * 100, isFree: true }))
+      .join('')
     const side = { left: 'l', center: 'ctr', right: 'r' }[alignments[column] ?? (isFromRight ? 'right' : 'left')]
-    return `<a:tc><a:txBody><a:bodyPr/><a:lstStyle/><a:p><a:pPr algn="${side}"${runsFromRight(plainText(runs), isFromRight) ? ' rtl="1"' : ''}/>${text}</a:p></a:txBody><a:tcPr anchor="ctr">${border}${isHead ? '<a:solidFill><a:srgbClr val="F1F5F9"/></a:solidFill>' : '<a:noFill/>'}</a:tcPr></a:tc>`
+    return `<a:tc><a:txBody><a:bodyPr/><a:lstStyle/><a:p><a:pPr algn="${side}"${runsFromRight(plainText(runs), isFromRight) ? ' rtl="1"' : ''}/>${text}</a:p></a:txBody><a:tcPr anchor="ctr">${border}${isHead ? `<a:solidFill>${colour(8)}</a:solidFill>` : '<a:noFill/>'}</a:tcPr></a:tc>`
   }
   /** As high as the cell with the most lines. */
   const heightOf = (row: Run[][]) => {

@@ -1,3 +1,4 @@
+import { guardRemarks } from './guards.ts'
 import { parseMarkdown } from './markdown.ts'
 import { emptyPresentation } from './new-presentation.ts'
 import { OfficePackage } from './office-package.ts'
@@ -20,11 +21,11 @@ export function addMarkdown(kind: TextKind, markdown: string, file: string, data
   const pack = data ? OfficePackage.read(data) : empty()
   const blocks = parseMarkdown(markdown)
   const remarks = kind === 'docx' ? addToWord(pack, blocks, file) : addSlides(pack, slidesFromBlocks(blocks), file)
-  return { data: pack.toBytes(), remarks }
+  return { data: pack.toBytes(), remarks: [...remarks, ...guardRemarks(pack)] }
 }
 
 export function replaceInDocument(data: Uint8Array, replacements: Replacement[]): Made & { changes: number } {
   const pack = OfficePackage.read(data)
   const found = replaceText(pack, replacements)
-  return { data: pack.toBytes(), ...found }
+  return { data: pack.toBytes(), ...found, remarks: [...found.remarks, ...guardRemarks(pack)] }
 }

@@ -7,6 +7,7 @@ import {
   areaOf,
   attributeIn,
   COLUMNS,
+  overlap,
   type Place,
   placesIn,
   ROWS,
@@ -115,8 +116,6 @@ function areaFrom(range: RangeA1, rows: number, columns: number): Area {
     right: Math.min(COLUMNS - 1, Math.max(left, right)),
   }
 }
-
-const overlap = (a: Area, b: Area) => a.top <= b.bottom && b.top <= a.bottom && a.left <= b.right && b.left <= a.right
 
 /** The few nodes of a tree over 0 to `size` that together make up a range. Those above a place hold it. */
 function nodesOf(first: number, last: number, size: number): number[] {

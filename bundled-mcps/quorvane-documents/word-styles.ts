@@ -1,7 +1,16 @@
+import type { Element } from '@xmldom/xmldom'
 import { allOf, attributeOf, childOf, escapeXml, HEADER, importXml, type OfficePackage } from './office-package.ts'
 
 export const W = 'http://schemas.openxmlformats.org/wordprocessingml/2006/main'
 export const WORD_TYPE = 'application/vnd.openxmlformats-officedocument.wordprocessingml'
+
+/** An element that stands for "yes" by being there, unless it says otherwise. */
+export const isOn = (element: Element | undefined): boolean =>
+  element !== undefined && !['0', 'false', 'off'].includes(attributeOf(element) ?? '')
+
+/** A protection can be there and not be in force. */
+export const isEnforced = (protection: Element | undefined): boolean =>
+  ['1', 'true', 'on'].includes(attributeOf(protection, 'enforcement') ?? '')
 
 const heading = (level: number, size: number, before: number) =>
   `<w:style w:type="paragraph" w:styleId="Heading${level}"><w:name w:val="heading ${level}"/><w:basedOn w:val="Normal"/><w:next w:val="Normal"/><w:qFormat/><w:pPr><w:keepNext/><w:spacing w:before="${before}" w:after="80"/><w:outlineLvl w:val="${level - 1}"/></w:pPr><w:rPr><w:b/><w:bCs/><w:color w:val="1F2A44"/><w:sz w:val="${size}"/><w:szCs w:val="${size}"/></w:rPr></w:style>`

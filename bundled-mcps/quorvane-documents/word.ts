@@ -13,6 +13,7 @@ import {
   R,
 } from './office-package.ts'
 import { fitInto, picturesOf, turnOf } from './pictures.ts'
+import { RECORDED, type Recorder, recorderFor } from './recorded-changes.ts'
 import { columnsFor } from './table-columns.ts'
 import { runsFromRight, scriptPieces } from './text-direction.ts'
 import { DEEPEST_LEVEL, listMaker } from './word-lists.ts'
@@ -82,7 +83,8 @@ export function addToWord(pack: OfficePackage, blocks: Block[], file: string): s
   const styleId = styleFinder(pack, main)
   const lists = listMaker(pack, main)
   const pictures = picturesOf(pack, 'word', file)
-  const addNote = noteMaker(pack, main)
+  const recorder = recorderFor(pack, main)
+  const addNote = noteMaker(pack, main, recorder)
   let drawings = allOf(document, 'docPr').reduce(
     (most, element) => Math.max(most, Number(attributeOf(element, 'id')) || 0),
     0,
@@ -215,9 +217,11 @@ export function addToWord(pack: OfficePackage, blocks: Block[], file: string): s
   const xml = blocks.map((block) => blockXml(block, place))
   const last = elementsOf(body).findLast(({ localName }) => localName !== 'sectPr')
   if (last?.localName === 'tbl') xml.unshift(BETWEEN_TABLES)
-  appendBefore(body, importXml(document, xml, NAMESPACES), ({ localName }) => localName === 'sectPr')
+  const added = importXml(document, xml, NAMESPACES)
+  recorder?.added(added)
+  appendBefore(body, added, ({ localName }) => localName === 'sectPr')
   lists.write()
-  return pictures.remarks()
+  return [...pictures.remarks(), ...(recorder ? [RECORDED] : [])]
 }
 
 /** Between the margins of the last page. */
@@ -230,7 +234,11 @@ function textWidth(body: Element): number {
 }
 
 /** Numbers the notes on from those that are there. */
-function noteMaker(pack: OfficePackage, main: string): (write: (part: string) => string) => number {
+function noteMaker(
+  pack: OfficePackage,
+  main: string,
+  recorder: Recorder | undefined,
+): (write: (part: string) => string) => number {
   let part = pack.related(main, 'footnotes')
   let last: number | undefined
   return (write) => {
@@ -253,6 +261,7 @@ function noteMaker(pack: OfficePackage, main: string): (write: (part: string) =>
     )
     const id = ++last
     const [note] = importXml(notes, `<w:footnote w:id="${id}">${write(part)}</w:footnote>`, NAMESPACES)
+    recorder?.added([note!])
     notes.documentElement!.appendChild(note!)
     return id
   }

@@ -134,6 +134,16 @@ export class WorkbookFile {
     this.#changed.set(part, xml)
   }
 
+  /** Changes the text of long parts that are not parsed. */
+  async change(parts: RegExp, change: (xml: string) => string): Promise<void> {
+    for (const [name, part] of this.#zip) {
+      if (!parts.test(name)) continue
+      const xml = (await unpack(part)).toString()
+      const changed = change(xml)
+      if (changed !== xml) this.#changed.set(name, Buffer.from(changed))
+    }
+  }
+
   async addSheet(name: string, columns: string): Promise<void> {
     if (name.length > 31 || /[[\]:*?/\\]|^'|'$/.test(name) || !name.trim())
       throw new Error(`"${name}" cannot name a sheet: at most 31 characters, and none of [ ] : * ? / \\`)

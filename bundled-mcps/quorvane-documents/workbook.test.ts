@@ -259,16 +259,23 @@ it('changes a formula that fills several cells as a whole only', async () => {
   expect(partOf(listing, 'xl/metadata.xml')).toContain('fDynamic="1"')
 })
 
+const words = (address: string, text: string) => `<c r="${address}" t="inlineStr"><is><t>${text}</t></is></c>`
+/** What makes rows of the first sheet a table, with whatever stands in its columns. */
+const tableParts = (ref: string, columns: Record<string, string>, more = '') => ({
+  'xl/worksheets/_rels/sheet1.xml.rels': `<Relationships xmlns="${PACKAGE}/relationships"><Relationship Id="rId1" Type="${OFFICE}/table" Target="../tables/table1.xml"/></Relationships>`,
+  'xl/tables/table1.xml': `<table xmlns="${S}" id="1" displayName="T" ref="${ref}"${more}><autoFilter ref="${ref}"/><tableColumns count="${Object.keys(columns).length}">${Object.entries(
+    columns,
+  )
+    .map(([name, content], i) => `<tableColumn id="${i + 1}" name="${name}">${content}</tableColumn>`)
+    .join('')}</tableColumns></table>`,
+})
+
 it('keeps the columns of a table and their heads alike', async () => {
-  const head = (address: string, text: string) => `<c r="${address}" t="inlineStr"><is><t>${text}</t></is></c>`
   const given = workbook({
     sheets: {
-      A: row(1, head('A1', 'Item'), head('B1', 'Sum')) + row(2, value('B2', 4), formula('D2', 'SUM(T[Sum])', 4)),
+      A: row(1, words('A1', 'Item'), words('B1', 'Sum')) + row(2, value('B2', 4), formula('D2', 'SUM(T[Sum])', 4)),
     },
-    parts: {
-      'xl/worksheets/_rels/sheet1.xml.rels': `<Relationships xmlns="${PACKAGE}/relationships"><Relationship Id="rId1" Type="${OFFICE}/table" Target="../tables/table1.xml"/></Relationships>`,
-      'xl/tables/table1.xml': `<table xmlns="${S}" id="1" displayName="T" ref="A1:B2"><tableColumns count="2"><tableColumn id="1" name="Item"/><tableColumn id="2" name="Sum"/></tableColumns></table>`,
-    },
+    parts: tableParts('A1:B2', { Item: '', Sum: '' }),
   })
   const renamed = await write(given, 'A1', [['2024-01-01', 'Sum']])
   expect(cellsIn(renamed)).toMatchObject({ A1: '"2024-01-01"', B1: '"Sum"' })
@@ -278,6 +285,170 @@ it('keeps the columns of a table and their heads alike', async () => {
   await expect(write(given, 'B1', [['Total']])).rejects.toThrow('D2 uses the column "Sum"')
   await expect(write(given, 'A1', [['sum']])).rejects.toThrow('would have one head')
   await expect(write(given, 'A1', [[null]])).rejects.toThrow('needs a text')
+})
+
+/** Two articles with their prices, and whatever sums them up elsewhere. */
+const bill = ({ more = '', sixth = '', ref = 'A1:D3' } = {}): Uint8Array =>
+  workbook({
+    sheets: {
+      A: [
+        [
+          row(1, words('A1', 'Item'), words('B1', 'Pieces'), words('C1', 'Price'), words('D1', 'Sum')),
+          row(2, words('A2', 'Ink'), value('B2', 2), '<c r="C2" s="1"><v>10</v></c>', formula('D2', 'B2*C2', 20)),
+          row(3, words('A3', 'Pen'), value('B3', 3), '<c r="C3" s="1"><v>5</v></c>', formula('D3', 'B3*C3', 15)),
+          sixth,
+          row(9, formula('D9', 'SUM(D2:D3)', 35), formula('E9', 'SUM(T[Sum])', 35), formula('F9', 'SUM(D2:D2)', 20)),
+        ].join(''),
+        '<conditionalFormatting sqref="D2:D3 F1"><cfRule><formula>D2&gt;AVERAGE(D$2:D$3)</formula></cfRule></conditionalFormatting>',
+      ],
+      B: [
+        row(
+          1,
+          formula('A1', 'SUM(A!D2:D3)', 35, ' t="shared" ref="A1:B1" si="0"'),
+          formula('B1', '', 0, ' t="shared" si="0"'),
+        ),
+        '<dataValidations><dataValidation type="list" sqref="C1"><formula1>A!$A$2:$A$3</formula1></dataValidation></dataValidations>',
+      ],
+    },
+    formats: ['#,##0.00 "€"'],
+    after: '<definedNames><definedName name="All">A!$A$1:$D$3</definedName></definedNames>',
+    parts: {
+      ...tableParts(
+        ref,
+        { Item: '', Pieces: '', Price: '', Sum: '<calculatedColumnFormula>B2*C2</calculatedColumnFormula>' },
+        more,
+      ),
+      'xl/pivotCache/pivotCacheDefinition1.xml': '<x><worksheetSource ref="A1:D3" sheet="A"/></x>',
+      'xl/charts/chart1.xml': '<c:chart xmlns:c="x"><c:f>A!$D$2:$D$3</c:f></c:chart>',
+    },
+  })
+
+it('makes rows that are written under a table its own, for all that reads its columns', async () => {
+  const { data, remarks } = await writeCells(bill(), [
+    {
+      sheet: 'A',
+      cell: 'A4',
+      rows: [
+        ['Cap', '40', '2'],
+        ['Map', 1, 7.5, null],
+        ['Total', null, null, '=SUM(D2:D5)'],
+      ],
+    },
+  ])
+  expect(remarks[0]).toBe('The table "T" now goes on to row 5 of "A", with the formulas of "Sum".')
+  expect(partOf(data, 'xl/tables/table1.xml').match(/ref="[^"]*"/g)).toEqual(['ref="A1:D5"', 'ref="A1:D5"'])
+  expect(cellsIn(data)).toMatchObject({
+    B4: '40',
+    C4: '2 as 200',
+    D4: '=B4*C4',
+    C5: '7.5 as 200',
+    D5: '=B5*C5',
+    D6: '=SUM(D2:D5)',
+    D9: '=SUM(D2:D5)',
+    E9: '=SUM(T[Sum])',
+    F9: '=SUM(D2:D2) 20',
+  })
+  expect(cellsIn(data, 2)).toMatchObject({ A1: '=SUM(A!D2:D5)', B1: '=SUM(A!E2:E3) 0' })
+  expect(partOf(data, 'xl/worksheets/sheet1.xml')).toContain(
+    'sqref="D2:D5 F1"><cfRule><formula>D2&gt;AVERAGE(D$2:D$5)<',
+  )
+  expect(partOf(data, 'xl/worksheets/sheet2.xml')).toContain('A!$A$2:$A$5<')
+  expect(partOf(data, 'xl/charts/chart1.xml')).toContain('A!$D$2:$D$5<')
+  expect(partOf(data, 'xl/pivotCache/pivotCacheDefinition1.xml')).toContain('ref="A1:D5"')
+  expect(remarks).toContain('Pivot tables show this after "Refresh All" in Excel.')
+  expect(partOf(data, 'xl/workbook.xml')).toContain('A!$A$1:$D$5<')
+})
+
+it('fills sums and shares down a growing table as its last row has them', async () => {
+  const head = row(1, words('A1', 'Sum'), words('B1', 'So far'), words('C1', 'Share'))
+  const rows = [2, 3].map((n) =>
+    row(n, value(`A${n}`, n), formula(`B${n}`, `SUM(A$2:A${n})`, n), formula(`C${n}`, `A${n}/SUM(A$2:A$3)`, n)),
+  )
+  const parts = tableParts('A1:C3', { Sum: '', 'So far': '', Share: '' })
+  const changed = await write(workbook({ sheets: { A: head + rows.join('') }, parts }), 'A4', [[7]])
+  expect(cellsIn(changed)).toMatchObject({
+    B3: '=SUM(A$2:A3) 3',
+    C3: '=A3/SUM(A$2:A$4)',
+    B4: '=SUM(A$2:A4)',
+    C4: '=A4/SUM(A$2:A$4)',
+  })
+})
+
+it('takes no sum that was worked out by hand for a row of its table', async () => {
+  const rows = [10, 20, 30].map((sum, i) => row(i + 2, words(`A${i + 2}`, 'x'), value(`B${i + 2}`, sum)))
+  const sheets = { A: row(1, words('A1', 'Item'), words('B1', 'Sum')) + rows.join('') }
+  const given = workbook({ sheets, parts: tableParts('A1:B4', { Item: '', Sum: '' }) })
+  const tableOf = async (...rows: CellValue[][]) => partOf(await write(given, 'A5', rows), 'xl/tables/table1.xml')
+  expect(await tableOf(['Total', '60 €'])).toContain('ref="A1:B4"')
+  expect(await tableOf(['x', 40], ['Total', 100])).toContain('ref="A1:B5"')
+  expect(await tableOf(['x', 0], ['x', 40])).toContain('ref="A1:B6"')
+})
+
+const apart = 'Row 4 of "A" is not part of the table "T" above it, '
+it.each<[what: string, given: Parameters<typeof bill>[0], row: CellValue[], says: string | undefined]>([
+  ['a note', {}, ['Prices without tax'], undefined],
+  ['its sum', {}, ['Total', null, null, '=SUM(D2:D3)'], undefined],
+  ['a sum by its name', {}, ['Total', null, null, '=SUM(T[Sum])'], undefined],
+  ['a row after its totals', { more: ' totalsRowCount="1"' }, ['Cap', 1, 2], `${apart}which ends with its totals.`],
+  [
+    'a row with other content',
+    { sixth: row(4, words('D4', 'Paid')) },
+    ['Cap', 1, 2],
+    `${apart}since other cells of that row were filled before. Write them all at once to make it one.`,
+  ],
+])('leaves a table as it is for %s', async (_, given, row, says) => {
+  const { data, remarks } = await writeCells(bill(given), [{ sheet: 'A', cell: 'A4', rows: [row] }])
+  expect(partOf(data, 'xl/tables/table1.xml')).toContain('ref="A1:D3"')
+  expect(cellsIn(data)).toMatchObject({ D9: expect.stringMatching(/^=SUM\(D2:D3\)/) })
+  expect(remarks.find((remark) => remark.includes('"T"'))).toBe(says)
+})
+
+it('lets a number that is given as text count where numbers are summed up, and nowhere else', async () => {
+  const column = (...cells: string[]) => cells.map((cell, i) => (cell ? row(i + 1, cell) : '')).join('')
+  const given = (cells: string) => workbook({ sheets: { A: cells }, formats: ['#,##0.00 "€"', 49, 14, 44] })
+  const below = async (cells: string, cell: string, ...texts: string[]) => {
+    const changed = cellsIn(
+      await write(
+        given(cells),
+        cell,
+        texts.map((text) => [text]),
+      ),
+    )
+    return texts.map((_, i) => changed[`A${Number(cell.slice(1)) + i}`])
+  }
+  const numbers = column(words('A1', 'Sum'), value('A2', 30))
+  expect(await below(numbers, 'A5', '40', '1,250.50', '-7,5', '007', '8')).toEqual([
+    '40',
+    '1250.5',
+    '-7.5',
+    '"007"',
+    '"8"',
+  ])
+  expect(await below(numbers, 'A3', '1234567890123456', '1.2.3')).toEqual(['"1234567890123456"', '"1.2.3"'])
+  expect(await below(column('<c r="A1" s="1"><v>3</v></c>'), 'A2', '40')).toEqual(['40 as 200'])
+  expect(await below(column('<c r="A1" s="1"/>', '<c r="A2" s="2"/>'), 'A1', '40', '40')).toEqual([
+    '40 as 200',
+    '"40" as 49',
+  ])
+  expect(await below(column('<c r="A1" s="4"/>'), 'A1', '40')).toEqual(['40 as 44'])
+  for (const cell of [words('A1', '10115'), '<c r="A1" s="3"><v>45000</v></c>', '<c r="A1" t="b"><v>1</v></c>'])
+    expect(await below(column(cell), 'A2', '10117')).toEqual(['"10117"'])
+  await expect(below(numbers, 'A3', '1.250')).rejects.toThrow('can be two numbers')
+})
+
+it('tells which locked cells of a protected sheet it changed', async () => {
+  const rest = '<sheetProtection sheet="1"/><protectedRanges><protectedRange sqref="A2" name="x"/></protectedRanges>'
+  const given = workbook({ sheets: { A: [row(1, '<c r="A1" s="1"/>'), rest], B: '' }, formats: [0] })
+  const styles = partOf(given, 'xl/styles.xml').replace(
+    /(numFmtId="0"[^>]*)\/><\/cellXfs>/,
+    '$1><protection locked="0"/></xf></cellXfs>',
+  )
+  const data = zipSync({ ...unzipSync(given), 'xl/styles.xml': strToU8(styles) })
+  const { remarks } = await writeCells(
+    data,
+    ['A', 'B'].map((sheet) => ({ sheet, cell: 'A1', rows: [[1], [2], [3]] })),
+  )
+  expect(remarks).toEqual(['Changed although their sheet is protected and they are locked: A3 of "A".'])
 })
 
 it.each([
@@ -317,6 +488,15 @@ it('shows numbers as their cells do', async () => {
     shown.map(([, , text, other]) => [other ?? text]),
   )
   expect(await read(again)).toEqual(shown.map(([, , text, other]) => other ?? text))
+})
+
+it('marks what is crossed out', async () => {
+  const styles = `<styleSheet xmlns="${S}"><fonts><font/><font><strike/></font><font><strike val="0"/></font></fonts><cellXfs><xf fontId="0"/><xf fontId="1"/><xf fontId="2"/></cellXfs></styleSheet>`
+  const price =
+    '<c r="D1" t="inlineStr"><is><r><rPr><b/><strike/></rPr><t>20</t></r><r><rPr><strike/></rPr><t> €</t></r><r><rPr><b/></rPr><t xml:space="preserve"> 10 €</t></r></is></c>'
+  const cells = row(1, '<c r="A1" s="1"><v>20</v></c>', '<c r="B1" s="2"><v>10</v></c>', '<c r="C1" s="1"/>', price)
+  const data = workbook({ sheets: { A: cells }, parts: { 'xl/styles.xml': styles } })
+  expect(await readWorkbook(data, {})).toContain('| 1 | ~~20~~ | 10 |  | ~~20 €~~ 10 € |')
 })
 
 it('reads a long sheet in parts, and tells where the next one begins', async () => {

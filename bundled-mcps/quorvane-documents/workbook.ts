@@ -16,6 +16,7 @@ import {
   type Place,
   S,
   type SheetText,
+  struck,
   TYPE,
   textIn,
 } from './sheet-text.ts'
@@ -71,7 +72,9 @@ async function cellReader(file: WorkbookFile, styles: CellStyles, sheet: SheetTe
       return shownNumber(value, styles.formatOf(Number(attributeIn(tag, 's') ?? 0)), startsIn1904)
     }
     const formula = formulaOf(content, { row, column })
-    return `${shown()}${formula ? ` (=${shownFormula(formula)})` : ''}`.trim()
+    const text = shown().trim()
+    const isStruck = !text.startsWith('~~') && styles.isStruck(Number(attributeIn(tag, 's') ?? 0))
+    return `${isStruck ? struck(text) : text}${formula ? ` (=${shownFormula(formula)})` : ''}`.trim()
   }
 }
 

@@ -2,9 +2,12 @@ import { CellStyles } from './cell-styles.ts'
 import { type CellChange, type CellValue, Changes, changedSheet, isFormula, newValue } from './changed-sheet.ts'
 import { changeFormulas } from './formula-changes.ts'
 import { storedFormula } from './formula-text.ts'
-import { childOf, elementsOf } from './office-package.ts'
+import { growTables } from './grown-tables.ts'
+import { guardRemarks, lockOf } from './guards.ts'
+import { findNumbersAbove } from './numbers-above.ts'
+import { allOf, childOf, elementsOf } from './office-package.ts'
 import type { Made } from './save-file.ts'
-import { addressOf, areaOf, attributeIn, COLUMNS, type Place, placeOf, ROWS, type SheetText } from './sheet-text.ts'
+import { addressOf, attributeIn, COLUMNS, fromXml, type Place, placeOf, ROWS, type SheetText } from './sheet-text.ts'
 import { spillMark } from './spill-mark.ts'
 import { renameColumns } from './table-heads.ts'
 import { AreaIndex } from './touched-formulas.ts'
@@ -26,6 +29,8 @@ const LONGEST_CELL = 32_767
  */
 export async function writeCells(data: Uint8Array, writes: CellWrite[]): Promise<Made> {
   const file = await WorkbookFile.read(data)
+  const guards = guardRemarks(file.pack)
+  const known = file.sheets().length
   for (const { sheet, cell, rows } of writes)
     if (!file.sheets().some(({ name }) => sameName(name, sheet)))
       await file.addSheet(sheet, columnWidths(rows, placeOf(cell).column))
@@ -47,21 +52,62 @@ export async function writeCells(data: Uint8Array, writes: CellWrite[]): Promise
     hiddenValues(texts[i]!, changes[i]!).map((cell) => `${cell} of "${name}"`),
   )
   const renamed = sheets.flatMap(({ part }, i) => renameColumns(file, part, changes[i]!))
-  const waiting = await changeFormulas(file, texts, changes, renamed)
+  const grown = growTables(file, sheets, texts, changes)
+  const { growth } = grown
+  growth.names(file)
+  const waiting = await changeFormulas(file, texts, changes, renamed, growth)
+  const styles = new CellStyles(file.pack, file.main)
   const world = {
-    styles: new CellStyles(file.pack, file.main),
+    styles,
     startsIn1904: file.startsIn1904(),
     spillMark: () => spillMark(file.pack, file.main),
   }
-  for (const [i, { part }] of sheets.entries())
-    if (changes[i]!.rows.size > 0) file.replace(part, await changedSheet(texts[i]!, changes[i]!, world))
+  const locked: string[] = []
+  for (const [i, { part, name }] of sheets.entries()) {
+    findNumbersAbove(texts[i]!, changes[i]!, styles)
+    const isLocked = changes[i]!.rows.size > 0 ? lockOf(texts[i]!) : undefined
+    const onValue = (place: Place, style: number) => {
+      if (isLocked?.(place, styles.isLocked(style))) locked.push(`${addressOf(place)} of "${name}"`)
+    }
+    const data =
+      changes[i]!.rows.size > 0 ? await changedSheet(texts[i]!, changes[i]!, { ...world, onValue }) : texts[i]!.data
+    const reached = growth.sheet(data, texts[i]!, i)
+    if (reached !== texts[i]!.data) file.replace(part, reached)
+  }
+  await growth.charts(file)
+  const written = sheets.filter((_, i) => changes[i]!.rows.size > 0).map(({ name }) => name)
   calculateWhenOpened(file, waiting > 0)
   const remarks = [
+    ...grown.remarks,
+    locked.length > 0 && `Changed although their sheet is protected and they are locked: ${listed(locked)}.`,
+    sheets.length > known && isListProtected(file) && 'A sheet was added although the list of sheets is protected.',
     hidden.length > 0 && `Not to be seen, because merged cells cover them: ${listed(hidden)}.`,
     waiting > 0 && `Formulas that get their result when a spreadsheet program opens the file: ${waiting}.`,
+    (await hasPivots(file, written)) && 'Pivot tables show this after "Refresh All" in Excel.',
+    ...guards,
   ]
-  return { data: await file.toBytes(), remarks: remarks.filter((remark) => remark !== false) }
+  return { data: await file.toBytes(), remarks: remarks.filter((remark) => typeof remark === 'string') }
 }
+
+/** Whether a pivot table sums up what stands in one of these sheets, and does not do so anew by itself. */
+async function hasPivots(file: WorkbookFile, sheets: string[]): Promise<boolean> {
+  const names = file.names()
+  let isFound = false
+  await file.change(/^xl\/pivotCache\/pivotCacheDefinition[^/]*\.xml$/, (xml) => {
+    const [source = ''] = /<(?:[\w.-]+:)?worksheetSource\s[^>]*>/.exec(xml) ?? []
+    const [sheet, name] = ['sheet', 'name'].map((key) => fromXml(attributeIn(source, key) ?? ''))
+    const place = sheet ? names.sheet(sheet) : names.table(name!)?.sheet
+    const isRenewed = /\srefreshOnLoad="(?:1|true)"/.test(xml)
+    isFound ||= !isRenewed && sheets.some((written) => names.sheet(written) === place)
+    return xml
+  })
+  return isFound
+}
+
+const isListProtected = ({ pack, main }: WorkbookFile) =>
+  allOf(pack.xml(main), 'workbookProtection').some((protection) =>
+    /1|true/.test(protection.getAttribute('lockStructure') ?? ''),
+  )
 
 const listed = (items: string[]) =>
   items.length > 10 ? `${items.slice(0, 10).join(', ')} and ${items.length - 10} more` : items.join(', ')
@@ -71,9 +117,7 @@ function hiddenValues(sheet: SheetText, changes: Changes<CellChange>): string[] 
   if (changes.rows.size === 0) return []
   const merged = new AreaIndex()
   const firsts = new Set<string>()
-  const rest = sheet.data.toString('latin1', sheet.end)
-  for (const [, tag = ''] of rest.matchAll(/<(?:[\w.-]+:)?mergeCell(\s[^>]*)>/g)) {
-    const area = areaOf(attributeIn(tag, 'ref') ?? '')
+  for (const area of sheet.merged()) {
     firsts.add(addressOf({ row: area.top, column: area.left }))
     merged.add(area, 0)
   }

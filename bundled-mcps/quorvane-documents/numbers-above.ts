@@ -1,0 +1,47 @@
+import { type CellFormat, isPlainNumber, numberFrom } from './cell-format.ts'
+import type { CellStyles } from './cell-styles.ts'
+import { type CellChange, type Changes, isFormula } from './changed-sheet.ts'
+import { attributeIn, isFilled, numberOf, type Place, type SheetText } from './sheet-text.ts'
+
+const PLAIN: CellFormat = { kind: 'plain' }
+/** What stands higher belongs to something else. */
+const MOST_EMPTY_ROWS = 1000
+
+/** Finds the numbers that texts such as "40" go on with, so that these count in the sum of their column. */
+export function findNumbersAbove(sheet: SheetText, changes: Changes<CellChange>, styles: CellStyles): void {
+  /** The last filled cell of each column. It has a format when it is a number that others can go on with. */
+  const filled = new Map<number, { row: number; format: CellFormat | undefined }>()
+  let place = sheet.firstRow()
+
+  const formatAbove = ({ row, column }: Place): CellFormat | undefined => {
+    const known = filled.get(column)
+    place = sheet.findRow(row, place)
+    const highest = Math.max(known ? known.row + 1 : 0, row - MOST_EMPTY_ROWS)
+    for (let above = sheet.rowBefore(place); above && above.number >= highest; above = sheet.rowBefore(above)) {
+      const cell = sheet.cellsIn(above).find((one) => one.column === column)
+      const change = changes.at({ row: above.number, column })
+      if (!cell || !isFilled(cell) || (change && 'value' in change)) continue
+      const format = styles.formatOf(Number(attributeIn(cell.tag, 's') ?? 0))
+      const canGoOn = numberOf(cell) !== undefined && (format.kind === 'plain' || format.kind === 'money')
+      return canGoOn ? format : undefined
+    }
+    return known?.format
+  }
+
+  for (const row of [...changes.rows.keys()].sort((a, b) => a - b))
+    for (const [column, change] of changes.rows.get(row)!) {
+      if (!('value' in change) || change.value === null || isFormula(change.value)) continue
+      const { value, isText } = change
+      let format = typeof value === 'number' ? PLAIN : undefined
+      if (typeof value === 'string' && !isText) {
+        if (isPlainNumber(value)) {
+          change.above = formatAbove({ row, column })
+          format = change.above
+        } else {
+          const meant = numberFrom(value, PLAIN, false)?.format
+          if (meant?.kind === 'money') format = meant
+        }
+      }
+      filled.set(column, { row, format })
+    }
+}
