@@ -144,6 +144,10 @@ test('dropped pictures go as data and other files by their paths', async ({ vesk
   await expect(tiles).toHaveCount(3)
   await expect(tiles.first().getByAltText('pixel.png')).toBeVisible()
   await expectAccessible(page)
+  // Who lets go right after the pointer has come to an element has moved over nothing in it yet.
+  const isTaken = (tile: Element) =>
+    !tile.dispatchEvent(new DragEvent('dragenter', { bubbles: true, cancelable: true }))
+  expect(await tiles.first().evaluate(isTaken)).toBe(true)
 
   await tiles.nth(2).hover()
   await tiles.nth(2).getByRole('button', { name: 'Remove file' }).click()

@@ -13,7 +13,8 @@ const refuseOutside = (event: Event) => {
 /** A file that is let go beside the places for files does nothing; by itself, the window would open it. */
 export function guardDrops(): () => void {
   const guards = [
-    ['dragenter', refuseOutside],
+    // A drop that follows it at once is allowed by this alone.
+    ['dragenter', refuse],
     ['dragleave', refuseOutside],
     ['dragover', refuse],
     ['drop', refuseOutside],
