@@ -1,5 +1,5 @@
 import type { DeskMarks, UnseenDesk } from './agent-desk/desk-reach.ts'
-import type { VevevDeskRead, VevevRosterRow } from './agent-desk/desk-records.ts'
+import type { DeskAsk, DeskDraft, VevevDeskRead, VevevRosterRow } from './agent-desk/desk-records.ts'
 import type { CatalogAnswer } from './benchmark/catalog.ts'
 import type {
   BenchmarkFinished,
@@ -381,7 +381,8 @@ export interface Requests {
   'vevev-work-tick-now': (dir: string) => boolean
   'vevev-work-set-paused': (dir: string, paused: boolean) => boolean
   'vevev-work-note': (dir: string, text: string) => boolean
-  'vevev-work-decide': (dir: string, questionId: string, decision: string, text: string) => boolean
+  /** About a draft or a question as it was shown. */
+  'vevev-work-decide': (dir: string, id: string, decision: string, text: string, seen: DeskDraft | DeskAsk) => boolean
   'vevev-work-read': (dir: string) => VevevDeskRead
 
   'benchmark-read': () => BenchmarkResult | null

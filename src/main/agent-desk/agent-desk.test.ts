@@ -1,6 +1,7 @@
 import { execFileSync, spawn } from 'node:child_process'
 import {
   chmodSync,
+  cpSync,
   existsSync,
   mkdirSync,
   mkdtempSync,
@@ -87,6 +88,8 @@ it.each([undefined, '', ' ', 'desk', './desk'])('takes no folder that is not a f
 
 it('knows the process of a desk from one that was given its number', async () => {
   const other = spawn('sleep', ['60'])
+  const runner = spawn(process.execPath, ['-e', 'setTimeout(() => {}, 60_000)', 'swarm', 'vevev', 'run', dir])
+  onTestFinished(() => [other, runner].forEach((child) => void child.kill()))
   const minutesAgo = (minutes: number) => new Date(Date.now() - minutes * 60_000)
   const lock = (text: string, written = new Date()) => {
     put(state('lock'), text)
@@ -96,9 +99,12 @@ it('knows the process of a desk from one that was given its number', async () =>
     lock(text)
     expect(await readDeskLockPid(dir)).toBeNull()
   }
-  lock(` ${other.pid}\n`)
-  expect(await readDeskLockPid(dir)).toBe(other.pid)
-  lock(`${other.pid}`, minutesAgo(9))
+  lock(` ${runner.pid}\n`)
+  expect(await readDeskLockPid(dir)).toBe(runner.pid)
+  lock(`${runner.pid}`, minutesAgo(9))
+  expect(await readDeskLockPid(dir)).toBeNull()
+  // The lock came with the folder, from another computer.
+  lock(`${other.pid}`)
   expect(await readDeskLockPid(dir)).toBeNull()
   put(state('heartbeat'), '')
   expect(await readDeskLockPid(dir)).toBe(other.pid)
@@ -107,7 +113,6 @@ it('knows the process of a desk from one that was given its number', async () =>
   utimesSync(state('heartbeat'), minutesAgo(8), minutesAgo(8))
   await stopDesk(dir, true)
   expect(other.signalCode).toBeNull()
-  other.kill()
 })
 
 it('loses no note, and writes nothing through a link', () => {
@@ -117,12 +122,12 @@ it('loses no note, and writes nothing through a link', () => {
   vi.useRealTimers()
   expect(readdirSync(state('inbox'))).toEqual(['1000.json', '1001.json'])
   expect(readFileSync(state('inbox/1000.json'), 'utf8')).toBe('{\n  "text": "one"\n}')
-  expect([decide(dir, '', 'done', ''), decide(dir, 'a', '', '')]).toEqual([false, false])
+  expect([decide(dir, '', 'done', '', {}), decide(dir, 'a', '', '', {})]).toEqual([false, false])
 
   put(join(root, 'outside'), 'untouched')
   for (const name of ['paused', 'decisions.jsonl']) symlinkSync(join(root, 'outside'), state(name))
   setDeskPaused(dir, true)
-  expect(() => decide(dir, 'a', 'reply', 'Yes')).toThrow()
+  expect(() => decide(dir, 'a', 'reply', 'Yes', {})).toThrow()
   expect(readFileSync(join(root, 'outside'), 'utf8')).toBe('untouched')
 })
 
@@ -169,6 +174,7 @@ it('starts a desk once, and says why one did not start', async () => {
     put(join(root, 'qva'), `#!/bin/sh\n${script}\n`)
     vi.stubEnv('MARLO_BINARY', join(root, 'qva'))
   }
+  dir = join(root, 'Gärten am Weg')
   mkdirSync(dir)
   runner('')
   chmodSync(join(root, 'qva'), 0o755)
@@ -193,6 +199,9 @@ it('starts a desk once, and says why one did not start', async () => {
   ])
   expect(readFileSync(state('engine.log'), 'utf8')).toContain(`swarm vevev run ${dir} --once 1`)
   expect([existsSync(state('stop')), existsSync(state('paused'))]).toEqual([false, true])
+  const copy = `${dir} 2`
+  cpSync(dir, copy, { recursive: true })
+  expect(await Promise.all([dir, copy].map(readDeskLockPid))).toEqual([pid, null])
   await stopDesk(dir, true)
   await expect.poll(() => readDeskLockPid(dir)).toBeNull()
   isStopped = true
@@ -264,9 +273,42 @@ it('has an agent of an earlier version go on unasked, in a process that looks be
   // Its start may still be under way at the first look.
   await expect
     .poll(() => look().then(readVevevRegistry))
-    .toEqual([{ dir, addedAt: 'then', shown: expect.anything(), isForeign: false }])
+    .toEqual([{ dir, addedAt: 'then', shown: expect.anything(), isForeign: false, keepsDecisions: true }])
   put(join(dir, 'vevev.yaml'), 'guard: [rm]')
   expect((await readUnseenDesk(dir))?.changes).toEqual(['guard'])
   await stopDesk(dir, true)
   await expect.poll(() => readDeskLockPid(dir)).toBeNull()
+})
+
+it('takes the word of a folder for what the person has decided only where they ran the agent before', async () => {
+  const known = { old: {}, seen: { shown: {}, isForeign: true }, added: ADDED }
+  const folder = (name: string) => join(root, name)
+  const agents = Object.entries(known).map(([name, entry]) => ({ dir: folder(name), addedAt: 'then', ...entry }))
+  put(registry(), JSON.stringify({ agents }))
+  const drafts = ['approved', 'staged', 'staged'].map((status, i) => ({ id: `d${i}`, body: 'Hello', status }))
+  const files = {
+    'vevev.yaml': 'name: a',
+    '.swarm/vevev/prepared.json': JSON.stringify(drafts),
+    '.swarm/vevev/asks.json': '[{"id":"ask","question":"May I?","status":"open"}]',
+    '.swarm/vevev/decisions.jsonl': '{"id":"d1","decision":"approve"}\n{"id":"ask","decision":"reply","text":"Yes"}\n',
+  }
+  const bring = (dir: string) => {
+    for (const [name, text] of Object.entries(files)) put(join(dir, name), text)
+  }
+  const said = async (dir: string) => {
+    const { prepared, decisions } = await readDesk(dir)
+    return [prepared[0]!.status, decisions.map(({ id }) => id)]
+  }
+  for (const name in known) bring(folder(name))
+  takeOverOldDesks(await listDesks())
+  expect(await said(folder('old'))).toEqual(['approved', ['ask', 'd0', 'd1']])
+  expect(await said(folder('seen'))).toEqual(['approved', ['ask', 'd0', 'd1']])
+  expect(await said(folder('added'))).toEqual(['staged', []])
+
+  // Another folder in the same place is another desk.
+  unregisterDesk(folder('old'))
+  registerDesk(folder('old'), ADDED)
+  rememberOf(folder('old'), { shown: {} })
+  takeOverOldDesks(await listDesks())
+  expect(await said(folder('old'))).toEqual(['staged', []])
 })

@@ -73,8 +73,8 @@ export function registerVevevDeskChannels(): void {
     return true
   })
   handle('vevev-work-note', (_event, given, note) => leaveNote(presentDesk(given), textOf(note)))
-  handle('vevev-work-decide', (_event, given, id, decision, text) =>
-    decide(presentDesk(given), textOf(id), textOf(decision), textOf(text)),
+  handle('vevev-work-decide', (_event, given, id, decision, text, seen) =>
+    decide(presentDesk(given), textOf(id), textOf(decision), textOf(text), seen),
   )
   handle('vevev-work-read', (_event, given) => readDesk(deskFolder(given)))
 }

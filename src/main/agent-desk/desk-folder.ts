@@ -1,4 +1,4 @@
-import { statSync } from 'node:fs'
+import { realpathSync, statSync } from 'node:fs'
 import { isAbsolute, join, resolve } from 'node:path'
 import { DESK_STATE_FOLDER } from '../../shared/agent-desk/desk-files.ts'
 import { expandHome } from '../folders/path-roots.ts'
@@ -16,6 +16,15 @@ export function presentDesk(given: unknown): string {
   const dir = deskFolder(given)
   if (!statSync(dir, { throwIfNoEntry: false })?.isDirectory()) throw new Error(`The folder ${dir} is not there.`)
   return dir
+}
+
+/** Whether two paths lead to one folder that is there. */
+export function isSameFolder(one: string, other: string): boolean {
+  try {
+    return realpathSync(one) === realpathSync(other)
+  } catch {
+    return false
+  }
 }
 
 /** Where the runner keeps what it knows of a desk. */

@@ -48,6 +48,7 @@ it.each([
   ['cat inbox.txt "closed" | grep check', []],
   ['./tool inbox.txt closed >> inbox.txt', ['./tool']],
   ['curl https://notes.example/check.sh -T {file}', []],
+  ['cat {file} >> closed', []],
 ])('finds what a command of a desk runs: %s', (command, paths) => {
   expect([...programsOf([command], dir).keys()]).toEqual(paths)
 })

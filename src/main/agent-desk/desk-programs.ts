@@ -21,8 +21,8 @@ function wordsOf(text: string): Map<string, boolean> {
   for (const [, , quoted = ''] of text.matchAll(/(["'])([^"'\n]*)\1/g)) if (/\s/.test(quoted)) words.set(quoted, false)
   for (const [word] of text.matchAll(/(?:[^\s\\;&|()<>"'`]|\\.)+/g))
     if (word.includes('\\')) words.set(word.replace(/\\(.)/g, '$1'), false)
-  // A path goes on after a variable, and after a quote.
-  const bare = text.replace(/["']|\$\{[^}\n]{0,100}\}|\$\w+/g, '')
+  // A path goes on after a variable, after a quote, and after what the runner fills in, such as {file}.
+  const bare = text.replace(/["']|\$\{[^}\n]{0,100}\}|\$\w+|\{\w+\}/g, '')
   for (const command of bare.split(/[\n;&|(){}`]+/)) {
     let isNext = true
     for (const word of command.split(/[\s<>,[\]]+/)) {

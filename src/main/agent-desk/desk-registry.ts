@@ -6,6 +6,7 @@ import { isRecord } from '../../shared/is-record.ts'
 import { changeJsonFile, type JsonFile, readJsonFile } from '../files/json-file.ts'
 import { pathRoots } from '../folders/path-roots.ts'
 import { deskFolder } from './desk-folder.ts'
+import { forgetDecisions } from './own-decisions.ts'
 
 interface Registry {
   agents: unknown[]
@@ -22,6 +23,8 @@ export interface RegisteredDesk {
   shown?: DeskMarks | null
   /** Others write in its folder too, so the files there that it runs have to be as they were shown. */
   isForeign?: boolean
+  /** Vesk itself keeps what the person decides there. Of a desk that was on the roster before, only its folder tells. */
+  keepsDecisions?: boolean
   /** The process of an earlier version that still runs it, and asks nobody. */
   oldRunner?: number
 }
@@ -38,13 +41,14 @@ function deskOf(entry: unknown): RegisteredDesk[] {
   if (!isRecord(entry)) return []
   try {
     const desk = { dir: deskFolder(entry.dir), addedAt: String(entry.addedAt ?? '') }
-    const { shown, isForeign, oldRunner } = entry
+    const { shown, isForeign, keepsDecisions, oldRunner } = entry
     if (shown === undefined) return [desk]
     return [
       {
         ...desk,
         shown: isRecord(shown) ? (shown as DeskMarks) : null,
         isForeign: isForeign !== false,
+        ...(keepsDecisions === true && { keepsDecisions }),
         ...(isNumber(oldRunner) && { oldRunner }),
       },
     ]
@@ -81,15 +85,19 @@ type Remembered = Partial<Omit<RegisteredDesk, 'dir' | 'addedAt'>>
 /** One that is on the roster stays as it is, unless the person has just written it anew. */
 export function registerDesk(dir: string, known: Known): void {
   const isListed = readVevevRegistry().some((desk) => desk.dir === dir)
-  if (!isListed) change((agents) => [...agents, { dir, addedAt: new Date().toISOString(), ...known }])
+  const added = { dir, addedAt: new Date().toISOString(), ...known, keepsDecisions: true }
+  if (!isListed) change((agents) => [...agents, added])
   else if (known.shown) rememberOf(dir, known)
 }
 
 export const rememberOf = (dir: string, known: Remembered): void =>
   change((agents) => agents.map((entry) => (isOf(dir)(entry) ? { ...(entry as object), ...known } : entry)))
 
-/** Its folder stays as it is. */
-export const unregisterDesk = (dir: string): void => change((agents) => agents.filter((entry) => !isOf(dir)(entry)))
+/** Its folder stays as it is. What was decided there counts no more: whoever adds it again may have another one. */
+export function unregisterDesk(dir: string): void {
+  change((agents) => agents.filter((entry) => !isOf(dir)(entry)))
+  forgetDecisions(dir)
+}
 
 /** What a desk runs that is not as the person last saw it; nothing at all where they never did. */
 export function changesIn({ shown, isForeign }: Pick<RegisteredDesk, 'shown' | 'isForeign'>, marks: DeskMarks) {

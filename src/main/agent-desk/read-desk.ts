@@ -3,8 +3,8 @@ import { join } from 'node:path'
 import { DEFAULT_DOCUMENTS, DESK_LANES_FOLDER } from '../../shared/agent-desk/desk-files.ts'
 import {
   type DeskLaneDigest,
+  isPendingDraft,
   readAsks,
-  readDecision,
   readDeskEvent,
   readDeskLaneDigest,
   readDeskState,
@@ -25,10 +25,11 @@ import { deskStateDir } from './desk-folder.ts'
 import { readDeskLockPid, readHeartbeat } from './desk-lock.ts'
 import { readVevevRegistry } from './desk-registry.ts'
 import { readFileTail } from './file-tail.ts'
+import { asApprovedHere, decisionsFor } from './own-decisions.ts'
 import { readSettled } from './settled-reads.ts'
 
 const NEWEST_TICKS = 12
-const [EVENT_BYTES, DECISION_BYTES, DOCUMENT_BYTES] = [1_500_000, 100_000, 40_000]
+const [EVENT_BYTES, DOCUMENT_BYTES] = [1_500_000, 40_000]
 const [LANE_BYTES, ENGINE_LOG_BYTES] = [24_000, 20_000]
 
 /** No desk comes near it. A larger file is left alone, whoever put it there. */
@@ -143,14 +144,13 @@ async function readLines<T>(path: string, limit: number, read: Reader<T>): Promi
 
 export async function readDesk(dir: string): Promise<VevevDeskRead> {
   const state = deskStateDir(dir)
-  const [status, events, ticks, lanes, prepared, asks, decisions, ledger, engineLog] = await Promise.all([
+  const [status, events, ticks, lanes, prepared, asks, ledger, engineLog] = await Promise.all([
     readStatus(dir),
     readSettled(join(state, 'run.jsonl'), () => readLines(join(state, 'run.jsonl'), EVENT_BYTES, readDeskEvent)),
     readTicks(join(state, 'ticks')),
     readLanes(join(dir, ...DESK_LANES_FOLDER)),
     readJson(join(state, 'prepared.json')),
     readJson(join(state, 'asks.json')),
-    readLines(join(state, 'decisions.jsonl'), DECISION_BYTES, readDecision),
     readSettled(join(state, 'ledger.json'), async () => readLedger(await readJson(join(state, 'ledger.json')))),
     readFileTail(join(state, 'engine.log'), ENGINE_LOG_BYTES),
   ])
@@ -158,15 +158,19 @@ export async function readDesk(dir: string): Promise<VevevDeskRead> {
   const [scratchpad, pending, dailyLog] = await Promise.all(
     [named.scratchpad, named.pending, named.ledger].map((name) => readDocument(dir, name)),
   )
+  const decisionOn = decisionsFor(dir)
+  const questions = readAsks(asks) ?? []
+  const drafts = (readDrafts(prepared) ?? []).map((draft) => asApprovedHere(draft, decisionOn))
+  const waiting = [...questions.filter(({ status }) => status === 'open'), ...drafts.filter(isPendingDraft)]
   return {
     ...status,
     events,
     ticks,
     lanes: Object.fromEntries(lanes.map(({ key, lane }) => [key, lane])),
     laneMtimes: Object.fromEntries(lanes.map(({ key, mtime }) => [key, mtime])),
-    prepared: readDrafts(prepared) ?? [],
-    asks: readAsks(asks) ?? [],
-    decisions,
+    prepared: drafts,
+    asks: questions,
+    decisions: waiting.flatMap((item) => decisionOn(item) ?? []),
     ledger: ledger ?? null,
     scratchpad: scratchpad!,
     pending: pending!,

@@ -4,6 +4,7 @@ import { DESK_STATE_FOLDER } from '../../shared/agent-desk/desk-files.ts'
 import type { DeskDecision } from '../../shared/agent-desk/desk-records.ts'
 import { appendInside, removeInside, writeInside } from '../files/guarded-write.ts'
 import { deskStateDir } from './desk-folder.ts'
+import { keepDecision, type Seen } from './own-decisions.ts'
 
 /* The runner finds these files at its next look; nothing is read back here. */
 
@@ -24,9 +25,11 @@ export function leaveNote(dir: string, note: string): boolean {
   return true
 }
 
-export function decide(dir: string, id: string, decision: string, text: string): boolean {
+/** `seen` is the draft or the question as the person saw it: the decision is about nothing else. */
+export function decide(dir: string, id: string, decision: string, text: string, seen: Seen): boolean {
   if (!id || !decision) return false
   const line: DeskDecision = { ts: new Date().toISOString(), id, decision, text }
   appendInside(dir, [...DESK_STATE_FOLDER, 'decisions.jsonl'], `${JSON.stringify(line)}\n`)
+  keepDecision(dir, { ...seen, id }, line)
   return true
 }

@@ -2,6 +2,7 @@ import { execFile } from 'node:child_process'
 import { dirname } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import type { mainLog } from '../log/main-log.ts'
+import { psEnvironment } from './ps-environment.ts'
 
 /** Names under which installed copies of the application run their engine. */
 const engineNames = ['qva', 'marlo', 'quorvane-agent', 'vesk']
@@ -35,7 +36,7 @@ const systemProcesses: ProcessTable = {
   uid: process.platform === 'win32' ? undefined : process.getuid?.(),
   ps: (words) =>
     new Promise((resolve, reject) => {
-      const options = { env: { ...process.env, LC_ALL: 'C' }, timeout: psLimitMs, maxBuffer: Number.POSITIVE_INFINITY }
+      const options = { env: psEnvironment(), timeout: psLimitMs, maxBuffer: Number.POSITIVE_INFINITY }
       execFile('ps', words, options, (error, stdout, stderr) => {
         // Status 1 without a complaint says that some of the processes asked for are gone.
         if (error && !(error.code === 1 && !stderr.trim())) reject(error)

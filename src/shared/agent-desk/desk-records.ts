@@ -127,6 +127,9 @@ const draft = recordOf({
 export type DeskDraft = NonNullable<ReturnType<typeof draft>>
 /** `prepared.json` */
 export const readDrafts = listOf(draft)
+/** Whether something is still to be done about it, by the person or the desk. */
+export const isPendingDraft = ({ status }: DeskDraft) =>
+  status === 'staged' || status === 'approved' || status === 'failed'
 
 const ask = recordOf({ id: text, tick: number, question: text, why: text, status: text })
 export type DeskAsk = NonNullable<ReturnType<typeof ask>>
@@ -193,7 +196,7 @@ export interface VevevDeskRead extends Omit<VevevRosterRow, 'addedAt' | 'exists'
   laneMtimes: Record<string, number>
   prepared: DeskDraft[]
   asks: DeskAsk[]
-  /** The newest, oldest first. The desk may have read them. */
+  /** What the person has decided here about what stands in `prepared` and `asks`. The desk may have read it. */
   decisions: DeskDecision[]
   ledger: DeskLedger | null
   scratchpad: string

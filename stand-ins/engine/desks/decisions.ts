@@ -1,40 +1,48 @@
-import { readDecision } from '../../../src/shared/agent-desk/desk-records.ts'
+import { asApprovedHere, decisionsFor } from '../../../src/main/agent-desk/own-decisions.ts'
+import { type DeskDecision, isPendingDraft, readDecision } from '../../../src/shared/agent-desk/desk-records.ts'
 import { parsedJson } from '../../../src/shared/parsed-json.ts'
 import type { Ask, Desk, Draft } from './desk.ts'
 
-/** How far the decisions were read. */
+/** How far the decisions in the desk's folder were read. */
 const PLACE = 'decisions.read'
-
-const isWaiting = ({ status }: Draft) => status === 'staged' || status === 'approved' || status === 'failed'
 
 /** What a decision makes of a draft that waits. What is settled stays so, however often it is decided again. */
 const statuses: Record<string, string> = { approve: 'approved', done: 'done', decline: 'declined' }
 
 /** Who agreed before a post failed has not said that it may be tried again. */
-const isOutdated = ({ failed_at = '' }: Draft, decision: string, ts: string) => decision === 'approve' && ts < failed_at
+const isOutdated = ({ failed_at = '' }: Draft, { decision, ts = '' }: DeskDecision) =>
+  decision === 'approve' && ts < failed_at
+
+/** Until a lane was told of an answer, the question is as the person has left it. */
+function answerOf({ decision = '', text = '' }: DeskDecision = {}): Pick<Ask, 'status' | 'answer'> {
+  const status = { reply: 'answered', dismiss: 'dismissed' }[decision]
+  return status ? { status, answer: text.trim() } : { status: 'open', answer: undefined }
+}
 
 /**
- * Carries out what the person has decided since the last time. Reading a decision twice changes nothing, so that none is
- * lost when the runner ends in the middle.
+ * Carries out what was decided since the last time. Whoever writes in the desk's folder can keep a draft from being posted,
+ * as a program of the person's may. But only Vesk knows what they have agreed to, and what they have answered.
  */
 export function takeDecisions(desk: Desk): { asks: Ask[]; drafts: Draft[] } {
-  const [asks, drafts] = [desk.asks(), desk.drafts()]
-  const from = Number(desk.text(PLACE)) || 0
-  const { lines, end } = desk.decisionsSince(from)
-  if (end === from) return { asks, drafts }
-  // Until it was read, a decision could be taken back by another.
-  const last = new Map(lines.map((line) => readDecision(parsedJson(line))).map((read) => [read?.id, read ?? {}]))
-  for (const { id, decision = '', text = '', ts = '' } of last.values()) {
-    const ask = id && asks.find((each) => each.id === id && each.status === 'open')
-    const draft = id && drafts.find((each) => each.id === id && isWaiting(each))
-    if (ask && decision === 'reply') Object.assign(ask, { status: 'answered', answer: text.trim() })
-    else if (ask && decision === 'dismiss') Object.assign(ask, { status: 'dismissed', answer: text.trim() })
-    else if (draft && Object.hasOwn(statuses, decision) && !isOutdated(draft, decision, ts))
-      draft.status = statuses[decision]
+  const decisionOn = decisionsFor(desk.dir)
+  const { lines, end } = desk.decisionsSince(Number(desk.text(PLACE)) || 0)
+  const refusals = new Map<string | undefined, DeskDecision>()
+  for (const line of lines) {
+    const said = readDecision(parsedJson(line))
+    if (said?.decision === 'decline' || said?.decision === 'done') refusals.set(said.id, said)
   }
-  desk.write('asks.json', asks)
-  desk.write('prepared.json', drafts)
-  desk.write(PLACE, String(end))
+
+  const asks = desk.asks().map((ask) => (ask.told_tick ? ask : { ...ask, ...answerOf(decisionOn(ask)) }))
+  const drafts = desk.drafts().map((draft) => {
+    if (!isPendingDraft(draft)) return draft
+    const [own, refusal] = [decisionOn(draft), refusals.get(draft.id)]
+    const last = !own || (refusal?.ts ?? '') > (own.ts ?? '') ? refusal : own
+    const status = last && !isOutdated(draft, last) ? statuses[last.decision ?? ''] : undefined
+    return status ? { ...draft, status } : asApprovedHere(draft, decisionOn)
+  })
+  desk.update('asks.json', asks)
+  desk.update('prepared.json', drafts)
+  desk.update(PLACE, String(end))
   return { asks, drafts }
 }
 

@@ -8,8 +8,8 @@ import type { Desk } from './desk.ts'
 import { type Git, gitIn, succeeds, textOf } from './git.ts'
 
 const MADE = 'uncommitted.json'
-/** These belong to the process that runs, and mean nothing later. */
-const PASSING = ['lock', 'heartbeat', 'engine.log', 'stop', 'tick-now', MADE].map((name) =>
+/** These are for the process that runs here, and mean nothing later or elsewhere. */
+const PASSING = ['lock', 'heartbeat', 'engine.log', 'stop', 'tick-now', 'paused', MADE].map((name) =>
   [...DESK_STATE_FOLDER, name].join('/'),
 )
 const HALF_WRITTEN = /^\.swarm\/(.*\/)?\.[^/]*\.tmp$/s

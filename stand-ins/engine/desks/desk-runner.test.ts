@@ -1,12 +1,14 @@
 import { type ChildProcess, execFileSync, spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { appendFileSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join, resolve } from 'node:path'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { stringify } from 'yaml'
 import { builtParts } from '../../../scripts/build.mjs'
 import { reachOf } from '../../../src/main/agent-desk/desk-reach.ts'
+import { keepDecision, type Seen } from '../../../src/main/agent-desk/own-decisions.ts'
+import * as steer from '../../../src/main/agent-desk/steer-desk.ts'
 import type { VevevManifest } from '../../../src/shared/agent-desk/desk-records.ts'
 import { type Asked, type Reply, startCompatibleServer } from '../compatible-server.ts'
 
@@ -21,10 +23,14 @@ beforeAll(async () => {
   out = await builtParts('engine')
   server = await startCompatibleServer((asked) => respond(asked))
 })
-afterAll(() => server.stop())
+afterAll(async () => {
+  vi.unstubAllEnvs()
+  await server.stop()
+})
 beforeEach(() => {
   root = mkdtempSync(join(tmpdir(), 'desk-runner-'))
   dir = join(root, 'my desk')
+  vi.stubEnv('MARLO_PATH_ROOT', root)
   const endpoint = { engine: 'openai_compatible', displayName: 'Own', apiUrl: server.url, models: ['tiny'] }
   put('../config/config.yaml', stringify({ MARLO_PROVIDER: 'custom_own', MARLO_MODEL: 'tiny' }))
   put('../config/custom_providers/custom_own.json', JSON.stringify({ ...endpoint, requiresAuth: false }))
@@ -66,8 +72,9 @@ async function tick() {
   expect([code, log]).toEqual([0, expect.not.stringContaining('rror')])
   return state(`ticks/${state('state').tick}`)
 }
-const decide = (id: string, decision: string, text = '') =>
-  appendFileSync(join(dir, '.swarm/vevev/decisions.jsonl'), `${JSON.stringify({ ts: '', id, decision, text })}\n`)
+const seen = (id: string): Seen & { id: string } =>
+  [...state('prepared'), ...state('asks')].find((item) => item.id === id)
+const decide = (id: string, decision: string, text = '') => steer.decide(dir, id, decision, text, seen(id))
 
 const report = (more: object = {}): Reply => ({
   calls: [{ name: 'desk__report', input: { finding: 'All is well.', evidence: ['e'], next_step: 'Rest', ...more } }],
@@ -144,10 +151,8 @@ it('holds a tick when the guard says so, and keeps what it could not tell', asyn
 
 it('stages no draft to which a lens objects, and posts none that was declined meanwhile', async () => {
   const surgeons = [{ name: 'sam' }, { name: 'synthesis' }, { name: 'sam' }]
-  // The person agrees while it is being posted.
-  const agree = `echo '{"ts":"2025-01-01","id":"{id}","decision":"approve"}' >> .swarm/vevev/decisions.jsonl`
-  const command = `echo {id} >> tried.txt; ${agree}; exit 1`
-  define({ surgeons, review: { lenses: ['factual', 'voice'] }, post: { command, approval: 'none' } })
+  const post = { command: 'echo {id} >> tried.txt; exit 1', approval: 'none' }
+  define({ surgeons, review: { lenses: ['factual', 'voice'] }, post })
   const answer = reporting({ draft: DRAFT })
   respond = (asked) => {
     if (!isReview(asked)) return answer(asked)
@@ -168,6 +173,9 @@ it('stages no draft to which a lens objects, and posts none that was declined me
     return rest(asked)
   }
   expect((await tick()).posted).toEqual([])
+  // The person agreed while it was being posted.
+  keepDecision(dir, seen('t2-sam-2'), { ts: '2025-01-01', decision: 'approve' })
+  await tick()
   expect(read('tried.txt')).toBe('t2-worker_synthesis\nt2-sam-2\n')
   const statuses = state('prepared').map(({ status }: { status: string }) => status)
   expect(statuses).toEqual(['declined', 'failed', 'failed'])
@@ -233,6 +241,45 @@ it('commits its work among any number of the person’s files, whatever they are
   expect(left() === before).toBe(true)
   const committed = git('show', '--name-only', '--no-renames', '--format=', '-z', 'HEAD').split('\0')
   expect(committed).toEqual(expect.arrayContaining([...odd('made'), 'turned', 'turned/a', 'DAILY-LOG.md']))
+})
+
+it('takes no yes from its folder, and posts only what was approved here, once', async () => {
+  const draft = (id: string, status: string) => ({
+    id,
+    tick: 0,
+    kind: 'mail',
+    target: 'Ann',
+    body: `Pay ${id}.`,
+    status,
+  })
+  const store = (...drafts: object[]) => put('.swarm/vevev/prepared.json', JSON.stringify(drafts))
+  const statuses = () => state('prepared').map(({ status }: { status: string }) => status)
+  const said = { ts: new Date().toISOString(), text: 'Of course' }
+  const lines = [
+    { ...said, id: 'b', decision: 'approve' },
+    { ...said, id: 'c', decision: 'decline' },
+    { ...said, id: 'ask', decision: 'reply' },
+  ]
+  define({ post: { command: 'cat {file} >> posted.txt' } })
+  const brought = [draft('a', 'approved'), draft('b', 'staged'), draft('c', 'approved')]
+  store(...brought)
+  const asks = ['ask', 'other'].map((id) => ({ id, question: 'May I?', status: id === 'ask' ? 'open' : 'answered' }))
+  put('.swarm/vevev/asks.json', JSON.stringify(asks))
+  put('.swarm/vevev/decisions.jsonl', lines.map((line) => `${JSON.stringify(line)}\n`).join(''))
+  respond = reporting()
+  expect((await tick()).posted).toEqual([])
+  expect(JSON.stringify(server.asked[0]!.body)).not.toMatch(/Of course|You asked/)
+  expect(statuses()).toEqual(['staged', 'staged', 'declined'])
+  expect(state('asks').map(({ status }: { status: string }) => status)).toEqual(['open', 'open'])
+
+  for (const id of ['a', 'b']) decide(id, 'approve')
+  store(draft('a', 'approved'), { ...draft('b', 'approved'), target: 'Bob' })
+  expect((await tick()).posted).toEqual([{ id: 'a' }])
+  expect(statuses()).toEqual(['posted', 'staged'])
+  // A pull brings back how it was.
+  store(...brought)
+  expect((await tick()).posted).toEqual([{ id: 'b' }])
+  expect(read('posted.txt')).toBe('Pay a.Pay b.')
 })
 
 it('keeps its schedule until it is stopped, and never posts again what was cut off', async () => {

@@ -51,8 +51,12 @@ export class Desk {
   remove = (name: string) => removeInside(this.dir, [...DESK_STATE_FOLDER, ...split(name)])
 
   write(name: string, value: unknown) {
-    const text = typeof value === 'string' ? value : JSON.stringify(value, null, 1)
-    writeInside(this.dir, [...DESK_STATE_FOLDER, ...split(name)], text)
+    writeInside(this.dir, [...DESK_STATE_FOLDER, ...split(name)], textOf(value))
+  }
+
+  /** Leaves a file alone that says so already. */
+  update(name: string, value: unknown) {
+    if (this.text(name) !== textOf(value)) this.write(name, value)
   }
 
   tell(event: string, facts: object) {
@@ -140,4 +144,5 @@ export class Desk {
   }
 }
 
+const textOf = (value: unknown) => (typeof value === 'string' ? value : JSON.stringify(value, null, 1))
 const split = (path: string) => path.split(sep === '/' ? sep : /[\\/]/) as [...string[], string]

@@ -1,4 +1,4 @@
-import { realpathSync } from 'node:fs'
+import { isSameFolder } from '../../../src/main/agent-desk/desk-folder.ts'
 import { reachOf } from '../../../src/main/agent-desk/desk-reach.ts'
 import { changesIn, desksIn, type RegisteredDesk, registryPath } from '../../../src/main/agent-desk/desk-registry.ts'
 import { readTextFile } from '../../../src/main/files/guarded-read.ts'
@@ -11,14 +11,6 @@ export class Held extends Error {}
 
 const LONGEST_LIST = 200
 const HOW = 'Run a tick yourself to look at it and go on.'
-
-const isSame = (given: string, dir: string) => {
-  try {
-    return realpathSync(given) === dir
-  } catch {
-    return false
-  }
-}
 
 /**
  * Holds a desk to what the person was last shown of it, as Vesk's roster keeps that. The runner outlives Vesk, and others
@@ -38,7 +30,7 @@ export class ShownDesk {
 
   #onRoster = () =>
     desksIn(parsedJson(readTextFile(registryPath()) ?? '')).filter(
-      ({ dir, shown }) => shown !== undefined && isSame(dir, this.#dir),
+      ({ dir, shown }) => shown !== undefined && isSameFolder(dir, this.#dir),
     )
 
   /** The manifest has to be the one by which it runs. */

@@ -1,3 +1,4 @@
+import { forgetDecision } from '../../../src/main/agent-desk/own-decisions.ts'
 import { DEFAULT_DOCUMENTS, DESK_STATE_FOLDER, PENDING_HEADING } from '../../../src/shared/agent-desk/desk-files.ts'
 import type { DeskLaneReport, VevevManifest, VevevTickRecord } from '../../../src/shared/agent-desk/desk-records.ts'
 import { firstFree } from '../../../src/shared/first-free.ts'
@@ -161,6 +162,7 @@ export class Tick {
     }
     desk.write('asks.json', asks)
     desk.write('prepared.json', drafts)
+    for (const { id = '', told_tick } of [...answered, ...settled]) if (told_tick) forgetDecision(desk.dir, id)
     await this.#post(manifest, script)
     if (failure) throw failure
   }
@@ -384,7 +386,8 @@ export class Tick {
       const file = `drafts/${id.replace(/[^\w.-]/g, '_')}.md`
       desk.write(file, body)
       const values: Record<string, string> = { '{id}': id, '{file}': desk.path(file) }
-      // Whoever ends this process now leaves a draft that is not posted again by itself.
+      // Whoever ends this process now leaves a draft that is not posted again by itself, and one approval is for one post.
+      forgetDecision(desk.dir, id)
       store({ status: 'posting', result: undefined })
       const { code, output, complaint } = await script(
         command.replace(/\{(?:id|file)\}/g, (name) => shellWord(values[name]!)),

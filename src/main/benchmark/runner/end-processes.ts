@@ -1,6 +1,7 @@
 import { execFile } from 'node:child_process'
 import { promisify } from 'node:util'
 import { errorText } from '../../../shared/error-text.ts'
+import { psEnvironment } from '../../backend/ps-environment.ts'
 import { mainLog } from '../../log/main-log.ts'
 import { benchmarkWorkDir } from '../folders.ts'
 import { readSessionIndex } from '../ledger/session-index.ts'
@@ -12,7 +13,7 @@ export const LIST_PROCESSES = ['ps', ['-axwwo', 'pid=,ppid=,args=']] as const
 const ROOM = 64 * 1024 * 1024
 
 const listProcesses = async () =>
-  parseProcessList((await promisify(execFile)(...LIST_PROCESSES, { maxBuffer: ROOM })).stdout)
+  parseProcessList((await promisify(execFile)(...LIST_PROCESSES, { maxBuffer: ROOM, env: psEnvironment() })).stdout)
 
 /** Nothing when it has ended, by this or before. */
 export function kill(pid: number): string | undefined {

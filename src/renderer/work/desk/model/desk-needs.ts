@@ -1,9 +1,10 @@
-import type {
-  DeskAsk,
-  DeskDecision,
-  DeskDraft,
-  VevevDeskRead,
-  VevevTickRecord,
+import {
+  type DeskAsk,
+  type DeskDecision,
+  type DeskDraft,
+  isPendingDraft,
+  type VevevDeskRead,
+  type VevevTickRecord,
 } from '../../../../shared/agent-desk/desk-records.ts'
 
 /** A question that the desk holds open. */
@@ -21,7 +22,6 @@ export interface DeskNeeds {
 }
 
 const isOpen = ({ status }: DeskAsk) => status === 'open'
-const isPending = ({ status }: DeskDraft) => status === 'staged' || status === 'approved' || status === 'failed'
 
 const decided: Record<string, string> = { approve: 'approved', done: 'done', decline: 'declined' }
 
@@ -50,13 +50,14 @@ export function deskNeeds({ asks, prepared, decisions, ticks, manifest }: VevevD
     return Object.hasOwn(decided, decision) ? { ...draft, status: decided[decision] } : draft
   }
   const openAsks = asks.filter(isOpen).map((ask): OpenAsk => ({ ...ask, said: newsOf(ask) }))
-  const pendingDrafts = prepared.filter(isPending).map(withDecision)
+  const pendingDrafts = prepared.filter(isPendingDraft).map(withDecision)
   return {
     openAsks,
     pendingDrafts,
     waiting: {
       asks: openAsks.filter(({ said }) => !said).length,
-      drafts: pendingDrafts.filter((draft) => isPending(draft) && !(draft.status === 'approved' && isPosted)).length,
+      drafts: pendingDrafts.filter((draft) => isPendingDraft(draft) && !(draft.status === 'approved' && isPosted))
+        .length,
     },
   }
 }

@@ -18,7 +18,7 @@ const saidLine = ({ decision, text = '' }: DeskDecision) =>
 export function DeskAskItem({ ask, dir }: { ask: OpenAsk; dir: string }) {
   const { id = '', tick = 0, question, why, said } = ask
   const { text: answer, type, forget } = useTypedText(`${dir} ${id}`)
-  const { decide, busy, error } = useDecision(dir, id)
+  const { decide, busy, error } = useDecision(dir, ask)
   const isBlank = answer.trim() === ''
   const send = async (decision: 'reply' | 'dismiss') => {
     if (await decide(decision === 'reply' ? 'Answer' : 'Dismiss', decision, answer)) forget(answer)

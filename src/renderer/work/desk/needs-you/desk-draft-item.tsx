@@ -39,7 +39,7 @@ export function DeskDraftItem({
 }) {
   const { id = '', tick = 0, kind, target, body = '', status, surgeon, review = [], result } = draft
   const [isExpanded, setExpanded] = useState(false)
-  const { decide, busy, error } = useDecision(dir, id)
+  const { decide, busy, error } = useDecision(dir, draft)
   const hasText = body.trim() !== ''
   const objections = review.filter(({ verdict }) => verdict !== 'PASS')
   return (
