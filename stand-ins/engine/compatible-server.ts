@@ -17,6 +17,8 @@ export interface Reply {
   pauseMs?: number
   /** Why the answer ends, in the words of its dialect. */
   reason?: string
+  /** The stream word for word, for servers that write it otherwise. Nothing follows. */
+  pieces?: (object | string)[]
   /** The connection closes in the middle of the answer. */
   breaksOff?: boolean
   /** An error that comes when the answer has begun. */
@@ -247,7 +249,7 @@ export async function startCompatibleServer(
       const json = typeof message === 'string' ? message : JSON.stringify(message)
       response.write(isLines ? `${json}\n` : `data: ${json}\r\n\r\n`)
     }
-    const all = pieces(reply)
+    const all = reply.pieces ?? pieces(reply)
     const end = reply.breaksOff || reply.error ? Math.ceil(all.length / 2) : all.length
     for (const piece of all.slice(0, end)) {
       write(piece)
@@ -260,7 +262,7 @@ export async function startCompatibleServer(
       return response.destroy()
     }
     if (reply.error) write(reply.error)
-    if (dialect === 'openai') write('[DONE]')
+    if (dialect === 'openai' && !reply.pieces) write('[DONE]')
     response.end()
   }
 

@@ -119,7 +119,10 @@ export const anthropic: Dialect = {
           if (kept.length) yield { type: 'kept', value: kept }
           if (isRecord(message.usage)) yield { type: 'usage', output: count(message.usage.output_tokens) }
           if (typeof delta.stop_reason === 'string') yield { type: 'end', reason: delta.stop_reason }
+          return
         }
+        case 'message_stop':
+          yield { type: 'end' }
       }
     }
   },

@@ -9,6 +9,7 @@ import { brokenOff, eventsOf, linesOf, send } from './request.ts'
 import { thoughtsApart } from './thoughts-apart.ts'
 
 const LIST_MS = 12_000
+const AFTER_END_MS = 5000
 
 interface Asking {
   signal: AbortSignal
@@ -29,14 +30,14 @@ export async function* ask(
   if (typeof routing === 'string') throw new ProviderFailure({ kind: 'execution', said: routing })
   for (;;) {
     const asked = withoutRefused(question, refused)
-    const body = { ...routing, ...endpoint.dialect.body(asked, endpoint) }
+    const body = { ...routing, ...endpoint.dialect.body(asked, { ...endpoint, ...refused.manners }) }
     // A member without a value is not sent.
     for (const [member, value] of refused.members) if (member in body) body[member] = value
     let hasBegun = false
     try {
       const response = await send(endpoint, { address: endpoint.questions, body, model: question.model, signal })
       for await (const piece of thoughtsApart(read(endpoint, question.model, response, signal))) {
-        hasBegun ||= piece.type === 'call' || ('text' in piece && piece.text !== '')
+        hasBegun ||= isSaid(piece)
         yield piece
       }
       return
@@ -51,10 +52,15 @@ export async function* ask(
 
 async function* read(endpoint: Endpoint, model: string, response: IncomingMessage, signal: AbortSignal) {
   const reader = endpoint.dialect.reader()
+  const isWhole = comesAsWhole(response)
   let hasEnded = false
   let isNamed = false
   try {
     for await (const message of messagesOf(endpoint, response, signal)) {
+      if (message === LAST) {
+        hasEnded = true
+        break
+      }
       if (message.error || message.type === 'error') throw failureIn(endpoint, model, message)
       const name = message.model ?? (isRecord(message.message) && message.message.model)
       if (!isNamed && typeof name === 'string' && name) {
@@ -62,23 +68,53 @@ async function* read(endpoint: Endpoint, model: string, response: IncomingMessag
         yield { type: 'model' as const, name: name.replace(/^models\//, '') }
       }
       for (const piece of reader(message)) {
-        if (piece.type === 'end') hasEnded = true
+        if (piece.type === 'end' && FAILED.test(piece.reason ?? '')) throw failedMidway(endpoint, piece.reason!)
+        if (piece.type === 'end' || (isWhole && isSaid(piece))) hasEnded = true
+        // Only what it cost may follow, and some servers never close the connection.
+        if (piece.type === 'end') response.setTimeout(AFTER_END_MS)
         yield piece
       }
     }
+  } catch (error) {
+    // The answer was there, whatever became of the connection.
+    if (!hasEnded || !(error instanceof ProviderFailure) || error.facts.kind !== 'network') throw error
   } finally {
     response.destroy()
   }
   if (!hasEnded) throw brokenOff(endpoint, 'The stream ended without saying that the answer is complete.')
 }
 
+/** Why a server ends an answer that it could not complete. */
+const FAILED = /error|insufficient/
+
+const failedMidway = ({ name }: Endpoint, reason: string) =>
+  new ProviderFailure({
+    kind: 'server',
+    said: `${name} failed while it answered. Try again in a moment.`,
+    detail: `${name} ended its answer with the reason “${reason}”.`,
+    transient: true,
+  })
+
+/** Says that nothing follows. Some servers give no other sign of it. */
+const LAST: Record<string, unknown> = {}
+
+const isSaid = (piece: Piece) => piece.type === 'call' || ('text' in piece && piece.text !== '')
+
+const comesAsWhole = ({ headers: { 'content-type': type = '' } }: IncomingMessage) =>
+  /json|html/.test(type) && !/ndjson/.test(type)
+
 /** The records of an answer, whether it comes as events, as lines or as a whole. */
-async function* messagesOf(endpoint: Endpoint, response: IncomingMessage, signal: AbortSignal) {
+async function* messagesOf(
+  endpoint: Endpoint,
+  response: IncomingMessage,
+  signal: AbortSignal,
+): AsyncGenerator<Record<string, unknown>> {
   const type = response.headers['content-type'] ?? ''
   const lines = linesOf(endpoint, response, signal)
-  const texts = /ndjson/.test(type) ? lines : /json|html/.test(type) ? [await wholeOf(lines)] : eventsOf(lines)
+  const texts = comesAsWhole(response) ? [await wholeOf(lines)] : /ndjson/.test(type) ? lines : eventsOf(lines)
   for await (const text of texts) {
-    if (text === '[DONE]' || !text.trim()) continue
+    if (text.trim() === '[DONE]') return yield LAST
+    if (!text.trim()) continue
     const message = parsedJson(text)
     if (!isRecord(message)) {
       const said = `${endpoint.name} answered with something that is no answer of a model. Check the address.`

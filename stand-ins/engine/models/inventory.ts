@@ -57,22 +57,25 @@ export function contextsOf(world: World, provider: Provider): (model: string) =>
   return (model) => own ?? listed.get(model) ?? knownModel(id, model)?.context
 }
 
-const UNKNOWN_CONTEXT = 128_000
+/** For a model of which nobody says how much it reads. */
+export const UNKNOWN_CONTEXT = 128_000
 
 export function contextLimitOf(world: World, providerId: string, model: string | null): number {
   const provider = listProviders(world).find(({ id }) => id === providerId)
   return (provider && model && contextsOf(world, provider)(model)) || UNKNOWN_CONTEXT
 }
 
-/**
- * What a chat can hold: on the swarm as much as the node that answered it last, and no more than a server took when a
- * question of it was too long.
- */
+/** What a model can read of a chat: no more than its server took when a question there was too long. */
+export function contextLimitIn(world: World, session: Session, provider: Provider, model: string): number {
+  const endpoint = endpointOf(world, provider)
+  const learned = typeof endpoint === 'object' && refusedIn(session, endpoint, model).contextTokens
+  return learned || contextsOf(world, provider)(model) || UNKNOWN_CONTEXT
+}
+
+/** What a chat can hold: on the swarm as much as the node that answered it last. */
 export function contextLimitOfChat(world: World, session: Session): number {
   const { provider, model, served } = session.facts
   if (provider === SWARM && served?.contextWindow) return served.contextWindow
   const known = listProviders(world).find(({ id }) => id === provider)
-  const endpoint = known && endpointOf(world, known)
-  const learned = model && typeof endpoint === 'object' && refusedIn(session, endpoint, model).contextTokens
-  return learned || contextLimitOf(world, provider, model)
+  return known && model ? contextLimitIn(world, session, known, model) : UNKNOWN_CONTEXT
 }

@@ -1,5 +1,6 @@
 import { isRecord } from '../../../src/shared/is-record.ts'
-import type { Dialect, Message, Part, Piece } from './question.ts'
+import { parsedJson } from '../../../src/shared/parsed-json.ts'
+import type { Dialect, Manners, Message, Part, Piece } from './question.ts'
 import { textOf } from './question.ts'
 
 const toPart = (part: Part) =>
@@ -7,32 +8,17 @@ const toPart = (part: Part) =>
 const isPicture = (part: Part) => part.type === 'image'
 const contentOf = (parts: Part[]) => (parts.some(isPicture) ? parts.map(toPart) : textOf(parts))
 
-function toMessages(messages: readonly Message[], returnsThoughts: boolean) {
+const HAS_READ = { role: 'assistant' as const, text: 'I have read this.', thoughts: '', calls: [] }
+
+function toMessages(messages: readonly Message[], { returnsThoughts, answersTools }: Manners) {
   const written: Record<string, unknown>[] = []
-  // Results of tools hold only text here, so their pictures follow in a message of their own.
-  let pictures: Part[] = []
-  const showPictures = () => {
-    if (pictures.length) written.push({ role: 'user', content: pictures.map(toPart) })
-    pictures = []
-  }
-  for (const message of messages) {
-    if (message.role === 'tool') {
-      written.push({ role: 'tool', tool_call_id: message.callId, content: textOf(message.parts) })
-      const shown = message.parts.filter(isPicture)
-      if (shown.length) pictures.push({ type: 'text', text: `What ${message.name} shows:` }, ...shown)
-      continue
-    }
-    showPictures()
-    if (message.role === 'user') {
-      written.push({ role: 'user', content: contentOf(message.parts) })
-      continue
-    }
-    const { text, thoughts, calls, kept } = message
+  const answer = ({ text, thoughts, calls, kept }: Extract<Message, { role: 'assistant' }>) => {
     const extras = Array.isArray(kept) ? kept : []
     written.push({
       role: 'assistant',
       ...((text || !calls.length) && { content: text }),
-      ...(returnsThoughts && thoughts && { reasoning_content: thoughts }),
+      // Another model may have written it, and some take an empty text for none.
+      ...(returnsThoughts && { reasoning_content: thoughts || ' ' }),
       ...(calls.length && {
         tool_calls: calls.map(({ id, name, input }, i) => ({
           id,
@@ -43,7 +29,26 @@ function toMessages(messages: readonly Message[], returnsThoughts: boolean) {
       }),
     })
   }
-  showPictures()
+  // Results of tools hold only text here, so their pictures follow, with what the person says next.
+  let pictures: Part[] = []
+  const ask = (parts: Part[]) => {
+    const all = [...pictures, ...parts]
+    pictures = []
+    if (all.length === 0) return
+    if (answersTools && written.at(-1)?.role === 'tool') answer(HAS_READ)
+    written.push({ role: 'user', content: contentOf(all) })
+  }
+  for (const message of messages) {
+    if (message.role === 'tool') {
+      written.push({ role: 'tool', tool_call_id: message.callId, content: textOf(message.parts) })
+      const shown = message.parts.filter(isPicture)
+      if (shown.length) pictures.push({ type: 'text', text: `What ${message.name} shows:` }, ...shown)
+      continue
+    }
+    ask(message.role === 'user' ? message.parts : [])
+    if (message.role === 'assistant') answer(message)
+  }
+  ask([])
   return written
 }
 
@@ -63,10 +68,35 @@ function* readContent(content: unknown): Iterable<Piece> {
 
 const count = (value: unknown) => (typeof value === 'number' ? value : undefined)
 
+/** Tells the calls of an answer apart by what comes of them, since some servers give each the same number, or none. */
+function callCounter() {
+  const calls: { id: string; name: string; input: string }[] = []
+  const latest = new Map<number, number>()
+  /** The place of the call to which a piece belongs. */
+  return (number: number, id: string, name: string, input: string): number => {
+    const call = calls[latest.get(number) ?? -1]
+    // An id alone begins none: some servers give every piece one. Others repeat the name.
+    const isNext =
+      call?.name &&
+      name &&
+      ((id && id !== call.id) || name !== call.name || (input.startsWith('{') && isWhole(call.input)))
+    if (!call || isNext) {
+      latest.set(number, calls.length)
+      calls.push({ id, name, input })
+    } else {
+      call.name ||= name
+      call.input += input
+    }
+    return latest.get(number)!
+  }
+}
+
+const isWhole = (input: string) => input.endsWith('}') && parsedJson(input) !== undefined
+
 export const openai: Dialect = {
-  body: ({ model, system, messages, tools, effort, temperature, outputTokens }, { isStreaming, returnsThoughts }) => ({
+  body: ({ model, system, messages, tools, effort, temperature, outputTokens }, manners) => ({
     model,
-    messages: [...(system ? [{ role: 'system', content: system }] : []), ...toMessages(messages, returnsThoughts)],
+    messages: [...(system ? [{ role: 'system', content: system }] : []), ...toMessages(messages, manners)],
     ...(tools.length && {
       tools: tools.map(({ name, description, inputSchema }) => ({
         type: 'function',
@@ -76,12 +106,13 @@ export const openai: Dialect = {
     ...(effort && { reasoning_effort: efforts[effort] }),
     ...(temperature !== undefined && { temperature }),
     ...(outputTokens && { max_tokens: outputTokens }),
-    stream: isStreaming,
-    ...(isStreaming && { stream_options: { include_usage: true } }),
+    stream: manners.isStreaming,
+    ...(manners.isStreaming && { stream_options: { include_usage: true } }),
   }),
 
   reader: () => {
     const extras: unknown[] = []
+    const placeOf = callCounter()
     return function* (message) {
       const { usage, choices } = message
       const [choice] = Array.isArray(choices) ? choices.filter(isRecord) : []
@@ -89,18 +120,15 @@ export const openai: Dialect = {
       if (isRecord(said)) {
         const thought = said.reasoning_content ?? said.reasoning
         if (typeof thought === 'string') yield { type: 'thought', text: thought }
-        yield* readContent(said.content)
+        // Some say there that they will not answer.
+        yield* readContent(said.content || said.refusal)
         const calls = Array.isArray(said.tool_calls) ? said.tool_calls.filter(isRecord) : []
         for (const [i, call] of calls.entries()) {
-          const { name, arguments: input } = isRecord(call.function) ? call.function : {}
-          const index = count(call.index) ?? i
-          yield {
-            type: 'call',
-            index,
-            ...(typeof name === 'string' && name && { name }),
-            ...(input !== undefined &&
-              input !== null && { input: isRecord(input) ? JSON.stringify(input) : `${input}` }),
-          }
+          const { name: named, arguments: given } = isRecord(call.function) ? call.function : {}
+          const name = typeof named === 'string' ? named : ''
+          const input = isRecord(given) ? JSON.stringify(given) : `${given ?? ''}`
+          const index = placeOf(count(call.index) ?? i, `${call.id ?? ''}`, name, input)
+          yield { type: 'call', index, name, input }
           if (call.extra_content) {
             extras[index] = call.extra_content
             yield { type: 'kept', value: extras }
@@ -110,7 +138,9 @@ export const openai: Dialect = {
       if (isRecord(usage)) {
         yield { type: 'usage', input: count(usage.prompt_tokens), output: count(usage.completion_tokens) }
       }
-      if (typeof choice?.finish_reason === 'string') yield { type: 'end', reason: choice.finish_reason }
+      // Some servers send an empty one with every piece.
+      if (choice?.finish_reason && typeof choice.finish_reason === 'string')
+        yield { type: 'end', reason: choice.finish_reason }
     }
   },
 

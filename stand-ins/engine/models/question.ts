@@ -56,6 +56,8 @@ export interface Manners {
   isStreaming: boolean
   /** Wants to see again what its model thought. */
   returnsThoughts: boolean
+  /** Takes nobody's words after the result of a tool but the model's. */
+  answersTools?: boolean
   /** How much it reads, where the question has to say so. */
   contextTokens?: number
 }

@@ -84,6 +84,57 @@ it('a model can take the pictures of the person, and none of tools', () => {
   expect(JSON.stringify(withoutRefused(all, refused))).not.toContain('a chart')
 })
 
+type Sent = { role: string; content?: unknown; tool_calls?: unknown; reasoning_content?: string }
+const alternate = (sent: Sent[]) => sent.every(({ role }, at) => (role === 'user') === (at % 2 === 0))
+
+it.each<[string, string, (sent: Sent[]) => boolean]>([
+  [
+    'nobody but the model after a tool',
+    "Unexpected role 'user' after role 'tool'",
+    (sent) => sent.every(({ role }, at) => role !== 'user' || sent[at - 1]?.role !== 'tool'),
+  ],
+  [
+    'turns that alternate, but for tools',
+    'After the optional system message, conversation roles must alternate user/assistant/user/assistant/...',
+    (sent) => alternate(sent.filter(({ role, tool_calls }) => !['system', 'tool'].includes(role) && !tool_calls)),
+  ],
+  ['a person and a model alone', 'Conversation roles must alternate user/assistant/user/assistant/...', alternate],
+  ['no instructions', "Unsupported value: 'messages[0].role' does not support 'system' with this model.", alternate],
+  [
+    'thoughts beside each answer',
+    'thinking is enabled but reasoning_content is missing in assistant tool call message at index 2',
+    (sent) => sent.every(({ role, reasoning_content }) => role !== 'assistant' || reasoning_content?.length),
+  ],
+])('a server that takes %s gets all that was said', (_what, said, isTaken) => {
+  const looks = [1, 2].map((n) => ({ id: `${n}`, name: 'look', input: { at: n } }))
+  const seen = looks.map(({ id: callId, name }) => {
+    const parts = [{ type: 'text' as const, text: `Seen ${callId}` }, picture(`a screen ${callId}`)]
+    return { role: 'tool' as const, callId, name, failed: false, parts }
+  })
+  const all: Question = {
+    ...question,
+    system: 'Be kind',
+    messages: [
+      { role: 'user', parts: [words] },
+      { role: 'assistant', text: 'I look', thoughts: '', calls: looks },
+      ...seen,
+      { role: 'user', parts: [{ type: 'text', text: 'And now?' }] },
+    ],
+  }
+  const refused = refusedIn({}, endpoint, question.model)
+  const send = () => {
+    const asked = withoutRefused(all, refused)
+    const body = openai.body(asked, { ...endpoint, ...refused.manners })
+    return { asked, body, sent: body.messages as Sent[] }
+  }
+  for (let last = send(); !isTaken(last.sent); last = send())
+    expect(learnFrom(refusal(400, said), refused, { ...last, question: last.asked, endpoint })).toBe('detail')
+  const { sent } = send()
+  expect(sent.every(({ content, tool_calls }) => content || tool_calls)).toBe(true)
+  for (const part of ['Be kind', 'Look', 'I look', 'Seen 1', 'a screen 2', 'And now?'])
+    expect(JSON.stringify(sent)).toContain(part)
+})
+
 it.each([
   ['prompt is too long: 208310 tokens > 200000 maximum', 200_000],
   ['input length and `max_tokens` exceed context limit: 188240 + 21333 > 200000, decrease input length', 200_000],

@@ -1,7 +1,9 @@
 import { anthropic } from './anthropic.ts'
 import type { Endpoint } from './endpoint.ts'
+import { openai } from './openai.ts'
 import { ProviderFailure } from './provider-failure.ts'
-import type { Message, Part, Question } from './question.ts'
+import type { Manners, Message, Part, Question } from './question.ts'
+import { asDialogue } from './transcript.ts'
 
 /** What a question can do without, or with less of, and what a server says that does not take it. */
 const optional: [member: string, refusal: RegExp, instead?: (endpoint: Endpoint) => unknown][] = [
@@ -12,6 +14,9 @@ const optional: [member: string, refusal: RegExp, instead?: (endpoint: Endpoint)
   ['temperature', /temperature/i],
   ['max_tokens', /max_tokens/, ({ dialect }) => (dialect === anthropic ? 4096 : undefined)],
 ]
+
+/** Who speaks after whom is a matter of taste, and the templates of some models know only two voices. */
+const ON_ROLES = /\broles?\b.{0,60}(alternate|support)|(only|unexpected|unknown|invalid|expected last).{0,30}\brole/i
 
 /** Some were started without what tools need, and name the switch that is missing. */
 const NO_TOOLS =
@@ -29,6 +34,10 @@ export type LeftOut = 'tools' | 'user' | 'tool' | 'picture' | 'detail'
 interface Refused {
   /** Members of a question, with what it gets instead. */
   members: Map<string, unknown>
+  /** How it wants to be spoken to. */
+  manners: Partial<Manners>
+  /** It takes only a person and a model who speak in turn. */
+  isDialogue?: boolean
   /** All pictures of the person or of tools, or single ones by what they hold. */
   pictures: Set<string>
   /** How much it reads, when a question was longer and its server said so. */
@@ -48,7 +57,7 @@ export function refusedIn(chat: object, { questions }: Endpoint, model: string):
   refusals.set(questions, chats)
   const models = chats.get(chat) ?? new Map<string, Refused>()
   chats.set(chat, models)
-  const refused: Refused = models.get(model) ?? { members: new Map(), pictures: new Set() }
+  const refused: Refused = models.get(model) ?? { members: new Map(), manners: {}, pictures: new Set() }
   models.set(model, refused)
   return refused
 }
@@ -79,7 +88,17 @@ export function learnFrom(error: unknown, refused: Refused, { body, question, en
     refused.pictures.add(isSingle ? largest! : role)
     return isSingle ? 'picture' : role
   }
-  const { members } = refused
+  const { members, manners } = refused
+  if (/reasoning_content/.test(said) && manners.returnsThoughts === undefined) {
+    manners.returnsThoughts = !endpoint.returnsThoughts
+    return 'detail'
+  }
+  if (ON_ROLES.test(said) && !refused.isDialogue) {
+    const isAfterTool = question.messages.some(({ role }) => role === 'tool') && endpoint.dialect === openai
+    if (isAfterTool && !manners.answersTools) manners.answersTools = true
+    else refused.isDialogue = true
+    return 'detail'
+  }
   const known =
     ['request', 'not_implemented'].includes(kind) &&
     optional.find(([member, refusal]) => member in body && !members.has(member) && refusal.test(said))
@@ -94,8 +113,9 @@ export function learnFrom(error: unknown, refused: Refused, { body, question, en
 
 const NOT_SEEN = { type: 'text' as const, text: '(A picture, which you cannot see.)' }
 
-/** The question without the tools and the pictures that its model refused. */
-export function withoutRefused(question: Question, { members, pictures }: Refused): Question {
+/** The question as its model takes it: without the tools and the pictures that it refused, and with the voices it knows. */
+export function withoutRefused(asked: Question, { members, pictures, isDialogue }: Refused): Question {
+  const question = isDialogue ? asDialogue(asked) : asked
   const partsFor = (role: string, parts: Part[]) =>
     parts.map((part) => (part.type === 'image' && (pictures.has(role) || pictures.has(part.data)) ? NOT_SEEN : part))
   return {

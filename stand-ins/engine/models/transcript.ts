@@ -1,7 +1,7 @@
 import { isRecord } from '../../../src/shared/is-record.ts'
 import type { ContentItem } from '../../../src/shared/protocol/content.ts'
 import type { Entry } from '../world/conversation.ts'
-import { type Message, type Part, textOf } from './question.ts'
+import { type Message, type Part, type Question, textOf } from './question.ts'
 
 /** What one tool call may add to every question that follows. */
 const LONGEST_RESULT = 60_000
@@ -54,8 +54,7 @@ const hasFailed = ({ answer }: Exchange) =>
 const wordsOfPrompt = ({ prompt }: Exchange) =>
   JSON.stringify(prompt.map(({ update }) => 'content' in update && update.content))
 
-/** Whoever sends a message again that failed has said it once. */
-function withoutFailedCopies(entries: readonly Entry[]): Entry[] {
+function exchangesIn(entries: readonly Entry[]): Exchange[] {
   const exchanges: Exchange[] = [{ prompt: [], answer: [] }]
   for (const entry of entries) {
     const { prompt, answer } = exchanges.at(-1)!
@@ -63,11 +62,24 @@ function withoutFailedCopies(entries: readonly Entry[]): Entry[] {
     else if (answer.length === 0 && prompt[0]?.messageId === entry.messageId) prompt.push(entry)
     else exchanges.push({ prompt: [entry], answer: [] })
   }
-  return exchanges.flatMap((exchange, i) => {
-    const next = exchanges[i + 1]
-    const isCopy = next && hasFailed(exchange) && wordsOfPrompt(exchange) === wordsOfPrompt(next)
-    return isCopy ? [] : [...exchange.prompt, ...exchange.answer]
-  })
+  return exchanges
+}
+
+const isSaidAgain = (exchange: Exchange, next: Exchange | undefined) =>
+  next !== undefined && hasFailed(exchange) && wordsOfPrompt(exchange) === wordsOfPrompt(next)
+
+const entriesOf = ({ prompt, answer }: Exchange) => [...prompt, ...answer]
+
+/** Whoever sends a message again that failed has said it once. */
+export const withoutFailedCopies = (entries: readonly Entry[]): Entry[] =>
+  exchangesIn(entries).flatMap((exchange, i, all) => (isSaidAgain(exchange, all[i + 1]) ? [] : entriesOf(exchange)))
+
+/** What failed right before a prompt that says the same again. */
+export function failedCopyBefore(entries: readonly Entry[], promptId: string): Entry[] {
+  const exchanges = exchangesIn(entries)
+  const at = exchanges.findIndex(({ prompt }) => prompt[0]?.messageId === promptId)
+  const before = exchanges[at - 1]
+  return before && isSaidAgain(before, exchanges[at]) ? entriesOf(before) : []
 }
 
 type Kept = ReadonlyMap<string, unknown>
@@ -81,6 +93,11 @@ export function toMessages(entries: readonly Entry[], kept: Kept = new Map()): M
     for (const [callId, name] of open)
       messages.push({ role: 'tool', callId, name, failed: true, parts: [{ type: 'text', text: 'It was stopped.' }] })
     open.clear()
+  }
+  /** An answer of thoughts alone is none. The person's words before and after it are one message, as some models want. */
+  const dropSilence = () => {
+    const last = messages.at(-1)
+    if (last?.role === 'assistant' && !last.text.trim() && last.calls.length === 0) messages.pop()
   }
   const answer = () => {
     const last = messages.at(-1)
@@ -97,6 +114,7 @@ export function toMessages(entries: readonly Entry[], kept: Kept = new Map()): M
       case 'user_message_chunk': {
         if (isCommand(update.content)) break
         settle()
+        dropSilence()
         const last = messages.at(-1)
         const part = toPart(update.content)
         if (last?.role === 'user') last.parts.push(part)
@@ -134,7 +152,28 @@ export function toMessages(entries: readonly Entry[], kept: Kept = new Map()): M
     }
   }
   settle()
-  return messages.filter((message) => message.role !== 'assistant' || message.text.trim() || message.calls.length > 0)
+  dropSilence()
+  return messages
+}
+
+/** The question of a person to a model, and nobody else: the instructions, the calls and their results are told in words. */
+export function asDialogue({ system, messages, ...question }: Question): Question {
+  const said: Message[] = []
+  const hear = (parts: Part[]) => {
+    const last = said.at(-1)
+    if (last?.role === 'user') last.parts.push(...parts)
+    else said.push({ role: 'user', parts: [...parts] })
+  }
+  if (system) hear([{ type: 'text', text: system }])
+  for (const message of messages) {
+    if (message.role === 'user') hear(message.parts)
+    else if (message.role === 'tool') hear([{ type: 'text', text: `Result of ${message.name}:` }, ...message.parts])
+    else {
+      const calls = message.calls.map(({ name, input }) => `I call ${name}: ${JSON.stringify(input)}`)
+      said.push({ ...message, text: [message.text, ...calls].filter(Boolean).join('\n'), calls: [], kept: undefined })
+    }
+  }
+  return { ...question, system: '', messages: said }
 }
 
 function wordsOf(message: Message): string {

@@ -20,6 +20,8 @@ export class PassedOver extends Error {
       /** The same in the words that pages read out of an answer, where they know some. */
       words?: string
       servingOther?: ServingOtherFacts
+      /** It can read this many tokens, and the conversation is longer. */
+      reads?: number
       /** Stands before the refusals when no other node takes the turn. */
       lastWords?: string
     } = {},

@@ -2,19 +2,32 @@ import type { NodeEntry } from '../../../src/shared/protocol/nodes.ts'
 import type { Engine } from '../engine.ts'
 import { listModels } from '../models/ask.ts'
 import { practiceKey, reachable } from '../models/connections.ts'
-import { contextLimitOf } from '../models/inventory.ts'
+import { contextLimitIn } from '../models/inventory.ts'
 import { ProviderFailure } from '../models/provider-failure.ts'
-import { converse, endWithFailure } from '../turns/live-model.ts'
+import { beginQuestion } from '../models/questions-under-way.ts'
+import { converse, endWithFailure, TooLong } from '../turns/live-model.ts'
 import { listProviders, type Provider } from '../world/providers.ts'
+import type { Session } from '../world/sessions.ts'
 import { PRACTICE, SWARM, type World } from '../world/world.ts'
 import { PassedOver, type Seat } from './loader.ts'
 import { readPool } from './pool.ts'
 
-/** A cloud or endpoint node. Only one that has no other behind it waits for a server that is busy. */
+/** The provider of the pool's own devices. */
+const FLEET = 'lmstudio'
+
+/** What a node has to do for a chat. */
+export const questionTo = ({ provider, model }: NodeEntry, { facts }: Session) => ({
+  provider: provider ?? FLEET,
+  model: model ?? '',
+  chat: facts.id,
+})
+
+/** A cloud or endpoint node. Only one that has no next waits for a server that is busy, and sums up what is too long. */
 export async function providerSeat(
   { world, servers, models }: Pick<Engine, 'world' | 'servers' | 'models'>,
   node: NodeEntry,
-  { isAlone }: { isAlone: boolean },
+  session: Session,
+  { hasNext }: { hasNext: boolean },
 ): Promise<Seat> {
   const model = node.model ?? ''
   const provider = node.provider
@@ -23,14 +36,18 @@ export async function providerSeat(
   if (!provider || provider.id === SWARM) throw new PassedOver(`Its provider, “${node.provider}”, is no longer there.`)
   const played = models.get(practiceKey(world, provider) === 'good' ? PRACTICE : provider.id)
   return {
-    contextWindow: contextLimitOf(world, provider.id, model),
+    contextWindow: contextLimitIn(world, session, provider, model),
     answer: async (turn) => {
       turn.answersAs(model)
-      if (played) return played.answer(turn)
+      if (played) {
+        const rest = beginQuestion(questionTo(node, turn.session))
+        return played.answer(turn).finally(rest)
+      }
       const written = turn.outputTokens
       try {
-        await converse(world, servers, turn, { provider, model, isHurried: !isAlone })
+        await converse(world, servers, turn, { provider, model, hasNext })
       } catch (error) {
+        if (error instanceof TooLong) throw new PassedOver(error.message, { reads: error.facts.contextTokens })
         if (error instanceof ProviderFailure && turn.outputTokens === written) throw passedOver(error)
         endWithFailure(turn, error)
       }
@@ -56,7 +73,7 @@ async function fleet(world: World, model: string): Promise<Provider> {
     headers: {},
     requiresAuth: false,
   }
-  const provider = { id: 'lmstudio', name, description: '', keys: [], custom }
+  const provider = { id: FLEET, name, description: '', keys: [], custom }
   try {
     if ((await listModels(reachable(world, provider))).some(({ id }) => id === model)) return provider
   } catch (error) {

@@ -1,14 +1,16 @@
 import { afterEach, beforeEach, expect, it } from 'vitest'
 import { CHAT_NODES, ERROR_TAIL, NO_NODE } from '../../../src/shared/engine-words.ts'
 import type { NodeDef, RoleChain } from '../../../src/shared/protocol/nodes.ts'
-import { type Reply, startCompatibleServer } from '../compatible-server.ts'
+import { type Asked, type Reply, startCompatibleServer } from '../compatible-server.ts'
 import { startTestEngine, type TestClient, type TestEngine } from '../test-engine.ts'
 import { chainOf, macNode, nodesOf } from './test-nodes.ts'
 
 let engine: TestEngine
 let client: TestClient
 let servers: Record<string, Awaited<ReturnType<typeof startCompatibleServer>>>
-let replies: Record<string, Reply>
+let replies: Record<string, Reply | ((asked: Asked) => Reply)>
+/** What the look for memories waits for. */
+let review: Promise<unknown>
 const { ask, change, newChat, say, served } = nodesOf(() => client)
 
 beforeEach(async () => {
@@ -16,9 +18,14 @@ beforeEach(async () => {
   client = await engine.connect()
   servers = {}
   replies = {}
+  review = Promise.resolve()
   const defs: NodeDef[] = [macNode('mac', 'wren')]
   for (const id of ['a', 'b']) {
-    servers[id] = await startCompatibleServer(() => replies[id] ?? { text: `Here is ${id}.` })
+    const answer = (asked: Asked) => {
+      const reply = replies[id] ?? { text: `Here is ${id}.` }
+      return typeof reply === 'function' ? reply(asked) : reply
+    }
+    servers[id] = await startCompatibleServer(answer, { review: () => review.then(() => ({ text: '{}' })) })
     const { providerId: provider } = await client.request<{ providerId: string }>(
       '_marlo/unstable/providers/custom/create',
       { engine: 'openai_compatible', displayName: id, apiUrl: servers[id].url, models: [], requiresAuth: false },
@@ -75,6 +82,65 @@ it('asks the first node, passes over one that fails before its first word, and s
   expect(broken).not.toContain(NO_NODE)
   // Nor does a model take the refusals for words of its own.
   expect(JSON.stringify(servers.a!.asked.at(-1)!.body.messages)).not.toContain(NO_NODE)
+})
+
+it('hands a chat that is too long for one node on whole, and sums it up only when it is too long for all', async () => {
+  await useForNewChats(chainOf(['a', 'b']))
+  const chat = await newChat()
+  await say(chat, 'Remember the number 4711')
+  const tooLong = (limit: number) => ({
+    status: 400,
+    body: { error: { message: `The prompt is too long: the maximum context length is ${limit} tokens.` } },
+  })
+  const words = (id: string) => JSON.stringify(servers[id]!.asked.at(-1)!.body.messages)
+  const stages = () =>
+    client
+      .updates<{ status?: { compaction?: { stage: string } } }>(chat)
+      .flatMap(({ status }) => status?.compaction?.stage ?? [])
+
+  replies.a = tooLong(2000)
+  expect(await say(chat, 'Which number?')).toBe('Here is b.')
+  expect(words('b')).toContain('Here is a.')
+  // Also when it gets too long while the node works on it.
+  const asked = servers.a!.asked.length
+  replies.a = ({ body }) =>
+    body.messages.at(-1)!.role === 'tool'
+      ? tooLong(2000)
+      : { calls: [{ name: 'developer__shell', input: { command: 'echo found' } }] }
+  expect(await say(chat, 'Look for it')).toBe('Here is b.')
+  expect(servers.a!.asked).toHaveLength(asked + 2)
+  expect(words('b')).toMatch(/Here is a\..*found/)
+  expect(stages()).toEqual([])
+  // What it can read is known by now, so that it is not asked in vain.
+  expect(await say(chat, 'Bees and honey. '.repeat(800))).toBe('Here is b.')
+  expect(servers.a!.asked).toHaveLength(asked + 2)
+
+  replies.a = tooLong(2000)
+  replies.b = ({ body }) => {
+    if (JSON.stringify(body.messages).includes('summed up here')) return { text: 'It fits.' }
+    return body.tools ? tooLong(8000) : { text: '## What this is about\nA number.' }
+  }
+  expect(await say(chat, 'And now?')).toBe('It fits.')
+  expect(stages().at(-1)).toBe('done')
+  expect(stages().filter((stage) => stage === 'done')).toHaveLength(1)
+  expect(await served(chat)).toMatchObject({ node: 'b' })
+})
+
+it('gives the next node what comes while the first answers another chat, and only that', async () => {
+  await useForNewChats(chainOf(['a', 'b'], { when: 'overflow' }))
+  const chats = [await newChat(), await newChat()]
+  const both = await Promise.all(chats.map((chat) => say(chat)))
+  expect(both.sort()).toEqual(['Here is a.', 'Here is b.'])
+  // Vesk asks what is worth remembering, and the person does not wait for that.
+  let done = () => {}
+  review = new Promise<void>((resolve) => {
+    done = resolve
+  })
+  const reviews = servers.a!.reviews.length
+  expect(await say(chats[0]!)).toBe('Here is a.')
+  await client.until(() => servers.a!.reviews.length > reviews)
+  expect(await say(chats[1]!)).toBe('Here is a.')
+  done()
 })
 
 it('shares new chats by weight, and keeps each with the node that answered it', async () => {

@@ -6,12 +6,13 @@ import { chainNodeIds } from '../../../src/shared/nodes/roles.ts'
 import type { NodeEntry, NodeRole, ServedRecord } from '../../../src/shared/protocol/nodes.ts'
 import type { Engine } from '../engine.ts'
 import { ProviderFailure } from '../models/provider-failure.ts'
+import { answersAnother, beginQuestion } from '../models/questions-under-way.ts'
 import type { Model, Turn } from '../turns/turn.ts'
 import type { Session } from '../world/sessions.ts'
 import { NO_BUILDER } from './eligibility.ts'
 import { type Demand, PassedOver, type Seat } from './loader.ts'
 import { whyWithoutDevice } from './nodes.ts'
-import { providerSeat } from './provider-seat.ts'
+import { providerSeat, questionTo } from './provider-seat.ts'
 import { type Route, routeOf } from './route.ts'
 
 const NOT_LOADED = 'Its model is not loaded.'
@@ -27,7 +28,9 @@ export function swarmModel(engine: Pick<Engine, 'world' | 'servers' | 'nodes' | 
   function stateOf(node: NodeEntry | undefined, demand: Demand) {
     const reason = node ? whyWithoutDevice(node) : 'This node was removed. Pick another for this chat.'
     if (!node || reason) return new PassedOver(reason!)
-    return node.def.kind === 'mlx' ? nodes.loader.stateOf(node, demand) : 'servable'
+    if (node.def.kind === 'mlx') return nodes.loader.stateOf(node, demand)
+    const isBusy = demand.chain.when === 'overflow' && answersAnother(questionTo(node, demand.session))
+    return isBusy ? 'busy' : 'servable'
   }
 
   /** Has the work done on a node. Where none takes it, the answer says why, in the words that pages read. */
@@ -38,6 +41,8 @@ export function swarmModel(engine: Pick<Engine, 'world' | 'servers' | 'nodes' | 
     const demand = { turn, session, chain: route.chain }
     const ids = chainNodeIds(route.chain)
     const passed = new Map<string, PassedOver>()
+    /** Sums the conversation up, since it is too long for all. */
+    let lastResort: string | undefined
 
     for (;;) {
       const states = new Map<string, RouteNodeState>()
@@ -52,6 +57,8 @@ export function swarmModel(engine: Pick<Engine, 'world' | 'servers' | 'nodes' | 
       histories.set(route.key, history)
       const tried = decision.tried.map(({ node }) => ({ node, why: reasons.get(node)! }))
       if (decision.kind === 'exhausted') {
+        lastResort = readsMost(passed)
+        if (lastResort !== undefined && passed.delete(lastResort)) continue
         facts.served = undefined
         const lastWords = tried.map(({ why }) => why.facts.lastWords ?? '').join('')
         return { lastWords, text: untakenText(route, tried) }
@@ -61,20 +68,25 @@ export function swarmModel(engine: Pick<Engine, 'world' | 'servers' | 'nodes' | 
       const id = decision.kind === 'queue' ? decision.nodes[0]! : decision.node
       const node = findNode(route.nodes, id)!
       const before = facts.served
+      // Another chat may look for a node before this one's question is asked.
+      const asked = node.def.kind === 'mlx' ? undefined : beginQuestion(questionTo(node, session))
       let seat: Seat | undefined
       try {
         seat = await (node.def.kind === 'mlx'
           ? nodes.loader.seat(node, demand)
-          : providerSeat(engine, node, { isAlone: ids.length === 1 }))
+          : providerSeat(engine, node, session, { hasNext: ids.length > 1 && id !== lastResort }))
         facts.served = servedRecord(route, id, tried, seat)
         session.changed()
-        return void (await work(seat))
+        const working = work(seat)
+        asked?.()
+        return void (await working)
       } catch (error) {
         turn.signal.throwIfAborted()
         if (!(error instanceof PassedOver)) throw error
         facts.served = before
         passed.set(id, error)
       } finally {
+        asked?.()
         seat?.leave?.()
       }
     }
@@ -102,6 +114,12 @@ export function swarmModel(engine: Pick<Engine, 'world' | 'servers' | 'nodes' | 
       turn.say(`${turn.outputTokens ? '\n\n' : ''}${untaken.lastWords}${ERROR_TAIL}${untaken.text}`, { untaken: true })
     },
   }
+}
+
+/** Of the nodes for which the conversation is too long, the one that loses least of it. */
+function readsMost(passed: ReadonlyMap<string, PassedOver>): string | undefined {
+  const readers = [...passed].flatMap(([id, { facts }]) => (facts.reads ? [{ id, reads: facts.reads }] : []))
+  return readers.sort((a, b) => b.reads - a.reads)[0]?.id
 }
 
 type Tried = { node: string; why: PassedOver }[]

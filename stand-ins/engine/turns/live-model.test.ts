@@ -18,6 +18,7 @@ interface Update {
   rawInput?: Record<string, unknown>
   content?: { type: string; text?: string; content?: { text: string } }[] & { text?: string }
   used?: number
+  accumulatedInputTokens?: number
   _meta?: {
     marlo?: {
       inference?: object
@@ -261,9 +262,17 @@ describe('a model behind an endpoint', () => {
     expect(used()).toBeGreaterThan(1000)
 
     const before = used()
+    const paid = () => updates(sessionId).findLast((update) => update.used !== undefined)!.accumulatedInputTokens
+    const costs = paid()
     replies = [{ status: 400 }]
-    await prompt(sessionId, 'And now?')
-    expect(used()).toBeGreaterThan(before)
+    const long = 'And now? '.repeat(100)
+    await prompt(sessionId, long)
+    const after = used()
+    expect(after).toBeGreaterThan(before + 200)
+    // What fails again, word for word, is in the conversation once.
+    for (let time = 0; time < 3; time++) await prompt(sessionId, long)
+    expect(used()).toBe(after)
+    expect(paid()).toBe(costs)
   })
 
   it('takes a message between two questions, and stops at the limit of steps', async () => {
@@ -286,6 +295,100 @@ describe('a model behind an endpoint', () => {
     await setting('MARLO_MAX_TURNS', null)
     expect(ended(sessionId)).toHaveLength(3)
     expect(client.said(sessionId)).toMatch(/I stopped after 3 steps.*\?$/)
+  })
+})
+
+describe('a server with manners of its own', () => {
+  /** Refuses an order of roles as the servers of Mistral do, and as the templates of many local models. */
+  const refusesOrder = (isTaken: (roles: string) => boolean, said: string, reply: Reply) => {
+    const answer = ({ body }: Asked): Reply =>
+      isTaken(body.messages.map(({ role }) => role).join(' ')) &&
+      body.messages.every(({ content, tool_calls }) => content || tool_calls)
+        ? reply
+        : { status: 400, body: { object: 'error', message: said, type: 'invalid_request_message_order', code: '3230' } }
+    return answer
+  }
+  const takesNobodyAfterTools = (reply: Reply) =>
+    refusesOrder((roles) => !roles.includes('tool user'), "Unexpected role 'user' after role 'tool'", reply)
+  const runId = (sessionId: string) =>
+    updates(sessionId).findLast(({ _meta }) => _meta?.marlo?.activeRunId)!._meta!.marlo!.activeRunId!
+
+  it('hears the person after a tool, however its answer ended', async () => {
+    const { sessionId } = await newChat()
+    const call = takesNobodyAfterTools(shell('true'))
+    // It ends with a tool.
+    replies = [call, takesNobodyAfterTools({ text: '' })]
+    await prompt(sessionId)
+    replies = [takesNobodyAfterTools({ text: 'One.' })]
+    await prompt(sessionId, 'Go on')
+    // A message comes while it works.
+    replies = [
+      async (asked) => {
+        const words = [{ type: 'text', text: 'In French' }]
+        await client.request('_marlo/unstable/session/steer', {
+          sessionId,
+          expectedRunId: runId(sessionId),
+          prompt: words,
+        })
+        return call(asked)
+      },
+      takesNobodyAfterTools({ text: 'Deux.' }),
+    ]
+    await prompt(sessionId, 'And now?')
+    // It is stopped while a tool runs.
+    replies = [takesNobodyAfterTools(shell('sleep 60'))]
+    const stopped = prompt(sessionId, 'Wait')
+    await client.until(() => updates(sessionId).some(({ rawInput }) => rawInput?.command === 'sleep 60'))
+    client.notify('session/cancel', { sessionId })
+    await stopped
+    replies = [takesNobodyAfterTools({ text: 'Three.' })]
+    await prompt(sessionId, 'Go on')
+    expect(client.said(sessionId)).toBe('One.Deux.Three.')
+
+    // No other chat, and no other server, is spoken to in this way.
+    replies = [shell('true'), { text: '' }, { text: 'Fine.' }]
+    const later = await newChat()
+    await prompt(later.sessionId)
+    await prompt(later.sessionId, 'Go on')
+    expect(
+      server.asked
+        .at(-1)!
+        .body.messages.map(({ role }) => role)
+        .join(' '),
+    ).toContain('tool user')
+  })
+
+  it.each([
+    ['DeepSeek', false, 'Missing `reasoning_content` field in the assistant message at message index 1'],
+    [
+      'Moonshot',
+      true,
+      'thinking is enabled but reasoning_content is missing in assistant tool call message at index 2',
+    ],
+  ])('gets thoughts beside what another model wrote: %s', async (_name, preservesThinking, message) => {
+    const { sessionId } = await newChat(endpoint('openai', { preservesThinking }))
+    replies = [shell('true'), { text: 'Done.' }]
+    await prompt(sessionId)
+    replies = [
+      ({ body }) =>
+        body.messages.every(({ role, reasoning_content }) => role !== 'assistant' || reasoning_content)
+          ? { text: 'I see.' }
+          : { status: 400, body: { error: { message } } },
+    ]
+    await prompt(sessionId, 'And now?')
+    expect(client.said(sessionId)).toBe('Done.I see.')
+  })
+
+  it.each<[string, Reply, string, string]>([
+    ['nothing', { text: '' }, 'no_answer', 'answered nothing'],
+    ['thoughts only', { thoughts: 'Well…' }, 'no_answer', 'answered nothing'],
+    ['thoughts up to its limit', { thoughts: 'Well…', reason: 'length' }, 'output_limit', 'as much as it may'],
+  ])('that answers %s is asked again by the person', async (_what, reply, kind, said) => {
+    const { sessionId } = await newChat()
+    replies = [reply]
+    await prompt(sessionId)
+    const [error] = updates(sessionId).flatMap(({ _meta }) => _meta?.marlo?.providerError ?? [])
+    expect(error).toMatchObject({ class: kind, transient: true, said: expect.stringContaining(said) })
   })
 })
 

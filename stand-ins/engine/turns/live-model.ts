@@ -7,9 +7,10 @@ import { anthropic } from '../models/anthropic.ts'
 import { ask } from '../models/ask.ts'
 import { practiceKey, reachable } from '../models/connections.ts'
 import { type Endpoint, whyUnreachable } from '../models/endpoint.ts'
-import { contextLimitOf, defaultModelOf, listingOf } from '../models/inventory.ts'
+import { contextsOf, defaultModelOf, listingOf, UNKNOWN_CONTEXT } from '../models/inventory.ts'
 import { ProviderFailure } from '../models/provider-failure.ts'
 import type { Effort, Message, Question } from '../models/question.ts'
+import { beginQuestion } from '../models/questions-under-way.ts'
 import { type LeftOut, refusedIn, withoutRefused } from '../models/refusals.ts'
 import { asText, toMessages } from '../models/transcript.ts'
 import { createResponseCheck } from '../recipes/response-schema.ts'
@@ -44,13 +45,22 @@ export const liveModel = (world: World, servers: ChatServers, providerId: string
 interface Asked {
   provider: Provider
   model: string | null
-  /** Another can answer instead, so that a busy server is not waited for before its first word. */
-  isHurried?: boolean
+  /** Another can answer instead: a server that is busy is not waited for, and what is too long for one goes on whole. */
+  hasNext?: boolean
 }
 
 /** Answers a turn, or rejects with what went wrong. */
-export const converse = async (world: World, servers: ChatServers, turn: Turn, asked: Asked) =>
-  new Conversation(world, servers, asked, turn).answer()
+export async function converse(world: World, servers: ChatServers, turn: Turn, asked: Asked) {
+  const conversation = new Conversation(world, servers, asked, turn)
+  try {
+    await conversation.answer()
+  } finally {
+    conversation.rest()
+  }
+}
+
+/** The conversation is more than the model reads. All that was said stands in the chat, and another can go on from there. */
+export class TooLong extends ProviderFailure {}
 
 export function endWithFailure(turn: Turn, error: unknown) {
   turn.signal.throwIfAborted()
@@ -83,16 +93,18 @@ class Conversation {
   readonly #provider: Provider
   readonly #endpoint: Endpoint
   readonly #model: string
-  readonly #isHurried: boolean
+  readonly #hasNext: boolean
   /** What the model wants to see again, by the id of the call that came with it. */
   readonly #kept = new Map<string, unknown>()
   #toolbox: Toolbox = { tools: new Map(), extensions: [] }
   /** The person was told that an input is being written. */
   #isWriting = false
+  /** The model has no question of this chat any more. */
+  rest = () => {}
   /** Learned from what the provider counts. */
   #tokensPerCharacter = 0.28
 
-  constructor(world: World, servers: ChatServers, { provider, model: chosen, isHurried = false }: Asked, turn: Turn) {
+  constructor(world: World, servers: ChatServers, { provider, model: chosen, hasNext = false }: Asked, turn: Turn) {
     const reason = whyUnreachable(provider)
     if (reason) throw failure(reason)
     if (!isConfigured(world, provider))
@@ -107,22 +119,33 @@ class Conversation {
     this.#provider = provider
     this.#endpoint = reachable(world, provider)
     this.#model = model
-    this.#isHurried = isHurried
+    this.#hasNext = hasNext
     turn.answersAs(model)
+    this.#work()
+  }
+
+  /** Its model is busy, but for the time in which tools run. */
+  #work() {
+    this.rest = beginQuestion({ provider: this.#provider.id, model: this.#model, chat: this.#turn.session.facts.id })
   }
 
   get #refused() {
     return refusedIn(this.#turn.session, this.#endpoint, this.#model)
   }
 
+  get #knownLimit() {
+    return this.#refused.contextTokens ?? contextsOf(this.#world, this.#provider)(this.#model)
+  }
+
   get #contextLimit() {
-    return this.#refused.contextTokens ?? contextLimitOf(this.#world, this.#provider.id, this.#model)
+    return this.#knownLimit || UNKNOWN_CONTEXT
   }
 
   async answer() {
     const turn = this.#turn
     const [, note] = /^\/compact(?![\w-])\s*([\s\S]*)$/.exec(turn.text) ?? []
     if (note !== undefined) {
+      if (this.#isFull()) this.#passOn()
       await this.#compact('manual', note.trim())
       if (turn.takeSteers().length === 0) return
     }
@@ -142,10 +165,7 @@ class Conversation {
       const { calls, kept, isEmpty, reason } = await this.#ask()
       if (calls.length > 0) await this.#run(calls, kept, reason)
       else if (turn.takeSteers().length === 0) {
-        if (isEmpty && !turn.endsWithTool)
-          throw failure(
-            `${this.#endpoint.name} answered with nothing. Send your message again, or choose another model.`,
-          )
+        if (isEmpty && (!turn.endsWithTool || isCutOff(reason))) throw this.#withoutAnswer(reason)
         // A file that cannot be read may well switch them off.
         if (!this.#world.config.problem && isMemoryProposalsOn(this.#world.setting('MARLO_MEMORY_PROPOSALS')))
           turn.review = () => reviewForMemories(this.#world, turn, this.#endpoint, this.#model)
@@ -157,12 +177,26 @@ class Conversation {
     }
   }
 
+  /** The model has said nothing, whatever it thought. */
+  #withoutAnswer(reason?: string): ProviderFailure {
+    const [name, model] = [this.#endpoint.name, `“${this.#model}”`]
+    if (isCutOff(reason)) {
+      const said = `${model} wrote as much as it may at once, and had not come to its answer. Send your message again, or choose another model.`
+      return new ProviderFailure({ kind: 'output_limit', said, transient: true })
+    }
+    if (isAgainstRules(reason)) {
+      const said = `The rules of ${name} allow no answer here. Ask in other words, or choose another model.`
+      return new ProviderFailure({ kind: 'no_answer', said })
+    }
+    const said = `${model} of ${name} answered nothing. Send your message again, or choose another model.`
+    return new ProviderFailure({ kind: 'no_answer', said, transient: true })
+  }
+
   /** Says why an answer ends before its end. */
-  #explain(reason = '') {
+  #explain(reason?: string) {
     const tell = (message: string) => this.#turn.tell({ type: 'notice', message })
-    if (/length|max_tokens|context/.test(reason))
-      tell('The answer ends here because the model may not write more at once.')
-    if (/filter|refusal|safety/.test(reason)) tell(`The rules of ${this.#endpoint.name} ended this answer.`)
+    if (isCutOff(reason)) tell('The answer ends here because the model may not write more at once.')
+    if (isAgainstRules(reason)) tell(`The rules of ${this.#endpoint.name} ended this answer.`)
   }
 
   #messages(before = Number.POSITIVE_INFINITY): Message[] {
@@ -215,13 +249,15 @@ class Conversation {
         turn.signal.throwIfAborted()
         if (!(error instanceof ProviderFailure) || turn.outputTokens > written) throw error
         const { kind, transient, isUnreachable, said, contextTokens, retryAfterMs } = error.facts
+        if (kind === 'context_length' && contextTokens) this.#refused.contextTokens = contextTokens
+        if (kind === 'context_length' && this.#hasNext)
+          throw new TooLong({ ...error.facts, contextTokens: this.#contextLimit })
         if (kind === 'context_length' && !isShortened) {
-          if (contextTokens) this.#refused.contextTokens = contextTokens
           isShortened = await this.#compact('recovery')
           if (isShortened) continue
         }
         if (kind === 'context_length') throw this.#tooManyTools(error) ?? error
-        if (this.#isHurried && written === 0) throw error
+        if (this.#hasNext && written === 0) throw error
         const wait = retryAfterMs || RETRIES_MS[attempt]
         if (!transient || isUnreachable || attempt >= RETRIES_MS.length || !wait || wait > LONGEST_RETRY_MS) throw error
         turn.tell({
@@ -287,7 +323,7 @@ class Conversation {
             this.#tellWriting(call)
           }
         } else if (piece.type === 'kept') answer.kept = piece.value
-        else if (piece.type === 'end') answer.reason = piece.reason
+        else if (piece.type === 'end') answer.reason ??= piece.reason
         else if (piece.type === 'usage') {
           usage.input = piece.input ?? usage.input
           usage.output = piece.output ?? usage.output
@@ -312,7 +348,7 @@ class Conversation {
     this.#turn.tell({ type: 'progress', message })
   }
 
-  async #run(calls: Answer['calls'], kept: unknown, reason = '') {
+  async #run(calls: Answer['calls'], kept: unknown, reason?: string) {
     const turn = this.#turn
     const proposed = calls.map(({ name, input: text }) => {
       const tools = [...this.#toolbox.tools.values()]
@@ -322,6 +358,7 @@ class Conversation {
       return { tool, input, call }
     })
     if (kept !== undefined) this.#kept.set(proposed[0]!.call.id, kept)
+    this.rest()
     const waiting: ProposedCall[] = proposed.map(({ call }) => call)
     const beside: Promise<unknown>[] = []
     try {
@@ -332,8 +369,7 @@ class Conversation {
         if (this.#isWriting) turn.tell({ type: 'progress', message: `Using ${titleOf(tool?.name ?? '')}` })
         this.#isWriting = false
         if (!tool) call.drop('There is no such tool.')
-        else if (!input)
-          call.drop(/length|max_tokens/.test(reason) ? CUT_OFF : 'The input of this call is no valid JSON.')
+        else if (!input) call.drop(isCutOff(reason) ? CUT_OFF : 'The input of this call is no valid JSON.')
         else {
           const done = call.run((notify) => tool.run(input, notify))
           // A call rejects only when the turn was stopped, which is looked at below.
@@ -346,10 +382,25 @@ class Conversation {
     } finally {
       for (const call of waiting) call.drop('It was stopped.')
     }
+    this.#work()
   }
 
-  /** Compacts before the conversation fills what the model can read. */
+  /** Compacts before the conversation fills what the model can read, unless another may take it whole. */
   async #makeRoom() {
+    if (!this.#isFull()) return
+    if (this.#hasNext) this.#passOn()
+    else await this.#compact('auto')
+  }
+
+  /** Where nobody says how much the model reads, it is asked to find out. */
+  #passOn() {
+    const contextTokens = this.#knownLimit
+    if (!this.#hasNext || !contextTokens) return
+    const said = `The conversation fills what “${this.#model}” can read.`
+    throw new TooLong({ kind: 'context_length', said, contextTokens })
+  }
+
+  #isFull(): boolean {
     const limit = this.#contextLimit
     const share = Number(this.#world.setting('MARLO_AUTO_COMPACT_THRESHOLD'))
     // Without a setting, the next answer and the result of a tool still have to fit.
@@ -357,7 +408,7 @@ class Conversation {
     const question = this.#question()
     const tokens = (messages: Message[]) => lengthOf({ ...question, messages }) * this.#tokensPerCharacter
     const isWorthIt = tokens(question.messages) - tokens([]) > limit / 4
-    if (isWorthIt && tokens(question.messages) > most) await this.#compact('auto')
+    return isWorthIt && tokens(question.messages) > most
   }
 
   #compact(trigger: 'manual' | 'auto' | 'recovery', note?: string) {
@@ -408,6 +459,9 @@ const LEFT_OUT: Partial<Record<LeftOut, (model: string, said: string) => string>
 
 const GO_ON: Message = { role: 'user', parts: [{ type: 'text', text: 'Go on with the work from here.' }] }
 const CUT_OFF = 'The answer reached its longest before this call was complete. Write less at once.'
+
+const isCutOff = (reason = '') => /length|max_tokens|context/.test(reason)
+const isAgainstRules = (reason = '') => /filter|refusal|safety|sensitive/.test(reason)
 
 const failure = (said: string, kind: 'auth' | 'execution' = 'execution') => new ProviderFailure({ kind, said })
 

@@ -168,7 +168,9 @@ export class Turn {
   fail(error: ProviderErrorInfo) {
     this.failure = error.said
     this.failureClass = error.class
-    this.say(`${this.#written ? '\n\n' : ''}${ERROR_TAIL}${error.detail}`, { providerError: error })
+    const text = `${this.#written ? '\n\n' : ''}${ERROR_TAIL}${error.detail}`
+    // No model has written it.
+    this.show({ type: 'text', text }, { providerError: error })
   }
 
   tell(status: StatusMessage) {

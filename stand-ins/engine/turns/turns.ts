@@ -4,6 +4,7 @@ import { INVALID_REQUEST } from '../../../src/shared/protocol/json-rpc.ts'
 import type { Audience } from '../audience.ts'
 import { Connection } from '../connection.ts'
 import { RequestError, refused } from '../failures.ts'
+import { failedCopyBefore, withoutFailedCopies } from '../models/transcript.ts'
 import { promptMoment, tokensIn, updateOf, wordsOf } from '../world/conversation.ts'
 import type { Session } from '../world/sessions.ts'
 import { PRACTICE } from '../world/world.ts'
@@ -230,13 +231,16 @@ export class Turns {
   #count(turn: Turn) {
     const { session } = turn
     if (turn.isCounted) return
-    const { usage, summary } = session.facts
+    const { usage, summary, lastTurn } = session.facts
     const present = summary ? session.entries.filter(({ created }) => created > summary.from) : session.entries
     const prompt = present.findIndex(({ messageId }) => messageId === turn.promptId)
     const own = present.slice(Math.max(0, prompt))
     // Instructions and tools fill the context too; they are in what a provider has counted before.
-    const used = Math.max(usage.used + tokensIn(own), (summary?.tokens ?? 0) + tokensIn(present))
-    usage.input += Math.max(0, used - turn.outputTokens)
+    const before = usage.used - tokensIn(failedCopyBefore(present, turn.promptId))
+    const used = Math.max(before + tokensIn(own), (summary?.tokens ?? 0) + tokensIn(withoutFailedCopies(present)))
+    // Who refuses a question reads nothing of it that would have to be paid.
+    const isRefused = lastTurn?.kind === 'failed' && turn.outputTokens === 0
+    if (!isRefused) usage.input += Math.max(0, used - turn.outputTokens)
     usage.output += turn.outputTokens
     usage.used = used
     session.changed()

@@ -20,7 +20,7 @@ export const providerErrorMessages = defineMessages({
   headline: {
     id: 'providerErrorNotice.headline',
     defaultMessage:
-      '{class, select, request {The model’s server refused this request} auth {The provider did not accept Vesk’s credentials} rate_limit {The provider is limiting how often Vesk can ask} server {The model’s server failed while answering} network {Vesk lost the connection to the model} context_length {The conversation is too long for this model} not_implemented {The model does not support this request} endpoint_not_found {The model’s server has no endpoint for this request} execution {Vesk could not send this request} other {The model returned an error}}',
+      '{class, select, request {The model’s server refused this request} auth {The provider did not accept Vesk’s credentials} rate_limit {The provider is limiting how often Vesk can ask} server {The model’s server failed while answering} network {Vesk lost the connection to the model} context_length {The conversation is too long for this model} not_implemented {The model does not support this request} endpoint_not_found {The model’s server has no endpoint for this request} execution {Vesk could not send this request} no_answer {The model gave no answer} output_limit {The model reached its limit before it answered} other {The model returned an error}}',
   },
   transient: {
     id: 'providerErrorNotice.transient',
