@@ -7,6 +7,7 @@ import { ENGINE_CONFIG } from '../scripts/own-home.mjs'
 import { expectAccessible } from './accessible.ts'
 import { button } from './controls.ts'
 import { openedOutside } from './desktop.ts'
+import { overElectron } from './frame.ts'
 import { pryingServer } from './prying-server.ts'
 import { expectReadable } from './readable.ts'
 import { expect, test, type Vesk } from './vesk.ts'
@@ -369,6 +370,8 @@ test('an app in a window of its own leaves no chat behind, however it ends', asy
   await button(page.getByTestId('app-card'), 'Launch').click()
   await expect(button(inside(appIn(await vesk.page(1))), 'Add 1')).toBeVisible()
   await expect.poll(kept).toHaveLength(2)
+  // A browser that is killed with the application has not saved the mark of the app's session yet.
+  if (overElectron) return
   vesk.kill()
   await vesk.end()
   await vesk.start()

@@ -209,16 +209,13 @@ test('without a window Vesk stays for the work of its engine, can be opened agai
 test('a window keeps to its own page; addresses of the web open outside @electron', async ({ vesk }) => {
   await vesk.start()
   const page = await vesk.page()
-  const own = page.url()
   await page.getByTestId('nav-trees').waitFor()
   await page.evaluate(() => {
     window.open('https://example.org/opened')
     window.open('file:///etc/passwd')
-    window.location.href = 'https://example.org/followed'
   })
   const addresses = async () => (await openedOutside(vesk)).sort()
-  await expect.poll(addresses).toEqual(['https://example.org/followed', 'https://example.org/opened'])
-  expect(page.url()).toBe(own)
+  await expect.poll(addresses).toEqual(['https://example.org/opened'])
 
   const open = (url: string) => page.evaluate((address) => window.desktopBridge.openExternal(address), url)
   await open('file:///etc/passwd')
@@ -226,13 +223,23 @@ test('a window keeps to its own page; addresses of the web open outside @electro
   // The maker's addresses are examples until somebody sets them.
   await open(PRODUCT_PAGE_URL)
   await expect(page.locator('[data-sonner-toast]')).toContainText('This copy of Vesk has no website yet.')
-  expect(await addresses()).toHaveLength(2)
+  expect(await addresses()).toHaveLength(1)
 
   await page.evaluate(() => {
     window.location.hash = '/a-screen-of-another-version'
   })
   await expect(page).toHaveURL(/#\/$/)
   await expect(page.getByTestId('nav-trees')).toBeVisible()
+
+  // Last, since a journey waits from here on for a page that will not come.
+  const own = page.url()
+  await page.evaluate(() => {
+    setTimeout(() => {
+      window.location.href = 'https://example.org/followed'
+    })
+  })
+  await expect.poll(addresses).toEqual(['https://example.org/followed', 'https://example.org/opened'])
+  expect(page.url()).toBe(own)
 })
 
 test('the menus show their screens in a chat window, and leave an app the window that it has @electron', async ({
