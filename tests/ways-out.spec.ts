@@ -417,6 +417,23 @@ test('with no window open, quitting asks once about all that goes on, and keepin
   expect(await vesk.end()).toBe(0)
 })
 
+test('a question goes with the work that it names, and the quit that it held goes on', async ({ vesk }) => {
+  await vesk.start()
+  const page = await vesk.page()
+  const path = await newChat(page)
+  await say(page, '#wait:600000 #tool')
+  await isIn(page, 'streaming')
+  await vesk.desktop.quit()
+  await expect(question(page)).toBeVisible()
+  await vesk.engine({ do: 'go-on' })
+  expect(await vesk.end()).toBe(0)
+
+  await vesk.start()
+  const later = await vesk.page()
+  await goTo(later, path)
+  await expect(chat(later)).toContainText('That was the last step.')
+})
+
 test('a system that goes down waits for no answer, also when Vesk has asked already', async ({ vesk }) => {
   await vesk.start()
   const page = await vesk.page()

@@ -10,10 +10,18 @@ const QUIT_QUESTION = {
   keep: 'Keep running',
 }
 
+const LOOKS_AGAIN_MS = 1_000
+
 let shown: Promise<boolean> | null = null
 
-/** Asks outside of any page whether the work may end. Who quits again meanwhile gets the answer to the same dialog. */
-export function askInDialog({ runs, engineSessions, benchmarks, publications }: RunningWork): Promise<boolean> {
+/**
+ * Asks outside of any page whether the work may end, until it `isOver`. Who quits again meanwhile gets the answer to the
+ * same dialog.
+ */
+export function askInDialog(
+  { runs, engineSessions, benchmarks, publications }: RunningWork,
+  isOver: () => Promise<boolean>,
+): Promise<boolean> {
   const others = [
     ...runs.map(({ runId, runDir }) => `Run ${runId} in ${runDir}`),
     ...engineSessions.map(({ sessionId, sessionName }) => `Chat: ${sessionName || sessionId}`),
@@ -23,9 +31,15 @@ export function askInDialog({ runs, engineSessions, benchmarks, publications }: 
   const { title, message, keep, confirm } = others.length > 0 ? QUIT_QUESTION : cancel
   const notes = others.length > 0 && benchmarks.length > 0 ? ['', cancel.message] : []
   const detail = [...others, ...benchmarks.map(({ progress }) => progress), ...notes].join('\n')
-  shown ??= showAppDialog({ tone: 'warning', title, message, detail, buttons: [keep, confirm], cancelId: 0 })
+  if (shown) return shown
+  let looking: NodeJS.Timeout | undefined
+  const over = new Promise<number>((resolve) => {
+    looking = setInterval(() => void isOver().then((isSo) => isSo && resolve(1)), LOOKS_AGAIN_MS)
+  })
+  shown = showAppDialog({ tone: 'warning', title, message, detail, buttons: [keep, confirm], cancelId: 0 }, over)
     .then((button) => button === 1)
     .finally(() => {
+      clearInterval(looking)
       shown = null
     })
   return shown

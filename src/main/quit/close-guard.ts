@@ -50,8 +50,9 @@ function askAboutAll(leaving: Leaving): Promise<boolean> | null {
   )
   bringForward(window)
   if (leaving.way === 'quit') quitQuestion.onAsked()
-  return askInPage(window, promptIn(window, leaving, work)).then((answer) =>
-    answer === 'unheard' ? (ask(leaving) ?? true) : answer === 'stop',
+  const isOver = () => !isAnyOf(workEnding(leaving))
+  return askInPage(window, promptIn(window, leaving, work), isOver).then((answer) =>
+    answer === 'again' ? (ask(leaving) ?? true) : answer === 'stop',
   )
 }
 
@@ -71,9 +72,16 @@ function askWithoutPage(): Promise<boolean> | null {
     if (!isAnyOf(work)) return true
     quitQuestion.onAsked()
     // What it asks about may be over by then.
-    return (await askInDialog(work)) || (windows.size === 0 && !isAtWorkUnseen())
+    return (await askInDialog(work, isOverUnseen)) || (windows.size === 0 && !isAtWorkUnseen())
   })
 }
+
+/** An engine that does not answer may still be at work. */
+const isOverUnseen = () =>
+  workEndingUnseen((found) => found).then(
+    (work) => !isAnyOf(work),
+    () => false,
+  )
 
 function agreeToQuit(): void {
   isQuitAgreed = true

@@ -7,7 +7,10 @@ import { isPageReady, setPageReady } from '../windows/page-start.ts'
 /** A page that does not hear the question for so long hangs. To show it can take longer on a busy machine. */
 export const HEARD_WITHIN_MS = 10_000
 
-type Answer = 'stop' | 'keep' | 'unheard'
+const LOOKS_AGAIN_MS = 500
+
+/** With `again`, the person has not answered: the page hangs, or nothing is left of what it named. */
+type Answer = 'stop' | 'keep' | 'again'
 
 interface Question {
   settle(answer: Answer): void
@@ -21,20 +24,29 @@ const questions = new Map<number, Question>()
 export const canAsk = (window: BrowserWindow): boolean =>
   isWindowAlive(window) && !window.webContents.isCrashed() && isPageReady(window)
 
-/** Asks the person in a window's page. A newer question takes the place of an older one, whose work is kept. */
-export function askInPage(window: BrowserWindow, prompt: CloseRunPrompt): Promise<Answer> {
+/**
+ * Asks the person in a window's page, until all that the question names `isOver`. A newer question takes the place of an
+ * older one, whose work is kept.
+ */
+export function askInPage(window: BrowserWindow, prompt: CloseRunPrompt, isOver: () => boolean): Promise<Answer> {
   const { id } = window
   questions.get(id)?.settle('keep')
   return new Promise((resolve) => {
     const hangs = setTimeout(() => {
       setPageReady(id, false)
-      question.settle('unheard')
+      question.settle('again')
     }, HEARD_WITHIN_MS)
+    const looking = setInterval(() => {
+      if (!isOver()) return
+      question.settle('again')
+      hideQuestion(window)
+    }, LOOKS_AGAIN_MS)
     const gone = () => question.settle('keep')
     const question: Question = {
       heard: () => clearTimeout(hangs),
       settle(answer) {
         clearTimeout(hangs)
+        clearInterval(looking)
         window.off('closed', gone)
         questions.delete(id)
         resolve(answer)
@@ -46,9 +58,11 @@ export function askInPage(window: BrowserWindow, prompt: CloseRunPrompt): Promis
   })
 }
 
+const hideQuestion = (window: BrowserWindow) => sendToWindow(window, 'confirm-close-run', null)
+
 export function takeQuestionBack(window: BrowserWindow): void {
   questions.get(window.id)?.settle('keep')
-  sendToWindow(window, 'confirm-close-run', null)
+  hideQuestion(window)
 }
 
 export function registerQuestionChannels(): void {

@@ -38,13 +38,13 @@ export const workEnding = (leaving: Leaving): RunningWork => ({
 const FOLDERS_READ_WITHIN_MS = 2_000
 
 /** The same for a quit while no window is open: no page tells what the engine works on, so it is asked itself. */
-export async function workEndingUnseen(): Promise<RunningWork> {
+export async function workEndingUnseen(told = unlessSilent): Promise<RunningWork> {
   const engine = backends.liveLocal()
-  const running = engine ? await unlessSilent(sessionsAtWork(engine)) : []
+  const running = engine ? await told(sessionsAtWork(engine)) : []
   const runs = findLiveRuns(running.map(({ workingDir }) => workingDir))
   return {
     turns: [],
-    runs: (await unlessSilent(withTimeLimit(runs, FOLDERS_READ_WITHIN_MS, 'Folders take long'))).filter(isNoBenchmark),
+    runs: (await told(withTimeLimit(runs, FOLDERS_READ_WITHIN_MS, 'Folders take long'))).filter(isNoBenchmark),
     engineSessions: running.map(({ sessionId, sessionName }) => ({ sessionId, sessionName })),
     benchmarks: benchmarksRunning(),
     publications: publicationsUnderWay(),

@@ -12,8 +12,11 @@ let openDialogs = 0
 /** While it is true, closing the last chat window does not end Vesk: the person's answer decides what comes next. */
 export const anyAppDialogOpen = (): boolean => openDialogs > 0
 
-/** Asks the person outside of any page. Whatever goes wrong answers as if the dialog had been dismissed. */
-export async function showAppDialog(request: AppDialogRequest): Promise<number> {
+/**
+ * Asks the person outside of any page, unless `settled` gives the answer first. Whatever goes wrong answers as if the
+ * dialog had been dismissed.
+ */
+export async function showAppDialog(request: AppDialogRequest, settled?: Promise<number>): Promise<number> {
   const { cancelId } = dialogIds(request)
   const failed = (what: string, error: unknown) => {
     mainLog.error(`[app-dialog] could not ${what} "${request.title}"; answering cancel:`, error)
@@ -33,6 +36,7 @@ export async function showAppDialog(request: AppDialogRequest): Promise<number> 
       chosen ??= index
       if (!dialog.isDestroyed()) dialog.close()
     }
+    void settled?.then(answer)
     dialog.once('closed', () => {
       // The frame reports that all windows are closed after this event, and must still find the dialog counted.
       setImmediate(() => {
