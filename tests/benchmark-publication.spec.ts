@@ -117,6 +117,10 @@ test("a cloud model's build is published with its price, its tokens and its evid
     )
     expect(series).toMatchObject({ stage: 'finished', summary: { count: 2, provisional: false } })
     const [one, two] = series!.builds
+    // Whoever saw one build alone, as in a window that is a moment behind, does not post two.
+    const asAlone = await publish({ runKey: two.runId, isShownAlone: true })
+    expect(asAlone).toMatchObject({ ok: false, error: expect.stringContaining('both builds publish together') })
+    expect(published(vesk)).toHaveLength(1)
     expect(await publish({ runKey: two.runId })).toMatchObject({
       ...{ ok: true, pair: true, url: '/benchmark/practice-3' },
       builds: [

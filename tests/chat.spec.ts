@@ -78,8 +78,8 @@ test('an answer that was cut off says so when its chat is opened again, and goes
     await say(page, 'Tell me more #long:5000')
     await expect(chat(page).getByTestId('message-container').last()).toContainText('What is slow')
   }
-  const expectCut = async () => {
-    await expect(row()).toHaveText('Vesk stopped mid-way — the app closed while it was workingContinue')
+  const expectCut = async (title = 'Vesk stopped mid-way — the app closed while it was working') => {
+    await expect(row()).toHaveText(`${title}Continue`)
     await expect(chat(page).getByTestId('message-container').last()).toContainText('The first thing to settle')
     await expect(chat(page).getByTestId('stopped-turn-line')).toHaveCount(0)
   }
@@ -106,7 +106,7 @@ test('an answer that was cut off says so when its chat is opened again, and goes
   const banner = chat(page).getByTestId('submit-error-banner')
   await expect(banner).toContainText('Close this window')
   await banner.getByRole('button', { name: 'Dismiss' }).click()
-  await expectCut()
+  await expectCut('Vesk stopped mid-way')
   await page.evaluate(() => window.desktopBridge.createChatWindow())
   page = await vesk.page(1)
   await goTo(page, hash)

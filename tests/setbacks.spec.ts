@@ -198,6 +198,7 @@ test('a computer that sleeps cuts no answer, and what the agent asks is asked ag
   const wake = await sleep()
   await expect(unheard).toContainText('The connection to the engine is lost')
   await expect(allow).toBeDisabled()
+  await expect(chat(page)).toContainText('Vesk would like to call Shell. Allow?')
   await expectAccessible(page)
   await wake()
   await expect(unheard).toBeHidden()

@@ -70,6 +70,8 @@ export const runState = {
   benchmarkResultSaving: false,
   toolsInstallInProgress: false,
   publication: null as Publication | null,
+  /** The builds whose files are being removed, by their run keys. */
+  deletions: new Set<string>(),
   /** Nothing is started any more. */
   isEnding: false,
   /** Called when a run, a series, a scoring or a publication is over. With no window open, nothing else would end the application then. */

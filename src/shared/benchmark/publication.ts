@@ -21,6 +21,8 @@ export interface PublishRequest {
   runKey?: string
   /** Alone, also when it is one of a series. */
   separately?: true
+  /** The person was shown this build by itself. One that has become part of a pair meanwhile is not posted. */
+  isShownAlone?: true
   declaredPrices?: DeclaredPrices
 }
 

@@ -23,13 +23,16 @@ const cutOff = { outcome: failedTick(WINDOW_CLOSED, 'The window was closed.') }
 
 const watch = { template: 'watch' } as const
 const every = { cadence: { kind: 'every', every: '10m' } } as const
+const selfPaced = { cadence: { kind: 'self_paced' } } as const
+const inAnHour = { ...nothingNew, report: { ...nothingNew.report, nextIn: '1h' } }
 
 test.each<[string, Partial<LoopRecord>, [Partial<LoopTick>, Partial<LoopTick>], string]>([
   ['errors that differ in an id', {}, [failure('Busy (req_0a1b)'), failure('Busy (req_9fzz)')], 'same_failure_twice'],
   ['two different errors', every, [failure('Busy'), failure('No credit')], 'cadence'],
   ['a look now and then', { ...watch, ...every }, [nothingNew, nothingNew], 'cadence'],
   ['a tick that its window cut off, with an interval', every, [nothingNew, cutOff], 'cadence'],
-  ['a tick that its window cut off, without one', {}, [nothingNew, cutOff], 'overdue'],
+  ['a tick that its window cut off, when the one before chose an hour', selfPaced, [inAnHour, cutOff], 'self_paced'],
+  ['a tick that its window cut off, without either', {}, [nothingNew, cutOff], 'overdue'],
   ['looks without a pause', watch, [nothingNew, nothingNew], 'stalled'],
 ])('%s', (_, settings, ticks, kind) => {
   const loop: LoopRecord = {

@@ -72,8 +72,10 @@ export function standingAfterTick(loop: LoopRecord, nowMs: number): Standing {
       return stopped('paused', { kind: 'same_failure_twice', ...pair, error })
   }
   // Another window can do at once what was cut off, but a tick that costs anew waits for its time where it has one.
-  if (outcome?.kind === 'failed' && outcome.errorClass === WINDOW_CLOSED && loop.cadence.kind !== 'every')
-    return waitingFor(nowMs, { kind: 'overdue' })
+  if (outcome?.kind === 'failed' && outcome.errorClass === WINDOW_CLOSED && loop.cadence.kind !== 'every') {
+    const paced = loop.cadence.kind === 'self_paced' && [tick, before].find((known) => known?.report?.nextIn?.trim())
+    return paced ? nextByCadence({ ...loop, ticks: [paced] }, nowMs) : waitingFor(nowMs, { kind: 'overdue' })
+  }
   if (outcome?.kind === 'no_report' && before?.outcome?.kind === 'no_report')
     return stopped('paused', { kind: 'no_report_twice', ...pair })
   const wroteNothing = wrote.every((path) => path === loop.stateFile)

@@ -23,6 +23,7 @@ import { readSessionIndex } from '../ledger/session-index.ts'
 import { readLatestResult } from '../ledger/stored-results.ts'
 import type { EvidenceVideo } from '../media/media-manifest.ts'
 import { pickPublicationShots, readRunShots, readShotSnapshot } from '../media/run-shots.ts'
+import { runState } from '../run-state.ts'
 import { buildCohortReceipt, type ComparisonCohortReceipt } from '../series/cohort-receipt.ts'
 import { taskReceiptProblem } from '../series/task-receipt.ts'
 import { type AssembledBilling, assembleBilling } from '../usage/assemble-billing.ts'
@@ -58,7 +59,7 @@ async function chooseResult(runKey: string | undefined, isPreflight: boolean): P
     return (row && (await lookupBenchmarkResult(row))) ?? { result, latest: true }
   }
   const row = readSessionIndex().find((known) => benchmarkRunKey(known) === runKey)
-  if (!row) throw new PublishRefusal('this run is no longer in the session list')
+  if (!row || runState.deletions.has(runKey)) throw new PublishRefusal('this run is no longer in the session list')
   const found = await lookupBenchmarkResult(row)
   if (!found) throw new PublishRefusal("this run's scored result could not be read from its folder")
   const isLive = isPublishedEntryCurrent(readPublishedMap()[runKey], found.result.runMeta?.rescoredAt)

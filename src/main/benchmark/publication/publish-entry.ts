@@ -6,7 +6,7 @@ import { isBenchmarkActive, runState } from '../run-state.ts'
 import { readForgeSeries } from '../series/read-forge-series.ts'
 import { publishSeriesPair } from './publish-pair.ts'
 import { preflightBenchmarkResult, publishBenchmarkResult } from './publish-result.ts'
-import { planSeriesPublication } from './series-plan.ts'
+import { planSeriesPublication, SERIES_PUBLISHES_TOGETHER } from './series-plan.ts'
 
 /** One publication at a time; a second one is refused. */
 export async function publishBenchmark(request: PublishRequest): Promise<PublishAnswer> {
@@ -24,7 +24,7 @@ export async function publishBenchmark(request: PublishRequest): Promise<Publish
 /** Publishes a build, and with it the other one of its series. */
 async function publishBenchmarkEntry(request: PublishRequest): Promise<PublishAnswer> {
   if (isBenchmarkActive()) return { ok: false, error: 'Wait for the benchmark to finish before publishing.' }
-  const { runKey, separately } = request
+  const { runKey, separately, isShownAlone } = request
   if (!runKey || separately === true) return publishBenchmarkResult(request)
 
   const rows = readSessionIndex()
@@ -33,6 +33,7 @@ async function publishBenchmarkEntry(request: PublishRequest): Promise<PublishAn
   const plan = planSeriesPublication(row, series, rows)
   if (plan.kind === 'wait') return { ok: false, error: plan.reason }
   if (plan.kind === 'single') return publishBenchmarkResult(request)
+  if (isShownAlone) return { ok: false, error: SERIES_PUBLISHES_TOGETHER, couplingRefused: true }
   runState.publication = { title: request.title, builds: plan.keys }
   return publishSeriesPair({
     keys: plan.keys,

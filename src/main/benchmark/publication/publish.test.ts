@@ -7,6 +7,7 @@ import type { BenchmarkResult } from '../../../shared/benchmark/result.ts'
 import { changeSessionIndex } from '../ledger/session-index.ts'
 import { writeRunResult } from '../ledger/stored-results.ts'
 import { runState } from '../run-state.ts'
+import { deleteBenchmarkSession } from '../status/delete-session.ts'
 import { surroundings } from '../surroundings.ts'
 import { takeOperatorKeyFromEnvironment } from './operator-key.ts'
 import { publishBenchmark } from './publish-entry.ts'
@@ -70,6 +71,14 @@ test('a result is published once, with the operator key in its header alone, and
   await wait(5)
   saveRun({ runMeta: { ...runMeta, rescoredAt: new Date().toISOString() } })
   expect(await publishBenchmark(request)).toMatchObject({ ok: true })
+})
+
+test('a build whose deletion is under way is not published', async () => {
+  const deletion = deleteBenchmarkSession('run-7')
+  const error = 'this run is no longer in the session list'
+  expect(await publishBenchmark(request)).toEqual({ ok: false, error })
+  expect(await deletion).toEqual({ ok: true })
+  expect(board).not.toHaveBeenCalled()
 })
 
 test('a score that arrives while the old one is on its way can be published next', async () => {

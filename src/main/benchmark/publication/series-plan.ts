@@ -8,6 +8,9 @@ export type SeriesPublicationPlan =
   /** The run keys of both builds, in the order of the builds. */
   | { kind: 'pair'; seriesId: string; keys: [string, string] }
 
+export const SERIES_PUBLISHES_TOGETHER =
+  'This build is one of two in a Vivod 2.0 series: both builds publish together, as one entry, once build 2 is scored.'
+
 /** Whether a build is published alone, or with the other one of its series. */
 export function planSeriesPublication(
   row: BenchmarkSessionRow | undefined,
@@ -17,11 +20,7 @@ export function planSeriesPublication(
   if (!row?.seriesId || !row.buildIndex || series?.id !== row.seriesId) return { kind: 'single' }
   const { id, running, stage, builds } = series
   if (running || ['preparing', 'running', 'between-builds'].includes(stage))
-    return {
-      kind: 'wait',
-      reason:
-        'This build is one of two in a Vivod 2.0 series: both builds publish together, as one entry, once build 2 is scored.',
-    }
+    return { kind: 'wait', reason: SERIES_PUBLISHES_TOGETHER }
   if (!isPublishedAsPair(series)) return { kind: 'single' }
 
   const keys: string[] = []

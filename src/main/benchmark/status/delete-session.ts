@@ -7,7 +7,7 @@ import { benchmarkSessionsDir } from '../folders.ts'
 import { isResultOf } from '../ledger/finish-build.ts'
 import { isRunId } from '../ledger/run-id.ts'
 import { changeSessionIndex, readSessionIndex } from '../ledger/session-index.ts'
-import { isFolderDeleted } from '../ledger/session-rows.ts'
+import { type BenchmarkSessionRow, isFolderDeleted } from '../ledger/session-rows.ts'
 import { forgetResult } from '../ledger/stored-results.ts'
 import { runState } from '../run-state.ts'
 import { isActiveRow } from './list-sessions.ts'
@@ -32,10 +32,22 @@ export async function deleteBenchmarkSession(runId: unknown): Promise<Outcome> {
     return refused('This build belongs to the active two-build sequence.')
   const isStarting = runState.benchmarkLaunching && row.outcome === 'running'
   if (isActiveRow(row) || isStarting) return refused('this session is running — cancel the run before deleting it')
+  const runKey = benchmarkRunKey(row)
   const builds = runState.publication?.builds
-  if (builds && (builds.length === 0 || builds.includes(benchmarkRunKey(row))))
+  if (builds && (builds.length === 0 || builds.includes(runKey)))
     return refused('this build is being published — wait until that has ended before deleting it')
 
+  runState.deletions.add(runKey)
+  try {
+    await remove(row, runId)
+  } finally {
+    runState.deletions.delete(runKey)
+  }
+  return { ok: true }
+}
+
+/** Its row goes last, so that what could not be removed can be deleted again. */
+async function remove(row: BenchmarkSessionRow, runId: string) {
   const archive = join(benchmarkSessionsDir(), runId)
   const { slot, slotDir } = row
   const isSlotFree = slot && slotDir !== undefined && slotDir !== runState.activeBenchmarkRun?.workdir
@@ -43,5 +55,4 @@ export async function deleteBenchmarkSession(runId: unknown): Promise<Outcome> {
   await rm(archive, { recursive: true, force: true })
   await forgetResult(benchmarkRunKey(row), isResultOf(row))
   changeSessionIndex((rows) => rows.filter((known) => known.runId !== runId))
-  return { ok: true }
 }

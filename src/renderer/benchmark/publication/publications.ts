@@ -34,6 +34,8 @@ async function publish(request: PublishRequest, { score }: Pick<BenchmarkResult,
       const { title } = request
       return { state: 'accepted', title, score, url: answer.url ?? null, notes: seriesPublicationNotes(answer) }
     }
+    // It may be one of two by now, which its series publishes.
+    if (answer.couplingRefused) void refreshBenchmarkSessions()
     const message = answer.error || answer.message || 'the publish handler returned no response'
     return { state: 'error', message, couplingRefused: answer.couplingRefused === true }
   } catch (error) {

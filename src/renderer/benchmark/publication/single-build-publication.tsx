@@ -139,7 +139,7 @@ function PublicationForm({
       {
         title: title.trim(),
         runKey,
-        ...(separately && { separately }),
+        ...(separately ? { separately } : { isShownAlone: true }),
         ...(!isBilled && price.prices && { declaredPrices: price.prices }),
       },
       result,

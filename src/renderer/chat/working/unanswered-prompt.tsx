@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useActivityLoaded, useSessionActivity } from '../../engine/activity/use-session-activity.ts'
 import { isAtWork, isStopping } from '../../engine/chat/chat-phase.ts'
-import { chatSessionReader } from '../../engine/chat/chat-session-store.ts'
+import { chatSessionReader, chatSessionWriter } from '../../engine/chat/chat-session-store.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { fontWeight, radii, toneFill, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
@@ -32,7 +32,9 @@ export function UnansweredPrompt() {
     failedAt !== undefined &&
     (failedReason ? formatMessage(messages.failedWithReason, { reason: failedReason }) : formatMessage(messages.failed))
   const isPrompt = found.kind === 'prompt'
-  const title = isPrompt ? messages.title : failure ? messages.midway : messages.midwayAppClosed
+  // A window that has seen the turn begin did not close over it.
+  const hasClosed = found.isCutOff && !failure && !chatSessionWriter.isPromptTaken(sessionId)
+  const title = isPrompt ? messages.title : hasClosed ? messages.midwayAppClosed : messages.midway
   const detail = failure || (isPrompt && formatMessage(messages.appClosed))
   const resend = () => {
     const { id } = found.message

@@ -56,22 +56,22 @@ export function Combobox({
   const [open, setOpen] = useState(false)
   const [typed, setTyped] = useState('')
   const [query, setQuery] = useState('')
-  const [active, setActive] = useState(0)
+  /** The option that the arrows or the pointer have come to since the last key. */
+  const [pointed, setPointed] = useState<string>()
 
   const chosen = options.find((option) => option.value === value)
   const shown = allowFreeText ? value : (chosen?.label ?? value)
   const filtered = matching(options, query)
+  // The list can come, or change, after the words were typed.
+  const placeOf = (wanted: string | undefined) => filtered.findIndex((option) => option.value === wanted)
+  const untouched = query.trim() ? exactAmong(filtered, query) : Math.max(0, placeOf(value))
+  const active = placeOf(pointed) >= 0 ? placeOf(pointed) : untouched
 
   const show = () => {
     if (disabled || open) return
     setTyped(shown)
     setQuery('')
-    setActive(
-      Math.max(
-        0,
-        options.findIndex((option) => option.value === value),
-      ),
-    )
+    setPointed(undefined)
     setOpen(true)
   }
 
@@ -89,7 +89,7 @@ export function Combobox({
   const type = (text: string) => {
     setTyped(text)
     setQuery(text)
-    setActive(text.trim() ? exactAmong(matching(options, text), text) : 0)
+    setPointed(undefined)
     if (document.activeElement === input.current) setOpen(true)
     if (allowFreeText) onChange(text)
   }
@@ -106,7 +106,7 @@ export function Combobox({
       if (!open) return show()
       const next = active + (event.key === 'ArrowDown' ? 1 : -1)
       const target = Math.max(0, Math.min(filtered.length - 1, next))
-      setActive(target)
+      setPointed(filtered[target]?.value)
       revealOption(listId, target)
     } else if (event.key === 'Enter' && open) {
       event.preventDefault()
@@ -167,7 +167,7 @@ export function Combobox({
             active={index === active}
             disabled={option.disabled}
             onChoose={() => choose(option)}
-            onPoint={() => setActive(index)}
+            onPoint={() => setPointed(option.value)}
           >
             <span className="min-w-0 flex-1 truncate">{option.label ?? option.value}</span>
             {option.hint && (

@@ -285,6 +285,20 @@ it('takes what was typed in full, and the first match for a part of a name', asy
   expect(chosen.mock.calls).toEqual([['maker/large'], ['Maker/Large'], ['maker/large-pro']])
 })
 
+it('takes what was typed in full also when the list comes only afterwards', async () => {
+  const chosen = vi.fn()
+  const box = (options: string[]) => (
+    <IntlProvider locale="en">
+      <Combobox aria-label="Model" options={options.map((value) => ({ value }))} value="" onChange={chosen} />
+    </IntlProvider>
+  )
+  const { rerender } = render(box([]))
+  await userEvent.type(screen.getByRole('combobox'), 'maker/large')
+  rerender(box(['maker/large-pro', 'maker/large']))
+  await userEvent.keyboard('{Enter}')
+  expect(chosen).toHaveBeenCalledExactlyOnceWith('maker/large')
+})
+
 it('reports the same file when it is picked twice', async () => {
   const picked = vi.fn()
   draw(<FileField file={null} onFile={picked} chooseLabel="Choose" emptyLabel="None" clearLabel="Remove" />)

@@ -1,7 +1,9 @@
-import { type CSSProperties, useSyncExternalStore } from 'react'
+import { type CSSProperties, useCallback, useSyncExternalStore } from 'react'
 import { useIntl } from 'react-intl'
 import type { MessageDescriptor } from '../../../../i18n/define-messages.ts'
 import type { ToolConfirmation } from '../../../engine/chat/chat-message.ts'
+import { isUnheard } from '../../../engine/chat/chat-phase.ts'
+import { chatSessionStore } from '../../../engine/chat/chat-session-store.ts'
 import {
   answerPermission,
   type PermissionDecision,
@@ -25,6 +27,11 @@ import { toolDisplayName } from '../tool-name.ts'
 /** What the person said about a call that the engine asked about, or that it still waits. */
 export const usePermissionStanding = (sessionId: string, toolCallId: string) =>
   useSyncExternalStore(subscribePermissions, () => permissionStanding(sessionId, toolCallId))
+
+function useIsUnheard(sessionId: string): boolean {
+  const subscribe = useCallback((changed: () => void) => chatSessionStore.subscribe(sessionId, changed), [sessionId])
+  return useSyncExternalStore(subscribe, () => isUnheard(chatSessionStore.getSnapshot(sessionId)))
+}
 
 interface ToolQuestionProps {
   sessionId: string
@@ -105,6 +112,7 @@ interface ToolApprovalButtonsProps {
 export function ToolApprovalButtons({ sessionId, id, toolName, prompt }: ToolApprovalButtonsProps) {
   const { formatMessage } = useIntl()
   const standing = usePermissionStanding(sessionId, id)
+  const isLost = useIsUnheard(sessionId)
   if (standing && standing !== 'waiting')
     return (
       <p role="status" className={cn('wrap-anywhere', typeScale.bodyMuted)}>
@@ -116,8 +124,9 @@ export function ToolApprovalButtons({ sessionId, id, toolName, prompt }: ToolApp
     // The buttons go, and the focus with them.
     if (answerPermission(sessionId, id, decision)) focusComposer()
   }
-  // The turn was stopped, or the engine is gone.
-  const isStale = standing === undefined
+  const isAway = standing === undefined
+  // The turn was stopped, or the engine is gone. One that was only lost from sight asks again.
+  const isStale = isAway && !isLost
   const { allowToolCallWithName, marloWouldLikeToCallWithName } = confirmationMessages
   return (
     <div className="@container flex flex-wrap items-center gap-x-4 gap-y-2">
@@ -129,18 +138,18 @@ export function ToolApprovalButtons({ sessionId, id, toolName, prompt }: ToolApp
             })}
       </p>
       <div className="flex flex-wrap gap-2 @max-2xs:grow @max-2xs:*:grow">
-        <Button variant="primary" disabled={isStale} onClick={answer('allow_once')}>
+        <Button variant="primary" disabled={isAway} onClick={answer('allow_once')}>
           {formatMessage(approvalMessages.allowOnce)}
         </Button>
         {!prompt && (
-          <Button disabled={isStale} onClick={answer('always_allow')}>
+          <Button disabled={isAway} onClick={answer('always_allow')}>
             {formatMessage(approvalMessages.alwaysAllow)}
           </Button>
         )}
         <Button
           variant="ghost"
           className="@max-2xs:border-qv-border-strong"
-          disabled={isStale}
+          disabled={isAway}
           onClick={answer('deny_once')}
         >
           {formatMessage(approvalMessages.deny)}
