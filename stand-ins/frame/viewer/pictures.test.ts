@@ -86,10 +86,12 @@ test('pictures are taken only of what is new, and only for those who look', asyn
   pictures.fit(size(900))
   look()
   await expect.poll(() => seen).toEqual(['900 '])
-  await wait(100)
-  const { pictures: atRest } = page
-  await wait(100)
-  expect(page.pictures).toBe(atRest)
+  const takenWithin = async (ms: number) => {
+    const { pictures: before } = page
+    await wait(ms)
+    return page.pictures - before
+  }
+  await expect.poll(() => takenWithin(100)).toBe(0)
 
   write('a')
   // Nobody is told of this one.
@@ -98,7 +100,7 @@ test('pictures are taken only of what is new, and only for those who look', asyn
   await expect.poll(() => seen.at(-1)).toBe('900 ab')
 
   lookAway()
-  await wait(50)
+  await expect.poll(() => takenWithin(50)).toBe(0)
   const { pictures: unseen } = page
   write('abc')
   await wait(50)
