@@ -10,10 +10,19 @@ export function turnWorkingRowDue(chat: Pick<ChatSessionSnapshot, 'phase' | 'mes
   return chat.messages.findLast((message) => !digestOf(message).status)?.role === 'user'
 }
 
+/** Whether the newest prompt has got any words yet, or other work. */
+export const hasAnswerBegun = ({ messages }: Pick<ChatSessionSnapshot, 'messages'>): boolean =>
+  messages.findLast((message) => {
+    const { status, isResults } = digestOf(message)
+    return !status && !isResults && !message.metadata.steer
+  })?.role === 'assistant'
+
 /** A turn that ended without a reply, or in the middle of its work. */
 export interface UnansweredPrompt {
   kind: 'prompt' | 'midway'
   message: ChatMessage
+  /** The engine says that it broke off because the application, or the engine itself, went away. */
+  isCutOff?: true
 }
 
 type ChatFacts = Pick<ChatSessionSnapshot, 'phase' | 'activeRunId' | 'submitError' | 'messages'>
@@ -28,7 +37,7 @@ export function unansweredPromptOf(
   // What becomes of a tick that broke off is the loop's business.
   if (tickOfLastTurn(chat.messages) !== undefined) return
   const cut = cutOffMessage(chat.messages)
-  if (cut) return { kind: digestOf(cut).prompt ? 'prompt' : 'midway', message: cut }
+  if (cut) return { kind: digestOf(cut).prompt ? 'prompt' : 'midway', message: cut, isCutOff: true }
   if (newest.role === 'user' && newest.content.some(hasVisibleText)) return { kind: 'prompt', message: newest }
   const message = midwayToolMessage(chat.messages)
   return message && { kind: 'midway', message }

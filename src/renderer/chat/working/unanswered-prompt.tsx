@@ -32,7 +32,7 @@ export function UnansweredPrompt() {
     failedAt !== undefined &&
     (failedReason ? formatMessage(messages.failedWithReason, { reason: failedReason }) : formatMessage(messages.failed))
   const isPrompt = found.kind === 'prompt'
-  const title = isPrompt ? messages.title : failure ? messages.midway : messages.midwayAppClosed
+  const title = isPrompt ? messages.title : found.isCutOff && !failure ? messages.midwayAppClosed : messages.midway
   const detail = failure || (isPrompt && formatMessage(messages.appClosed))
   const resend = () => {
     const { id } = found.message
