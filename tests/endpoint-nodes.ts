@@ -11,11 +11,26 @@ const NAMES: Name[] = ['Attic', 'Cellar']
 /** Two servers on this computer, each a node whose id is its name in small letters. Each answers with its name. */
 function twoEndpoints(vesk: Vesk) {
   const servers = new Map<Name, Server>()
+  const held = new Map<Name, Promise<void>>()
+
+  /** Its answers wait until what this gives is called. */
+  function hold(name: Name) {
+    let answer = () => {}
+    const release = new Promise<void>((resolve) => {
+      answer = resolve
+    })
+    held.set(name, release)
+    return answer
+  }
 
   async function up(name: Name) {
     const before = servers.get(name)
     const port = before ? Number(new URL(before.url).port) : 0
-    const server = await startCompatibleServer(({ last }) => ({ text: `${name} heard ${last}` }), { port })
+    const answer = async ({ last }: { last: string }) => {
+      await held.get(name)
+      return { text: `${name} heard ${last}` }
+    }
+    const server = await startCompatibleServer(answer, { port })
     servers.set(name, server)
     return server
   }
@@ -37,7 +52,7 @@ function twoEndpoints(vesk: Vesk) {
     return page
   }
 
-  return { start, up, down: (name: Name) => servers.get(name)?.stop() }
+  return { start, up, hold, down: (name: Name) => servers.get(name)?.stop() }
 }
 
 export const test = base.extend<{ endpoints: ReturnType<typeof twoEndpoints> }>({

@@ -148,7 +148,12 @@ test('a node on the Macs is made and started, and another takes its place only a
   await seen('placement-pick-local').click()
   await expectAccessible(page)
   await next(page)
+  // It starts also when the person has gone on while it was saved.
+  await vesk.engine({ do: 'plan', method: `${METHOD}nodes/write`, isHeld: true })
   await press(page, 'Create and start')
+  await goTo(page, '/sessions')
+  await vesk.engine({ do: 'release' })
+  await goTo(page, '/nodes')
 
   const [wren, osprey] = [cardOf(page, 'wren-4b-4bit-this-mac'), cardOf(page, NODES.studio)]
   await reads(wren, 'Loading')

@@ -255,6 +255,10 @@ test('a copy advances, can be cancelled, goes on after a failure, and lands', as
 
   await copy()
   expect(await progress()).toMatchObject({ state: 'copying' })
+  for (const nodeId of [STUDIO_ID, THIS_MAC_ID])
+    await expect(ask('modelDelete', { modelId, nodeId })).rejects.toMatchObject({
+      message: expect.stringContaining('is being copied between'),
+    })
   expect(await onDisk()).toMatchObject({ complete: false })
   await ask('replicaCancel', { modelId })
   expect(await progress()).toMatchObject({ state: 'cancelled' })

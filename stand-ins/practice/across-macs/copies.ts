@@ -58,6 +58,12 @@ export function playCopies(engine: Engine): Area {
       elapsedMillis: 0,
       localNetworkBlocked: false,
     }
+    const [sent, received] = [
+      { modelId, otherMac: to.name },
+      { modelId, otherMac: from.name },
+    ]
+    from.copying.add(sent)
+    to.copying.add(received)
     playPhase(to.record, 'copy', (COPY_MS * rest) / totalBytes, stop.signal, (share) => {
       const { copyFailure, isLocalNetworkBlocked = false } = acrossRecord(engine)
       progress.localNetworkBlocked = isLocalNetworkBlocked
@@ -78,9 +84,14 @@ export function playCopies(engine: Engine): Area {
         wireMillis: Math.round(wireBytes / WIRE_BYTES_A_MS),
         elapsedMillis: Date.now() - startedAt,
       })
-    }).catch(
-      (error: Error) => stop.signal.aborted || Object.assign(progress, { state: 'failed', error: error.message }),
-    )
+    })
+      .catch(
+        (error: Error) => stop.signal.aborted || Object.assign(progress, { state: 'failed', error: error.message }),
+      )
+      .finally(() => {
+        from.copying.delete(sent)
+        to.copying.delete(received)
+      })
     return { progress, stop }
   }
 

@@ -52,7 +52,8 @@ export class PlayedRoute {
   }
 
   status(): RemoteServingStatus {
-    if (!this.to) return { state: 'off' }
+    // Off the Link there is no route, and nobody tries to reach the other Mac. It is there again with the Link.
+    if (!this.to || !this.#engine.macs.isLinked) return { state: 'off' }
     const { peer, modelId } = this.to
     const server = runs(peer, modelId) ? peer.server : undefined
     const known = {

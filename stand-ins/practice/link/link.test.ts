@@ -10,7 +10,14 @@ async function start() {
 
 test('a Mac that was disconnected stays off the mesh over a restart, and reaches no other', async () => {
   const world = await start()
+  const route = async () => (await world.client.call('_marlo/unstable/mlxEngine/remoteSingleStatus', {})).status.state
+  await world.engine.order({
+    do: 'set',
+    parts: { 'mac-studio': { pace: 0 }, 'across-macs': { routes: MODELS.studioOnly } },
+  })
+  await expect.poll(route).toBe('ready')
   await world.client.call('_marlo/unstable/quorvaneLink/disconnect', {})
+  expect(await route()).toBe('off')
   world.engine = await world.engine.restart()
   const client = await world.engine.connect()
   expect(await client.call('_marlo/unstable/quorvaneLink/status', {})).toMatchObject({ auth: { state: 'loggedIn' } })

@@ -34,6 +34,8 @@ export class PlayedMac implements Mac {
   readonly reserved = new Map<string, number>()
   /** The rank that it runs for another Mac. */
   hosting: HostedRank | undefined
+  /** The copies under way from this Mac and to it, each with the name of the other Mac. */
+  readonly copying = new Set<{ modelId: string; otherMac: string }>()
   /** While it is set, a mount is refused with this sentence. */
   refusesMounts: string | undefined
   readonly #host: Engine
@@ -192,6 +194,11 @@ export class PlayedMac implements Mac {
     const { routed } = this.#host.macs
     if (isMounted || (routed?.modelId === modelId && routed.macs.includes(this)))
       throw refused(`${modelId} is in use on ${this.name}. Stop it first.`)
+    const copy = [...this.copying].find((each) => each.modelId === modelId)
+    if (copy)
+      throw refused(
+        `${modelId} is being copied between ${this.name} and ${copy.otherMac}. Let that finish, or cancel it first.`,
+      )
     this.downloads.forget(modelId)
     this.removeModel(modelId)
   }

@@ -4,6 +4,7 @@ import { ENGINE_POLL_MS } from '../../../shared/engine-status/engine-snapshot.ts
 import { keptIfSame } from '../../../shared/kept-if-same.ts'
 import type { MlxEngineStatus } from '../../../shared/protocol/mlx-engine/status.ts'
 import type { NodesRead } from '../../../shared/protocol/nodes.ts'
+import { useSessionActivity } from '../../engine/activity/use-session-activity.ts'
 import { LOCAL_ENGINE_PROVIDER, SWARM_PROVIDER } from '../../engine/providers/provider-names.ts'
 import { useEngineStatus } from '../../serving/macs/engine-status-store.ts'
 import { choiceUsesMlxNode, targetNodeIds } from '../../serving/nodes/node-records.ts'
@@ -18,6 +19,8 @@ import { readRemoteSingleStatus } from '../../serving/remote/remote-client.ts'
 import { useRemoteServing, useRemoteServingReadError } from '../../serving/remote/remote-serving-store.ts'
 import { useDistributedStatus } from '../../serving/split/split-status-store.ts'
 import type { ModelTarget } from '../composer/target.ts'
+import { useChat } from '../controller/chat-scope.ts'
+import { hasDelegateAtWork } from '../tool-calls/sections/delegate.ts'
 import { readinessMessages } from './banner/messages.ts'
 import { chatServedByMessages } from './messages.ts'
 import { type ServedLast, useServedLast } from './use-served-last.ts'
@@ -36,6 +39,14 @@ const mayWaitForLoad = (read: NodesRead, model: string | undefined, pool: readon
   targetNodeIds(read, model)?.length
     ? choiceUsesMlxNode(read, model)
     : pool.some(({ engine }) => engine === MLX_SIDECAR)
+
+/** The node that is at work on the chat's turn. None while that waits for one, or for a delegate, which may wait itself. */
+function useAnsweringNode(sessionId: string, turnInFlight: boolean, served: ServedLast): string | null {
+  const { runningSince } = useSessionActivity(sessionId)
+  const isDelegated = useChat(hasDelegateAtWork)
+  if (!turnInFlight || isDelegated || !served || runningSince === undefined) return null
+  return served.atMs >= Date.parse(runningSince) ? served.node : null
+}
 
 /**
  * What will answer a chat's next turn. Every source is read once for the window. `isSeen`: a chat that nobody sees, and
@@ -61,6 +72,7 @@ export function useChatServing(
   const nodeStatus = useNodeStatusWhen(armed)
   const { read, residency } = nodeStatus.kind === 'read' ? nodeStatus : {}
   const servedRecord = useServedLast(sessionId, model, turnInFlight)
+  const answeredBy = useAnsweringNode(sessionId, turnInFlight, servedRecord)
   useWatchNodeLoads(turnInFlight && !!read && mayWaitForLoad(read, model, pool))
 
   // The main process hears the other Mac again before the route's own poll does.
@@ -78,6 +90,7 @@ export function useChatServing(
       model,
       sessionId,
       turnInFlight,
+      answeredBy,
       lookup,
       single,
       distributed,
@@ -95,6 +108,7 @@ export function useChatServing(
     model,
     sessionId,
     turnInFlight,
+    answeredBy,
     lookup,
     single,
     distributed,

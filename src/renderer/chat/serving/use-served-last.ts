@@ -1,19 +1,25 @@
+import { ENGINE_POLL_MS } from '../../../shared/engine-status/engine-snapshot.ts'
 import { isRouteChoice } from '../../../shared/nodes/model-target.ts'
 import type { ServedRecord } from '../../../shared/protocol/nodes.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
 import { readServedLast } from '../../serving/nodes/nodes-client.ts'
+import { useChat } from '../controller/chat-scope.ts'
+import { hasAnswerBegun } from '../working/turn-rules.ts'
 
 /** Undefined until it is read, null where no node has answered the chat. */
 export type ServedLast = ServedRecord | null | undefined
 
-/** Which node answered the chat's last turn. Only a chat on a node or a strategy has one. */
+/**
+ * Which node answers the chat, or answered it last. Only a chat on a node or a strategy has one. Until the first words
+ * of an answer come, one node after the other may be tried for it.
+ */
 export function useServedLast(sessionId: string, model: string | undefined, turnInFlight: boolean): ServedLast {
   const isRoute = isRouteChoice(model)
+  const isAwaited = !useChat(hasAnswerBegun) && turnInFlight
   const { data, error } = useRead(
-    isRoute && !turnInFlight ? ['served-last', sessionId] : null,
+    !isRoute ? null : turnInFlight ? ['served-last', sessionId, 'answer'] : ['served-last', sessionId],
     async () => ({ sessionId, record: (await readServedLast(sessionId)).record ?? null }),
-    // While a turn runs, the one before it is the last.
-    { keepsEarlier: true },
+    { keepsEarlier: true, every: isAwaited ? ENGINE_POLL_MS : undefined },
   )
   return isRoute && error === undefined && data?.sessionId === sessionId ? data.record : undefined
 }

@@ -1,7 +1,12 @@
 import { createIntl } from 'react-intl'
 import { describe, expect, test } from 'vitest'
 import type { ChatMessage, MessageContent, ToolCallNotification } from '../../engine/chat/chat-message.ts'
-import { delegateServedText, subagentSessionFromLoad, subagentSessionIdOf } from './sections/delegate.ts'
+import {
+  delegateServedText,
+  hasDelegateAtWork,
+  subagentSessionFromLoad,
+  subagentSessionIdOf,
+} from './sections/delegate.ts'
 import { tellsOfWork, toolLogLines, toolProgressOf } from './sections/tool-notices.ts'
 import { deriveToolCallStatus, repeatMarkerOf, toolFailureText, toolStatusWord } from './tool-call-status.ts'
 import { summarizeToolArguments, toolCallSummary, unsaidArguments } from './tool-call-title.ts'
@@ -149,6 +154,15 @@ describe('what a tool tells while it runs', () => {
     expect(subagentSessionIdOf(undefined, started)).toBe('20260101_7')
     expect(tellsOfWork(started)).toBe(false)
     expect(subagentSessionIdOf(undefined, [log('plain')])).toBeUndefined()
+
+    const says = (...content: object[]) => ({ content }) as unknown as ChatMessage
+    const calls = says({ type: 'toolRequest', id: 'a' }, { type: 'toolRequest', id: 'b' })
+    const isAtWork = (notices: ToolCallNotification[], ...after: ChatMessage[]) =>
+      hasDelegateAtWork({ messages: [calls, ...after], notifications: new Map([['b', notices]]) })
+    expect(isAtWork(started)).toBe(true)
+    expect(isAtWork([log('plain')])).toBe(false)
+    expect(isAtWork(started, says({ type: 'toolResponse', id: 'a' }))).toBe(true)
+    expect(isAtWork(started, says({ type: 'toolResponse', id: 'b' }))).toBe(false)
   })
 })
 

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { ChatMessage, MessageContent } from '../../engine/chat/chat-message.ts'
 import { type ChatPhase, RESTING } from '../../engine/chat/chat-phase.ts'
 import { buildUserMessage } from '../../engine/chat/user-message.ts'
-import { turnWorkingRowDue, unansweredPromptOf } from './turn-rules.ts'
+import { hasAnswerBegun, turnWorkingRowDue, unansweredPromptOf } from './turn-rules.ts'
 
 const PICTURE = { data: 'AA', mimeType: 'image/png' }
 const prompt = buildUserMessage('Look at this', [PICTURE])
@@ -47,16 +47,21 @@ test.each<[string, ChatMessage[], object, boolean | undefined, string | undefine
     'midway',
   ],
   ['an answer', [prompt, says(call), says(text('Done'))], {}, false, undefined],
-  ['an answer that was cut off', [prompt, cutOff(says(text('I beg')))], {}, false, 'midway'],
-  ['one that had come no further than thoughts', [prompt, cutOff(says(thought))], {}, false, 'prompt'],
-  ['pictures alone, when they were cut off', [cutOff(buildUserMessage('', [PICTURE]))], {}, false, 'prompt'],
+  ['an answer that was cut off', [prompt, cutOff(says(text('I beg')))], {}, false, 'midway, cut off'],
+  ['one that had come no further than thoughts', [prompt, cutOff(says(thought))], {}, false, 'prompt, cut off'],
+  ['pictures alone, when they were cut off', [cutOff(buildUserMessage('', [PICTURE]))], {}, false, 'prompt, cut off'],
   ['a cut answer after which the chat went on', [cutOff(says(text('I beg'))), says(text('So'))], {}, false, undefined],
-])('unanswered, %s', (_, messages, changes, isRunning, kind) => {
-  expect(unansweredPromptOf({ ...atRest, messages, ...changes }, isRunning)?.kind).toBe(kind)
+])('unanswered, %s', (_, messages, changes, isRunning, expected) => {
+  const found = unansweredPromptOf({ ...atRest, messages, ...changes }, isRunning)
+  expect(found && `${found.kind}${found.isCutOff ? ', cut off' : ''}`).toBe(expected)
 })
 
 test('what a turn says about itself is no reply', () => {
   const phase: ChatPhase = { kind: 'answering', turn }
+  const result = { ...says({ ...call, type: 'toolResponse' }), role: 'user' as const }
+  const steer = { ...prompt, metadata: { ...prompt.metadata, steer: true as const } }
+  expect(hasAnswerBegun({ messages: [says(text('So')), prompt, working] })).toBe(false)
+  expect(hasAnswerBegun({ messages: [prompt, says(call), result, steer, working] })).toBe(true)
   expect(turnWorkingRowDue({ phase, messages: [prompt, working] })).toBe(true)
   expect(turnWorkingRowDue({ phase, messages: [prompt, working, says(text('So'))] })).toBe(false)
   expect(turnWorkingRowDue({ phase: RESTING, messages: [prompt] })).toBe(false)

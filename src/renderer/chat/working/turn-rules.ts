@@ -10,6 +10,13 @@ export function turnWorkingRowDue(chat: Pick<ChatSessionSnapshot, 'phase' | 'mes
   return chat.messages.findLast((message) => !digestOf(message).status)?.role === 'user'
 }
 
+/** Whether the newest prompt has got any words yet, or other work. */
+export const hasAnswerBegun = ({ messages }: Pick<ChatSessionSnapshot, 'messages'>): boolean =>
+  messages.findLast((message) => {
+    const { status, isResults } = digestOf(message)
+    return !status && !isResults && !message.metadata.steer
+  })?.role === 'assistant'
+
 /** A turn that ended without a reply, or in the middle of its work. */
 export interface UnansweredPrompt {
   kind: 'prompt' | 'midway'

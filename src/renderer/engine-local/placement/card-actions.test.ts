@@ -66,7 +66,10 @@ async function open(serving: Partial<Engines> = {}) {
     engines,
     servingNow: servingNowWays([], engines, []),
     macs: macs.value.get(),
-    guard: vi.fn(async (_engines, _action, run) => void run({} as LeaveToCut)),
+    guard: vi.fn(async (_engines, _action, run) => {
+      run({} as LeaveToCut)
+      return true
+    }),
     onMountHere: vi.fn(),
     onStopHere: vi.fn(),
     planAgain: async () => {},

@@ -24,7 +24,7 @@ export function StrategyEditing({ onSaved, onClose, ...editor }: Props) {
   const { formatMessage: say } = useIntl()
   const { stored } = editor
   const opening = useId()
-  const { isRunning, error, begin, forget } = useBegun(strategyWork, stored?.id ?? opening)
+  const { about, isRunning, error, begin, forget } = useBegun(strategyWork, stored?.id ?? opening)
   const keepFocus = useKeptFocus(isRunning)
   /** The stored strategy as the person knows it. */
   const [known, setKnown] = useState(stored)
@@ -47,6 +47,7 @@ export function StrategyEditing({ onSaved, onClose, ...editor }: Props) {
     keepFocus()
     let id = draft.id
     const end = await begin({
+      about: 'editor',
       work: async () => {
         tellOfOtherChange()
         const saved = withSavedDraft(readConfig(), draft, !stored)
@@ -70,6 +71,8 @@ export function StrategyEditing({ onSaved, onClose, ...editor }: Props) {
     onClose()
   }
 
-  const refusals = refusalsOf(error, say(messages.actionFailed)).map(({ message }) => message)
+  const refusals = refusalsOf(about === 'editor' ? error : undefined, say(messages.actionFailed)).map(
+    ({ message }) => message,
+  )
   return <StrategyEditor {...editor} busy={isRunning} refusals={refusals} onSave={save} onClose={close} />
 }

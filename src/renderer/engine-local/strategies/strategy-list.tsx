@@ -99,6 +99,7 @@ function StrategyList({ eligibility }: { eligibility: EligibilityMap }) {
     }
     if (!config) return
     await strategyWork.begin(strategy.id, {
+      about: 'card',
       work: async () => {
         await writeNodes(cardWrites[action](config, strategy), say(messages.actionFailed))
         return say(messages.saved)
@@ -196,7 +197,8 @@ function StrategyList({ eligibility }: { eligibility: EligibilityMap }) {
           builds={eligibility.get(edited.id)}
           onSaved={(id) => {
             // A new one had no card when its save began.
-            if (newDraft) void strategyWork.begin(id, { work: async () => say(messages.saved), failed: '' })
+            if (newDraft)
+              void strategyWork.begin(id, { about: 'editor', work: async () => say(messages.saved), failed: '' })
             setSavedId(id)
           }}
           onClose={() => (newDraft ? setNewDraft(null) : link(null))}

@@ -1,6 +1,7 @@
 // The main process knows of a route or a split only what a page reads, so every window reads on while one is live.
 import { ENGINE_POLL_MS } from '../../../shared/engine-status/engine-snapshot.ts'
 import type { SplitStatus } from '../../../shared/protocol/mlx-engine/split.ts'
+import { onAppEvent } from '../../engine/app-event.ts'
 import { knownResidency } from '../../serving/nodes/known-residency.ts'
 import { splitHoldsEngine } from '../../serving/readiness/engine-facts.ts'
 import { readRemoteSingleStatus } from '../../serving/remote/remote-client.ts'
@@ -21,13 +22,16 @@ const IDLE_SPLIT_CHECK_MS = 10_000
 
 const ignore = () => {}
 
-/** When the person comes back to the window, the tray's menu is about to open, or a node is loaded or stopped. */
+/**
+ * When the person comes back to the window, the tray's menu is about to open, a node is loaded or stopped, or this Mac
+ * has joined the Link or left it.
+ */
 function whenWorthReading(read: () => void) {
   window.desktopBridge.on('mlx-distributed-wake', read)
   window.addEventListener('focus', read)
-  const leaveNodes = knownResidency.subscribe(read)
+  const leaves = [knownResidency.subscribe(read), onAppEvent('quorvane-link-changed', read)]
   return () => {
-    leaveNodes()
+    for (const leave of leaves) leave()
     window.desktopBridge.off('mlx-distributed-wake', read)
     window.removeEventListener('focus', read)
   }

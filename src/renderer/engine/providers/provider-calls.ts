@@ -1,8 +1,9 @@
 import type { ProviderStatus } from '../../../shared/protocol/providers.ts'
+import { logged } from '../../stores/logged.ts'
 import { fireAppEvent } from '../app-event.ts'
 import type { EngineClient } from '../connection/engine-client.ts'
 import { getEngineClient } from '../connection/engine-connection.ts'
-import { tellOthers } from '../reads/reads.ts'
+import { readAgain, tellOthers } from '../reads/reads.ts'
 import { type CustomProviderForm, toCustomProviderRequest } from './custom-provider.ts'
 import { endAbandonedMoves } from './endpoint-moves.ts'
 import { isTrial, removeAbandonedTrials } from './endpoint-trials.ts'
@@ -52,6 +53,13 @@ export async function recheckProviderConnections(others: readonly string[] = [])
 export async function checkProviderConnection(providerId: string): Promise<ProviderStatus | undefined> {
   const { statuses } = await checkConnections(await getEngineClient(), [providerId])
   return statuses.find((status) => status.providerId === providerId)
+}
+
+/** The same for whoever shows it: the list of providers then knows it too. Null when the engine could not ask. */
+export async function readProviderConnection(id: string): Promise<ProviderStatus | null> {
+  const status = await logged(checkProviderConnection(id), `Could not check the connection of ${id}:`, 'warn')
+  await readAgain('providers', 'with status')
+  return status ?? null
 }
 
 export async function listSupportedModels(providerId: string): Promise<string[]> {

@@ -62,7 +62,7 @@ export interface Subjects {
   'session-tools': [session: string, extension: string]
   'session-tool-sizes': [session: string]
   'app-tool': [session: string, extension: string, tool: string]
-  'served-last': [session: string] | [session: string, of: 'delegate']
+  'served-last': [session: string] | [session: string, of: 'answer' | 'delegate']
   'fleet-window': [turnInFlight: boolean]
   compaction: [session: string, of: 'note' | number]
   asset: [selection: object]

@@ -131,7 +131,7 @@ export const compatibleEndpointMessages = defineMessages({
   intro: {
     id: 'compatibleEndpoint.intro',
     defaultMessage:
-      'Any server that speaks the OpenAI API — vLLM, llama.cpp, Together, Groq, a company gateway. Test connection saves it and asks the server for its models. For chats and nodes: swarm builds cannot use a compatible endpoint yet.',
+      'Any server that speaks the OpenAI API — vLLM, llama.cpp, Together, Groq, a company gateway. Test connection asks the server for its models and saves nothing yet. For chats and nodes: swarm builds cannot use a compatible endpoint yet.',
   },
   modelIntro: {
     id: 'compatibleEndpoint.modelIntro',

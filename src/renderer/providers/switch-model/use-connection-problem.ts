@@ -1,19 +1,15 @@
 import { useIntl } from 'react-intl'
-import { checkProviderConnection } from '../../engine/providers/provider-calls.ts'
+import { readProviderConnection } from '../../engine/providers/provider-calls.ts'
 import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
-import { logged } from '../../stores/logged.ts'
 import { providerCardMessages as messages } from '../selection/messages.ts'
-
-const check = async (id: string) =>
-  (await logged(checkProviderConnection(id), `Could not check the connection of ${id}:`, 'warn')) ?? null
 
 /** Why a provider cannot be reached. One that failed before is asked again: that may have been mended. */
 export function useConnectionProblem(provider: ProviderEntry | undefined): string | undefined {
   const { formatMessage } = useIntl()
   const hasFailed = provider?.connection_error || provider?.local_server_not_running
   const id = hasFailed ? provider?.name : undefined
-  const { data: status } = useRead(id ? ['providers', 'connection', id] : null, () => check(id!))
+  const { data: status } = useRead(id ? ['providers', 'connection', id] : null, () => readProviderConnection(id!))
   if (!status) return undefined
   const { connectionError, localServerNotRunning: origin } = status
   return connectionError || (origin && formatMessage(messages.notRunningText, { origin })) || undefined

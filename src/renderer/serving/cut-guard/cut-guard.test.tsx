@@ -58,7 +58,7 @@ it('asks only about the engines that are stopped, and runs only what is confirme
   expect(run).toHaveBeenCalledTimes(2)
   const late = guard(['distributed'], 'Stop', run)
   unmount()
-  await late
+  expect(await late).toBe(false)
   expect(run).toHaveBeenCalledTimes(2)
 })
 

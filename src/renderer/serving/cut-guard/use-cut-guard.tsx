@@ -14,14 +14,15 @@ export interface CutQuestion {
 
 /**
  * `engines`: those that the action stops. `fallback` is asked when nothing would be cut. It ends when it has decided, and
- * waits neither for the person nor for `run`, whose failures are the caller's.
+ * waits neither for the person nor for `run`, whose failures are the caller's. False when the screen on which it would
+ * ask has gone: then nothing is done.
  */
 export type CutGuard = (
   engines: readonly EngineKind[],
   action: string,
   run: (leave: LeaveToCut) => unknown,
   fallback?: CutQuestion,
-) => Promise<void>
+) => Promise<boolean>
 
 /** Asks before an action cuts an answer. The screen draws `dialog` once. */
 export function useCutGuard(): { guard: CutGuard; dialog: ReactElement } {
@@ -39,9 +40,11 @@ export function useCutGuard(): { guard: CutGuard; dialog: ReactElement } {
   }, [])
 
   const guard = useCallback<CutGuard>(
-    (engines, action, run, fallback) =>
-      askToCut(engines, run, (inflight, go) => {
-        if (!isMounted.current) return
+    async (engines, action, run, fallback) => {
+      let canAsk = false
+      await askToCut(engines, run, (inflight, go) => {
+        canAsk = isMounted.current
+        if (!canAsk) return
         const question = inflight
           ? {
               title: cutTitle(intl, inflight),
@@ -53,7 +56,9 @@ export function useCutGuard(): { guard: CutGuard; dialog: ReactElement } {
         setIsOpen(!!question)
         if (question) setAsked({ ...question, action })
         else go()
-      }),
+      })
+      return canAsk
+    },
     [intl],
   )
 

@@ -21,6 +21,8 @@ export interface ChatReadinessInputs {
   model: string | null | undefined
   sessionId: string | null | undefined
   turnInFlight: boolean
+  /** The node that is at work on that turn, when it is known. */
+  answeredBy?: string | null
   lookup: PoolLookup
   single: MlxEngineStatus | null
   distributed: SplitStatus | null

@@ -268,6 +268,16 @@ describe('a chat on a node', () => {
     expect(isTurnWaitingForEngine(on('stopped', { kind: 'loading', demandedBy: ['other'] }))).toBe(false)
   })
 
+  test.each<ResidencyState>([
+    { kind: 'waiting', reason: 'Another chat is being answered.' },
+    { kind: 'loading', demandedBy: [] },
+    { kind: 'notRunning' },
+  ])('waits for none while another answers it: %j', (residency) => {
+    expect(on('stopped', residency).loader).not.toBeNull()
+    expect(on('stopped', residency, { answeredBy: 'other' }).loader).toBeNull()
+    expect(on('stopped', residency, { answeredBy: 'n' }).loader === null).toBe(residency.kind === 'notRunning')
+  })
+
   test('foresees the load before the nodes tell of it', () => {
     expect(on('stopped', { kind: 'notRunning' }).loader).toMatchObject({ kind: 'loading', forThisChat: true })
     expect(on('stopped', { kind: 'notRunning' }, { turnInFlight: false }).loader).toBeNull()

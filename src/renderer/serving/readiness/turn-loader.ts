@@ -30,21 +30,24 @@ function isBetweenModels(verdict: EngineReadiness): boolean {
   return verdict.kind === 'remote' && verdict.status.state === 'mounting'
 }
 
-/** What the chat's turn waits for, or the next one would. */
+/**
+ * What the chat's turn waits for, or the next one would. One that a node is at work on waits for no other, whoever else
+ * does.
+ */
 export function turnLoaderOf(
   inputs: ChatReadinessInputs,
   view: ChatNodesView,
   route: ChatRoute | null,
   verdict: EngineReadiness,
 ): TurnLoader | null {
-  const { model, sessionId, turnInFlight } = inputs
+  const { model, sessionId, turnInFlight, answeredBy } = inputs
   const { read, residency } = view
-  const targets = targetNodeIds(read, model)
+  const targets = answeredBy ? [answeredBy] : targetNodeIds(read, model)
 
   const swap = loadingSwap(read, residency, targets)
   if (swap) {
     const forThisChat = turnInFlight && !!targets?.includes(swap.target.id) && !demandedByOthers(swap, sessionId)
-    if (forThisChat || replacesEngine(swap, inputs)) return { kind: 'loading', swap, forThisChat }
+    if (forThisChat || (!answeredBy && replacesEngine(swap, inputs))) return { kind: 'loading', swap, forThisChat }
   }
   const wait =
     turnInFlight && (behindSwitchWait(read, residency, sessionId) ?? nodeWaitingFor(read, residency, targets))
@@ -54,6 +57,6 @@ export function turnLoaderOf(
   if (refusal) return { kind: 'refused', refusal }
 
   // The engine's status can be ahead of the nodes' residency, which does not tell of the load yet.
-  const toLoad = turnInFlight && isBetweenModels(verdict) && nodeToLoadFor(view, model)
+  const toLoad = turnInFlight && !answeredBy && isBetweenModels(verdict) && nodeToLoadFor(view, model)
   return toLoad ? { kind: 'loading', swap: swapForNode(read, residency, toLoad), forThisChat: true } : null
 }

@@ -128,6 +128,9 @@ export function FellBackBanner({
   const status = useNodeStatus()
   const { primaryId, servingOther } = fellBack
   const primary = status.kind === 'read' ? residencyOf(status.residency, primaryId)?.kind : undefined
+  // What came of it for an earlier turn says nothing of this one.
+  const isRetried = retryPrimary.args?.[0] === fellBack
+  if (isRetried && retryPrimary.result) return null
   return (
     <BannerFrame
       name="fell-back"
@@ -135,7 +138,7 @@ export function FellBackBanner({
       icon={RotateCcw}
       headline={fellBackNoticeText(intl, fellBack)}
       headlineTestId="composer-readiness-fell-back"
-      details={[failureOf(intl, retryPrimary)]}
+      details={[isRetried ? failureOf(intl, retryPrimary) : null]}
     >
       {primary !== 'serving' && primary !== 'loading' && (
         <BannerButton
@@ -144,7 +147,7 @@ export function FellBackBanner({
           title={servingOther ? takeOverHintText(intl, servingOther) : undefined}
           data-testid="composer-readiness-retry-primary"
           data-take-over={servingOther ? 'yes' : undefined}
-          onClick={() => retryPrimary.run(primaryId)}
+          onClick={() => retryPrimary.run(fellBack)}
         >
           {retryPrimaryLabel(intl, fellBack)}
         </BannerButton>

@@ -4,8 +4,11 @@ import { errorText } from '../../../../shared/error-text.ts'
 import { findNode } from '../../../../shared/nodes/definitions.ts'
 import { NODE_PREFIX } from '../../../../shared/nodes/model-target.ts'
 import type { LeaveToCut } from '../../../engine/extension-client/ask-engine.ts'
+import { assertReached, checkProviderConnection } from '../../../engine/providers/provider-calls.ts'
+import { tellChange } from '../../../engine/reads/reads.ts'
 import { ALL_ENGINES } from '../../../serving/cut-guard/leave-to-cut.ts'
 import { useCutGuard } from '../../../serving/cut-guard/use-cut-guard.tsx'
+import type { FellBackRecord } from '../../../serving/nodes/fell-back.ts'
 import type { NodeRef } from '../../../serving/nodes/node-records.ts'
 import { nodeStatusStore, refreshNodeStatus } from '../../../serving/nodes/node-status.ts'
 import { ensureNodeServing, refusalsText, takeOverNodeNow } from '../../../serving/nodes/nodes-client.ts'
@@ -20,12 +23,12 @@ const MOUNT_KEY = 'composer'
 
 /** Something that a banner offers. What came of it stays until it is run again. */
 function useStep<Args extends unknown[], Result>(act: (...args: Args) => Promise<Result>) {
-  const [state, setState] = useState<{ isRunning?: boolean; error?: string; result?: Result }>({})
+  const [state, setState] = useState<{ args?: Args; isRunning?: boolean; error?: string; result?: Result }>({})
   const run = (...args: Args) => {
-    setState({ isRunning: true })
+    setState({ args, isRunning: true })
     act(...args).then(
-      (result) => setState({ result }),
-      (error) => setState({ error: redactRelayTokens(errorText(error) || String(error)) }),
+      (result) => setState({ args, result }),
+      (error) => setState({ args, error: redactRelayTokens(errorText(error) || String(error)) }),
     )
   }
   return { ...state, run }
@@ -38,6 +41,20 @@ const useNodeStep = <Args extends unknown[], Result>(act: (...args: Args) => Pro
 async function loadNode(sessionId: string, nodeId: string) {
   const answer = await ensureNodeServing({ sessionId }, nodeId)
   if (answer.kind === 'refused') throw new Error(answer.reason)
+}
+
+/** A node on the Macs is loaded; a provider's server is asked. Answers whether it is there again. */
+async function retryNode(sessionId: string, nodeId: string): Promise<boolean> {
+  const status = nodeStatusStore.get()
+  const node = status.kind === 'read' ? findNode(status.read.nodes, nodeId) : undefined
+  if (!node?.provider || node.def.kind === 'mlx') {
+    await loadNode(sessionId, nodeId)
+    return false
+  }
+  const connection = await checkProviderConnection(node.provider)
+  tellChange('providers', 'connection', node.provider)
+  if (connection) assertReached(connection)
+  return true
 }
 
 async function keepNodeLoaded(sessionId: string, nodeId: string) {
@@ -93,7 +110,7 @@ export function useBannerSteps(
     takeOver: useNodeStep(async (node: NodeRef) => ((await takeOverNodeNow(node.id, sessionId)) ? null : node)),
     keepLoaded: useNodeStep((nodeId: string) => keepNodeLoaded(sessionId, nodeId)),
     chooseOther: useNodeStep(({ id, name }: Pick<NodeRef, 'id' | 'name'>) => chooseModel(NODE_PREFIX + id, name)),
-    retryPrimary: useNodeStep((nodeId: string) => loadNode(sessionId, nodeId)),
+    retryPrimary: useNodeStep(({ primaryId }: FellBackRecord) => retryNode(sessionId, primaryId)),
   }
 }
 

@@ -3,6 +3,8 @@ import { isRecord } from '../../../../shared/is-record.ts'
 import type { NodeResidencyEntry, ServedRecord } from '../../../../shared/protocol/nodes.ts'
 import { formatElapsed } from '../../../../shared/time/durations.ts'
 import type { ToolCallNotification, ToolResponseContent } from '../../../engine/chat/chat-message.ts'
+import { digestOf } from '../../../engine/chat/message-digest.ts'
+import type { ChatController } from '../../controller/chat-controller.ts'
 import { delegateMessages as messages } from '../messages.ts'
 import type { ToolCall } from '../tool-call-title.ts'
 
@@ -20,6 +22,16 @@ export function subagentSessionIdOf(
     const isDelegates = data.type === 'subagent_tool_request' || data.type === 'subagent_started'
     if (isDelegates && typeof data.subagent_id === 'string') return data.subagent_id
   }
+}
+
+/** Whether the turn has handed its work to a delegate, and waits for that. */
+export function hasDelegateAtWork({ messages, notifications }: Pick<ChatController, 'messages' | 'notifications'>) {
+  if (notifications.size === 0) return false
+  const at = messages.findLastIndex((message) => digestOf(message).requests.length > 0)
+  const ended = messages.slice(at + 1).flatMap((message) => digestOf(message).responses.map(({ id }) => id))
+  // The first thing that such a call tells is its delegate.
+  const isDelegates = (id: string) => !!subagentSessionIdOf(undefined, notifications.get(id)?.slice(0, 1) ?? [])
+  return at >= 0 && digestOf(messages[at]!).requests.some(({ id }) => !ended.includes(id) && isDelegates(id))
 }
 
 /** A delegate that is loaded again is named by its chat. */

@@ -4,7 +4,7 @@ import type { EngineKind } from '../../../../shared/engine-status/measured-runs.
 import { uniqueName } from '../../../../shared/nodes/names.ts'
 import type { NodeDef, NodesConfig, ServingNow } from '../../../../shared/protocol/nodes.ts'
 import type { LeaveToCut } from '../../../engine/extension-client/ask-engine.ts'
-import { ALL_ENGINES } from '../../../serving/cut-guard/leave-to-cut.ts'
+import { ALL_ENGINES, whenNobodyIsAnswered } from '../../../serving/cut-guard/leave-to-cut.ts'
 import { useCutGuard } from '../../../serving/cut-guard/use-cut-guard.tsx'
 import { unmountModel } from '../../../serving/local-engine/engine-client.ts'
 import type { Nodes } from '../../../serving/nodes/card/use-nodes.ts'
@@ -45,9 +45,9 @@ export function useNodeActions({ store, nodes, servingNode }: Nodes) {
     refreshNodeStatus()
   }
 
-  const startNow = (leave: LeaveToCut, def: NodeDef) =>
+  const startNow = (leave: LeaveToCut | Promise<LeaveToCut>, def: NodeDef) =>
     act(def, say(messages.startAction, { node: def.name }), async (tellsOf) => {
-      const answer = await answerInTime(ensureNodeServing(leave, def.id))
+      const answer = await answerInTime(ensureNodeServing(await leave, def.id))
       if (answer.kind === 'ready') {
         tellsOf(['serving'])
         return say(messages.started, { node: def.name })
@@ -101,10 +101,11 @@ export function useNodeActions({ store, nodes, servingNode }: Nodes) {
       const name = uniqueName(def.name, names)
       void save(def, { ...def, id: freeNodeId(name, config), name, origin: 'user' }, config)
     },
-    afterEditor(def: NodeDef, isToStart: boolean, startsNewChats: boolean) {
+    async afterEditor(def: NodeDef, isToStart: boolean, startsNewChats: boolean) {
       nodeWork.forget(def.id)
       if (startsNewChats) tellOnCard(def.id, startsNewChatsNotice(intl))
-      if (isToStart) void guardedStart(def)
+      // Whoever has gone on to another screen can't be asked there, and has asked for the start all the same.
+      if (isToStart && !(await guardedStart(def))) await startNow(whenNobodyIsAnswered(), def)
     },
   }
 }

@@ -22,6 +22,10 @@ vi.mock('../../../engine/providers/provider-calls.ts', () => ({
     engine.asked.push('providers')
     return []
   },
+  readProviderConnection: async (id: string) => {
+    engine.asked.push(`connection ${id}`)
+    return null
+  },
 }))
 vi.mock('../../macs/use-macs.ts', () => ({ useMacs: () => ({ macs: [], factsOf: () => ({ models: null }) }) }))
 vi.mock('../../glance/glance-push-store.ts', () => ({
@@ -44,12 +48,16 @@ async function askedAfter(answers: typeof engine.answers) {
 
 it('asks for plans, load times and providers only when what they depend on has changed', async () => {
   vi.useFakeTimers()
-  const wayless = [nodeEntry('follower', { placement: { kind: 'follows' } }), cloudEntry('cloud')]
+  const endpoint = cloudEntry('endpoint', { kind: 'endpoint', provider: 'gateway' })
+  const wayless = [nodeEntry('follower', { placement: { kind: 'follows' } }), cloudEntry('cloud'), endpoint]
   const withNode = (more: object) => ({
     read: nodesReadOf([...wayless, nodeEntry('a', { goal: 'longDocuments', ...more })]),
   })
   const { result } = renderHook(useNodes)
-  expect(await askedAfter({ read: nodesReadOf(wayless), residency: residenciesOf({}) })).toEqual(['providers'])
+  expect(await askedAfter({ read: nodesReadOf(wayless), residency: residenciesOf({}) })).toEqual([
+    'connection gateway',
+    'providers',
+  ])
   expect(await askedAfter(withNode({}))).toEqual(['loads a', 'plan longDocuments'])
   expect(await askedAfter(withNode({ name: 'Renamed' }))).toEqual([])
   expect(await askedAfter(withNode({ model: 'org/other' }))).toEqual(['plan longDocuments'])
@@ -59,5 +67,5 @@ it('asks for plans, load times and providers only when what they depend on has c
   expect(await askedAfter({ residency })).toEqual(['loads a', 'plan longDocuments'])
   const { nodes, glanceOf, servingNode } = result.current
   expect(servingNode?.def.id).toBe('a')
-  expect(nodes.map((node) => glanceOf(node).state)).toEqual(['follows', 'keyMissing', 'serving'])
+  expect(nodes.map((node) => glanceOf(node).state)).toEqual(['follows', 'keyMissing', 'keyMissing', 'serving'])
 })

@@ -2,6 +2,8 @@ import { useEffect, useMemo } from 'react'
 import { residencyOf } from '../../../../shared/nodes/nodes-view.ts'
 import { isFixedPlacement } from '../../../../shared/nodes/placement.ts'
 import type { NodeEntry } from '../../../../shared/protocol/nodes.ts'
+import { providerConnectionState } from '../../../engine/providers/connection-state.ts'
+import type { ProviderEntry } from '../../../engine/providers/provider-entry.ts'
 import { useStore } from '../../../stores/use-store.ts'
 import { useEngineGlancePush } from '../../glance/glance-push-store.ts'
 import type { Mac } from '../../macs/mac.ts'
@@ -10,9 +12,9 @@ import { memoryChanges } from '../../placement/memory-changes.ts'
 import { refreshNodeStatus, useNodeStatus } from '../node-status.ts'
 import type { NodeStatusRead } from '../node-status-read.ts'
 import { type KeptLoaded, keptLoadedNode, servingNodeOf } from '../serving-node.ts'
-import { type LoadsRead, type NodeCardFacts, READING } from './node-card-facts.ts'
+import { type LoadsRead, type NodeCardFacts, READING, type Reading } from './node-card-facts.ts'
 import { type NodeCardState, nodeCardState } from './node-card-state.ts'
-import { goalOf, useGoalPlans, useLoadHistories, useProvidersWhen } from './use-node-reads.ts'
+import { goalOf, useEndpointChecks, useGoalPlans, useLoadHistories, useProvidersWhen } from './use-node-reads.ts'
 
 export interface Nodes {
   store: NodeStatusRead
@@ -34,6 +36,17 @@ function residencyFact(store: NodeStatusRead, { def }: NodeEntry): NodeCardFacts
   if (store.kind === 'failed') return store
   const value = store.kind === 'read' && residencyOf(store.residency, def.id)
   return value ? { kind: 'read', value } : READING
+}
+
+function providerFact(
+  { provider: id }: NodeEntry,
+  providers: Reading<readonly ProviderEntry[]>,
+  checks: ReturnType<typeof useEndpointChecks>,
+): NodeCardFacts['provider'] {
+  if (providers.kind !== 'read') return providers
+  const provider = providers.value.find(({ name }) => name === id) ?? null
+  const isFirstCheck = provider && checks.get(provider.name)?.kind === 'reading'
+  return isFirstCheck && providerConnectionState(provider) === 'unchecked' ? READING : { kind: 'read', value: provider }
 }
 
 /** Every node with all that its card needs. Stands inside a `MacsProvider`. */
@@ -58,6 +71,8 @@ export function useNodes(): Nodes {
   const plans = useGoalPlans(placed, `${modelsText}|${servingText}|${roomText}`)
   const loads = useLoadHistories(placed, servingText)
   const providers = useProvidersWhen(mlxNodes.length < nodes.length)
+  const endpoints = nodes.flatMap(({ def, provider }) => (def.kind === 'endpoint' && provider ? provider : []))
+  const checks = useEndpointChecks([...new Set(endpoints)])
 
   return useMemo(() => {
     const servingNode = store.kind === 'read' ? servingNodeOf(nodes, store.residency) : null
@@ -72,12 +87,9 @@ export function useNodes(): Nodes {
       macs,
       modelsOn: (macKey) => factsOf(macKey).models,
       loads: loads.get(node.def.id) ?? READING,
-      provider:
-        providers.kind === 'read'
-          ? { kind: 'read', value: providers.value.find(({ name }) => name === node.provider) ?? null }
-          : providers,
+      provider: providerFact(node, providers, checks),
     })
     const glanceOf = (node: NodeEntry) => nodeCardState(node, factsFor(node))
     return { store, nodes, servingNode, keptLoaded, loads, macs, macCount: macs.length, factsFor, glanceOf }
-  }, [store, nodes, serving, glance, plans, macs, factsOf, loads, providers])
+  }, [store, nodes, serving, glance, plans, macs, factsOf, loads, providers, checks])
 }
