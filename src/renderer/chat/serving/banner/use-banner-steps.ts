@@ -3,7 +3,7 @@ import { redactRelayTokens } from '../../../../shared/engine-status/redact-relay
 import { errorText } from '../../../../shared/error-text.ts'
 import { findNode } from '../../../../shared/nodes/definitions.ts'
 import { NODE_PREFIX } from '../../../../shared/nodes/model-target.ts'
-import type { LeaveToCut } from '../../../engine/extension-client/ask-engine.ts'
+import type { LeaveToCut } from '../../../engine/extension-client/leaves.ts'
 import { ALL_ENGINES } from '../../../serving/cut-guard/leave-to-cut.ts'
 import { useCutGuard } from '../../../serving/cut-guard/use-cut-guard.tsx'
 import type { NodeRef } from '../../../serving/nodes/node-records.ts'
