@@ -192,6 +192,33 @@ test('of two windows on one chat, each keeps its own, and what one leaves waits 
   await expect(composer(there)).toHaveValue('Written here')
 })
 
+test('what was written above the box for the agent’s questions, notes and memories outlives its window', async ({
+  vesk,
+}) => {
+  const { page, ids } = await startWithChats(vesk)
+  const [id] = ids
+  await open(page, id)
+  for (const text of ['#question', '#memory', '#note:beds']) {
+    await say(page, text)
+    await isIdle(page)
+  }
+  const fields = (there: Page) =>
+    ['needs-you-input', 'memory-proposal-text', 'note-text'].map((part) => chat(there).getByTestId(part))
+  await chat(page).getByTestId('memory-proposal-edit').click()
+  for (const field of fields(page)) await field.fill('Half a sentence')
+
+  await page.reload()
+  await open(page, id)
+  for (const field of fields(page)) await expect(field).toHaveValue('Half a sentence')
+  await isStored(page, 'Half a sentence')
+  vesk.kill()
+  await vesk.end()
+  await vesk.start()
+  const again = await vesk.page()
+  await open(again, id)
+  for (const field of fields(again)) await expect(field).toHaveValue('Half a sentence')
+})
+
 const rewrite = async (page: Page, message: string, text: string) => {
   await chat(page)
     .getByRole('button', { name: `Edit message: ${message}` })

@@ -309,6 +309,7 @@ test('the servers that come with Vesk are set up on their cards', async ({ vesk,
   await button(dialog(page, 'Replace the saved value of SERPER_API_KEY?'), 'Cancel').click()
   await expect(field(documents, 'Fact-check search API key')).toBeEnabled()
   expect(vesk.read(SECRETS)).toContain('serper-secret')
+  await field(documents, 'Fact-check search API key').fill('')
   await field(web, 'Source URL').fill('http://127.0.0.1/')
   await button(web, 'Collect source').click()
   await expect(web.getByRole('alert')).toHaveText('127.0.0.1 is not a public address.')

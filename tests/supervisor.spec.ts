@@ -110,6 +110,7 @@ test('rules, levers and the audit are kept, and nothing changes without a click'
   await expect(page.getByTestId('supervisor-lever')).toHaveCount(2)
   const nudges = leverRow(page, 'auto_nudges')
   const failed = leverRow(page, 'after_failed_nudges').getByTestId('supervisor-lever-input')
+  const stored = await failed.inputValue()
   await failed.fill('5')
   const input = nudges.getByTestId('supervisor-lever-input')
   await input.fill('many')
@@ -122,6 +123,8 @@ test('rules, levers and the audit are kept, and nothing changes without a click'
   await expect(nudges).toContainText('Saved 2, used from the next launch')
   await expect(page.getByTestId('supervisor-settings-error')).toHaveCount(0)
   await expect(failed).toHaveValue('5')
+  // Quitting would ask about it.
+  await failed.fill(stored)
 
   const before = await writes(vesk)
   await page.getByTestId('supervisor-settings-search').fill('confidence floor')

@@ -4,6 +4,8 @@ import { type EngineServer, listen } from '../../../stand-ins/engine/server.ts'
 import { askBackend } from './ask-backend.ts'
 import { trustHostCertificate } from './certificate-pins.ts'
 
+const ASK = '_marlo/unstable/session_activity/get'
+const OTHER = '_marlo/unstable/session/turn/leave'
 const secret = 'key'
 const certificate = await makeCertificate()
 const connected = vi.fn()
@@ -32,14 +34,14 @@ afterEach(() => {
 })
 
 test('asks after the greeting, and hears the answer among other messages', async () => {
-  const answers = { ask: { result: { running: [] } }, other: { error: { message: 'not known' } } }
+  const answers = { [ASK]: { result: { running: [] } }, [OTHER]: { error: { message: 'not known' } } }
   const engine = await serve({ initialize: { result: {} }, ...answers })
-  expect(await askBackend(engine, 'ask')).toEqual({ running: [] })
-  await expect(askBackend(engine, 'other')).rejects.toThrow('The backend refused other: not known')
+  expect(await askBackend(engine, ASK)).toEqual({ running: [] })
+  await expect(askBackend(engine, OTHER)).rejects.toThrow(`The backend refused ${OTHER}: not known`)
 })
 
 test('says its secret to nobody but the engine that was started', async () => {
   const impostor = await serve({}, 'AB:CD')
-  await expect(askBackend(impostor, 'ask')).rejects.toThrow('another certificate')
+  await expect(askBackend(impostor, ASK)).rejects.toThrow('another certificate')
   expect(connected).not.toHaveBeenCalled()
 })

@@ -3,6 +3,8 @@ import { connect, type TLSSocket } from 'node:tls'
 import { membersOf } from '../../shared/is-record.ts'
 import { parsedJson } from '../../shared/parsed-json.ts'
 import { PROTOCOL_VERSION } from '../../shared/protocol/acp.ts'
+import type { CuttingMethod } from '../../shared/protocol/cutting-methods.ts'
+import type { MethodName } from '../../shared/protocol/methods.ts'
 import { withTimeLimit } from '../../shared/time/time-limit.ts'
 import type { BackendLease } from './backend-leases.ts'
 import { matchCertificatePin } from './certificate-pins.ts'
@@ -12,7 +14,7 @@ const ANSWERS_WITHIN_MS = 5_000
 /** Asks an engine of our own what otherwise only pages ask it. */
 export async function askBackend(
   { acpUrl }: Pick<BackendLease, 'acpUrl'>,
-  method: string,
+  method: Exclude<MethodName, CuttingMethod>,
   params: object = {},
 ): Promise<unknown> {
   const { hostname, port } = new URL(acpUrl)

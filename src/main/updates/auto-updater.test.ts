@@ -98,3 +98,17 @@ it('starts no installer before the person agrees to quit', async () => {
   world.agree()
   expect(quitAndInstall).toHaveBeenCalledWith(false, true)
 })
+
+it('leaves a download that fails to the event that tells of it', async () => {
+  await setupAutoUpdater()
+  const check = async () => ({ updateInfo: {}, downloadPromise: Promise.reject(new Error('offline')) })
+  Object.assign(world.updater, { checkForUpdates: check })
+  const unhandled = vi.fn()
+  process.on('unhandledRejection', unhandled)
+  await vi.advanceTimersByTimeAsync(5000)
+  await world.handlers['check-for-updates']?.()
+  vi.useRealTimers()
+  await new Promise((later) => setTimeout(later))
+  process.off('unhandledRejection', unhandled)
+  expect(unhandled).not.toHaveBeenCalled()
+})

@@ -85,6 +85,13 @@ export function registerUpdateChannels(): void {
 /** On some systems the installer starts before Vesk quits, so the person is asked before that. */
 const installNow = (autoUpdater: AppUpdater) => whenMayQuit(() => autoUpdater.quitAndInstall(false, true))
 
+/** It begins to download what it finds. Why that failed is told by its own event, and is no reason to end anybody's work. */
+async function check(autoUpdater: AppUpdater) {
+  const found = await autoUpdater.checkForUpdates()
+  found?.downloadPromise?.catch(() => {})
+  return found
+}
+
 async function checkByHand() {
   mainLog.info('=== MANUAL UPDATE CHECK INITIATED ===')
   highestPercent = 0
@@ -95,7 +102,7 @@ async function checkByHand() {
   }
   const started = Date.now()
   try {
-    const found = await autoUpdater.checkForUpdates()
+    const found = await check(autoUpdater)
     mainLog.info(`=== MANUAL UPDATE CHECK COMPLETED in ${Date.now() - started}ms ===`)
     // The updater skips the check without a word, which would read as if nothing were new.
     if (found === null) return { updateInfo: null, error: 'Updates are off because this copy is not a packaged one.' }
@@ -127,7 +134,7 @@ async function checkAutomatically(autoUpdater: AppUpdater, kind: 'startup' | 'sc
     60_000,
   )
   try {
-    await autoUpdater.checkForUpdates()
+    await check(autoUpdater)
     mainLog.info(`=== ${KIND} UPDATE CHECK COMPLETED in ${Date.now() - started}ms ===`)
   } catch (error) {
     logFailure(KIND, started, error)

@@ -28,7 +28,7 @@ export interface Kept<T> {
 /** How a kind outlives its window. Its values are plain records. */
 interface Lasting<T> {
   /** Kinds of one record come back together, or wait together. */
-  record: 'box' | 'queue' | 'edits'
+  record: 'box' | 'queue' | 'edits' | 'answers' | 'compaction' | 'memories' | 'notes'
   name: string
   /** What is left of a value when it comes back. */
   restored: (value: T) => T

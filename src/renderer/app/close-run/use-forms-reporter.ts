@@ -9,5 +9,5 @@ export function useFormsReporter() {
     report()
     return areFormsStanding.subscribe(report)
   }, [])
-  usePush('tell-unsaved', () => window.desktopBridge.reportUnsavedForms(unsavedForms()))
+  usePush('tell-unsaved', async () => window.desktopBridge.reportUnsavedForms(await unsavedForms()))
 }

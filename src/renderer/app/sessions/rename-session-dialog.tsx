@@ -10,6 +10,7 @@ import { ErrorLine } from '../../foundation/kit/error-line.tsx'
 import { SimpleModal } from '../../foundation/kit/simple-modal.tsx'
 import { useKeptFocus } from '../../foundation/kit/use-kept-focus.ts'
 import { fieldLabelClass, inputClass } from '../../foundation/look/field-classes.ts'
+import { useUnsavedWork } from '../../foundation/navigation/unsaved-work.ts'
 import { projectsSectionMessages as messages } from '../projects/messages.ts'
 
 /** Asks for a new name. It opens with the old one selected. */
@@ -37,6 +38,7 @@ export function RenameSessionDialog({
   const id = useId()
   const [text, setText] = useState(initial)
   const name = text.trim()
+  useUnsavedWork(() => !busy && text !== initial, { title: () => title })
 
   const submit = (event: FormEvent) => {
     event.preventDefault()

@@ -8,6 +8,7 @@ import { useBegun } from '../../foundation/begun/use-begun.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { FormField } from '../../foundation/kit/form-field.tsx'
 import { Input } from '../../foundation/kit/input.tsx'
+import { useUnsavedWork } from '../../foundation/navigation/unsaved-work.ts'
 
 const MOST_CHARACTERS = 256
 
@@ -49,9 +50,8 @@ export function OperatorKeyField({ disabled }: { disabled: boolean }) {
     }
     return begin({ work, failed: TITLE, reason: failureOf, secrets: [key] })
   }
-  const saveTyped = () => {
-    if (text.trim()) void save(text)
-  }
+  const saveTyped = async () => !text.trim() || (await save(text))?.ok
+  useUnsavedWork(() => text.trim() !== '', { save: saveTyped })
 
   const isAvailable = status?.available === true
   return (

@@ -5,6 +5,7 @@ import { createStore } from '../../stores/create-store.ts'
 import { useStore } from '../../stores/use-store.ts'
 import { refreshBenchmarkSessions } from '../eras/benchmark-sessions.ts'
 import { seriesPublicationNotes } from './publication-notes.ts'
+import { forgetTypedTitle } from './typed-titles.ts'
 
 export type Publication =
   | { state: 'idle' }
@@ -45,5 +46,7 @@ async function publish(request: PublishRequest, { score }: Pick<BenchmarkResult,
 
 export async function publishBuild(request: PublishRequest & { runKey: string }, result: BenchmarkResult) {
   set(request.runKey, { state: 'publishing' })
-  set(request.runKey, await publish(request, result))
+  const publication = await publish(request, result)
+  if (publication.state === 'accepted') forgetTypedTitle(request.runKey)
+  set(request.runKey, publication)
 }

@@ -9,7 +9,11 @@ export interface NoteDraft {
 
 const NOTHING: NoteDraft = {}
 
-const drafts = createKept(NOTHING, ({ note, pin }) => Boolean(note || pin))
+const drafts = createKept(NOTHING, ({ note, pin }) => Boolean(note || pin), {
+  record: 'compaction',
+  name: 'drafts',
+  restored: (draft) => draft,
+})
 
 /** It outlives the panel in which it was typed. */
 export function useNoteDraft(sessionId: string) {

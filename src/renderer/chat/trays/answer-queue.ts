@@ -30,7 +30,14 @@ export const EMPTY_QUEUE: NeedsYouAnswerQueue = { queued: [], sending: [], unsen
 const isFilled = ({ queued, sending, unsent, typed }: NeedsYouAnswerQueue) =>
   queued.length + sending.length + unsent.length + typed.length > 0
 
-export const answerQueues = createKept(EMPTY_QUEUE, isFilled)
+/** What had been given as an answer when its window went stands in the field again: the person gives it anew. */
+const restored = ({ queued, typed, unsent }: NeedsYouAnswerQueue): NeedsYouAnswerQueue => ({
+  ...EMPTY_QUEUE,
+  unsent,
+  typed: [...queued, ...typed.filter(({ itemId }) => queued.every((entry) => entry.itemId !== itemId))],
+})
+
+export const answerQueues = createKept(EMPTY_QUEUE, isFilled, { record: 'answers', name: 'answers', restored })
 
 function change(sessionId: string, patch: Partial<NeedsYouAnswerQueue>) {
   const next = { ...answerQueues.get(sessionId), ...patch }

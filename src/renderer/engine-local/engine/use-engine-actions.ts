@@ -5,7 +5,7 @@ import { redactRelayTokens } from '../../../shared/engine-status/redact-relay-to
 import { errorText } from '../../../shared/error-text.ts'
 import type { RemoteServingStatus } from '../../../shared/protocol/mlx-engine/remote-serving.ts'
 import type { MlxEngineStatus } from '../../../shared/protocol/mlx-engine/status.ts'
-import type { LeaveToCut } from '../../engine/extension-client/ask-engine.ts'
+import type { LeaveToCut } from '../../engine/extension-client/leaves.ts'
 import { createBegun } from '../../foundation/begun/begun.ts'
 import { useBegun } from '../../foundation/begun/use-begun.ts'
 import { useForgetWhen } from '../../foundation/begun/use-forget-when.ts'

@@ -5,7 +5,7 @@ export type SettingsForm<Form extends object> = ReturnType<typeof useSettingsFor
 
 /** The fields of one panel: what the Mac has stored, under what the person has changed. */
 export function useSettingsForm<Form extends object>({ mac, keepMac }: TunedMac, panel: string, stored: Form) {
-  const [edits, changeEdits] = useMacEdits<Form>(mac.key, `memory ${panel}`)
+  const [edits, changeEdits] = useMacEdits<Form>(mac, `memory ${panel}`, stored)
   return {
     values: { ...stored, ...edits } as Form,
     isDirty: hasUnsavedEdits(stored, edits),

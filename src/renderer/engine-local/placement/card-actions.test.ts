@@ -4,7 +4,7 @@ import { filledIn } from '../../../shared/protocol/filled-in.ts'
 import { PlacementCandidate } from '../../../shared/protocol/mlx-engine/placement.ts'
 import { SplitConfig, SplitStatus } from '../../../shared/protocol/mlx-engine/split.ts'
 import { MlxEngineStatus } from '../../../shared/protocol/mlx-engine/status.ts'
-import type { LeaveToCut } from '../../engine/extension-client/ask-engine.ts'
+import type { LeaveToCut } from '../../engine/extension-client/leaves.ts'
 import { toastError } from '../../foundation/toast/toast.ts'
 import { createMacs } from '../../serving/macs/create-macs.ts'
 import { engine, intl, pass, setStage } from '../../serving/macs/scripted-engine.fixture.ts'
@@ -14,7 +14,7 @@ import type { Card } from './card.ts'
 import { copyThenRun, measureWay, runWay } from './card-actions.ts'
 import { startsAfterCopy, THIS_MAC, waySaves, wayWork } from './card-work.ts'
 import { saveKey, saveWayAsNode } from './save-way-as-node.ts'
-import { type Engines, isTooSmallForLive, servingNowWays } from './way-facts.ts'
+import { type Engines, isTooSmallForLive, servingNowWays, wayIdentity } from './way-facts.ts'
 
 vi.mock('../../foundation/toast/toast.ts', () => ({ toastError: vi.fn() }))
 vi.mock('../../engine/connection/engine-connection.ts', () => import('../../serving/macs/scripted-engine.fixture.ts'))
@@ -215,7 +215,7 @@ describe('the start after a copy', () => {
     await pass(2000)
     leavePage()
     const { card: later } = await open()
-    expect(startsAfterCopy.isRunning(`${MODEL}|n2`)).toBe(true)
+    expect(startsAfterCopy.isRunning(wayIdentity(MODEL, peer))).toBe(true)
     engine.answers.replicaProgress = () => ({ progress: { state: 'done' } })
     await pass(3000)
     expect(engine.callsOf('remoteSingleStart')).toEqual([{ peer: 'n2', modelId: MODEL }])
@@ -245,6 +245,22 @@ describe('the start after a copy', () => {
     activity.mockResolvedValue(null as never)
     await pass(2000)
     expect(engine.callsOf('remoteSingleStart')).toEqual([{ peer: 'n2', modelId: MODEL }])
+  })
+
+  it('is left to a person who does not wait for the answer and presses Run', async () => {
+    const { card, outcome, studio } = await open()
+    const requests = [{ phase: 'generation', completionTokens: 3, promptTokens: 5, elapsedS: 1 }]
+    const activity = vi.mocked(window.desktopBridge.mlxEngineActivity)
+    activity.mockResolvedValue({ engine: 'single', mode: 'running', stats: { requests } } as never)
+    copyThenRun(card, peer, studio)
+    await pass(3000)
+    await runWay(card, peer)
+    engine.answers.remoteSingleStatus = () => ({ status: { state: 'ready', peer: 'n2', modelId: MODEL } })
+    activity.mockResolvedValue(null as never)
+    await pass(3000)
+    expect(startsAfterCopy.isRunning(wayIdentity(MODEL, peer))).toBe(false)
+    expect(engine.callsOf('remoteSingleStart')).toHaveLength(1)
+    expect(outcome()).toBe(FOLLOWS)
   })
 
   it.each([

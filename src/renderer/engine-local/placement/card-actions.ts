@@ -2,7 +2,7 @@ import { dotted } from '../../../shared/dotted.ts'
 import { redactRelayTokens } from '../../../shared/engine-status/redact-relay-tokens.ts'
 import { formatPlainRate } from '../../../shared/figures/counts.ts'
 import { modelShortName } from '../../../shared/nodes/names.ts'
-import type { LeaveToCut } from '../../engine/extension-client/ask-engine.ts'
+import type { LeaveToCut } from '../../engine/extension-client/leaves.ts'
 import { ALL_ENGINES, whenNobodyIsAnswered } from '../../serving/cut-guard/leave-to-cut.ts'
 import { type Mac, SELF_MAC_KEY } from '../../serving/macs/mac.ts'
 import { copyJobKey } from '../../serving/macs/transfers/copy-job.ts'
@@ -139,15 +139,16 @@ export function copyThenRun(card: Card, way: PlacementWay, lacking: Mac) {
   const { key: toKey, name } = lacking
   if (!macs.copy(modelId, SELF_MAC_KEY, toKey)) return
   const key = copyJobKey(modelId, toKey)
-  void startsAfterCopy.begin(key, {
-    about: wayIdentity(modelId, way),
+  void startsAfterCopy.begin(wayIdentity(modelId, way), {
+    about: key,
     work: async () => {
       if (!(await macs.whenCopied(key))) return
       // The card stays free for other steps while it waits here. The next answer may have begun until it is its turn.
       await whenNobodyIsAnswered()
       await whenFree(() =>
         operate(card, 'run', { ...way, mac: lacking }, async (say) => {
-          await refuseIfOthersServe(card)
+          // Whoever did not want to wait has pressed Run.
+          if (await refuseIfOthersServe(card, way)) return startedNotice(card, way)
           await startWay(await whenNobodyIsAnswered(), card, way, say)
           return startedNotice(card, way)
         }),

@@ -48,7 +48,7 @@ export const waySaves = createBegun<SavedWay>()
 /** The ways that were started from a card and are no nodes yet, by their identity. */
 export const startedHere = createMapStore<true>()
 
-/** By `copyJobKey`, and about the identity of the way that starts when that copy has landed. */
+/** By the identity of the way that starts when a copy has landed, and about that copy's `copyJobKey`. */
 export const startsAfterCopy = createBegun<void, string>()
 
 /** Begins the step in the moment in which nothing else is done to the ways. */

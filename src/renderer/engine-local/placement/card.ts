@@ -1,6 +1,6 @@
 import type { IntlShape } from 'react-intl'
 import type { PlacementGoal } from '../../../shared/protocol/mlx-engine/placement.ts'
-import type { LeaveToCut } from '../../engine/extension-client/ask-engine.ts'
+import type { LeaveToCut } from '../../engine/extension-client/leaves.ts'
 import type { CutGuard } from '../../serving/cut-guard/use-cut-guard.tsx'
 import type { MacsContextValue } from '../../serving/macs/create-macs.ts'
 import type { Engines, ServingEntry } from './way-facts.ts'

@@ -64,6 +64,10 @@ export const cardMessages = defineMessages({
     id: 'placementCard.copyingThen',
     defaultMessage: 'Copying to {name} — {pct}% · it starts when the copy lands',
   },
+  startsOnceAnswered: {
+    id: 'placementCard.startsOnceAnswered',
+    defaultMessage: 'The model is on {name} now. It starts once the answer being written is finished.',
+  },
   copyThenFailed: {
     id: 'placementCard.copyThenFailed',
     defaultMessage: 'The copy to {name} did not finish, so nothing started: {reason}',

@@ -5,7 +5,7 @@ import { modelShortName } from '../../../shared/nodes/names.ts'
 import { LOCAL_MAC_REF } from '../../../shared/nodes/placement.ts'
 import type { ProvisionRun, SplitConfig } from '../../../shared/protocol/mlx-engine/split.ts'
 import { withTimeLimit } from '../../../shared/time/time-limit.ts'
-import type { LeaveToCut } from '../../engine/extension-client/ask-engine.ts'
+import type { LeaveToCut } from '../../engine/extension-client/leaves.ts'
 import { whenNobodyIsAnswered } from '../../serving/cut-guard/leave-to-cut.ts'
 import { readEngineStatus, unmountModel } from '../../serving/local-engine/engine-client.ts'
 import { waitOnePoll } from '../../serving/local-engine/restore/restore-port.ts'
@@ -100,8 +100,8 @@ export function refuseUnsavedSplit({ intl }: Card): never {
 /** A start that waited for a copy finds the split as it is saved by then. */
 const savedSplit = ({ engines }: Card) => (currentDistributedStatus() ?? engines.distributed)?.config ?? null
 
-/** Until a copy has landed or a split can start, minutes pass, in which somebody may have started another model. */
-export async function refuseIfOthersServe({ intl, modelId, macs, servingNow }: Card) {
+/** Until a copy has landed or a split can start, minutes pass, in which somebody may have started something else. */
+async function startedMeanwhile({ macs, servingNow }: Card) {
   // What cannot be read is not known to serve.
   const read = <T>(call: Promise<T>) => answered(call).catch(() => null)
   const [single, remote, distributed] = await Promise.all([
@@ -113,8 +113,16 @@ export async function refuseIfOthersServe({ intl, modelId, macs, servingNow }: C
   const identityOf = (entry: ServingEntry) => wayIdentity(entry.modelId, entry.way)
   const known = servingNow.map(identityOf)
   const other = servingNowWays([], engines, macs.macs).find((entry) => !known.includes(identityOf(entry)))
-  if (!other) return
-  const words = { other: modelShortName(other.modelId), where: wayWhereLabel(intl, other.way, engines) }
+  return other && { ...other, identity: identityOf(other), engines }
+}
+
+/** Answers whether it is this very way that was started. */
+export async function refuseIfOthersServe(card: Card, way?: PlacementWay): Promise<boolean> {
+  const { intl, modelId } = card
+  const other = await startedMeanwhile(card)
+  if (!other) return false
+  if (way && other.identity === wayIdentity(modelId, way)) return true
+  const words = { other: modelShortName(other.modelId), where: wayWhereLabel(intl, other.way, other.engines) }
   const text = intl.formatMessage(messages.splitOvertaken, { ...words, model: modelShortName(modelId) })
   // The card turns to whatever serves.
   throw new Refusal(text, { isForAll: true })

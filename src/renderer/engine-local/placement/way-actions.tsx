@@ -21,7 +21,7 @@ import { useStore } from '../../stores/use-store.ts'
 import type { Card } from './card.ts'
 import { measureWay, runWay, stopWay } from './card-actions.ts'
 import { wayWhereLabel } from './card-texts.ts'
-import { startedHere, THIS_MAC, waySaves, wayWork } from './card-work.ts'
+import { startedHere, startsAfterCopy, THIS_MAC, waySaves, wayWork } from './card-work.ts'
 import { cardMessages as messages } from './messages.ts'
 import { saveKey } from './save-way-as-node.ts'
 import { CopyFirstButton, CopyHints } from './way-copying.tsx'
@@ -109,6 +109,7 @@ export function WayActions({
   const doing = isBusy && about?.way === identity ? about.action : null
   const save = useBegun(waySaves, saveKey(modelId, way))
   const saving = { card, way, isSaving: save.isRunning }
+  const startsByItself = useBegun(startsAfterCopy, identity).isRunning
   const wasStartedHere = useStore(startedHere).has(identity)
 
   const buttons = useRef<HTMLDivElement>(null)
@@ -183,6 +184,11 @@ export function WayActions({
         <WayHint>{formatMessage(messages.measureFirst)}</WayHint>
       )}
       {lacking && <CopyHints card={card} way={way} lacking={lacking} own={own} />}
+      {startsByItself && canRun && doing !== 'run' && (
+        <WayHint role="status" tone="accent" data-testid={`placement-starts-${kind}`}>
+          {formatMessage(messages.startsOnceAnswered, { name: way.mac?.name ?? candidate?.nodeNames.join(', ') ?? '' })}
+        </WayHint>
+      )}
       {reason && <WayHint>{reason}</WayHint>}
     </>
   )

@@ -58,12 +58,12 @@ export function CopyHints({ card, way, lacking, own }: CopyProps) {
   const { intl, modelId } = card
   const { name } = lacking
   const job = jobOf(card, lacking)
-  const { running: start } = useBegun(startsAfterCopy, copyJobKey(modelId, lacking.key))
+  const { running: start } = useBegun(startsAfterCopy, wayIdentity(modelId, way))
   if (job && isCopyActive(job)) {
     const pct = copyPercent(job.progress?.copiedBytes ?? 0, job.progress?.totalBytes ?? 0)
     // A copy that was begun elsewhere starts nothing here, and one to a Mac that has gone may never land.
     const text =
-      start?.about === wayIdentity(modelId, way) && lacking.online
+      start?.about === copyJobKey(modelId, lacking.key) && lacking.online
         ? intl.formatMessage(messages.copyingThen, { name, pct })
         : intl.formatMessage(messages.copying, { name, pct })
     return (

@@ -29,8 +29,8 @@ export function useSampling(tuned: TunedMac) {
   }
 
   const modelId = selection?.modelId ?? null
-  const [edits, changeEdits] = useMacEdits<ProfileDrafts>(mac.key, `profile ${modelId}`)
   const savedDrafts = settings && modelId ? profileDrafts(settings.modelProfiles[modelId]) : null
+  const [edits, changeEdits] = useMacEdits<ProfileDrafts>(mac, `profile ${modelId}`, savedDrafts)
   const drafts = savedDrafts && { ...savedDrafts, ...edits }
 
   function setDraft(field: DraftField, text: string) {

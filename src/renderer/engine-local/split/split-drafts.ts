@@ -1,5 +1,6 @@
 import type { SplitConfig, SplitDiscovery } from '../../../shared/protocol/mlx-engine/split.ts'
-import { createStore } from '../../stores/create-store.ts'
+import { createTypedStore } from '../../foundation/navigation/unsaved-work.ts'
+import { createStore, type Store } from '../../stores/create-store.ts'
 
 /** One set-up, from its opening to its end. */
 export const createSetupDraft = (initialPeer: string) => ({
@@ -10,8 +11,19 @@ export const createSetupDraft = (initialPeer: string) => ({
   working: createStore<SplitConfig | null>(null),
 })
 
+const EDIT = 'split'
+
+function createSplitEdit(): Store<SplitConfig | null> {
+  const typed = createTypedStore<SplitConfig>()
+  return {
+    get: () => typed.at(EDIT) ?? null,
+    set: (config) => typed.put(EDIT, config ?? undefined),
+    subscribe: typed.subscribe,
+  }
+}
+
 export const createSplitDrafts = () => ({
-  edit: createStore<SplitConfig | null>(null),
+  edit: createSplitEdit(),
   setup: createStore<SetupDraft | null>(null),
 })
 

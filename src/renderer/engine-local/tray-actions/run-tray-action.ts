@@ -1,5 +1,5 @@
 import { restartOrQuitWord } from '../../../shared/engine-status/engine-contact.ts'
-import type { LeaveToCut } from '../../engine/extension-client/ask-engine.ts'
+import type { LeaveToCut } from '../../engine/extension-client/leaves.ts'
 import { readEngineActivity } from '../../serving/cut-guard/engine-activity.ts'
 import {
   mountModel,

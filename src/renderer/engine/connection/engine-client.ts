@@ -39,7 +39,7 @@ export class EngineClient {
   }
 
   /** For `askEngine`, which makes the answer safe to read: anything in it may be missing. */
-  readonly extMethod = ((method, params) => this.#connection.request(method, params)) as RawCall
+  readonly extMethod = ((method: string, params: unknown) => this.#connection.request(method, params)) as RawCall
 
   get signal(): AbortSignal {
     return this.#connection.signal

@@ -1,41 +1,18 @@
+import type { CuttingMethod } from '../../../shared/protocol/cutting-methods.ts'
 import { filledIn } from '../../../shared/protocol/filled-in.ts'
 import { type Methods, methods, type RawResult } from '../../../shared/protocol/methods.ts'
 import type { AnySchema } from '../../../shared/protocol/schema.ts'
 import { getEngineClient } from '../connection/engine-connection.ts'
-import type { LenientMethod } from './extension-client.ts'
-
-declare const given: unique symbol
-
-/** What the person, or the moment, allows. `serving/cut-guard/` gives it. */
-export interface LeaveToCut {
-  readonly [given]: true
-}
-
-/** A chat's own leave: the engine lets running answers finish before it loads a node for it. */
-export interface ChatsLeave {
-  sessionId: string
-}
-
-/** Each of these starts, stops or swaps a model, and so can cut somebody's answer. */
-interface Leaves {
-  '_marlo/unstable/mlxEngine/mount': LeaveToCut
-  '_marlo/unstable/mlxEngine/unmount': LeaveToCut
-  '_marlo/unstable/mlxEngine/distributedStart': LeaveToCut
-  '_marlo/unstable/mlxEngine/distributedStop': LeaveToCut
-  '_marlo/unstable/mlxEngine/remoteSingleStart': LeaveToCut
-  '_marlo/unstable/mlxEngine/remoteSingleStop': LeaveToCut
-  '_marlo/unstable/nodes/ensureServing': LeaveToCut | ChatsLeave
-}
-
-export type HarmlessMethod = Exclude<LenientMethod, keyof Leaves>
+import type { HarmlessMethod } from './extension-client.ts'
+import type { LeaveFor } from './leaves.ts'
 
 /** The way to the methods that can cut an answer, with the leave to do so. */
-export async function askEngineToCut<M extends keyof Leaves>(
-  _leave: Leaves[M],
+export async function askEngineToCut<M extends CuttingMethod>(
+  leave: LeaveFor<M>,
   method: M,
   params: Methods[M]['params'],
 ): Promise<Methods[M]['result']> {
-  const answered = await (await getEngineClient()).extMethod(method, params)
+  const answered = await (await getEngineClient()).extMethod(method, params, leave)
   const { answer }: { answer: AnySchema | string } = methods[method]
   return (typeof answer === 'string' ? answered : filledIn(answer, answered)) as Methods[M]['result']
 }

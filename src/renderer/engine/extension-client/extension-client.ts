@@ -1,5 +1,7 @@
+import type { CuttingMethod } from '../../../shared/protocol/cutting-methods.ts'
 import { type MethodName, type Methods, methods, type RawResult } from '../../../shared/protocol/methods.ts'
 import { validate } from '../../../shared/protocol/validate.ts'
+import type { LeaveFor } from './leaves.ts'
 
 /** Every extension method of the engine as a call of its own: `providers/list` is `providersList_unstable`. */
 type AllCalls = { readonly [M in MethodName as CallName<M>]: Call<M> }
@@ -20,8 +22,13 @@ type Call<M extends MethodName> =
     ? (params?: Methods[M]['params']) => Promise<Methods[M]['result']>
     : (params: Methods[M]['params']) => Promise<Methods[M]['result']>
 
+export type HarmlessMethod = Exclude<LenientMethod, CuttingMethod>
+
 /** A lenient method by its name on the wire; what comes back is not checked. */
-export type RawCall = <M extends LenientMethod>(method: M, params: Methods[M]['params']) => Promise<RawResult<M>>
+export interface RawCall {
+  <M extends HarmlessMethod>(method: M, params: Methods[M]['params']): Promise<RawResult<M>>
+  <M extends CuttingMethod>(method: M, params: Methods[M]['params'], leave: LeaveFor<M>): Promise<RawResult<M>>
+}
 
 /**
  * `send` puts a request on the page's connection and gives its answer. The client keeps nothing and never gives up by

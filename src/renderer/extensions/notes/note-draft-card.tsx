@@ -12,8 +12,17 @@ import { fieldLabelClass, textareaClass } from '../../foundation/look/field-clas
 import { NoteCard, useNoteAction } from './note-card.tsx'
 import { NoteChatCandidates, NoteChatPicker, NoteTargetLive } from './note-chat-picker.tsx'
 
-/** What the person has made of each draft's text. It outlives the card, so the chat need not stay open for it. */
-const rewritten = createKept<Readonly<Record<string, string>>>({}, () => false)
+/** What the person has made of each draft's text. */
+const rewritten = createKept<Readonly<Record<string, string>>>({}, (texts) => Object.keys(texts).length > 0, {
+  record: 'notes',
+  name: 'texts',
+  restored: (texts) => texts,
+})
+
+function rewrite(sessionId: string, id: string, text: string | undefined) {
+  const { [id]: _, ...others } = rewritten.get(sessionId)
+  rewritten.set(sessionId, text === undefined ? others : { ...others, [id]: text })
+}
 
 /** A note that the agent has written for another chat. It goes nowhere until the person sends it. */
 export function NoteDraftCard({ sessionId, draft }: { sessionId: string; draft: NoteDraft }) {
@@ -26,9 +35,15 @@ export function NoteDraftCard({ sessionId, draft }: { sessionId: string; draft: 
   const isAmbiguous = draft.resolution === 'ambiguous'
   const canSend = Boolean(target && text.trim())
 
+  /** Ends the draft. Until its card goes, that shows what was sent. */
+  const end = async (work: () => Promise<unknown>, concerned: string[]) => {
+    let isDone = false
+    await run(() => work().then(() => (isDone = true)), concerned)
+    if (isDone) rewrite(sessionId, id, undefined)
+  }
   const send = (delivery: NoteDelivery) =>
-    void run(() => sendNoteDraft(sessionId, id, text, delivery), [sessionId, target?.sessionId ?? ''])
-  const cancel = () => void run(() => changeNoteDraft(sessionId, id, { kind: 'cancel' }), [sessionId])
+    void end(() => sendNoteDraft(sessionId, id, text, delivery), [sessionId, target?.sessionId ?? ''])
+  const cancel = () => void end(() => changeNoteDraft(sessionId, id, { kind: 'cancel' }), [sessionId])
   const pick = ({ sessionId: toSessionId }: NoteChat) => {
     const retarget = async () => {
       await changeNoteDraft(sessionId, id, { kind: 'retarget', toSessionId })
@@ -72,7 +87,7 @@ export function NoteDraftCard({ sessionId, draft }: { sessionId: string; draft: 
           rows={3}
           data-testid="note-text"
           value={text}
-          onChange={(event) => rewritten.set(sessionId, { ...rewritten.get(sessionId), [id]: event.target.value })}
+          onChange={(event) => rewrite(sessionId, id, event.target.value)}
           className={cn(textareaClass, 'resize-none')}
         />
       </label>

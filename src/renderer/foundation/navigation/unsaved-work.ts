@@ -1,5 +1,8 @@
 import { createContext, type RefObject, use, useEffect, useRef } from 'react'
+import { dotted } from '../../../shared/dotted.ts'
+import { withTimeLimit } from '../../../shared/time/time-limit.ts'
 import { createStore } from '../../stores/create-store.ts'
+import { createMapStore, type MapStore } from '../../stores/map-store.ts'
 
 export interface UnsavedWork {
   isUnsaved: () => boolean
@@ -7,6 +10,13 @@ export interface UnsavedWork {
   discard?: () => void
   /** By which the person knows it, where that is not its page's title. */
   title?: () => string | undefined
+  /** It stays while other pages are shown, and is lost with the window alone. */
+  isOfWindow?: boolean
+  /**
+   * For a field that is saved when it is left. Where the whole window goes, it is saved first, and the person is asked only
+   * when this answers false or fails.
+   */
+  save?: () => Promise<unknown>
 }
 
 type Editors = Set<RefObject<UnsavedWork>>
@@ -17,10 +27,23 @@ const inDialogs = new WeakSet<RefObject<UnsavedWork>>()
 export const DialogEditors = createContext<Editors | null>(null)
 
 export const unsavedWork = (among: Iterable<RefObject<UnsavedWork>> = editors) =>
-  [...among].map(({ current }) => current).filter(({ isUnsaved }) => isUnsaved())
+  [...among]
+    .map(({ current }) => current)
+    .filter(({ isUnsaved, isOfWindow, save }) => !isOfWindow && !save && isUnsaved())
 
-/** Whether anything stands in the window that could hold unsaved work. It changes with the forms, never while one is typed in. */
+/** What the window keeps of forms that need not stand any more. */
+interface KeptWork {
+  subscribe: (listener: () => void) => unknown
+  isAny: () => boolean
+  /** Of all that would be lost. */
+  titles: () => string[]
+}
+
+const keptWork: KeptWork[] = []
+
+/** Whether there is anything in the window that could hold unsaved work. It changes with the forms, never while one is typed in. */
 export const areFormsStanding = createStore(false)
+const countForms = () => areFormsStanding.set(editors.size > 0 || keptWork.some(({ isAny }) => isAny()))
 
 const shownText = (element: Element | null | undefined) =>
   (element?.getAttribute('aria-label') ?? element?.textContent)?.trim()
@@ -34,14 +57,55 @@ export function titleOfDialog(dialog: Element | null): string | undefined {
 /** Chats that are out of sight have titles too. */
 const titleOfPage = () => shownText([...document.querySelectorAll('h1')].find((title) => title.checkVisibility()))
 
+/** Whoever leaves waits no longer for a field to be saved. */
+const SAVED_WITHIN_MS = 3_000
+
+const couldSave = async (save: () => Promise<unknown>) =>
+  (await withTimeLimit(save(), SAVED_WITHIN_MS, 'It is not saved yet').catch(() => false)) !== false
+
 /** The titles of all forms that hold unsaved work. What stands in a dialog goes by the outermost one's. */
-export const unsavedForms = (): string[] => [
-  ...new Set(
-    unsavedWork([...editors].filter((work) => !inDialogs.has(work))).map(
-      ({ title }) => title?.() || titleOfPage() || document.title,
-    ),
-  ),
-]
+export async function unsavedForms(): Promise<string[]> {
+  const titles = [...editors].map(async (work) => {
+    const { isUnsaved, save, title } = work.current
+    if (!isUnsaved() || (save ? await couldSave(save) : inDialogs.has(work))) return []
+    return title?.() || titleOfPage() || document.title
+  })
+  return [...new Set([...(await Promise.all(titles)).flat(), ...keptWork.flatMap((kept) => kept.titles())])]
+}
+
+/** Every way out of the window asks about it. Whatever else the person does loses nothing of it. */
+export function askBeforeLosing(kept: KeptWork) {
+  keptWork.push(kept)
+  kept.subscribe(countForms)
+}
+
+export interface TypedStore<V> extends MapStore<V> {
+  /** The person knows it by the title of its dialog or page, and by `about` where that shows several. */
+  put: (key: string, value: V | undefined, about?: string) => void
+}
+
+/**
+ * For what a person types and has yet to save or send, by what it belongs to. It outlives whatever shows it, and every
+ * way out of the window asks about it.
+ */
+export function createTypedStore<V>(isUnsaved: (value: V, key: string) => boolean = () => true): TypedStore<V> {
+  const store = createMapStore<V>()
+  const titles = new Map<string, string>()
+  const titleHere = () =>
+    titleOfDialog(document.activeElement?.closest('[role=dialog]') ?? null) || titleOfPage() || document.title
+  askBeforeLosing({
+    subscribe: store.subscribe,
+    isAny: () => store.get().size > 0,
+    titles: () => [...store.get()].flatMap(([key, value]) => (isUnsaved(value, key) ? titles.get(key)! : [])),
+  })
+  return {
+    ...store,
+    put(key, value, about) {
+      if (value !== undefined && !store.get().has(key)) titles.set(key, dotted(titleHere(), about))
+      store.put(key, value)
+    },
+  }
+}
 
 /** For a page that stays where it is while another one is shown. */
 export function closeDialogs() {
@@ -64,7 +128,7 @@ export function useUnsavedWork(isUnsaved: UnsavedWork['isUnsaved'], more: Omit<U
     return () => {
       editors.delete(work)
       inDialog?.delete(work)
-      areFormsStanding.set(editors.size > 0)
+      countForms()
     }
   }, [inDialog])
 }

@@ -3,20 +3,22 @@ import { useIntl } from 'react-intl'
 import type { ChatTemplateChoice } from '../../../shared/protocol/local-inference.ts'
 import { FormField } from '../../foundation/kit/form-field.tsx'
 import { monoTextareaClass } from '../../foundation/look/field-classes.ts'
+import { useUnsavedWork } from '../../foundation/navigation/unsaved-work.ts'
 import { DEFAULT_TEMPLATE_NAME } from './local-model-defaults.ts'
 import { modelSettingsMessages as messages } from './messages.ts'
 import { SelectSettingRow } from './setting-fields.tsx'
 
 /** A half-written template is not stored: it is written when the field is left, or the panel closes. */
-function CustomTemplateField({ stored, onWrite }: { stored: string; onWrite: (template: string) => void }) {
+function CustomTemplateField({ stored, onWrite }: { stored: string; onWrite: (template: string) => unknown }) {
   const { formatMessage } = useIntl()
   const [typed, setTyped] = useState<string | null>(null)
   function write() {
-    if (typed !== null && typed !== stored) onWrite(typed)
     setTyped(null)
+    return typed === null || typed === stored || onWrite(typed)
   }
+  useUnsavedWork(() => typed !== null, { save: async () => write() })
   const writeAtTheEnd = useEffectEvent(write)
-  useEffect(() => () => writeAtTheEnd(), [])
+  useEffect(() => () => void writeAtTheEnd(), [])
   return (
     <FormField
       label={formatMessage(messages.customChatTemplate)}
@@ -46,7 +48,7 @@ export function ChatTemplateFields({
   choice: ChatTemplateChoice
   /** Of the built-in templates. */
   names: string[]
-  onChange: (choice: ChatTemplateChoice) => void
+  onChange: (choice: ChatTemplateChoice) => unknown
 }) {
   const { formatMessage } = useIntl()
   const [lastName, setLastName] = useState(DEFAULT_TEMPLATE_NAME)

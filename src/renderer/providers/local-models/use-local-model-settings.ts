@@ -42,9 +42,9 @@ export function useLocalModelSettings(modelId: string) {
   const newest = useRef<LocalModelSettings>(undefined)
   const isShown = useIsShown()
 
-  /** Each write carries the whole record, so one that a newer edit has overtaken is left out. */
+  /** Each write carries the whole record, so one that a newer edit has overtaken is left out. False when it failed. */
   async function edit(change: Partial<LocalModelSettings>) {
-    if (!data) return
+    if (!data) return false
     const settings = { ...(newest.current ?? data.settings), ...change }
     newest.current = settings
     const isNewest = () => newest.current === settings
@@ -53,12 +53,14 @@ export function useLocalModelSettings(modelId: string) {
     try {
       await inTurn(queue, async () => isNewest() && updateLocalModelSettings(modelId, settings))
       if (isNewest()) setSave({ phase: 'saved' })
+      return true
     } catch (failure) {
       console.error('Failed to save settings:', failure)
-      if (!isNewest()) return
+      if (!isNewest()) return false
       const error = errorText(failure)
       if (isShown.current) setSave({ phase: 'failed', error })
       else toastError(formatMessage(messages.saveFailed), error)
+      return false
     }
   }
 

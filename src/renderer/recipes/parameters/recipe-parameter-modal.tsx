@@ -9,6 +9,7 @@ import { Input } from '../../foundation/kit/input.tsx'
 import { SearchableSelect, type SelectOption } from '../../foundation/kit/searchable-select.tsx'
 import { fontWeight, surfaces, toneText, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
+import { useUnsavedWork } from '../../foundation/navigation/unsaved-work.ts'
 import { WholeText } from '../../foundation/trust/whole-text.tsx'
 import { parameterInputModalMessages as messages } from './messages.ts'
 import { isRequiredParameter, missingParameters, type ParameterValues, startingValues } from './parameter-values.ts'
@@ -26,9 +27,14 @@ export default function RecipeParameterModal({
   onClose: () => void
 }) {
   const { formatMessage } = useIntl()
-  const [values, setValues] = useState(() => startingValues(parameters, initialValues))
+  const [first] = useState(() => startingValues(parameters, initialValues))
+  const [values, setValues] = useState(first)
   const [missing, setMissing] = useState<readonly string[]>([])
   const [isLeaving, setLeaving] = useState(false)
+  useUnsavedWork(() => parameters.some(({ key }) => (values[key] ?? '') !== (first[key] ?? '')), {
+    title: () => formatMessage(messages.recipeParameters),
+    isOfWindow: true,
+  })
   const form = useRef<HTMLFormElement>(null)
   useEffect(() => {
     if (missing.length) form.current?.querySelector<HTMLElement>('[data-missing] :is(input, textarea, button)')?.focus()

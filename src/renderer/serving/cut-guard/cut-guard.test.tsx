@@ -3,6 +3,7 @@ import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { RawIntlProvider } from 'react-intl'
 import { afterEach, expect, it, vi } from 'vitest'
 import type { InFlightSummary } from '../../../shared/engine-status/in-flight-summary.ts'
+import { getEngineClient } from '../../engine/connection/engine-connection.ts'
 import { askEngine } from '../../engine/extension-client/ask-engine.ts'
 import { mountModel } from '../local-engine/engine-client.ts'
 import { intl, setStage } from '../macs/scripted-engine.fixture.ts'
@@ -62,5 +63,13 @@ it('asks only about the engines that are stopped, and runs only what is confirme
   expect(run).toHaveBeenCalledTimes(2)
 })
 
-// @ts-expect-error Whatever can cut an answer needs a leave, also past the functions that are meant for it.
-void (() => [mountModel('maker/Heron'), askEngine('_marlo/unstable/mlxEngine/unmount', {})])
+// Whatever can cut an answer does not compile without a leave, also past the functions that are meant for it.
+void (async () => {
+  // @ts-expect-error
+  mountModel('maker/Heron')
+  // @ts-expect-error
+  askEngine('_marlo/unstable/mlxEngine/unmount', {})
+  const client = await getEngineClient()
+  // @ts-expect-error
+  client.extMethod('_marlo/unstable/mlxEngine/unmount', {})
+})

@@ -5,7 +5,7 @@ import {
   inFlightSummary,
 } from '../../../shared/engine-status/in-flight-summary.ts'
 import type { EngineKind } from '../../../shared/engine-status/measured-runs.ts'
-import type { LeaveToCut } from '../../engine/extension-client/ask-engine.ts'
+import type { LeaveToCut } from '../../engine/extension-client/leaves.ts'
 import { readEngineActivity } from './engine-activity.ts'
 
 /**

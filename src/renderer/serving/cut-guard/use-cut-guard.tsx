@@ -1,7 +1,7 @@
 import { type ReactElement, useCallback, useEffect, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { EngineKind } from '../../../shared/engine-status/measured-runs.ts'
-import type { LeaveToCut } from '../../engine/extension-client/ask-engine.ts'
+import type { LeaveToCut } from '../../engine/extension-client/leaves.ts'
 import { ConfirmationModal } from '../../foundation/kit/confirmation-modal.tsx'
 import { cutKeepLabel, cutMessage, cutTitle } from './cut-texts.ts'
 import { askToCut } from './leave-to-cut.ts'

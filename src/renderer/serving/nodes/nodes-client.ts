@@ -8,12 +8,8 @@ import {
   type NodesWriteResult,
   type Strategy,
 } from '../../../shared/protocol/nodes.ts'
-import {
-  askEngine,
-  askEngineToCut,
-  type ChatsLeave,
-  type LeaveToCut,
-} from '../../engine/extension-client/ask-engine.ts'
+import { askEngine, askEngineToCut } from '../../engine/extension-client/ask-engine.ts'
+import type { ChatsLeave, LeaveToCut } from '../../engine/extension-client/leaves.ts'
 
 /** Such an answer must not pass for "there are no nodes": somebody would write that back. */
 const WITHOUT_NODES = 'Vesk answered nodes/read or nodes/residency without its list of nodes'

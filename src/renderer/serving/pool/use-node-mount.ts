@@ -1,6 +1,6 @@
 import { useCallback, useState } from 'react'
 import { errorText } from '../../../shared/error-text.ts'
-import type { LeaveToCut } from '../../engine/extension-client/ask-engine.ts'
+import type { LeaveToCut } from '../../engine/extension-client/leaves.ts'
 import { mountModel } from '../local-engine/engine-client.ts'
 import { refreshEngineStatus } from '../macs/engine-status-store.ts'
 

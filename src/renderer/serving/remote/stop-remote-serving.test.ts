@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import type { LeaveToCut } from '../../engine/extension-client/ask-engine.ts'
+import type { LeaveToCut } from '../../engine/extension-client/leaves.ts'
 import { engine, pass, setStage } from '../macs/scripted-engine.fixture.ts'
 import { dismissPeerHeld, peerHeldStore } from './peer-held-store.ts'
 import { readRemoteSingleStatus } from './remote-client.ts'

@@ -1,7 +1,7 @@
 import { peerDisplayName } from '../../../shared/engine-status/mac-names.ts'
 import { redactRelayTokens } from '../../../shared/engine-status/redact-relay-tokens.ts'
 import { errorText } from '../../../shared/error-text.ts'
-import type { LeaveToCut } from '../../engine/extension-client/ask-engine.ts'
+import type { LeaveToCut } from '../../engine/extension-client/leaves.ts'
 import { unmountModel } from '../local-engine/engine-client.ts'
 import { type PeerHeldState, peerHeldStore } from './peer-held-store.ts'
 import { stopRemoteSingle } from './remote-client.ts'

@@ -1,5 +1,6 @@
 import { type ComponentProps, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { Input } from '../../foundation/kit/input.tsx'
+import { useUnsavedWork } from '../../foundation/navigation/unsaved-work.ts'
 
 /**
  * A field that saves what was typed when the person leaves it, presses Enter, or leaves the tab. Afterwards it shows
@@ -18,11 +19,14 @@ export function SavingInput({
   const sent = useRef<string>(undefined)
 
   async function save() {
-    if (typed === undefined || typed === sent.current) return
+    if (typed === undefined || typed === sent.current) return true
     sent.current = typed
-    if ((await onSave(typed)) === false) sent.current = undefined
-    else setTyped((newest) => (newest === typed ? undefined : newest))
+    const isSaved = (await onSave(typed)) !== false
+    if (isSaved) setTyped((newest) => (newest === typed ? undefined : newest))
+    else sent.current = undefined
+    return isSaved
   }
+  useUnsavedWork(() => typed !== undefined, { save })
   const leave = useEffectEvent(save)
   useEffect(() => () => void leave(), [])
 

@@ -5,6 +5,7 @@ import { useConfig } from '../../foundation/config/config-provider.tsx'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Input } from '../../foundation/kit/input.tsx'
 import { toneText } from '../../foundation/look/class-maps.ts'
+import { useUnsavedWork } from '../../foundation/navigation/unsaved-work.ts'
 import { SettingsRow } from '../cards/settings-row.tsx'
 import { useSettingWrite } from '../cards/use-setting.ts'
 import { dictationSettingsMessages as messages } from './messages.ts'
@@ -17,6 +18,7 @@ export function ApiKeyRow({ provider, onChange }: { provider: DictationProvider;
   const { failure, save } = useSettingWrite(configKey ?? '', formatMessage(messages.apiKey))
   const [text, setText] = useState('')
   const [isEditing, setEditing] = useState(false)
+  useUnsavedWork(() => text.trim() !== '')
 
   // What had the focus goes away with each step.
   const field = useRef<HTMLInputElement>(null)

@@ -4,6 +4,7 @@ import { useIgnoredSettings } from '../../engine/configuration/use-ignored-setti
 import type { ModelSet } from '../../engine/media/image-gen-client.ts'
 import { tellOthers } from '../../engine/reads/reads.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
+import { useUnsavedWork } from '../../foundation/navigation/unsaved-work.ts'
 import { useConfigTextSource } from '../cards/setting-sources.ts'
 import { useSettingWrite, useWriteThenShow } from '../cards/use-setting.ts'
 
@@ -18,6 +19,7 @@ export function useMediaSettings<Model>(
   const isIgnored = useIgnoredSettings()(runnerKey)
   const stored = useWriteThenShow(useConfigTextSource(runnerKey), titles.runner)
   const [typed, setTyped] = useState<string>()
+  useUnsavedWork(() => typed !== undefined && typed.trim() !== stored.value)
   const modelSource = useConfigTextSource(modelKey)
   const modelWrite = useSettingWrite(modelKey, titles.model ?? titles.runner)
   const [lastChanged, setLastChanged] = useState<'runner' | 'model'>()

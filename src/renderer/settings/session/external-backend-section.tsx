@@ -7,6 +7,7 @@ import { FormField } from '../../foundation/kit/form-field.tsx'
 import { Input } from '../../foundation/kit/input.tsx'
 import { fontWeight, radii, toneOutline, toneText } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
+import { useUnsavedWork } from '../../foundation/navigation/unsaved-work.ts'
 import { desktopSource } from '../cards/setting-sources.ts'
 import { SettingsBlock, SettingsCard } from '../cards/settings-card.tsx'
 import { SwitchRow } from '../cards/settings-row.tsx'
@@ -40,18 +41,20 @@ export default function ExternalBackendSection() {
 
   /** What is stored counts as typed no longer, or it would hide, and later undo, what another window stores. */
   async function save(record: ExternalMarlod) {
-    if (!(await change(record))) return
+    if (!(await change(record))) return false
     setTyped((now) => Object.fromEntries(Object.entries(now).filter(([name, text]) => text !== record[name as Field])))
+    return true
   }
 
-  function leave(name: Field) {
-    if (name !== 'secret' && !check(backend)) return
-    if (JSON.stringify(backend) !== JSON.stringify(value)) void save(backend)
+  async function leave(name: Field) {
+    if (name !== 'secret' && !check(backend)) return false
+    return JSON.stringify(backend) === JSON.stringify(value) || save(backend)
   }
+  useUnsavedWork(() => Object.keys(typed).length > 0, { save: () => leave('url') })
 
   // Escape or a menu takes the tab away without the field being left.
   const leaveTab = useEffectEvent(() => leave('url'))
-  useEffect(() => () => leaveTab(), [])
+  useEffect(() => () => void leaveTab(), [])
 
   // The fields stay usable during a save: the person has just moved on to the next one, and is typing.
   function field(name: Field) {

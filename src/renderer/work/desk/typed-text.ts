@@ -1,8 +1,8 @@
 import { useCallback } from 'react'
-import { createMapStore } from '../../stores/map-store.ts'
+import { createTypedStore } from '../../foundation/navigation/unsaved-work.ts'
 import { useStore } from '../../stores/use-store.ts'
 
-const typed = createMapStore<string>()
+const typed = createTypedStore<string>()
 
 /**
  * What the person has typed for a desk and not sent yet. It is still there when they come back to the page. Once a text

@@ -3,9 +3,8 @@ import type { LeverValue } from '../../../shared/supervisor/levers.ts'
 import type { RuleScope } from '../../../shared/supervisor/rule.ts'
 import { formatSecondsShort } from '../../../shared/time/durations.ts'
 import { TimeLimitError, withTimeLimit } from '../../../shared/time/time-limit.ts'
-import type { HarmlessMethod } from '../../engine/extension-client/ask-engine.ts'
 import { askEngine } from '../../engine/extension-client/ask-engine.ts'
-import type { LenientMethod } from '../../engine/extension-client/extension-client.ts'
+import type { HarmlessMethod, LenientMethod } from '../../engine/extension-client/extension-client.ts'
 import { tellOthers } from '../../engine/reads/reads.ts'
 
 type Method<M = LenientMethod> = M extends `_marlo/unstable/supervisor/${infer Name}` ? Name : never

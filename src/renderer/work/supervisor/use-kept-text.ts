@@ -1,7 +1,7 @@
-import { createMapStore } from '../../stores/map-store.ts'
+import { createTypedStore } from '../../foundation/navigation/unsaved-work.ts'
 import { useStore } from '../../stores/use-store.ts'
 
-const typed = createMapStore<string>()
+const typed = createTypedStore<string>()
 
 /** What the person types somewhere. It is still there when they come back from another page. */
 export function useKeptText(place: string) {

@@ -3,7 +3,7 @@ import { redactRelayTokens } from '../../../../shared/engine-status/redact-relay
 import { errorText } from '../../../../shared/error-text.ts'
 import { findNode } from '../../../../shared/nodes/definitions.ts'
 import { NODE_PREFIX } from '../../../../shared/nodes/model-target.ts'
-import type { LeaveToCut } from '../../../engine/extension-client/ask-engine.ts'
+import type { LeaveToCut } from '../../../engine/extension-client/leaves.ts'
 import { assertReached, checkProviderConnection } from '../../../engine/providers/provider-calls.ts'
 import { tellChange } from '../../../engine/reads/reads.ts'
 import { ALL_ENGINES } from '../../../serving/cut-guard/leave-to-cut.ts'

@@ -12,6 +12,7 @@ import { Segmented } from '../../../foundation/kit/segmented.tsx'
 import { Skeleton } from '../../../foundation/kit/skeleton.tsx'
 import { fontWeight, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
+import { useUnsavedWork } from '../../../foundation/navigation/unsaved-work.ts'
 import { linkRefusalReason } from '../../../serving/link/link-errors.ts'
 import { answerInTime } from '../../../stores/answer-in-time.ts'
 import { resourcesMessages } from '../../memory/resources/messages.ts'
@@ -91,10 +92,21 @@ export function JobsSettings() {
     setChoosing(false)
   }
   // It disables nothing: the press that leaves a field may be one on the switch.
-  const saveNumber = (name: JobsNumberField, figure: number) => {
+  const saveNumber = async (name: JobsNumberField, typed: string) => {
+    const figure = jobsNumberOf(name, typed)
+    if (figure === undefined) return false
     show({ [name]: String(figure) })
-    void store(name, figure)
+    return store(name, figure)
   }
+  const typedNumbers = (['minFree', 'idleS'] as const).flatMap((name) =>
+    edits[name] === undefined ? [] : { name, typed: edits[name] },
+  )
+  useUnsavedWork(() => typedNumbers.length > 0, {
+    save: async () => {
+      const saved = await Promise.all(typedNumbers.map(({ name, typed }) => saveNumber(name, typed)))
+      return saved.every(Boolean)
+    },
+  })
 
   const numberField = (name: JobsNumberField, testId: string, typed: string) => {
     const figure = jobsNumberOf(name, typed)
@@ -112,7 +124,7 @@ export function JobsSettings() {
             inputMode="numeric"
             value={typed}
             onChange={(event) => show({ [name]: event.target.value })}
-            onBlur={() => figure !== undefined && saveNumber(name, figure)}
+            onBlur={() => saveNumber(name, typed)}
           />
         )}
       </FormField>

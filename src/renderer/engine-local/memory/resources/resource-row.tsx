@@ -11,6 +11,7 @@ import { ErrorLine } from '../../../foundation/kit/error-line.tsx'
 import { Input } from '../../../foundation/kit/input.tsx'
 import { fontWeight, tabularNums, toneText, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
+import { useUnsavedWork } from '../../../foundation/navigation/unsaved-work.ts'
 import { resourcesMessages as messages } from './messages.ts'
 import { checkResourceInput, resourceField, resourceText } from './resource-rules.ts'
 import type { Resources } from './use-resources.ts'
@@ -114,12 +115,13 @@ export function ResourceFieldInput({ field, label, of }: { field: TypedResourceK
   const [message, setMessage] = useState<string>()
   if (over !== stored) setEdit({ over: stored, text: stored })
 
-  const commit = () => {
+  const commit = async () => {
     const isUnchanged = text.trim() === stored && !resourceField(of.report, field)?.problem
     const fault = isUnchanged ? undefined : checkResourceInput(intl, field, text)
     setMessage(fault)
-    if (!isUnchanged && !fault) of.write(field, coerceResourceValue(field, text))
+    return isUnchanged || (!fault && of.write(field, coerceResourceValue(field, text)))
   }
+  useUnsavedWork(() => text.trim() !== stored, { save: commit })
 
   return (
     <>

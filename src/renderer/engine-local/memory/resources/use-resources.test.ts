@@ -25,7 +25,7 @@ test.each([
   const reads = engine.hold('get')
   engine.answers.set = set
   act(() => result.current.setJob({ locking: true }))
-  act(() => result.current.write('kill_free', 6))
+  act(() => void result.current.write('kill_free', 6))
   await act(() => pass())
   reads[0]!.resolve(reportOf('read'))
   await act(() => pass())

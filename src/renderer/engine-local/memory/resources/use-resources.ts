@@ -21,8 +21,9 @@ export function useResources(title: string) {
   const hold = report ? resourceNumber(report, 'mem_reserve_s') : 0
   if (hold > 0 && hold !== lastHold) setLastHold(hold)
 
-  const write = (key: ResourceKey, value: unknown) =>
-    void begin({
+  /** Answers whether it was stored. */
+  const write = async (key: ResourceKey, value: unknown) => {
+    const end = await begin({
       // A write that fails brings no report, so a read that is still on its way counts.
       work: async () => {
         const answer = await changing('resources', writeResourceSetting(key, value, job))
@@ -30,6 +31,8 @@ export function useResources(title: string) {
       },
       failed: title,
     })
+    return end?.ok === true
+  }
 
   return {
     report,

@@ -7,6 +7,7 @@ import { Input } from '../../../foundation/kit/input.tsx'
 import { Switch } from '../../../foundation/kit/switch.tsx'
 import { fontWeight, tabularNums, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
+import { useUnsavedWork } from '../../../foundation/navigation/unsaved-work.ts'
 import { memfreeSettingsMessages as messages } from './messages.ts'
 import { NeverTouchSettings } from './never-touch-settings.tsx'
 import { useMemoryFreeValues } from './use-memory-free-values.ts'
@@ -36,13 +37,14 @@ export function MemoryFreeSettings() {
   const { values, failure, save } = useMemoryFreeValues()
   const [typedMb, setTypedMb] = useState<string>()
 
-  const saveMinMb = () => {
-    if (!values) return
+  const saveMinMb = async () => {
+    if (!values) return false
     setTypedMb(undefined)
-    void save('minMb', parseShowAppsMinMb(typedMb ?? values.minMb))
+    return save('minMb', parseShowAppsMinMb(typedMb ?? values.minMb))
   }
+  useUnsavedWork(() => typedMb !== undefined, { save: saveMinMb })
   // Escape closes the settings without the field being left.
-  const leave = useEffectEvent(() => typedMb !== undefined && saveMinMb())
+  const leave = useEffectEvent(() => typedMb !== undefined && void saveMinMb())
   useEffect(() => () => void leave(), [])
   const switchRow = (name: 'enabled' | 'remoteQuit', testId: string, whileUnread: boolean) => (
     <SettingRow name={name}>

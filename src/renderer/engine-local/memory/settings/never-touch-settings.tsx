@@ -13,6 +13,7 @@ import { Chip } from '../../../foundation/kit/chip.tsx'
 import { Input } from '../../../foundation/kit/input.tsx'
 import { fontWeight, toneText, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
+import { useUnsavedWork } from '../../../foundation/navigation/unsaved-work.ts'
 import { readMemoryHolders } from '../memory-free-client.ts'
 import { memfreeSettingsMessages as messages } from './messages.ts'
 
@@ -37,6 +38,7 @@ export function NeverTouchSettings({
 }) {
   const { formatMessage } = useIntl()
   const [typed, setTyped] = useState('')
+  useUnsavedWork(() => typed.trim() !== '')
   const { data: matchData } = useRead(['memory-holders', 'and apps'], readMatchData)
 
   const add = async (event: FormEvent) => {

@@ -11,6 +11,7 @@ import { useConfig } from '../../../foundation/config/config-provider.tsx'
 import { useConfirm } from '../../../foundation/kit/use-confirm.tsx'
 import { useIsShown } from '../../../foundation/kit/use-is-shown.ts'
 import { useKeptFocus } from '../../../foundation/kit/use-kept-focus.ts'
+import { useUnsavedWork } from '../../../foundation/navigation/unsaved-work.ts'
 import { answerInTime } from '../../../stores/answer-in-time.ts'
 import { mayReplaceSecrets } from '../editor/form-secrets.ts'
 import { extensionModalMessages } from '../editor/messages.ts'
@@ -46,6 +47,10 @@ export function useBundledServer(entry: BundledMcpDescriptor, kind: ServerKind, 
   const { begin, isRunning: isBusy, answer, error, forget } = useBegun(works, entry.name)
   const keepFocus = useKeptFocus(isBusy)
   const settings = { ...stored, ...edits }
+  /** A saved secret is never read back, so that anything typed over it counts. */
+  const isChange = ([name, value]: [string, string]) =>
+    value !== (stored?.[name] ?? '') || savedSecretNames(saved).includes(name)
+  useUnsavedWork(() => !isBusy && Object.entries(edits).some(isChange), { title: () => entry.name })
 
   function edit(variable: string, value: string) {
     setEdits((known) => ({ ...known, [variable]: value }))

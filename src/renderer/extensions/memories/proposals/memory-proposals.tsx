@@ -29,7 +29,7 @@ export function MemoryProposals() {
               proposal={proposal}
               fromProject={proposal.key !== sessionId}
               busy={busyIds.includes(proposal.id)}
-              draft={drafts.get(proposal.id)}
+              draft={drafts[proposal.id]}
               onEdit={(text) => edit(proposal.id, text)}
               onAnswer={(decision, text) => answer(proposal, decision, text)}
               onDismiss={() =>

@@ -6,7 +6,6 @@ import { focusComposerIfLost } from '../../../chat/composer/focus-composer.ts'
 import { createKept, useKept } from '../../../chat/kept-by-chat.ts'
 import { answerInTime } from '../../../stores/answer-in-time.ts'
 import { createStore } from '../../../stores/create-store.ts'
-import { withEntry } from '../../../stores/map-store.ts'
 import { useStore } from '../../../stores/use-store.ts'
 import { answerMemoryProposal, type Decision, listMemoryProposals } from './proposal-calls.ts'
 import { pollProposals, visibleProposals, whyNotSaved } from './proposal-rules.ts'
@@ -15,7 +14,11 @@ import { pollProposals, visibleProposals, whyNotSaved } from './proposal-rules.t
 const settledIds = createStore<ReadonlySet<string>>(new Set())
 
 /** What the person has made of proposals, by their ids. A proposal with an entry is being edited. */
-const editedTexts = createKept<ReadonlyMap<string, string>>(new Map(), (texts) => texts.size > 0)
+const editedTexts = createKept<Readonly<Record<string, string>>>({}, (texts) => Object.keys(texts).length > 0, {
+  record: 'memories',
+  name: 'texts',
+  restored: (texts) => texts,
+})
 
 export function useMemoryProposals(sessionId: string, isIdle: boolean, lastQuestionAt: number | undefined) {
   const [listed, setListed] = useState<readonly MemoryProposal[]>([])
@@ -24,8 +27,11 @@ export function useMemoryProposals(sessionId: string, isIdle: boolean, lastQuest
   const settled = useStore(settledIds)
   const drafts = useKept(editedTexts, sessionId)
 
-  const edit = (id: string, text: string | undefined) =>
-    editedTexts.set(sessionId, withEntry(editedTexts.get(sessionId), id, text))
+  const edit = (id: string, text: string | undefined) => {
+    const { [id]: known, ...others } = editedTexts.get(sessionId)
+    if (text === known) return
+    editedTexts.set(sessionId, text === undefined ? others : { ...others, [id]: text })
+  }
   const hide = (id: string) => {
     settledIds.set(new Set(settledIds.get()).add(id))
     edit(id, undefined)
@@ -41,7 +47,7 @@ export function useMemoryProposals(sessionId: string, isIdle: boolean, lastQuest
       },
       show: (proposals) => {
         setListed((known) => keptIfSame(known, proposals))
-        for (const id of editedTexts.get(chatId).keys())
+        for (const id of Object.keys(editedTexts.get(chatId)))
           if (!proposals.some((proposal) => proposal.id === id)) edit(id, undefined)
       },
     }),

@@ -1,5 +1,5 @@
+import { createTypedStore } from '../../../foundation/navigation/unsaved-work.ts'
 import { createStore } from '../../../stores/create-store.ts'
-import { createMapStore } from '../../../stores/map-store.ts'
 import type { ScopeChoice } from './build-rule-scope.ts'
 
 /** What is chosen and typed in a rule's save card. */
@@ -21,7 +21,7 @@ interface OpenCard {
 /* Both outside the page, which a person may leave in the middle of it. */
 
 /** By rule. One that was begun waits while another is looked at. */
-export const saveDrafts = createMapStore<SaveDraft>()
+export const saveDrafts = createTypedStore<SaveDraft>()
 
 /** There is one at the most. */
 export const openCard = createStore<OpenCard | null>(null)

@@ -1,4 +1,5 @@
 import type { RunAnswers } from '../../../../shared/channels.ts'
+import { createTypedStore } from '../../../foundation/navigation/unsaved-work.ts'
 import { createMapStore } from '../../../stores/map-store.ts'
 
 /*
@@ -7,10 +8,10 @@ import { createMapStore } from '../../../stores/map-store.ts'
  */
 
 /** By the run's folder. */
-export const unsentNotes = createMapStore<string>()
+export const unsentNotes = createTypedStore<string>()
 
 /** By the run's folder and its questions: another run asks others. */
-export const unsentAnswers = createMapStore<RunAnswers>()
+export const unsentAnswers = createTypedStore<RunAnswers>()
 
 /* And what has been sent, by the run or the time at which it asked: until it is picked up, nothing else says so. */
 

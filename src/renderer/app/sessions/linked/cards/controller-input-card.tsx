@@ -10,7 +10,7 @@ import { Input } from '../../../../foundation/kit/input.tsx'
 import { SearchableSelect } from '../../../../foundation/kit/searchable-select.tsx'
 import { fontWeight, radii, toneOutline, typeScale } from '../../../../foundation/look/class-maps.ts'
 import { cn } from '../../../../foundation/look/cn.ts'
-import { createMapStore } from '../../../../stores/map-store.ts'
+import { createTypedStore } from '../../../../foundation/navigation/unsaved-work.ts'
 import { useStore } from '../../../../stores/use-store.ts'
 import { controllerMessages as messages } from '../messages.ts'
 import { recordsOf } from '../work/transcript.ts'
@@ -84,7 +84,7 @@ function FieldInput({
  * What was entered and not sent yet, by work and request: a person may look something up before they answer. A form has
  * a text for each field that was touched, and a question has one without a name.
  */
-const answers = createMapStore<ReadonlyMap<string, string>>()
+const answers = createTypedStore<ReadonlyMap<string, string>>()
 const NOTHING: ReadonlyMap<string, string> = new Map()
 
 /** A request of the owner's run that waits for the person: a permission, a question or a form. */

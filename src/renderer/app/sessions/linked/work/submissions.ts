@@ -1,6 +1,7 @@
 import { demand } from '../../../../../shared/demand.ts'
 import type { ControllerCommand } from '../../../../../shared/protocol/controller.ts'
 import { createBegun } from '../../../../foundation/begun/begun.ts'
+import { createTypedStore } from '../../../../foundation/navigation/unsaved-work.ts'
 import { sendControllerCommand } from '../../../../serving/link/controller-client.ts'
 import { controllerErrorText, isStaleRevisionError } from '../../../../serving/link/controller-errors.ts'
 import { createMapStore } from '../../../../stores/map-store.ts'
@@ -15,7 +16,7 @@ const NOT_SENT =
   'Not sent: the session changed before the owner accepted this action. Review the refreshed session and try again.'
 
 /** What is typed, and the command that has taken it along, until more is typed. */
-export const drafts = createMapStore<{ text: string; sentAs?: string }>()
+export const drafts = createTypedStore<{ text: string; sentAs?: string }>()
 export const typeFor = (work: string, text: string) => drafts.put(work, text ? { text } : undefined)
 
 /** Refused because the work had changed. They are listed until the same has been sent. */

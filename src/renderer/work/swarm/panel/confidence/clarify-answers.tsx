@@ -1,6 +1,7 @@
 import CircleQuestionMark from 'lucide-react/icons/circle-question-mark'
 import Send from 'lucide-react/icons/send-horizontal'
 import { useState } from 'react'
+import type { RunAnswers } from '../../../../../shared/channels.ts'
 import type { SwarmClarify } from '../../../../../shared/swarm/run-snapshot.ts'
 import { createBegun } from '../../../../foundation/begun/begun.ts'
 import { useBegun } from '../../../../foundation/begun/use-begun.ts'
@@ -65,8 +66,10 @@ export function ClarifyAnswers({
       </p>
     )
 
+  const keep = (entered: RunAnswers) =>
+    unsentAnswers.put(key, [...entered.answers, entered.guidance].some(Boolean) ? entered : undefined)
   const answer = (at: number, text: string) =>
-    unsentAnswers.put(key, { guidance, answers: answers.map((known, place) => (place === at ? text : known)) })
+    keep({ guidance, answers: answers.map((known, place) => (place === at ? text : known)) })
 
   const write = async () => {
     if (!(await window.desktopBridge.swarmAnswerQuestions(runDir, { answers, guidance }))) throw new Error(REASON)
@@ -116,7 +119,7 @@ export function ClarifyAnswers({
         <textarea
           rows={2}
           value={guidance}
-          onChange={({ target }) => unsentAnswers.put(key, { answers, guidance: target.value })}
+          onChange={({ target }) => keep({ answers, guidance: target.value })}
           placeholder="Tell Vesk to change the plan however you like — e.g. “use SQLite, add an export command, skip the web UI”."
           className={textareaClass}
         />
