@@ -80,15 +80,19 @@ interface NewRows {
 function newRows(table: Element, sheet: SheetText, changes: Changes<CellChange>, others: Area[]): NewRows {
   const area = areaOf(table.getAttribute('ref') ?? '')
   const hasHead = table.getAttribute('headerRowCount') !== '0'
-  const before = { ...area, top: area.top + (hasHead ? 1 : 0) }
-  const rows: NewRows = { before, hasHead, bottom: area.bottom, formulas: new Map() }
-  if (!changes.rows.has(area.bottom + 1)) return rows
   const hasTotals = Number(table.getAttribute('totalsRowCount') ?? 0) > 0
+  const last = hasTotals ? area.bottom - 1 : area.bottom
+  const before = { ...area, top: area.top + (hasHead ? 1 : 0), bottom: last }
+  const rows: NewRows = { before, hasHead, bottom: last, formulas: new Map() }
+  /** Somebody may write a row over the totals, or behind them. */
+  const start = hasTotals && !changes.rows.has(area.bottom) ? area.bottom + 1 : last + 1
+  if (!changes.rows.has(start)) return rows
   const taken = [...others, ...sheet.merged()]
   const sums = columnSums(sheet, changes, before)
   rows.formulas = formulasAt(sheet, changes, before)
-  let row = sheet.findRow(area.bottom)
-  for (let next = area.bottom + 1; changes.rows.has(next); next++) {
+  let row = sheet.findRow(last)
+  for (let next = start; changes.rows.has(next); next++) {
+    const isOnTotals = hasTotals && next === area.bottom
     const given = [...changes.rows.get(next)!]
       .filter(([column, change]) => column >= area.left && column <= area.right && (newValue(change) ?? '') !== '')
       .map(([column, change]) => ({ column, value: newValue(change)! }))
@@ -107,6 +111,7 @@ function newRows(table: Element, sheet: SheetText, changes: Changes<CellChange>,
       !isFormula(first!.value) &&
       /\p{L}{2}/u.test(first!.value) &&
       (area.right > area.left || sums().has(area.left))
+    if (isOnTotals && (isNote || readers.includes('many') || isTotal(given, sums()))) continue
     if (isNote || readers.includes('many')) break
     const isKept = (cell: Cell) =>
       cell.column >= area.left &&
@@ -115,7 +120,9 @@ function newRows(table: Element, sheet: SheetText, changes: Changes<CellChange>,
       isFilled(cell)
     const isTaken = taken.some((other) => overlap(other, { ...area, top: next, bottom: next }))
     const why = hasTotals
-      ? 'above it, which ends with its totals'
+      ? isOnTotals
+        ? 'but the place of its totals, which do not count it'
+        : 'above it, which ends with its totals'
       : present.some(isKept)
         ? 'above it, since other cells of that row were filled before. Write them all at once to make it one'
         : isTotal(given, sums())

@@ -3,6 +3,7 @@ import {
   beginMarkedContent,
   componentsToColor,
   degrees,
+  drawLine,
   drawObject,
   drawRectangle,
   endMarkedContent,
@@ -12,6 +13,7 @@ import {
   PDFName,
   PDFNumber,
   type PDFObject,
+  type PDFOperator,
   PDFOptionList,
   type PDFRef,
   PDFTextField,
@@ -24,7 +26,7 @@ import {
 } from '@cantoo/pdf-lib'
 import { escapeHtml, withBrowserPage } from './browser-page.ts'
 import { demandFonts } from './pdf-letters.ts'
-import { dictIn, isText, listIn } from './pdf-objects.ts'
+import { dictIn, isText, key, listIn } from './pdf-objects.ts'
 
 export type WrittenField = PDFTextField | PDFDropdown | PDFOptionList
 
@@ -50,6 +52,38 @@ export function frameWidthOf(widget: PDFWidgetAnnotation): number {
   if (!widget.getAppearanceCharacteristics()?.getBorderColor()?.length) return 0
   const [, , width] = listIn(widget.dict, 'Border')
   return width instanceof PDFNumber ? width.asNumber() : 1
+}
+
+export const FRAME = key('BS')
+
+/** A line below the field or a dashed frame, which the library would draw as any other. */
+export function unusualFrame(widget: PDFWidgetAnnotation): PDFOperator[] | undefined {
+  const style = dictIn(widget.dict, 'BS')
+  const kind = style?.lookup(key('S'))
+  if (!style || ![key('U'), key('D')].some((unusual) => unusual === kind)) return undefined
+  const looks = widget.getAppearanceCharacteristics()
+  const colour = componentsToColor(looks?.getBorderColor())
+  const thickness = frameWidthOf(widget)
+  if (!colour || thickness === 0) return []
+  const { width, height } = adjustDimsForRotation(widget.getRectangle(), reduceRotation(looks?.getRotation()))
+  const [near, right, top] = [thickness / 2, width - thickness / 2, height - thickness / 2]
+  const line = (from: [x: number, y: number], to: [x: number, y: number], dashArray?: number[]) =>
+    drawLine({
+      start: { x: from[0], y: from[1] },
+      end: { x: to[0], y: to[1] },
+      thickness,
+      color: colour,
+      dashArray,
+    })
+  if (kind === key('U')) return line([0, near], [width, near])
+  const dashes = listIn(style, 'D').flatMap((length) => (length instanceof PDFNumber ? length.asNumber() : []))
+  const corners: [number, number][] = [
+    [near, near],
+    [right, near],
+    [right, top],
+    [near, top],
+  ]
+  return corners.flatMap((corner, i) => line(corner, corners[(i + 1) % 4]!, dashes.length > 0 ? dashes : [3]))
 }
 
 /** Such as "/Helv 12 Tf 0 g". Letters without a size fill their place. */
@@ -120,12 +154,14 @@ function placeOf(field: WrittenField, widget: PDFWidgetAnnotation) {
   const { width, height } = adjustDimsForRotation(rectangle, rotation)
   const edge = borderWidth + 1
   const paper = { width: Math.max(1, width - 2 * edge), height: Math.max(1, height - 2 * edge) }
+  const unusual = unusualFrame(widget)
+  const drawnWidth = unusual ? 0 : borderWidth
   const frame = drawRectangle({
-    x: borderWidth / 2,
-    y: borderWidth / 2,
-    width: width - borderWidth,
-    height: height - borderWidth,
-    borderWidth,
+    x: drawnWidth / 2,
+    y: drawnWidth / 2,
+    width: width - drawnWidth,
+    height: height - drawnWidth,
+    borderWidth: drawnWidth,
     borderColor: componentsToColor(looks?.getBorderColor()),
     color: componentsToColor(looks?.getBackgroundColor()),
     rotate: degrees(0),
@@ -141,6 +177,7 @@ function placeOf(field: WrittenField, widget: PDFWidgetAnnotation) {
     drawing: [
       ...rotateInPlace({ ...rectangle, rotation }),
       ...frame,
+      ...(unusual ?? []),
       beginMarkedContent('Tx'),
       ...text,
       endMarkedContent(),

@@ -1,6 +1,7 @@
 import {
   PDFArray,
   PDFCheckBox,
+  PDFContentStream,
   type PDFDocument,
   PDFDropdown,
   type PDFField,
@@ -10,7 +11,17 @@ import {
   PDFRadioGroup,
   PDFTextField,
 } from '@cantoo/pdf-lib'
-import { type FieldPlace, frameWidthOf, LOOK, linesIn, lookOf, placesOf, setTexts } from './pdf-field-text.ts'
+import {
+  type FieldPlace,
+  FRAME,
+  frameWidthOf,
+  LOOK,
+  linesIn,
+  lookOf,
+  placesOf,
+  setTexts,
+  unusualFrame,
+} from './pdf-field-text.ts'
 import { changePdf } from './pdf-file.ts'
 import type { Made } from './save-file.ts'
 
@@ -74,16 +85,17 @@ const named = <T>(all: T[], wanted: string, ...namesOfOne: ((one: T) => string)[
   all.find((one) => namesOfOne.some((name) => name(one) === wanted)) ??
   all.find((one) => namesOfOne.some((name) => same(name(one), wanted)))
 
-const FRAME = PDFName.of('BS')
-
 /**
  * Draws a field anew. The library also writes its own font into the field, but the form has no such font, and it draws
- * only frames that say how wide they are.
+ * only frames that say how wide they are, and all of one kind.
  */
 function drawAnew(field: PDFField, font: PDFFont): void {
-  const silent = field.acroField.getWidgets().filter(({ dict }) => !dict.has(FRAME))
-  for (const widget of silent) widget.dict.set(FRAME, field.doc.context.obj({ W: frameWidthOf(widget) }))
-  const parts = [field.acroField.dict, ...field.acroField.getWidgets().map(({ dict }) => dict)]
+  const { context } = field.doc
+  const widgets = field.acroField.getWidgets()
+  const frames = widgets.map((widget) => ({ widget, present: widget.dict.get(FRAME), unusual: unusualFrame(widget) }))
+  for (const { widget, present, unusual } of frames)
+    if (!present || unusual) widget.dict.set(FRAME, context.obj({ W: unusual ? 0 : frameWidthOf(widget) }))
+  const parts = [field.acroField.dict, ...widgets.map(({ dict }) => dict)]
   const looks = parts.map((part) => part.get(LOOK))
   const inherited = lookOf(field)
   if (inherited) parts[0]!.set(LOOK, inherited)
@@ -92,7 +104,13 @@ function drawAnew(field: PDFField, font: PDFFont): void {
     if (look) parts[i]!.set(LOOK, look)
     else parts[i]!.delete(LOOK)
   }
-  for (const { dict } of silent) dict.delete(FRAME)
+  for (const { widget, present, unusual = [] } of frames) {
+    if (present) widget.dict.set(FRAME, present)
+    else widget.dict.delete(FRAME)
+    // Buttons have a drawing for each of their states.
+    const drawn = context.lookup(widget.getNormalAppearance())
+    if (drawn instanceof PDFContentStream) drawn.push(...unusual)
+  }
 }
 
 function press(field: Buttons, value: FieldValue): void {

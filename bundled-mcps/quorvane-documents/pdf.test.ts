@@ -291,14 +291,30 @@ it.each(Object.entries(LOCKED_FORMS))('fills in a form that is locked for all el
   expect(readFileSync(path)).toEqual(filled)
 })
 
-it('keeps the frame of a field that does not say how wide it is', async () => {
+it('keeps the frame of a field, also one that does not say how wide it is', async () => {
   const { document } = await loadToRead(Buffer.from(Object.values(LOCKED_FORMS)[0]!, 'base64'))
-  for (const name of ['Anna', 'Łukasz']) {
+  const widgetIn = (made: PDFDocument) => made.getForm().getTextField('name').acroField.getWidgets()[0]!
+  const drawn = async (name: string) => {
     const { data } = await fillForm(await document.save({ updateFieldAppearances: false }), { name })
     const made = await PDFDocument.load(data)
-    const [widget] = made.getForm().getTextField('name').acroField.getWidgets()
-    const drawing = made.context.lookup(widget!.getNormalAppearance()) as PDFRawStream
-    expect(Buffer.from(decodePDFRawStream(drawing).decode()).toString()).toMatch(/\b1 w\b[\s\S]*\bS\b/)
+    const drawing = made.context.lookup(widgetIn(made).getNormalAppearance()) as PDFRawStream
+    return Buffer.from(decodePDFRawStream(drawing).decode()).toString()
+  }
+  for (const [name, frame, strokes] of [
+    ['Anna', undefined, 1],
+    ['Łukasz', undefined, 1],
+    ['Anna', { S: 'D', D: [2, 1] }, 4],
+    // Only a line below it.
+    ['Anna', { S: 'U' }, 1],
+    ['Łukasz', { S: 'U' }, 1],
+  ] as const) {
+    const { dict } = widgetIn(document)
+    if (frame) dict.set(PDFName.of('BS'), document.context.obj(frame))
+    else dict.delete(PDFName.of('BS'))
+    const drawing = await drawn(name)
+    expect(drawing).toMatch(/\b1 w\b[\s\S]*\bS\b/)
+    expect(drawing.match(/^[SBb]$/gm)).toHaveLength(strokes)
+    expect(drawing.includes('[2 1] 0 d')).toBe(strokes === 4)
   }
 })
 

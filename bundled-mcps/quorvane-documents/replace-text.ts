@@ -1,7 +1,16 @@
 import type { Element } from '@xmldom/xmldom'
 import { allOf, type OfficePackage, withoutControls } from './office-package.ts'
 import { type Edit, edited, RECORDED, type Recorder, recorderFor, rewrite } from './recorded-changes.ts'
-import { endPlaceholder, isLocked, type Shown, showData, shownData, textOfPiece, textParts } from './shown-data.ts'
+import {
+  endPlaceholder,
+  isLocked,
+  resultsOf,
+  type Shown,
+  showData,
+  shownData,
+  textOfPiece,
+  textParts,
+} from './shown-data.ts'
 
 export interface Replacement {
   find: string
@@ -16,6 +25,11 @@ interface Match extends Replacement {
 /** Stands where something other than text interrupts a paragraph, so that no match reaches across it. */
 const GAP = '\uffff'
 const INTERRUPTIONS = ['br', 'cr', 'tab', 'drawing', 'pict', 'object', 'fldChar', 'noBreakHyphen', 'fld']
+
+/** Fields that make their text, and do not only hold it. */
+const MAKING = /^(?!\s*(?:HYPERLINK|FORMTEXT)\b)/i
+/** Of these, some do so whenever a program shows them. Another text would never be seen. */
+const LIVE = /^\s*(DATE|TIME|PAGE|NUMPAGES|SECTION|SECTIONPAGES|FILENAME)\b/i
 
 /**
  * Replaces texts in Word documents and presentations, however many differently styled pieces they are stored in. All are
@@ -36,11 +50,16 @@ export function replaceText(pack: OfficePackage, replacements: Replacement[]): {
   const recorder = recorderFor(pack, pack.main(), parts)
   const found = new Set<string>()
   const replaced = new Set<string>()
-  const writing: Writing = { texts: new Map(), locked: new Set(), recorder }
+  const made = recorder ? resultsOf(pack, parts, MAKING) : new Set<Element>()
+  const writing: Writing = { texts: new Map(), locked: new Set(), recorder, made }
   let changes = 0
+  const live = resultsOf(pack, parts, LIVE)
+  const interrupted = new Set<string>()
   for (const paragraph of parts.flatMap((part) => allOf(pack.xml(part), 'p'))) {
-    const pieces = piecesOf(paragraph)
+    const pieces = piecesOf(paragraph, live)
     const text = pieces.map((piece) => piece.text).join('')
+    const whole = text.includes(GAP) ? pieces.map(({ element }) => textOfPiece(element)).join('') : ''
+    for (const find of wanted.keys()) if (whole.includes(find)) interrupted.add(find)
     const all = [...wanted].flatMap(([find, replace]) => matchesOf(text, find, replace))
     if (all.length === 0) continue
     const matches = longestOf(all)
@@ -54,14 +73,25 @@ export function replaceText(pack: OfficePackage, replacements: Replacement[]): {
   }
   const quoted = (finds: string[]) => finds.map((find) => `"${find}"`)
   const missing = [...wanted.keys()].filter((find) => !found.has(find))
-  if (missing.length > 0) throw new Error(`Nothing was changed: ${quoted(missing).join(', ')} was not found.`)
+  const unknown = missing.filter((find) => !interrupted.has(find))
+  if (unknown.length > 0) throw new Error(`Nothing was changed: ${quoted(unknown).join(', ')} was not found.`)
+  if (missing.length > 0)
+    throw new Error(
+      `Nothing was changed: ${quoted(missing).join(', ')} holds a field, a line break, a tab or a picture, and these stay. Replace the texts before and after them apart from each other.`,
+    )
   const followers = storeData(shown, writing)
   const covered = quoted([...found].filter((find) => !replaced.has(find)))
+  const { texts } = writing
+  const unrecorded = quoted([
+    ...new Set([...texts].flatMap(([element, text]) => (made.has(element) && text ? text : []))),
+  ])
   const remarks = [
     covered.length > 0 && `${covered.join(', ')} stood only inside of longer texts that were replaced.`,
     followers > 0 && `Places that changed too, because they show the same data of the file: ${followers}.`,
     writing.locked.size > 0 && `Changed although Word has them locked: ${quoted([...writing.locked]).join(', ')}.`,
-    recorder && RECORDED,
+    recorder && [...texts.keys()].some((element) => !made.has(element)) && RECORDED,
+    unrecorded.length > 0 &&
+      `Changed without such a record, because they are results of fields: ${unrecorded.join(', ')}.`,
   ]
   return { changes, remarks: remarks.filter((remark) => typeof remark === 'string') }
 }
@@ -144,7 +174,7 @@ interface Piece {
 }
 
 /** Paragraphs stand in each other where a text box does. */
-function piecesOf(paragraph: Element): Piece[] {
+function piecesOf(paragraph: Element, live: Set<Element>): Piece[] {
   const paragraphOf = (element: Element) => {
     let parent = element.parentNode
     while (parent && parent.localName !== 'p') {
@@ -157,7 +187,11 @@ function piecesOf(paragraph: Element): Piece[] {
   return allOf(paragraph, '*')
     .filter(({ localName }) => localName === 't' || INTERRUPTIONS.includes(localName!))
     .filter((element) => paragraphOf(element) === paragraph)
-    .map((element) => ({ element, text: element.localName === 't' ? (element.textContent ?? '') : GAP }))
+    .map((element) => {
+      // Slides have fields for the date and their number only.
+      const isText = element.localName === 't' && !live.has(element) && element.parentNode?.localName !== 'fld'
+      return { element, text: isText ? (element.textContent ?? '') : GAP }
+    })
 }
 
 function matchesOf(text: string, find: string, replace: string): Match[] {
@@ -204,13 +238,15 @@ interface Writing {
   /** What stood where Word lets nobody change anything. */
   locked: Set<string>
   recorder: Recorder | undefined
+  /** Results of fields. Some programs show all that is recorded in them, the old text beside the new one. */
+  made: Set<Element>
 }
 
-function change(element: Element, edits: Edit[], { texts, locked, recorder }: Writing): void {
+function change(element: Element, edits: Edit[], { texts, locked, recorder, made }: Writing): void {
   const before = element.textContent ?? ''
   if (isLocked(element)) locked.add(before)
   endPlaceholder(element)
   texts.set(element, edited(before, edits))
-  if (recorder) recorder.replace(element, edits)
+  if (recorder && !made.has(element)) recorder.replace(element, edits)
   else rewrite(element, edits)
 }

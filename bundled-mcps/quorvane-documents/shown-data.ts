@@ -5,6 +5,8 @@ import { allOf, attributeOf, childOf, elementsOf, type OfficePackage, withoutCon
 interface Datum {
   read: () => string
   write: (text: string) => void
+  /** Not every reader finds it, so that the text may be newer. */
+  isLoose?: boolean
 }
 
 /** A place of the text that shows such a value. */
@@ -92,7 +94,7 @@ export function showData(pack: OfficePackage, parts: string[]): void {
   for (const shown of new Set(shownData(pack, parts).values())) {
     const [first] = shown.pieces
     const control = controlOf(first)
-    const text = shown.datum?.read() ?? ''
+    const text = shown.datum?.isLoose ? '' : (shown.datum?.read() ?? '')
     if (!control || !childOf(childOf(control, 'sdtPr'), 'dataBinding') || !text.trim()) continue
     const plain = (words: string) => words.replace(/\s+/g, ' ').trim()
     if (first!.localName !== 't' || plain(text) === plain(textOf(shown))) continue
@@ -140,6 +142,15 @@ function tickOf(box: Element): Datum {
   }
 }
 
+/** The texts that fields of some kinds show. */
+export const resultsOf = (pack: OfficePackage, parts: string[], kinds: RegExp): Set<Element> =>
+  new Set(
+    parts
+      .flatMap((part) => fieldsIn(pack.xml(part)))
+      .filter(({ instruction }) => kinds.test(instruction))
+      .flatMap(({ pieces }) => pieces),
+  )
+
 /** The results of fields, and what these are made from. */
 function fieldsIn(document: Document): { instruction: string; pieces: Element[] }[] {
   const found: { instruction: string; pieces: Element[] }[] = []
@@ -167,8 +178,9 @@ function dataFinder(pack: OfficePackage) {
   /** Properties that the file does not have yet. */
   const missing = new Map<string, Datum>()
 
-  const datumOf = (node: Node): Datum => {
+  const datumOf = (node: Node, isLoose = false): Datum => {
     const datum = known.get(node) ?? {
+      isLoose,
       read: () => node.textContent ?? '',
       write: (text) => {
         node.textContent = withoutControls(text)
@@ -227,10 +239,12 @@ function dataFinder(pack: OfficePackage) {
         const datum = name ? property(type, prefixes.get(prefix) ?? '', name) : undefined
         return datum && { datum }
       }
-      for (const { target } of stores.filter((store) => !id || store.id === id)) {
+      const own = stores.filter((store) => !id || store.id === id)
+      // Some programs keep the data, and lose what names it.
+      for (const { target } of own.length > 0 ? own : stores.filter((store) => !store.id)) {
         const node = nodeAt(rootOf(target), path, prefixes)
         // A text would take the place of all that stands in it.
-        if (node) return { datum: elementsOf(node).length > 0 ? undefined : datumOf(node) }
+        if (node) return { datum: elementsOf(node).length > 0 ? undefined : datumOf(node, own.length === 0) }
       }
       // A path of another form may lead to anything.
       return path &&

@@ -21,6 +21,10 @@ export interface Layout {
   colours: string
   /** The colour of its text, which can be read on its background. In percent, less lets that through. */
   colour: (strength?: number) => string
+  /** Some programs keep no styles, and give each text its own colour and marks. */
+  hasStyles: boolean
+  /** The colours of such texts. */
+  unstyled: { title?: string; body?: string }
 }
 
 export function readLayout(pack: OfficePackage, part: string): Layout {
@@ -35,15 +39,21 @@ export function readLayout(pack: OfficePackage, part: string): Layout {
     ...[shape, aboveShape].map((one) => childOf(childOf(one, 'txBody'), 'lstStyle')),
     childOf(childOf(above, 'txStyles'), 'bodyStyle'),
   ]
-  const [fill] = styles
+  const [styled] = styles
     .map((style) => childOf(childOf(childOf(style, 'lvl1pPr'), 'defRPr'), 'solidFill'))
     .filter((found) => found !== undefined)
+  const title = placeholders.find(isTitle)
+  const hasStyles = styled !== undefined || childOf(above, 'txStyles') !== undefined
+  const writtenIn = (...shapes: (Element | undefined)[]) => (hasStyles ? undefined : fillWritten(shapes))
+  const inBody = writtenIn(shape, aboveShape)
+  const inTitle = writtenIn(shapeOf(title), shapeOf(above && allOf(above, 'ph').find(isTitle)))
+  const fill = styled ?? inBody
   const [named] = fill ? elementsOf(fill) : []
   const own = childOf(childOf(root, 'clrMapOvr'), 'overrideClrMapping')
   return {
     part,
     type: root.getAttribute('type'),
-    title: placeholders.find(isTitle),
+    title,
     body,
     area: body && (areaOf(shape) ?? areaOf(aboveShape)),
     colours: own ? copyOf(own) : '<a:masterClrMapping/>',
@@ -51,8 +61,17 @@ export function readLayout(pack: OfficePackage, part: string): Layout {
       const alpha = strength < 100 ? `<a:alpha val="${strength * 1000}"/>` : ''
       return named?.hasAttribute('val') ? copyOf(named, alpha) : `<a:schemeClr val="tx1">${alpha}</a:schemeClr>`
     },
+    hasStyles,
+    unstyled: { title: inTitle && copyOf(inTitle), body: inBody && copyOf(inBody) },
   }
 }
+
+/** The colour in which the first coloured text of some shapes is written. */
+const fillWritten = (shapes: (Element | undefined)[]): Element | undefined =>
+  shapes
+    .flatMap((shape) => (shape ? ['rPr', 'endParaRPr'].flatMap((name) => allOf(shape, name)) : []))
+    .map((look) => childOf(look, 'solidFill'))
+    .find((found) => found !== undefined)
 
 const shapeOf = (placeholder: Element | undefined) =>
   placeholder?.parentNode?.parentNode?.parentNode as Element | undefined

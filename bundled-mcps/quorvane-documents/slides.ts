@@ -118,8 +118,8 @@ function layoutsOf(pack: OfficePackage): (isCover: boolean) => Layout {
 interface Look {
   /** In hundredths of a point. */
   size?: number
-  /** Not in a placeholder, whose text has its colour already. */
-  isFree?: boolean
+  /** The colour, unless that comes from a placeholder. */
+  fill?: string
 }
 
 interface Links {
@@ -187,11 +187,11 @@ function shapesOf({ title, blocks }: Slide, layout: Layout, width: number, heigh
 
   /** Whatever stands in no placeholder says its colour itself. */
   const fill = `<a:solidFill>${layout.colour()}</a:solidFill>`
-  const bodyLook: Look = layout.body ? {} : { size: 2000, isFree: true }
-  const runXml = (run: Run, { size = 0, isFree = false }: Look = {}): string => {
+  const bodyLook: Look = layout.body ? { fill: layout.unstyled.body } : { size: 2000, fill }
+  const runXml = (run: Run, { size = 0, fill = '' }: Look = {}): string => {
     const { text, bold, italic, underline, strike, code, raised, link, picture, note } = run
     if (shown.has(picture)) return ''
-    const colour = isFree && !link ? fill : ''
+    const colour = link ? '' : fill
     const attributes = `${size ? ` sz="${size}"` : ''}${bold ? ' b="1"' : ''}${italic ? ' i="1"' : ''}${underline ? ' u="sng"' : ''}${strike ? ' strike="sngStrike"' : ''}`
     if (note)
       return `<a:r><a:rPr lang="en-US"${attributes} baseline="30000">${colour}</a:rPr><a:t>${notes.push(note)}</a:t></a:r>`
@@ -224,8 +224,9 @@ function shapesOf({ title, blocks }: Slide, layout: Layout, width: number, heigh
       case 'item': {
         const start = starts.get(block)
         const level = ` lvl="${Math.min(block.depth, 8)}"`
-        const hang = layout.body ? '' : ` marL="${285750 * (Math.min(block.depth, 8) + 1)}" indent="-285750"`
-        const bullet = layout.body ? '' : '<a:buFont typeface="Arial"/><a:buChar char="•"/>'
+        const isStyled = layout.body && layout.hasStyles
+        const hang = isStyled ? '' : ` marL="${285750 * (Math.min(block.depth, 8) + 1)}" indent="-285750"`
+        const bullet = isStyled ? '' : '<a:buFont typeface="Arial"/><a:buChar char="•"/>'
         if (start === undefined) return paragraph(block.runs, hang + level, block.isTask ? '<a:buNone/>' : bullet)
         if (start < 1 || start > HIGHEST_START)
           return paragraph([{ text: `${block.count}. ` }, ...block.runs], level, '<a:buNone/>')
@@ -291,12 +292,12 @@ function shapesOf({ title, blocks }: Slide, layout: Layout, width: number, heigh
               title.map((run) => ({ ...run, bold: true })),
               '',
               '',
-              { size: 2800, isFree: true },
+              { size: 2800, fill },
             ) || '<a:p/>',
             box(area.x, titleTop, area.width, titleEnd - titleTop),
             '<a:bodyPr wrap="square" anchor="b"><a:normAutofit/></a:bodyPr>',
           )
-        : shape('Title', layout.title, paragraph(title, '', '', {}) || '<a:p/>')
+        : shape('Title', layout.title, paragraph(title, '', '', { fill: layout.unstyled.title }) || '<a:p/>')
   const paragraphs = blocks.map(blockXml).filter(Boolean)
   const text = paragraphs.join('')
   const tables = blocks.filter((block) => block.kind === 'table')
@@ -347,7 +348,7 @@ function shapesOf({ title, blocks }: Slide, layout: Layout, width: number, heigh
           : ''
       return paragraph([{ text: '' }, ...runs], ' marL="0" indent="0"', '<a:buNone/>', {
         size: 1100,
-        isFree: true,
+        fill,
       }).replace('</a:pPr>', `</a:pPr>${mark}`)
     }),
   )
@@ -384,10 +385,11 @@ function tableXml(
   const border = ['lnL', 'lnR', 'lnT', 'lnB']
     .map((side) => `<a:${side} w="6350"><a:solidFill>${colour(30)}</a:solidFill></a:${side}>`)
     .join('')
+  const fill = `<a:solidFill>${colour()}</a:solidFill>`
   const isFromRight = runsFromRight(rows.flat().map(plainText).join(' '))
   const cell = (runs: Run[], column: number, isHead: boolean) => {
     const text = runs
-      .map((run) => runXml({ ...run, bold: isHead || run.bold }, { size: columns.size * 100, isFree: true }))
+      .map((run) => runXml({ ...run, bold: isHead || run.bold }, { size: columns.size * 100, fill }))
       .join('')
     const side = { left: 'l', center: 'ctr', right: 'r' }[alignments[column] ?? (isFromRight ? 'right' : 'left')]
     return `<a:tc><a:txBody><a:bodyPr/><a:lstStyle/><a:p><a:pPr algn="${side}"${runsFromRight(plainText(runs), isFromRight) ? ' rtl="1"' : ''}/>${text}</a:p></a:txBody><a:tcPr anchor="ctr">${border}${isHead ? `<a:solidFill>${colour(8)}</a:solidFill>` : '<a:noFill/>'}</a:tcPr></a:tc>`

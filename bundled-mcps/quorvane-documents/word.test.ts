@@ -179,6 +179,19 @@ it('puts slides into a presentation as its own layouts show them', async () => {
   expect(see(path, SLIDE, 'a:srgbClr')).toEqual([])
   expect(see(path, SLIDE, 'a:overrideClrMapping', 'tx1')).toEqual(['lt1'])
   expect([see(path, SLIDE, 'a:off', 'x').at(-1), see(path, SLIDE, 'a:gridCol', 'w')]).toEqual(['5000000', ['6000000']])
+  // Some programs keep no styles: each text, also the sample in the master, has its own colour.
+  const sample = (name: string) =>
+    `$1<a:r><a:rPr><a:solidFill><a:srgbClr val="${name}"/></a:solidFill></a:rPr><a:t>Sample</a:t></a:r></a:p>`
+  write([
+    [master, /<p:txStyles>.*<\/p:txStyles>/, ''],
+    [master, /(type="title".*?<a:p>).*?<\/a:p>/, sample('FFFF00')],
+    [master, /(type="body".*?<a:p>).*?<\/a:p>/, sample('F0F0F0')],
+  ])
+  await tools.call('add_to_document', { path, content: `${content}\n\n- One` })
+  expect(see(path, SLIDE, 'a:rPr').length).toBe(4)
+  expect(new Set(see(path, SLIDE, 'a:srgbClr', 'val'))).toEqual(new Set(['FFFF00', 'F0F0F0']))
+  expect([see(path, SLIDE, 'a:schemeClr'), see(path, SLIDE, 'a:buChar', 'char')]).toEqual([[], ['•']])
+
   // A layout without any place for text.
   write([[layout, /<p:sp>.*<\/p:sp>/, '']])
   await tools.call('add_to_document', { path, content: `${content}\n\n- One` })
@@ -470,9 +483,26 @@ it('changes the data that a text shows, since readers show that', async () => {
     ['3', '4'],
   ] as const)
     await expect(replace([find, other])).rejects.toThrow('keeps another value than it shows')
+  await expect(replace(['B-2, pieces', 'C-3, parts'])).rejects.toThrow('"B-2, pieces" holds a field')
   await expect(replace(['Price: 90 €', 'Sum: 80 €'])).rejects.toThrow('"90 €" stands in a field of its own')
   expect(readFileSync(path)).toEqual(before)
   expect(await replace(['Price: 90 €', 'Sum: 90 €'])).toContain('with 1 changes')
+
+  // Other programs save the data without its name. Some readers find it all the same, while the text may be newer.
+  const parts = unzipSync(readFileSync(path))
+  delete parts['customXml/_rels/item1.xml.rels']
+  parts[DOCUMENT] = strToU8(strFromU8(parts[DOCUMENT]!).replace('Anna', 'Eva'))
+  writeFileSync(path, zipSync(parts))
+  await replace(['90 €', '80 €'])
+  expect(see(path, 'customXml/item1.xml', 'price')).toEqual(['80 €', '6 €'])
+  expect(see(path, DOCUMENT, 'w:t').slice(2, 6)).toEqual([' for ', 'Eva', 'Sum: ', '80 €'])
+  await expect(replace(['24 December', '31 December'])).rejects.toThrow('keeps another value than it shows')
+
+  // Programs show the day on which they open the file, whatever stood there.
+  writeInvoice(path, `<w:p>${text('1 May: ')}${made(' DATE ', '1 May')}</w:p>`)
+  await expect(replace(['1 May: 1 May', '2 May'])).rejects.toThrow('holds a field')
+  expect(await replace(['1 May', '2 May'])).toContain('with 1 changes')
+  expect(see(path, DOCUMENT, 'w:t')).toEqual(['2 May: ', '1 May'])
 })
 
 it('keeps the state of a form beside what it shows', async () => {
@@ -547,6 +577,17 @@ it('records changes where Word does, so that each can be taken back', async () =
   expect(settled(path, DOCUMENT, false).slice(3).join('')).toBe('')
   expect(see(path, DOCUMENT, 'w:trPr').length).toBe(2)
   expect(await tools.call('read_document', { path })).toContain('**Rent\t650 € a month\nwarm**')
+
+  // Readers that do not know revisions in fields show the old sum beside the new one.
+  writeInvoice(
+    path,
+    `<w:p>${made('=SUM(ABOVE)', '500 €')}${made('HYPERLINK "x"', '500 €')}</w:p>`,
+    '<w:trackRevisions/>',
+  )
+  expect(await tools.call('replace_text', { path, replacements: [{ find: '500 €', replace: '600 €' }] })).toContain(
+    'without such a record, because they are results of fields: "600 €".',
+  )
+  expect([see(path, DOCUMENT, 'w:t'), see(path, DOCUMENT, 'w:delText')]).toEqual([['600 €', '600 €'], ['500 €']])
 })
 
 it('tells what guards a document against the change that it made', async () => {

@@ -374,6 +374,17 @@ it('fills sums and shares down a growing table as its last row has them', async 
   })
 })
 
+it('says when a row stands in the place of the totals of its table', async () => {
+  const given = bill({ ref: 'A1:D4', more: ' totalsRowCount="1"', sixth: row(4, formula('D4', 'SUM(D2:D3)', 35)) })
+  const remarks = async (...rows: CellValue[][]) =>
+    (await writeCells(given, [{ sheet: 'A', cell: 'A4', rows }])).remarks.filter((remark) => remark.includes('"T"'))
+  expect(await remarks(['Cap', 1, 2], ['Total', null, null, '=SUM(D2:D4)'])).toEqual([
+    'Row 4 of "A" is not part of the table "T" but the place of its totals, which do not count it.',
+  ])
+  expect(await remarks(['All', null, null, '=SUM(D2:D3)'])).toEqual([])
+  expect(await remarks(['All', 5], ['Cap', 1, 2])).toHaveLength(1)
+})
+
 it('takes no sum that was worked out by hand for a row of its table', async () => {
   const rows = [10, 20, 30].map((sum, i) => row(i + 2, words(`A${i + 2}`, 'x'), value(`B${i + 2}`, sum)))
   const sheets = { A: row(1, words('A1', 'Item'), words('B1', 'Sum')) + rows.join('') }

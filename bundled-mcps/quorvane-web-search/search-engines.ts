@@ -51,7 +51,9 @@ export function linksWithHeadings(): FoundLink[] {
       .reduce((longest, { text }) => (text.length > longest.length ? text : longest), '')
 
     const beside = boxes.filter(({ box }) => !box.contains(heading) && !heading.contains(box))
-    const shown = beside.find(({ box, text }) => box.localName === 'cite' || isAddress.test(text))?.text ?? ''
+    // In a wider box the name of the site may stand right before its address, as if it were a part of that.
+    const addresses = beside.filter(({ text }) => isAddress.test(text)).sort((a, b) => a.text.length - b.text.length)
+    const shown = (beside.find(({ box }) => box.localName === 'cite') ?? addresses[0])?.text ?? ''
     // As another link of the entry, such a word leads to a part of its site.
     const isLabel = (box: Element) => [null, link].includes(box.closest('a')) && !box.querySelector('a')
     let isAdvertisement = beside.some(({ box, text }) => adLabels.test(text) && isLabel(box))

@@ -41,8 +41,8 @@ const pages: Record<string, string> = {
   // The second: its links are its own, and hold for the visit in which they were found.
   '/search?q=tide': `<input value="high tide"><div id="results">${['tide', 'moon']
     .map(
-      (name) => `<div class="snippet" data-type="web"><a href="/go/${name}"><div><div>Wiki</div>
-        <cite><span>wiki.org</span> <span>› ${name}</span></cite></div><div class="title">All on ${name}</div></a><div>About ${name}.</div></div>`,
+      (name) =>
+        `<div class="snippet" data-type="web"><a href="/go/${name}"><div><div>Wiki</div><cite><span>wiki.org</span> <span>› ${name}</span></cite></div><div class="title">All on ${name}</div></a><div>About ${name}.</div></div>`,
     )
     .join('')}</div>`,
   '/unknown': `<input value="high tide">${['a', 'b', 'c'].map((name) => `<p><a href="https://${name}.org/">${name}</a></p>`).join('')}`,
