@@ -5,7 +5,7 @@ import { createStore } from '../../stores/create-store.ts'
 import { useStore } from '../../stores/use-store.ts'
 import { refreshBenchmarkSessions } from '../eras/benchmark-sessions.ts'
 import { seriesPublicationNotes } from './publication-notes.ts'
-import { forgetTypedTitle } from './typed-titles.ts'
+import { forgetTypedEntries } from './typed-entries.ts'
 
 export type Publication =
   | { state: 'idle' }
@@ -47,6 +47,6 @@ async function publish(request: PublishRequest, { score }: Pick<BenchmarkResult,
 export async function publishBuild(request: PublishRequest & { runKey: string }, result: BenchmarkResult) {
   set(request.runKey, { state: 'publishing' })
   const publication = await publish(request, result)
-  if (publication.state === 'accepted') forgetTypedTitle(request.runKey)
+  if (publication.state === 'accepted') forgetTypedEntries(request.runKey)
   set(request.runKey, publication)
 }

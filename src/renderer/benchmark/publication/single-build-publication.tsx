@@ -24,7 +24,7 @@ import { BoardLink } from './board-link.tsx'
 import { PriceFieldset } from './price-fieldset.tsx'
 import { publicationRefusal } from './publication-refusal.ts'
 import { forgetPublication, publishBuild, usePublication } from './publications.ts'
-import { LONGEST_TITLE, useTypedTitle } from './typed-titles.ts'
+import { LONGEST_TITLE, useTypedTitle } from './typed-entries.ts'
 import { usePriceEntry } from './use-price-entry.ts'
 import { useTitleSuggestion } from './use-title-suggestion.ts'
 

@@ -5,7 +5,9 @@ import type { CanonicalModelInfo } from '../../../shared/protocol/providers.ts'
 import { readCanonicalModelInfo } from '../../engine/providers/provider-calls.ts'
 import { isLocalProviderName } from '../../engine/providers/provider-names.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
+import { useStore } from '../../stores/use-store.ts'
 import { NO_PRICES, type PriceFieldTexts, parseDeclaredPrices, type ReadPrices } from './declared-price-fields.ts'
+import { keyOfPrices, typedPrices } from './typed-entries.ts'
 
 export interface PriceEntryState extends ReadPrices {
   fields: PriceFieldTexts
@@ -39,11 +41,9 @@ function pricesOf(info: CanonicalModelInfo | null, tokens: PricingTokens): Price
 }
 
 /** The prices that a person declares for a run without a provider's bill, kept while it is the same run. */
-const typed = new Map<string, PriceFieldTexts>()
-
 export function usePriceEntry({ key, billed, provider, model, isCloud, tokens }: PricedRun): PriceEntryState {
   const counts = tokens && [tokens.promptTokens, tokens.cachedTokens, tokens.completionTokens].join(' ')
-  const run = JSON.stringify([key, billed, provider, model, isCloud, counts])
+  const run = keyOfPrices(key, [billed, provider, model, isCloud, counts])
   const isListed = !billed && isCloud && tokens !== null && Boolean(provider && model && !isLocalProviderName(provider))
   const { data: info = null } = useRead(isListed ? ['model-info', provider!, model!] : null, () =>
     readCanonicalModelInfo(provider!, model!),
@@ -51,12 +51,12 @@ export function usePriceEntry({ key, billed, provider, model, isCloud, tokens }:
   const listed = tokens && pricesOf(info, tokens)
   /** What was typed since the fields are shown. */
   const [entry, setEntry] = useState<{ run: string; prefilled: boolean }>()
-  const known = typed.get(run)
+  const known = useStore(typedPrices, (all) => all.get(run))
   const fields = known ?? listed ?? NO_PRICES
   const prefilled = known ? entry?.run === run && entry.prefilled : listed !== null
 
   const setFields = (next: PriceFieldTexts) => {
-    typed.set(run, next)
+    typedPrices.put(run, next)
     setEntry({ run, prefilled })
   }
   const read = billed ? { prices: null, problem: null } : parseDeclaredPrices(fields, tokens)

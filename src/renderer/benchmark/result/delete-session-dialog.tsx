@@ -5,6 +5,7 @@ import { errorText } from '../../../shared/error-text.ts'
 import { createBegun } from '../../foundation/begun/begun.ts'
 import { useBegun } from '../../foundation/begun/use-begun.ts'
 import { ConfirmationModal } from '../../foundation/kit/confirmation-modal.tsx'
+import { forgetTypedEntries } from '../publication/typed-entries.ts'
 import { outcomeLabels } from '../status/benchmark-status-chip.tsx'
 import { formatBenchmarkTime } from '../status/benchmark-times.ts'
 
@@ -32,6 +33,7 @@ export function DeleteSessionDialog({
     const work = async () => {
       const answer = await window.desktopBridge.benchmarkDeleteSession(runId)
       if (!answer.ok) throw new Error(answer.error || 'the delete handler gave no reason')
+      forgetTypedEntries(runId)
       onDeleted()
     }
     const end = await begin({ work, failed: 'Delete session', reason: failureOf })

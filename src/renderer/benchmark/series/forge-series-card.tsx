@@ -15,7 +15,7 @@ import { fontWeight, radii, surfaces, tabularNums, toneText, typeScale } from '.
 import { cn } from '../../foundation/look/cn.ts'
 import { BoardLink } from '../publication/board-link.tsx'
 import { PriceFieldset } from '../publication/price-fieldset.tsx'
-import { LONGEST_TITLE, useTypedTitle } from '../publication/typed-titles.ts'
+import { LONGEST_TITLE, useTypedTitle } from '../publication/typed-entries.ts'
 import { usePriceEntry } from '../publication/use-price-entry.ts'
 import { useTitleSuggestion } from '../publication/use-title-suggestion.ts'
 import { seriesSessions } from './group-sessions-into-series.ts'

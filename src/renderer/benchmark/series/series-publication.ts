@@ -7,7 +7,7 @@ import { createStore } from '../../stores/create-store.ts'
 import { useStore } from '../../stores/use-store.ts'
 import { refreshBenchmarkSessions } from '../eras/benchmark-sessions.ts'
 import { seriesPublicationNotes } from '../publication/publication-notes.ts'
-import { forgetTypedTitle } from '../publication/typed-titles.ts'
+import { forgetTypedEntries } from '../publication/typed-entries.ts'
 import { seriesSessions } from './group-sessions-into-series.ts'
 
 /** A build that has just gone to the board, as it then was. */
@@ -109,7 +109,7 @@ export async function publishSeries(request: SeriesPublishRequest): Promise<void
   patch(id, { isBusy: true, error: null, couplingRefused: false, notes: [] })
   try {
     await send(request)
-    forgetTypedTitle(id)
+    forgetTypedEntries(id)
   } catch (error) {
     patch(id, { error: errorText(error) })
     void refreshBenchmarkSessions()

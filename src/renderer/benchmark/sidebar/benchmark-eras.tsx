@@ -32,6 +32,7 @@ import { BENCHMARK_PATH, benchmarkRunRoute, benchmarkSeriesRoute } from '../eras
 import { refreshBenchmarkSessions } from '../eras/benchmark-sessions.ts'
 import { familyIcons } from '../eras/family-icons.ts'
 import type { BenchmarkEra } from '../eras/group-benchmark-eras.ts'
+import { forgetTypedEntries } from '../publication/typed-entries.ts'
 import { groupSessionsIntoSeries, type SessionGroup } from '../series/group-sessions-into-series.ts'
 import { askAboutBenchmarkRunPrompt } from './ask-about-run.ts'
 import { BenchmarkRunRow } from './benchmark-run-row.tsx'
@@ -140,6 +141,7 @@ function RunGroup({ era, group, query }: { era: BenchmarkEra; group: SessionGrou
     try {
       const answer = await window.desktopBridge.benchmarkDeleteSession(runId)
       if (!answer.ok) throw new Error(answer.error || 'refused')
+      forgetTypedEntries(runId)
       await refreshBenchmarkSessions()
     } catch (error) {
       console.error('Failed to delete the benchmark run:', error)
