@@ -65,6 +65,7 @@ test('a stopped answer says so, and a prompt that got none can be sent again', a
   await expect(chat(again).getByTestId('unanswered-prompt')).toContainText('Vesk stopped before answering this')
   await expectAccessible(again)
   await chat(again).getByRole('button', { name: 'Resend' }).click()
+  await expect(composer(again)).toBeFocused()
   await expect(chat(again).locator('[data-chat-state="streaming"]')).toBeVisible()
   await expect(chat(again).getByTestId('turn-working-row')).toContainText('Waiting for the model’s first words')
   await expect(chat(again).getByTestId('user-message-body').filter({ hasText: 'And now?' })).toHaveCount(1)
@@ -226,6 +227,11 @@ test('each failure says under its answer what happened and what to do', async ({
     ['#credits', 'credits-exhausted-notice', ['Insufficient Credits', 'Add credits']],
     ['#refuse', 'submit-error-banner', ['That message did not go through', 'Your conversation is safe.']],
   ]
+  // The button goes with its press, and one writes on.
+  await say(page, 'Try this #error:rate_limit')
+  await chat(page).getByRole('button', { name: 'Retry' }).click()
+  await expect(composer(page)).toBeFocused()
+  await isIdle(page)
   for (const [word, testId, says] of cases) {
     await say(page, `Try this ${word}`)
     const notice = chat(page).getByTestId(testId).last()
@@ -236,6 +242,7 @@ test('each failure says under its answer what happened and what to do', async ({
   await expectAccessible(page)
 
   await chat(page).getByRole('button', { name: 'Dismiss' }).click()
+  await expect(composer(page)).toBeFocused()
   await expect(chat(page).getByTestId('unanswered-prompt')).toContainText('The turn failed before a reply: ')
 
   // Unless the engine clears the chat, the page does not either.

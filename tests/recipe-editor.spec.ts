@@ -162,6 +162,9 @@ test('what is written in the editor is what the model is asked, and Escape takes
     await keyboard.type('tiny')
     await editor.getByTestId('recipe-extension-developer').click()
     await expect(editor).toContainText('1 extension selected')
+    const idle = editor.getByTestId('recipe-extension-computercontroller')
+    await expect(idle).toBeDisabled()
+    await expect(idle).toHaveAccessibleDescription('This engine has no tools for it.')
   })
 
   await test.step('a new sub-recipe is saved at once, and its name is taken', async () => {

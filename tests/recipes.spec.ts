@@ -112,7 +112,16 @@ test('an edited recipe asks for its parameter, and has its own model, tools and 
   await page.locator('#subrecipe-instructions').fill('Count one by one.')
   await button(page, 'Create and add subrecipe').click()
   await expect(editor.getByTestId('subrecipe-card')).toHaveCount(1)
+  // It also writes what is written here, and this window has not heard of that.
+  const theirs = { ...own, description: 'Counts the queens', instructions: 'Use wax' }
+  vesk.write(`${CONFIG}/recipes/bees.yaml`, JSON.stringify(theirs))
   await button(editor, 'Save recipe').click()
+  await expect(editor.getByRole('alert')).toContainText('This was changed elsewhere since you opened it.')
+  await expectAccessible(page)
+  expect(vesk.read(`${CONFIG}/recipes/bees.yaml`)).toContain('Use wax')
+  await expect(editor.getByTestId('instructions-input')).toHaveValue('Use {{topic}}')
+  await button(editor, 'Save recipe').click()
+  await expect(card(page, 'Bees')).toContainText('Counts the queens')
   await expect(card(page, 'Counter')).toBeVisible()
   await expect(button(card(page, 'Bees'), 'Edit recipe')).toBeFocused()
 
@@ -221,6 +230,11 @@ test('a recipe gets a command and a schedule, is found by them, and takes them w
     await button(card(page, 'Bees'), 'Add schedule').click()
     await button(adding, 'Save').click()
     await expect(card(page, 'Bees')).toContainText('Runs at 02:00 pm')
+    await goTo(page, '/schedules')
+    await button(page, 'Pause').click()
+    await expect(button(page, 'Resume')).toBeVisible()
+    await goTo(page, '/recipes')
+    await expect(card(page, 'Bees')).toContainText('Schedule paused: at 02:00 pm')
   })
 
   await test.step('the search looks at title, description and command', async () => {
@@ -349,7 +363,14 @@ test('a recipe travels as a link and as a file, without its token', async ({ ves
     await field.fill(link.slice(0, -40))
     await expect(form.getByTestId('import-recipe-file-choose')).toBeDisabled()
     await expectAccessible(page)
-    await expectRefusal('Invalid deeplink or recipe format')
+    await submit.click()
+    const refusal = page.locator('[data-sonner-toast]', { hasText: 'Invalid deeplink or recipe format' })
+    await expect(refusal).toBeVisible()
+    // It stays, and leaves the buttons of the page free.
+    await button(form, 'Close').click()
+    await button(page, 'Discard').click()
+    await button(page, 'Import recipe').click()
+    await putAway('Invalid deeplink or recipe format')
     const old = ` ${link.replace('quorvane-agent:', 'marlo:')} `
     await field.fill(old)
     await vesk.engine({ do: 'plan', method: `${METHOD}save`, error: FULL_DISK })

@@ -112,6 +112,9 @@ test('a practice node can be made by hand, and the dialog and the bubble are wor
   await expect(page.getByTestId('nodes-empty')).toBeVisible()
   expect(vesk.read('.config/quorvane-agent/config.yaml')).toContain('MARLO_MODEL: another')
   expect(marks(vesk).nux).toEqual({ status: 'skipped' })
+  // Whoever leaves it here has a model, and finds the way to a chat.
+  await page.getByTestId('nodes-empty').getByRole('button', { name: 'New session in ' }).click()
+  await isIdle(page)
 })
 
 test('who opens the strategies first is shown the nodes that they are made of', async ({ vesk }) => {

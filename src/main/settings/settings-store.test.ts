@@ -56,6 +56,13 @@ describe('reading', () => {
     expect(Object.keys(readSettings(path).keyboardShortcuts)).toHaveLength(9)
   })
 
+  test('a byte order mark, as some editors write it, is no damage', () => {
+    const log = vi.spyOn(console, 'warn').mockImplementation(() => {})
+    writeFileSync(path, '\uFEFF{"theme": "dark"}')
+    expect(readSettings(path).theme).toBe('dark')
+    expect(log).not.toHaveBeenCalled()
+  })
+
   test('each call gives a record of its own', () => {
     readSettings(path).keyboardShortcuts.find = null
     readSettings(path).seenAnnouncementIds.push('x')

@@ -12,6 +12,7 @@ import { cn } from '../foundation/look/cn.ts'
 import { useViewNavigation } from '../foundation/navigation/view-navigation.ts'
 import { useStore } from '../stores/use-store.ts'
 import { columnClass } from './column.ts'
+import { focusComposer } from './composer/focus-composer.ts'
 import { useChat, useChatScope } from './controller/chat-scope.ts'
 import { baseChatMessages as messages } from './messages.ts'
 import { unansweredPromptMessages } from './working/messages.ts'
@@ -96,7 +97,14 @@ export function SubmitErrorBanner() {
       testId="submit-error-banner"
       title={formatMessage(hasBegun ? unansweredPromptMessages.midway : messages.promptFailed)}
       action={
-        <Button size="sm" variant="ghost" onClick={() => chatSessionWriter.clearSubmitError(sessionId)}>
+        <Button
+          size="sm"
+          variant="ghost"
+          onClick={() => {
+            chatSessionWriter.clearSubmitError(sessionId)
+            focusComposer()
+          }}
+        >
           {formatMessage(messages.dismiss)}
         </Button>
       }

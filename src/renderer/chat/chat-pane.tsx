@@ -9,6 +9,7 @@ import { useStore } from '../stores/use-store.ts'
 import { SessionLoadErrorPanel } from './chat-errors.tsx'
 import { ChatFrame } from './chat-frame.tsx'
 import type { ChatPaneProps } from './chat-pane-props.ts'
+import { focusComposerAfterPress } from './composer/focus-composer.ts'
 import { createChatController } from './controller/chat-controller.ts'
 import { type ChatScope, ChatScopeContext } from './controller/chat-scope.ts'
 import { openSession } from './controller/open-session.ts'
@@ -64,8 +65,16 @@ export default function ChatPane({ sessionId, isActiveSession, setChat }: ChatPa
   )
 
   const scope = useMemo((): ChatScope => {
-    const showLatest = () => scrollArea.current?.scrollToBottom()
-    const { send } = outbox
+    const goOn = () => isSeen.current && focusComposerAfterPress()
+    const showLatest = () => {
+      scrollArea.current?.scrollToBottom()
+      goOn()
+    }
+    const send: ChatScope['send'] = (payload) => {
+      const isSent = outbox.send(payload)
+      if (isSent) goOn()
+      return isSent
+    }
     const append: ChatScope['append'] = (msg, options) => send({ msg, images: [], ...options })
     return { sessionId, isActiveSession, controller, outbox, send, append, showLatest, pillCorner }
   }, [sessionId, isActiveSession, controller, outbox, pillCorner])

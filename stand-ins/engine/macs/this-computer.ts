@@ -68,7 +68,7 @@ export function thisComputer(world: World): Mac {
       wiredLimitError: NO_WIRED_LIMIT,
       defaultFloorGb: 0,
       tunablesSupported: false,
-      launcher: 'no local engine',
+      launcher: '',
       minReserveGib: 16,
     }),
     // The engine's own folder comes with the first model.

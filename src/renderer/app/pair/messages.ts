@@ -9,5 +9,4 @@ export const pairRouteMessages = defineMessages({
     id: 'pairRoute.emptyBody',
     defaultMessage: 'Start one in this window’s folder, or pick a session from the sidebar.',
   },
-  newSessionIn: { id: 'pairRoute.newSessionIn', defaultMessage: 'New session in {folder}' },
 })

@@ -5,9 +5,9 @@ import { useIntl } from 'react-intl'
 import { useLocation, useSearchParams } from 'react-router'
 import { fireAppEvent } from '../../engine/app-event.ts'
 import { currentWorkingDir } from '../../engine/current-working-dir.ts'
-import { Button } from '../../foundation/kit/button.tsx'
 import { EmptyState } from '../../foundation/kit/empty-state.tsx'
 import { folderBaseName } from '../../foundation/projects/folder-labels.ts'
+import { NewSessionButton } from '../../foundation/sessions/new-session-button.tsx'
 import { startsWindowRecipe } from './create-window-session.ts'
 import { pairRouteMessages as messages } from './messages.ts'
 import { PairState } from './pair-state.tsx'
@@ -50,16 +50,7 @@ export function PairRoute() {
         icon={<MessageSquareDashed />}
         title={formatMessage(messages.emptyTitle)}
         body={formatMessage(messages.emptyBody)}
-        action={
-          <Button
-            variant="primary"
-            icon={<Plus />}
-            title={workingDir}
-            onClick={() => setQuery({ newSession: '1' }, { replace: true })}
-          >
-            {formatMessage(messages.newSessionIn, { folder })}
-          </Button>
-        }
+        action={<NewSessionButton icon={<Plus />} onClick={() => setQuery({ newSession: '1' }, { replace: true })} />}
       />
     </PairState>
   )

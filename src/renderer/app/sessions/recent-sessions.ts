@@ -1,9 +1,11 @@
 import { useEffect } from 'react'
 import { errorText } from '../../../shared/error-text.ts'
 import { DEFAULT_SESSION_NAME } from '../../../shared/session-name.ts'
+import { runningRowsOf } from '../../engine/activity/session-activity.ts'
+import { sessionActivityStore } from '../../engine/activity/session-activity-store.ts'
 import { onAppEvent } from '../../engine/app-event.ts'
 import { onConnectionOpened } from '../../engine/connection/engine-connection.ts'
-import { explainLoss } from '../../engine/reads/reads.ts'
+import { explainLoss, readAgain } from '../../engine/reads/reads.ts'
 import {
   isSomebodys,
   listSessionsPage,
@@ -38,6 +40,8 @@ const BURST_PAUSE_MS = 300
 const BURST_READS = Math.ceil(10_000 / BURST_PAUSE_MS)
 const isSettled = ({ sessions }: RecentSessions) =>
   sessions?.every(({ name, messageCount }) => messageCount > 0 && normalizeSessionName(name) !== DEFAULT_SESSION_NAME)
+
+const LOOK_EVERY_MS = 30_000
 
 const recent = createStore<RecentSessions>({ sessions: null, hasOlder: false })
 function change(edit: (sessions: Sessions) => Sessions) {
@@ -93,6 +97,27 @@ async function readOne(sessionId: string) {
   }
 }
 
+/** Schedules and others at the engine make sessions as well, and nobody tells of them. */
+async function lookForOthers() {
+  const before = recent.get()
+  await refreshRecentSessions({ onlyNewest: true })
+  if (recent.get() !== before) void readAgain('sessions')
+}
+
+/** Looks when a turn begins in a session that is not listed, and when that turn has ended. */
+function followUnlistedTurns(): () => void {
+  const unlisted = new Set<string>()
+  return sessionActivityStore.subscribe(() => {
+    const running = new Set(runningRowsOf(sessionActivityStore.getSnapshot()).map(({ sessionId }) => sessionId))
+    const listed = new Set(listedSessions().map(({ id }) => id))
+    const come = [...running].filter((id) => !unlisted.has(id) && !listed.has(id))
+    const gone = [...unlisted].filter((id) => !running.has(id))
+    for (const id of come) unlisted.add(id)
+    for (const id of gone) unlisted.delete(id)
+    if (come.length + gone.length > 0) void lookForOthers()
+  })
+}
+
 function follow(): () => void {
   let burst: ReturnType<typeof setInterval> | undefined
   const startBurst = (reads: number) => {
@@ -124,11 +149,15 @@ function follow(): () => void {
     // A read under way is what has reached the engine.
     onConnectionOpened(() => reading || refresh()),
     onAppEvent('message-stream-finished', ({ sessionId }) => void readOne(sessionId)),
+    followUnlistedTurns(),
   ]
+  // A short turn may come and go unseen. Whoever is away gets the list when they come back.
+  const looking = setInterval(() => document.hasFocus() && void lookForOthers(), LOOK_EVERY_MS)
   window.addEventListener('focus', refresh)
   refresh()
   return () => {
     clearInterval(burst)
+    clearInterval(looking)
     window.removeEventListener('focus', refresh)
     for (const end of ends) end()
   }

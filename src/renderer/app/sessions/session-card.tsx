@@ -83,7 +83,7 @@ export const SessionCard = memo(function SessionCard({
       <div dir="rtl" className={cn('mt-auto truncate text-left', typeScale.meta)} title={workingDir}>
         <bdi>{workingDir}</bdi>
       </div>
-      {/* Where both do not fit, what goes on is seen, and the rest wraps out of sight. */}
+      {/* Where not all of it fits, what goes on is seen, above all a question, and the rest wraps out of sight. */}
       <div
         className={cn(
           'mt-1 flex h-5 flex-row-reverse flex-wrap overflow-hidden transition-opacity duration-120',
@@ -92,7 +92,10 @@ export const SessionCard = memo(function SessionCard({
           tabularNums,
         )}
       >
-        <SessionActivityMarker sessionId={id} />
+        <SessionActivityMarker
+          sessionId={id}
+          className="h-5 max-w-full flex-wrap justify-end overflow-hidden *:data-[testid=session-needs-you-pill]:order-first"
+        />
         <span className="mr-auto flex h-5 items-center gap-2.5">
           {formatMessageTime(sessionActivityMs(session) / 1000, locale)}
           <span className="inline-flex items-center gap-1">

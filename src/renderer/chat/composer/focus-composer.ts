@@ -14,3 +14,8 @@ export function focusComposer() {
 export function focusComposerIfLost() {
   if (document.activeElement?.matches('body, :disabled')) focusComposer()
 }
+
+/** For what a button of the chat has done. It goes with its press in most places, and one writes on. */
+export function focusComposerAfterPress() {
+  if (document.activeElement?.matches('body, :disabled, [data-testid="conversation-pane"] button')) focusComposer()
+}

@@ -15,10 +15,10 @@ export interface ChatScope {
   readonly isActiveSession: boolean
   readonly controller: ChatControllerStore
   readonly outbox: Outbox
-  /** Sends a prompt and shows the end of the conversation. False when the chat cannot take it now. */
+  /** Sends a prompt and shows the end of the conversation, as a button does. False when the chat cannot take it now. */
   readonly send: (payload: SubmitPayload) => boolean
   readonly append: Append
-  /** Shows the end of the conversation, and follows it from then on. */
+  /** Shows the end of the conversation, and follows it from then on. Who pressed a button for that can write on. */
   readonly showLatest: () => void
   /** The corner of the top band in which the rail shows its pills. */
   readonly pillCorner: Store<HTMLElement | null>

@@ -12,6 +12,11 @@ export const memoryMessages = defineMessages({
     defaultMessage:
       'This Mac launches {launcher}. The fields marked qv.20 need Zelto-MLX v0.14.3-qv.20 or newer: a start with any of them set is refused by name.',
   },
+  needsAnyEngine: {
+    id: 'mlxMemory.needsAnyEngine',
+    defaultMessage:
+      'This Mac has no engine that runs models. The fields marked qv.20 need Zelto-MLX v0.14.3-qv.20 or newer.',
+  },
   needsEngineChip: { id: 'mlxMemory.needsEngineChip', defaultMessage: 'qv.20' },
   livePanel: { id: 'mlxMemory.livePanel', defaultMessage: 'Memory now' },
   livePhysical: { id: 'mlxMemory.livePhysical', defaultMessage: 'Physical RAM' },

@@ -34,7 +34,11 @@ function MemoryOfMac({ tuned }: { tuned: TunedMac }) {
         <StatusRow
           tone="warn"
           label={formatMessage(messages.needsEngineChip)}
-          text={formatMessage(messages.needsEngine, { launcher: machine.launcher || '—' })}
+          text={
+            machine.launcher
+              ? formatMessage(messages.needsEngine, { launcher: machine.launcher })
+              : formatMessage(messages.needsAnyEngine)
+          }
           testId="mlx-memory-needs-engine"
         />
       )}

@@ -1,4 +1,5 @@
 import type { IntlShape } from 'react-intl'
+import { joinWithCommas } from '../../../i18n/join-with-commas.ts'
 import type { RoleChainSummary } from '../../../shared/nodes/roles.ts'
 import type { RoleChain } from '../../../shared/protocol/nodes.ts'
 import { formatElapsed } from '../../../shared/time/durations.ts'
@@ -21,7 +22,8 @@ const sentences = {
   share: { one: messages.sentenceShareOne, many: null },
 }
 
-function mainSentence({ formatMessage, formatList }: IntlShape, summary: RoleChainSummary): string {
+function mainSentence(intl: IntlShape, summary: RoleChainSummary): string {
+  const { formatMessage } = intl
   const role = formatMessage(roleDisplayNames[summary.role])
   const [first = '', ...later] = summary.entries.map(({ name }) => name)
   const { one, many } = sentences[summary.when] ?? sentences.failover
@@ -33,7 +35,7 @@ function mainSentence({ formatMessage, formatList }: IntlShape, summary: RoleCha
   const parts = summary.entries.map(({ name, weight }) =>
     formatMessage(messages.sentenceSharePart, { node: name, weight }),
   )
-  return formatMessage(messages.sentenceShareMany, { role, parts: formatList(parts, { type: 'unit' }) })
+  return formatMessage(messages.sentenceShareMany, { role, parts: joinWithCommas(intl, parts) })
 }
 
 function loadClause({ formatMessage }: IntlShape, { role, entries, ifNotLoaded }: RoleChainSummary, factsOf: FactsOf) {

@@ -30,6 +30,9 @@ const change = <T>(fallback: string, call: (marlo: ExtensionClient) => Promise<T
 export const listSchedules = (): Promise<ScheduleJob[]> =>
   ask('Failed to list schedules', async (marlo) => (await marlo.schedulesList_unstable({})).jobs)
 
+export const findSchedule = async (scheduleId: string): Promise<ScheduleJob | undefined> =>
+  (await listSchedules()).find(({ id }) => id === scheduleId)
+
 /** Where a recipe runs by its schedule, if it has one. */
 export const scheduledFolderOf = async (recipeFile: string) =>
   (await listSchedules()).find(({ source }) => source === recipeFile)?.workingDir

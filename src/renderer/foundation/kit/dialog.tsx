@@ -5,6 +5,7 @@ import { type ComponentProps, createContext, type ReactNode, use, useState } fro
 import { FormattedMessage } from 'react-intl'
 import { focusRing, fontWeight, layers, radii, surfaces, transitionColors, typeScale } from '../look/class-maps.ts'
 import { cn } from '../look/cn.ts'
+import { useNoticesPlacedAnew } from '../toast/notices-top.ts'
 import { dialogMessages } from './messages.ts'
 import { currentOpener } from './opener.ts'
 
@@ -42,6 +43,7 @@ function isAboveDialogs({ target }: Event): boolean {
 /** What exists only while a dialog is open, so its first render still sees who had the focus before. */
 function OpenDialog({ children }: { children: ReactNode }) {
   const [opener] = useState(() => currentOpener())
+  useNoticesPlacedAnew()
   return <Opener value={opener}>{children}</Opener>
 }
 

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import { fontWeight, typeScale } from '../look/class-maps.ts'
 import { cn } from '../look/cn.ts'
+import { useNoticesPlacedAnew } from '../toast/notices-top.ts'
 
 export function PageHeader({
   title,
@@ -26,15 +27,20 @@ export function PageHeader({
         <h1 className={cn('line-clamp-2 wrap-anywhere', typeScale.display, fontWeight.semibold)}>{title}</h1>
         {subtitle && <div className={typeScale.bodyMuted}>{subtitle}</div>}
       </div>
-      {actions && (
-        // A button without an edge begins with its icon, so that stands in line with the title.
-        <div
-          data-page-actions
-          className="flex max-w-full shrink-0 flex-wrap items-center gap-2 [&>[data-variant=ghost]:first-child]:-ml-3"
-        >
-          {actions}
-        </div>
-      )}
+      {actions && <PageActions>{actions}</PageActions>}
     </header>
+  )
+}
+
+function PageActions({ children }: { children: ReactNode }) {
+  useNoticesPlacedAnew()
+  return (
+    // A button without an edge begins with its icon, so that stands in line with the title.
+    <div
+      data-page-actions
+      className="flex max-w-full shrink-0 flex-wrap items-center gap-2 [&>[data-variant=ghost]:first-child]:-ml-3"
+    >
+      {children}
+    </div>
   )
 }

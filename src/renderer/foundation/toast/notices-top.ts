@@ -1,3 +1,4 @@
+import { useEffect } from 'react'
 import { createStore } from '../../stores/create-store.ts'
 
 const EDGE = 16
@@ -17,3 +18,14 @@ export function keepHeadFree(): void {
   const head = isCovered ? 0 : Math.max(0, ...bottoms)
   noticesTop.set(head > 0 && head < window.innerHeight / 4 ? Math.round(head) + EDGE : EDGE)
 }
+
+const placeAgain = () => {
+  if (document.querySelector('[data-sonner-toast]')) keepHeadFree()
+}
+
+/** For what decides where notices begin: those that are still there move when it comes or goes. */
+export const useNoticesPlacedAnew = (): void =>
+  useEffect(() => {
+    placeAgain()
+    return placeAgain
+  }, [])

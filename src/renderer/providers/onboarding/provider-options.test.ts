@@ -27,6 +27,15 @@ it('names three providers and counts the rest', () => {
 })
 
 it.each([
+  ['de', 'Gemini, OpenAI, Mistral AI'],
+  ['hi', 'Gemini, OpenAI, Mistral AI'],
+  ['ko', 'Gemini, OpenAI, Mistral AI'],
+  ['zh-CN', 'Gemini、OpenAI、Mistral AI'],
+])('joins them in %s without an “and”, since more follow: %s', (locale, providers) =>
+  expect(namedProviders(providerOptions(all, true, 'en'), locale)).toEqual({ providers, count: 2 }),
+)
+
+it.each([
   ['open ai', true],
   ['azure-openai', true],
   ['azure claude', false],

@@ -1,3 +1,4 @@
+import { joinWithCommas } from '../../../i18n/join-with-commas.ts'
 import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
 import { isKnownCloudProvider } from '../../engine/providers/provider-names.ts'
 import type { SelectOption } from '../../foundation/kit/searchable-select.tsx'
@@ -34,10 +35,7 @@ export function namedProviders(
   options: readonly ProviderOption[],
   locale: string,
 ): { providers: string; count: number } {
-  const type = options.length > MOST_NAMED ? 'unit' : 'conjunction'
   const names = options.slice(0, MOST_NAMED).map(({ label }) => label)
-  return {
-    providers: new Intl.ListFormat(locale, { type }).format(names),
-    count: Math.max(0, options.length - MOST_NAMED),
-  }
+  const count = options.length - names.length
+  return { providers: count > 0 ? joinWithCommas({ locale }, names) : new Intl.ListFormat(locale).format(names), count }
 }

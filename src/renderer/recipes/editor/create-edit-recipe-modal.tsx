@@ -1,13 +1,17 @@
 import ArrowUpRight from 'lucide-react/icons/arrow-up-right'
 import Play from 'lucide-react/icons/play'
 import Save from 'lucide-react/icons/save'
-import { useEffectEvent, useLayoutEffect, useState } from 'react'
+import { useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { RECIPE_GUIDE_URL } from '../../../shared/addresses.ts'
+import { isFormOvertaken } from '../../../shared/is-overtaken.ts'
 import { keptIfSame } from '../../../shared/kept-if-same.ts'
 import type { Recipe } from '../../../shared/protocol/recipes.ts'
 import { typedOver } from '../../../shared/typed-over.ts'
+import { listRecipes } from '../../engine/recipes/recipes-client.ts'
+import { AlertBox } from '../../foundation/kit/alert-box.tsx'
 import { Button } from '../../foundation/kit/button.tsx'
+import { settingMessages } from '../../foundation/kit/messages.ts'
 import { OverlayDialog } from '../../foundation/kit/overlay-dialog.tsx'
 import { focusRing, toneText } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
@@ -41,18 +45,35 @@ function RecipeEditor({ onClose, recipe: offered, isCreateMode = false, recipeId
   const [form] = useState(() => createStore(formValuesOf(recipe)))
   const isChanged = () => JSON.stringify(form.get()) !== JSON.stringify(formValuesOf(recipe))
 
+  /** Another window has written over what was typed here, and the person has not been told. */
+  const isOvertaken = useRef(false)
+
   // Another window may save the recipe under the editor. What it wrote never takes the place of what was typed here.
-  const follow = useEffectEvent(() => {
-    const newest = keptIfSame(recipe, offered)
-    if (newest === recipe) return
+  function follow(newest?: Recipe) {
+    if (keptIfSame(recipe, newest) === recipe) return
+    const values = [formValuesOf(newest), formValuesOf(recipe), form.get()] as const
+    isOvertaken.current ||= isFormOvertaken(...values)
     setRecipe(newest)
-    form.set(typedOver(formValuesOf(newest), formValuesOf(recipe), form.get()))
-  })
+    form.set(typedOver(...values))
+  }
+  const followOffered = useEffectEvent(() => follow(offered))
   // biome-ignore lint/correctness/useExhaustiveDependencies: for each recipe that is offered
-  useLayoutEffect(() => follow(), [offered])
+  useLayoutEffect(() => followOffered(), [offered])
+
+  const [isTold, setTold] = useState(false)
+
+  /** Holds the save once for each change that it would undo. The save after that replaces it. */
+  async function readStored() {
+    const stored = recipeId && (await listRecipes()).find(({ id }) => id === recipeId)?.recipe
+    if (stored) follow(stored)
+    const isHeld = isOvertaken.current
+    isOvertaken.current = false
+    setTold(isHeld)
+    return isHeld ? undefined : { given: stored || recipe }
+  }
 
   const isComplete = useStore(form, isRecipeFormComplete)
-  const { isSaving, save } = useRecipeSaving(form, () => onClose(true), recipe, recipeId)
+  const { isSaving, save } = useRecipeSaving(form, () => onClose(true), readStored, recipeId)
   const cannotSave = !isComplete || isSaving
   const cancel = () => onClose(false)
 
@@ -93,6 +114,11 @@ function RecipeEditor({ onClose, recipe: offered, isCreateMode = false, recipeId
         </>
       }
     >
+      {isTold && (
+        <AlertBox isSticky className="top-0">
+          {formatMessage(settingMessages.changedElsewhere)}
+        </AlertBox>
+      )}
       <RecipeFormFields form={form} />
       {isComplete && <RecipeLinkBox form={form} recipe={recipe} />}
     </OverlayDialog>

@@ -46,18 +46,26 @@ async function saveInPlace(recipe: Recipe, id?: string) {
   }
 }
 
-export function useRecipeSaving(form: RecipeForm, onSaved: () => void, given?: Recipe, id?: string) {
+/** `readGiven` answers what the form was made from, as it is by now. Without an answer nothing is saved. */
+export function useRecipeSaving(
+  form: RecipeForm,
+  onSaved: () => void,
+  readGiven: () => Promise<{ given?: Recipe } | undefined>,
+  id?: string,
+) {
   const { formatMessage } = useIntl()
   const [isSaving, setSaving] = useState(false)
 
   async function save(ending: keyof typeof ENDINGS) {
-    const values = form.get()
-    if (!isRecipeFormValid(values))
+    if (!isRecipeFormValid(form.get()))
       return toastError(formatMessage(messages.validationFailed), formatMessage(messages.validationMsg))
     const { done, failed, reason, log } = ENDINGS[ending]
     setSaving(true)
     try {
-      const recipe = buildRecipeFromForm(values, given)
+      const now = await readGiven()
+      if (!now) return
+      const { given } = now
+      const recipe = buildRecipeFromForm(form.get(), given)
       const saved = await saveInPlace(recipe, id)
       if (given && isSameRecipe(recipe, given))
         await keepTrust(given, saved.id).catch((error) => console.warn('Failed to keep the trust in a recipe:', error))

@@ -49,6 +49,7 @@ export const recipesViewMessages = defineMessages({
     defaultMessage: 'Recipe slash command has been removed',
   },
   runs: { id: 'recipesView.runs', defaultMessage: 'Runs {schedule}' },
+  runsPaused: { id: 'recipesView.runsPaused', defaultMessage: 'Schedule paused: {schedule}' },
   nothingToDo: {
     id: 'recipesView.nothingToDo',
     defaultMessage: 'This recipe says nothing to do. Give it instructions or a prompt to use it.',
@@ -70,7 +71,7 @@ export const recipesViewMessages = defineMessages({
   noSavedRecipes: { id: 'recipesView.noSavedRecipes', defaultMessage: 'No recipes yet' },
   noSavedRecipesDescription: {
     id: 'recipesView.noSavedRecipesDescription',
-    defaultMessage: 'Save one from a session, create one here, or import one someone shared with you.',
+    defaultMessage: 'Create one here, or import one someone shared with you.',
   },
   noMatchingRecipes: { id: 'recipesView.noMatchingRecipes', defaultMessage: 'No matching recipes found' },
   adjustSearchTerms: { id: 'recipesView.adjustSearchTerms', defaultMessage: 'Try adjusting your search terms' },

@@ -12,7 +12,9 @@ import Trash2 from 'lucide-react/icons/trash-2'
 import { useId } from 'react'
 import { useIntl } from 'react-intl'
 import type { SavedRecipe } from '../../../shared/protocol/recipes.ts'
+import { useRead } from '../../engine/reads/use-read.ts'
 import { formatRecipeDate } from '../../engine/recipes/recipes-client.ts'
+import { listSchedules } from '../../engine/schedules/schedules-client.ts'
 import {
   DropdownMenu,
   DropdownMenuContent,
@@ -62,6 +64,8 @@ export function RecipeCard({ saved, ...actions }: RecipeActions & { saved: Saved
   const { formatMessage } = useIntl()
   const titleId = useId()
   const { id, recipe, schedule_cron: cron, slash_command: command } = saved
+  const jobs = useRead(cron ? ['schedules'] : null, listSchedules).data
+  const isPaused = jobs?.some(({ source, paused }) => paused && source === saved.file_path)
   const date = formatRecipeDate(saved.last_modified)
   const isIdle = !hasText(recipe.instructions) && !hasText(recipe.prompt)
 
@@ -90,9 +94,9 @@ export function RecipeCard({ saved, ...actions }: RecipeActions & { saved: Saved
             </p>
           )}
           {cron && (
-            <p className={cn('flex gap-1.5', toneText.accent)}>
+            <p className={cn('flex gap-1.5', !isPaused && toneText.accent)}>
               <Clock aria-hidden />
-              {formatMessage(messages.runs, { schedule: describeRecipeCron(cron) })}
+              {formatMessage(isPaused ? messages.runsPaused : messages.runs, { schedule: describeRecipeCron(cron) })}
             </p>
           )}
           {command && <p className="font-mono text-qv-ink-2">{`/${command}`}</p>}

@@ -1,6 +1,5 @@
 import { type FormEvent, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { scheduleRecipe } from '../../engine/recipes/recipes-client.ts'
 import { AlertBox } from '../../foundation/kit/alert-box.tsx'
 import { Button } from '../../foundation/kit/button.tsx'
 import { OverlayDialog } from '../../foundation/kit/overlay-dialog.tsx'
@@ -12,7 +11,7 @@ import { type RecipeDialogProps, useRecipeChange } from './use-recipe-change.ts'
 
 export function RecipeScheduleDialog(props: RecipeDialogProps) {
   const { formatMessage } = useIntl()
-  const { id, recipe, schedule_cron: stored } = props.saved
+  const { recipe, schedule_cron: stored } = props.saved
   const [schedule] = useState(stored ? { cron: stored } : undefined)
   const [cron, setCron] = useState(stored || DEFAULT_SCHEDULE_CRON)
   const [isValid, setValid] = useState(true)
@@ -22,7 +21,7 @@ export function RecipeScheduleDialog(props: RecipeDialogProps) {
     event.preventDefault()
     void change({
       needsTrust: true,
-      send: () => scheduleRecipe(id, cron),
+      to: cron,
       notice: [
         formatMessage(messages.scheduleSavedTitle),
         formatMessage(messages.scheduleSavedMsg, { schedule: describeRecipeCron(cron) }),
@@ -33,7 +32,7 @@ export function RecipeScheduleDialog(props: RecipeDialogProps) {
 
   const remove = () =>
     change({
-      send: () => scheduleRecipe(id, null),
+      to: null,
       notice: [formatMessage(messages.scheduleRemovedTitle), formatMessage(messages.scheduleRemovedMsg)],
       fallback: 'Failed to remove schedule',
     })

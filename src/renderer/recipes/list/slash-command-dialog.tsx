@@ -1,6 +1,5 @@
 import { type FormEvent, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { setRecipeSlashCommand } from '../../engine/recipes/recipes-client.ts'
 import { AlertBox } from '../../foundation/kit/alert-box.tsx'
 import { Button } from '../../foundation/kit/button.tsx'
 import { FormHint } from '../../foundation/kit/form-parts.tsx'
@@ -11,7 +10,7 @@ import { type RecipeDialogProps, useRecipeChange } from './use-recipe-change.ts'
 
 export function SlashCommandDialog(props: RecipeDialogProps) {
   const { formatMessage } = useIntl()
-  const { id, slash_command: stored } = props.saved
+  const { slash_command: stored } = props.saved
   const [command, setCommand] = useState(stored ?? '')
   const { isBusy, error, change } = useRecipeChange('command', props)
   const removed = formatMessage(messages.slashCommandRemovedMsg)
@@ -20,7 +19,7 @@ export function SlashCommandDialog(props: RecipeDialogProps) {
     event.preventDefault()
     void change({
       needsTrust: command !== '',
-      send: () => setRecipeSlashCommand(id, command || null),
+      to: command || null,
       notice: [
         formatMessage(messages.slashCommandSavedTitle),
         command ? formatMessage(messages.slashCommandSavedMsg, { command }) : removed,
@@ -31,7 +30,7 @@ export function SlashCommandDialog(props: RecipeDialogProps) {
 
   const remove = () =>
     change({
-      send: () => setRecipeSlashCommand(id, null),
+      to: null,
       notice: [formatMessage(messages.slashCommandRemovedTitle), removed],
       fallback: 'Failed to remove slash command',
     })

@@ -14,7 +14,8 @@ import { toastSuccess } from '../../foundation/toast/toast.ts'
 /** What can be changed of a job. */
 export interface ScheduleEdit {
   cron: string
-  workingDir: string
+  /** Without one the job keeps its own. */
+  workingDir?: string
 }
 
 type Notice = [title: string, message: string]
@@ -50,9 +51,9 @@ export const jobActions = (notices: JobNotices) => ({
   async inspect(id: string) {
     toastSuccess(notices.inspectionTitle, inspectionText(await inspectRunningJob(id)) ?? notices.nothingToInspect)
   },
-  async update(job: ScheduleJob, { cron, workingDir }: ScheduleEdit) {
-    await updateSchedule(job.id, cron, workingDir === job.workingDir ? undefined : workingDir)
-    toastSuccess(...notices.updated(job.id))
+  async update({ id }: ScheduleJob, { cron, workingDir }: ScheduleEdit) {
+    await updateSchedule(id, cron, workingDir)
+    toastSuccess(...notices.updated(id))
   },
 })
 

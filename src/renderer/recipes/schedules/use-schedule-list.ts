@@ -6,6 +6,7 @@ import { useRead } from '../../engine/reads/use-read.ts'
 import {
   createSchedule,
   deleteSchedule,
+  findSchedule,
   listSchedules,
   updateSchedule,
 } from '../../engine/schedules/schedules-client.ts'
@@ -85,7 +86,8 @@ export function useScheduleList(isShown: boolean) {
     async chooseFolder(job: ScheduleJob) {
       const folder = await chooseJobFolder(job.workingDir)
       if (!folder || !(await isJobTrustedIn(folder, job))) return
-      const move = thenRead((id) => updateSchedule(id, job.cron, folder))
+      // The times may have been changed while the person looked for the folder.
+      const move = thenRead(async (id) => updateSchedule(id, ((await findSchedule(id)) ?? job).cron, folder))
       await onJob(move, 'Unknown error choosing the folder of', formatMessage(messages.folderError))(job.id)
     },
 

@@ -1,5 +1,6 @@
 import { useIntl } from 'react-intl'
 import { joinSentences } from '../../../i18n/join-sentences.ts'
+import { joinWithCommas } from '../../../i18n/join-with-commas.ts'
 import { errorText } from '../../../shared/error-text.ts'
 import type { ProviderCredential } from '../../../shared/protocol/providers.ts'
 import { deleteProviderSecret } from '../../engine/providers/provider-calls.ts'
@@ -63,7 +64,7 @@ export function DeleteCredentialPrompt({
       message={formatMessage(messages.deleteMessage, { name, provider: providerDisplayName })}
       detail={joinSentences(intl, [
         provider === currentProvider && formatMessage(messages.activeProviderWarning),
-        names.length > 0 && formatMessage(messages.stopWorking, { names: intl.formatList(names, { type: 'unit' }) }),
+        names.length > 0 && formatMessage(messages.stopWorking, { names: joinWithCommas(intl, names) }),
       ])}
       confirmLabel={formatMessage(messages.delete)}
       cancelLabel={formatMessage(messages.cancel)}

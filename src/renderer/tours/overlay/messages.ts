@@ -21,7 +21,6 @@ export const tourMessages = defineMessages({
   },
   setUpProvider: { id: 'veskTour.setUpProvider', defaultMessage: 'Set up my provider' },
   notNow: { id: 'veskTour.notNow', defaultMessage: 'Not now' },
-  newSessionIn: { id: 'pairRoute.newSessionIn', defaultMessage: 'New session in {folder}' },
   opensWebsite: { id: 'veskTour.opensWebsite', defaultMessage: '{name}, opens the Quorvane website' },
   nudgeTitle: { id: 'veskTour.nudgeTitle', defaultMessage: 'Pick up the tour where you left off?' },
   nudgeText: {

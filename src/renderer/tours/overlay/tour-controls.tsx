@@ -1,7 +1,6 @@
 import { useIntl } from 'react-intl'
-import { currentWorkingDir } from '../../engine/current-working-dir.ts'
 import { Button } from '../../foundation/kit/button.tsx'
-import { folderBaseName } from '../../foundation/projects/folder-labels.ts'
+import { NEW_SESSION_PATH, NewSessionButton } from '../../foundation/sessions/new-session-button.tsx'
 import { useStore } from '../../stores/use-store.ts'
 import { practiceSetup } from '../practice/practice-setup.ts'
 import { tourStepCount } from '../steps/choose-steps.ts'
@@ -41,24 +40,13 @@ function WayOn({ player, run, step, index, isStuck, isLast }: TourBubbleProps & 
   const { formatMessage } = useIntl()
   const { state } = useStore(practiceSetup)
   if (step.final) {
-    const folder = currentWorkingDir()
     return (
       <>
         <Button data-testid="vesk-tour-not-now" onClick={() => player.finishAt('/')}>
           {formatMessage(messages.notNow)}
         </Button>
         {step.final === 'chat' ? (
-          <Button
-            variant="primary"
-            data-testid="vesk-tour-new-session"
-            title={folder}
-            className="min-w-0 shrink"
-            onClick={() => player.finishAt('/pair?newSession=1')}
-          >
-            <span className="truncate">
-              {formatMessage(messages.newSessionIn, { folder: folderBaseName(folder) || folder })}
-            </span>
-          </Button>
+          <NewSessionButton data-testid="vesk-tour-new-session" onClick={() => player.finishAt(NEW_SESSION_PATH)} />
         ) : (
           <Button
             variant="primary"

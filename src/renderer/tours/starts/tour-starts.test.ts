@@ -206,6 +206,20 @@ test('no tour begins behind a person who moved on while its page was loading', a
   expect(begun).toEqual(['skills'])
 })
 
+test('a tour that is skipped on its way to a page is not followed there by that of the page', async () => {
+  stored.veskTours = seenBut('nodes')
+  const { starts, goTo } = await openWindow()
+  starts.keepQuietAt('/nodes')
+  starts.hasClosed()
+  goTo('/nodes?tab=nodes')
+  await pass(60_000)
+  expect(begun).toEqual([])
+  goTo('/')
+  goTo('/nodes')
+  await pass(1_200)
+  expect(begun).toEqual(['nodes'])
+})
+
 test('a region of a page brings its own tour, for as long as it is there', async () => {
   stored.veskTours = seenBut('run-job', 'strategy-editor')
   await openWindow()

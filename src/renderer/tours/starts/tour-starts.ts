@@ -67,6 +67,8 @@ export class TourStarts {
   private surfaces: TourId[] = []
   /** No tour of a page begins by itself while the window is at the place with this key. */
   private quietRoute?: string
+  /** The window is being led there, and has not arrived. */
+  private isUnderWay = false
   /** No tour at all begins by itself while the window is at this path. */
   private quietPath?: string
   private startTimer?: ReturnType<typeof setTimeout>
@@ -105,6 +107,7 @@ export class TourStarts {
     this.window = window
     const { path, query } = window.place
     if (before.path === path && before.query === query) return
+    this.isUnderWay = false
     if (path !== this.quietPath) this.quietPath = undefined
     const key = tourRouteKey(window.place)
     if (key !== this.quietRoute) this.quietRoute = this.quietPath === undefined ? undefined : key
@@ -279,6 +282,7 @@ export class TourStarts {
   /** No tour of a page begins where this window is about to be. */
   keepQuietAt(routeKey: string) {
     this.quietRoute = routeKey
+    this.isUnderWay = true
   }
 
   /** A tour shows: what came into the page before it does not count any more. */
@@ -288,7 +292,7 @@ export class TourStarts {
   }
 
   hasClosed() {
-    this.quietRoute = tourRouteKey(this.window.place)
+    if (!this.isUnderWay) this.quietRoute = tourRouteKey(this.window.place)
     this.reconsider()
   }
 

@@ -15,6 +15,10 @@ export const nodeListMessages = defineMessages({
   swarmUnreadable: { id: 'nodes.swarmUnreadable', defaultMessage: 'Your swarm pool could not be read' },
   emptyTitle: { id: 'nodes.emptyTitle', defaultMessage: 'No nodes yet' },
   emptyBody: { id: 'nodes.emptyBody', defaultMessage: 'Connect your Macs and run a model, or add a cloud model.' },
+  emptyWithModel: {
+    id: 'nodes.emptyWithModel',
+    defaultMessage: 'You can chat right away: {model} answers. Make a node to hand work to other models too.',
+  },
   setUpMacs: { id: 'nodes.setUpMacs', defaultMessage: 'Set up your Macs' },
   groupMacs: { id: 'nodes.groupMacs', defaultMessage: 'On your Macs · Quorvane MLX' },
   manageMacs: { id: 'nodes.manageMacs', defaultMessage: 'Manage Macs and models' },

@@ -1,4 +1,3 @@
-import Network from 'lucide-react/icons/network'
 import Plus from 'lucide-react/icons/plus'
 import { type ReactNode, useCallback, useLayoutEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
@@ -7,13 +6,9 @@ import { useNavigate, useSearchParams } from 'react-router'
 import { nodeRolesOf } from '../../../../shared/nodes/strategies.ts'
 import type { NodeEntry } from '../../../../shared/protocol/nodes.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
-import { EmptyState } from '../../../foundation/kit/empty-state.tsx'
 import { SectionHeader } from '../../../foundation/kit/section-header.tsx'
 import { StatusRow } from '../../../foundation/kit/status-row.tsx'
-import { surfaces } from '../../../foundation/look/class-maps.ts'
-import { cn } from '../../../foundation/look/cn.ts'
 import { nodesTabPath, swarmCloudTabPath, swarmMlxTabPath } from '../../../foundation/navigation/page-paths.ts'
-import { useInability } from '../../../serving/abilities/engine-abilities.ts'
 import { useNodes } from '../../../serving/nodes/card/use-nodes.ts'
 import type { NodeCardEvent } from '../card/card-rules.ts'
 import type { NodeEditorStart } from '../editor/node-draft.ts'
@@ -23,6 +18,7 @@ import { UnreadStatus } from '../unread-status.tsx'
 import { ListNotes } from './list-notes.tsx'
 import { ListedCard } from './listed-card.tsx'
 import { nodeListMessages as messages } from './messages.ts'
+import { NoNodes } from './no-nodes.tsx'
 import { useNodeActions } from './use-node-actions.ts'
 
 function Group({
@@ -51,7 +47,6 @@ function Group({
 /** Every node as a card, with all that can be done to it. Stands inside a `MacsProvider`. */
 export function NodeList({ onEditInPool }: { onEditInPool: () => void }) {
   const { formatMessage: say } = useIntl()
-  const inability = useInability('localModels')
   const navigate = useNavigate()
   const highlightedId = useSearchParams()[0].get('node')
   const known = useNodes()
@@ -124,16 +119,14 @@ export function NodeList({ onEditInPool }: { onEditInPool: () => void }) {
     if (document.activeElement === document.body) top.current?.querySelector('button')?.focus({ preventScroll: true })
   }
 
-  const newNodeButton = (testId?: string) => (
-    <Button variant="primary" icon={<Plus />} data-testid={testId} onClick={() => setEditor({ kind: 'new' })}>
-      {say(messages.new)}
-    </Button>
-  )
+  const openNew = () => setEditor({ kind: 'new' })
 
   return (
     <div data-testid="nodes-cards" className="flex flex-col gap-4">
       <div ref={top} className="-mb-1 flex justify-end">
-        {newNodeButton('nodes-new')}
+        <Button variant="primary" icon={<Plus />} data-testid="nodes-new" onClick={openNew}>
+          {say(messages.new)}
+        </Button>
       </div>
       <UnreadStatus
         status={store}
@@ -149,26 +142,7 @@ export function NodeList({ onEditInPool }: { onEditInPool: () => void }) {
           text={read.swarmError}
         />
       )}
-      {read && nodes.length === 0 && (
-        <div data-testid="nodes-empty" className={cn('px-4 py-4', surfaces.card)}>
-          <EmptyState
-            size="section"
-            icon={<Network />}
-            title={say(messages.emptyTitle)}
-            body={inability ?? say(messages.emptyBody)}
-            action={
-              <>
-                {!inability && (
-                  <Button data-tour="nodes-macs" onClick={openMacs}>
-                    {say(messages.setUpMacs)}
-                  </Button>
-                )}
-                {newNodeButton()}
-              </>
-            }
-          />
-        </div>
-      )}
+      {read && nodes.length === 0 && <NoNodes onNew={openNew} onSetUpMacs={openMacs} />}
       <Group
         testId="nodes-group-macs"
         title={say(messages.groupMacs)}

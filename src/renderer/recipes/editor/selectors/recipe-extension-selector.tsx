@@ -7,10 +7,37 @@ import { Checkbox } from '../../../foundation/kit/checkbox.tsx'
 import { Input } from '../../../foundation/kit/input.tsx'
 import { surfaces, tabularNums, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
+import { useExtensionInability } from '../../../serving/abilities/engine-abilities.ts'
 import { FormSection } from '../form/form-section.tsx'
 import { keepFocusInList } from '../form/keep-focus-in-list.ts'
 import { recipeExtensionSelectorMessages as messages } from './messages.ts'
 import { extensionRows } from './recipe-extensions.ts'
+
+/** One that has no tools here cannot be added; a recipe that names it already keeps it until it is unticked. */
+function ExtensionRow({
+  extension: { name, description },
+  isChosen,
+  onToggle,
+}: {
+  extension: RecipeExtension
+  isChosen: boolean
+  onToggle: () => void
+}) {
+  const inability = useExtensionInability(name)
+  return (
+    <li title={inability ?? (description || name)} className={surfaces.hover}>
+      <Checkbox
+        checked={isChosen}
+        disabled={!isChosen && inability !== undefined}
+        label={titleCaseWords(name)}
+        description={inability ?? (description && <span className="block truncate">{description}</span>)}
+        testId={`recipe-extension-${name}`}
+        className="px-3 py-2 focus-visible:-outline-offset-2"
+        onChange={onToggle}
+      />
+    </li>
+  )
+}
 
 export function RecipeExtensionSelector({
   chosen,
@@ -48,23 +75,16 @@ export function RecipeExtensionSelector({
           onClickCapture={keepFocusInList}
           className={cn('max-h-[300px] divide-y divide-qv-border overflow-y-auto', surfaces.card)}
         >
-          {rows.map(({ extension, isChosen }) => {
-            const { name, description } = extension
-            return (
-              <li key={name} title={description || name} className={surfaces.hover}>
-                <Checkbox
-                  checked={isChosen}
-                  label={titleCaseWords(name)}
-                  description={description && <span className="block truncate">{description}</span>}
-                  testId={`recipe-extension-${name}`}
-                  className="px-3 py-2 focus-visible:-outline-offset-2"
-                  onChange={() =>
-                    onChange(isChosen ? chosen.filter((one) => one.name !== name) : [...chosen, extension])
-                  }
-                />
-              </li>
-            )
-          })}
+          {rows.map(({ extension, isChosen }) => (
+            <ExtensionRow
+              key={extension.name}
+              extension={extension}
+              isChosen={isChosen}
+              onToggle={() =>
+                onChange(isChosen ? chosen.filter(({ name }) => name !== extension.name) : [...chosen, extension])
+              }
+            />
+          ))}
         </ul>
       )}
     </FormSection>

@@ -4,7 +4,7 @@ import { errorText } from '../../../../shared/error-text.ts'
 import type { ScheduleJob } from '../../../../shared/protocol/schedules.ts'
 import { refreshSessionActivity } from '../../../engine/activity/session-activity-store.ts'
 import { useRead } from '../../../engine/reads/use-read.ts'
-import { listScheduleSessions, listSchedules, runScheduleNow } from '../../../engine/schedules/schedules-client.ts'
+import { findSchedule, listScheduleSessions, runScheduleNow } from '../../../engine/schedules/schedules-client.ts'
 import { toastError, toastSuccess } from '../../../foundation/toast/toast.ts'
 import { logged } from '../../../stores/logged.ts'
 import { jobActions, type ScheduleEdit } from '../job-actions.ts'
@@ -18,7 +18,7 @@ export type ScheduleDetail = ReturnType<typeof useScheduleDetail>
 export function useScheduleDetail(id: string) {
   const { formatMessage } = useIntl()
   /** Null when it is gone. */
-  const readJob = async () => (await listSchedules()).find((job) => job.id === id) ?? null
+  const readJob = async () => (await findSchedule(id)) ?? null
   const read = useRead(['schedules', id], () => logged(readJob(), 'Failed to fetch schedule'))
   const isGone = read.data === null
   const job = {

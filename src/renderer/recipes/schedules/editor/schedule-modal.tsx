@@ -1,16 +1,20 @@
 import FolderOpen from 'lucide-react/icons/folder-open'
 import { type FormEvent, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
+import { errorText } from '../../../../shared/error-text.ts'
+import { isFormOvertaken } from '../../../../shared/is-overtaken.ts'
 import type { ScheduleJob } from '../../../../shared/protocol/schedules.ts'
+import { typedOver } from '../../../../shared/typed-over.ts'
 import { currentWorkingDir } from '../../../engine/current-working-dir.ts'
 import { trustedAsItIs } from '../../../engine/recipes/recipe-trust.ts'
 import { toShow } from '../../../engine/recipes/shown-recipe.ts'
-import type { NewSchedule } from '../../../engine/schedules/schedules-client.ts'
+import { findSchedule, type NewSchedule } from '../../../engine/schedules/schedules-client.ts'
 import { AlertBox } from '../../../foundation/kit/alert-box.tsx'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { FormField } from '../../../foundation/kit/form-field.tsx'
 import { FormLabel } from '../../../foundation/kit/form-parts.tsx'
 import { Input } from '../../../foundation/kit/input.tsx'
+import { settingMessages } from '../../../foundation/kit/messages.ts'
 import { OverlayDialog } from '../../../foundation/kit/overlay-dialog.tsx'
 import { useKeptFocus } from '../../../foundation/kit/use-kept-focus.ts'
 import { toneText, typeScale } from '../../../foundation/look/class-maps.ts'
@@ -35,6 +39,8 @@ interface ScheduleFormProps {
   onSubmit: (request: ScheduleRequest) => Promise<void>
   onClose: () => void
 }
+
+const editOf = ({ cron, workingDir }: ScheduleJob) => ({ cron: cron, workingDir: workingDir ?? '' })
 
 /** Creates a job, or changes when and where one runs. Each opening starts afresh. */
 export function ScheduleModal({ isOpen, ...form }: ScheduleFormProps & { isOpen: boolean }) {
@@ -62,11 +68,29 @@ function ScheduleForm({
   })
   const keepFocus = useKeptFocus(isBusy)
   const isSending = useRef(false)
+  /** The job as the person knows it, and what the picker shows of it. */
+  const [known, setKnown] = useState(schedule)
+  const [shown, setShown] = useState<{ cron: string } | undefined>(schedule)
+
+  /** With what only another window has changed. What would be undone is told once, and the next save replaces it. */
+  async function sendEdit(opened: ScheduleJob) {
+    const stored = (await findSchedule(opened.id)) ?? opened
+    const values = [editOf(stored), editOf(opened), { cron, workingDir: folder }] as const
+    const edit = typedOver(...values)
+    if (isFormOvertaken(...values)) {
+      setKnown(stored)
+      setFolder(edit.workingDir)
+      setShown({ cron: edit.cron })
+      return setError(formatMessage(settingMessages.changedElsewhere))
+    }
+    const isMoved = edit.workingDir !== stored.workingDir
+    if (await isJobTrustedIn(edit.workingDir, stored)) await onSubmit(isMoved ? edit : { cron: edit.cron })
+  }
 
   async function send() {
     const { recipe } = source
     if (!folder) return setError(formatMessage(messages.folderRequired))
-    if (schedule) return (await isJobTrustedIn(folder, schedule)) ? onSubmit({ cron, workingDir: folder }) : undefined
+    if (known) return sendEdit(known)
     if (!name.trim()) return setError(formatMessage(messages.scheduleIdRequired))
     if (!recipe) return setError(formatMessage(messages.provideValidRecipe))
     if (await trustedAsItIs(() => toShow(recipe, { folder })))
@@ -79,9 +103,11 @@ function ScheduleForm({
     isSending.current = true
     setError(undefined)
     keepFocus()
-    await send().finally(() => {
-      isSending.current = false
-    })
+    await send()
+      .catch((failure) => setError(errorText(failure)))
+      .finally(() => {
+        isSending.current = false
+      })
   }
 
   async function chooseFolder() {
@@ -139,7 +165,7 @@ function ScheduleForm({
         <FolderField folder={folder} onChoose={chooseFolder} />
         <div className="flex flex-col gap-1.5">
           <FormLabel>{formatMessage(messages.scheduleLabel)}</FormLabel>
-          <CronPicker schedule={schedule} onChange={setCron} isValid={setCronValid} />
+          <CronPicker schedule={shown} onChange={setCron} isValid={setCronValid} />
         </div>
       </form>
     </OverlayDialog>

@@ -6,6 +6,7 @@ import { useConfig } from '../../../foundation/config/config-provider.tsx'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { DialogContent, DialogDescription, DialogHeader, DialogTitle } from '../../../foundation/kit/dialog.tsx'
 import { FormDialog } from '../../../foundation/kit/form-dialog.tsx'
+import { useProviderName } from '../../../foundation/models/use-provider-name.ts'
 import { SettingsCard } from '../../cards/settings-card.tsx'
 import { ConfigList } from './config-list.tsx'
 import { activeProviderOf, type Configuration, isEditableKey } from './config-values.ts'
@@ -26,8 +27,9 @@ export function ConfigEditor() {
   const [isOpen, setOpen] = useState(false)
   const provider = activeProviderOf(config)
   const keys = useKeyOrder(config).filter((key) => isEditableKey(key, provider))
-  const description = provider
-    ? formatMessage(messages.descriptionWithProvider, { provider })
+  const name = useProviderName(provider)
+  const description = name
+    ? formatMessage(messages.descriptionWithProvider, { provider: name })
     : formatMessage(messages.description)
   return (
     <SettingsCard

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
+import { isOvertaken } from '../../../../shared/is-overtaken.ts'
 import { useUnsavedWork } from '../../../foundation/navigation/unsaved-work.ts'
-import { isOvertaken } from '../../is-overtaken.ts'
 import { marlohintsModalMessages as messages } from './messages.ts'
 
 const SAVED_SHOWN_MS = 3000

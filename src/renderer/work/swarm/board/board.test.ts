@@ -23,7 +23,9 @@ it('the board shows each task once, whatever its name', () => {
       { event: 'task_dispatched', task_id: 'verify-login' },
       ...['second', 'first', 'replan-3'].map(done),
       { event: 'replanned', added: [1, 2, 3] },
-      { event: 'replanned', added: [1, 2] },
+      // One by one, these look the same.
+      { event: 'replanned', added: [4] },
+      { event: 'replanned', added: [5] },
       { event: 'scheduler_stuck', remaining: 1 },
       { event: 'defects_rated', critical: 2 },
     ],

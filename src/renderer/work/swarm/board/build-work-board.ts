@@ -74,7 +74,7 @@ export function buildWorkBoard({
 
   for (const { key, items } of phaseTodo.filter((stage) => BOARD_STAGES.includes(stage.key)))
     for (const item of items) {
-      if (item.sort === 'replan') addedByReplan += Number(item.id.slice('b-replan-'.length)) || 0
+      if (item.sort === 'replan') addedByReplan += Number.parseInt(item.id.slice('b-replan-'.length), 10) || 0
       else if (item.sort === 'stuck') stuck = item.label
       else if (item.state !== 'advisory') {
         const id = item.sort === 'task' ? item.id.slice('b-'.length) : item.id

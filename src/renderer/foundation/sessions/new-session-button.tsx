@@ -1,0 +1,23 @@
+import type { ComponentProps } from 'react'
+import { useIntl } from 'react-intl'
+import { currentWorkingDir } from '../../engine/current-working-dir.ts'
+import { Button } from '../kit/button.tsx'
+import { cn } from '../look/cn.ts'
+import { folderBaseName } from '../projects/folder-labels.ts'
+import { newChatMessages as messages } from './messages.ts'
+
+/** Where that leads, a session begins in the folder of the window. */
+export const NEW_SESSION_PATH = '/pair?newSession=1'
+
+type Props = Omit<ComponentProps<typeof Button>, 'children' | 'title' | 'variant'>
+
+/** Offers a session in the folder of the window, and names it. */
+export function NewSessionButton({ className, ...rest }: Props) {
+  const { formatMessage } = useIntl()
+  const path = currentWorkingDir()
+  return (
+    <Button {...rest} variant="primary" title={path} className={cn('min-w-0 shrink', className)}>
+      <span className="truncate">{formatMessage(messages.newSessionIn, { folder: folderBaseName(path) || path })}</span>
+    </Button>
+  )
+}
