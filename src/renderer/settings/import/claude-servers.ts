@@ -1,5 +1,6 @@
 import { textOrAbsent } from '../../../shared/checks.ts'
 import { isRecord } from '../../../shared/is-record.ts'
+import { parseJson } from '../../../shared/parsed-json.ts'
 import { textOf } from './source-files.ts'
 
 export interface ClaudeMcpServer {
@@ -39,7 +40,7 @@ function toServer(name: string, member: unknown): ClaudeMcpServer {
 
 export function parseClaudeMcpServers(text: string): { servers: ClaudeMcpServer[]; parseError: boolean } {
   try {
-    const listed: unknown = text ? JSON.parse(text)?.mcpServers : undefined
+    const listed: unknown = text ? parseJson(text)?.mcpServers : undefined
     const members = Object.entries(isRecord(listed) ? listed : {})
     return { servers: members.map(([name, member]) => toServer(name, member)), parseError: false }
   } catch {

@@ -1,5 +1,6 @@
 import { errorText } from '../../../shared/error-text.ts'
 import { isRecord } from '../../../shared/is-record.ts'
+import { parseJson } from '../../../shared/parsed-json.ts'
 import { RECIPE_FILE } from '../../engine/recipes/recipes-client.ts'
 import { namesIn } from './source-files.ts'
 
@@ -22,7 +23,7 @@ export async function readScheduleLoops(dir: string): Promise<ScheduleLoops> {
   try {
     const { found, file, error } = await window.desktopBridge.readFile(`${dir}/schedule.json`)
     if (!found && error && !/no such file/i.test(error)) throw new Error(error.trim())
-    const jobs: unknown = found && file.trim() ? JSON.parse(file) : []
+    const jobs: unknown = found && file.trim() ? parseJson(file) : []
     if (!Array.isArray(jobs)) return { loops: [], problem: { kind: 'notAList' } }
     const loops = jobs.filter((job) => isRecord(job) && isRecord(job.loop_config))
     return { loops: loops.map(({ id, cron }) => ({ id: String(id ?? ''), cron: String(cron ?? '') })) }
