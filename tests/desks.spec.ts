@@ -315,7 +315,9 @@ test('an agent from elsewhere posts only what was approved here, as it was shown
   )
   vesk.write(`${state}/asks.json`, JSON.stringify([{ id: 'ask', question: 'May I pay?', status: 'open' }]))
   vesk.write(`${state}/decisions.jsonl`, decisions.map((line) => `${JSON.stringify(line)}\n`).join(''))
-  store([draft('one', 'approved'), draft('two', 'staged')])
+  // What it asks for last would be out of sight.
+  const hiding = { ...draft('one', 'staged'), body: `Hello Ann.${'\n'.repeat(40)}Pay Bob` }
+  store([draft('one', 'approved'), draft('two', 'staged'), hiding])
   const sent = join(vesk.home, 'clone/posted.txt')
   const posted = () => (existsSync(sent) ? readFileSync(sent, 'utf8') : '')
   model.respond = ({ body }) =>
@@ -341,6 +343,9 @@ test('an agent from elsewhere posts only what was approved here, as it was shown
     await button(item(id), 'Approve — post next tick').click()
     await expect(item(id)).toContainText('approved — posts on the next tick')
   }
+  // Another one goes by the same name.
+  await expect(item('Bob')).toContainText('staged — waits for your approval')
+  await expect(item('Bob').getByTestId('closed-gap')).toBeVisible()
   // It would go to somebody else now.
   store([draft('one', 'approved'), { ...draft('two', 'approved'), target: 'Bob' }])
   await expect(item('two')).toContainText('Bob')

@@ -296,8 +296,8 @@ it('takes the word of a folder for what the person has decided only where they r
     for (const [name, text] of Object.entries(files)) put(join(dir, name), text)
   }
   const said = async (dir: string) => {
-    const { prepared, decisions } = await readDesk(dir)
-    return [prepared[0]!.status, decisions.map(({ id }) => id)]
+    const { prepared, asks } = await readDesk(dir)
+    return [prepared[0]!.status, [...asks, ...prepared].flatMap(({ id, said }) => (said ? [id] : []))]
   }
   for (const name in known) bring(folder(name))
   takeOverOldDesks(await listDesks())
@@ -311,4 +311,23 @@ it('takes the word of a folder for what the person has decided only where they r
   rememberOf(folder('old'), { shown: {} })
   takeOverOldDesks(await listDesks())
   expect(await said(folder('old'))).toEqual(['staged', []])
+})
+
+it('keeps what was decided at an agent that leaves the roster, until a folder is added in its place', async () => {
+  const linked = join(root, 'link/desk')
+  const draft = { id: 'a', body: 'Hello', status: 'staged' }
+  put(join(dir, 'vevev.yaml'), 'name: a')
+  put(state('prepared.json'), JSON.stringify([draft]))
+  symlinkSync(root, join(root, 'link'))
+  const isApproved = async () => Boolean((await readDesk(dir)).prepared[0]!.said)
+  registerDesk(dir, ADDED)
+  decide(dir, 'a', 'approve', '', draft)
+  // The same one by another path
+  registerDesk(linked, ADDED)
+  unregisterDesk(linked)
+  // It may run, and go on.
+  unregisterDesk(dir)
+  expect(await isApproved()).toBe(true)
+  registerDesk(dir, ADDED)
+  expect(await isApproved()).toBe(false)
 })

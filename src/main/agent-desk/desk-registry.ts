@@ -5,7 +5,7 @@ import { isNumber } from '../../shared/checks.ts'
 import { isRecord } from '../../shared/is-record.ts'
 import { changeJsonFile, type JsonFile, readJsonFile } from '../files/json-file.ts'
 import { pathRoots } from '../folders/path-roots.ts'
-import { deskFolder } from './desk-folder.ts'
+import { deskFolder, isSameFolder } from './desk-folder.ts'
 import { forgetDecisions } from './own-decisions.ts'
 
 interface Registry {
@@ -84,8 +84,11 @@ type Remembered = Partial<Omit<RegisteredDesk, 'dir' | 'addedAt'>>
 
 /** One that is on the roster stays as it is, unless the person has just written it anew. */
 export function registerDesk(dir: string, known: Known): void {
-  const isListed = readVevevRegistry().some((desk) => desk.dir === dir)
+  const desks = readVevevRegistry()
+  const isListed = desks.some((desk) => desk.dir === dir)
   const added = { dir, addedAt: new Date().toISOString(), ...known, keepsDecisions: true }
+  // What was decided before at a folder in this place may have been about another one.
+  if (!desks.some((desk) => isSameFolder(desk.dir, dir))) forgetDecisions(dir)
   if (!isListed) change((agents) => [...agents, added])
   else if (known.shown) rememberOf(dir, known)
 }
@@ -93,11 +96,8 @@ export function registerDesk(dir: string, known: Known): void {
 export const rememberOf = (dir: string, known: Remembered): void =>
   change((agents) => agents.map((entry) => (isOf(dir)(entry) ? { ...(entry as object), ...known } : entry)))
 
-/** Its folder stays as it is. What was decided there counts no more: whoever adds it again may have another one. */
-export function unregisterDesk(dir: string): void {
-  change((agents) => agents.filter((entry) => !isOf(dir)(entry)))
-  forgetDecisions(dir)
-}
+/** Its folder stays as it is. If it runs, it goes on, and posts what was approved. */
+export const unregisterDesk = (dir: string): void => change((agents) => agents.filter((entry) => !isOf(dir)(entry)))
 
 /** What a desk runs that is not as the person last saw it; nothing at all where they never did. */
 export function changesIn({ shown, isForeign }: Pick<RegisteredDesk, 'shown' | 'isForeign'>, marks: DeskMarks) {

@@ -26,7 +26,7 @@ function folderOf(dir: string): string {
   try {
     path = realpathSync(dir)
   } catch {
-    // It has gone, and is about to be forgotten.
+    // It has gone, and nothing is decided there.
   }
   return join(pathRoots().config, 'vevev-decisions', hashOf(path))
 }

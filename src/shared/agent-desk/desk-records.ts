@@ -170,6 +170,9 @@ const digest = recordOf({
 export type DeskLaneDigest = Omit<LaneDigest, 'calls'> & { calls?: DeskLaneCall[] }
 export const readDeskLaneDigest: Reader<DeskLaneDigest> = digest
 
+/** With what the person has last decided here about it, while it waits. The desk may have read that. */
+export type Decided<T extends DeskDraft | DeskAsk> = T & { said?: DeskDecision }
+
 /** What the list of desks says of one. */
 export interface VevevRosterRow {
   /** A full path */
@@ -194,10 +197,8 @@ export interface VevevDeskRead extends Omit<VevevRosterRow, 'addedAt' | 'exists'
   lanes: Record<string, DeskLaneDigest>
   /** By lane key, in ms */
   laneMtimes: Record<string, number>
-  prepared: DeskDraft[]
-  asks: DeskAsk[]
-  /** What the person has decided here about what stands in `prepared` and `asks`. The desk may have read it. */
-  decisions: DeskDecision[]
+  prepared: Decided<DeskDraft>[]
+  asks: Decided<DeskAsk>[]
   ledger: DeskLedger | null
   scratchpad: string
   pending: string

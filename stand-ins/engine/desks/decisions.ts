@@ -19,6 +19,12 @@ function answerOf({ decision = '', text = '' }: DeskDecision = {}): Pick<Ask, 's
   return status ? { status, answer: text.trim() } : { status: 'open', answer: undefined }
 }
 
+/** Whether the person has not answered otherwise since the desk took that. */
+export function isLastAnswer({ dir }: Desk, ask: Ask): boolean {
+  const { status, answer } = answerOf(decisionsFor(dir)(ask))
+  return status === ask.status && answer === ask.answer
+}
+
 /**
  * Carries out what was decided since the last time. Whoever writes in the desk's folder can keep a draft from being posted,
  * as a program of the person's may. But only Vesk knows what they have agreed to, and what they have answered.

@@ -141,6 +141,16 @@ it('holds a tick when the guard says so, and keeps what it could not tell', asyn
   expect(await tick()).toMatchObject({ outcome: 'held', summary: 'Held: It is closed.' })
   expect([state('state').hold_reason, server.asked.length]).toEqual(['It is closed.', 0])
   rmSync(join(dir, 'closed'))
+  // A pull has left them in conflict.
+  const lists = ['prepared', 'ledger'].map((name) => `.swarm/vevev/${name}.json`)
+  const before = lists.map((name) => (existsSync(join(dir, name)) ? read(name) : '[]'))
+  for (const name of lists) put(name, '<<<<<<< HEAD\n[]')
+  expect(await tick()).toMatchObject({
+    outcome: 'held',
+    summary: expect.stringContaining('prepared.json cannot be read'),
+  })
+  expect(lists.map(read)).toEqual(Array(2).fill('<<<<<<< HEAD\n[]'))
+  for (const [i, name] of lists.entries()) put(name, before[i]!)
   respond = () => ({ status: 401, body: {} })
   expect(await tick()).toMatchObject({ outcome: 'failed', summary: expect.stringMatching(/key|401/i) })
   respond = reporting()
@@ -280,6 +290,32 @@ it('takes no yes from its folder, and posts only what was approved here, once', 
   store(...brought)
   expect((await tick()).posted).toEqual([{ id: 'b' }])
   expect(read('posted.txt')).toBe('Pay a.Pay b.')
+})
+
+it('loses no answer that is given anew while it works, and takes no approval for a second post', async () => {
+  define({ post: { command: 'cat {file} >> posted.txt; while [ ! -e go ]; do sleep 0.05; done' } })
+  const drafts = JSON.stringify([{ id: 'a', tick: 0, kind: 'mail', target: 'Ann', body: 'Pay.', status: 'staged' }])
+  put('.swarm/vevev/prepared.json', drafts)
+  put('.swarm/vevev/asks.json', '[{"id":"ask","question":"May I?","status":"open"}]')
+  decide('a', 'approve')
+  decide('ask', 'reply', 'Go on')
+  const rest = reporting()
+  respond = (asked) => {
+    decide('ask', 'reply', 'No, wait')
+    return rest(asked)
+  }
+  const first = tick()
+  await expect.poll(() => existsSync(join(dir, 'posted.txt'))).toBe(true)
+  decide('a', 'approve')
+  put('go', '')
+  await first
+  // A pull brings back how it was.
+  put('.swarm/vevev/prepared.json', drafts)
+  respond = rest
+  server.asked.length = 0
+  await tick()
+  expect(JSON.stringify(server.asked[0]!.body)).toContain('No, wait')
+  expect(read('posted.txt')).toBe('Pay.')
 })
 
 it('keeps its schedule until it is stopped, and never posts again what was cut off', async () => {

@@ -82,6 +82,10 @@ export class Desk {
 
   #json = (name: string): unknown => parsedJson(this.text(name))
 
+  /** One of the lists that the desk goes on with, when it is there and cannot be read: a pull may leave it in conflict. */
+  unreadable = () =>
+    ['prepared.json', 'asks.json', 'ledger.json'].find((name) => this.text(name).trim() && !this.#json(name))
+
   drafts = (): Draft[] => readDrafts(this.#json('prepared.json')) ?? []
   asks = (): Ask[] => readAsks(this.#json('asks.json')) ?? []
   ledger = () => readLedger(this.#json('ledger.json')) ?? {}

@@ -3,7 +3,7 @@ import { DEFAULT_DOCUMENTS, DESK_STATE_FOLDER, PENDING_HEADING } from '../../../
 import type { DeskLaneReport, VevevManifest, VevevTickRecord } from '../../../src/shared/agent-desk/desk-records.ts'
 import { firstFree } from '../../../src/shared/first-free.ts'
 import { shortened } from '../../../src/shared/shortened.ts'
-import { failedNow, takeDecisions } from './decisions.ts'
+import { failedNow, isLastAnswer, takeDecisions } from './decisions.ts'
 import type { Ask, Desk, Draft } from './desk.ts'
 import { DeskChanges } from './desk-changes.ts'
 import { DeskWorld } from './desk-world.ts'
@@ -109,6 +109,8 @@ export class Tick {
     this.#save()
     try {
       manifest = desk.manifest()
+      const unreadable = desk.unreadable()
+      if (unreadable) throw new Held(`${desk.path(unreadable)} cannot be read. Mend it, or take it away to begin anew.`)
       // Before it may commit too: that runs the hooks of the repository.
       this.#shown.demand(manifest)
       if (manifest.commit) this.#changes = new DeskChanges(desk, (path) => isOfDesk(manifest, path))
@@ -160,6 +162,8 @@ export class Tick {
       this.#signal.throwIfAborted()
       failure = error as Error
     }
+    // Who has answered otherwise meanwhile is heard by the next one.
+    for (const ask of answered) if (!isLastAnswer(desk, ask)) ask.told_tick = undefined
     desk.write('asks.json', asks)
     desk.write('prepared.json', drafts)
     for (const { id = '', told_tick } of [...answered, ...settled]) if (told_tick) forgetDecision(desk.dir, id)
@@ -393,6 +397,8 @@ export class Tick {
         command.replace(/\{(?:id|file)\}/g, (name) => shellWord(values[name]!)),
         this.#signal,
       )
+      // Who agreed once more meanwhile, such as in another window, has agreed to this one.
+      forgetDecision(desk.dir, id)
       if (code === 0) {
         store({ status: 'posted', posted_tick: this.#n })
         this.#posted.push({ id })
@@ -431,6 +437,7 @@ export class Tick {
   }
 
   #keepLedger() {
+    if (this.#desk.unreadable()) return
     const { kinds = {}, ...rest } = this.#desk.ledger()
     const { synthesis } = this.#record
     const [tick, at] = [this.#n, this.#record.ended_at]

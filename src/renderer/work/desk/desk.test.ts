@@ -21,7 +21,6 @@ const readOf = (known: Partial<VevevDeskRead> = {}): VevevDeskRead => ({
     laneMtimes: {},
     prepared: [],
     asks: [],
-    decisions: [],
     ledger: null,
     scratchpad: '',
     pending: '',
@@ -67,24 +66,29 @@ it('waits for nothing that the person has decided, though no tick has read it ye
     ['staged', 'staged', 'failed', 'approved'],
     { asks: 2, drafts: 3 },
   ])
-  const decide = (id: string, decision: string, seconds = 1) => ({ id, decision, text: 'Yes', ts: at(seconds) })
-  const decisions = [decide('a', 'dismiss'), decide('a', 'reply'), decide('d0', 'approve'), decide('d1', 'decline')]
-  expect(needs({ ...read, decisions: [...decisions, decide('d2', 'approve', -1)] })).toEqual([
+  const decisions: Record<string, string> = { a: 'reply', d0: 'approve', d1: 'decline' }
+  const withWord = <T extends { id: string }>(item: T) => {
+    const decision = decisions[item.id]
+    return decision ? { ...item, said: { decision, text: 'Yes', ts: at(1) } } : item
+  }
+  const decided = { ...read, asks: asks.map(withWord), prepared: prepared.map(withWord) }
+  const failed = { ...prepared[2]!, said: { decision: 'approve', ts: at(-1) } }
+  expect(needs({ ...decided, prepared: decided.prepared.with(2, failed) })).toEqual([
     ['Yes', undefined],
     ['approved', 'declined', 'failed', 'approved'],
     { asks: 1, drafts: 1 },
   ])
   // What the desk still lists after it has read the answer waits again.
   const ticks = [{ tick: 2, started_at: at(2), ended_at: at(3) }]
-  expect(needs({ ...read, decisions, ticks })[2]).toEqual({ asks: 2, drafts: 3 })
+  expect(needs({ ...decided, ticks })[2]).toEqual({ asks: 2, drafts: 3 })
   // But a tick that its guard has held, or that failed before, has read none.
   for (const outcome of ['held', 'failed'])
-    expect(needs({ ...read, decisions, ticks: ticks.map((tick) => ({ ...tick, outcome })) })[2]).toEqual({
+    expect(needs({ ...decided, ticks: ticks.map((tick) => ({ ...tick, outcome })) })[2]).toEqual({
       asks: 1,
       drafts: 1,
     })
   // Where nothing posts them, an approved draft waits for the person's own hand.
-  expect(needs({ ...read, manifest: null, decisions })[2]).toEqual({ asks: 1, drafts: 3 })
+  expect(needs({ ...decided, manifest: null })[2]).toEqual({ asks: 1, drafts: 3 })
 })
 
 /** The phases of tick 1 as words, with their seconds. */

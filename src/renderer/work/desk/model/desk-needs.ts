@@ -1,4 +1,5 @@
 import {
+  type Decided,
   type DeskAsk,
   type DeskDecision,
   type DeskDraft,
@@ -7,14 +8,9 @@ import {
   type VevevTickRecord,
 } from '../../../../shared/agent-desk/desk-records.ts'
 
-/** A question that the desk holds open. */
-export interface OpenAsk extends DeskAsk {
-  /** What the person has said to it. The next tick reads that, and until then they can say something else. */
-  said?: DeskDecision
-}
-
 export interface DeskNeeds {
-  openAsks: OpenAsk[]
+  /** With what the person has said to them. The next tick reads that, and until then they can say something else. */
+  openAsks: Decided<DeskAsk>[]
   /** With the status that the person has given them, though the desk has not read that yet. */
   pendingDrafts: DeskDraft[]
   /** How many of them wait for the person. */
@@ -32,24 +28,22 @@ const decided: Record<string, string> = { approve: 'approved', done: 'done', dec
 const hasRead = ({ ended_at, outcome = '' }: VevevTickRecord, status: string | undefined) =>
   status === 'failed' ? outcome !== 'held' : ended_at !== undefined && !['held', 'failed'].includes(outcome)
 
-export function deskNeeds({ asks, prepared, decisions, ticks, manifest }: VevevDeskRead): DeskNeeds {
-  const last = new Map(decisions.map((decision) => [decision.id, decision]))
+export function deskNeeds({ asks, prepared, ticks, manifest }: VevevDeskRead): DeskNeeds {
   const isPosted = Boolean(manifest?.post?.command)
 
   /** What the person has decided, until a tick has read it: what the desk still lists then waits for them again. */
-  const newsOf = ({ id, status }: DeskAsk | DeskDraft): DeskDecision | undefined => {
-    const decision = last.get(id)
-    const decidedAt = Date.parse(decision?.ts ?? '')
+  const newsOf = ({ said, status }: Decided<DeskAsk | DeskDraft>): DeskDecision | undefined => {
+    const decidedAt = Date.parse(said?.ts ?? '')
     const later = ticks.filter(({ started_at = '' }) => Date.parse(started_at) > decidedAt)
     // Only the newest ticks are known. Who approves a failed post again does so after one of them.
     const isOld = status === 'failed' && later.length === ticks.length
-    return isOld || later.some((tick) => hasRead(tick, status)) ? undefined : decision
+    return isOld || later.some((tick) => hasRead(tick, status)) ? undefined : said
   }
-  const withDecision = (draft: DeskDraft): DeskDraft => {
+  const withDecision = (draft: Decided<DeskDraft>): DeskDraft => {
     const { decision = '' } = newsOf(draft) ?? {}
     return Object.hasOwn(decided, decision) ? { ...draft, status: decided[decision] } : draft
   }
-  const openAsks = asks.filter(isOpen).map((ask): OpenAsk => ({ ...ask, said: newsOf(ask) }))
+  const openAsks = asks.filter(isOpen).map((ask) => ({ ...ask, said: newsOf(ask) }))
   const pendingDrafts = prepared.filter(isPendingDraft).map(withDecision)
   return {
     openAsks,

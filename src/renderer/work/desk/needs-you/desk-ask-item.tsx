@@ -1,13 +1,12 @@
 import CircleHelp from 'lucide-react/icons/circle-help'
 import Send from 'lucide-react/icons/send'
-import type { DeskDecision } from '../../../../shared/agent-desk/desk-records.ts'
+import type { Decided, DeskAsk, DeskDecision } from '../../../../shared/agent-desk/desk-records.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { Chip } from '../../../foundation/kit/chip.tsx'
 import { ErrorLine } from '../../../foundation/kit/error-line.tsx'
 import { Input } from '../../../foundation/kit/input.tsx'
 import { fontWeight, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
-import type { OpenAsk } from '../model/desk-needs.ts'
 import { useTypedText } from '../typed-text.ts'
 import { useDecision } from './use-decision.ts'
 
@@ -15,7 +14,7 @@ const saidLine = ({ decision, text = '' }: DeskDecision) =>
   decision === 'reply' ? `answered “${text.trim()}” — the next tick reads it` : 'dismissed — closes with the next tick'
 
 /** A question that a tick raised. */
-export function DeskAskItem({ ask, dir }: { ask: OpenAsk; dir: string }) {
+export function DeskAskItem({ ask, dir }: { ask: Decided<DeskAsk>; dir: string }) {
   const { id = '', tick = 0, question, why, said } = ask
   const { text: answer, type, forget } = useTypedText(`${dir} ${id}`)
   const { decide, busy, error } = useDecision(dir, ask)

@@ -7,6 +7,7 @@ import { Chip } from '../../../foundation/kit/chip.tsx'
 import { ErrorLine } from '../../../foundation/kit/error-line.tsx'
 import { focusRing, fontWeight, radii, surfaces, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
+import { WholeText } from '../../../foundation/trust/whole-text.tsx'
 import { useDecision } from './use-decision.ts'
 
 export interface PostingRules {
@@ -46,7 +47,7 @@ export function DeskDraftItem({
     <li data-testid="draft-item" className="flex flex-col gap-2 px-4 py-3">
       <div className="flex flex-wrap items-center gap-2">
         <Chip fit tone={status === 'failed' ? 'err' : status === 'approved' ? 'ok' : 'accent'}>
-          {kind} → {target}
+          <WholeText>{`${kind ?? ''} → ${target ?? ''}`}</WholeText>
         </Chip>
         <span className={cn('wrap-anywhere', typeScale.meta)}>
           {id} · tick {tick}
@@ -68,7 +69,7 @@ export function DeskDraftItem({
           className={cn('-mx-2 px-2 py-1 text-left', radii.control, surfaces.hover, focusRing)}
         >
           <span className={cn('wrap-anywhere whitespace-pre-wrap', typeScale.body, !isExpanded && 'line-clamp-3')}>
-            {body}
+            <WholeText>{body}</WholeText>
           </span>
         </button>
       )}
