@@ -20,6 +20,7 @@ import { useDistributedStatus } from '../../serving/split/split-status-store.ts'
 import type { ModelTarget } from '../composer/target.ts'
 import { readinessMessages } from './banner/messages.ts'
 import { chatServedByMessages } from './messages.ts'
+import { useFollowBusyNodes } from './use-follow-busy-nodes.ts'
 import { type ServedLast, useServedLast } from './use-served-last.ts'
 
 export interface ChatServing {
@@ -62,6 +63,7 @@ export function useChatServing(
   const { read, residency } = nodeStatus.kind === 'read' ? nodeStatus : {}
   const servedRecord = useServedLast(sessionId, model, turnInFlight)
   useWatchNodeLoads(turnInFlight && !!read && mayWaitForLoad(read, model, pool))
+  useFollowBusyNodes(sessionId, isSeen && !turnInFlight, read, model)
 
   // The main process hears the other Mac again before the route's own poll does.
   const isBack =

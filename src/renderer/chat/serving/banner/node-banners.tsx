@@ -137,7 +137,7 @@ export function FellBackBanner({
       headlineTestId="composer-readiness-fell-back"
       details={[failureOf(intl, retryPrimary)]}
     >
-      {primary !== 'serving' && primary !== 'loading' && (
+      {!fellBack.why && primary !== 'serving' && primary !== 'loading' && (
         <BannerButton
           icon={servingOther ? <ArrowRightLeft /> : <RotateCcw />}
           isRunning={retryPrimary.isRunning}
