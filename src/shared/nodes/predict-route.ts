@@ -49,6 +49,26 @@ export function nodeToLoadFor(view: ChatNodesView, choice: Choice): string | nul
   return decision.kind === 'load' ? decision.node : null
 }
 
+/**
+ * The node to which a chat's next message would go, where all of its chain are endpoints or clouds. What was wrong with one
+ * for the last turn still counts, unless it only was busy. Of a chain with Macs, the figures of their engine tell more.
+ */
+export function nodeForNextMessage(view: ChatNodesView, choice: Choice, sessionId: Choice): string | null {
+  const chain = chainForModelChoice(view, choice)
+  if (!chain || chain.when === 'share' || view.servedRecord?.askedForThisTurn) return null
+  const states = new Map<string, RouteNodeState>()
+  for (const node of chainNodeIds(chain)) {
+    const now = residencyOf(view.residency, node)
+    if (now?.kind !== 'alwaysReady') return null
+    const passed = view.servedRecord?.tried.find((tried) => tried.node === node && tried.why !== 'busy')
+    const isBusy = now.answers?.some((chat) => chat !== sessionId)
+    states.set(node, passed ? { kind: 'cantRun', reason: passed.reason } : { kind: isBusy ? 'busy' : 'servable' })
+  }
+  const { decision } = decideRoute(chain, states, null)
+  if (decision.kind === 'queue') return decision.nodes[0] ?? null
+  return decision.kind === 'exhausted' ? null : decision.node
+}
+
 /** Nodes are given by their names. */
 export type NextRoute =
   | { kind: 'goesTo'; node: string }

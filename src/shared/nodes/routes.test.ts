@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest'
-import type { RoleChain } from '../protocol/nodes.ts'
+import type { RoleChain, ServedRecord } from '../protocol/nodes.ts'
 import { decideRoute, type RouteNodeState, type ShareHistory } from './decide-route.ts'
 import { chainOf, cloudEntry, nodeEntry, nodesReadOf, residenciesOf, strategyOf } from './nodes.fixture.ts'
-import { nodeToLoadFor, predictNextRoute } from './predict-route.ts'
+import { nodeForNextMessage, nodeToLoadFor, predictNextRoute } from './predict-route.ts'
 
 const statesOf = (kinds: string) =>
   new Map(
@@ -55,6 +55,28 @@ it.each([
 ] as const)('while another chat is answered, [%s] with %s goes to %j', (ids, ifServingOther, route) =>
   expect(predictNextRoute(viewOf(chainOf(ids, { ifServingOther })), 'strategy:plan')).toEqual(route),
 )
+
+it.each<[string, string, string | undefined, ServedRecord['tried'], string | null]>([
+  ['a new chat', 'a b', undefined, [], 'a'],
+  ['a new chat', 'a b', 'a', [], 'b'],
+  ['a new chat', 'a b', 'a b', [], 'a'],
+  ['one that b answered', 'a b', undefined, [{ node: 'a', reason: '', why: 'busy' }], 'a'],
+  ['one that b answered', 'a b', 'a', [{ node: 'a', reason: '', why: 'busy' }], 'b'],
+  ['one that b answered', 'a b', undefined, [{ node: 'a', reason: '', why: 'tooLong' }], 'b'],
+  ['one that b answered', 'a b', undefined, [{ node: 'a', reason: 'It is down.' }], 'b'],
+  ['one on a Mac', 'up b', undefined, [], null],
+])('the next message of %s on [%s] with %s busy, after %j, goes to %s', (_chat, ids, busy, tried, node) => {
+  const stateOf = (id: string) => ({ kind: 'alwaysReady' as const, answers: busy?.includes(id) ? ['other'] : ['own'] })
+  const view = {
+    read: nodesReadOf(
+      [cloudEntry('a'), cloudEntry('b'), nodeEntry('up')],
+      [strategyOf({ chat: chainOf(ids, { when: 'overflow' }) })],
+    ),
+    residency: residenciesOf({ a: stateOf('a'), b: stateOf('b'), up: { kind: 'serving' } }),
+    servedRecord: tried.length ? { node: 'b', rank: 2, atMs: 0, tried } : null,
+  }
+  expect(nodeForNextMessage(view, 'strategy:plan', 'own')).toBe(node)
+})
 
 it('knows which node a turn would load', () => {
   const choices = ['node:mac', 'strategy:plan@testing', 'node:up', 'strategy:gone', 'swarm']

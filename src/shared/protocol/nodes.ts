@@ -232,7 +232,8 @@ export const ResidencyState = variants('kind', {
   waiting: { reason: string, replies: maybe(WaitingReplies), servingOther: maybe(ServingOtherFacts) },
   notRunning: { otherWay: maybe(string) },
   refusedLastTime: { reason: string, facts: maybe(ResidencyFacts) },
-  alwaysReady: {},
+  /** `answers`: the sessions whose questions it works on. */
+  alwaysReady: { answers: optional(list(string)) },
   unknown: { reason: string },
 })
 export type ResidencyState = Out<typeof ResidencyState>
@@ -318,7 +319,8 @@ export const ServedRecord = record({
   /** Its place in the chain. */
   rank: uint,
   reason: maybe(string),
-  tried: listOrEmpty(record({ node: string, reason: string })),
+  /** `why`: the node can run, and only this kept it from the turn. */
+  tried: listOrEmpty(record({ node: string, reason: string, why: optional(oneOf('busy', 'tooLong')) })),
   /** Time spent loading its model. */
   loadedMs: maybe(uint),
   atMs: uint,

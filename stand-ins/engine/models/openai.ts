@@ -8,12 +8,16 @@ const toPart = (part: Part) =>
 const isPicture = (part: Part) => part.type === 'image'
 const contentOf = (parts: Part[]) => (parts.some(isPicture) ? parts.map(toPart) : textOf(parts))
 
+/** Google's servers take this for the signature of a call that none of their models has made. */
+const UNSIGNED = { google: { thought_signature: 'skip_thought_signature_validator' } }
+
 const HAS_READ = { role: 'assistant' as const, text: 'I have read this.', thoughts: '', calls: [] }
 
-function toMessages(messages: readonly Message[], { returnsThoughts, answersTools }: Manners) {
+function toMessages(messages: readonly Message[], { returnsThoughts, answersTools, signsCalls }: Manners) {
   const written: Record<string, unknown>[] = []
   const answer = ({ text, thoughts, calls, kept }: Extract<Message, { role: 'assistant' }>) => {
-    const extras = Array.isArray(kept) ? kept : []
+    // Of calls that are made together, the first one is signed.
+    const extras = Array.isArray(kept) ? kept : signsCalls ? [UNSIGNED] : []
     written.push({
       role: 'assistant',
       ...((text || !calls.length) && { content: text }),

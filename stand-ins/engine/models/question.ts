@@ -58,6 +58,8 @@ export interface Manners {
   returnsThoughts: boolean
   /** Takes nobody's words after the result of a tool but the model's. */
   answersTools?: boolean
+  /** Takes only calls that are signed, also those that another model has made. */
+  signsCalls?: boolean
   /** How much it reads, where the question has to say so. */
   contextTokens?: number
 }

@@ -13,6 +13,8 @@ export function beginQuestion(question: ChatQuestion): () => void {
   return () => void underWay.delete(question)
 }
 
-/** Whether the model is busy with a question of another chat. */
-export const answersAnother = ({ provider, model, chat }: ChatQuestion) =>
-  [...underWay].some((other) => other.provider === provider && other.model === model && other.chat !== chat)
+/** The chats whose questions the model is busy with. */
+export const chatsAnsweredBy = ({ provider, model }: Omit<ChatQuestion, 'chat'>): string[] => {
+  const own = [...underWay].filter((question) => question.provider === provider && question.model === model)
+  return [...new Set(own.map(({ chat }) => chat))]
+}

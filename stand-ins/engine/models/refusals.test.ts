@@ -101,6 +101,11 @@ it.each<[string, string, (sent: Sent[]) => boolean]>([
   ['a person and a model alone', 'Conversation roles must alternate user/assistant/user/assistant/...', alternate],
   ['no instructions', "Unsupported value: 'messages[0].role' does not support 'system' with this model.", alternate],
   [
+    'signed calls',
+    'Function call is missing a thought_signature in functionCall parts. This is required for tools to work correctly.',
+    (sent) => sent.every(({ tool_calls }) => !tool_calls || JSON.stringify(tool_calls).includes('thought_signature')),
+  ],
+  [
     'thoughts beside each answer',
     'thinking is enabled but reasoning_content is missing in assistant tool call message at index 2',
     (sent) => sent.every(({ role, reasoning_content }) => role !== 'assistant' || reasoning_content?.length),

@@ -93,6 +93,10 @@ export function learnFrom(error: unknown, refused: Refused, { body, question, en
     manners.returnsThoughts = !endpoint.returnsThoughts
     return 'detail'
   }
+  if (/thought_signature/.test(said) && !manners.signsCalls) {
+    manners.signsCalls = true
+    return 'detail'
+  }
   if (ON_ROLES.test(said) && !refused.isDialogue) {
     const isAfterTool = question.messages.some(({ role }) => role === 'tool') && endpoint.dialect === openai
     if (isAfterTool && !manners.answersTools) manners.answersTools = true

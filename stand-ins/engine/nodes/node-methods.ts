@@ -4,11 +4,13 @@ import type { NodeEntry, NodeResidencyEntry } from '../../../src/shared/protocol
 import type { Area } from '../area.ts'
 import type { Engine } from '../engine.ts'
 import { notFound } from '../failures.ts'
+import { chatsAnsweredBy } from '../models/questions-under-way.ts'
 import { removeNode, removeStrategy, writeNodes } from './changes.ts'
 import { setChatNodes } from './chat-node-sets.ts'
 import { buildEligibility } from './eligibility.ts'
 import { noLoader } from './loader.ts'
 import { whyWithoutDevice } from './nodes.ts'
+import { modelOfNode } from './provider-seat.ts'
 
 const isLoaded = (node: NodeEntry) => node.def.kind === 'mlx' && !whyWithoutDevice(node)
 const gone = (id: string) => `There is no node “${id}” any more.`
@@ -37,8 +39,11 @@ export function nodeMethods(engine: Engine): Area {
       const entryOf = (node: NodeEntry): NodeResidencyEntry => {
         const { id } = node.def
         const reason = whyWithoutDevice(node)
-        const residency = reason ? { kind: 'unknown' as const, reason } : { kind: 'alwaysReady' as const }
-        return onMacs.nodes.find((entry) => entry.node === id) ?? { node: id, residency }
+        const onMac = onMacs.nodes.find((entry) => entry.node === id)
+        if (onMac) return onMac
+        if (reason) return { node: id, residency: { kind: 'unknown', reason } }
+        const answers = chatsAnsweredBy(modelOfNode(node))
+        return { node: id, residency: { kind: 'alwaysReady', ...(answers.length && { answers }) } }
       }
       return { ...onMacs, nodes: all.map(entryOf) }
     },

@@ -15,12 +15,11 @@ import { readPool } from './pool.ts'
 /** The provider of the pool's own devices. */
 const FLEET = 'lmstudio'
 
+/** Who answers for a node. */
+export const modelOfNode = ({ provider, model }: NodeEntry) => ({ provider: provider ?? FLEET, model: model ?? '' })
+
 /** What a node has to do for a chat. */
-export const questionTo = ({ provider, model }: NodeEntry, { facts }: Session) => ({
-  provider: provider ?? FLEET,
-  model: model ?? '',
-  chat: facts.id,
-})
+export const questionTo = (node: NodeEntry, { facts }: Session) => ({ ...modelOfNode(node), chat: facts.id })
 
 /** A cloud or endpoint node. Only one that has no next waits for a server that is busy, and sums up what is too long. */
 export async function providerSeat(

@@ -101,6 +101,7 @@ it('hands a chat that is too long for one node on whole, and sums it up only whe
   replies.a = tooLong(2000)
   expect(await say(chat, 'Which number?')).toBe('Here is b.')
   expect(words('b')).toContain('Here is a.')
+  expect(await served(chat)).toMatchObject({ rank: 2, tried: [{ node: 'a', why: 'tooLong' }] })
   // Also when it gets too long while the node works on it.
   const asked = servers.a!.asked.length
   replies.a = ({ body }) =>
@@ -123,14 +124,17 @@ it('hands a chat that is too long for one node on whole, and sums it up only whe
   expect(await say(chat, 'And now?')).toBe('It fits.')
   expect(stages().at(-1)).toBe('done')
   expect(stages().filter((stage) => stage === 'done')).toHaveLength(1)
-  expect(await served(chat)).toMatchObject({ node: 'b' })
+  // The summary may fit the first one again.
+  expect(await served(chat)).toMatchObject({ node: 'b', tried: [] })
 })
 
 it('gives the next node what comes while the first answers another chat, and only that', async () => {
   await useForNewChats(chainOf(['a', 'b'], { when: 'overflow' }))
   const chats = [await newChat(), await newChat()]
   const both = await Promise.all(chats.map((chat) => say(chat)))
-  expect(both.sort()).toEqual(['Here is a.', 'Here is b.'])
+  expect(both.toSorted()).toEqual(['Here is a.', 'Here is b.'])
+  const passedOn = chats[both.indexOf('Here is b.')]!
+  expect(await served(passedOn)).toMatchObject({ rank: 2, tried: [{ node: 'a', why: 'busy' }] })
   // Vesk asks what is worth remembering, and the person does not wait for that.
   let done = () => {}
   review = new Promise<void>((resolve) => {

@@ -6,13 +6,13 @@ import { chainNodeIds } from '../../../src/shared/nodes/roles.ts'
 import type { NodeEntry, NodeRole, ServedRecord } from '../../../src/shared/protocol/nodes.ts'
 import type { Engine } from '../engine.ts'
 import { ProviderFailure } from '../models/provider-failure.ts'
-import { answersAnother, beginQuestion } from '../models/questions-under-way.ts'
+import { beginQuestion, chatsAnsweredBy } from '../models/questions-under-way.ts'
 import type { Model, Turn } from '../turns/turn.ts'
 import type { Session } from '../world/sessions.ts'
 import { NO_BUILDER } from './eligibility.ts'
 import { type Demand, PassedOver, type Seat } from './loader.ts'
 import { whyWithoutDevice } from './nodes.ts'
-import { providerSeat, questionTo } from './provider-seat.ts'
+import { modelOfNode, providerSeat, questionTo } from './provider-seat.ts'
 import { type Route, routeOf } from './route.ts'
 
 const NOT_LOADED = 'Its model is not loaded.'
@@ -29,8 +29,9 @@ export function swarmModel(engine: Pick<Engine, 'world' | 'servers' | 'nodes' | 
     const reason = node ? whyWithoutDevice(node) : 'This node was removed. Pick another for this chat.'
     if (!node || reason) return new PassedOver(reason!)
     if (node.def.kind === 'mlx') return nodes.loader.stateOf(node, demand)
-    const isBusy = demand.chain.when === 'overflow' && answersAnother(questionTo(node, demand.session))
-    return isBusy ? 'busy' : 'servable'
+    if (demand.chain.when !== 'overflow') return 'servable'
+    const isForAnother = (chat: string) => chat !== demand.session.facts.id
+    return chatsAnsweredBy(modelOfNode(node)).some(isForAnother) ? 'busy' : 'servable'
   }
 
   /** Has the work done on a node. Where none takes it, the answer says why, in the words that pages read. */
@@ -133,7 +134,11 @@ function servedRecord({ role, order, askedFor }: Route, node: string, passed: Tr
     role,
     rank: order.indexOf(node) + 1 || order.length + 1,
     reason: first?.message,
-    tried: tried.map(({ node, why }) => ({ node, reason: why.message })),
+    tried: tried.map(({ node, why }) => ({
+      node,
+      reason: why.message,
+      ...(why === BUSY ? { why: 'busy' } : why.facts.reads && { why: 'tooLong' }),
+    })),
     atMs: Date.now(),
     ...(isAsked && { askedForThisTurn: true }),
     servingOther: first?.facts.servingOther,

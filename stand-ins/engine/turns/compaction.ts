@@ -153,6 +153,8 @@ export async function compact(
     ...(!wanted.isPractice && { text: whole }),
   }
   facts.usage.used = tokensAfter
+  // It may fit now.
+  if (facts.served) facts.served = { ...facts.served, tried: facts.served.tried.filter(({ why }) => why !== 'tooLong') }
   compaction.last = {
     at: new Date().toISOString(),
     trigger,

@@ -23,6 +23,7 @@ import { useChat } from '../controller/chat-scope.ts'
 import { hasDelegateAtWork } from '../tool-calls/sections/delegate.ts'
 import { readinessMessages } from './banner/messages.ts'
 import { chatServedByMessages } from './messages.ts'
+import { useFollowBusyNodes } from './use-follow-busy-nodes.ts'
 import { type ServedLast, useServedLast } from './use-served-last.ts'
 
 export interface ChatServing {
@@ -74,6 +75,7 @@ export function useChatServing(
   const servedRecord = useServedLast(sessionId, model, turnInFlight)
   const answeredBy = useAnsweringNode(sessionId, turnInFlight, servedRecord)
   useWatchNodeLoads(turnInFlight && !!read && mayWaitForLoad(read, model, pool))
+  useFollowBusyNodes(sessionId, isSeen && !turnInFlight, read, model)
 
   // The main process hears the other Mac again before the route's own poll does.
   const isBack =

@@ -129,6 +129,11 @@ export const delegateMessages = defineMessages({
   on: { id: 'delegateServed.on', defaultMessage: 'on {node}' },
   loaded: { id: 'delegateServed.loaded', defaultMessage: 'on {node} · loaded for this delegate in {duration}' },
   passedOver: { id: 'delegateServed.passedOver', defaultMessage: 'on {node}: {primary} can’t run ({reason})' },
+  primaryBusy: {
+    id: 'delegateServed.primaryBusy',
+    defaultMessage: 'on {node}: {primary} was busy with another answer',
+  },
+  tooLong: { id: 'delegateServed.tooLong', defaultMessage: 'on {node}: its work was too long for {primary}' },
   loading: { id: 'delegateServed.loading', defaultMessage: 'Loading {node} for this delegate: {phase}' },
   unread: { id: 'delegateServed.unread', defaultMessage: 'The node this delegate ran on could not be read: {error}' },
 })

@@ -180,6 +180,10 @@ test.each([
   [{ node: 'a', tried: [], loadedMs: 65_000 }, 'on Studio · loaded for this delegate in 1m 5s'],
   [{ node: 'a', reason: 'busy', tried: [{ node: 'b', reason: 'busy' }], loadedMs: 1 }, 'on Studio: b can’t run (busy)'],
   [{ node: 'a', reason: 'busy', tried: [{ node: 'a', reason: 'busy' }] }, 'on Studio'],
+  [
+    { node: 'a', reason: 'It works.', tried: [{ node: 'b', reason: 'It works.', why: 'busy' as const }] },
+    'on Studio: b was busy with another answer',
+  ],
 ])('a delegate ran %s', (record, text) => {
   expect(delegateServedText(intl, record, (node) => (node === 'a' ? 'Studio' : node))).toBe(text)
 })

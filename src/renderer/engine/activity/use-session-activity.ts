@@ -1,5 +1,10 @@
 import { useSyncExternalStore } from 'react'
-import { type SessionActivity, type SessionActivityFlags, sessionActivityOf } from './session-activity.ts'
+import {
+  runningRowsOf,
+  type SessionActivity,
+  type SessionActivityFlags,
+  sessionActivityOf,
+} from './session-activity.ts'
 import { sessionActivityStore } from './session-activity-store.ts'
 
 const { subscribe, getSnapshot, isLoaded } = sessionActivityStore
@@ -20,6 +25,10 @@ export const useIsAskedElsewhere = (sessionId: string, toolCallId: string): bool
       (turn) => turn.sessionId === sessionId && turn.questions?.some((question) => question.toolCallId === toolCallId),
     ),
   )
+
+/** Whether anybody answers another chat. */
+export const useIsOtherRunning = (sessionId: string): boolean =>
+  useSyncExternalStore(subscribe, () => runningRowsOf(getSnapshot()).some((row) => row.sessionId !== sessionId))
 
 const known = new Map<string, { activity: SessionActivity; flags: SessionActivityFlags }>()
 

@@ -15,6 +15,8 @@ export interface FellBackRecord {
   primaryId: string
   /** Why the primary was passed over. */
   reason: string
+  /** It could run, and only this kept it from the turn. */
+  why?: ServedRecord['tried'][number]['why']
   /** The person asked for this node, for this turn. */
   asked: boolean
   servingOther: ServingOtherFacts | null
@@ -23,7 +25,7 @@ export interface FellBackRecord {
 export function fellBackRecord(record: ServedRecord | null | undefined, read: NodesRead): FellBackRecord | null {
   if (!record) return null
   const { node, rank, role, reason, tried, askedForThisTurn, servingOther } = record
-  const primaryId = tried?.find((other) => other.reason === reason)?.node
+  const { node: primaryId, why } = tried?.find((other) => other.reason === reason) ?? {}
   if (!(rank > 1) || !role || !isRole(role) || !reason || !primaryId) return null
   const names = nodeNamesById(read.nodes)
   return {
@@ -33,6 +35,7 @@ export function fellBackRecord(record: ServedRecord | null | undefined, read: No
     primary: names.get(primaryId) || primaryId,
     primaryId,
     reason,
+    ...(why && { why }),
     asked: askedForThisTurn === true,
     servingOther: servingOther ? withServingNodeName(read, servingOther) : null,
   }
@@ -44,12 +47,14 @@ export const rankOrdinalText = ({ formatMessage }: IntlShape, rank: number) =>
 
 export function fellBackNoticeText(intl: IntlShape, record: FellBackRecord): string {
   const { formatMessage } = intl
-  const { node, primary, reason, asked, servingOther } = record
+  const { node, primary, reason, why, asked, servingOther } = record
   const isOn = { role: formatMessage(roleDisplayNames[record.role]), node, rank: rankOrdinalText(intl, record.rank) }
   if (asked) return formatMessage(messages.fellBackAsked, { ...isOn, primary })
-  return servingOther
-    ? formatMessage(messages.fellBackServingOther, { ...isOn, ...servingOtherWords(intl, servingOther) })
-    : formatMessage(messages.fellBack, { ...isOn, primary, reason })
+  if (servingOther)
+    return formatMessage(messages.fellBackServingOther, { ...isOn, ...servingOtherWords(intl, servingOther) })
+  if (why === 'busy') return formatMessage(messages.fellBackBusy, { ...isOn, primary })
+  if (why === 'tooLong') return formatMessage(messages.fellBackTooLong, { ...isOn, primary })
+  return formatMessage(messages.fellBack, { ...isOn, primary, reason })
 }
 
 export const retryPrimaryLabel = (intl: IntlShape, { primary, servingOther }: FellBackRecord) =>

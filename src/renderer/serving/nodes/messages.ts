@@ -94,6 +94,14 @@ export const fellBackMessages = defineMessages({
     id: 'nodes.fellBackServingOther',
     defaultMessage: '{role} is on {node} ({rank}): {mac} is serving {serving} for {chats}',
   },
+  fellBackBusy: {
+    id: 'nodes.fellBackBusy',
+    defaultMessage: '{role} is on {node} ({rank}): {primary} was busy with another answer',
+  },
+  fellBackTooLong: {
+    id: 'nodes.fellBackTooLong',
+    defaultMessage: '{role} is on {node} ({rank}): this chat is too long for {primary}',
+  },
   fellBackRetry: { id: 'nodes.fellBackRetry', defaultMessage: 'Retry {primary}' },
   rankOrdinal: {
     id: 'nodes.rankOrdinal',

@@ -1,6 +1,6 @@
 import { errorText } from '../../../shared/error-text.ts'
 import { keptIfSame } from '../../../shared/kept-if-same.ts'
-import type { NodesRead, NodesResidency } from '../../../shared/protocol/nodes.ts'
+import type { NodesRead, NodesResidency, ResidencyState } from '../../../shared/protocol/nodes.ts'
 import { readNodeResidency, readNodes, readServedLast } from './nodes-client.ts'
 
 export type NodeStatusRead =
@@ -47,4 +47,9 @@ export async function readNodeStatus(
 export const areLoadsInFlight = (status: NodeStatusRead) =>
   status.kind === 'read' &&
   (Boolean(status.residency.behindSwitches?.length) ||
-    status.residency.nodes.some(({ residency }) => residency?.kind === 'loading' || residency?.kind === 'waiting'))
+    status.residency.nodes.some(({ residency }) => isUnderWay(residency)))
+
+const isUnderWay = (residency: ResidencyState | undefined) =>
+  residency?.kind === 'loading' ||
+  residency?.kind === 'waiting' ||
+  (residency?.kind === 'alwaysReady' && Boolean(residency.answers?.length))

@@ -121,6 +121,9 @@ it('says that a turn fell back, and to whom it can return', () => {
   }
   const of = (more: Partial<ServedRecord>) => fellBackRecord({ ...served, ...more }, read)
   expect(fellBackNoticeText(intl, of({})!)).toBe("Chat is on CLOUD (2nd): A can't run: it is down")
+  const able = (why: 'busy' | 'tooLong') => of({ tried: [{ node: 'a', reason: 'it is down', why }] })!
+  expect(fellBackNoticeText(intl, able('busy'))).toBe('Chat is on CLOUD (2nd): A was busy with another answer')
+  expect(fellBackNoticeText(intl, able('tooLong'))).toBe('Chat is on CLOUD (2nd): this chat is too long for A')
   expect(fellBackNoticeText(intl, of({ askedForThisTurn: true, servingOther })!)).toContain(
     'for this turn, as you asked',
   )

@@ -19,7 +19,12 @@ function strategyNodeFor(strategy: Strategy, servedNode: ChatNodesView['servedNo
   return strategyNodeIds(strategy).find((id) => id === servedNode) ?? null
 }
 
-export function chatRouteOf({ read, servedNode }: ChatNodesView, choice: Choice): ChatRoute | null {
+/** `next`: the node of the strategy that answers next, where that is known better than by who did last. */
+export function chatRouteOf(
+  { read, servedNode }: ChatNodesView,
+  choice: Choice,
+  next?: string | null,
+): ChatRoute | null {
   const kind = routeKindOf(choice)
   if (!choice || !kind) return null
   if (kind === 'node') {
@@ -29,7 +34,7 @@ export function chatRouteOf({ read, servedNode }: ChatNodesView, choice: Choice)
   const [id = ''] = choice.slice(STRATEGY_PREFIX.length).split('@')
   const strategy = findStrategy(read.config, id)
   if (!strategy) return null
-  const nodeId = strategyNodeFor(strategy, servedNode)
+  const nodeId = next ?? strategyNodeFor(strategy, servedNode)
   const node = nodeId && (findNode(read.nodes, nodeId)?.def.name ?? nodeId)
   return { kind, name: strategy.name, own: Boolean(strategy.chat), node, nodeId }
 }

@@ -2,7 +2,7 @@ import type { EnginePhase } from '../../../shared/engine-status/engine-phase.ts'
 import { findNode } from '../../../shared/nodes/definitions.ts'
 import { nodeNameByIdOrDevice } from '../../../shared/nodes/names.ts'
 import { residencyOf } from '../../../shared/nodes/nodes-view.ts'
-import { predictNextRoute } from '../../../shared/nodes/predict-route.ts'
+import { nodeForNextMessage, predictNextRoute } from '../../../shared/nodes/predict-route.ts'
 import { fellBackRecord } from '../nodes/fell-back.ts'
 import { displacedNodeOf } from '../nodes/node-records.ts'
 import type { TurnLoader } from '../nodes/turn-texts.ts'
@@ -67,7 +67,9 @@ export function applyNodesToReadiness(inputs: ChatReadinessInputs): ChatEngineRe
   if (!view) return { ...bare, readiness: withNodeNames(bare.readiness, inputs, null) }
 
   const { read, residency, servedNode, servedRecord } = view
-  const route = chatRouteOf(view, model)
+  // Until it is read who answered last, nobody is named.
+  const next = turnInFlight || servedNode === undefined ? null : nodeForNextMessage(view, model, sessionId)
+  const route = chatRouteOf(view, model, next)
   const nodeId = route?.nodeId
   const served: ChatEngineReadiness = {
     ...bare,
@@ -76,7 +78,8 @@ export function applyNodesToReadiness(inputs: ChatReadinessInputs): ChatEngineRe
     loader: null,
     route,
     displaced: !turnInFlight && nodeId ? displacedNodeOf(read, residency, nodeId, sessionId, servedNode) : null,
-    fellBack: turnInFlight ? null : fellBackRecord(servedRecord, read),
+    // Where another node takes the next message, it does not matter who stood in for the last one.
+    fellBack: turnInFlight || (next && next !== servedNode) ? null : fellBackRecord(servedRecord, read),
   }
   const loader = turnLoaderOf(inputs, view, route, bare.readiness)
   if (loader) return withLoader(served, loader)

@@ -140,7 +140,7 @@ export function FellBackBanner({
       headlineTestId="composer-readiness-fell-back"
       details={[isRetried ? failureOf(intl, retryPrimary) : null]}
     >
-      {primary !== 'serving' && primary !== 'loading' && (
+      {!fellBack.why && primary !== 'serving' && primary !== 'loading' && (
         <BannerButton
           icon={servingOther ? <ArrowRightLeft /> : <RotateCcw />}
           isRunning={retryPrimary.isRunning}

@@ -62,7 +62,12 @@ export function delegateServedText(
 ): string {
   const node = nameOf(id)
   const primary = reason ? tried.find((other) => other.reason === reason && other.node !== id) : undefined
-  if (reason && primary) return formatMessage(messages.passedOver, { node, primary: nameOf(primary.node), reason })
+  if (reason && primary) {
+    const names = { node, primary: nameOf(primary.node) }
+    if (primary.why === 'busy') return formatMessage(messages.primaryBusy, names)
+    if (primary.why === 'tooLong') return formatMessage(messages.tooLong, names)
+    return formatMessage(messages.passedOver, { ...names, reason })
+  }
   if (typeof loadedMs !== 'number') return formatMessage(messages.on, { node })
   return formatMessage(messages.loaded, { node, duration: formatElapsed(loadedMs / 1000) })
 }
