@@ -76,24 +76,39 @@ export type NextRoute =
   | { kind: 'loadsAfter'; node: string }
   | { kind: 'waitsForChat'; node: string }
 
+/** What becomes of the chat's next turn. Where its strategy says so, it does not wait for a node that `isTaken`. */
+function decideNext(view: ChatNodesView, chain: RoleChain, isTaken: (node: string) => boolean) {
+  const states = routeNodeStates(view, chain)
+  let passed: string | undefined
+  for (;;) {
+    const { decision } = decideRoute(chain, states, view.servedNode ?? null)
+    if (decision.kind !== 'load' || ifServingOtherOf(chain) !== 'useNext' || !isTaken(decision.node))
+      return { decision, passed }
+    passed ??= decision.node
+    states.set(decision.node, { kind: 'cantRun', reason: 'servingOther' })
+  }
+}
+
+/** The node that serves already, and takes the chat's next turn. */
+export function servingNodeFor(view: ChatNodesView, choice: Choice): string | null {
+  const chain = chainForModelChoice(view, choice)
+  if (!chain) return null
+  const stateOf = (node: string) => residencyOf(view.residency, node)?.kind
+  const { decision } = decideNext(view, chain, (node) => stateOf(node) === 'waiting')
+  return decision.kind === 'serve' && stateOf(decision.node) === 'serving' ? decision.node : null
+}
+
 /** Where a message sent now would go, while the engine works for another chat. */
 export function predictNextRoute(view: ChatNodesView, choice: Choice): NextRoute | null {
   const chain = chainForModelChoice(view, choice)
   if (!chain) return null
-  const states = routeNodeStates(view, chain)
   const names = nodeNamesById(view.read.nodes)
-  const policy = ifServingOtherOf(chain)
-  let passed: string | undefined
-  for (;;) {
-    const { decision } = decideRoute(chain, states, view.servedNode ?? null)
-    if (decision.kind !== 'load' && decision.kind !== 'serve') return null
-    const node = names.get(decision.node) || decision.node
-    if (decision.kind === 'serve') {
-      if (residencyOf(view.residency, decision.node)?.kind === 'serving') return null
-      return passed ? { kind: 'goesToNext', node, passed } : { kind: 'goesTo', node }
-    }
-    if (policy !== 'useNext') return { kind: policy === 'wait' ? 'waitsForChat' : 'loadsAfter', node }
-    passed ??= node
-    states.set(decision.node, { kind: 'cantRun', reason: 'servingOther' })
-  }
+  const nameOf = (id: string) => names.get(id) || id
+  const { decision, passed } = decideNext(view, chain, () => true)
+  if (decision.kind !== 'load' && decision.kind !== 'serve') return null
+  const node = nameOf(decision.node)
+  if (decision.kind === 'load')
+    return { kind: ifServingOtherOf(chain) === 'wait' ? 'waitsForChat' : 'loadsAfter', node }
+  if (residencyOf(view.residency, decision.node)?.kind === 'serving') return null
+  return passed ? { kind: 'goesToNext', node, passed: nameOf(passed) } : { kind: 'goesTo', node }
 }

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import type { RoleChain, ServedRecord } from '../protocol/nodes.ts'
 import { decideRoute, type RouteNodeState, type ShareHistory } from './decide-route.ts'
 import { chainOf, cloudEntry, nodeEntry, nodesReadOf, residenciesOf, strategyOf } from './nodes.fixture.ts'
-import { nodeForNextMessage, nodeToLoadFor, predictNextRoute } from './predict-route.ts'
+import { nodeForNextMessage, nodeToLoadFor, predictNextRoute, servingNodeFor } from './predict-route.ts'
 
 const statesOf = (kinds: string) =>
   new Map(
@@ -87,4 +87,20 @@ it('knows which node a turn would load', () => {
     null,
     null,
   ])
+})
+
+it.each([
+  ['up mac', undefined, 'up'],
+  ['mac up', undefined, null],
+  ['mac up', 'wait', null],
+  ['mac up', 'useNext', 'up'],
+  ['cloud up', undefined, null],
+] as const)('while others wait for mac, [%s] with %s is answered by %s', (ids, ifServingOther, node) => {
+  const view = viewOf(chainOf(ids, { ifServingOther }))
+  const waiting = residenciesOf({
+    cloud: { kind: 'alwaysReady' },
+    mac: { kind: 'waiting', reason: '' },
+    up: { kind: 'serving' },
+  })
+  expect(servingNodeFor({ ...view, residency: waiting }, 'strategy:plan')).toBe(node)
 })

@@ -6,6 +6,7 @@ import {
   checkConnection,
   forgetCheck,
   isRefreshing,
+  lookAtConnection,
   statusOf,
   supportedModels,
   testModel as tryModel,
@@ -98,7 +99,7 @@ export function providerMethods({ world, models }: Engine): Area {
     }),
     '_marlo/unstable/providers/config/status': async ({ providerIds, checkConnections }) => {
       const providers = chosen(providerIds)
-      if (checkConnections) await Promise.all(providers.map((provider) => checkConnection(world, provider)))
+      if (checkConnections) await Promise.all(providers.map((provider) => lookAtConnection(world, provider)))
       return { statuses: providers.map((provider) => statusOf(world, provider)) }
     },
     '_marlo/unstable/providers/config/save': async ({ providerId, fields, testModel }) => {

@@ -19,6 +19,13 @@ interface Asking {
   leftOut?: (what: LeftOut, refusal: ProviderFailure) => void
 }
 
+/** The endpoints that answered the last question, by their address and key. */
+const answering = new Set<string>()
+const identityOf = ({ questions, headers }: Endpoint) => JSON.stringify([questions, headers])
+
+/** Whether another question would tell nothing new of this endpoint. */
+export const hasAnswered = (endpoint: Endpoint) => answering.has(identityOf(endpoint))
+
 /** Asks a model and gives its answer piece by piece. */
 export async function* ask(
   endpoint: Endpoint,
@@ -40,11 +47,15 @@ export async function* ask(
         hasBegun ||= isSaid(piece)
         yield piece
       }
+      answering.add(identityOf(endpoint))
       return
     } catch (error) {
       // Some servers refuse a question in the answer to it.
       const what = hasBegun ? undefined : learnFrom(error, refused, { body, question: asked, endpoint })
-      if (!what) throw error
+      if (!what) {
+        if (!signal.aborted) answering.delete(identityOf(endpoint))
+        throw error
+      }
       leftOut(what, error as ProviderFailure)
     }
   }

@@ -1,7 +1,7 @@
 import type { ProviderStatus } from '../../../src/shared/protocol/providers.ts'
 import { isConfigured, keptOf, type Provider, storedValue } from '../world/providers.ts'
 import { PRACTICE, SWARM, type World } from '../world/world.ts'
-import { keepsNoList, listModels, tryModel } from './ask.ts'
+import { hasAnswered, keepsNoList, listModels, tryModel } from './ask.ts'
 import { type Endpoint, endpointOf } from './endpoint.ts'
 import { defaultModelOf, keepListing, offeredModels } from './inventory.ts'
 import { ProviderFailure } from './provider-failure.ts'
@@ -9,7 +9,8 @@ import { forgetRefusals } from './refusals.ts'
 
 type Check = Pick<ProviderStatus, 'connectionError' | 'localServerNotRunning'>
 const checks = new Map<string, Check>()
-const refreshing = new Set<string>()
+/** The checks that are under way, by provider. */
+const refreshing = new Map<string, Promise<void>>()
 
 export const forgetCheck = (id: string) => checks.delete(id)
 export const isRefreshing = (id: string) => refreshing.has(id)
@@ -55,26 +56,50 @@ export function reachable(world: World, provider: Provider): Endpoint {
 }
 
 /** Asks a provider that is set up whether it is there and takes the key. */
-export async function checkConnection(world: World, provider: Provider) {
-  const { id } = provider
-  if (!isConfigured(world, provider)) return checks.delete(id)
-  refreshing.add(id)
+export function checkConnection(world: World, provider: Provider): Promise<void> {
   const endpoint = endpointOf(world, provider)
   if (typeof endpoint === 'object') forgetRefusals(endpoint)
+  return beginCheck(world, provider, tryModel)
+}
+
+/**
+ * The same for whoever looks at a provider, as pages often do. A server that answered the last question is asked no other
+ * one, and what it refuses stays known, unless it was away: then it may have been started otherwise.
+ */
+export function lookAtConnection(world: World, provider: Provider): Promise<void> {
+  const underWay = refreshing.get(provider.id)
+  if (underWay) return underWay
+  const { connectionError, localServerNotRunning } = checks.get(provider.id) ?? {}
+  if (connectionError || localServerNotRunning) return checkConnection(world, provider)
+  return beginCheck(world, provider, async (endpoint, model) => {
+    if (!hasAnswered(endpoint)) await tryModel(endpoint, model)
+  })
+}
+
+function beginCheck(world: World, provider: Provider, tryIt: typeof tryModel): Promise<void> {
+  const { id } = provider
+  const check = runCheck(world, provider, tryIt).finally(() => {
+    if (refreshing.get(id) === check) refreshing.delete(id)
+  })
+  refreshing.set(id, check)
+  return check
+}
+
+async function runCheck(world: World, provider: Provider, tryIt: typeof tryModel) {
+  const { id } = provider
+  if (!isConfigured(world, provider)) return void checks.delete(id)
   try {
     if (practiceKey(world, provider) === 'wrong') checks.set(id, { connectionError: 'The key was not accepted (401).' })
     else {
-      if (isAsked(world, provider)) await prove(world, provider)
+      if (isAsked(world, provider)) await prove(world, provider, tryIt)
       checks.set(id, {})
     }
   } catch (error) {
     checks.set(id, checkOf(error))
-  } finally {
-    refreshing.delete(id)
   }
 }
 
-async function prove(world: World, provider: Provider) {
+async function prove(world: World, provider: Provider, tryIt: typeof tryModel) {
   const endpoint = reachable(world, provider)
   try {
     keepListing(world, provider.id, await listModels(endpoint))
@@ -82,7 +107,7 @@ async function prove(world: World, provider: Provider) {
     // Without a list only an answer tells whether this is the right address.
     const model = keepsNoList(error) && defaultModelOf(world, provider)
     if (!model) throw error
-    await tryModel(endpoint, model)
+    await tryIt(endpoint, model)
   }
 }
 

@@ -162,11 +162,14 @@ describe('a model behind an endpoint', () => {
     await prompt(sessionId)
     expect(server.asked.at(-1)!.body).not.toHaveProperty('tools')
 
-    // Another chat finds out for itself, and so does this one when the endpoint was checked.
+    // Another chat finds out for itself, and so does this one when the endpoint was saved. Pages look at it all the time.
+    await client.call('_marlo/unstable/providers/config/status', { providerIds: [providerId], checkConnections: true })
+    await prompt(sessionId)
+    expect(server.asked.at(-1)!.body).not.toHaveProperty('tools')
     const later = await newChat()
     await prompt(later.sessionId)
     expect(server.asked.at(-1)!.body).toHaveProperty('tools')
-    await client.call('_marlo/unstable/providers/config/status', { providerIds: [providerId], checkConnections: true })
+    await client.call('_marlo/unstable/providers/custom/update', { providerId, ...endpoint() })
     await prompt(sessionId)
     expect(server.asked.at(-1)!.body).toHaveProperty('tools')
   })
@@ -777,6 +780,38 @@ describe('a provider', () => {
     expect(await create('http://127.0.0.1:9')).toMatchObject({ localServerNotRunning: 'http://127.0.0.1:9' })
     expect((await create('http://no-such-host.invalid')).connectionError).toContain('could not be reached')
     await expect(create('localhost:8000')).rejects.toMatchObject({ message: expect.stringContaining('http://') })
+  })
+
+  it('that keeps no list of its models is asked a question only while it is not known to answer', async () => {
+    let reply: Reply = { text: 'Hello' }
+    const listless = await startCompatibleServer(() => reply, { isListless: true })
+    const { providerId } = await newChat(endpoint('openai', { apiUrl: listless.url, requiresAuth: false }))
+    const look = async () => {
+      const call = { providerIds: [providerId], checkConnections: true }
+      const { statuses } = await client.call('_marlo/unstable/providers/config/status', call)
+      return [statuses[0]!.connectionError === undefined, listless.asked.length]
+    }
+    try {
+      expect([await look(), await look()]).toEqual([
+        [true, 1],
+        [true, 1],
+      ])
+      reply = { status: 402, body: { error: { message: 'No credit' } } }
+      expect(await look()).toEqual([true, 1])
+      // Whoever wants to know it for certain has it asked.
+      await client.call('_marlo/unstable/providers/inventory/refresh', { providerIds: [providerId] })
+      expect(await Promise.all([look(), look()])).toEqual([
+        [false, 2],
+        [false, 2],
+      ])
+      reply = { text: 'Hello' }
+      expect([await look(), await look()]).toEqual([
+        [true, 3],
+        [true, 3],
+      ])
+    } finally {
+      listless.stop()
+    }
   })
 
   it('never has its key written anywhere but among the secrets', () => {

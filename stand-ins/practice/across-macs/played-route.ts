@@ -7,15 +7,20 @@ import { permissionsToRoute, runs } from './candidates.ts'
 
 /** This Mac's chats, sent to the engine of another. How the route stands is read off that Mac. */
 export class PlayedRoute {
-  to: { peer: PlayedMac; modelId: string } | undefined
+  #wanted: { peer: PlayedMac; modelId: string } | undefined
   readonly #engine: Engine
 
   constructor(engine: Engine) {
     this.#engine = engine
     engine.macs.watch(() => {
       const { to } = this
-      if (to) engine.macs.routed = runs(to.peer, to.modelId) ? to.peer.way : undefined
+      if (this.#wanted) engine.macs.routed = to && runs(to.peer, to.modelId) ? to.peer.way : undefined
     })
+  }
+
+  /** Off the Link there is no route, and nobody tries to reach the other Mac. It is there again with the Link. */
+  get to() {
+    return this.#engine.macs.isLinked ? this.#wanted : undefined
   }
 
   start(nodeId: string, modelId: string): RemoteRefusal | undefined {
@@ -31,7 +36,7 @@ export class PlayedRoute {
     } catch (error) {
       return { code: 'mountFailed', message: (error as Error).message }
     }
-    this.to = { peer, modelId }
+    this.#wanted = { peer, modelId }
     macs.intent = { kind: 'remoteSingle', modelId, peer: peer.nodeId, peerName: peer.name }
     macs.changed()
   }
@@ -40,9 +45,9 @@ export class PlayedRoute {
   stop(keepMounted: boolean): { unmounted: boolean; unmountError?: string } {
     const { macs } = this.#engine
     if (macs.intent?.kind === 'remoteSingle') macs.intent = undefined
-    if (!this.to) return { unmounted: false }
-    const { peer, modelId } = this.to
-    this.to = macs.routed = undefined
+    if (!this.#wanted) return { unmounted: false }
+    const { peer, modelId } = this.#wanted
+    this.#wanted = macs.routed = undefined
     macs.changed()
     if (keepMounted || peer.modelId !== modelId) return { unmounted: false }
     const unmountError = macs.whyUnreachable(peer.nodeId, 'manage')?.message ?? acrossRecord(this.#engine).unloadFailure
@@ -52,8 +57,7 @@ export class PlayedRoute {
   }
 
   status(): RemoteServingStatus {
-    // Off the Link there is no route, and nobody tries to reach the other Mac. It is there again with the Link.
-    if (!this.to || !this.#engine.macs.isLinked) return { state: 'off' }
+    if (!this.to) return { state: 'off' }
     const { peer, modelId } = this.to
     const server = runs(peer, modelId) ? peer.server : undefined
     const known = {

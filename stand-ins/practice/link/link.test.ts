@@ -15,9 +15,11 @@ test('a Mac that was disconnected stays off the mesh over a restart, and reaches
     do: 'set',
     parts: { 'mac-studio': { pace: 0 }, 'across-macs': { routes: MODELS.studioOnly } },
   })
+  const serving = async () => (await world.client.call('_marlo/unstable/nodes/residency', {})).serving?.kind
   await expect.poll(route).toBe('ready')
+  expect(await serving()).toBe('remoteSingle')
   await world.client.call('_marlo/unstable/quorvaneLink/disconnect', {})
-  expect(await route()).toBe('off')
+  expect([await route(), await serving()]).toEqual(['off', undefined])
   world.engine = await world.engine.restart()
   const client = await world.engine.connect()
   expect(await client.call('_marlo/unstable/quorvaneLink/status', {})).toMatchObject({ auth: { state: 'loggedIn' } })

@@ -44,9 +44,13 @@ export async function listProvidersWithStatus(): Promise<ProviderEntry[]> {
   return entries.map((entry) => toProviderEntry(entry, statusOf.get(entry.providerId)))
 }
 
-/** Checks the cloud providers' connections again, and those of others that are named. */
+/** Checks the cloud providers' connections again, and those of others that are named, whatever is known of them. */
 export async function recheckProviderConnections(others: readonly string[] = []): Promise<void> {
-  await checkConnections(await getEngineClient(), [...CLOUD_PROVIDERS, ...others])
+  const client = await getEngineClient()
+  const providerIds = [...CLOUD_PROVIDERS, ...others]
+  // The check that this begins is the one whose end is then waited for.
+  await client.marlo.providersInventoryRefresh_unstable({ providerIds })
+  await checkConnections(client, providerIds)
 }
 
 /** Asks one provider whether it is there and takes the key. */

@@ -278,6 +278,16 @@ describe('a chat on a node', () => {
     expect(on('stopped', residency, { answeredBy: 'n' }).loader === null).toBe(residency.kind === 'notRunning')
   })
 
+  test('does not wait for what others wait for, before it is known who answers', () => {
+    const nodes = nodesWhere({ kind: 'waiting', reason: 'This very chat is being answered.' })
+    const [entry] = nodes.read.nodes
+    nodes.read.nodes.push({ ...entry!, def: { ...entry!.def, id: 'first' } })
+    nodes.read.config.strategies[0]!.roles.chat!.chain.unshift({ node: 'first', weight: 1 })
+    expect(on('idle', { kind: 'serving' }, { nodes }).loader).not.toBeNull()
+    nodes.residency.nodes.push({ node: 'first', residency: { kind: 'serving' } })
+    expect(on('idle', { kind: 'serving' }, { nodes }).loader).toBeNull()
+  })
+
   test('foresees the load before the nodes tell of it', () => {
     expect(on('stopped', { kind: 'notRunning' }).loader).toMatchObject({ kind: 'loading', forThisChat: true })
     expect(on('stopped', { kind: 'notRunning' }, { turnInFlight: false }).loader).toBeNull()

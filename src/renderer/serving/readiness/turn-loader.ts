@@ -1,6 +1,6 @@
 import { swapExplains } from '../../../shared/engine-status/swap-report.ts'
 import type { ChatNodesView } from '../../../shared/nodes/nodes-view.ts'
-import { nodeToLoadFor } from '../../../shared/nodes/predict-route.ts'
+import { nodeToLoadFor, servingNodeFor } from '../../../shared/nodes/predict-route.ts'
 import {
   behindSwitchWait,
   demandedByOthers,
@@ -49,8 +49,11 @@ export function turnLoaderOf(
     const forThisChat = turnInFlight && !!targets?.includes(swap.target.id) && !demandedByOthers(swap, sessionId)
     if (forThisChat || (!answeredBy && replacesEngine(swap, inputs))) return { kind: 'loading', swap, forThisChat }
   }
+  // Who answers is known a moment after the turn has begun.
+  const answering = answeredBy ?? servingNodeFor(view, model)
+  const awaited = answering ? [answering] : targets
   const wait =
-    turnInFlight && (behindSwitchWait(read, residency, sessionId) ?? nodeWaitingFor(read, residency, targets))
+    turnInFlight && (behindSwitchWait(read, residency, sessionId) ?? nodeWaitingFor(read, residency, awaited))
   if (wait) return { kind: 'waiting', wait }
 
   const refusal = route?.nodeId && refusedLastTimeOf(read, residency, route.nodeId)

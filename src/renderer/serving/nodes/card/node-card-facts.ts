@@ -37,6 +37,8 @@ export interface NodeCardFacts {
   modelsOn: (macKey: string) => readonly { id: string; complete?: boolean }[] | null
   loads: LoadsRead
   provider: Reading<ProviderEntry | null>
+  /** Nobody knows yet whether its server is there. */
+  isFirstCheck?: boolean
 }
 
 /** What a way needs by its plan, or has taken at most while it ran. */

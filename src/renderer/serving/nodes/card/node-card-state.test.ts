@@ -114,6 +114,7 @@ it.each<[string, NodeEntry, Partial<NodeCardFacts>]>([
   ['ready, start: Starts in about 12s · median of 2 loads', here, { loads: { kind: 'read', value: measured } }],
   ['ready, start: First start not measured yet', split, { loads: { kind: 'read', value: measured } }],
   ['unknown, null: Checking openai…', cloud, {}],
+  ['unknown, null: Checking Cloudy…', cloud, { ...providing({ is_configured: true }), isFirstCheck: true }],
   [
     'keyMissing, setUp: Set up openai under Providers › Cloud Providers',
     cloud,

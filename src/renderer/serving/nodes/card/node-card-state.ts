@@ -151,8 +151,11 @@ function mlxState(node: NodeEntry, facts: NodeCardFacts, candidate: PlacementCan
   }
 }
 
-function providerVerdict({ def }: NodeEntry, read: NodeCardFacts['provider'], provider: string): Verdict {
-  if (read.kind === 'reading') return verdict('unknown', { kind: 'checking', provider })
+type ProviderFacts = Pick<NodeCardFacts, 'provider' | 'isFirstCheck'>
+
+function providerVerdict({ def }: NodeEntry, facts: ProviderFacts, provider: string): Verdict {
+  const { provider: read, isFirstCheck } = facts
+  if (read.kind === 'reading' || isFirstCheck) return verdict('unknown', { kind: 'checking', provider })
   if (read.kind === 'failed') return verdict('unknown', words(read.error))
   const record = read.value
   switch (record ? providerConnectionState(record) : 'not-set-up') {
@@ -171,11 +174,12 @@ function providerVerdict({ def }: NodeEntry, read: NodeCardFacts['provider'], pr
   }
 }
 
-export function cloudNodeCardState(node: NodeEntry, { provider }: Pick<NodeCardFacts, 'provider'>): NodeCardState {
+export function cloudNodeCardState(node: NodeEntry, facts: ProviderFacts): NodeCardState {
+  const { provider } = facts
   const record = provider.kind === 'read' ? provider.value : null
   const name = record?.metadata.display_name || node.provider || node.def.provider || '—'
   return {
-    ...providerVerdict(node, provider, name),
+    ...providerVerdict(node, facts, name),
     where: { kind: 'provider', name },
     figures: null,
     memory: [],

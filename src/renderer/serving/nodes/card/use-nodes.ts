@@ -38,15 +38,16 @@ function residencyFact(store: NodeStatusRead, { def }: NodeEntry): NodeCardFacts
   return value ? { kind: 'read', value } : READING
 }
 
-function providerFact(
+function providerFacts(
   { provider: id }: NodeEntry,
   providers: Reading<readonly ProviderEntry[]>,
   checks: ReturnType<typeof useEndpointChecks>,
-): NodeCardFacts['provider'] {
-  if (providers.kind !== 'read') return providers
-  const provider = providers.value.find(({ name }) => name === id) ?? null
-  const isFirstCheck = provider && checks.get(provider.name)?.kind === 'reading'
-  return isFirstCheck && providerConnectionState(provider) === 'unchecked' ? READING : { kind: 'read', value: provider }
+): Pick<NodeCardFacts, 'provider' | 'isFirstCheck'> {
+  if (providers.kind !== 'read') return { provider: providers }
+  const value = providers.value.find(({ name }) => name === id) ?? null
+  const isBeingChecked = value && checks.get(value.name)?.kind === 'reading'
+  const isFirstCheck = !!isBeingChecked && providerConnectionState(value) === 'unchecked'
+  return { provider: { kind: 'read', value }, isFirstCheck }
 }
 
 /** Every node with all that its card needs. Stands inside a `MacsProvider`. */
@@ -87,7 +88,7 @@ export function useNodes(): Nodes {
       macs,
       modelsOn: (macKey) => factsOf(macKey).models,
       loads: loads.get(node.def.id) ?? READING,
-      provider: providerFact(node, providers, checks),
+      ...providerFacts(node, providers, checks),
     })
     const glanceOf = (node: NodeEntry) => nodeCardState(node, factsFor(node))
     return { store, nodes, servingNode, keptLoaded, loads, macs, macCount: macs.length, factsFor, glanceOf }
