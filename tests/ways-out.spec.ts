@@ -16,6 +16,8 @@ async function startAnswer(page: Page) {
   const path = await newChat(page)
   await say(page, '#hang')
   await isIn(page, 'streaming')
+  // The question follows the name, which comes a moment after the prompt.
+  await expect(page.getByRole('button', { name: 'Session actions — A chat with' })).toBeVisible()
   return path
 }
 

@@ -50,8 +50,11 @@ function askAboutAll(leaving: Leaving): Promise<boolean> | null {
   )
   bringForward(window)
   if (leaving.way === 'quit') quitQuestion.onAsked()
-  const isOver = () => !isAnyOf(workEnding(leaving))
-  return askInPage(window, promptIn(window, leaving, work), isOver).then((answer) =>
+  const promptNow = () => {
+    const left = workEnding(leaving)
+    return isAnyOf(left) ? promptIn(window, leaving, left) : null
+  }
+  return askInPage(window, promptIn(window, leaving, work), promptNow).then((answer) =>
     answer === 'again' ? (ask(leaving) ?? true) : answer === 'stop',
   )
 }
@@ -76,10 +79,10 @@ function askWithoutPage(): Promise<boolean> | null {
   })
 }
 
-/** An engine that does not answer may still be at work. */
+/** An engine that does not answer may still be at work, and so may somebody who has opened a window meanwhile. */
 const isOverUnseen = () =>
   workEndingUnseen((found) => found).then(
-    (work) => !isAnyOf(work),
+    (work) => !isAnyOf(work) && ![...windows].some(canAsk),
     () => false,
   )
 

@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util'
 import type { BrowserWindow } from 'electron'
 import type { CloseRunPrompt } from '../../shared/channels.ts'
 import { receive } from '../channels.ts'
@@ -9,7 +10,7 @@ export const HEARD_WITHIN_MS = 10_000
 
 const LOOKS_AGAIN_MS = 500
 
-/** With `again`, the person has not answered: the page hangs, or nothing is left of what it named. */
+/** With `again`, the person has not answered: the page hangs, or nothing is left to ask about. */
 type Answer = 'stop' | 'keep' | 'again'
 
 interface Question {
@@ -25,19 +26,28 @@ export const canAsk = (window: BrowserWindow): boolean =>
   isWindowAlive(window) && !window.webContents.isCrashed() && isPageReady(window)
 
 /**
- * Asks the person in a window's page, until all that the question names `isOver`. A newer question takes the place of an
- * older one, whose work is kept.
+ * Asks the person in a window's page. What the question names follows `promptNow`, until that has nothing to ask about.
+ * A newer question takes the place of an older one, whose work is kept.
  */
-export function askInPage(window: BrowserWindow, prompt: CloseRunPrompt, isOver: () => boolean): Promise<Answer> {
+export function askInPage(
+  window: BrowserWindow,
+  prompt: CloseRunPrompt,
+  promptNow: () => CloseRunPrompt | null,
+): Promise<Answer> {
   const { id } = window
   questions.get(id)?.settle('keep')
+  let shown: CloseRunPrompt | null = prompt
   return new Promise((resolve) => {
     const hangs = setTimeout(() => {
       setPageReady(id, false)
       question.settle('again')
     }, HEARD_WITHIN_MS)
     const looking = setInterval(() => {
-      if (!isOver()) return
+      const before = shown
+      shown = promptNow()
+      if (shown && !isDeepStrictEqual(shown, before)) sendToWindow(window, 'confirm-close-run', shown)
+      // Between an answer and the message that waits for it, nothing runs for a moment.
+      if (shown || before) return
       question.settle('again')
       hideQuestion(window)
     }, LOOKS_AGAIN_MS)

@@ -27,7 +27,7 @@ vi.mock('../backend/ask-backend', () => ({ askBackend: () => frame.current.tellW
 vi.mock('../backend/orphans', () => ({ reapOrphanedBackends: async () => {} }))
 vi.mock('../backend/serve-backend', () => ({ startServeBackend: () => frame.current.startEngine(), stopDeadlineMs: 1 }))
 vi.mock('../windows/app-dialog', () => ({
-  showAppDialog: () => frame.current.askPerson(),
+  showAppDialog: (_request: object, settled?: Promise<number>) => frame.current.askPerson(settled),
   anyAppDialogOpen: () => frame.current.dialogOpen,
 }))
 
@@ -133,13 +133,14 @@ function createFrame() {
     running: [] as object[],
     tellWork: async () => ({ running: frame.current.running, needsYou: [], failed: [] }),
     pressButton: (_number: number) => {},
-    askPerson: () =>
+    askPerson: (settled?: Promise<number>) =>
       new Promise<number>((done) => {
         frame.current.dialogOpen = true
         frame.current.pressButton = (number) => {
           frame.current.dialogOpen = false
           done(number)
         }
+        void settled?.then(frame.current.pressButton)
       }),
     async startEngine(): Promise<Partial<ServeHandle>> {
       const engine = new Engine()
@@ -209,8 +210,10 @@ async function launch() {
 
 const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms)
 
+const FAKED = ['setTimeout', 'clearTimeout', 'setImmediate'] as const
+const WITH_INTERVALS = [...FAKED, 'setInterval', 'clearInterval'] as const
 beforeEach(() => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setImmediate'] })
+  vi.useFakeTimers({ toFake: [...FAKED] })
 })
 afterEach(() => void vi.useRealTimers())
 
@@ -287,6 +290,31 @@ it('asks once on each way out, forgets what was refused, and carries out what wa
   vesk.answer(window, true)
   await pass(5_000)
   expect([window.asked, vesk.state.ended, relaunchRequested(), vesk.liveEngines()]).toEqual([3, true, true, 0])
+})
+
+it('names in its question what goes on by now, and takes it back once nothing does', async () => {
+  vi.useFakeTimers({ toFake: [...WITH_INTERVALS] })
+  const vesk = await launch()
+  const window = await opened(vesk)
+  const sent = vi.spyOn(window.webContents, 'send')
+  vesk.work(window, true)
+  vesk.app.quit()
+  await pass(499)
+  // The next message waits for the end of the answer, and goes a moment later.
+  vesk.work(window, false)
+  await pass(2)
+  vesk.work(window, true)
+  await pass(5_000)
+  expect(vesk.state.ended).toBe(false)
+
+  const other = { sessionId: 'other', sessionName: 'Tides' }
+  tell(window, 'turns-in-flight', [other])
+  await pass(500)
+  expect(sent).toHaveBeenLastCalledWith('confirm-close-run', expect.objectContaining({ turns: [other] }))
+  vesk.work(window, false)
+  await pass(5_000)
+  expect(sent).toHaveBeenLastCalledWith('confirm-close-run', null)
+  expect(vesk.state.ended).toBe(true)
 })
 
 it('closes a window whose page hears no question, and one whose page has failed', async () => {
@@ -401,6 +429,26 @@ it.each([
   frame.current.pressButton(0)
   await pass(5_000)
   expect([vesk.state.ended, vesk.liveEngines()]).toEqual([true, 0])
+})
+
+it('takes its dialog back with the work, unless somebody has opened a window meanwhile', async () => {
+  vi.useFakeTimers({ toFake: [...WITH_INTERVALS] })
+  const vesk = await launch()
+  frame.current.lifetimeAnswer.link_host_enabled = true
+  const closed = await opened(vesk)
+  await pass(1_000)
+  closed.close()
+  await pass(1_000)
+  frame.current.running = [answering]
+  vesk.app.quit()
+  await vi.waitUntil(() => frame.current.dialogOpen)
+  const later = await opened(vesk)
+  frame.current.running = []
+  await pass(5_000)
+  expect([frame.current.dialogOpen, vesk.state.ended]).toEqual([true, false])
+  later.close()
+  await pass(5_000)
+  expect([frame.current.dialogOpen, vesk.state.ended]).toEqual([false, true])
 })
 
 it('closes every window without a question once the engines end', async () => {

@@ -28,6 +28,10 @@ async function ask<T>(fallback: string, call: (marlo: ExtensionClient) => Promis
 const change = <T>(fallback: string, call: (marlo: ExtensionClient) => Promise<T>) =>
   changing('recipes', ask(fallback, call))
 
+/** A recipe's schedule is listed among all others, too. */
+const changeWithSchedule = (fallback: string, call: (marlo: ExtensionClient) => Promise<unknown>) =>
+  changing('schedules', change(fallback, call))
+
 function failPlainly({ message }: Error): never {
   throw new Error(message || 'unknown error')
 }
@@ -80,7 +84,7 @@ export async function saveRecipe(recipe: Recipe, id: string | null = null) {
 }
 
 export async function deleteRecipe(id: string): Promise<void> {
-  await change('Failed to delete recipe', (marlo) => marlo.recipesDelete_unstable({ id }))
+  await changeWithSchedule('Failed to delete recipe', (marlo) => marlo.recipesDelete_unstable({ id }))
 }
 
 /** `content` is YAML or JSON. */
@@ -96,7 +100,7 @@ export async function recipeToYaml(recipe: Recipe): Promise<string> {
 
 /** Null takes the schedule away. */
 export async function scheduleRecipe(id: string, cron: string | null): Promise<void> {
-  await change('Failed to schedule recipe', (marlo) =>
+  await changeWithSchedule('Failed to schedule recipe', (marlo) =>
     marlo.recipesSchedule_unstable({ id, cron_schedule: cron, working_dir: currentWorkingDir() }),
   )
 }

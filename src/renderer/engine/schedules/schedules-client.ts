@@ -27,6 +27,10 @@ async function ask<T>(fallback: string, call: (marlo: ExtensionClient) => Promis
 const change = <T>(fallback: string, call: (marlo: ExtensionClient) => Promise<T>) =>
   changing('schedules', ask(fallback, call))
 
+/** Saved recipes tell when they run, too. */
+const changeTimes = <T>(fallback: string, call: (marlo: ExtensionClient) => Promise<T>) =>
+  changing('recipes', change(fallback, call))
+
 export const listSchedules = (): Promise<ScheduleJob[]> =>
   ask('Failed to list schedules', async (marlo) => (await marlo.schedulesList_unstable({})).jobs)
 
@@ -49,11 +53,11 @@ export const createSchedule = (request: NewSchedule) =>
 /** Without a folder the job keeps its own. */
 export function updateSchedule(scheduleId: string, cron: string, workingDir?: string) {
   const request = { scheduleId, cron, ...(workingDir !== undefined && { workingDir }) }
-  return change('Failed to update schedule', async (marlo) => (await marlo.schedulesUpdate_unstable(request)).job)
+  return changeTimes('Failed to update schedule', async (marlo) => (await marlo.schedulesUpdate_unstable(request)).job)
 }
 
 export const deleteSchedule = (scheduleId: string) =>
-  change('Failed to delete schedule', (marlo) => marlo.schedulesDelete_unstable({ scheduleId }))
+  changeTimes('Failed to delete schedule', (marlo) => marlo.schedulesDelete_unstable({ scheduleId }))
 
 /** The answer comes when the run has ended, however long that takes. */
 export const runScheduleNow = (scheduleId: string) =>

@@ -5,6 +5,7 @@ import { noticesTop } from './notices-top.ts'
 
 /** Where a window shows its notices. It is mounted once. */
 export function ToastContainer() {
+  const top = useStore(noticesTop)
   return (
     <Toaster
       containerAriaLabel="Toast notifications"
@@ -15,9 +16,9 @@ export function ToastContainer() {
       // None hides behind another: an error that waits to be read would not be seen.
       expand
       gap={10}
-      offset={{ top: useStore(noticesTop), right: 16 }}
-      // In a narrow window they reach from side to side, so they begin below the sidebar's button.
-      mobileOffset={{ top: 56 }}
+      offset={{ top, right: 16 }}
+      // In a narrow window they reach from side to side, so they begin below the sidebar's button too.
+      mobileOffset={{ top: Math.max(top, 56) }}
       visibleToasts={4}
     />
   )
