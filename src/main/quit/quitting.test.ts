@@ -173,6 +173,8 @@ const tell = ({ webContents }: FrameWindow, channel: string, value?: unknown) =>
 
 async function launch() {
   vi.resetModules()
+  // What an earlier one still waited for would reach this one.
+  vi.clearAllTimers()
   frame.current = createFrame()
   const world = frame.current
   const { backends, startOwnedBackend } = await import('../backend/backends.ts')
@@ -210,10 +212,8 @@ async function launch() {
 
 const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms)
 
-const FAKED = ['setTimeout', 'clearTimeout', 'setImmediate'] as const
-const WITH_INTERVALS = [...FAKED, 'setInterval', 'clearInterval'] as const
 beforeEach(() => {
-  vi.useFakeTimers({ toFake: [...FAKED] })
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setImmediate', 'setInterval', 'clearInterval'] })
 })
 afterEach(() => void vi.useRealTimers())
 
@@ -293,7 +293,6 @@ it('asks once on each way out, forgets what was refused, and carries out what wa
 })
 
 it('names in its question what goes on by now, and takes it back once nothing does', async () => {
-  vi.useFakeTimers({ toFake: [...WITH_INTERVALS] })
   const vesk = await launch()
   const window = await opened(vesk)
   const sent = vi.spyOn(window.webContents, 'send')
@@ -432,7 +431,6 @@ it.each([
 })
 
 it('takes its dialog back with the work, unless somebody has opened a window meanwhile', async () => {
-  vi.useFakeTimers({ toFake: [...WITH_INTERVALS] })
   const vesk = await launch()
   frame.current.lifetimeAnswer.link_host_enabled = true
   const closed = await opened(vesk)
