@@ -415,7 +415,7 @@ test('a benchmark is asked about where Vesk itself ends, and only there', async 
   const page = await vesk.page()
   await runBenchmark(vesk, page)
 
-  await chooseIn(vesk, 'View', 'Reload')
+  await Promise.all([page.waitForEvent('load'), chooseIn(vesk, 'View', 'Reload')])
   await expect(page.getByText('Scorer running')).toBeVisible()
   await expect(question(page)).toBeHidden()
 
