@@ -20,10 +20,18 @@ interface Frame {
   portFile: string
 }
 
+/** Its Chromium lives for seconds and has no graphics card: what would pay off later, or on one, only costs time here. */
+const SHORT_LIVED = [
+  '--js-flags=--no-opt,--no-maglev',
+  '--enable-features=NetworkServiceInProcess2',
+  '--disable-gpu-rasterization',
+]
+
 const standIn: Frame = {
   program: process.execPath,
   words: ({ out, main, switches = [], args }) => [
     join(out, 'frame/launch.cjs'),
+    ...SHORT_LIVED,
     ...switches,
     join(out, main, 'index.cjs'),
     ...args,

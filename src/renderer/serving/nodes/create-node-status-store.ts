@@ -90,7 +90,10 @@ export function createNodeStatusStore({ read, followEngine }: Sources) {
       const watcher = {}
       loadWatchers.add(watcher)
       request('full')
-      return () => void loadWatchers.delete(watcher)
+      return () => {
+        // A load that was refused at once had not come to that when it was last read.
+        if (loadWatchers.delete(watcher)) request('full')
+      }
     },
   }
 }

@@ -91,8 +91,11 @@ it('follows a load to its end, also unseen, and keeps the definitions that did n
   const after = store.get()
   expect(after).toMatchObject({ residency: { nodes: [{ residency: { kind: 'serving' } }] } })
   expect(after.kind === 'read' && before.kind === 'read' && after.read === before.read).toBe(true)
-  store.watchLoads()
+  const stopWatching = store.watchLoads()
   expect(await askedWithin(2000)).toBe('read residency read residency')
+  // What became of the load is read once more.
+  stopWatching()
+  expect(await askedWithin(10_000)).toBe('read residency')
 })
 
 it('drops an answer that a refresh has overtaken, and reads in full after it', async () => {
