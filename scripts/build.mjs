@@ -152,7 +152,7 @@ const parts = {
   legal: (out, from) => writeLegalTexts(join(out, 'legal-out'), from),
 }
 
-export async function build({ only = Object.keys(parts), out = resolve(root, process.env.VESK_OUT ?? 'out') } = {}) {
+export async function build({ only = Object.keys(parts), out = resolve(root, process.env.VESK_OUT || 'out') } = {}) {
   const letGo = await keepPackages()
   try {
     await alone(join(out, 'locks/build'), () => buildChanged(only, out))

@@ -8,7 +8,7 @@ import { build } from './build.mjs'
 import { checkNode, findChromium, installPackages, root, run, say } from './setup.mjs'
 import { provideSystemPackages } from './system-packages.mjs'
 
-const out = resolve(root, process.env.VESK_OUT ?? 'out')
+const out = resolve(root, process.env.VESK_OUT || 'out')
 
 export const hasDisplay = ({ VESK_HEADLESS, DISPLAY, WAYLAND_DISPLAY }) =>
   VESK_HEADLESS !== '1' && (process.platform !== 'linux' || Boolean(DISPLAY || WAYLAND_DISPLAY))

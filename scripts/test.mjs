@@ -112,7 +112,7 @@ async function testAll() {
   const isForChange = !walks && (words.includes('--changed') || process.env.npm_config_changed === 'true')
   await provideSystemPackages('vesk', 'stand-in frame', 'tests', 'benchmark')
   process.env.VESK_CHROMIUM = findChromium()
-  const out = resolve(root, process.env.VESK_OUT ?? 'out')
+  const out = resolve(root, process.env.VESK_OUT || 'out')
   rmSync(results, { recursive: true, force: true })
   mkdirSync(results, { recursive: true })
   // It writes among the sources, which all others read.

@@ -171,7 +171,7 @@ test('a model runs with the settings that are shown, or not at all', async ({ ve
 /** The engine of another machine, with a world of its own. */
 async function startElsewhere(vesk: Vesk) {
   const home = join(vesk.home, 'elsewhere')
-  await furnish(home, resolve(process.env.VESK_OUT ?? 'out'))
+  await furnish(home, resolve(process.env.VESK_OUT || 'out'))
   const engine = spawn(join(home, '.practice/bin/qva'), ['serve', '--exit-when-stdin-closes'], {
     env: {
       ...practiceEnvironment(home, environmentIn(home)),

@@ -35,7 +35,8 @@ function twoEndpoints(vesk: Vesk) {
     return server
   }
 
-  async function start(): Promise<Page> {
+  /** `nodes` is written beside those two. */
+  async function start(nodes: object = {}): Promise<Page> {
     const files: Record<string, string> = {}
     const defs = []
     for (const name of NAMES) {
@@ -48,7 +49,7 @@ function twoEndpoints(vesk: Vesk) {
     await vesk.start({ files })
     const page = await vesk.page()
     await expect(page.getByTestId('nav-trees')).toBeVisible()
-    await vesk.engine({ do: 'set', config: { nodes: { version: 1, defs } } })
+    await vesk.engine({ do: 'set', config: { nodes: { version: 1, defs, ...nodes } } })
     return page
   }
 

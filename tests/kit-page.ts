@@ -5,7 +5,7 @@ import { extname, join, resolve } from 'node:path'
 import { type BrowserContext, test as base, chromium, expect } from '@playwright/test'
 import { findChromium } from '../scripts/setup.mjs'
 
-const pages = resolve(process.env.VESK_OUT ?? 'out', 'renderer/main_window')
+const pages = resolve(process.env.VESK_OUT || 'out', 'renderer/main_window')
 const types: Record<string, string> = { '.html': 'text/html', '.js': 'text/javascript', '.css': 'text/css' }
 
 /** Tests get a `page` that shows the samples of the kit, without the application around it. */

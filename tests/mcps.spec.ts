@@ -115,8 +115,16 @@ test('a server is added by hand, tested, used, switched, renamed, talked about a
   await button(everything, 'Configure Everything Extension').click()
   await expect(field(page, 'Value of GARDEN')).toHaveValue(MASK)
   await field(page, 'Extension Name').fill('everything')
+  await field(page, 'Description').fill('Mine')
+  // Another window saves it first.
+  const extensions = configured(vesk)
+  Object.assign(extensions.everything, { description: 'Theirs', timeout: 77 })
+  await vesk.engine({ do: 'set', config: { extensions } })
+  await submit(page).click()
+  await expect(page.getByRole('alert')).toContainText('This was changed elsewhere since you opened it.')
   await save(page)
-  expect(configured(vesk).everything).toMatchObject({ name: 'everything', enabled: false, env_keys: ['GARDEN'] })
+  const saved = { name: 'everything', description: 'Mine', timeout: 77, enabled: false, env_keys: ['GARDEN'] }
+  expect(configured(vesk).everything).toMatchObject(saved)
 
   await field(page, 'Find an extension').fill('SOFTWARE eng')
   await expect(page.locator('#extensions').getByRole('article')).toHaveText([/^Developer/])

@@ -230,9 +230,16 @@ test('the page of all providers sets them up, keeps what was typed, and chooses 
   await page.getByTestId('provider-card-custom_mine').click()
   await expect(page.getByLabel('Available Models')).toHaveValue('tiny, small')
   await page.getByLabel('API URL').fill(url)
+  // Another window stores the same endpoint: what only it has changed stays, and the rest is told before it is replaced.
+  const file = '.config/quorvane-agent/custom_providers/custom_mine.json'
+  const theirs = { apiUrl: 'http://127.0.0.1:10', displayName: 'Ours' }
+  vesk.write(file, JSON.stringify({ ...JSON.parse(vesk.read(file)), ...theirs }))
+  await page.getByRole('button', { name: 'Update Provider' }).click()
+  await expect(page.getByRole('alert')).toContainText('This was changed elsewhere since you opened it.')
   await page.getByRole('button', { name: 'Update Provider' }).click()
   await switcher.getByRole('button', { name: 'Cancel' }).click()
   await expect(page.getByTestId('provider-card-custom_mine')).toContainText(url)
+  expect(JSON.parse(vesk.read(file))).toMatchObject({ displayName: 'Ours', apiUrl: url })
   await expectAccessible(page)
 
   await page.getByTestId('provider-card-custom_mine').click()

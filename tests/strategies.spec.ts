@@ -345,6 +345,11 @@ test('the resources card writes each rule at once, refuses a value out of bounds
   await margin.fill('7')
   await margin.press('Enter')
   await expect(sentence).toContainText('7 GB')
+  // A menu or a step back takes the page away without the field being left.
+  await margin.fill('6')
+  await goTo(page, '/')
+  await page.goBack()
+  await expect(sentence).toContainText('6 GB')
   await expectReadable(page.getByTestId('resources-card'))
   await page.getByTestId('resources-default-mem_margin_gb').click()
   await expect(margin).toHaveValue(before)

@@ -12,7 +12,7 @@ import { order } from '../stand-ins/engine/control-client.ts'
 import { connectDesktop, type Desktop } from '../stand-ins/frame/control-client.ts'
 import { frame } from './frame.ts'
 
-const out = resolve(process.env.VESK_OUT ?? 'out')
+const out = resolve(process.env.VESK_OUT || 'out')
 
 export interface Start {
   args?: string[]

@@ -68,7 +68,7 @@ export const benchDocuments = () =>
       unpacker.stdin.write('again')
       await once(unpacker.stdout, 'data')
     }
-    const server = join(resolve(root, process.env.VESK_OUT ?? 'out'), 'bundled-mcps/quorvane-documents/src/index.cjs')
+    const server = join(resolve(root, process.env.VESK_OUT || 'out'), 'bundled-mcps/quorvane-documents/src/index.cjs')
     const transport = new StdioClientTransport({ command: process.execPath, args: [server] })
     const tools = await connectTools(transport)
     const readPart = (path, row) => () => tools.call('read_document', { path, row })

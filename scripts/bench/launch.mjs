@@ -8,7 +8,7 @@ import { endProcessesOf } from '../practice/processes.mjs'
 import { furnish, practiceEnvironment } from '../practice/world.mjs'
 import { findChromium, freePort, root } from '../setup.mjs'
 
-const out = resolve(root, process.env.VESK_OUT ?? 'out')
+const out = resolve(root, process.env.VESK_OUT || 'out')
 
 /** Its pages are reached at `port`. `script` is run in the place of Vesk; `isPractice` begins in the practice world; `desktopSettings` are those of its profile; `files` are texts by their paths below its home; `environment` are variables of its own. */
 export async function launch({ script, isPractice = false, desktopSettings, files, environment: own } = {}) {

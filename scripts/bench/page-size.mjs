@@ -6,7 +6,7 @@ import { gzipSync } from 'node:zlib'
 import { root } from '../setup.mjs'
 
 /** The page itself, and the scripts and styles that it names: whatever else there is comes later. */
-export function benchPageSize(out = resolve(root, process.env.VESK_OUT ?? 'out')) {
+export function benchPageSize(out = resolve(root, process.env.VESK_OUT || 'out')) {
   const folder = join(out, 'renderer/main_window')
   const html = readFileSync(join(folder, 'index.html'), 'utf8')
   const named = [...html.matchAll(/(?:src|href)="(\.\/[^"]+\.(?:js|css))"/g)].map(([, path]) => path)

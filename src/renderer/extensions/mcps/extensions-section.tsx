@@ -2,7 +2,6 @@ import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import { extensionKeyFromName } from '../../../shared/extension-key.ts'
-import { typedOver } from '../../../shared/typed-over.ts'
 import { removeExtensionConfig } from '../../engine/extensions/extension-calls.ts'
 import type { ListedExtensionConfig } from '../../engine/extensions/extension-config.ts'
 import {
@@ -13,6 +12,7 @@ import {
 import { useConfig, useExtensionList } from '../../foundation/config/config-provider.tsx'
 import { ErrorLine } from '../../foundation/kit/error-line.tsx'
 import { Skeleton } from '../../foundation/kit/skeleton.tsx'
+import { useTypedOver } from '../../foundation/kit/use-typed-over.ts'
 import { toastError } from '../../foundation/toast/toast.ts'
 import { answerInTime } from '../../stores/answer-in-time.ts'
 import { ExtensionModal } from './editor/extension-modal.tsx'
@@ -32,6 +32,7 @@ export function ExtensionsSection({
   const { getExtensions, addExtension, setExtensionEnabled } = useConfig()
   const { data: list, error } = useExtensionList()
   const [chosen, setChosen] = useState<ListedExtensionConfig>()
+  const typedOver = useTypedOver()
 
   async function toggle(extension: ListedExtensionConfig) {
     await toggleExtensionDefault({

@@ -13,8 +13,8 @@ export interface UnsavedWork {
   /** It stays while other pages are shown, and is lost with the window alone. */
   isOfWindow?: boolean
   /**
-   * For a field that is saved when it is left. Where the whole window goes, it is saved first, and the person is asked only
-   * when this answers false or fails.
+   * For a field that is saved when it is left. Escape, a menu or a step back take it away without that, so it is saved
+   * then. Where the whole window goes, it is saved first, and the person is asked only when this answers false or fails.
    */
   save?: () => Promise<unknown>
 }
@@ -129,6 +129,8 @@ export function useUnsavedWork(isUnsaved: UnsavedWork['isUnsaved'], more: Omit<U
       editors.delete(work)
       inDialog?.delete(work)
       countForms()
+      const { isUnsaved: isStillUnsaved, save } = work.current
+      if (save && isStillUnsaved()) void save()
     }
   }, [inDialog])
 }

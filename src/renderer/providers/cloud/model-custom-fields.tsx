@@ -17,6 +17,7 @@ import { SettingNoticeRow } from '../../foundation/kit/setting-row.tsx'
 import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { fontWeight, surfaces, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
+import { useUnsavedWork } from '../../foundation/navigation/unsaved-work.ts'
 import { modelCustomFieldsMessages as messages } from './messages.ts'
 import {
   committedNumber,
@@ -91,7 +92,7 @@ export function ModelCustomFields({
 
   const row = (field: ModelFieldDef) => {
     const { id, kind } = field
-    const control = { field, value: values[id], disabled, onChange: (value?: FieldValue) => void change(id, value) }
+    const control = { field, value: values[id], disabled, onChange: (value?: FieldValue) => change(id, value) }
     const note = pinned[id]
     return (
       <div key={id} data-testid={`model-field-row-${id}`} className="flex flex-wrap items-center gap-x-4 gap-y-2">
@@ -144,8 +145,8 @@ interface FieldProps {
   field: ModelFieldDef
   value: FieldValue | undefined
   disabled: boolean
-  /** Without a value the model's own default counts. */
-  onChange: (value?: FieldValue) => void
+  /** Without a value the model's own default counts. Answers whether it was stored. */
+  onChange: (value?: FieldValue) => Promise<boolean>
 }
 
 const hasDefault = (value: unknown) => value !== undefined && value !== null && value !== ''
@@ -213,11 +214,12 @@ function NumberField({
     setProblem(undefined)
   }
 
-  const commit = () => {
+  const commit = async () => {
     const result = committedNumber(text, kind)
     setProblem('problem' in result ? result.problem : undefined)
-    if ('value' in result && String(result.value ?? '') !== saved) onChange(result.value)
+    return 'value' in result && (String(result.value ?? '') === saved || onChange(result.value))
   }
+  useUnsavedWork(() => text !== saved, { save: commit })
   const words = () => {
     if (problem === 'below') return formatMessage(messages.below, { min: String(kind.min) })
     if (problem === 'above') return formatMessage(messages.above, { max: String(kind.max) })

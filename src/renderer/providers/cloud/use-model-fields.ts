@@ -49,12 +49,13 @@ export function useModelFields(providerId: string, modelId: string) {
   const { formatMessage } = useIntl()
   const { begin, running, error: unsaved } = useBegun(saves, of)
 
+  /** Answers whether it was stored. */
   const change = async (id: string, value: FieldValue | undefined) => {
-    if (!data) return
+    if (!data) return false
     const { [id]: _, ...others } = running?.about ?? data.values
     const wanted = value === undefined ? others : { ...others, [id]: value }
     // A newer change carries this one along.
-    await begin({
+    const end = await begin({
       about: wanted,
       work: async () => {
         const { marlo } = await getEngineClient()
@@ -65,6 +66,7 @@ export function useModelFields(providerId: string, modelId: string) {
       failed: modelId,
       reason: (failure) => formatMessage(messages.saveFailed, { error: errorText(failure) }),
     })
+    return end?.ok === true
   }
 
   const phase = (): Phase => {

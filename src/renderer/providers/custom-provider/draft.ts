@@ -84,15 +84,16 @@ export const modelNames = (text: string) =>
     .map((name) => name.trim())
     .filter(Boolean)
 
+/** As the form hands it over when nothing is changed. */
 export const draftOfDetails = (details: CustomProviderDetails): CustomProviderDraft => ({
-  engine: details.engine,
+  engine: toCompatibleEngine(details.engine),
   display_name: details.displayName,
   api_url: details.apiUrl,
-  base_path: details.basePath,
+  base_path: details.basePath || undefined,
   models: details.models,
   supports_streaming: details.supportsStreaming,
   requires_auth: details.requiresAuth,
-  headers: details.headers,
-  catalog_provider_id: details.catalogProviderId,
+  headers: details.headers ?? {},
+  catalog_provider_id: details.catalogProviderId ?? undefined,
   preserves_thinking: details.preservesThinking,
 })

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useState } from 'react'
+import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { ChatTemplateChoice } from '../../../shared/protocol/local-inference.ts'
 import { FormField } from '../../foundation/kit/form-field.tsx'
@@ -17,8 +17,6 @@ function CustomTemplateField({ stored, onWrite }: { stored: string; onWrite: (te
     return typed === null || typed === stored || onWrite(typed)
   }
   useUnsavedWork(() => typed !== null, { save: async () => write() })
-  const writeAtTheEnd = useEffectEvent(write)
-  useEffect(() => () => void writeAtTheEnd(), [])
   return (
     <FormField
       label={formatMessage(messages.customChatTemplate)}

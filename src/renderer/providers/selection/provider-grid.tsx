@@ -11,6 +11,7 @@ import {
 } from '../../engine/providers/provider-calls.ts'
 import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
 import { isCustomProvider } from '../../engine/providers/provider-names.ts'
+import { useTypedOver } from '../../foundation/kit/use-typed-over.ts'
 import { focusRing, fontWeight, surfaces, transitionColors, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import type { ViewNavigation } from '../../foundation/navigation/view-navigation.ts'
@@ -54,6 +55,7 @@ export function ProviderGrid({
 }) {
   const { formatMessage, locale } = useIntl()
   const isInUse = useIsInUse()
+  const typedOver = useTypedOver()
   const [open, setOpen] = useState<Open>()
   // What was asked before a dialog closed must not open or close another one.
   const shown = useRef<Open>(undefined)
@@ -137,8 +139,10 @@ export function ProviderGrid({
           isActiveProvider={open.edited.isInUse}
           onClose={close}
           onSubmit={async (draft) => {
-            await updateCustomProvider(open.edited.id, draft)
-            await chooseModel(open.edited.id)
+            const { id, draft: opened } = open.edited
+            const { provider: stored } = await readCustomProvider(id)
+            await updateCustomProvider(id, typedOver(draftOfDetails(stored), opened, draft))
+            await chooseModel(id)
           }}
           onDelete={async () => {
             await deleteCustomProvider(open.edited.id)

@@ -1,4 +1,4 @@
-import { type ComponentProps, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { type ComponentProps, useRef, useState } from 'react'
 import { Input } from '../../foundation/kit/input.tsx'
 import { useUnsavedWork } from '../../foundation/navigation/unsaved-work.ts'
 
@@ -27,8 +27,6 @@ export function SavingInput({
     return isSaved
   }
   useUnsavedWork(() => typed !== undefined, { save })
-  const leave = useEffectEvent(save)
-  useEffect(() => () => void leave(), [])
 
   return (
     <Input

@@ -1,5 +1,5 @@
 import CircleAlert from 'lucide-react/icons/circle-alert'
-import { type ChangeEvent, type KeyboardEvent, useEffect, useEffectEvent, useState } from 'react'
+import { type ChangeEvent, type KeyboardEvent, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { defaultSettings, type ExternalMarlod } from '../../../shared/settings.ts'
 import { ErrorLine } from '../../foundation/kit/error-line.tsx'
@@ -51,10 +51,6 @@ export default function ExternalBackendSection() {
     return JSON.stringify(backend) === JSON.stringify(value) || save(backend)
   }
   useUnsavedWork(() => Object.keys(typed).length > 0, { save: () => leave('url') })
-
-  // Escape or a menu takes the tab away without the field being left.
-  const leaveTab = useEffectEvent(() => leave('url'))
-  useEffect(() => () => void leaveTab(), [])
 
   // The fields stay usable during a save: the person has just moved on to the next one, and is typing.
   function field(name: Field) {

@@ -1,10 +1,11 @@
-import { type FocusEvent, useEffect, useEffectEvent } from 'react'
+import type { FocusEvent } from 'react'
 import { useIntl } from 'react-intl'
 import { fireAppEvent } from '../../../engine/app-event.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { ErrorLine } from '../../../foundation/kit/error-line.tsx'
 import { toneText } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
+import { useUnsavedWork } from '../../../foundation/navigation/unsaved-work.ts'
 import { openContextRail } from '../../compaction/compaction-calls.ts'
 import { CompactionNoteFields } from '../../compaction/compaction-note-fields.tsx'
 import { compactionMessages as messages } from '../../compaction/messages.ts'
@@ -35,8 +36,7 @@ export function CompactionMenu({
     setNote(undefined)
     return true
   }
-  const flushAtEnd = useEffectEvent(flush)
-  useEffect(() => () => void flushAtEnd(), [])
+  useUnsavedWork(() => note !== undefined, { save: flush })
 
   const leave = ({ currentTarget, relatedTarget }: FocusEvent) => {
     if (!currentTarget.contains(relatedTarget)) void flush()

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useEffectEvent, useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { DEFAULT_SHOW_APPS_MIN_MB, parseShowAppsMinMb } from '../../../../shared/memory/memory-free-settings.ts'
 import { Card, CardContent, CardDescription, CardHead, CardHeading } from '../../../foundation/kit/card.tsx'
@@ -43,9 +43,6 @@ export function MemoryFreeSettings() {
     return save('minMb', parseShowAppsMinMb(typedMb ?? values.minMb))
   }
   useUnsavedWork(() => typedMb !== undefined, { save: saveMinMb })
-  // Escape closes the settings without the field being left.
-  const leave = useEffectEvent(() => typedMb !== undefined && void saveMinMb())
-  useEffect(() => () => void leave(), [])
   const switchRow = (name: 'enabled' | 'remoteQuit', testId: string, whileUnread: boolean) => (
     <SettingRow name={name}>
       {(label) => (

@@ -3,6 +3,7 @@ import { Chip } from '../../../../foundation/kit/chip.tsx'
 import { Input } from '../../../../foundation/kit/input.tsx'
 import { tabularNums } from '../../../../foundation/look/class-maps.ts'
 import { cn } from '../../../../foundation/look/cn.ts'
+import { useUnsavedWork } from '../../../../foundation/navigation/unsaved-work.ts'
 import { clampSamplingValue, type SamplingKnobId } from './swarm-sampling.ts'
 
 /** One value, which is taken when its field is left. */
@@ -17,10 +18,18 @@ export function SamplingKnobInput({
   value: number | undefined
   readOnly: boolean
   placeholder?: string
-  onCommit: (value: number | undefined) => void
+  /** Answers false when it could not be stored. */
+  onCommit: (value: number | undefined) => unknown
 }) {
   /** Null while nothing was typed that has not been taken. */
   const [typed, setTyped] = useState<string | null>(null)
+
+  const commit = async () => {
+    if (typed === null) return true
+    setTyped(null)
+    return onCommit(typed.trim() === '' ? undefined : clampSamplingValue(id, Number(typed.replace(',', '.'))))
+  }
+  useUnsavedWork(() => typed !== null, { save: commit })
 
   if (readOnly)
     return value === undefined ? (
@@ -30,12 +39,6 @@ export function SamplingKnobInput({
         <Chip title={`${id} = ${value}`}>{value}</Chip>
       </span>
     )
-
-  const commit = () => {
-    if (typed === null) return
-    setTyped(null)
-    onCommit(typed.trim() === '' ? undefined : clampSamplingValue(id, Number(typed.replace(',', '.'))))
-  }
 
   return (
     <Input

@@ -20,7 +20,8 @@ export function SamplingKnobs({
   className,
 }: {
   value: SwarmSampling
-  onChange: (value: SwarmSampling) => void
+  /** Answers false when it could not be stored. */
+  onChange: (value: SwarmSampling) => unknown
   /** A build runs with these values. */
   active?: boolean
   explain?: string
@@ -32,7 +33,7 @@ export function SamplingKnobs({
 
   const commit = (id: SamplingKnobId, number: number | undefined) => {
     const { [id]: _before, ...others } = value
-    onChange(number === undefined ? others : { ...others, [id]: number })
+    return onChange(number === undefined ? others : { ...others, [id]: number })
   }
 
   return (

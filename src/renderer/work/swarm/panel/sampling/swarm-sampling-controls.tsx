@@ -49,13 +49,14 @@ export function SwarmSamplingControls({
     if (isWritten) tellOthers('swarm-sampling', folder!)
     // The next run would use what the folder holds.
     if (!isWritten) await again()
+    return isWritten
   }
   return (
     <div className={cn('flex flex-col gap-2', className)}>
       <SamplingKnobs
         value={sampling}
         active={active}
-        onChange={(next) => void change(next)}
+        onChange={change}
         onSaveDefaults={() => saveSamplingDefaults(sampling)}
       />
       {hasFailed && (
