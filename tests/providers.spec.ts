@@ -172,6 +172,15 @@ test('cloud providers and endpoints are connected, and an endpoint that is not s
   await expect(endpoints).toContainText(url)
   await expect(endpoints).toContainText('tiny')
 
+  await page.getByTestId('cloud-provider-open-custom_gateway').click()
+  await expect(page.getByTestId('cloud-model-tiny')).toBeVisible()
+  // Another window renames it meanwhile.
+  const file = '.config/quorvane-agent/custom_providers/custom_gateway.json'
+  vesk.write(file, JSON.stringify({ ...JSON.parse(vesk.read(file)), displayName: 'Ours' }))
+  await page.getByTestId('compatible-endpoint-save').click()
+  await expect(dialog).toBeHidden()
+  await expect(endpoints).toContainText('Ours')
+
   const error = { message: 'The disk is full' }
   await vesk.engine({ do: 'plan', method: '_marlo/unstable/providers/list', times: 0, error })
   await page.getByRole('button', { name: 'Recheck connections' }).click()

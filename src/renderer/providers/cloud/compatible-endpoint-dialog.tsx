@@ -3,7 +3,7 @@ import { type FormEvent, useEffect, useEffectEvent, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import { withoutTrialName } from '../../engine/providers/endpoint-trials.ts'
-import { deleteCustomProvider, listSupportedModels } from '../../engine/providers/provider-calls.ts'
+import { deleteCustomProvider, listSupportedModels, readCustomProvider } from '../../engine/providers/provider-calls.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Checkbox } from '../../foundation/kit/checkbox.tsx'
 import { Chip } from '../../foundation/kit/chip.tsx'
@@ -11,6 +11,7 @@ import { DialogFooter } from '../../foundation/kit/dialog.tsx'
 import { FormField } from '../../foundation/kit/form-field.tsx'
 import { Input } from '../../foundation/kit/input.tsx'
 import { StatusRow } from '../../foundation/kit/status-row.tsx'
+import { useTypedOver } from '../../foundation/kit/use-typed-over.ts'
 import { fontWeight, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { ConnectionFailureRow } from '../connections/connection-help.tsx'
@@ -60,6 +61,7 @@ export function CompatibleEndpointDialog({
 }) {
   const { formatMessage } = useIntl()
   const checkUse = useIsInUse()
+  const typedOver = useTypedOver()
   const [isInUse, setInUse] = useState(false)
   // The caller's list changes while the dialog is open; what was entered counts.
   const [{ provider, config }] = useState<Partial<SavedEndpoint>>(() => endpoint ?? {})
@@ -122,9 +124,11 @@ export function CompatibleEndpointDialog({
   }
   const save = () =>
     model &&
-    finishWith('save', formatMessage(messages.saveDefault), () =>
-      saveEndpoint({ provider, config }, fields, key.trim(), modelFirst(model, models ?? [])),
-    )
+    finishWith('save', formatMessage(messages.saveDefault), async () => {
+      const stored = provider && (await readCustomProvider(provider.name)).provider
+      const entered = stored ? typedOver(fieldsOf(stored), fieldsOf(config), fields) : fields
+      return saveEndpoint({ provider, config: stored }, entered, key.trim(), modelFirst(model, models ?? []))
+    })
 
   const askToRemove = () =>
     read(async () => {
