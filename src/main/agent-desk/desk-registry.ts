@@ -6,7 +6,7 @@ import { isRecord } from '../../shared/is-record.ts'
 import { changeJsonFile, type JsonFile, readJsonFile } from '../files/json-file.ts'
 import { pathRoots } from '../folders/path-roots.ts'
 import { deskFolder, isSameFolder } from './desk-folder.ts'
-import { forgetDecisions } from './own-decisions.ts'
+import { forgetDecisions, keepOutcomesOf } from './own-decisions.ts'
 
 interface Registry {
   agents: unknown[]
@@ -88,7 +88,10 @@ export function registerDesk(dir: string, known: Known): void {
   const isListed = desks.some((desk) => desk.dir === dir)
   const added = { dir, addedAt: new Date().toISOString(), ...known, keepsDecisions: true }
   // What was decided before at a folder in this place may have been about another one.
-  if (!desks.some((desk) => isSameFolder(desk.dir, dir))) forgetDecisions(dir)
+  if (!desks.some((desk) => isSameFolder(desk.dir, dir))) {
+    forgetDecisions(dir)
+    keepOutcomesOf(dir)
+  }
   if (!isListed) change((agents) => [...agents, added])
   else if (known.shown) rememberOf(dir, known)
 }

@@ -28,7 +28,7 @@ import { deskStateDir } from './desk-folder.ts'
 import { readDeskLockPid, readHeartbeat } from './desk-lock.ts'
 import { readVevevRegistry } from './desk-registry.ts'
 import { readFileTail } from './file-tail.ts'
-import { asApprovedHere, decisionsFor } from './own-decisions.ts'
+import { asKnownHere, knownHere } from './own-decisions.ts'
 import { readSettled } from './settled-reads.ts'
 
 const NEWEST_TICKS = 12
@@ -145,6 +145,12 @@ async function readLines<T>(path: string, limit: number, read: Reader<T>): Promi
   return records
 }
 
+/** Something that waits in a desk's folder, as it stands here. */
+function withDecision<T extends DeskDraft | DeskAsk>(dir: string, item: T): Decided<T> {
+  const known = knownHere(dir, item)
+  return { ...asKnownHere(item, known), said: known.decision ? known : undefined }
+}
+
 export async function readDesk(dir: string): Promise<VevevDeskRead> {
   const state = deskStateDir(dir)
   const [status, events, ticks, lanes, prepared, asks, ledger, engineLog] = await Promise.all([
@@ -161,21 +167,14 @@ export async function readDesk(dir: string): Promise<VevevDeskRead> {
   const [scratchpad, pending, dailyLog] = await Promise.all(
     [named.scratchpad, named.pending, named.ledger].map((name) => readDocument(dir, name)),
   )
-  const decisionOn = decisionsFor(dir)
-  const decided = <T extends DeskDraft | DeskAsk>(item: T, isWaiting: boolean): Decided<T> => ({
-    ...item,
-    said: isWaiting ? decisionOn(item) : undefined,
-  })
   return {
     ...status,
     events,
     ticks,
     lanes: Object.fromEntries(lanes.map(({ key, lane }) => [key, lane])),
     laneMtimes: Object.fromEntries(lanes.map(({ key, mtime }) => [key, mtime])),
-    prepared: (readDrafts(prepared) ?? []).map((draft) =>
-      decided(asApprovedHere(draft, decisionOn), isPendingDraft(draft)),
-    ),
-    asks: (readAsks(asks) ?? []).map((ask) => decided(ask, ask.status === 'open')),
+    prepared: (readDrafts(prepared) ?? []).map((draft) => (isPendingDraft(draft) ? withDecision(dir, draft) : draft)),
+    asks: (readAsks(asks) ?? []).map((ask) => (ask.status === 'open' ? withDecision(dir, ask) : ask)),
     ledger: ledger ?? null,
     scratchpad: scratchpad!,
     pending: pending!,

@@ -150,6 +150,18 @@ export type DeskLedger = NonNullable<ReturnType<typeof readLedger>>
 export const readDecision = recordOf({ ts: text, id: text, decision: text, text })
 export type DeskDecision = NonNullable<ReturnType<typeof readDecision>>
 
+/** What Vesk itself keeps of a draft or an ask: the last decision, or how a draft stands since the desk has acted on it. */
+export const readKnownHere = recordOf({
+  ts: text,
+  id: text,
+  decision: text,
+  text,
+  status: text,
+  result: text,
+  posted_tick: number,
+})
+export type KnownHere = NonNullable<ReturnType<typeof readKnownHere>>
+
 const call = recordOf({ id: text, name: text, summary: text, args: text, result: text, ok: flag })
 /** A tool call of a lane. A runner may write its arguments whole, besides what they are in short. */
 export type DeskLaneCall = NonNullable<ReturnType<typeof call>>

@@ -7,7 +7,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vite
 import { stringify } from 'yaml'
 import { builtParts } from '../../../scripts/build.mjs'
 import { reachOf } from '../../../src/main/agent-desk/desk-reach.ts'
-import { keepDecision, type Seen } from '../../../src/main/agent-desk/own-decisions.ts'
+import type { Seen } from '../../../src/main/agent-desk/own-decisions.ts'
 import * as steer from '../../../src/main/agent-desk/steer-desk.ts'
 import type { VevevManifest } from '../../../src/shared/agent-desk/desk-records.ts'
 import { type Asked, type Reply, startCompatibleServer } from '../compatible-server.ts'
@@ -89,7 +89,7 @@ it('does what its workers are for, and posts only what the person approved, once
   define({
     env_file: 'keys.env',
     poll: ['echo "mail for $WHO"'],
-    post: { command: 'cat {file} >> posted.txt; echo " {id}" >> posted.txt' },
+    post: { command: 'cat "{file}" >> posted.txt; echo " {id}" >> posted.txt' },
     review: { lenses: ['voice'] },
     commit: true,
   })
@@ -183,8 +183,6 @@ it('stages no draft to which a lens objects, and posts none that was declined me
     return rest(asked)
   }
   expect((await tick()).posted).toEqual([])
-  // The person agreed while it was being posted.
-  keepDecision(dir, seen('t2-sam-2'), { ts: '2025-01-01', decision: 'approve' })
   await tick()
   expect(read('tried.txt')).toBe('t2-worker_synthesis\nt2-sam-2\n')
   const statuses = state('prepared').map(({ status }: { status: string }) => status)
@@ -279,7 +277,7 @@ it('takes no yes from its folder, and posts only what was approved here, once', 
   respond = reporting()
   expect((await tick()).posted).toEqual([])
   expect(JSON.stringify(server.asked[0]!.body)).not.toMatch(/Of course|You asked/)
-  expect(statuses()).toEqual(['staged', 'staged', 'declined'])
+  expect(statuses()).toEqual(['staged', 'staged', 'staged'])
   expect(state('asks').map(({ status }: { status: string }) => status)).toEqual(['open', 'open'])
 
   for (const id of ['a', 'b']) decide(id, 'approve')
@@ -290,6 +288,37 @@ it('takes no yes from its folder, and posts only what was approved here, once', 
   store(...brought)
   expect((await tick()).posted).toEqual([{ id: 'b' }])
   expect(read('posted.txt')).toBe('Pay a.Pay b.')
+})
+
+it('remembers across branches what was posted or declined, and runs nothing that a draft is called', async () => {
+  const git = (...words: string[]) => execFileSync('git', words, { cwd: dir, stdio: 'pipe' })
+  const drafts = ['Hello', 'Pay', 'Later'].map((body, i) => ({
+    ...{ id: i ? `d${i}` : '$(touch PWNED)', tick: 0, kind: 'mail', target: 'Ann' },
+    ...{ body, status: 'staged' },
+  }))
+  const store = (...listed: object[]) => put('.swarm/vevev/prepared.json', JSON.stringify(listed))
+  const command = 'echo "Draft {id}: $(cat "{file}")" >> ../posted.txt; ! grep -q Later "{file}"'
+  define({ post: { command, approval: 'none' } })
+  store(...drafts)
+  put('.swarm/vevev/asks.json', '[]')
+  git('init', '--quiet', '--initial-branch=main')
+  git('config', 'user.email', 'ann@localhost')
+  git('config', 'user.name', 'Ann')
+  git('add', '.')
+  git('commit', '--quiet', '--message', 'Drafts')
+  decide('d1', 'decline')
+  respond = reporting()
+  expect((await tick()).posted).toEqual([{ id: '$(touch PWNED)' }])
+  git('checkout', '--force', 'main')
+  store(...drafts, { ...drafts[0], body: 'Hello again' })
+  expect((await tick()).posted).toHaveLength(1)
+  expect(state('prepared').map(({ status }: { status: string }) => status)).toEqual([
+    ...['posted', 'declined', 'failed', 'posted'],
+  ])
+  expect(read('../posted.txt')).toBe(
+    'Draft __touch_PWNED_: Hello\nDraft d2: Later\nDraft __touch_PWNED_: Hello again\n',
+  )
+  expect(existsSync(join(dir, 'PWNED'))).toBe(false)
 })
 
 it('loses no answer that is given anew while it works, and takes no approval for a second post', async () => {

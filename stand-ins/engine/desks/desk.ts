@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, readdirSync, realpathSync } from 'node:fs'
 import { join, relative, resolve, sep } from 'node:path'
 import { parseForeignYaml } from '../../../src/main/files/foreign-yaml.ts'
-import { readForeignFile, readTextFile, readTextInside } from '../../../src/main/files/guarded-read.ts'
+import { readTextFile, readTextInside } from '../../../src/main/files/guarded-read.ts'
 import { appendInside, removeInside, writeInside } from '../../../src/main/files/guarded-write.ts'
 import { isInside } from '../../../src/main/folders/path-roots.ts'
 import { DESK_STATE_FOLDER } from '../../../src/shared/agent-desk/desk-files.ts'
@@ -22,8 +22,8 @@ import { parsedJson } from '../../../src/shared/parsed-json.ts'
 
 /** An ask with what the person said, and the tick that was told of it. */
 export type Ask = DeskAsk & { answer?: string; told_tick?: number }
-/** A draft with the tick that was told what the person made of it, and when its post failed. */
-export type Draft = DeskDraft & { told_tick?: number; failed_at?: string }
+/** A draft with the tick that was told what the person made of it. */
+export type Draft = DeskDraft & { told_tick?: number }
 
 /** The folder of a desk: what the person and Vesk write there, and what its runner keeps. */
 export class Desk {
@@ -105,21 +105,6 @@ export class Desk {
       const note = this.#json(`inbox/${name}`) as { text?: unknown } | undefined
       return { name: `inbox/${name}`, text: typeof note?.text === 'string' ? note.text : '' }
     })
-  }
-
-  /** What was decided since a place in the file, and the place up to which it was read. */
-  decisionsSince(from: number): { lines: string[]; end: number } {
-    if (!this.has('decisions.jsonl')) return { lines: [], end: 0 }
-    const all = readForeignFile(this.path('decisions.jsonl'))
-    const end = all.lastIndexOf('\n') + 1
-    // A file that has become shorter was begun anew.
-    return {
-      lines: all
-        .subarray(from > end ? 0 : from, end)
-        .toString()
-        .split('\n'),
-      end,
-    }
   }
 
   #names(folder: string): string[] {

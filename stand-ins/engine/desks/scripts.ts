@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process'
-import { readFileSync, realpathSync } from 'node:fs'
-import { relative } from 'node:path'
+import { copyFileSync, mkdtempSync, readFileSync, realpathSync, rmSync } from 'node:fs'
+import { join, relative } from 'node:path'
 import { stripVTControlCharacters } from 'node:util'
 import { parse } from 'dotenv'
 import { environmentFile } from '../../../src/main/agent-desk/desk-reach.ts'
@@ -89,6 +89,18 @@ function runScript(command: string, { cwd, env, signal }: Place): Promise<Script
   })
 }
 
-/** A value as one word of a shell command. */
-export const shellWord = (value: string) =>
-  /^[\w@%+=:,./-]+$/.test(value) ? value : `'${value.replaceAll("'", `'\\''`)}'`
+/**
+ * Hands on a file by a path that means the same to a shell within quotes and without them. Where its own has other
+ * characters, such as blanks, that is the path of a copy.
+ */
+export async function withPlainPath<T>(path: string, use: (path: string) => Promise<T>): Promise<T> {
+  if (!/[^\p{L}\p{M}\p{N}_@%+=:,./-]/u.test(path)) return use(path)
+  const folder = mkdtempSync('/tmp/vesk-post-')
+  try {
+    const copy = join(folder, 'draft.md')
+    copyFileSync(path, copy)
+    return await use(copy)
+  } finally {
+    rmSync(folder, { recursive: true, force: true })
+  }
+}

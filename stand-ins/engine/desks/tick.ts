@@ -1,9 +1,9 @@
-import { forgetDecision } from '../../../src/main/agent-desk/own-decisions.ts'
+import { forgetDecision, keepOutcome } from '../../../src/main/agent-desk/own-decisions.ts'
 import { DEFAULT_DOCUMENTS, DESK_STATE_FOLDER, PENDING_HEADING } from '../../../src/shared/agent-desk/desk-files.ts'
 import type { DeskLaneReport, VevevManifest, VevevTickRecord } from '../../../src/shared/agent-desk/desk-records.ts'
 import { firstFree } from '../../../src/shared/first-free.ts'
 import { shortened } from '../../../src/shared/shortened.ts'
-import { failedNow, isLastAnswer, takeDecisions } from './decisions.ts'
+import { CUT_OFF, isLastAnswer, takeDecisions } from './decisions.ts'
 import type { Ask, Desk, Draft } from './desk.ts'
 import { DeskChanges } from './desk-changes.ts'
 import { DeskWorld } from './desk-world.ts'
@@ -11,7 +11,7 @@ import { defaultModel, extensionsOf, type LaneModel, runLane } from './lane.ts'
 import { lensInstructions, REPORT_REMINDER, workerInstructions, workerTask } from './lane-texts.ts'
 import { type News, practiseLens, practiseWorker } from './practise-lane.ts'
 import { type Report, reportTool } from './report-tool.ts'
-import { environmentPathsInside, type Script, scriptsOf, shellWord } from './scripts.ts'
+import { environmentPathsInside, type Script, scriptsOf, withPlainPath } from './scripts.ts'
 import { Held, type ShownDesk } from './shown-desk.ts'
 
 const HOLDS = 3
@@ -157,6 +157,8 @@ export class Tick {
       for (const told of [...answered, ...settled]) told.told_tick = this.#n
       const staged = await this.#review(manifest, delivered)
       this.#synthesize(delivered, staged, asks)
+      // On another branch the same words may have had the same number.
+      for (const draft of staged) forgetDecision(desk.dir, draft)
       drafts.push(...staged)
     } catch (error) {
       this.#signal.throwIfAborted()
@@ -166,7 +168,7 @@ export class Tick {
     for (const ask of answered) if (!isLastAnswer(desk, ask)) ask.told_tick = undefined
     desk.write('asks.json', asks)
     desk.write('prepared.json', drafts)
-    for (const { id = '', told_tick } of [...answered, ...settled]) if (told_tick) forgetDecision(desk.dir, id)
+    for (const ask of answered) if (ask.told_tick) forgetDecision(desk.dir, ask)
     await this.#post(manifest, script)
     if (failure) throw failure
   }
@@ -387,28 +389,23 @@ export class Tick {
       if (tried.size === 0) this.#enter('post')
       const { id = '', body = '' } = draft
       tried.add(id)
-      const file = `drafts/${id.replace(/[^\w.-]/g, '_')}.md`
+      const name = id.replace(/[^\w.-]/g, '_')
+      const file = `drafts/${name}.md`
       desk.write(file, body)
-      const values: Record<string, string> = { '{id}': id, '{file}': desk.path(file) }
-      // Whoever ends this process now leaves a draft that is not posted again by itself, and one approval is for one post.
-      forgetDecision(desk.dir, id)
+      // Whoever ends this process now leaves a draft that is not posted again by itself.
+      keepOutcome(desk.dir, { ...draft, ...CUT_OFF })
       store({ status: 'posting', result: undefined })
-      const { code, output, complaint } = await script(
-        command.replace(/\{(?:id|file)\}/g, (name) => shellWord(values[name]!)),
-        this.#signal,
+      const { code, output, complaint } = await withPlainPath(desk.path(file), (path) =>
+        script(command.replaceAll('{id}', name).replaceAll('{file}', path), this.#signal),
       )
-      // Who agreed once more meanwhile, such as in another window, has agreed to this one.
-      forgetDecision(desk.dir, id)
       if (code === 0) {
         store({ status: 'posted', posted_tick: this.#n })
         this.#posted.push({ id })
       } else {
-        store({
-          ...failedNow(),
-          result: [output, complaint].filter(Boolean).join('\n').slice(-LONGEST_RESULT),
-        })
+        store({ status: 'failed', result: [output, complaint].filter(Boolean).join('\n').slice(-LONGEST_RESULT) })
         this.#notes.push(`The post of ${id} failed.`)
       }
+      keepOutcome(desk.dir, draft)
     }
   }
 
