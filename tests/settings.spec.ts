@@ -115,6 +115,7 @@ test('the mode, a tool’s rule and the turn limit hold for the agent', async ({
   await modeRow(page, 'approve').getByRole('button').click()
   await page.getByRole('button', { name: /^developer/ }).click()
   await expect(page.getByRole('dialog')).toContainText("A tool without a rule of its own follows the chat's mode.")
+  await expect(page.getByRole('button', { name: 'Text editor: only reading: Ask before' })).toBeVisible()
   await expect(button(page, 'Save Changes')).toBeDisabled()
   await page.getByRole('button', { name: /^developer__shell/ }).click()
   await page.getByRole('menuitemradio', { name: 'Never allow' }).click()

@@ -52,9 +52,8 @@ export const thinks = (thought: string) => (turn: Turn) => turn.think(thought)
 /** The text editor really works on the project's files, so that the chat and the folder agree. */
 const editor = (title: string, input: Record<string, string>) => (turn: Turn) => {
   const { cwd } = turn.session.facts
-  return turn.runTool({ name: 'developer__text_editor', title, input, ...editorUse(cwd, input) }, () =>
-    editText(cwd, input),
-  )
+  const use = { name: 'developer__text_editor', title, ...editorUse(cwd, input) }
+  return turn.runTool(use, () => editText(cwd, use.input))
 }
 
 export const reads = (title: string, path: string) => editor(title, { command: 'view', path })

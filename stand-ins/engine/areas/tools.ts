@@ -10,7 +10,7 @@ import { toolsOfBuiltin } from '../world/builtin-extensions.ts'
 import { tokensIn } from '../world/conversation.ts'
 import type { McpEntry } from '../world/extensions.ts'
 import { toolsOf } from '../world/mcp.ts'
-import { toolInfo, toolsOfSession } from '../world/session-tools.ts'
+import { entriesFor, toolInfo, toolsOfSession } from '../world/session-tools.ts'
 import { systemDetails } from '../world/system-details.ts'
 import { NO_MODELS } from './media.ts'
 
@@ -27,7 +27,7 @@ export function toolMethods({ world, servers }: Engine): Area {
         (entry) => entry.type !== 'mcp' || !extensionName || extensionEntryName(entry) === extensionName,
       )
       const helpers = describeSubRecipes(world.sessions.get(sessionId)).map((tool) => toolInfo(world, tool))
-      const tools = [...(await toolsOfSession(world, wanted)), ...helpers]
+      const tools = [...(await toolsOfSession(world, wanted)).flatMap((tool) => entriesFor(world, tool)), ...helpers]
       return { tools: extensionName ? tools.filter(({ name }) => splitToolName(name)[0] === extensionName) : tools }
     },
     '_marlo/unstable/tools/permissions/set': ({ toolPermissions }) => {

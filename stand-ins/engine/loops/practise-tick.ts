@@ -30,8 +30,8 @@ export async function practiseTick(turn: Turn, report: Tool, goal: string) {
       path,
       file_text: `# After tick ${n}\n\nThis was only practice.\n\nNext: ${next_step}.\n`,
     }
-    const use = { name: 'developer__text_editor', title: 'Rewrite the state file', input, ...editorUse(cwd, input) }
-    await turn.runTool(use, () => editText(cwd, input))
+    const use = { name: 'developer__text_editor', title: 'Rewrite the state file', ...editorUse(cwd, input) }
+    await turn.runTool(use, () => editText(cwd, use.input))
   }
   if (isSilent) return turn.say('That was all for now.')
   const input = asks

@@ -3,6 +3,7 @@ import { existsSync } from 'node:fs'
 import type { Readable } from 'node:stream'
 import { stripVTControlCharacters } from 'node:util'
 import type { ToolNotice, ToolResult } from '../turns/tool-call.ts'
+import { demandFolder } from '../world/folders.ts'
 
 const SHELL = existsSync('/bin/bash') ? '/bin/bash' : '/bin/sh'
 
@@ -83,7 +84,7 @@ interface ShellEnd {
 /** Runs a command in a process group of its own, which ends with the command, with the signal, or when its time is up. */
 export function runInShell({ command, cwd, seconds, signal, hear }: ShellRun): Promise<ShellEnd> {
   signal?.throwIfAborted()
-  if (!existsSync(cwd)) throw new Error(`The folder ${cwd} is not there.`)
+  demandFolder(cwd)
   return new Promise((resolve, reject) => {
     const shell = spawn(SHELL, ['-c', command], {
       cwd,

@@ -10,6 +10,7 @@ import type { Turn } from '../turns/turn.ts'
 import type { McpEntry } from '../world/extensions.ts'
 import { type ServerTool, toolsOf } from '../world/mcp.ts'
 import type { Session } from '../world/sessions.ts'
+import { ruleFor } from '../world/tool-rules.ts'
 import type { World } from '../world/world.ts'
 import { builtinTools, describeBuiltin } from './builtin-tools.ts'
 import type { ChatServer, ChatServers } from './chat-servers.ts'
@@ -62,7 +63,7 @@ function developerTools(turn: Turn, timeout: number): Tool[] {
       name: 'developer__text_editor',
       description: EDITOR,
       inputSchema: editorInputs,
-      use: (input) => ({ name: 'developer__text_editor', input, ...editorUse(cwd, input) }),
+      use: (input) => ({ name: 'developer__text_editor', ...editorUse(cwd, input) }),
       run: (input) => editText(cwd, input),
     },
   ]
@@ -75,7 +76,9 @@ const missing = new WeakMap<Session, Set<string>>()
 export async function openToolbox(world: World, servers: ChatServers, turn: Turn): Promise<Toolbox> {
   const toolbox: Toolbox = { tools: new Map(), extensions: [] }
   const add = (tool: Tool) => {
-    if (world.toolRules.value[tool.use({}).name] === 'never_allow') return
+    // The editor may be allowed to read and not to write.
+    const uses = [tool.use({}), tool.use({ command: 'view' })]
+    if (uses.every((use) => ruleFor(world, use) === 'never_allow')) return
     let name = offeredName(tool.name)
     for (let n = 2; toolbox.tools.has(name); n++) name = `${offeredName(tool.name).slice(0, 60)}_${n}`
     toolbox.tools.set(name, { ...tool, name })

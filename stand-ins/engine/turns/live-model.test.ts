@@ -6,6 +6,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { afterAll, afterEach, beforeAll, describe, expect, it } from 'vitest'
 import type { Methods } from '../../../src/shared/protocol/methods.ts'
 import type { ProviderStatus } from '../../../src/shared/protocol/providers.ts'
+import type { ToolPermission } from '../../../src/shared/protocol/tools.ts'
 import { type Asked, type Reply, startCompatibleServer } from '../compatible-server.ts'
 import { SERVER_IMPORTS } from '../server-imports.ts'
 import { startTestEngine, type TestClient, type TestEngine } from '../test-engine.ts'
@@ -538,6 +539,45 @@ describe('the tools of the engine', () => {
     replies = [shell('touch made'), { text: 'Done.' }]
     await prompt(sessionId)
     expect([asked.length > 0, existsSync(join(cwd, 'made'))]).toEqual([asks, !asks])
+  })
+
+  it('may be allowed to read for good, and not to write', async () => {
+    const [editor, reading] = ['developer__text_editor', 'developer__text_editor:view']
+    const rule = (toolName: string, permission: ToolPermission) =>
+      client.call('_marlo/unstable/tools/permissions/set', { toolPermissions: [{ toolName, permission }] })
+    await setting('MARLO_MODE', 'approve')
+    const { sessionId, cwd } = await newChat()
+    writeFileSync(join(cwd, 'a'), 'Roses')
+    const [view, write] = [
+      edit({ command: 'view', path: 'a' }),
+      edit({ command: 'write', path: 'a', file_text: 'Lavender' }),
+    ]
+    /** What is asked about, and the rules as the person sees them afterwards. */
+    const ask = async (optionId: string, ...calls: Reply[]) => {
+      const asked = answering(optionId)
+      replies = [...calls, { text: 'Done.' }]
+      await prompt(sessionId)
+      const { tools } = await client.call('_marlo/unstable/tools/list', { sessionId, extensionName: 'developer' })
+      const rules = [editor, reading].map((name) => tools.find((tool) => tool.name === name)!.permission)
+      return [asked.join(' '), ...rules]
+    }
+    // Who lets it write lets it read.
+    await rule(editor, 'always_allow')
+    expect(await ask('reject', view, write)).toEqual(['', 'always_allow', 'always_allow'])
+    await rule(editor, 'ask_before')
+    expect(await ask('allow-always', view, view)).toEqual(['viewa', 'ask_before', 'always_allow'])
+    expect(await ask('reject', view, write)).toEqual(['writea', 'ask_before', 'always_allow'])
+
+    // Who never lets it write may still let it read.
+    await rule(editor, 'never_allow')
+    writeFileSync(join(cwd, 'a'), 'Roses')
+    expect(await ask('allow', view, write)).toEqual(['', 'never_allow', 'always_allow'])
+    expect(readFileSync(join(cwd, 'a'), 'utf8')).toBe('Roses')
+    await rule(reading, 'never_allow')
+    await prompt(sessionId)
+    expect(JSON.stringify(server.asked.at(-1)!.body.tools)).not.toContain(editor)
+    await rule(editor, 'ask_before')
+    await rule(reading, 'always_allow')
   })
 
   it('say what is wrong with a call, and know their short names', async () => {

@@ -354,8 +354,8 @@ class Conversation {
       const tools = [...this.#toolbox.tools.values()]
       const tool = this.#toolbox.tools.get(name) ?? tools.find((known) => known.name.endsWith(`__${name}`))
       const input = readInput(text)
-      const call = turn.proposeTool(tool?.use(input ?? {}) ?? { name, input })
-      return { tool, input, call }
+      const use = tool?.use(input ?? {}) ?? { name, input }
+      return { tool, input: input && use.input, call: turn.proposeTool(use) }
     })
     if (kept !== undefined) this.#kept.set(proposed[0]!.call.id, kept)
     this.rest()

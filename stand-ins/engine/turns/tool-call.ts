@@ -17,6 +17,10 @@ export interface ToolUse {
   locations?: { path: string; line?: number }[]
   /** Ask the person, whatever the rules say. */
   ask?: boolean
+  /** Where the person's rule for such calls stands, beside the one for the whole tool. */
+  rule?: string
+  /** Why it cannot be done, so that nobody is asked. */
+  refusal?: string
   /** It reaches a file outside the chat's folder. */
   isOutside?: boolean
   /** A server does it, which may pass on whatever it is given. */
@@ -48,7 +52,7 @@ export type ToolNotice = (type: 'message' | 'progress' | 'platform_event', param
 /** Decides whether a tool may run, and remembers what the person said for good. */
 export interface ToolRules {
   permissionFor: (use: ToolUse, session: Session) => ToolPermission
-  remember: (tool: string, permission: ToolPermission) => void
+  remember: (rule: string, permission: ToolPermission) => void
   /** Runs a tool that is allowed, for whoever has to know when one is at work. */
   carryOut?: <T>(use: ToolUse, run: () => T | Promise<T>) => Promise<T>
 }
@@ -117,10 +121,11 @@ export function proposeCall(use: ToolUse, place: CallPlace): ProposedCall {
     drop: fail,
     run: async (run) => {
       try {
+        if (use.refusal) return fail(use.refusal)
         const permission = use.ask ? 'ask_before' : use.isFree ? 'always_allow' : rules.permissionFor(use, session)
         const allowed =
           permission === 'always_allow' ||
-          (permission === 'ask_before' && (await askPermission(place, use.name, asked)))
+          (permission === 'ask_before' && (await askPermission(place, use.rule ?? use.name, asked)))
         if (!allowed) return fail(`${toolName} was not allowed to run.`)
         progress({})
         const notify: ToolNotice = (type, params) =>
@@ -137,7 +142,7 @@ export function proposeCall(use: ToolUse, place: CallPlace): ProposedCall {
 
 async function askPermission(
   { session, rules, asker, signal }: CallPlace,
-  tool: string,
+  rule: string,
   toolCall: AskedCall,
 ): Promise<boolean> {
   const { outcome } = await asker.ask(
@@ -155,8 +160,8 @@ async function askPermission(
     signal,
   )
   const chosen = outcome.outcome === 'selected' ? outcome.optionId : 'reject'
-  if (chosen === 'allow-always') rules.remember(tool, 'always_allow')
-  if (chosen === 'reject-always') rules.remember(tool, 'never_allow')
+  if (chosen === 'allow-always') rules.remember(rule, 'always_allow')
+  if (chosen === 'reject-always') rules.remember(rule, 'never_allow')
   return chosen.startsWith('allow')
 }
 

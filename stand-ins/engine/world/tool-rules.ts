@@ -1,13 +1,18 @@
-import type { ToolRules } from '../turns/tool-call.ts'
+import type { ToolRules, ToolUse } from '../turns/tool-call.ts'
 import { hasNewAddress } from './new-addresses.ts'
 import type { World } from './world.ts'
 
+/** What the person has said about such calls, or else about the tool: who lets it change files lets it read them. */
+export const ruleFor = ({ toolRules: { value } }: World, { name, rule = name }: Pick<ToolUse, 'name' | 'rule'>) =>
+  value[rule] ?? value[name]
+
 /** What may run without asking: the person's rule for the tool, else the mode. Where one only talks, nothing. */
 export const toolRules = (world: World): ToolRules => ({
-  permissionFor: ({ name, kind, isOutside, isForeign, input }, session) => {
+  permissionFor: (use, session) => {
+    const { kind, isOutside, isForeign, input } = use
     const mode = world.modeOf(session)
     if (mode === 'chat') return 'never_allow'
-    const rule = world.toolRules.value[name]
+    const rule = ruleFor(world, use)
     // Who allowed a tool for good thought of this chat's files.
     if (rule && !(isOutside && rule === 'always_allow')) return rule
     const looksOnly = kind === 'read' || kind === 'search' || kind === 'fetch'
@@ -23,8 +28,8 @@ export const toolRules = (world: World): ToolRules => ({
         return 'ask_before'
     }
   },
-  remember: (tool, permission) => {
-    world.toolRules.value[tool] = permission
+  remember: (rule, permission) => {
+    world.toolRules.value[rule] = permission
     world.toolRules.changed()
   },
 })

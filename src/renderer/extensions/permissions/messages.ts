@@ -20,6 +20,7 @@ export const permissionModalMessages = defineMessages({
     id: 'permissionModal.noToolsAvailable',
     defaultMessage: 'No tools available for this extension.',
   },
+  onlyReading: { id: 'permissionModal.onlyReading', defaultMessage: 'Text editor: only reading' },
   followsMode: {
     id: 'permissionModal.followsMode',
     defaultMessage: "A tool without a rule of its own follows the chat's mode.",

@@ -6,6 +6,7 @@ import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import type { ToolInfo, ToolPermission } from '../../../shared/protocol/tools.ts'
+import { READING_RULE } from '../../../shared/tool-name.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
 import { useChatContext } from '../../engine/sessions/chat-context.tsx'
 import { listSessionTools, setToolPermissions } from '../../engine/tools/session-tools.ts'
@@ -68,15 +69,16 @@ function ToolRow({
 }) {
   const { formatMessage } = useIntl()
   const label = formatMessage(LEVELS[level])
+  const name = tool.name === READING_RULE ? formatMessage(messages.onlyReading) : tool.name
   return (
     <li className="flex items-center gap-4 py-2.5">
       <div className="flex min-w-0 flex-1 flex-col gap-0.5 wrap-anywhere">
-        <span className={cn(typeScale.mono, fontWeight.medium)}>{tool.name}</span>
+        <span className={cn(typeScale.mono, fontWeight.medium)}>{name}</span>
         <span className={typeScale.meta}>{firstSentence(tool.description)}</span>
       </div>
       <DropdownMenu>
         <DropdownMenuTrigger asChild>
-          <Button size="sm" aria-label={`${tool.name}: ${label}`} className="min-w-30 justify-between">
+          <Button size="sm" aria-label={`${name}: ${label}`} className="min-w-30 justify-between">
             {label}
             <ChevronDown aria-hidden />
           </Button>
