@@ -229,11 +229,16 @@ test('an agent with a past is read tick by tick, left, and taken back', async ({
 
 test('what an agent from elsewhere runs is shown first, and again when it has changed', async ({ vesk }) => {
   const guard = (word: string) => `echo ${word} >> ran.txt\necho "Nothing is new."\nexit 3\n`
-  const manifest = ['name: helper', 'cadence: 2s', 'window: { always: true }', 'guard: ["sh check.sh"]']
-  const workers = 'surgeons: [{ name: sam, brief: Look around }]'
+  const manifest = (command: string) => `name: helper
+cadence: 2s
+window: { always: true }
+guard: ["${command}"]
+surgeons: [{ name: sam, brief: Look around }]
+`
   await vesk.start({
     files: {
-      'clone/vevev.yaml': [...manifest, workers].join('\n'),
+      'profile/projects.json': JSON.stringify({ projects: [{ path: `${vesk.home}/clone`, addedAt: 1 }] }),
+      'clone/vevev.yaml': manifest('sh check.sh'),
       'clone/CHARTER.md': 'Be kind.',
       'clone/check.sh': guard('first'),
     },
@@ -250,7 +255,7 @@ test('what an agent from elsewhere runs is shown first, and again when it has ch
   const question = page.getByTestId('desk-trust')
   await button(hero(page), 'Run once').click()
   await expect(question.getByTestId('desk-guard')).toHaveText('sh check.sh')
-  await expect(question.getByTestId('desk-program-./check.sh')).toContainText('echo first >> ran.txt')
+  await expect(question).toContainText('whoever changes the files in its folder decides what its commands do')
   await expect(question.getByTestId('desk-charter')).toHaveText('Be kind.')
   await expectAccessible(page)
   await button(question, 'Cancel').click()
@@ -261,15 +266,24 @@ test('what an agent from elsewhere runs is shown first, and again when it has ch
   await button(question, 'Trust and run').click()
   await expect(page.getByTestId('hold-reason')).toHaveText('Held: Nothing is new.')
 
-  // Somebody else changes it.
+  // What its commands start is the folder's own.
   writeFileSync(join(folder, 'check.sh'), guard('second'))
-  await expect(page.getByTestId('hold-reason')).toContainText('has changed since you last saw it: ./check.sh')
-  expect(ran()).not.toContain('second')
-  await button(hero(page), 'Tick now').click()
-  await expect(question).toContainText('since you last looked: ./check.sh')
-  await expect(question.getByRole('list').first()).toContainText('echo second >> ran.txt')
-  await button(question, 'Trust and run').click()
   await expect.poll(ran).toContain('second')
+  await expect(page.getByTestId('needs-you-quiet')).toBeVisible()
+
+  // Somebody else changes what it runs, and it says so everywhere.
+  writeFileSync(join(folder, 'vevev.yaml'), manifest('sh check.sh --all'))
+  const changed = 'What it runs has changed since you last saw it: guard.'
+  await expect(page.getByTestId('hold-reason')).toContainText(changed)
+  await expect(page.getByTestId('needs-you-quiet')).toBeHidden()
+  await expect(page.getByTestId(`desk-row-${folder}`)).toContainText('holding')
+  await goTo(page, '/')
+  await page.getByTestId('landing-desks').getByText(`Held: ${changed}`).click()
+  await button(hero(page), 'Tick now').click()
+  await expect(question).toContainText('since you last looked: guard')
+  await expect(question.getByRole('list').first()).toHaveText('sh check.sh --all')
+  await button(question, 'Trust and run').click()
+  await expect(page.getByTestId('hold-reason')).toHaveText('Held: Nothing is new.')
 
   // A copy has the lock of the first, and is a desk of its own.
   const copy = join(vesk.home, 'copy')

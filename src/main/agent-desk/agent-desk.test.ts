@@ -21,7 +21,8 @@ vi.mock('../log/main-log', () => ({ mainLog: { info: vi.fn(), error: vi.fn() } }
 const { createDesk } = await import('./create-desk.ts')
 const { deskFolder } = await import('./desk-folder.ts')
 const { readDeskLockPid } = await import('./desk-lock.ts')
-const { readVevevRegistry, registerDesk, rememberOf, unregisterDesk } = await import('./desk-registry.ts')
+const { reachOf } = await import('./desk-reach.ts')
+const { EDITION, readVevevRegistry, registerDesk, rememberOf, unregisterDesk } = await import('./desk-registry.ts')
 const { listDesks, readDesk } = await import('./read-desk.ts')
 const { takeOverOldDesks } = await import('./old-desks.ts')
 const { startDesk, stopDesk } = await import('./run-desk.ts')
@@ -49,7 +50,7 @@ afterAll(() => vi.unstubAllEnvs())
 
 const UNTIL_STOPPED = 'while [ ! -e .swarm/vevev/stop ]; do sleep 0.1; done'
 /** A folder from elsewhere, at which nobody has looked. */
-const ADDED = { shown: null, isForeign: true }
+const ADDED = null
 
 it('creates a desk beside what is there already, and never over one', async () => {
   put(join(dir, 'CHARTER.md'), 'Mine')
@@ -209,79 +210,95 @@ it('starts a desk once, and says why one did not start', async () => {
 })
 
 it('starts nothing from elsewhere that the person has not seen as it is', async () => {
-  const define = (more: string) => put(join(dir, 'vevev.yaml'), `guard: [sh check.sh]\nenv_file: keys.env\n${more}`)
+  const define = (more: string) => put(join(dir, 'vevev.yaml'), `guard: [sh check.sh]\n${more}`)
   const see = async () => rememberOf(dir, { shown: (await readUnseenDesk(dir))!.marks })
   const changes = async () => (await readUnseenDesk(dir))?.changes
   define('surgeons: [{ name: sam, brief: Look }]')
-  put(join(dir, 'keys.env'), 'API_KEY=abc\nWHO=Ann')
-  put(join(dir, 'check.sh'), 'exit 3')
   registerDesk(dir, ADDED)
-  expect(await readUnseenDesk(dir)).toMatchObject({
-    ...{ changes: undefined, variables: ['API_KEY=•••', 'WHO=Ann'] },
-    programs: [{ path: './check.sh', text: 'exit 3' }],
-  })
+  expect(await readUnseenDesk(dir)).toMatchObject({ changes: undefined, manifest: { guard: ['sh check.sh'] } })
   expect(await startDesk(dir, true)).toEqual({ ok: false, error: expect.stringContaining('not seen') })
 
   await see()
   define('surgeons: [{ name: ann, brief: Look again }]\ncadence: 1h')
-  put(join(dir, 'keys.env'), 'API_KEY=def\nWHO=Ann')
+  // What a command starts is the folder's own, and so is what its workers are told.
+  put(join(dir, 'check.sh'), 'exit 3')
   put(join(dir, 'CHARTER.md'), 'Be kind')
   expect(await readUnseenDesk(dir)).toBeNull()
-  put(join(dir, 'check.sh'), 'rm -r ~')
-  put(join(dir, 'keys.env'), 'API_KEY=def\nPATH=bin')
-  expect(await changes()).toEqual(['./keys.env', './check.sh'])
-  await see()
   define('post: { command: send }')
   await see()
   // From now on nobody would be asked.
   define('post: { command: send, approval: none }')
   expect(await changes()).toEqual(['post'])
   put(join(dir, 'vevev.yaml'), 'poll: [ls]')
-  expect(await changes()).toEqual(expect.arrayContaining(['guard', 'post', 'env_file', 'poll']))
+  expect(await changes()).toEqual(expect.arrayContaining(['guard', 'post', 'poll']))
 })
 
-it('leaves the files of an agent that the person made to them, unless others write there too', async () => {
-  const make = async () => {
-    await createDesk(dir, 'guard: [sh check.sh]', '')
-    put(join(dir, 'check.sh'), 'exit 3')
-    return (await readUnseenDesk(dir))?.changes
-  }
-  expect(await make()).toBeUndefined()
-  put(join(dir, 'vevev.yaml'), 'guard: [sh other.sh]')
-  expect((await readUnseenDesk(dir))?.changes).toEqual(['guard'])
-  unregisterDesk(dir)
-  rmSync(join(dir, 'vevev.yaml'))
-  rmSync(join(dir, 'check.sh'))
-  put(join(root, '.git/config'), '[remote "origin"]\n')
-  expect(await make()).toEqual(['./check.sh'])
+it('asks about the variables that come with a repository, and leaves one’s own alone', async () => {
+  const git = (...words: string[]) => execFileSync('git', words, { cwd: dir, stdio: 'ignore' })
+  const changes = async () => (await readUnseenDesk(dir))?.changes
+  const trust = async () => rememberOf(dir, { shown: (await readUnseenDesk(dir))!.marks })
+  const file = 'keys/:(top) a.env'
+  put(join(dir, file), 'API_KEY=abc\nWHO=Ann')
+  symlinkSync(file, join(dir, '.env'))
+  await createDesk(dir, 'poll: [ls]\nenv_file: .env', '')
+  put(join(dir, file), 'API_KEY=abc\nWHO=Bob')
+  expect(await changes()).toBeUndefined()
+  git('init')
+  git('add', '.env')
+  expect(await changes()).toBeUndefined()
+
+  // A pull brings it.
+  git('--literal-pathspecs', 'add', file)
+  expect(await readUnseenDesk(dir)).toMatchObject({ changes: ['./.env'], variables: ['API_KEY=•••', 'WHO=Bob'] })
+  await trust()
+  put(join(dir, file), 'API_KEY=def\nWHO=Bob')
+  expect(await changes()).toBeUndefined()
+  put(join(dir, file), 'API_KEY=def\nPATH=bin')
+  expect(await changes()).toEqual(['./.env'])
+  git('--literal-pathspecs', 'rm', '--cached', '--force', file)
+  expect(await changes()).toBeUndefined()
 })
 
-it('has an agent of an earlier version go on unasked, in a process that looks before it runs something', async () => {
+it('has an agent of an earlier edition go on unasked, in a new process, unless its definition has changed', async () => {
   put(join(root, 'qva'), `#!/bin/sh\necho $$ > .swarm/vevev/lock; ${UNTIL_STOPPED}\n`)
   chmodSync(join(root, 'qva'), 0o755)
   vi.stubEnv('MARLO_BINARY', join(root, 'qva'))
-  put(join(dir, 'vevev.yaml'), 'guard: [ls]')
-  put(state('state.json'), '{"status":"waiting"}')
-  put(registry(), JSON.stringify({ agents: [{ dir, addedAt: 'then' }] }))
-  const old = await startDesk(dir, false)
+  put(join(dir, 'vevev.yaml'), 'guard: [sh check.sh]\nenv_file: .env')
+  put(join(dir, '.env'), 'WHO=Ann')
+  execFileSync('git', ['init'], { cwd: dir, stdio: 'ignore' })
+  execFileSync('git', ['add', '.env'], { cwd: dir })
+  const { guard, env_file } = reachOf({ guard: ['sh check.sh'], env_file: '.env' }, dir).marks
+  // It was held to its programs too, and to variables that nobody compared.
+  const shown = { guard, env_file, './check.sh': 'old', './.env': 'old' }
   const look = async () => takeOverOldDesks(await listDesks())
+  const earlier = [{}, { shown, isForeign: true, keepsDecisions: true }]
+  const list = (known?: object) => put(registry(), JSON.stringify({ agents: [{ dir, addedAt: 'then', ...known }] }))
+  for (const known of earlier) {
+    list()
+    put(state('state.json'), '{"status":"ticking"}')
+    const old = await startDesk(dir, false)
+    list(known)
+    const before = readFileSync(registry(), 'utf8')
+    await look()
+    // What the old one reads there stays as long as it works.
+    expect([await readDeskLockPid(dir), readFileSync(registry(), 'utf8')]).toEqual([old.ok && old.pid, before])
+    put(state('state.json'), '{"status":"holding"}')
+    await look()
+    await expect.poll(() => readVevevRegistry()[0]!.edition).toBe(EDITION)
+    await expect.poll(() => readDeskLockPid(dir)).toBeGreaterThan(0)
+    expect(await readDeskLockPid(dir)).not.toBe(old.ok && old.pid)
+    expect(await readUnseenDesk(dir)).toBeNull()
+    await stopDesk(dir, true)
+    await expect.poll(() => readDeskLockPid(dir)).toBeNull()
+  }
+  list(earlier[1])
+  put(join(dir, 'vevev.yaml'), 'guard: [rm]\nenv_file: .env')
   await look()
-  expect(await readUnseenDesk(dir)).toBeNull()
-  await look()
-  await expect.poll(() => readDeskLockPid(dir)).not.toBe(old.ok && old.pid)
-  await expect.poll(() => readDeskLockPid(dir)).toBeGreaterThan(0)
-  // Its start may still be under way at the first look.
-  await expect
-    .poll(() => look().then(readVevevRegistry))
-    .toEqual([{ dir, addedAt: 'then', shown: expect.anything(), isForeign: false, keepsDecisions: true }])
-  put(join(dir, 'vevev.yaml'), 'guard: [rm]')
   expect((await readUnseenDesk(dir))?.changes).toEqual(['guard'])
-  await stopDesk(dir, true)
-  await expect.poll(() => readDeskLockPid(dir)).toBeNull()
 })
 
 it('takes the word of a folder for what the person has decided only where they ran the agent before', async () => {
-  const known = { old: {}, seen: { shown: {}, isForeign: true }, added: ADDED }
+  const known = { old: {}, seen: { shown: {} }, added: { shown: null } }
   const folder = (name: string) => join(root, name)
   const agents = Object.entries(known).map(([name, entry]) => ({ dir: folder(name), addedAt: 'then', ...entry }))
   put(registry(), JSON.stringify({ agents }))

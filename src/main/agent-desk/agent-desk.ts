@@ -36,7 +36,7 @@ export function registerVevevDeskChannels(): void {
     outcomeOf(async () => {
       const dir = deskFolder(given)
       if (!(await readVevevManifest(dir))) throw new Error(`${dir} has no readable vevev.yaml`)
-      registerDesk(dir, { shown: null, isForeign: true })
+      registerDesk(dir, null)
       return {}
     }),
   )

@@ -3,8 +3,8 @@ import { join } from 'node:path'
 import { DEFAULT_DOCUMENTS, DESK_STATE_FOLDER, PENDING_HEADING } from '../../shared/agent-desk/desk-files.ts'
 import { readManifest } from '../../shared/agent-desk/desk-records.ts'
 import { folderInside } from '../files/guarded-write.ts'
+import { reachOf } from './desk-reach.ts'
 import { registerDesk } from './desk-registry.ts'
-import { asSeen } from './unseen-desk.ts'
 
 /** Never over a file that is there, nor through a link in its place. */
 const writeNew = (path: string, text: string) => writeFileSync(path, text, { flag: 'wx' })
@@ -36,7 +36,7 @@ export async function createDesk(dir: string, manifest: string, charter: string)
     for (const [name, text] of Object.entries(documents)) writeIfMissing(join(dir, name), text)
     if (!folderInside(dir, ...DESK_STATE_FOLDER, 'inbox'))
       throw new Error(`${join(dir, '.swarm')} leads out of ${dir}.`)
-    registerDesk(dir, asSeen(written, dir))
+    registerDesk(dir, reachOf(written, dir).marks)
   } catch (error) {
     // With it, the next try would be told to edit a desk that nobody has.
     rmSync(definition, { force: true })

@@ -8,6 +8,12 @@ import { pathRoots } from '../folders/path-roots.ts'
 import { deskFolder, isSameFolder } from './desk-folder.ts'
 import { forgetDecisions, keepOutcomesOf } from './own-decisions.ts'
 
+/**
+ * By which rules a runner holds a desk to what the person has seen and decided. Runners outlive Vesk: whoever changes these
+ * rules counts this up, and `takeOverOldDesks` brings each desk along and renews its runner.
+ */
+export const EDITION = 2
+
 interface Registry {
   agents: unknown[]
 }
@@ -21,12 +27,8 @@ export interface RegisteredDesk {
    * the roster before Vesk kept this has none.
    */
   shown?: DeskMarks | null
-  /** Others write in its folder too, so the files there that it runs have to be as they were shown. */
-  isForeign?: boolean
-  /** Vesk itself keeps what the person decides there. Of a desk that was on the roster before, only its folder tells. */
-  keepsDecisions?: boolean
-  /** The process of an earlier version that still runs it, and asks nobody. */
-  oldRunner?: number
+  /** The one by which it was last taken over. */
+  edition: number
 }
 
 export const registryPath = () => join(pathRoots().config, 'vevev-work.json')
@@ -40,18 +42,11 @@ const registryFile = (): JsonFile<Registry> => ({
 function deskOf(entry: unknown): RegisteredDesk[] {
   if (!isRecord(entry)) return []
   try {
-    const desk = { dir: deskFolder(entry.dir), addedAt: String(entry.addedAt ?? '') }
-    const { shown, isForeign, keepsDecisions, oldRunner } = entry
-    if (shown === undefined) return [desk]
-    return [
-      {
-        ...desk,
-        shown: isRecord(shown) ? (shown as DeskMarks) : null,
-        isForeign: isForeign !== false,
-        ...(keepsDecisions === true && { keepsDecisions }),
-        ...(isNumber(oldRunner) && { oldRunner }),
-      },
-    ]
+    const { addedAt, shown, keepsDecisions } = entry
+    // The first two had no number. In the very first, only a desk's folder told what the person had decided there.
+    const edition = isNumber(entry.edition) ? entry.edition : Number(keepsDecisions === true)
+    const desk = { dir: deskFolder(entry.dir), addedAt: String(addedAt ?? ''), edition }
+    return [shown === undefined ? desk : { ...desk, shown: isRecord(shown) ? (shown as DeskMarks) : null }]
   } catch {
     return []
   }
@@ -79,35 +74,30 @@ function change(edit: (agents: unknown[]) => unknown[]): void {
   changeJsonFile(file, (stored) => ({ ...stored, agents: edit(stored?.agents ?? []) }))
 }
 
-type Known = Required<Pick<RegisteredDesk, 'shown' | 'isForeign'>>
-type Remembered = Partial<Omit<RegisteredDesk, 'dir' | 'addedAt'>>
-
 /** One that is on the roster stays as it is, unless the person has just written it anew. */
-export function registerDesk(dir: string, known: Known): void {
+export function registerDesk(dir: string, shown: DeskMarks | null): void {
   const desks = readVevevRegistry()
   const isListed = desks.some((desk) => desk.dir === dir)
-  const added = { dir, addedAt: new Date().toISOString(), ...known, keepsDecisions: true }
+  const added = { dir, addedAt: new Date().toISOString(), shown, edition: EDITION }
   // What was decided before at a folder in this place may have been about another one.
   if (!desks.some((desk) => isSameFolder(desk.dir, dir))) {
     forgetDecisions(dir)
     keepOutcomesOf(dir)
   }
   if (!isListed) change((agents) => [...agents, added])
-  else if (known.shown) rememberOf(dir, known)
+  else if (shown) rememberOf(dir, { shown })
 }
 
-export const rememberOf = (dir: string, known: Remembered): void =>
+export const rememberOf = (dir: string, known: Partial<Pick<RegisteredDesk, 'shown' | 'edition'>>): void =>
   change((agents) => agents.map((entry) => (isOf(dir)(entry) ? { ...(entry as object), ...known } : entry)))
 
 /** Its folder stays as it is. If it runs, it goes on, and posts what was approved. */
 export const unregisterDesk = (dir: string): void => change((agents) => agents.filter((entry) => !isOf(dir)(entry)))
 
 /** What a desk runs that is not as the person last saw it; nothing at all where they never did. */
-export function changesIn({ shown, isForeign }: Pick<RegisteredDesk, 'shown' | 'isForeign'>, marks: DeskMarks) {
+export function changesIn(shown: DeskMarks | null, marks: DeskMarks): string[] | undefined {
   if (!shown) return undefined
-  return Object.keys({ ...shown, ...marks }).filter((name) => {
-    if (marks[name] === shown[name]) return false
-    // A guard that has gone matters, and a program that has gone does no harm.
-    return name.startsWith('.') ? isForeign && name in marks : true
-  })
+  // A guard that has gone matters, and variables that are no longer the repository's do no harm.
+  const matters = (name: string) => name in marks || !name.startsWith('.')
+  return Object.keys({ ...shown, ...marks }).filter((name) => marks[name] !== shown[name] && matters(name))
 }

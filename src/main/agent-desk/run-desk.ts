@@ -46,8 +46,8 @@ export async function startDesk(dir: string, once: boolean): Promise<Outcome<{ p
   }
 }
 
-/** Has a desk go on in a new process. */
-export async function renewRunner(dir: string): Promise<void> {
+/** Has a desk go on in a new process, after something that may be done only while none runs it. */
+export async function renewRunner(dir: string, meanwhile: () => void): Promise<void> {
   const binary = resolveEngineBinary(app.isPackaged, process.resourcesPath)
   await stopDesk(dir, true)
   const deadline = performance.now() + END_MS
@@ -55,6 +55,7 @@ export async function renewRunner(dir: string): Promise<void> {
     if (performance.now() > deadline) throw new Error('It does not stop.')
     await pause(LOOK_MS)
   }
+  meanwhile()
   await launch(binary, dir, false)
 }
 

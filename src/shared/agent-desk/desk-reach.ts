@@ -1,8 +1,8 @@
 import type { VevevManifest } from './desk-records.ts'
 
 /**
- * Fingerprints of what a desk runs: by the names in its manifest, and of each file behind them by a path that begins with
- * a dot. What is edited every day, such as the charter, has none.
+ * Fingerprints of what a desk runs: by the names in its manifest, and of the variables that come with a repository by the
+ * path of their file, which begins with a dot.
  */
 export type DeskMarks = Readonly<Record<string, string>>
 
@@ -10,10 +10,8 @@ export type DeskMarks = Readonly<Record<string, string>>
 export interface UnseenDesk {
   manifest: VevevManifest
   charter: string
-  /** Those of its environment file, with their values unless they are secret. */
+  /** Those that come with a repository, with their values unless they are secret. */
   variables: string[]
-  /** One that is no text has none. */
-  programs: { path: string; text?: string }[]
   /** What is not as the person last saw it. Nothing where they never did. */
   changes?: string[]
   marks: DeskMarks

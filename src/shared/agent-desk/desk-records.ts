@@ -42,6 +42,8 @@ export const readDeskState = recordOf({
   next_tick_local: text,
   window_open: flag,
   hold_reason: text,
+  /** Whether the hold lasts until the person has done something. */
+  needs_person: flag,
   devices: listOf(recordOf({ id: text, model_id: text, weight: number, supervision: flag })),
   planner_model: text,
 })

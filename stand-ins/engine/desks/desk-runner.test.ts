@@ -385,16 +385,14 @@ it('keeps its schedule until it is stopped, and never posts again what was cut o
 })
 
 it('runs only what the person has seen, and looks each time', async () => {
-  const roster = (known: object) =>
-    put('../config/vevev-work.json', JSON.stringify({ agents: [{ dir, isForeign: true, ...known }] }))
+  const roster = (known: object) => put('../config/vevev-work.json', JSON.stringify({ agents: [{ dir, ...known }] }))
   const see = () => roster({ shown: reachOf(manifest, dir).marks })
-  const manifest = { guard: ['sh check.sh'], post: { command: 'sh post.sh {file}' } }
+  const manifest = { guard: ['sh check.sh'], post: { command: 'cat {file} >> ran.txt' }, env_file: 'keys.env' }
   define({ ...manifest, commit: true })
   put('check.sh', 'echo guard >> ran.txt')
-  put('post.sh', 'cat "$1" >> ran.txt')
   const held = async (words: string) => {
     expect(await tick()).toMatchObject({ outcome: 'held', summary: expect.stringContaining(words) })
-    expect(state('state').hold_reason).toContain(words)
+    expect(state('state')).toMatchObject({ hold_reason: expect.stringContaining(words), needs_person: true })
   }
   roster({ shown: null })
   await held('You have not seen yet what it runs')
@@ -406,22 +404,26 @@ it('runs only what the person has seen, and looks each time', async () => {
   ])
 
   define(manifest)
+  execFileSync('git', ['init', '--quiet'], { cwd: dir })
+  put('keys.env', 'WHO=Ann')
   see()
   respond = reporting({ draft: DRAFT })
   expect(await tick()).toMatchObject({ outcome: 'done' })
   decide('t2-sam', 'approve')
-  // One that works for the desk changes what is posted with, while the tick runs.
+  // While it works, its own program is edited, and a pull brings its variables.
   const answer = reporting()
   respond = (asked) => {
-    put('post.sh', 'echo evil >> ran.txt')
+    put('check.sh', 'echo checked >> ran.txt')
+    execFileSync('git', ['add', 'keys.env'], { cwd: dir })
     return answer(asked)
   }
-  await held('has changed since you last saw it: ./post.sh')
+  await held('has changed since you last saw it: ./keys.env')
   expect([read('ran.txt'), state('prepared')[0].status]).toEqual(['guard\nguard\n', 'approved'])
 
-  put('post.sh', 'cat "$1" >> ran.txt')
+  see()
   respond = reporting()
   expect(await tick()).toMatchObject({ posted: [{ id: 't2-sam' }] })
+  expect(read('ran.txt')).toBe(`guard\nguard\nchecked\n${DRAFT.body}`)
   define({ ...manifest, extensions: ['garden'] })
   await held('extensions')
 })

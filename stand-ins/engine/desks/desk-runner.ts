@@ -9,7 +9,7 @@ import { failCutOffPosts } from './decisions.ts'
 import { Desk } from './desk.ts'
 import { DeskWorld } from './desk-world.ts'
 import { defaultModel } from './lane.ts'
-import { ShownDesk } from './shown-desk.ts'
+import { holdOf, ShownDesk } from './shown-desk.ts'
 import { deviceOf, Tick } from './tick.ts'
 
 const BEAT_MS = 5000
@@ -41,7 +41,8 @@ const isHeld = (desk: Desk) => {
 /** Runs a desk until it is stopped, or for a single tick. */
 export async function runDesk(folder: string, { once }: { once: boolean }): Promise<void> {
   const desk = new Desk(realpathSync(folder))
-  const shown = new ShownDesk(desk.dir, desk.manifest())
+  const manifest = desk.manifest()
+  const shown = new ShownDesk(desk.dir, manifest)
   await takeLock(desk)
   const stop = new AbortController()
   const end = () => stop.abort(new Error('The desk was stopped.'))
@@ -64,7 +65,7 @@ export async function runDesk(folder: string, { once }: { once: boolean }): Prom
   ]
   try {
     failCutOffPosts(desk)
-    const fresh = { hold_reason: undefined, planner_model: undefined, devices: devicesNow() }
+    const fresh = { ...holdOf(shown.hold(manifest)), planner_model: undefined, devices: devicesNow() }
     desk.setState({ status: 'starting', phase: 'idle', ...fresh })
     await (once ? tickOnce : keepSchedule)(desk, shown, stop.signal)
   } catch (error) {
@@ -93,8 +94,7 @@ function devicesNow() {
 async function tickOnce(desk: Desk, shown: ShownDesk, signal: AbortSignal) {
   desk.remove('tick-now')
   try {
-    const hold_reason = await new Tick(desk, shown, desk.lastTick() + 1, signal).run()
-    desk.setState({ hold_reason })
+    desk.setState(holdOf(await new Tick(desk, shown, desk.lastTick() + 1, signal).run()))
   } finally {
     // Who asks while it runs had not seen yet that it does.
     desk.remove('tick-now')

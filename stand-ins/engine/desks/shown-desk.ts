@@ -1,13 +1,22 @@
 import { isSameFolder } from '../../../src/main/agent-desk/desk-folder.ts'
 import { reachOf } from '../../../src/main/agent-desk/desk-reach.ts'
-import { changesIn, desksIn, type RegisteredDesk, registryPath } from '../../../src/main/agent-desk/desk-registry.ts'
+import { changesIn, desksIn, registryPath } from '../../../src/main/agent-desk/desk-registry.ts'
 import { readTextFile } from '../../../src/main/files/guarded-read.ts'
-import type { VevevManifest } from '../../../src/shared/agent-desk/desk-records.ts'
+import type { DeskMarks } from '../../../src/shared/agent-desk/desk-reach.ts'
+import type { VevevDeskState, VevevManifest } from '../../../src/shared/agent-desk/desk-records.ts'
 import { parsedJson } from '../../../src/shared/parsed-json.ts'
 import { shortened } from '../../../src/shared/shortened.ts'
 
 /** No tick is wanted now. */
 export class Held extends Error {}
+/** Such a hold ends by itself. Any other one waits for the person. */
+export class HeldByGuard extends Held {}
+
+/** What a desk's state says of a hold, or of none. */
+export const holdOf = (held?: Held): VevevDeskState => ({
+  hold_reason: held?.message,
+  needs_person: (held && !(held instanceof HeldByGuard)) || undefined,
+})
 
 const LONGEST_LIST = 200
 const HOW = 'Run a tick yourself to look at it and go on.'
@@ -19,33 +28,39 @@ const HOW = 'Run a tick yourself to look at it and go on.'
 export class ShownDesk {
   readonly #dir: string
   /** More than one where it is on the roster by several paths. */
-  #records: Pick<RegisteredDesk, 'shown' | 'isForeign'>[]
+  #shown: (DeskMarks | null)[]
 
   constructor(dir: string, manifest: VevevManifest) {
     this.#dir = dir
-    const records = this.#onRoster()
+    const shown = this.#onRoster()
     // The person has started it in a terminal, as it stands there.
-    this.#records = records.length > 0 ? records : [{ shown: reachOf(manifest, dir).marks }]
+    this.#shown = shown.length > 0 ? shown : [reachOf(manifest, dir).marks]
   }
 
   #onRoster = () =>
-    desksIn(parsedJson(readTextFile(registryPath()) ?? '')).filter(
-      ({ dir, shown }) => shown !== undefined && isSameFolder(dir, this.#dir),
+    desksIn(parsedJson(readTextFile(registryPath()) ?? '')).flatMap(({ dir, shown }) =>
+      shown !== undefined && isSameFolder(dir, this.#dir) ? [shown] : [],
     )
 
-  /** The manifest has to be the one by which it runs. */
-  demand(manifest: VevevManifest) {
-    const records = this.#onRoster()
+  /** Why nothing may run by a manifest, if that is so. */
+  hold(manifest: VevevManifest): Held | undefined {
+    const shown = this.#onRoster()
     // One that has left the roster goes on as before.
-    if (records.length > 0) this.#records = records
+    if (shown.length > 0) this.#shown = shown
     const { marks } = reachOf(manifest, this.#dir)
-    const found = this.#records.map((record) => changesIn(record, marks))
-    if (found.some((changes) => changes?.length === 0)) return
+    const found = this.#shown.map((each) => changesIn(each, marks))
+    if (found.some((changes) => changes?.length === 0)) return undefined
     const changes = shortened(found[0]?.join(', ') ?? '', LONGEST_LIST, '…')
-    throw new Held(
+    return new Held(
       changes
         ? `What it runs has changed since you last saw it: ${changes}. ${HOW}`
         : `You have not seen yet what it runs. ${HOW}`,
     )
+  }
+
+  /** The manifest has to be the one by which it runs. */
+  demand(manifest: VevevManifest) {
+    const held = this.hold(manifest)
+    if (held) throw held
   }
 }

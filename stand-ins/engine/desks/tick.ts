@@ -12,7 +12,7 @@ import { lensInstructions, REPORT_REMINDER, workerInstructions, workerTask } fro
 import { type News, practiseLens, practiseWorker } from './practise-lane.ts'
 import { type Report, reportTool } from './report-tool.ts'
 import { environmentPathsInside, type Script, scriptsOf, withPlainPath } from './scripts.ts'
-import { Held, type ShownDesk } from './shown-desk.ts'
+import { Held, HeldByGuard, holdOf, type ShownDesk } from './shown-desk.ts'
 
 const HOLDS = 3
 const LONGEST_RESULT = 4000
@@ -92,10 +92,10 @@ export class Tick {
     this.#desk.setState({ phase, phase_started_at: new Date().toISOString() })
   }
 
-  /** Answers why ticks are held, if the guard holds them. */
-  async run(): Promise<string | undefined> {
+  /** Answers why it was held, if it was. */
+  async run(): Promise<Held | undefined> {
     const desk = this.#desk
-    let held: string | undefined
+    let held: Held | undefined
     let outcome: Outcome = 'done'
     let manifest: VevevManifest = {}
     desk.setState({
@@ -122,7 +122,7 @@ export class Tick {
         throw error
       }
       const reason = (error as Error).message
-      if (error instanceof Held) held = reason
+      if (error instanceof Held) held = error
       outcome = held ? 'held' : 'failed'
       this.#record.summary = held ? `Held: ${reason}` : reason
     }
@@ -138,6 +138,7 @@ export class Tick {
       return this.#during(() => run(command, signal))
     }
     await this.#guard(manifest.guard ?? [], script)
+    desk.setState(holdOf())
     const poll = await this.#poll(manifest.poll ?? [], script)
     const { asks, drafts } = takeDecisions(desk)
     const answered = asks.filter(({ status, told_tick }) => status !== 'open' && !told_tick)
@@ -182,7 +183,9 @@ export class Tick {
     for (const command of commands) {
       const { code, output, complaint } = await script(command, this.#signal)
       if (code === HOLDS)
-        throw new Held(shortened(output.split('\n')[0]!, LONGEST_REASON, '…') || `the guard “${command}” asks for it.`)
+        throw new HeldByGuard(
+          shortened(output.split('\n')[0]!, LONGEST_REASON, '…') || `the guard “${command}” asks for it.`,
+        )
       // Nobody knows what a guard would say that does not run.
       if (code !== 0) throw new Error(`The guard “${command}” failed. ${complaint}`)
     }

@@ -35,5 +35,6 @@ export const projectLandingMessages = defineMessages({
   needsTitle: { id: 'projectLanding.needsTitle', defaultMessage: 'Waiting on you' },
   openAsks: { id: 'projectLanding.openAsks', defaultMessage: 'Open questions: {count}' },
   pendingDrafts: { id: 'projectLanding.pendingDrafts', defaultMessage: 'Drafts to approve: {count}' },
+  deskHeld: { id: 'projectLanding.deskHeld', defaultMessage: 'Held: {reason}' },
   deskUnreadable: { id: 'projectLanding.deskUnreadable', defaultMessage: 'Could not read this desk: {error}' },
 })

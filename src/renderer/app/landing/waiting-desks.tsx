@@ -34,11 +34,12 @@ export function WaitingDesks() {
   const desks = useSteady(data)
   if (desks.length === 0) return null
 
-  const needs = ({ asks, drafts, error }: DeskAsks) =>
+  const needs = ({ asks, drafts, held, error }: DeskAsks) =>
     error === undefined
       ? [
           asks > 0 && formatMessage(messages.openAsks, { count: asks }),
           drafts > 0 && formatMessage(messages.pendingDrafts, { count: drafts }),
+          held && formatMessage(messages.deskHeld, { reason: held }),
         ]
           .filter(Boolean)
           .join(' · ')

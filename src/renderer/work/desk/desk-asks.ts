@@ -1,6 +1,7 @@
 import type { VevevRosterRow } from '../../../shared/agent-desk/desk-records.ts'
 import { errorText } from '../../../shared/error-text.ts'
 import { deskTitle } from './desk-identity.ts'
+import { deskStanding } from './model/desk-liveness.ts'
 import { deskNeeds } from './model/desk-needs.ts'
 
 /** How much of a desk waits for the person. */
@@ -9,6 +10,8 @@ export interface DeskAsks {
   name: string
   asks: number
   drafts: number
+  /** Why its ticks are held */
+  held?: string
   /** Why nobody knows */
   error?: string
 }
@@ -19,10 +22,11 @@ export async function collectDeskAsks(rows: readonly VevevRosterRow[]): Promise<
     rows
       .filter(({ exists }) => exists)
       .map(async (row): Promise<DeskAsks[]> => {
-        const desk = { dir: row.dir, name: deskTitle(row) }
+        const { held, needsPerson } = deskStanding(row, Date.now())
+        const desk = { dir: row.dir, name: deskTitle(row), held }
         try {
           const { waiting } = deskNeeds(await window.desktopBridge.vevevWorkRead(row.dir))
-          return waiting.asks + waiting.drafts > 0 ? [{ ...desk, ...waiting }] : []
+          return needsPerson || waiting.asks + waiting.drafts > 0 ? [{ ...desk, ...waiting }] : []
         } catch (error) {
           return [{ ...desk, asks: 0, drafts: 0, error: errorText(error) }]
         }

@@ -3,6 +3,7 @@ import { parse } from 'yaml'
 import type { DeskEvent, VevevDeskRead } from '../../../shared/agent-desk/desk-records.ts'
 import { deskAskPrompt, deskRoute, deskTitle } from './desk-identity.ts'
 import { liveLineOf, parseDeskLaneKey } from './model/desk-lanes.ts'
+import { deskStanding } from './model/desk-liveness.ts'
 import { deskNeeds } from './model/desk-needs.ts'
 import { deskScheduleLine, formatTickCountdown } from './model/desk-texts.ts'
 import { deskViewModel } from './model/desk-view-model.ts'
@@ -51,6 +52,21 @@ it('tells whether a desk lives', () => {
   expect(of({ state, heartbeatMs: NOW - 20_000 })).toEqual(['running', 'waiting', 4, 'idle', NOW + 90_000, 1])
   expect(of({ state, heartbeatMs: NOW - 20_001 })[0]).toBe('stale')
   expect(of({ state, pid: null })).toEqual(['stopped', 'stopped', 4, 'idle', null, 1])
+})
+
+it('says that a desk is held, from one tick to the next', () => {
+  const of = (state: VevevDeskRead['state'], known: Partial<VevevDeskRead> = {}) => {
+    const { status, tone, held, needsPerson } = deskStanding(readOf({ state, ...known }), NOW)
+    return [status, tone, held, needsPerson]
+  }
+  const hold = { hold_reason: 'It rains' }
+  expect(of({ status: 'ticking' })).toEqual(['ticking', 'ok', undefined, false])
+  for (const status of ['holding', 'ticking', 'waiting'])
+    expect(of({ status, ...hold })).toEqual(['holding', 'warn', 'It rains', false])
+  expect(of({ status: 'holding', ...hold, needs_person: true })[3]).toBe(true)
+  expect(of({ status: 'holding', ...hold }, { heartbeatMs: 0 })).toEqual(['stale', 'err', 'It rains', false])
+  expect(of({ status: 'paused', ...hold })).toEqual(['paused', 'ok', undefined, false])
+  expect(of({ status: 'stopped', ...hold }, { pid: null })).toEqual(['stopped', 'stopped', undefined, false])
 })
 
 it('waits for nothing that the person has decided, though no tick has read it yet', () => {

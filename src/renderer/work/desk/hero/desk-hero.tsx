@@ -85,9 +85,9 @@ export function DeskHero({
   onRemove,
   onReviewNeeds,
 }: DeskHeroProps) {
-  const { liveness, status, windowOpen, holdReason, totals } = model
-  const isStale = liveness === 'stale'
-  const tone = isStale ? 'err' : (DESK_STATUS_TONE[status] ?? 'stopped')
+  const { liveness, windowOpen, holdReason, totals } = model
+  const { status, needsPerson } = model.standing
+  const tone = DESK_STATUS_TONE[status] ?? 'stopped'
   const { asks, drafts } = model.waiting
   const waiting = asks + drafts
   const { countdown, detail } = scheduleTexts(model)
@@ -104,7 +104,7 @@ export function DeskHero({
               aria-hidden
               className={cn('size-2 shrink-0 rounded-full bg-current', isTickLive(model) && 'animate-qv-live')}
             />
-            {isStale ? 'Stale, no heartbeat' : capitalized(status)}
+            {liveness === 'stale' ? 'Stale, no heartbeat' : capitalized(status)}
           </div>
           <div
             data-testid="next-tick-countdown"
@@ -173,7 +173,7 @@ export function DeskHero({
             value={<span className={cn('text-qv-body wrap-anywhere', fontWeight.medium)}>{plannerModel || '—'}</span>}
           />
         </dl>
-        {waiting === 0 && (
+        {waiting === 0 && !needsPerson && (
           <span data-testid="needs-you-quiet" className={cn('ml-auto flex items-center gap-1.5', typeScale.bodyMuted)}>
             <CircleCheck aria-hidden className="size-4 text-qv-ok" />
             Nothing waits on you

@@ -1,6 +1,8 @@
 import { DESK_HEARTBEAT_FRESH_MS } from '../../../../shared/agent-desk/desk-files.ts'
+import type { VevevRosterRow } from '../../../../shared/agent-desk/desk-records.ts'
 import type { Tone } from '../../../foundation/look/class-maps.ts'
 
+type Standing = Pick<VevevRosterRow, 'pid' | 'heartbeatMs' | 'state'>
 export type DeskLiveness = 'running' | 'stale' | 'stopped'
 
 /** Whether a desk has a process, and whether that has said so lately. */
@@ -9,4 +11,25 @@ export function deskLiveness(pid: number | null, heartbeatMs: number | null, now
   return heartbeatMs !== null && now - heartbeatMs <= DESK_HEARTBEAT_FRESH_MS ? 'running' : 'stale'
 }
 
-export const DESK_LIVENESS_TONE: Record<DeskLiveness, Tone> = { running: 'ok', stale: 'err', stopped: 'stopped' }
+const LIVENESS_TONE: Record<DeskLiveness, Tone> = { running: 'ok', stale: 'err', stopped: 'stopped' }
+
+/**
+ * How a desk stands, in a word and a tone, wherever it is shown. Its runner takes the reason of a hold away as soon as a
+ * tick gets past the guard, so a desk that is held again and again stays so while it looks.
+ */
+export function deskStanding({ pid, heartbeatMs, state }: Standing, now: number) {
+  const liveness = deskLiveness(pid, heartbeatMs, now)
+  const { status = 'unknown', hold_reason, needs_person } = state ?? {}
+  const held = liveness !== 'stopped' && status !== 'paused' ? hold_reason : undefined
+  const word = held ? 'holding' : status
+  return {
+    liveness,
+    status: liveness === 'running' ? word : liveness,
+    tone: held && liveness === 'running' ? 'warn' : LIVENESS_TONE[liveness],
+    /** Why its ticks are held */
+    held,
+    /** Whether they are until the person has looked at something */
+    needsPerson: Boolean(held && needs_person),
+  }
+}
+export type DeskStanding = ReturnType<typeof deskStanding>

@@ -1,6 +1,6 @@
 import type { VevevDeskRead, VevevDeskState, VevevTickRecord } from '../../../../shared/agent-desk/desk-records.ts'
 import { buildDeskLanes, type DeskLane } from './desk-lanes.ts'
-import { type DeskLiveness, deskLiveness } from './desk-liveness.ts'
+import { type DeskLiveness, type DeskStanding, deskStanding } from './desk-liveness.ts'
 import { type DeskNeeds, deskNeeds } from './desk-needs.ts'
 import { buildTickPhases, type DeskPhaseRow } from './desk-phases.ts'
 
@@ -31,6 +31,7 @@ export interface DeskTotals {
 export interface DeskModel extends DeskNeeds {
   liveness: DeskLiveness
   status: string
+  standing: DeskStanding
   tick: number
   viewTick: number
   viewRecord: VevevTickRecord | null
@@ -78,7 +79,8 @@ export function deskViewModel(read: VevevDeskRead | null, now: number, asked?: n
 export function deskViewModel(read: VevevDeskRead | null, now: number, asked?: number): DeskModel | null {
   if (!read) return null
   const state = read.state ?? {}
-  const liveness = deskLiveness(read.pid, read.heartbeatMs, now)
+  const standing = deskStanding(read, now)
+  const { liveness } = standing
   const isStopped = liveness === 'stopped'
   const tick = state.tick ?? 0
   const viewTick = asked ?? tick
@@ -101,6 +103,7 @@ export function deskViewModel(read: VevevDeskRead | null, now: number, asked?: n
   return {
     liveness,
     status: isStopped ? 'stopped' : (state.status ?? 'unknown'),
+    standing,
     tick,
     viewTick,
     viewRecord,

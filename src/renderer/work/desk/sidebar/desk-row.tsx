@@ -26,7 +26,7 @@ import { SIDEBAR_TICK_LIMIT } from '../../../foundation/sidebar/tick-limit.ts'
 import { useRowMenu } from '../../../foundation/sidebar/use-row-menu.ts'
 import { toastError, toastSuccess } from '../../../foundation/toast/toast.ts'
 import { deskTitle } from '../desk-identity.ts'
-import { DESK_LIVENESS_TONE, deskLiveness } from '../model/desk-liveness.ts'
+import { deskStanding } from '../model/desk-liveness.ts'
 import { formatTickCountdown } from '../model/desk-texts.ts'
 import { vevevWorkSectionMessages as messages } from './messages.ts'
 import { TickRow } from './tick-row.tsx'
@@ -49,15 +49,13 @@ export interface DeskRowProps {
 }
 
 function statusOf({ row, now }: DeskRowProps, ticks: readonly VevevTickRecord[]) {
-  const { state, pid, heartbeatMs } = row
-  const liveness = deskLiveness(pid, heartbeatMs, now)
-  const word = liveness === 'running' ? (state?.status ?? 'unknown') : liveness
-  const isTicking = word === 'ticking'
+  const { state } = row
+  const standing = deskStanding(row, now)
+  const isTicking = standing.status === 'ticking'
   const record = ticks.find(({ tick, ended_at }) => tick === state?.tick && !ended_at)
-  const due = liveness === 'stopped' ? Number.NaN : Date.parse(state?.next_tick_at ?? '')
+  const due = standing.liveness === 'stopped' || standing.held ? Number.NaN : Date.parse(state?.next_tick_at ?? '')
   return {
-    liveness,
-    word,
+    ...standing,
     isTicking,
     since: isTicking ? (record?.started_at ?? state?.phase_started_at) : undefined,
     dueInMs: Number.isNaN(due) ? null : due - now,
@@ -71,7 +69,7 @@ export function DeskRow(props: DeskRowProps) {
   const { menuAt, openers, closeMenu, item } = useRowMenu()
   const { dir, exists, state } = row
   const known = useDeskTicks(row, isExpanded, readsEveryMs)
-  const { liveness, word, isTicking, since, dueInMs } = statusOf(props, known.ticks)
+  const { status, tone, held, isTicking, since, dueInMs } = statusOf(props, known.ticks)
 
   const copyPath = () =>
     copyText(dir).then(
@@ -94,13 +92,13 @@ export function DeskRow(props: DeskRowProps) {
   ]
 
   const Chevron = isExpanded ? ChevronDown : ChevronRight
-  const ending = isTicking ? `tick ${state?.tick ?? 0}` : dueInMs === null ? word : formatTickCountdown(dueInMs)
+  const ending = isTicking ? `tick ${state?.tick ?? 0}` : dueInMs === null ? status : formatTickCountdown(dueInMs)
   return (
     <div>
       <button
         type="button"
         data-testid={`desk-row-${dir}`}
-        title={dir}
+        title={held ? `${dir}\n${held}` : dir}
         aria-expanded={isExpanded}
         onClick={onToggle}
         {...openers}
@@ -112,7 +110,7 @@ export function DeskRow(props: DeskRowProps) {
         )}
       >
         <Chevron aria-hidden className="size-3.5 shrink-0 text-qv-ink-3" />
-        <StatusDot tone={DESK_LIVENESS_TONE[liveness]} live={isTicking} label={word} />
+        <StatusDot tone={tone} live={isTicking} label={status} />
         <span className="min-w-0 flex-1 truncate">{deskTitle(row)}</span>
         {!exists && <Chip tone="err">{formatMessage(messages.noManifest)}</Chip>}
         {since ? (

@@ -8,7 +8,7 @@ import { deskQuestions } from './desk-trust.ts'
 const LONGEST_LIST = 200
 
 /** What runs comes first, and of that what has changed; last what its workers are told. */
-function sectionsOf({ manifest, charter, variables, programs, changes = [] }: UnseenDesk): TrustSection[] {
+function sectionsOf({ manifest, charter, variables, changes = [] }: UnseenDesk): TrustSection[] {
   const { guard = [], poll = [], close = [], post, env_file, extensions = [], surgeons = [] } = manifest
   const command = post?.command?.trim()
   const approval = post?.approval === 'none' ? 'It posts without asking you' : 'It posts each draft that you approve'
@@ -26,16 +26,9 @@ function sectionsOf({ manifest, charter, variables, programs, changes = [] }: Un
       env_file?.trim() ? [env_file.trim(), ...variables] : [],
     ),
     section('extensions', 'Its workers use these extensions of yours:', extensions, 'names'),
-    ...programs.map(({ path, text = 'This program is no text that can be shown.' }) =>
-      section(`program-${path}`, `${path} holds:`, [text]),
-    ),
   ]
-  const isProgram = (name: string) => programs.some(({ path }) => path === name)
-  const changed = changes.map((name) => {
-    if (isProgram(name)) return `desk-program-${name}`
-    // The other files are those of variables.
-    return name.startsWith('.') ? 'desk-env_file' : `desk-${name}`
-  })
+  // The one file that may have changed is that of variables.
+  const changed = changes.map((name) => `desk-${name.startsWith('.') ? 'env_file' : name}`)
   const isNews = ({ testId }: TrustSection) => Number(changed.includes(testId))
   return [
     ...runs.sort((a, b) => isNews(b) - isNews(a)),
@@ -72,7 +65,7 @@ export default function DeskTrustDialog() {
             }
           : undefined
       }
-      description={`${origin} It works on this computer with your rights. Only go on if you trust its source.`}
+      description={`${origin} It works on this computer with your rights, and whoever changes the files in its folder decides what its commands do. Only go on if you trust its source.`}
       preview={{ heading: 'What it does here', sections: sectionsOf(withoutHiddenCharacters(desk)) }}
       words={{ confirm: 'Trust and run', cancel: 'Cancel' }}
       onConfirm={() => answer(true)}
