@@ -1,4 +1,5 @@
 import { execFileSync, spawn } from 'node:child_process'
+import { createHash } from 'node:crypto'
 import {
   chmodSync,
   cpSync,
@@ -7,6 +8,7 @@ import {
   mkdtempSync,
   readdirSync,
   readFileSync,
+  realpathSync,
   rmSync,
   symlinkSync,
   utimesSync,
@@ -328,6 +330,26 @@ it('takes the word of a folder for what the person has decided only where they r
   rememberOf(folder('old'), { shown: {} })
   takeOverOldDesks(await listDesks())
   expect(await said(folder('old'))).toEqual(['staged', []])
+})
+
+it('brings along what was approved and posted under the edition before', async () => {
+  const drafts = ['staged', 'posted'].map((status, i) => ({ id: `d${i}`, kind: 'mail', body: 'Hello', status }))
+  const store = (listed: object[]) => put(state('prepared.json'), JSON.stringify(listed))
+  const hashOf = (value: unknown) => createHash('sha256').update(JSON.stringify(value)).digest('hex')
+  put(join(dir, 'vevev.yaml'), 'name: a')
+  // They were filed by the id alone.
+  const filed = join(dirname(registry()), 'vevev-decisions', hashOf(realpathSync(dir)), `${hashOf('d0')}.json`)
+  const of = hashOf(['d0', 'mail', undefined, 'Hello', undefined, undefined])
+  put(filed, JSON.stringify({ ts: 'then', id: 'd0', decision: 'approve', of }))
+  put(registry(), JSON.stringify({ agents: [{ dir, addedAt: 'then', shown: {}, keepsDecisions: true }] }))
+  store(drafts)
+  takeOverOldDesks(await listDesks())
+  // Another branch does not know yet of the post.
+  store(drafts.map((draft) => ({ ...draft, status: 'staged' })))
+  expect((await readDesk(dir)).prepared.map(({ status, said }) => [status, said?.decision])).toEqual([
+    ['staged', 'approve'],
+    ['posted', undefined],
+  ])
 })
 
 it('keeps what was decided at an agent that leaves the roster, until a folder is added in its place', async () => {
