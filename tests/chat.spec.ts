@@ -232,6 +232,11 @@ test('each failure says under its answer what happened and what to do', async ({
   await chat(page).getByRole('button', { name: 'Retry' }).click()
   await expect(composer(page)).toBeFocused()
   await isIdle(page)
+  // Once a tool has run, nobody asks for its work again.
+  await say(page, 'Mail the parents #tool #error')
+  await chat(page).getByRole('button', { name: 'Retry' }).click()
+  await expect(chat(page)).toContainText('I read “Continue where you left off.”')
+  await isIdle(page)
   for (const [word, testId, says] of cases) {
     await say(page, `Try this ${word}`)
     const notice = chat(page).getByTestId(testId).last()

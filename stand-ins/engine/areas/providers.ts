@@ -3,6 +3,7 @@ import type { Area } from '../area.ts'
 import type { Engine } from '../engine.ts'
 import { notFound, refused } from '../failures.ts'
 import {
+  checkAgain,
   checkConnection,
   forgetCheck,
   isRefreshing,
@@ -111,24 +112,29 @@ export function providerMethods({ world, models }: Engine): Area {
         if (!known) throw refused(`${provider.name} has no setting “${key}”.`)
         return { file: store(known), key, value: value.trim() || undefined, earlier: store(known).get(key) }
       })
-      for (const { file, key, value } of changes) file.set(key, value)
-      await checkConnection(world, provider)
-      const answered = outcome(provider)
-      const { connectionError, localServerNotRunning } = answered.status
-      // Only a key that works is kept, and it is only dropped for one that works too.
-      if (connectionError && changes.length > 0) {
-        for (const { file, key, earlier } of changes) file.set(key, earlier)
+      if (changes.length > 0 || !testModel) {
+        for (const { file, key, value } of changes) file.set(key, value)
         await checkConnection(world, provider)
-        return answered
+        const answered = outcome(provider)
+        const { connectionError, localServerNotRunning } = answered.status
+        // Only a key that works is kept, and it is only dropped for one that works too.
+        if (connectionError && changes.length > 0) {
+          for (const { file, key, earlier } of changes) file.set(key, earlier)
+          await checkConnection(world, provider)
+        }
+        if (connectionError || localServerNotRunning || !testModel) return answered
       }
-      if (testModel && !connectionError && !localServerNotRunning) {
-        const tried = await tryModel(world, provider, testModel)
-        if (tried.connectionError || tried.localServerNotRunning)
-          return { ...answered, status: { ...answered.status, ...tried } }
-        kept.value.testModels[providerId] = testModel
-        kept.changed()
-        adoptModel(world, provider, testModel)
+      const tried = await tryModel(world, provider, testModel)
+      if (tried.connectionError || tried.localServerNotRunning) {
+        const { status, refresh } = outcome(provider)
+        const { connectionError, localServerNotRunning } = tried
+        return { status: { ...status, connectionError, localServerNotRunning }, refresh }
       }
+      kept.value.testModels[providerId] = testModel
+      kept.changed()
+      adoptModel(world, provider, testModel)
+      // Where no models are listed, this one's answer is what proves the provider.
+      await checkConnection(world, provider)
       return outcome(provider)
     },
     '_marlo/unstable/providers/config/delete': ({ providerId }) => {
@@ -143,7 +149,7 @@ export function providerMethods({ world, models }: Engine): Area {
     },
     '_marlo/unstable/providers/inventory/refresh': ({ providerIds }) => {
       const outcome = refreshable(providerIds)
-      for (const id of outcome.started) void checkConnection(world, findProvider(world, id))
+      for (const id of outcome.started) void checkAgain(world, findProvider(world, id))
       return outcome
     },
 

@@ -19,12 +19,13 @@ interface Asking {
   leftOut?: (what: LeftOut, refusal: ProviderFailure) => void
 }
 
-/** The endpoints that answered the last question, by their address and key. */
-const answering = new Set<string>()
+/** The models that answered the last question, by the address and key of their endpoint. */
+const answering = new Map<string, string>()
 const identityOf = ({ questions, headers }: Endpoint) => JSON.stringify([questions, headers])
 
 /** Whether another question would tell nothing new of this endpoint. */
 export const hasAnswered = (endpoint: Endpoint) => answering.has(identityOf(endpoint))
+export const forgetAnswer = (endpoint: Endpoint) => answering.delete(identityOf(endpoint))
 
 /** Asks a model and gives its answer piece by piece. */
 export async function* ask(
@@ -47,13 +48,13 @@ export async function* ask(
         hasBegun ||= isSaid(piece)
         yield piece
       }
-      answering.add(identityOf(endpoint))
+      answering.set(identityOf(endpoint), question.model)
       return
     } catch (error) {
       // Some servers refuse a question in the answer to it.
       const what = hasBegun ? undefined : learnFrom(error, refused, { body, question: asked, endpoint })
       if (!what) {
-        if (!signal.aborted) answering.delete(identityOf(endpoint))
+        if (!signal.aborted) forgetAnswer(endpoint)
         throw error
       }
       leftOut(what, error as ProviderFailure)
@@ -148,12 +149,14 @@ const statuses: Record<string, number> = {
   rate_limit_error: 429,
   invalid_request_error: 400,
   overloaded_error: 529,
+  rate_limit_exceeded: 429,
+  token_quota_exceeded: 429,
 }
 
 /** An answer can fail when it has begun, long after its status said that all is well. */
 function failureIn(endpoint: Endpoint, model: string, message: Record<string, unknown>) {
   const { code, type } = isRecord(message.error) ? message.error : message
-  const status = Number(code) >= 400 ? Number(code) : (statuses[String(type)] ?? 500)
+  const status = Number(code) >= 400 ? Number(code) : (statuses[String(code)] ?? statuses[String(type)] ?? 500)
   return refusalOf(endpoint, { status, text: JSON.stringify(message), address: endpoint.questions, model })
 }
 
@@ -182,8 +185,9 @@ export const keepsNoList = (error: unknown) =>
 const GREETING = { role: 'user' as const, parts: [{ type: 'text' as const, text: 'Say hello in one word.' }] }
 const TRY_MS = 120_000
 
-/** Has a model say a word, which proves that it answers to this key. */
+/** Has a model say a word, which proves that it answers to this key, unless it answered the last question there. */
 export async function tryModel(endpoint: Endpoint, model: string) {
+  if (answering.get(identityOf(endpoint)) === model) return
   const signal = AbortSignal.timeout(TRY_MS)
   try {
     const question = { model, system: '', messages: [GREETING], tools: [], outputTokens: 16 }

@@ -13,14 +13,16 @@ const UNSIGNED = { google: { thought_signature: 'skip_thought_signature_validato
 
 const HAS_READ = { role: 'assistant' as const, text: 'I have read this.', thoughts: '', calls: [] }
 
-function toMessages(messages: readonly Message[], { returnsThoughts, answersTools, signsCalls }: Manners) {
+function toMessages(messages: readonly Message[], manners: Manners) {
+  const { returnsThoughts, answersTools, signsCalls, textBesideCalls } = manners
   const written: Record<string, unknown>[] = []
   const answer = ({ text, thoughts, calls, kept }: Extract<Message, { role: 'assistant' }>) => {
     // Of calls that are made together, the first one is signed.
     const extras = Array.isArray(kept) ? kept : signsCalls ? [UNSIGNED] : []
+    const hasContent = !calls.length || (textBesideCalls ? textBesideCalls === 'always' : text)
     written.push({
       role: 'assistant',
-      ...((text || !calls.length) && { content: text }),
+      ...(hasContent && { content: text }),
       // Another model may have written it, and some take an empty text for none.
       ...(returnsThoughts && { reasoning_content: thoughts || ' ' }),
       ...(calls.length && {

@@ -60,6 +60,8 @@ export interface Manners {
   answersTools?: boolean
   /** Takes only calls that are signed, also those that another model has made. */
   signsCalls?: boolean
+  /** Wants a text beside every call, if only an empty one, or takes none there. */
+  textBesideCalls?: 'always' | 'never'
   /** How much it reads, where the question has to say so. */
   contextTokens?: number
 }

@@ -141,6 +141,37 @@ it.each<[string, string, (sent: Sent[]) => boolean]>([
 })
 
 it.each([
+  ['Each message must have at least one content element.', ['', 'I look']],
+  ["Invalid 'content': 'content' field must be a string", ['', 'I look']],
+  ['Assistant message must have either content or tool_calls, but not both.', [undefined, undefined]],
+  ['Not today', [undefined, 'I look']],
+])('learns once what may stand beside a call: %s', (said, contents) => {
+  const call = (id: string, text: string): Question['messages'] => [
+    { role: 'assistant', text, thoughts: '', calls: [{ id, name: 'look', input: {} }] },
+    { role: 'tool', callId: id, name: 'look', failed: false, parts: [words] },
+  ]
+  const messages = [...question.messages, ...call('1', ''), ...call('2', 'I look')]
+  const refused = refusedIn({}, endpoint, question.model)
+  const learn = () => {
+    const asked = withoutRefused({ ...question, messages }, refused)
+    return learnFrom(refusal(400, JSON.stringify({ error: said })), refused, { body: {}, question: asked, endpoint })
+  }
+  const isKnown = said !== 'Not today'
+  expect(learn()).toBe(isKnown ? 'detail' : undefined)
+  const sent = openai.body({ ...question, messages }, { ...endpoint, ...refused.manners }).messages as Sent[]
+  expect(sent.filter(({ tool_calls }) => tool_calls).map(({ content }) => content)).toEqual(contents)
+  // Who still wants a text means the pictures.
+  expect(learn()).toBe(said.includes('must be a string') ? 'user' : undefined)
+})
+
+it('learns nothing from a slip of the model, whatever the model wrote', () => {
+  const slip = { message: 'Failed to call a function.', code: 'tool_use_failed', failed_generation: 'no image support' }
+  const refused = refusedIn({}, endpoint, question.model)
+  const sent = { body: openai.body(question, endpoint), question, endpoint }
+  expect(learnFrom(refusal(400, JSON.stringify({ error: slip })), refused, sent)).toBeUndefined()
+})
+
+it.each([
   ['prompt is too long: 208310 tokens > 200000 maximum', 200_000],
   ['input length and `max_tokens` exceed context limit: 188240 + 21333 > 200000, decrease input length', 200_000],
   ["This model's maximum context length is 8192 tokens. However, your messages resulted in 10042 tokens", 8192],

@@ -18,6 +18,10 @@ const optional: [member: string, refusal: RegExp, instead?: (endpoint: Endpoint)
 /** Who speaks after whom is a matter of taste, and the templates of some models know only two voices. */
 const ON_ROLES = /\broles?\b.{0,60}(alternate|support)|(only|unexpected|unknown|invalid|expected last).{0,30}\brole/i
 
+/** Some want a text beside every call of a tool, and others take none there. */
+const NO_TEXT = /content\W+field must be a string|at least one content element/i
+const TEXT_BESIDE_CALLS = /either content or tool_calls/i
+
 /** Some were started without what tools need, and name the switch that is missing. */
 const NO_TOOLS =
   /(not|n't|endpoints found that) support (tools?|function|tool.?(use|calling))|tools?.{0,30}((not|un)\s?support|requires)/i
@@ -78,7 +82,13 @@ export function learnFrom(error: unknown, refused: Refused, { body, question, en
   // A name can hold any word.
   const said = [endpoint.name, question.model].reduce((rest, name) => rest.replaceAll(name, ''), detail)
   const isTooMuch = status === 413 && !/token/i.test(said)
-  if (['auth', 'network', 'rate_limit', 'context_length'].includes(kind) && !isTooMuch) return
+  if (['auth', 'network', 'rate_limit', 'context_length', 'no_answer'].includes(kind) && !isTooMuch) return
+  const { members, manners } = refused
+  const hasCalls = question.messages.some((message) => message.role === 'assistant' && message.calls.length > 0)
+  if (hasCalls && !manners.textBesideCalls && (NO_TEXT.test(said) || TEXT_BESIDE_CALLS.test(said))) {
+    manners.textBesideCalls = NO_TEXT.test(said) ? 'always' : 'never'
+    return 'detail'
+  }
   const shown = question.messages.filter((message) => picturesIn(message).length > 0)
   if (shown.length && (isTooMuch || ON_PICTURES.test(said))) {
     const isSingle = isTooMuch || BAD_PICTURE.test(said)
@@ -88,7 +98,6 @@ export function learnFrom(error: unknown, refused: Refused, { body, question, en
     refused.pictures.add(isSingle ? largest! : role)
     return isSingle ? 'picture' : role
   }
-  const { members, manners } = refused
   if (/reasoning_content/.test(said) && manners.returnsThoughts === undefined) {
     manners.returnsThoughts = !endpoint.returnsThoughts
     return 'detail'

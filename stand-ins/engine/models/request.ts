@@ -35,7 +35,7 @@ export async function send(endpoint: Endpoint, { address, body, model, signal, p
       if (text.length > LONGEST_REFUSAL) break
     }
   } catch {}
-  throw refusalOf(endpoint, { status, text, address, model, retryAfter: headers['retry-after'] })
+  throw refusalOf(endpoint, { status, text, address, model, headers })
 }
 
 async function reach(endpoint: Endpoint, address: string, body: object | undefined, signal?: AbortSignal, ms?: number) {

@@ -854,6 +854,39 @@ describe('a provider', () => {
     }
   })
 
+  it('that keeps no list of its models is set up with one that is typed, and asked once', async () => {
+    const listless = await startCompatibleServer(
+      ({ body }) => (body.model === 'tiny' ? { text: 'Hello' } : { status: 404, body: { error: 'No such model' } }),
+      { isListless: true },
+    )
+    const shed = endpoint('openai', { apiUrl: listless.url, requiresAuth: false })
+    const create = (models: string[]) =>
+      client.call('_marlo/unstable/providers/custom/create', { ...shed, displayName: 'Shed', models })
+    const choose = async (providerId: string, testModel: string) =>
+      (await client.call('_marlo/unstable/providers/config/save', { providerId, fields: [], testModel })).status
+    try {
+      const trial = await create([])
+      expect(trial.status.connectionError).toContain('404')
+      expect((await choose(trial.providerId, 'huge')).connectionError).toContain('No such model')
+      expect((await choose(trial.providerId, 'tiny')).connectionError).toBeUndefined()
+      const { providerId, status } = await create(['tiny'])
+      expect([status.connectionError, (await choose(providerId, 'tiny')).connectionError]).toEqual([
+        undefined,
+        undefined,
+      ])
+      expect(listless.asked.map(({ body }) => body.model)).toEqual(['huge', 'tiny'])
+
+      // Another model that does not answer says nothing against the endpoint.
+      expect((await choose(providerId, 'huge')).connectionError).toContain('No such model')
+      const call = { providerIds: [providerId] }
+      const { statuses } = await client.call('_marlo/unstable/providers/config/status', call)
+      expect(statuses[0]).toMatchObject({ connectionChecked: true, testModel: 'tiny' })
+      expect(statuses[0]!.connectionError).toBeUndefined()
+    } finally {
+      listless.stop()
+    }
+  })
+
   it('never has its key written anywhere but among the secrets', () => {
     const files = readdirSync(engine.root, { recursive: true, encoding: 'utf8' })
       // Such a file takes the place of another at any moment.

@@ -82,7 +82,7 @@ const TELL_MS = 300
 const SHORT_INPUT = 200
 /** Waits before a question is asked again that a busy server did not take. */
 const RETRIES_MS = [2000, 5000, 15_000]
-const LONGEST_RETRY_MS = 60_000
+const LONGEST_RETRY_MS = 120_000
 /** What a picture costs, about. */
 const PICTURE_TOKENS = 1500
 

@@ -19,6 +19,7 @@ import { ElicitationCard } from '../tool-calls/questions/elicitation-card.tsx'
 import { ToolConfirmation } from '../tool-calls/questions/tool-confirmation.tsx'
 import { ThinkingContent } from '../tool-calls/thinking-content.tsx'
 import ToolCallCard from '../tool-calls/tool-call-card.tsx'
+import { unansweredPromptMessages } from '../working/messages.ts'
 import { useEnding } from './answer-notice.tsx'
 import type { AnswerFacts, CallFacts } from './conversation-rows.ts'
 
@@ -28,10 +29,12 @@ export function AssistantMessage({
   isStreaming,
   isLast,
   retryText,
+  hasWorked,
   calls,
   isInnerStep,
   confirmation,
 }: AnswerFacts) {
+  const { formatMessage } = useIntl()
   const { sessionId, controller, append } = useChatScope()
   const text = useRef<HTMLDivElement>(null)
   const { textContent, imagePaths } = messageTextAndImages(message)
@@ -43,9 +46,10 @@ export function AssistantMessage({
 
   const hasText = answer.trim() !== ''
   const hasAnswer = hasText || imagePaths.length + media.length + calls.length > 0
-  const canRetry = isLast && retryText !== undefined
-  const onRetry = canRetry ? () => void append(retryText) : undefined
-  const onAnswerOn = canRetry ? (answerOn: string) => void append(retryText, { answerOn }) : undefined
+  const next = hasWorked ? formatMessage(unansweredPromptMessages.continueMessage) : retryText
+  const canRetry = isLast && next !== undefined
+  const onRetry = canRetry ? () => void append(next) : undefined
+  const onAnswerOn = canRetry ? (answerOn: string) => void append(next, { answerOn }) : undefined
   const canCopy = !isStreaming && hasText && message.content.every(({ type }) => type === 'text' || type === 'thinking')
   const isDated = !isStreaming && !isInnerStep && (hasAnswer || draw !== undefined || thinking !== null)
   const card = elicitation && !isAskedInTray ? elicitation : undefined

@@ -71,8 +71,8 @@ test('an answer knows its prompt, its calls and whether it is being written', ()
     question('a'),
   ]
   const [seen, ran] = answersOf(rowsOf(messages, true))
-  expect(seen).toMatchObject({ retryText: undefined, isLast: false, isStreaming: false })
-  expect(ran).toMatchObject({ retryText: 'Run it', isStreaming: true, confirmation: undefined })
+  expect(seen).toMatchObject({ retryText: undefined, hasWorked: false, isLast: false, isStreaming: false })
+  expect(ran).toMatchObject({ retryText: 'Run it', hasWorked: true, isStreaming: true, confirmation: undefined })
   expect(ran!.calls).toMatchObject([{ isPendingApproval: true, isStreamingMessage: true }])
   // It goes on when one of its tools has returned.
   expect(answersOf(rowsOf([...messages, result('a')], true))[1]).toMatchObject({ isStreaming: true })
@@ -81,6 +81,9 @@ test('an answer knows its prompt, its calls and whether it is being written', ()
   expect(after!.calls).toMatchObject([
     { isPendingApproval: false, isStreamingMessage: false, isCancelledMessage: true },
   ])
+  // What failed below a tool's work is known by it, and what is asked next is not.
+  const failed = [...messages, result('a'), answer(text('No connection')), ask('Go on'), answer(text('Not yet'))]
+  expect(answersOf(rowsOf(failed)).map(({ hasWorked }) => hasWorked)).toEqual([false, true, true, true, false])
   // The question about a call that is not shown stands alone.
   expect(answersOf(rowsOf([question('elsewhere')]))).toMatchObject([{ confirmation: { data: { id: 'elsewhere' } } }])
 })

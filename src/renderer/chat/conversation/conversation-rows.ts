@@ -24,6 +24,8 @@ export interface AnswerFacts {
   readonly isLast: boolean
   /** The prompt that it answers, when that can be sent again as it was. */
   readonly retryText?: string
+  /** Its turn has called a tool, so that to send the prompt again would have work done twice. */
+  readonly hasWorked: boolean
   readonly calls: readonly CallFacts[]
   /** More steps of the same work follow it. */
   readonly isInnerStep: boolean
@@ -157,6 +159,7 @@ function addTurn(
         isStreaming: at === context.streaming,
         isLast: at === context.last,
         retryText: prompt && !prompt.hasAttachments ? prompt.text : undefined,
+        hasWorked: context.requested.size > 0,
         calls: callsOf(message, context),
         isInnerStep: context.steps.get(at) === 'inner',
         confirmation:
