@@ -51,6 +51,24 @@ test('a first project leads from the empty start to its first session', async ({
   await expectAccessible(page)
 })
 
+test('a window that was opened for a folder offers a session there', async ({ vesk }) => {
+  const { page } = await startWith(vesk, [{ title: 'Bridge' }])
+  const offer = (page: Page) => page.getByTestId('continue-landing').getByRole('button', { name: 'New session in ' })
+  await expect(offer(page)).toHaveText('New session in harbor')
+  const taxes = `${vesk.home}/letters/Taxes`
+  vesk.write('letters/Taxes/README', '')
+  await vesk.desktop.answerDialogs([taxes])
+  await vesk.desktop.clickMenu('application', 'File', 'Open Directory...')
+  const opened = await vesk.page(1)
+  await expect(offer(opened)).toHaveText('New session in Taxes')
+  await vesk.desktop.clickMenu('application', 'File', 'New Window')
+  await expect(offer(await vesk.page(2))).toHaveText('New session in Taxes')
+  await Promise.all([page.reload(), opened.reload()])
+  await expect(offer(page)).toHaveText('New session in harbor')
+  await offer(opened).click()
+  await expect(opened.getByTestId('dir-switcher').filter({ visible: true })).toHaveText('Taxes')
+})
+
 /** The first message that is seen, counted from the end, and how far it stands from the top, once nothing moves. */
 const placeOf = (scroller: Locator) =>
   scroller.evaluate(async (view) => {

@@ -10,6 +10,8 @@ export interface AppConfig {
   MARLO_GLOBAL_FOLDER: string
   MARLO_CONFIG_DIR: string
   MARLO_WORKING_DIR: string
+  /** Whether the person opened the window for that folder. */
+  isForFolder?: boolean
   MARLO_LOCALE?: string
   MARLO_ALLOWLIST_WARNING: boolean
   MARLO_DISABLE_NOSTR_SHARING: boolean

@@ -177,7 +177,7 @@ async function openPathFromSystem(path: string): Promise<void> {
     await app.whenReady()
     const dir = lstatSync(path).isFile() ? dirname(path) : path
     rememberRecentDir(dir)
-    const window = await openChatWindow({ dir, viewType: 'pair' })
+    const window = await openChatWindow({ dir, isForFolder: true, viewType: 'pair' })
     window?.show()
     window?.focus()
     window?.moveTop()

@@ -7,8 +7,7 @@ import { sendToWindow } from '../reach.ts'
 import { effectiveShortcutMap, readSettings } from '../settings/settings-store.ts'
 import {
   focusAppWindows,
-  focusedWorkingDir,
-  openChatWindow,
+  openFurtherWindow,
   openWindowForDir,
   showView,
   tellFrontChat,
@@ -81,8 +80,7 @@ export function buildApplicationMenu(): void {
         label: 'New Window',
         accelerator: shortcuts.newChatWindow,
         click: async (_item, _window, event) => {
-          if (!shortcutGuard('spawn', Boolean(event.triggeredByAccelerator)))
-            await openWindowForDir((await focusedWorkingDir()) || undefined)
+          if (!shortcutGuard('spawn', Boolean(event.triggeredByAccelerator))) await openFurtherWindow()
         },
       })
     if (shortcuts.openDirectory)
@@ -166,7 +164,7 @@ export function buildApplicationMenu(): void {
   // Added last: a folder that is called like a menu item keeps its name.
   // Elsewhere than on macOS a lone "&" marks the letter after it as a key.
   for (const dir of readRecentDirs())
-    recent.append(item({ label: isMac ? dir : dir.replaceAll('&', '&&'), click: () => void openChatWindow({ dir }) }))
+    recent.append(item({ label: isMac ? dir : dir.replaceAll('&', '&&'), click: () => void openWindowForDir(dir) }))
   Menu.setApplicationMenu(menu)
 }
 

@@ -56,7 +56,7 @@ export async function openDirectoryDialog(): Promise<OpenDialogReturnValue> {
   if (!result.canceled && chosen) {
     const dir = folderOfChoice(chosen)
     rememberRecentDir(dir)
-    await openChatWindow({ dir, ...recipeLinkInProgress() })
+    await openChatWindow({ dir, isForFolder: true, ...recipeLinkInProgress() })
   }
   return result
 }

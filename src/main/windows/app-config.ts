@@ -33,6 +33,7 @@ export const mcpAppConfig = (env = process.env): AppConfig => ({
 export const chatAppConfig = (request: ChatWindowRequest, env = process.env): AppConfig => ({
   ...mcpAppConfig(env),
   MARLO_WORKING_DIR: request.dir || homedir(),
+  isForFolder: request.isForFolder,
   recipeDeeplink: request.recipeDeeplink,
   recipeId: request.recipeId,
   recipeParameters: request.recipeParameters,

@@ -3,6 +3,8 @@ import { VIEW_ROUTES } from '../../shared/view-routes.ts'
 /** What a new chat window is for. */
 export interface ChatWindowRequest {
   dir?: string
+  /** The person chose that folder, so the window offers a session there. */
+  isForFolder?: boolean
   /** Placed in the new chat once the page is ready. */
   initialMessage?: string
   /** The prompt is typed, and waits for the person to send it. */

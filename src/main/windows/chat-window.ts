@@ -25,6 +25,7 @@ import { WINDOW_ICON } from './window-icon.ts'
 
 const isMac = process.platform === 'darwin'
 const chatWindows = new Set<BrowserWindow>()
+const folderWindows = new WeakSet<BrowserWindow>()
 let lastFocused: BrowserWindow | undefined
 let windowsOnTheirWay = 0
 
@@ -71,8 +72,15 @@ export async function openChatWindow(request: ChatWindowRequest = {}): Promise<B
   }
 }
 
-export const openWindowForDir = (dir?: string): Promise<BrowserWindow | null> =>
-  openChatWindow({ dir: dir || readRecentDirs()[0] })
+/** For the folder that the person chose. Without one it begins in the latest, and is not for that. */
+export const openWindowForDir = (dir?: string, isForFolder = dir !== undefined): Promise<BrowserWindow | null> =>
+  openChatWindow({ dir: dir || readRecentDirs()[0], isForFolder })
+
+/** One more window, for the folder of the one that the person looks at. */
+export async function openFurtherWindow(): Promise<void> {
+  const focused = BrowserWindow.getFocusedWindow()
+  await openWindowForDir((await focusedWorkingDir()) || undefined, focused !== null && folderWindows.has(focused))
+}
 
 /** For whoever starts Vesk again while it shows nothing. */
 export async function openWindowWhenNoneIsOpen(): Promise<void> {
@@ -97,6 +105,7 @@ function createChatWindow(request: ChatWindowRequest): BrowserWindow {
       spellcheck: readSettings().spellcheckEnabled !== false,
     },
   })
+  if (request.isForFolder) folderWindows.add(window)
   whenPresentable(window, () => {
     if (maximized) window.maximize()
     window.show()

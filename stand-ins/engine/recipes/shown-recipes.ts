@@ -63,18 +63,19 @@ export const isShown = (world: World, { recipe, file_path }: Filed) =>
   !isOfFolder(file_path) || shownOf(world).value[file_path] === fingerprint(recipe)
 
 /**
- * Writes the person's own edit of a saved recipe. Where they had seen what stood there, as itself or as a sub-recipe of
- * others, they have also seen what they wrote.
+ * Writes the person's own edit of a saved recipe. Where they had seen what stood there, they have also seen what they
+ * wrote. So it is with the sub-recipes that it calls by now, and with itself as a sub-recipe of others.
  */
 export function editShown(world: World, id: string, write: () => string): string {
   const edited = findRecipe(world, id)
-  const callers = Object.keys(shownSubRecipesOf(world).value)
+  const concerned = Object.keys(shownSubRecipesOf(world).value)
     .flatMap((file) => readRecipe(world, file) ?? [])
-    .filter((caller) => callsFile(caller, edited.file_path))
-    .filter((caller) => !unseenSubRecipe(world, caller, readForRun(world, caller)))
+    .filter((saved) => saved.file_path === edited.file_path || callsFile(saved, edited.file_path))
+    .filter((saved) => !unseenSubRecipe(world, saved, readForRun(world, saved)))
   const path = write()
   if (isShown(world, edited)) rememberRecipe(world, findRecipe(world, id))
-  for (const caller of callers) rememberSubRecipes(world, caller)
+  for (const saved of concerned.flatMap(({ file_path }) => readRecipe(world, file_path) ?? []))
+    rememberSubRecipes(world, saved)
   return path
 }
 

@@ -157,6 +157,26 @@ it('goes on when the person edits a project’s sub-recipe here, unless others h
   await expect(runNow('calls')).rejects.toMatchObject({ message: expect.stringContaining('has changed since') })
 })
 
+it('goes on with the sub-recipes that the person gives a recipe here, unless others had changed one', async () => {
+  const away = join(engine.root, 'away')
+  const write = (name: string, prompt: string) => writeFileSync(join(away, name), JSON.stringify(recipeOf({ prompt })))
+  mkdirSync(away)
+  for (const name of ['moss.yaml', 'mouse.yaml']) write(name, 'Look.')
+  const calling = (...names: string[]) =>
+    recipeOf({ title: 'Grows', sub_recipes: names.map((name) => ({ name, path: join(away, name) })) })
+  const { id } = await client.call('_marlo/unstable/recipes/save', { recipe: calling() })
+  const edit = (...names: string[]) => client.call('_marlo/unstable/recipes/save', { id, recipe: calling(...names) })
+  await client.call('_marlo/unstable/recipes/schedule', { id, cron_schedule: RARELY, working_dir: engine.root })
+  for (const names of [['moss.yaml'], ['moss.yaml', 'mouse.yaml'], ['mouse.yaml'], ['moss.yaml']]) {
+    await edit(...names)
+    expect(await runNow('grows')).toMatchObject({ status: 'completed' })
+  }
+
+  write('moss.yaml', 'Somebody else’s words.')
+  await edit('moss.yaml', 'mouse.yaml')
+  await expect(runNow('grows')).rejects.toMatchObject({ message: expect.stringContaining('moss.yaml, which has') })
+})
+
 it('runs sub-recipes that others can write only as they were shown, also of jobs from before that was looked at', async () => {
   const root = mkdtempSync(join(tmpdir(), 'vesk-older-'))
   const write = (path: string, content: object) => {

@@ -37,22 +37,24 @@ import { projectLandingMessages as messages } from './messages.ts'
 /** For a person who has worked here before. */
 export function ContinueLanding({
   projects,
+  folder,
   sessions,
   sessionsError,
   takesFocus,
 }: {
   projects: readonly ProjectGroup[]
+  /** Where a new session is offered. */
+  folder?: string
   sessions: readonly SessionListItem[]
   sessionsError?: string
   /** The button that led here is gone. */
   takesFocus: boolean
 }) {
   const { formatMessage } = useIntl()
-  const labelOf = useFolderLabels(projects.map(({ path }) => path))
+  const labelOf = useFolderLabels([...projects.map(({ path }) => path), folder ?? ''])
   const start = useStartSession(formatMessage(messages.startFailed))
-  const first = projects.find(({ name }) => name)
-  const isStarting = useIsStarting(first?.path ?? '')
-  const project = first ? formatFolderLabel(labelOf(first.path)) : ''
+  const isStarting = useIsStarting(folder ?? '')
+  const project = folder ? formatFolderLabel(labelOf(folder)) || folder : ''
 
   /** What was read before stays beside a failure. */
   const isKnown = sessions.length > 0 || sessionsError === undefined
@@ -69,14 +71,14 @@ export function ContinueLanding({
           title={formatMessage(messages.continueTitle)}
           subtitle={formatMessage(messages.continueSubtitle)}
           actions={
-            first && (
+            folder && (
               <Button
                 variant="primary"
                 icon={<Plus />}
                 autoFocus={takesFocus}
-                title={first.path}
+                title={folder}
                 disabled={isStarting}
-                onClick={() => start(first.path)}
+                onClick={() => start(folder)}
                 className="max-w-72 min-w-0 shrink [&_svg]:shrink-0"
               >
                 <span className="truncate">{formatMessage(messages.newSessionIn, { project })}</span>

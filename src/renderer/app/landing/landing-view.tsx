@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { currentWorkingDir } from '../../engine/current-working-dir.ts'
 import { useProjectGroups } from '../projects/project-groups.ts'
 import { useRecentSessions } from '../sessions/recent-sessions.ts'
 import { newestFirst } from '../sessions/session-lists.ts'
@@ -16,10 +17,12 @@ export default function LandingView() {
   const [wasFirstAdded, setFirstAdded] = useState(false)
   const timeOf = useSessionTimes(sessions)
   if (!groups || !sessions) return <div data-testid="landing-loading" />
-  if (groups.length === 0 && error === undefined) return <ProjectLanding onAdd={() => setFirstAdded(true)} />
+  const folder = window.appConfig.get('isForFolder') ? currentWorkingDir() : groups.find(({ name }) => name)?.path
+  if (!folder && groups.length === 0 && error === undefined) return <ProjectLanding onAdd={() => setFirstAdded(true)} />
   return (
     <ContinueLanding
       projects={groups}
+      folder={folder}
       sessions={newestFirst(sessions, timeOf).slice(0, LANDING_RECENT_LIMIT)}
       sessionsError={error}
       takesFocus={wasFirstAdded}

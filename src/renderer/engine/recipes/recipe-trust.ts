@@ -1,7 +1,7 @@
 import { withTimeLimit } from '../../../shared/time/time-limit.ts'
 import { createStore } from '../../stores/create-store.ts'
 import { scanRecipe } from './recipes-client.ts'
-import { type ShownRecipe, startsInFolder } from './shown-recipe.ts'
+import type { ShownRecipe } from './shown-recipe.ts'
 
 /** Whether a recipe holds characters that nobody sees, as far as that could be found out. */
 export type RecipeCheck = 'clean' | 'hidden-characters' | 'not-checked'
@@ -43,11 +43,10 @@ export const isRecipeAccepted = (shown: ShownRecipe) =>
     return false
   })
 
-/** From now on the person is not asked about this recipe. */
+/** From now on the person is not asked about this recipe: here, and in all folders that need no trust of their own. */
 export async function rememberTrustedRecipe(shown: ShownRecipe): Promise<void> {
   const { folder, ...anywhere } = shown
-  // Who trusts the recipe of a link may also save it and start it from the list.
-  const trusted = folder !== undefined && !startsInFolder(shown.recipe) ? [shown, anywhere] : [shown]
+  const trusted = folder === undefined ? [shown] : [shown, anywhere]
   await Promise.all(trusted.map((one) => window.desktopBridge.recordRecipeHash(recordOf(one)))).catch((error) =>
     console.warn('Failed to remember a trusted recipe:', error),
   )

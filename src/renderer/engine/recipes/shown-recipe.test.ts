@@ -1,28 +1,17 @@
-import { afterAll, expect, it, test, vi } from 'vitest'
+import { afterAll, expect, test, vi } from 'vitest'
 import { EngineError } from '../connection/json-rpc-connection.ts'
-import { startsInFolder, toShow } from './shown-recipe.ts'
+import { toShow } from './shown-recipe.ts'
 
 const marlo = vi.hoisted(() => ({ recipesSubRecipes_unstable: vi.fn(), recipesParse_unstable: vi.fn() }))
 vi.mock('../connection/engine-connection.ts', () => ({ getEngineClient: async () => ({ marlo }) }))
 const readFile = vi.fn(async (path: string) => ({ file: path, error: path.endsWith('gone.yaml') ? 'Gone' : null }))
-vi.stubGlobal('window', Object.assign(new EventTarget(), { desktopBridge: { readFile } }))
+vi.stubGlobal(
+  'window',
+  Object.assign(new EventTarget(), { desktopBridge: { readFile, namesFileIn: async () => false } }),
+)
 afterAll(() => vi.unstubAllGlobals())
 
 const recipe = { version: '1', title: 'T', description: 'D' }
-
-it.each([
-  [true, { cmd: 'node', args: ['mill.mjs'], cwd: '.' }],
-  [true, { cmd: './bin/mill' }],
-  [true, { cmd: 'node', args: ['--quiet', '.'] }],
-  [true, { cmd: 'node', args: ['../mill.mjs'] }],
-  [true, { cmd: 'uv', args: ['run', '--directory', '.', 'mill'] }],
-  [false, { cmd: 'node', args: ['mill.mjs'], cwd: '/opt/mill' }],
-  [false, { cmd: 'C:\\mill\\mill.exe', args: ['C:\\grain'] }],
-  [false, { cmd: 'npx', args: ['-y', '@mill/server', '.'] }],
-])('says %s for a recipe that starts %j', (isOfFolder, server) => {
-  const extension = { type: 'stdio' as const, name: 'mill', ...server }
-  expect(startsInFolder({ ...recipe, extensions: [extension] })).toBe(isOfFolder)
-})
 
 test('where an engine does not tell the sub-recipes, their files are read whole', async () => {
   marlo.recipesSubRecipes_unstable.mockRejectedValue(new EngineError(-32601, 'Method not found'))

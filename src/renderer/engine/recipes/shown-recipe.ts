@@ -1,5 +1,4 @@
 import { withoutHiddenCharacters } from '../../../shared/hidden-characters.ts'
-import { isAbsolutePath } from '../../../shared/is-absolute-path.ts'
 import type { Recipe, SubRecipeText } from '../../../shared/protocol/recipes.ts'
 import type { SessionRecord } from '../sessions/session-record.ts'
 import { readSavedRecipe, readSubRecipes } from './recipes-client.ts'
@@ -9,7 +8,7 @@ export interface ShownRecipe {
   recipe: Recipe
   /** In the order of its `sub_recipes`. */
   subRecipes?: SubRecipeText[]
-  /** The only folder for which the trust is. Most recipes have none. */
+  /** Where it runs, if that takes a trust of its own: what was trusted elsewhere does not count there. */
   folder?: string
 }
 
@@ -22,25 +21,22 @@ export interface RecipePlace {
   isFromLink?: boolean
 }
 
-/** Whether one of its programs lies in the folder where it runs: in another folder that is another program. */
-export const startsInFolder = (recipe: Recipe): boolean =>
-  (withoutHiddenCharacters(recipe).extensions ?? []).some((extension) => {
-    if (extension.type !== 'stdio') return false
-    const { cmd, args = [], cwd } = extension
-    // A runner's own word, as in "go run .", is not yet what it starts.
-    const started = args.find((word) => !/^(?:-|(?:run|exec|start)$)/.test(word)) ?? ''
-    return (
-      (!!cwd && !isAbsolutePath(cwd)) ||
-      (/[/\\]/.test(cmd) && !isAbsolutePath(cmd)) ||
-      /^\.\.?(?:[/\\]|$)/.test(started)
-    )
+/** Whether a command of the recipe names a file of the folder where it runs: in another folder that is another program. */
+export function startsInFolder(recipe: Recipe, folder: string): Promise<boolean> {
+  const extensions = withoutHiddenCharacters(recipe).extensions ?? []
+  const commands = extensions.flatMap((extension) => {
+    if (extension.type !== 'stdio') return []
+    const { cmd, args, cwd } = extension
+    return { cmd, args, cwd }
   })
+  return window.desktopBridge.namesFileIn(folder, commands)
+}
 
 export async function toShow(recipe: Recipe, { folder, file, isFromLink }: RecipePlace): Promise<ShownRecipe> {
   return {
     recipe,
     ...(recipe.sub_recipes?.length && { subRecipes: await readSubRecipes(recipe, folder, file) }),
-    ...((isFromLink || startsInFolder(recipe)) && { folder }),
+    ...((isFromLink || (await startsInFolder(recipe, folder))) && { folder }),
   }
 }
 
@@ -51,9 +47,12 @@ export async function savedToShow(id: string, folder: string): Promise<ShownReci
 }
 
 /** What a chat runs. An engine that does not tell its sub-recipes reads their files when it calls them. */
-export const shownInChat = ({ recipe, sub_recipes: subRecipes, working_dir: folder }: SessionRecord) =>
-  recipe && {
+export async function shownInChat(session: SessionRecord): Promise<ShownRecipe | undefined> {
+  const { recipe, sub_recipes: subRecipes, working_dir: folder } = session
+  if (!recipe) return undefined
+  return {
     recipe,
     ...(subRecipes?.length && { subRecipes }),
-    ...(startsInFolder(recipe) && { folder }),
+    ...((await startsInFolder(recipe, folder)) && { folder }),
   }
+}

@@ -69,5 +69,5 @@ export async function isJobTrustedIn(folder: string, { source, workingDir }: Sch
   const { file, found } = await window.desktopBridge.readFile(source)
   // Without a recipe the job runs nothing, and says so.
   const recipe = found ? await parseRecipeText(file).catch(() => undefined) : undefined
-  return !recipe || !startsInFolder(recipe) || isRecipeTrusted({ recipe, folder })
+  return !recipe || !(await startsInFolder(recipe, folder)) || isRecipeTrusted({ recipe, folder })
 }

@@ -184,7 +184,7 @@ export const libraryTours: TourSteps = {
       text: {
         id: 'veskTour.memories.makeText',
         defaultMessage:
-          'Ask me in a chat to remember something. Or press “Save” when I suggest a memory on a card under my reply. I keep nothing without your consent.',
+          'Ask me in a chat to remember something. Or press “Save” when I suggest a memory on a card under my reply. In “Autonomous” mode I may also keep one without asking. You choose the mode in Settings › Chat.',
       },
     },
     {

@@ -153,7 +153,7 @@ export const settingsTours: TourSteps = {
     {
       id: 'memories',
       anchors: ['settings-chat-memories'],
-      title: { id: 'veskTour.settings.chat.memoriesTitle', defaultMessage: 'I ask before I remember' },
+      title: { id: 'veskTour.settings.chat.memoriesTitle', defaultMessage: 'I suggest what to remember' },
       text: {
         id: 'veskTour.settings.chat.memoriesText',
         defaultMessage:

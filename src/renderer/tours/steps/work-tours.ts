@@ -78,7 +78,7 @@ export const workTours: TourSteps = {
       text: {
         id: 'veskTour.newVevev.purposeText',
         defaultMessage:
-          'The agent keeps all its work in this folder. Type a path, or press “Pick” to choose a folder, and “Name” is filled in from it. “Title” is what the sidebar shows.',
+          'The agent works from this folder and keeps its records here. Type a path, or press “Pick” to choose a folder, and “Name” is filled in from it. “Title” is what the sidebar shows.',
       },
     },
     {
@@ -112,7 +112,7 @@ export const workTours: TourSteps = {
       text: {
         id: 'veskTour.newVevev.toolsText',
         defaultMessage:
-          'Select the MCPs that this agent may use. Set them up and test them on the MCPs page first. You can leave “Advanced workflow”, further down, as it is.',
+          'Select the MCPs that this agent needs. Set them up and test them on the MCPs page first. You can leave “Advanced workflow”, further down, as it is.',
       },
     },
     {
@@ -144,7 +144,8 @@ export const workTours: TourSteps = {
       title: { id: 'veskTour.projectsTitle', defaultMessage: 'Every chat has a folder' },
       text: {
         id: 'veskTour.projectsText',
-        defaultMessage: 'Your chats start in a project folder, and what we work on there stays inside it.',
+        defaultMessage:
+          'Your chats start in a project folder, and I work from there. I can reach your other files too. In Settings › Chat you choose when I ask you first.',
       },
     },
     {
@@ -187,7 +188,7 @@ export const workTours: TourSteps = {
       text: {
         id: 'veskTour.build.composerText',
         defaultMessage:
-          'I work inside this project’s folder, with the tools that you allow. You see every step that I take, and I ask when I need to know more.',
+          'I work from this project’s folder, and use my tools without asking, unless you choose another mode in Settings › Chat. You see every step that I take, and I ask when I need to know more.',
       },
       wordsBy: {
         'composer-build': {
