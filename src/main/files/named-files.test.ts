@@ -11,6 +11,7 @@ for (const path of [
   'clone/bin/mill.mjs',
   'clone/docker/Dockerfile',
   'mill.mjs',
+  'clone.zip',
   'tools/server.py',
 ]) {
   mkdirSync(dirname(join(root, path)), { recursive: true })
@@ -33,6 +34,7 @@ it.each([
   [false, 'python server.py', join(root, 'tools')],
   [false, `node ${root}/mill.mjs`, null],
   [false, 'npx -y @mill/server@1.2.0 --port 8080', null],
+  [false, 'npx -y mill-server . bin ./docker', null],
   [false, 'docker run --rm -i mill/server', null],
   [false, 'uvx mill-server https://mill.example/server.py', null],
 ])('answers %s whether the folder holds a file that "%s" names, started in %s', (isNamed, line, cwd) => {

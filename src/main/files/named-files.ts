@@ -1,4 +1,4 @@
-import { existsSync, readdirSync } from 'node:fs'
+import { existsSync, readdirSync, statSync } from 'node:fs'
 import { basename, dirname, isAbsolute, resolve } from 'node:path'
 import type { StartedCommand } from '../../shared/channels.ts'
 import { isInside } from '../folders/path-roots.ts'
@@ -6,11 +6,12 @@ import { isInside } from '../folders/path-roots.ts'
 /** Programs name others of their language without the ending, and some disks know a name in capitals too. */
 const withoutEnding = (name: string) => name.replace(/(?<=[^.])\..*/, '').toLowerCase()
 
-function namesIn(folder: string): Set<string> {
+function filesIn(folder: string): string[] {
   try {
-    return new Set(readdirSync(folder).map(withoutEnding))
+    const entries = readdirSync(folder, { withFileTypes: true })
+    return entries.filter((entry) => !entry.isDirectory()).map(({ name }) => withoutEnding(name))
   } catch {
-    return new Set()
+    return []
   }
 }
 
@@ -19,21 +20,23 @@ const wordsIn = (argument: string) => [argument, ...argument.split(/[\s=:,;&|<>(
 
 /**
  * Whether one of these commands, started in a folder, names a file there: seen from that folder, or by its whole path, a
- * word of it leads to something. A program that is given without a path is an installed one.
+ * word of it leads to one. What it starts first may be a folder, as in "node .", and any later folder is one to work in. A
+ * program that is given without a path is an installed one.
  */
 export function namesFileIn(folder: string, commands: readonly StartedCommand[]): boolean {
-  const known = new Map<string, Set<string>>()
-  const isThere = (path: string) => {
-    const beside = dirname(path)
-    const names = known.get(beside) ?? namesIn(beside)
-    known.set(beside, names)
-    return names.has(withoutEnding(basename(path))) || existsSync(path)
+  const leadsThere = (from: string | null | undefined, word: string, isThere: (path: string) => boolean) => {
+    const path = resolve(folder, from ?? '', word)
+    const isFromHere = !isAbsolute(word) && !isAbsolute(from ?? '')
+    return (isFromHere || isInside(path, folder)) && isThere(path)
   }
-  return commands.some(({ cmd, args, cwd }) =>
-    [cwd ? '.' : '', /[/\\]/.test(cmd) ? cmd : '', ...(args ?? [])].flatMap(wordsIn).some((word) => {
-      const path = resolve(folder, cwd ?? '', word)
-      const isFromHere = !isAbsolute(word) && !isAbsolute(cwd ?? '')
-      return (isFromHere || isInside(path, folder)) && isThere(path)
-    }),
-  )
+  const isFile = (path: string) =>
+    !statSync(path, { throwIfNoEntry: false })?.isDirectory() &&
+    filesIn(dirname(path)).includes(withoutEnding(basename(path)))
+  return commands.some(({ cmd, args, cwd }) => {
+    const started = [cwd ? '.' : '', /[/\\]/.test(cmd) ? cmd : '', args?.find((word) => !word.startsWith('-')) ?? '']
+    return (
+      started.some((word) => word && leadsThere(cwd, word, existsSync)) ||
+      (args ?? []).flatMap(wordsIn).some((word) => leadsThere(cwd, word, isFile))
+    )
+  })
 }
