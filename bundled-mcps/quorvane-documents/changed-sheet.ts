@@ -43,6 +43,9 @@ export const isFormula = (value: CellValue): value is `=${string}` =>
 export const newValue = (change: CellChange | undefined): CellValue =>
   change && 'value' in change ? change.value : null
 
+export const newFormula = (change: CellChange | undefined): string | undefined =>
+  isFormula(newValue(change)) ? String(newValue(change)).slice(1) : undefined
+
 /** What the whole workbook knows about its cells. */
 export interface CellWorld {
   styles: CellStyles

@@ -137,7 +137,8 @@ export function createDocumentsServer(outputDir = process.env.DOC_OUTPUT_DIR): M
     'write_cells',
     {
       title: 'Write cells of a workbook',
-      description: 'Writes rows of values into an Excel file. A file or a sheet that is not there yet is created.',
+      description:
+        'Writes rows of values into an Excel file. A file or a sheet that is not there yet is created. Values directly under a table become its rows, so leave a row free above others.',
       inputSchema: z.object({
         path: newPath('.xlsx'),
         name: newName('.xlsx'),

@@ -1,4 +1,4 @@
-import { type CellChange, Changes, isFormula, newValue } from './changed-sheet.ts'
+import { type CellChange, Changes, newFormula } from './changed-sheet.ts'
 import { formulaFiller, spills } from './formula-text.ts'
 import { allOf } from './office-package.ts'
 import {
@@ -16,7 +16,7 @@ import {
 } from './sheet-text.ts'
 import type { Growth } from './table-growth.ts'
 import { lostColumn, type RenamedColumn } from './table-heads.ts'
-import { touchedFormulas } from './touched-formulas.ts'
+import { CLOCK, touchedFormulas } from './touched-formulas.ts'
 import type { WorkbookFile } from './workbook-file.ts'
 
 /** Adds what new values do to the formulas of all sheets, and gives the number of those that wait for their result. */
@@ -28,39 +28,33 @@ export async function changeFormulas(
   growth: Growth,
 ): Promise<number> {
   const written = changes.flatMap((cells, sheet) => Array.from(cells.places(), (place) => ({ sheet, ...place })))
-  const isWritten = (sheet: number, place: Place) => changes[sheet]!.at(place) !== undefined
   const added = written.flatMap(({ sheet, ...place }) => {
-    const value = newValue(changes[sheet]!.at(place))
-    return isFormula(value) ? [{ sheet, place, value }] : []
+    const text = newFormula(changes[sheet]!.at(place))
+    return text ? [{ sheet, place, text }] : []
   })
+  written.push(CLOCK)
   demandNames(file, renamed)
   /** Formulas that get a text of their own. */
   const freed = changes.map(() => new Changes<string>())
 
   function* watched(sheet: number): Generator<StoredFormula> {
-    const fillers = new Map<string, (place: Place) => string>()
     for (const formula of texts[sheet]!.formulas()) {
-      const isGone = isWritten(sheet, formula)
-      if (!isGone) demandColumns(formula.text, addressOf(formula), renamed)
-      const type = attributeIn(formula.tag, 't')
-      const group = type === 'shared' ? attributeIn(formula.tag, 'si') : undefined
-      // The first cell of a filled-down formula holds it for all others.
-      if (group && formula.text && isGone) fillers.set(group, formulaFiller(formula.text, formula))
-      const reached = isGone ? formula.text : growth.formula(formula.text, sheet, formula)
-      const isReached = reached !== formula.text
-      if (group && isReached) fillers.set(group, formulaFiller(formula.text, formula))
-      const filler = group && !formula.text && !isGone ? fillers.get(group) : undefined
-      const own = filler ? growth.formula(filler(formula), sheet, formula) : isReached ? reached : undefined
-      if (own) freed[sheet]!.set(formula, own)
-      if (type === 'array' || type === 'dataTable')
+      if (attributeIn(formula.tag, 't') !== 'shared')
         for (const place of emptiedBy(formula, changes[sheet]!)) written.push({ sheet, ...place })
-      yield own ? { ...formula, text: own } : formula
+      if (changes[sheet]!.at(formula)) continue
+      demandColumns(formula.text, addressOf(formula), renamed)
+      const { from } = formula
+      const isLost = from && (changes[sheet]!.at(from) || growth.formula(from.text, sheet, from) !== from.text)
+      const filled = isLost ? formulaFiller(from.text, from)(formula) : formula.text
+      const text = growth.formula(filled, sheet, formula)
+      if (text !== formula.text) freed[sheet]!.set(formula, text)
+      yield text === formula.text ? formula : { ...formula, text, from: undefined }
     }
   }
 
   const touched = await touchedFormulas(
     texts.map((_, sheet) => watched(sheet)),
-    { isWritten, written, open: openAreas(added) },
+    { written, open: openAreas(added) },
     file.names(),
   )
   for (const [sheet, formulas] of freed.entries())
@@ -71,10 +65,10 @@ export async function changeFormulas(
 }
 
 /** By sheet, where new formulas may come to fill cells beside their own. */
-function openAreas(added: { sheet: number; place: Place; value: string }[]): (Area | undefined)[] {
+function openAreas(added: { sheet: number; place: Place; text: string }[]): (Area | undefined)[] {
   const areas: (Area | undefined)[] = []
-  for (const { sheet, place, value } of added) {
-    if (!spills(value)) continue
+  for (const { sheet, place, text } of added) {
+    if (!spills(text)) continue
     const { top, left } = areas[sheet] ?? { top: place.row, left: place.column }
     areas[sheet] = {
       top: Math.min(top, place.row),

@@ -1,7 +1,6 @@
-import { parseA1Ref, parseStructRef, tokenize } from '@borgar/fx/xlsx'
+import { tokenize } from '@borgar/fx/xlsx'
 import type { Element } from '@xmldom/xmldom'
-import { numberFrom } from './cell-format.ts'
-import { type CellChange, type CellValue, type Changes, isFormula, newValue } from './changed-sheet.ts'
+import { type CellChange, type Changes, isFormula, newFormula, newValue } from './changed-sheet.ts'
 import { formulaFiller } from './formula-text.ts'
 import { childOf, elementsOf } from './office-package.ts'
 import {
@@ -9,31 +8,34 @@ import {
   addressOf,
   areaOf,
   attributeIn,
-  type Cell,
   columnName,
   holds,
   isFilled,
-  numberOf,
   overlap,
   type Place,
+  ROWS,
   type SheetText,
+  type StoredFormula,
+  sizeOf,
 } from './sheet-text.ts'
-import { type GrownTable, Growth } from './table-growth.ts'
+import { Growth } from './table-growth.ts'
+import { areasRead, type Names, touchedFormulas } from './touched-formulas.ts'
 import type { Sheet, WorkbookFile } from './workbook-file.ts'
 
 /**
  * What is written directly under a table of Excel becomes a row of it, as when a person types there, so that sums do not
- * leave it out. Its columns go on with their formulas and their looks.
+ * leave it out. Its columns go on with their formulas and their looks. A line that is itself calculated from the table,
+ * such as its total, stays outside, since there it would count itself.
  */
-export function growTables(
+export async function growTables(
   file: WorkbookFile,
   sheets: Sheet[],
   texts: SheetText[],
   changes: Changes<CellChange>[],
-): { growth: Growth; remarks: string[] } {
-  const grown: (GrownTable & { table: Element; rows: NewRows })[] = []
-  const remarks: string[] = []
-  for (const [sheet, { name, part }] of sheets.entries()) {
+): Promise<{ growth: Growth; remarks: string[] }> {
+  const names = file.names()
+  const found: (NewRows & { sheet: number; table: Element })[] = []
+  for (const [sheet, { part }] of sheets.entries()) {
     if (changes[sheet]!.rows.size === 0) continue
     const tables = file.pack
       .relations(part)
@@ -41,163 +43,153 @@ export function growTables(
       .map(({ target }) => file.pack.xml(target).documentElement!)
     for (const table of tables) {
       const others = tables.filter((other) => other !== table).map((other) => areaOf(other.getAttribute('ref') ?? ''))
-      const rows = newRows(table, texts[sheet]!, changes[sheet]!, others)
-      const { before, hasHead, bottom, apart } = rows
-      if (apart)
-        remarks.push(`Row ${apart.row + 1} of "${name}" is not part of the table ${titleOf(table)} ${apart.why}.`)
-      if (bottom === before.bottom) continue
-      grown.push({ sheet, before, hasHead, bottom, table, rows })
-      for (const element of [table, childOf(table, 'autoFilter'), childOf(table, 'sortState')]) {
-        const ref = element?.getAttribute('ref')
-        if (ref) element!.setAttribute('ref', ref.replace(/\d+$/, String(bottom + 1)))
-      }
+      const rows = await newRows(table, others, { sheet, texts, changes, names })
+      if (rows) found.push({ ...rows, sheet, table })
     }
   }
-  const growth = new Growth(grown, file.names().sheet)
-  for (const { sheet, bottom, table, rows } of grown) {
-    const reached = (formula: string, place: Place) => growth.formula(formula, sheet, place)
-    const filled = fillColumns(table, texts[sheet]!, changes[sheet]!, rows, reached)
-    const calculated = filled.length > 0 ? `, with the formulas of ${filled.join(', ')}` : ''
-    remarks.push(
-      `The table ${titleOf(table)} now goes on to row ${bottom + 1} of "${sheets[sheet]!.name}"${calculated}.`,
-    )
+  const growth = new Growth(
+    found.filter(({ before, bottom }) => bottom > before.bottom),
+    names.sheet,
+  )
+  const remarks: string[] = []
+  for (const { sheet, table, ...rows } of found) {
+    const title = `table "${table.getAttribute('displayName') ?? ''}"`
+    const { name } = sheets[sheet]!
+    if (rows.bottom > rows.before.bottom) {
+      for (const element of [table, childOf(table, 'autoFilter'), childOf(table, 'sortState')]) {
+        const ref = element?.getAttribute('ref')
+        if (ref) element!.setAttribute('ref', ref.replace(/\d+$/, String(rows.bottom + 1)))
+      }
+      const reached = (formula: string, place: Place) => growth.formula(formula, sheet, place)
+      const filled = fillColumns(table, texts[sheet]!, changes[sheet]!, rows, reached)
+      const calculated = filled.length > 0 ? `, with the formulas of ${filled.join(', ')}` : ''
+      remarks.push(`The ${title} now goes on to row ${rows.bottom + 1} of "${name}"${calculated}.`)
+    }
+    if (rows.apart)
+      remarks.push(`From row ${rows.apart.row + 1} of "${name}" on nothing is part of the ${title}, ${rows.apart.why}.`)
   }
   return { growth, remarks }
 }
 
-const titleOf = (table: Element) => `"${table.getAttribute('displayName') ?? ''}"`
+/** What the columns calculate in each row. */
+type ColumnFormulas = Map<number, (place: Place) => string>
+
+interface World {
+  sheet: number
+  texts: SheetText[]
+  changes: Changes<CellChange>[]
+  names: Names
+}
 
 interface NewRows {
+  /** The rows of data that the table had, and the last one that it has now. */
   before: Area
   hasHead: boolean
   bottom: number
-  /** What the columns calculate in each row. */
-  formulas: Map<number, (place: Place) => string>
-  /** A row right under the table that looks like one of its own, and is none. */
+  formulas: ColumnFormulas
+  /** The first line under it that is none of its rows. */
   apart?: { row: number; why: string }
 }
 
-function newRows(table: Element, sheet: SheetText, changes: Changes<CellChange>, others: Area[]): NewRows {
+async function newRows(table: Element, others: Area[], world: World): Promise<NewRows | undefined> {
+  const { sheet, names } = world
+  const [text, changes] = [world.texts[sheet]!, world.changes[sheet]!]
   const area = areaOf(table.getAttribute('ref') ?? '')
   const hasHead = table.getAttribute('headerRowCount') !== '0'
   const hasTotals = Number(table.getAttribute('totalsRowCount') ?? 0) > 0
-  const last = hasTotals ? area.bottom - 1 : area.bottom
-  const before = { ...area, top: area.top + (hasHead ? 1 : 0), bottom: last }
-  const rows: NewRows = { before, hasHead, bottom: last, formulas: new Map() }
-  /** Somebody may write a row over the totals, or behind them. */
-  const start = hasTotals && !changes.rows.has(area.bottom) ? area.bottom + 1 : last + 1
-  if (!changes.rows.has(start)) return rows
-  const taken = [...others, ...sheet.merged()]
-  const sums = columnSums(sheet, changes, before)
-  rows.formulas = formulasAt(sheet, changes, before)
-  let row = sheet.findRow(last)
-  for (let next = start; changes.rows.has(next); next++) {
-    const isOnTotals = hasTotals && next === area.bottom
-    const given = [...changes.rows.get(next)!]
-      .filter(([column, change]) => column >= area.left && column <= area.right && (newValue(change) ?? '') !== '')
-      .map(([column, change]) => ({ column, value: newValue(change)! }))
+  const before = { ...area, top: area.top + (hasHead ? 1 : 0), bottom: area.bottom - (hasTotals ? 1 : 0) }
+
+  const isAmong = (areas: Area[], row: number) =>
+    areas.some((other) => overlap(other, { ...area, top: row, bottom: row }))
+  const isInside = ({ column }: { column: number }) => column >= area.left && column <= area.right
+  const end = text.findRow(before.bottom)
+  /** Whether something stays there that was not written now. */
+  const isKept = (row: number) => {
+    const present = text.findRow(row, end)
+    const cells = present.number === row ? text.cellsIn(present).filter(isInside) : []
+    return cells.some((cell) => isFilled(cell) && !changes.at({ row, column: cell.column }))
+  }
+  const givenIn = (row: number) =>
+    Array.from(changes.rows.get(row)?.keys() ?? [], (column) => ({ row, column }))
+      .filter(isInside)
+      .filter((place) => (newValue(changes.at(place)) ?? '') !== '')
+  const next = before.bottom + 1
+  let start = next
+  // A few lines, such as totals, may stand between.
+  if (!changes.rows.has(next)) while (start < next + 10 && isKept(start) && !isAmong(others, start)) start++
+  if (givenIn(start).length === 0) return
+
+  const formulas = formulasAt(text, changes, before)
+  const endless = new Growth([{ sheet, before, hasHead, bottom: ROWS - 1 }], names.sheet)
+  /** Whether somebody wrote what the column calculates, be it as it stands after the table has grown. */
+  const continues = (place: Place): boolean => {
+    const [own, written] = [formulas.get(place.column)?.(place), newFormula(changes.at(place))].map(
+      // `$` only counts when a formula is filled into other cells.
+      (formula) => formula && endless.formula(formula, sheet, place).replace(/[$\s]/g, '').toUpperCase(),
+    )
+    return own !== undefined && own === written
+  }
+  const ownFormula = (place: Place) => (continues(place) ? undefined : newFormula(changes.at(place)))
+  const readsTable = readerOf(before, ownFormula, world)
+  const merged = text.merged()
+  const rows: NewRows = { before, hasHead, bottom: before.bottom, formulas }
+  let why: string | undefined
+  for (let row = start; !isAmong(others, row); row++) {
+    const given = givenIn(row)
     if (given.length === 0) break
-    row = sheet.findRow(next, row)
-    const present = row.number === next ? sheet.cellsIn(row) : []
-    const readers = given.flatMap(({ column, value }) => {
-      const place = { row: next, column }
-      const isContinued = isFormula(value) && rows.formulas.get(column)?.(place) === value.slice(1)
-      return isFormula(value) && !isContinued ? [readsTable(value, table, { ...area, bottom: next - 1 })] : []
-    })
-    const [first] = given
-    const isNote =
-      given.length === 1 &&
-      typeof first!.value === 'string' &&
-      !isFormula(first!.value) &&
-      /\p{L}{2}/u.test(first!.value) &&
-      (area.right > area.left || sums().has(area.left))
-    if (isOnTotals && (isNote || readers.includes('many') || isTotal(given, sums()))) continue
-    if (isNote || readers.includes('many')) break
-    const isKept = (cell: Cell) =>
-      cell.column >= area.left &&
-      cell.column <= area.right &&
-      !changes.at({ row: next, column: cell.column }) &&
-      isFilled(cell)
-    const isTaken = taken.some((other) => overlap(other, { ...area, top: next, bottom: next }))
-    const why = hasTotals
-      ? isOnTotals
-        ? 'but the place of its totals, which do not count it'
-        : 'above it, which ends with its totals'
-      : present.some(isKept)
-        ? 'above it, since other cells of that row were filled before. Write them all at once to make it one'
-        : isTotal(given, sums())
-          ? 'above it, since it holds the sum of that'
-          : isTaken || readers.includes('one')
-            ? 'above it'
-            : undefined
-    if (why) {
-      rows.apart = { row: next, why }
-      break
-    }
-    rows.bottom = next
-    for (const { column, value } of given) addTo(sums(), column, value)
+    let reader: Place | undefined
+    for (const place of given) if (!reader && (await readsTable(place))) reader = place
+    // New totals.
+    if (hasTotals && row === area.bottom && reader) continue
+    if (hasTotals || isAmong(merged, row))
+      why ??= 'since totals or merged cells end it. Insert rows above these in a spreadsheet program'
+    else if (start > next || isKept(row))
+      why ??= `since other cells stand in row ${rows.bottom + 2}. Write all of that row anew to make it one, and these below it`
+    else if (reader)
+      why ??= `since ${addressOf(reader)} is calculated from it. Its rows go above that, with values in place of such formulas`
+    // Words alone are a note, unless rows follow: the columns would calculate something from nothing there.
+    const words = given.length === 1 && area.right > area.left ? newValue(changes.at(given[0]!)) : ''
+    if (!isFormula(words) && /\p{L}{2}/u.test(String(words))) continue
+    if (why) return { ...rows, apart: { row, why } }
+    for (const place of given.filter(continues)) changes.set(place, { value: null })
+    rows.bottom = row
   }
   return rows
 }
 
-/** How much of a table a formula reads, apart from the row in which it stands. */
-function readsTable(formula: string, table: Element, area: Area): 'many' | 'one' | undefined {
-  const names = ['name', 'displayName'].map((name) => table.getAttribute(name)?.toLowerCase())
-  const found = tokenize(formula, { withLocation: false }).map(({ type, value }) => {
-    if (type === 'range_named') return names.includes(value.toLowerCase()) ? 'many' : undefined
-    if (type === 'structured') {
-      const column = parseStructRef(value)
-      return names.includes(column?.table?.toLowerCase()) && !column?.sections?.includes('this row')
-        ? 'many'
-        : undefined
+/** Tells of what is written under a table whether it reads that, directly or through others. */
+function readerOf(
+  table: Area,
+  ownFormula: (place: Place) => string | undefined,
+  { sheet, texts, changes, names }: World,
+): (place: Place) => Promise<boolean> {
+  function* formulasOf(text: SheetText, number: number): Generator<StoredFormula> {
+    for (const formula of text.formulas()) {
+      const isOfTable = number === sheet && holds(table, formula)
+      if (!isOfTable && !changes[number]!.at(formula)) yield { ...formula, cellTag: '' }
     }
-    const found = type === 'range' || type === 'range_beam' ? parseA1Ref(value) : undefined
-    if (!found || !('range' in found) || !found.range || found.sheetName) return undefined
-    const { top, left, bottom, right } = found.range
-    const read = { top: top ?? 0, left: left ?? 0, bottom: bottom ?? area.bottom, right: right ?? area.right }
-    if (!overlap(read, area)) return undefined
-    return value.includes(':') ? 'many' : 'one'
-  })
-  return found.includes('many') ? 'many' : found.find(Boolean)
-}
-
-type ColumnSums = Map<number, { sum: number; count: number }>
-
-function addTo(sums: ColumnSums, column: number, value: CellValue): void {
-  const number = numberIn(value)
-  const { sum, count } = sums.get(column) ?? { sum: 0, count: 0 }
-  if (number !== undefined) sums.set(column, { sum: sum + number, count: count + 1 })
-}
-
-/** What the numbers of each column make together, worked out when somebody asks. */
-function columnSums(sheet: SheetText, changes: Changes<CellChange>, area: Area): () => ColumnSums {
-  let sums: ColumnSums | undefined
-  return () => {
-    if (sums) return sums
-    sums = new Map()
-    for (let row = sheet.findRow(area.top); row.number <= area.bottom; row = sheet.rowAfter(row))
-      for (const cell of sheet.cellsIn(row)) {
-        const place = { row: row.number, column: cell.column }
-        if (holds(area, place) && !changes.at(place)) addTo(sums, cell.column, numberOf(cell) ?? null)
-      }
-    for (const place of changes.places()) if (holds(area, place)) addTo(sums, place.column, newValue(changes.at(place)))
-    return sums
+    for (const place of changes[number]!.places()) {
+      const text = number === sheet ? ownFormula(place) : newFormula(changes[number]!.at(place))
+      if (text) yield { ...place, cellTag: '', tag: '', text }
+    }
   }
-}
-
-function numberIn(value: CellValue): number | undefined {
-  if (typeof value !== 'string') return typeof value === 'number' ? value : undefined
-  const found = numberFrom(value, { kind: 'plain' }, false, { kind: 'plain' })
-  return found && ['plain', 'money'].includes(found.format.kind) ? found.number : undefined
-}
-
-/** A sum that somebody worked out by hand would count twice as a row. Of two numbers, the next may be the sum by chance. */
-function isTotal(given: { column: number; value: CellValue }[], sums: ColumnSums): boolean {
-  const numbers = given.flatMap(({ column, value }) => {
-    const number = numberIn(value)
-    return number ? [{ number, ...(sums.get(column) ?? { sum: 0, count: 0 }) }] : []
-  })
-  return numbers.length > 0 && numbers.every(({ number, sum, count }) => count > 2 && Math.abs(sum - number) < 0.005)
+  let readers: Set<string> | undefined
+  return async (place) => {
+    const formula = ownFormula(place)
+    if (!formula) return false
+    const areas = areasRead(formula, sheet, place.row, names)
+    const isIn = (area: Area & { sheet: number }, top: number) =>
+      area.sheet === sheet && overlap(area, { ...table, top, bottom: Math.max(top, place.row - 1) })
+    if (!areas || areas.some((area) => isIn(area, table.top))) return true
+    // What stands beside it is looked at for itself.
+    if (areas.every((area) => sizeOf(area) === 1 && isIn(area, place.row))) return false
+    readers ??= new Set(
+      (await touchedFormulas(texts.map(formulasOf), { written: [], open: { [sheet]: table } }, names))
+        .filter((reader) => reader.sheet === sheet)
+        .map(({ area }) => addressOf({ row: area.top, column: area.left })),
+    )
+    return readers.has(addressOf(place))
+  }
 }
 
 /** The formulas of a table's last row, ready to be filled into others. Those that the row above has otherwise are not. */
@@ -205,23 +197,19 @@ function formulasAt(
   sheet: SheetText,
   changes: Changes<CellChange>,
   { top, left, right, bottom }: Area,
-): Map<number, (place: Place) => string> {
+): ColumnFormulas {
   const found = new Map<string, string>()
-  const shared = new Map<string, (place: Place) => string>()
-  for (const { row, column, tag, text } of sheet.formulas()) {
+  for (const { row, column, tag, text, from } of sheet.formulas()) {
     if (row > bottom) break
-    const group = attributeIn(tag, 'si')
-    if (group && text) shared.set(group, formulaFiller(text, { row, column }))
     const isNear = row >= bottom - 1 && column >= left && column <= right && attributeIn(tag, 't') !== 'array'
-    const own = isNear ? text || (group && shared.get(group)?.({ row, column })) : undefined
+    const own = isNear ? text || (from && formulaFiller(from.text, from)({ row, column })) : undefined
     if (own) found.set(addressOf({ row, column }), own)
   }
-  const fillers = new Map<number, (place: Place) => string>()
+  const fillers: ColumnFormulas = new Map()
   for (let column = left; column <= right; column++) {
     const [above, last] = [bottom - 1, bottom].map((row) => {
-      const value = newValue(changes.at({ row, column }))
-      if (changes.at({ row, column })) return isFormula(value) ? value.slice(1) : undefined
-      return found.get(addressOf({ row, column }))
+      const change = changes.at({ row, column })
+      return change ? newFormula(change) : found.get(addressOf({ row, column }))
     })
     const filler = last && formulaFiller(last, { row: bottom, column })
     if (filler && (bottom === top || filler({ row: bottom - 1, column }) === above)) fillers.set(column, filler)

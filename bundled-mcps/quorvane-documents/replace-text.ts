@@ -90,8 +90,7 @@ export function replaceText(pack: OfficePackage, replacements: Replacement[]): {
     followers > 0 && `Places that changed too, because they show the same data of the file: ${followers}.`,
     writing.locked.size > 0 && `Changed although Word has them locked: ${quoted([...writing.locked]).join(', ')}.`,
     recorder && [...texts.keys()].some((element) => !made.has(element)) && RECORDED,
-    unrecorded.length > 0 &&
-      `Changed without such a record, because they are results of fields: ${unrecorded.join(', ')}.`,
+    unrecorded.length > 0 && `Changed without such a record, because they stand in fields: ${unrecorded.join(', ')}.`,
   ]
   return { changes, remarks: remarks.filter((remark) => typeof remark === 'string') }
 }
@@ -238,7 +237,7 @@ interface Writing {
   /** What stood where Word lets nobody change anything. */
   locked: Set<string>
   recorder: Recorder | undefined
-  /** Results of fields. Some programs show all that is recorded in them, the old text beside the new one. */
+  /** Texts of fields. Some programs show all that is recorded in them, the old text beside the new one. */
   made: Set<Element>
 }
 

@@ -199,6 +199,8 @@ export interface StoredFormula extends Place {
   cellTag: string
   tag: string
   text: string
+  /** The first of its group, which holds the text for all that were filled from it. */
+  from?: StoredFormula
 }
 
 /** As far as this a row is looked for at once, since a sheet may have a million of them. */
@@ -313,6 +315,7 @@ export class SheetText {
   /** All of them in their order. */
   *formulas(): Generator<StoredFormula> {
     if (!this.data.subarray(this.start, this.end).includes(`<${this.prefix}f`)) return
+    const groups = new Map<string, StoredFormula>()
     let row = -1
     for (let from = this.start; from < this.end; ) {
       const next = this.data.indexOf(this.#rowTag, from + BLOCK)
@@ -332,7 +335,10 @@ export class SheetText {
         steps = own ? 0 : steps + 1
         address = own ?? address
         if (formula === undefined) continue
-        yield { row, column: columnIn(address) + steps, cellTag, tag, text: fromXml(decoded(text)) }
+        const stored = { row, column: columnIn(address) + steps, cellTag, tag, text: fromXml(decoded(text)) }
+        const group = attributeIn(tag, 't') === 'shared' ? attributeIn(tag, 'si') : undefined
+        if (group && text) groups.set(group, stored)
+        yield group && !text ? { ...stored, from: groups.get(group) } : stored
       }
       from = to
     }

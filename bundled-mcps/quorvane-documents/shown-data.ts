@@ -151,14 +151,16 @@ export const resultsOf = (pack: OfficePackage, parts: string[], kinds: RegExp): 
       .flatMap(({ pieces }) => pieces),
   )
 
-/** The results of fields, and what these are made from. */
+/** The results of fields, and what these are made from. A control for plain text is one too, made from nothing. */
 function fieldsIn(document: Document): { instruction: string; pieces: Element[] }[] {
   const found: { instruction: string; pieces: Element[] }[] = []
   const open: { instruction: string; pieces: Element[]; isResult: boolean }[] = []
   for (const element of allOf(document, '*')) {
     const name = element.localName!
     const field = open.at(-1)
-    if (name === 'fldSimple')
+    if (name === 'sdt' && childOf(childOf(element, 'sdtPr'), 'text'))
+      found.push({ instruction: '', pieces: allOf(element, 't') })
+    else if (name === 'fldSimple')
       found.push({ instruction: attributeOf(element, 'instr') ?? '', pieces: allOf(element, 't') })
     else if (name === 'instrText' && field && !field.isResult) field.instruction += element.textContent
     else if (name === 't' && field?.isResult) field.pieces.push(element)

@@ -30,7 +30,9 @@ export class Growth {
     const table = this.#tables.find(
       ({ sheet: other, before, hasHead, bottom }) =>
         other === sheet &&
-        range.bottom === before.bottom &&
+        // It may have had room for some of the new rows.
+        range.bottom! >= before.bottom &&
+        range.bottom! <= bottom &&
         (range.top === before.top || (hasHead && range.top === before.top - 1)) &&
         range.left! >= before.left &&
         range.right! <= before.right &&
@@ -42,8 +44,9 @@ export class Growth {
 
   /** A formula as it has to be now, which stands in a cell of a sheet or belongs to all of it. */
   formula = (text: string, sheet: number | undefined, place?: Place): string => {
-    const isConcerned = this.#tables.some(({ before }) => text.includes(String(before.bottom + 1)))
-    if (!isConcerned || !text.includes(':')) return text
+    const ends = Array.from(text.matchAll(/:\$?[A-Z]+\$?(\d+)/gi), ([, row]) => Number(row) - 1)
+    if (!this.#tables.some(({ before, bottom }) => ends.some((row) => row >= before.bottom && row <= bottom)))
+      return text
     return tokenize(text, { withLocation: false })
       .map(({ type, value }) => {
         const found = type === 'range' ? parseA1Ref(value) : undefined

@@ -29,8 +29,12 @@ interface Read {
   range: RangeA1
 }
 
-/** Their results do not depend on what they are given alone. */
-const UNSTEADY = new Set('CELL INDIRECT INFO NOW OFFSET RAND RANDARRAY RANDBETWEEN SHEETS TODAY'.split(' '))
+/** Their results do not depend on what they are given alone, as if they read a clock too. */
+const UNSTEADY = new Set('CELL INFO NOW RAND RANDARRAY RANDBETWEEN SHEETS TODAY'.split(' '))
+/** It stands beside all sheets. */
+export const CLOCK = { sheet: -1, row: 0, column: 0 }
+/** These may read any cell. */
+const SEEKING = new Set(['INDIRECT', 'OFFSET'])
 /** These read as many cells from their last area as the first one has, whatever it says. */
 const STRETCHING = new Set(['AVERAGEIF', 'SUMIF'])
 
@@ -45,14 +49,16 @@ const fixed = ({ top, left, bottom, right }: Area): RangeA1 => ({
   $right: true,
 })
 
-/** Nothing when that is not certain. */
+/** Nothing when that is not certain, so that it may be anything. */
 function readsOf(text: string, sheet: number, row: number, names: Names, depth = 0): Read[] | undefined {
+  if (!text) return
   const reads: Read[] = []
   let stretches = false
   for (const { type, value } of tokenize(text, { withLocation: false })) {
     if (type === 'func') {
       const name = shownFormula(value).toUpperCase()
-      if (UNSTEADY.has(name)) return
+      if (SEEKING.has(name)) return
+      if (UNSTEADY.has(name)) reads.push({ sheet: CLOCK.sheet, range: fixed(areaAt(CLOCK)) })
       stretches ||= STRETCHING.has(name)
     }
     if (type === 'unknown' || (type === 'operator' && value === ':')) return
@@ -117,6 +123,10 @@ function areaFrom(range: RangeA1, rows: number, columns: number): Area {
   }
 }
 
+/** What the formula of one cell reads itself. Nothing when that may be anything. */
+export const areasRead = (text: string, sheet: number, row: number, names: Names) =>
+  readsOf(text, sheet, row, names)?.map(({ sheet, range }) => ({ sheet, ...areaFrom(range, 0, 0) }))
+
 /** The few nodes of a tree over 0 to `size` that together make up a range. Those above a place hold it. */
 function nodesOf(first: number, last: number, size: number): number[] {
   const nodes: number[] = []
@@ -176,13 +186,6 @@ export interface TouchedFormula {
   area: Area
 }
 
-export interface Written {
-  written: Iterable<Place & { sheet: number }>
-  isWritten: (sheet: number, place: Place) => boolean
-  /** By sheet, where a new formula may come to fill cells, which nobody can tell yet. */
-  open: (Area | undefined)[]
-}
-
 /** More would fill the memory. */
 const MOST_FORMULAS = 4_000_000
 const LARGEST_RESULT = 2 ** 20
@@ -190,43 +193,41 @@ export const TOO_LONG_TO_CHANGE = 'This workbook is too long to be changed here.
 
 /**
  * The formulas whose results can differ after a change, through however many others. Where that is not certain, they
- * count among them.
+ * count among them. By sheet, one area can be open: any of its cells may have changed.
  */
 export async function touchedFormulas(
   sheets: Iterable<StoredFormula>[],
-  { isWritten, written, open }: Written,
+  { written, open }: { written: Iterable<Place & { sheet: number }>; open: Record<number, Area | undefined> },
   names: Names,
 ): Promise<TouchedFormula[]> {
   const formulas: (TouchedFormula & { canGrow: boolean })[] = []
-  const indexes = sheets.map(() => new AreaIndex())
+  // The last one is the clock's.
+  const indexes = [...sheets, CLOCK].map(() => new AreaIndex())
   const unsure: number[] = []
   for (const [sheet, stored] of sheets.entries()) {
-    const filled = new Map<string, { place: Place; reads: Read[] | undefined }>()
-    for (const { row, column, tag, text, cellTag } of stored) {
-      const type = attributeIn(tag, 't')
-      const group = type === 'shared' ? attributeIn(tag, 'si') : undefined
-      const own = text ? { place: { row, column }, reads: readsOf(text, sheet, row, names) } : undefined
-      if (group !== undefined && own) filled.set(group, own)
-      if (isWritten(sheet, { row, column })) continue
+    const known = new Map<StoredFormula, Read[] | undefined>()
+    for (const formula of stored) {
+      const { row, column, tag, cellTag, from = formula } = formula
       if (formulas.length === MOST_FORMULAS) throw new Error(TOO_LONG_TO_CHANGE)
       // Other work goes on meanwhile.
       if (formulas.length % 10_000 === 9999) await setImmediate()
-      const ref = type === 'array' || type === 'dataTable' ? attributeIn(tag, 'ref') : undefined
+      const ref = attributeIn(tag, 't') === 'shared' ? undefined : attributeIn(tag, 'ref')
       const area = ref ? areaOf(ref) : areaAt({ row, column })
       if (sizeOf(area) > LARGEST_RESULT) throw new Error(TOO_LONG_TO_CHANGE)
       const number = formulas.push({ sheet, area, canGrow: attributeIn(cellTag, 'cm') !== undefined }) - 1
-      const { place, reads } = own ?? filled.get(group ?? '') ?? { place: { row, column }, reads: undefined }
+      const reads = known.get(from) ?? readsOf(from.text, sheet, from.row, names)
+      if (from !== formula) known.set(from, reads)
       if (!reads) unsure.push(number)
       for (const { sheet, range } of reads ?? []) {
-        const area = areaFrom(range, row - place.row, column - place.column)
+        const area = areaFrom(range, row - from.row, column - from.column)
         if (open[sheet] && overlap(open[sheet], area)) unsure.push(number)
-        else indexes[sheet]!.add(area, number)
+        else indexes.at(sheet)!.add(area, number)
       }
     }
   }
   const found = new Set<number>(unsure)
   const follow = (sheet: number, place: Place) => {
-    for (const number of indexes[sheet]!.take(place)) found.add(number)
+    for (const number of indexes.at(sheet)!.take(place)) found.add(number)
   }
   for (const { sheet, ...place } of written) follow(sheet, place)
   // A set gives also what is added while it is gone through.

@@ -546,7 +546,7 @@ it('records changes where Word does, so that each can be taken back', async () =
     [
       `<w:p><w:r>${look}<w:t>Rent</w:t><w:tab/><w:t>500 € a month</w:t><w:br/><w:t>warm</w:t></w:r></w:p>`,
       `<w:p>${text('Due on ')}${theirs('ins', text('the 500 €th day'))}</w:p>`,
-      `<w:p>${theirs('moveFrom', text('500 €'))}${bound('100 €', '/ns0:bill[1]/ns0:price[1]')}</w:p>`,
+      `<w:p>${theirs('moveFrom', text('500 €'))}${bound('100 €', '/ns0:bill[1]/ns0:price[1]', '')}</w:p>`,
       '<w:sectPr/>',
     ].join(''),
     '<w:trackRevisions/>',
@@ -578,16 +578,19 @@ it('records changes where Word does, so that each can be taken back', async () =
   expect(see(path, DOCUMENT, 'w:trPr').length).toBe(2)
   expect(await tools.call('read_document', { path })).toContain('**Rent\t650 € a month\nwarm**')
 
-  // Readers that do not know revisions in fields show the old sum beside the new one.
+  // Readers that do not know revisions there show the old sum beside the new one.
   writeInvoice(
     path,
-    `<w:p>${made('=SUM(ABOVE)', '500 €')}${made('HYPERLINK "x"', '500 €')}</w:p>`,
+    `<w:p>${made('=SUM(ABOVE)', '500 €')}${made('HYPERLINK "x"', '500 €')}${bound('500 €', '')}</w:p>`,
     '<w:trackRevisions/>',
   )
   expect(await tools.call('replace_text', { path, replacements: [{ find: '500 €', replace: '600 €' }] })).toContain(
-    'without such a record, because they are results of fields: "600 €".',
+    'without such a record, because they stand in fields: "600 €".',
   )
-  expect([see(path, DOCUMENT, 'w:t'), see(path, DOCUMENT, 'w:delText')]).toEqual([['600 €', '600 €'], ['500 €']])
+  expect([see(path, DOCUMENT, 'w:t'), see(path, DOCUMENT, 'w:delText')]).toEqual([
+    ['600 €', '600 €', '600 €'],
+    ['500 €'],
+  ])
 })
 
 it('tells what guards a document against the change that it made', async () => {

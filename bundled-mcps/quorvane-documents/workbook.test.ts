@@ -374,42 +374,73 @@ it('fills sums and shares down a growing table as its last row has them', async 
   })
 })
 
-it('says when a row stands in the place of the totals of its table', async () => {
-  const given = bill({ ref: 'A1:D4', more: ' totalsRowCount="1"', sixth: row(4, formula('D4', 'SUM(D2:D3)', 35)) })
-  const remarks = async (...rows: CellValue[][]) =>
-    (await writeCells(given, [{ sheet: 'A', cell: 'A4', rows }])).remarks.filter((remark) => remark.includes('"T"'))
-  expect(await remarks(['Cap', 1, 2], ['Total', null, null, '=SUM(D2:D4)'])).toEqual([
-    'Row 4 of "A" is not part of the table "T" but the place of its totals, which do not count it.',
-  ])
-  expect(await remarks(['All', null, null, '=SUM(D2:D3)'])).toEqual([])
-  expect(await remarks(['All', 5], ['Cap', 1, 2])).toHaveLength(1)
-})
+/** What three sums of a table and its shares make, each as a line under it may use them. */
+const expenses = (): Uint8Array => {
+  const rows = [10, 20, 30].map((sum, i) =>
+    row(
+      i + 2,
+      words(`A${i + 2}`, 'x'),
+      value(`B${i + 2}`, sum),
+      formula(`C${i + 2}`, `B${i + 2}/SUM($B$2:$B$4)`, sum / 60),
+    ),
+  )
+  const head = row(1, words('A1', 'Item'), words('B1', 'Sum'), words('C1', 'Share'), formula('F1', 'SUM(T[Sum])', 60))
+  const beside = formula('H9', '1+0*TODAY()', 1)
+  return workbook({
+    sheets: { A: head + rows.join('') + row(9, beside), B: row(1, formula('A1', 'A!F1*2', 120), value('B1', 7)) },
+    after: '<definedNames><definedName name="Whole">A!$F$1</definedName></definedNames>',
+    parts: tableParts('A1:C4', { Item: '', Sum: '', Share: '' }),
+  })
+}
 
-it('takes no sum that was worked out by hand for a row of its table', async () => {
-  const rows = [10, 20, 30].map((sum, i) => row(i + 2, words(`A${i + 2}`, 'x'), value(`B${i + 2}`, sum)))
-  const sheets = { A: row(1, words('A1', 'Item'), words('B1', 'Sum')) + rows.join('') }
-  const given = workbook({ sheets, parts: tableParts('A1:B4', { Item: '', Sum: '' }) })
-  const tableOf = async (...rows: CellValue[][]) => partOf(await write(given, 'A5', rows), 'xl/tables/table1.xml')
-  expect(await tableOf(['Total', '60 €'])).toContain('ref="A1:B4"')
-  expect(await tableOf(['x', 40], ['Total', 100])).toContain('ref="A1:B5"')
-  expect(await tableOf(['x', 0], ['x', 40])).toContain('ref="A1:B6"')
-})
-
-const apart = 'Row 4 of "A" is not part of the table "T" above it, '
-it.each<[what: string, given: Parameters<typeof bill>[0], row: CellValue[], says: string | undefined]>([
-  ['a note', {}, ['Prices without tax'], undefined],
-  ['its sum', {}, ['Total', null, null, '=SUM(D2:D3)'], undefined],
-  ['a sum by its name', {}, ['Total', null, null, '=SUM(T[Sum])'], undefined],
-  ['a row after its totals', { more: ' totalsRowCount="1"' }, ['Cap', 1, 2], `${apart}which ends with its totals.`],
+it.each<[rows: CellValue[][], bottom: number]>([
+  [[['VAT', '=F1*0.19']], 4],
+  [[['Total', '=B!A1/2']], 4],
+  [[['Total', '=Whole']], 4],
+  [[['Total', '=SUM(A!B2:B4)']], 4],
+  [[['Total', '=SUM(INDIRECT("B2:B4"))']], 4],
   [
-    'a row with other content',
-    { sixth: row(4, words('D4', 'Paid')) },
-    ['Cap', 1, 2],
-    `${apart}since other cells of that row were filled before. Write them all at once to make it one.`,
+    [
+      ['x', 5],
+      ['x', 6],
+      ['The last', '=SUM(B5:B6)'],
+    ],
+    6,
   ],
-])('leaves a table as it is for %s', async (_, given, row, says) => {
-  const { data, remarks } = await writeCells(bill(given), [{ sheet: 'A', cell: 'A4', rows: [row] }])
-  expect(partOf(data, 'xl/tables/table1.xml')).toContain('ref="A1:D3"')
+  [[['x', '=12*3.5']], 5],
+  [[['x', '=B!B1*$H$9']], 5],
+  [[['x', '=VLOOKUP(A5,$H:$I,2)']], 5],
+  [[['x', 60], ['Words'], ['x', '=7*$H$9', '=B7 / SUM(B$2:B$7)']], 7],
+  [[['x', 60, '=B5/SUM($B$2:$B$5)'], ['Words']], 5],
+])('takes a line under a table for a row of it unless it is calculated from that: %j', async (rows, bottom) => {
+  const { data, remarks } = await writeCells(expenses(), [{ sheet: 'A', cell: 'A5', rows }])
+  expect(partOf(data, 'xl/tables/table1.xml')).toContain(`ref="A1:C${bottom}"`)
+  expect(cellsIn(data)).toMatchObject({ C2: expect.stringContaining(`=B2/SUM($B$2:$B$${bottom})`) })
+  if (bottom > 4) expect(cellsIn(data)[`C${bottom}`]).toBe(`=B${bottom}/SUM($B$2:$B$${bottom})`)
+  const last = rows.at(-1)!
+  const apart = `From row ${bottom + 1} of "A" on nothing is part of the table "T", since B${bottom + 1} is calculated from it.`
+  expect(remarks.some((remark) => remark.startsWith(apart))).toBe(last.length > 1 && bottom < 4 + rows.length)
+})
+
+const apart = 'From row 4 of "A" on nothing is part of the table "T", since '
+const ended = `${apart}totals or merged cells end it. Insert rows above these in a spreadsheet program.`
+const filled = `${apart}other cells stand in row 4. Write all of that row anew to make it one, and these below it.`
+const totals = { ref: 'A1:D4', more: ' totalsRowCount="1"', sixth: row(4, formula('D4', 'SUM(D2:D3)', 35)) }
+it.each<[what: string, given: Parameters<typeof bill>[0], rows: CellValue[][], says: string | undefined]>([
+  ['a note', {}, [['Prices without tax']], undefined],
+  ['new totals', totals, [['All', null, null, '=SUM(D2:D3)']], undefined],
+  ['a row in the place of its totals', totals, [['Cap', 1, 2]], ended],
+  ['a row after its totals', totals, [[], ['Cap', 1, 2]], ended.replace('row 4', 'row 5')],
+  ['a row with other content', { sixth: row(4, words('D4', 'Paid')) }, [['Cap', 1, 2]], filled],
+  [
+    'a row below other lines',
+    { sixth: row(4, words('A4', 'Paid')) },
+    [[], ['Cap', 1, 2]],
+    filled.replace('row 4', 'row 5'),
+  ],
+])('leaves a table as it is for %s', async (_, given, rows, says) => {
+  const { data, remarks } = await writeCells(bill(given), [{ sheet: 'A', cell: 'A4', rows }])
+  expect(partOf(data, 'xl/tables/table1.xml')).toContain(`ref="${given?.ref ?? 'A1:D3'}"`)
   expect(cellsIn(data)).toMatchObject({ D9: expect.stringMatching(/^=SUM\(D2:D3\)/) })
   expect(remarks.find((remark) => remark.includes('"T"'))).toBe(says)
 })

@@ -52,8 +52,7 @@ export async function writeCells(data: Uint8Array, writes: CellWrite[]): Promise
     hiddenValues(texts[i]!, changes[i]!).map((cell) => `${cell} of "${name}"`),
   )
   const renamed = sheets.flatMap(({ part }, i) => renameColumns(file, part, changes[i]!))
-  const grown = growTables(file, sheets, texts, changes)
-  const { growth } = grown
+  const { growth, remarks: ofTables } = await growTables(file, sheets, texts, changes)
   growth.names(file)
   const waiting = await changeFormulas(file, texts, changes, renamed, growth)
   const styles = new CellStyles(file.pack, file.main)
@@ -78,7 +77,7 @@ export async function writeCells(data: Uint8Array, writes: CellWrite[]): Promise
   const written = sheets.filter((_, i) => changes[i]!.rows.size > 0).map(({ name }) => name)
   calculateWhenOpened(file, waiting > 0)
   const remarks = [
-    ...grown.remarks,
+    ...ofTables,
     locked.length > 0 && `Changed although their sheet is protected and they are locked: ${listed(locked)}.`,
     sheets.length > known && isListProtected(file) && 'A sheet was added although the list of sheets is protected.',
     hidden.length > 0 && `Not to be seen, because merged cells cover them: ${listed(hidden)}.`,
