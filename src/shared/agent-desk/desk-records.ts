@@ -34,6 +34,7 @@ export type VevevManifest = NonNullable<ReturnType<typeof readManifest>>
 /** `state.json` */
 export const readDeskState = recordOf({
   tick: number,
+  tick_started_at: text,
   status: text,
   phase: text,
   phase_started_at: text,

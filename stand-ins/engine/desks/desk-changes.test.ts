@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { chmodSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { chmodSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, watch, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, expect, it } from 'vitest'
@@ -9,7 +9,10 @@ import { DeskChanges } from './desk-changes.ts'
 let root: string
 let dir: string
 
+let stop: AbortController
+
 beforeEach(() => {
+  stop = new AbortController()
   root = mkdtempSync(join(tmpdir(), 'desk-changes-'))
   dir = join(root, 'desk')
   mkdirSync(dir)
@@ -34,6 +37,13 @@ const hook = (name: string, ...lines: string[]) => {
   put(`.git/hooks/${name}`, ['#!/bin/sh', ...lines, ''].join('\n'))
   chmodSync(join(dir, '.git/hooks', name), 0o755)
 }
+/** Has the desk stopped while such a hook runs. */
+const stopIn = (name: string) => {
+  hook(name, 'touch ../hooked', 'sleep 60')
+  watch(root, { signal: stop.signal }, (_event, file) => {
+    if (file === 'hooked') stop.abort(new Error('It was stopped.'))
+  })
+}
 const committed = () => git('show', '--name-only', '--no-renames', '--format=', 'HEAD').trim().split('\n').sort()
 const staged = () => git('diff', '--cached', '--name-only').trim()
 
@@ -44,7 +54,7 @@ async function tick(steps: (run: (work: () => void) => Promise<void>) => unknown
   await steps((work) => changes.during(work))
   ticks += 1
   put('LOG.md', `${ticks}\n`)
-  return changes.commit(`Tick ${ticks}: done`, ['keys.env']).catch((error: Error) => error.message)
+  return changes.commit(`Tick ${ticks}: done`, ['keys.env'], stop.signal).catch((error: Error) => error.message)
 }
 
 it('leaves the person’s files alone in a repository that has no commit yet', async () => {
@@ -97,6 +107,14 @@ it.each<[string, () => void, RegExp | undefined]>([
   ['takes it', () => {}, undefined],
   ['has a hook that refuses it', () => hook('pre-commit', 'git add --all', 'echo Not so. >&2', 'exit 1'), /Not so/],
   ['has a hook that stages more', () => hook('pre-commit', 'git add --all'), undefined],
+  ['has a hook that mends its work', () => hook('pre-commit', 'echo b > made.txt', 'git add made.txt'), undefined],
+  [
+    'has a hook that mends it first',
+    () => hook('pre-commit', 'echo b > made.txt', 'echo Mended >&2; exit 1'),
+    /Mended/,
+  ],
+  ['is stopped before it takes it', () => stopIn('pre-commit'), /stopped/],
+  ['is stopped after it has taken it', () => stopIn('post-commit'), undefined],
   ['is in a merge', () => put('.git/MERGE_HEAD', git('rev-parse', 'HEAD')), /merge/],
   ['has a message ready for the person', () => put('.git/SQUASH_MSG', 'Squashed'), /merge/],
   ['is busy for another', () => put('.git/index.lock', ''), /index/],
@@ -110,7 +128,8 @@ it.each<[string, () => void, RegExp | undefined]>([
   git('update-index', '--assume-unchanged', 'hidden.md')
   git('update-index', '--skip-worktree', 'skipped.md')
   for (const name of ['chapter.md', 'hidden.md', 'skipped.md']) put(name, 'mine')
-  const kept = () => [git('diff', '--cached'), git('ls-files', '-v', '--', ':!LOG.md', ':!made.txt')]
+  const message = () => readFileSync(join(dir, '.git/COMMIT_EDITMSG'), 'utf8')
+  const kept = () => [git('diff', '--cached'), git('ls-files', '-v', '--', ':!LOG.md', ':!made.txt'), message()]
   const [before, head] = [kept(), git('rev-parse', 'HEAD')]
   arrange()
   const merging = existsSync(join(dir, '.git/SQUASH_MSG'))
@@ -122,6 +141,7 @@ it.each<[string, () => void, RegExp | undefined]>([
     expect([answer, git('rev-parse', 'HEAD')]).toEqual([expect.stringMatching(refusal), head])
     for (const name of ['MERGE_HEAD', 'SQUASH_MSG', 'index.lock', 'hooks/pre-commit'])
       rmSync(join(dir, '.git', name), { force: true })
+    stop = new AbortController()
     // What it made is not forgotten.
     expect(await tick()).toBeUndefined()
   }
@@ -135,6 +155,20 @@ it('leaves its own files to the person once these are staged', async () => {
   git('add', 'LOG.md')
   await tick((run) => run(() => put('b.md', '')))
   expect([committed(), staged()]).toEqual([['b.md'], 'LOG.md'])
+})
+
+it('takes out of git what it writes all the time, also when nothing else has changed', async () => {
+  begin('.swarm/vevev/state.json', '.swarm/vevev/run.jsonl')
+  git('worktree', 'add', '--quiet', '../linked')
+  dir = join(root, 'linked')
+  const message = join(root, 'desk/.git/worktrees/linked/COMMIT_EDITMSG')
+  put('.swarm/vevev/state.json', 'later')
+  put('LOG.md', 'mine')
+  git('add', 'LOG.md')
+  expect(await tick()).toBeUndefined()
+  expect(committed()).toEqual(['.swarm/vevev/run.jsonl', '.swarm/vevev/state.json'])
+  expect(readFileSync(join(dir, '.swarm/vevev/state.json'), 'utf8')).toBe('later')
+  expect([git('status', '--short'), existsSync(message)]).toEqual(['AM LOG.md\n', false])
 })
 
 it('makes no repository inside one that git does not open', async () => {

@@ -111,22 +111,32 @@ it('does what its workers are for, and posts only what the person approved, once
   expect(existsSync(join(dir, 'a.txt'))).toBe(false)
   expect([state('prepared')[0].status, state('asks')[0].status]).toEqual(['staged', 'open'])
   expect([read('SCRATCHPAD.md'), read('PENDING.md')]).toEqual(['Wait for Ann', expect.stringContaining('May I?')])
-  const committed = execFileSync('git', ['ls-files'], { cwd: dir, encoding: 'utf8' })
-  expect(committed).toContain('CHARTER.md')
-  expect(committed).not.toMatch(/keys\.env|lock|heartbeat/)
+  const git = (...words: string[]) => execFileSync('git', words, { cwd: dir, encoding: 'utf8' })
+  expect(git('ls-files')).toContain('CHARTER.md')
+  expect(git('ls-files')).not.toMatch(/keys\.env|lock|heartbeat|state\.json/)
+  expect(git('status', '--short')).toBe('?? keys.env\n')
   expect(existsSync(join(root, 'data/sessions'))).toBe(false)
 
   decide('t1-sam', 'approve')
   decide('t1-sam-ask', 'reply', 'No')
   decide('t1-sam-ask', 'reply', 'Yes, do')
   put('.swarm/vevev/inbox/1.json', '{"text":"Mind the cat"}')
-  respond = reporting()
+  put('PENDING.md', `${read('PENDING.md')}Buy milk\n`)
+  respond = (asked) => {
+    put('SCRATCHPAD.md', 'Wait for Ann\nor for Bob')
+    return reporting({ scratchpad: 'Ann wrote' })(asked)
+  }
   server.asked.length = 0
   expect(await tick()).toMatchObject({ tick: 2, posted: [{ id: 't1-sam' }] })
   expect(JSON.stringify(server.asked[0]!.body)).toMatch(/Mind the cat.*Yes, do/)
   expect(read('posted.txt')).toBe("It's $HOME t1-sam\n")
+  expect([read('SCRATCHPAD.md'), read('PENDING.md')]).toEqual([
+    'or for Bob\nAnn wrote',
+    expect.stringMatching(/\n\nBuy milk\n$/),
+  ])
 
   decide('t1-sam', 'approve')
+  respond = reporting()
   server.asked.length = 0
   await tick()
   expect(JSON.stringify(server.asked[0]!.body)).not.toMatch(/Mind the cat|Yes, do/)
@@ -362,7 +372,11 @@ it('keeps its schedule until it is stopped, and never posts again what was cut o
 
   put('.swarm/vevev/paused', '')
   await expect.poll(() => state('state').status).toBe('paused')
+  // An old branch knows of no tick yet.
+  for (const name of ['state.json', 'ticks']) rmSync(join(dir, '.swarm/vevev', name), { recursive: true })
   rmSync(join(dir, '.swarm/vevev/paused'))
+  await expect.poll(() => existsSync(join(dir, '.swarm/vevev/state.json')) && state('state').status).toBe('waiting')
+  expect(state('state').tick).toBe(1)
   put('vevev.yaml', 'half: [')
   put('.swarm/vevev/tick-now', '')
   await expect.poll(() => state('state').hold_reason ?? state('ticks/2').outcome).toBe('failed')

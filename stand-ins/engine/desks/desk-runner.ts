@@ -115,7 +115,7 @@ async function keepSchedule(desk: Desk, shown: ShownDesk, signal: AbortSignal) {
     if (circumstances !== plannedFor) {
       try {
         const edited = desk.manifest()
-        plan = isPaused ? undefined : planTick(edited, startOfLastTick(desk), now)
+        plan = isPaused ? undefined : planTick(edited, desk.lastStart(), now)
         manifest = edited
         plannedFor = circumstances
       } catch (error) {
@@ -133,7 +133,7 @@ async function keepSchedule(desk: Desk, shown: ShownDesk, signal: AbortSignal) {
       continue
     }
     // The computer slept until the window had closed.
-    if (isDue) plan = planTick(manifest, startOfLastTick(desk), now)
+    if (isDue) plan = planTick(manifest, desk.lastStart(), now)
     desk.setState({
       status: isPaused ? 'paused' : desk.state.hold_reason ? 'holding' : 'waiting',
       phase: 'idle',
@@ -148,9 +148,4 @@ async function keepSchedule(desk: Desk, shown: ShownDesk, signal: AbortSignal) {
     })
     await pause(LOOK_MS, undefined, { signal })
   }
-}
-
-function startOfLastTick(desk: Desk): number | undefined {
-  const started = Date.parse(desk.tick(desk.lastTick()).started_at ?? '')
-  return Number.isNaN(started) ? undefined : started
 }

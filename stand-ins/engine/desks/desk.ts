@@ -16,7 +16,6 @@ import {
   readTickRecord,
   type VevevDeskState,
   type VevevManifest,
-  type VevevTickRecord,
 } from '../../../src/shared/agent-desk/desk-records.ts'
 import { parsedJson } from '../../../src/shared/parsed-json.ts'
 
@@ -25,13 +24,23 @@ export type Ask = DeskAsk & { answer?: string; told_tick?: number }
 /** A draft with the tick that was told what the person made of it. */
 export type Draft = DeskDraft & { told_tick?: number }
 
+/** What is written all the time, or means nothing later and elsewhere. Git would refuse a pull over it, and a switch. */
+const PASSING = [
+  ...['.gitignore', 'state.json', 'run.jsonl', 'heartbeat', 'lock', 'engine.log', 'uncommitted.json', '.*.tmp'],
+  ...['decisions.jsonl', 'decisions.read', 'inbox', 'stop', 'tick-now', 'paused'],
+]
+export const OUT_OF_GIT = PASSING.map((name) => [...DESK_STATE_FOLDER, name].join('/'))
+
 /** The folder of a desk: what the person and Vesk write there, and what its runner keeps. */
 export class Desk {
   readonly dir: string
   state: VevevDeskState
+  /** A switch of branches can take the state away. Git also does so for a moment when it writes it anew. */
+  #isLost = false
 
   constructor(dir: string) {
     this.dir = realpathSync(dir)
+    this.update('.gitignore', `${PASSING.join('\n')}\n`)
     this.state = readDeskState(this.#json('state.json')) ?? {}
   }
 
@@ -67,7 +76,9 @@ export class Desk {
   /** An undefined value takes the field away. */
   setState(changed: VevevDeskState) {
     const next = JSON.parse(JSON.stringify({ ...this.state, ...changed })) as VevevDeskState
-    if (JSON.stringify(next) === JSON.stringify(this.state)) return
+    const wasLost = this.#isLost
+    this.#isLost = !this.has('state.json')
+    if (JSON.stringify(next) === JSON.stringify(this.state) && !(wasLost && this.#isLost)) return
     this.state = next
     this.write('state.json', next)
   }
@@ -96,7 +107,12 @@ export class Desk {
     return Math.max(0, this.state.tick ?? 0, ...numbers)
   }
 
-  tick = (n: number): Partial<VevevTickRecord> => readTickRecord(this.#json(`ticks/${n}.json`)) ?? {}
+  /** When the last tick began, as far as the state or its record tell. */
+  lastStart(): number | undefined {
+    const record = readTickRecord(this.#json(`ticks/${this.lastTick()}.json`))
+    const starts = [this.state.tick_started_at, record?.started_at].map((time) => Date.parse(time ?? '') || 0)
+    return Math.max(...starts) || undefined
+  }
 
   /** The person's notes that no lane has read yet, the oldest first. */
   notes() {

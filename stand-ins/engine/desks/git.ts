@@ -1,54 +1,63 @@
-import { execFile } from 'node:child_process'
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { buffer, text } from 'node:stream/consumers'
 import { environment } from '../tools/shell.ts'
 
-const TIME_LIMIT_MS = 60_000
+const TIME_LIMIT_MS = 600_000
+const GRACE_MS = 5000
 
-/*
- * To git a file's name is a row of bytes, which may be no text. Here it is a string with a character for each of them.
- * Names reach git through its input: there may be more of them than a command line can hold.
- */
+/* To git a file's name is a row of bytes, which may be no text. Here it is a string with a character for each of them. */
 export const textOf = (name: string) => Buffer.from(name, 'latin1').toString()
+/** The names in an answer that was asked for with `-z`. */
+export const namesIn = (answer: string) => answer.split('\0').filter(Boolean)
 
-/** Lines for git's input, or the work that finds them out while git waits. It learns nothing when that fails. */
-type Input = readonly string[] | (() => Promise<readonly string[]>)
-
-/** Runs git in a folder. It fails with git's own first words. */
+/**
+ * Runs git in a folder, for all or for some files of the repository. A signal also ends the hooks that it has started. It
+ * fails with git's own first words.
+ */
 export const gitIn =
-  (dir: string, variables: NodeJS.ProcessEnv = {}) =>
-  (words: string[], input: Input = []) =>
-    new Promise<string>((settle, reject) => {
-      const isFound = typeof input === 'function'
-      const options = {
-        cwd: dir,
-        encoding: 'latin1' as const,
-        // The work has time limits of its own.
-        timeout: isFound ? 0 : TIME_LIMIT_MS,
-        maxBuffer: Number.POSITIVE_INFINITY,
-        env: { ...environment(), ...variables },
-      }
-      let failure: unknown
-      // A copied repository can name a program there, which git would start to ask what has changed.
-      const { stdin } = execFile(
-        'git',
-        ['-c', 'core.fsmonitor=false', ...words],
-        options,
-        (error, output, complaint) => {
-          const said = textOf(complaint).trim().split('\n')[0]
-          if (failure) reject(failure)
-          else if (error) reject(new Error(said || 'Git refused it and did not say why.'))
-          else settle(output)
-        },
-      )
-      // When git ends before it has read them all, its exit tells why.
-      stdin!.on('error', () => {})
-      const give = (lines: readonly string[]) => stdin!.end(lines.map((line) => `${line}\0`).join(''), 'latin1')
-      if (!isFound) return give(input)
-      input().then(give, (error) => {
-        failure = error
-        give([])
-      })
+  (dir: string, signal?: AbortSignal) =>
+  async (words: string[], names?: readonly string[]): Promise<string> => {
+    if (names?.length === 0) return ''
+    signal?.throwIfAborted()
+    // There may be more names than a command line can hold.
+    const some = names ? ['--pathspec-from-file=-', '--pathspec-file-nul'] : []
+    // A copied repository can name a program there, which git would start to ask what has changed.
+    const git = spawn('git', ['-c', 'core.fsmonitor=false', ...words, ...some], {
+      cwd: dir,
+      // Only what can be stopped starts hooks, which speak the person's language.
+      env: { ...environment(), ...(!signal && { LC_ALL: 'C' }) },
+      detached: true,
     })
-export type Git = ReturnType<typeof gitIn>
+    let limit: NodeJS.Timeout
+    const end = (how: NodeJS.Signals) => {
+      try {
+        process.kill(-git.pid!, how)
+      } catch {}
+    }
+    // As Ctrl+C does: git takes its locks away, and a hook puts back what it had moved aside.
+    const stop = () => {
+      end('SIGINT')
+      limit = setTimeout(end, GRACE_MS, 'SIGKILL')
+    }
+    limit = setTimeout(stop, TIME_LIMIT_MS)
+    signal?.addEventListener('abort', stop)
+    try {
+      const complaint = text(git.stderr).catch(() => '')
+      // When git ends before it has read them all, its exit tells why.
+      git.stdin.on('error', () => {})
+      git.stdin.end(names?.map((name) => `:(top,literal)${name}\0`).join(''), 'latin1')
+      // What a hook leaves in the background may go on, unless git was stopped.
+      const [output, [code]] = await Promise.all([buffer(git.stdout), once(git, 'exit')])
+      if (code === 0) return output.toString('latin1')
+      const said = (await complaint).trim().split('\n')[0]
+      signal?.throwIfAborted()
+      throw new Error(said || 'Git refused it and did not say why.')
+    } finally {
+      clearTimeout(limit)
+      signal?.removeEventListener('abort', stop)
+    }
+  }
 
 export const succeeds = (answer: Promise<unknown>) =>
   answer.then(

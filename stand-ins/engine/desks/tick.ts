@@ -1,5 +1,5 @@
 import { forgetDecision, keepOutcome } from '../../../src/main/agent-desk/own-decisions.ts'
-import { DEFAULT_DOCUMENTS, DESK_STATE_FOLDER, PENDING_HEADING } from '../../../src/shared/agent-desk/desk-files.ts'
+import { DEFAULT_DOCUMENTS, DESK_STATE_FOLDER } from '../../../src/shared/agent-desk/desk-files.ts'
 import type { DeskLaneReport, VevevManifest, VevevTickRecord } from '../../../src/shared/agent-desk/desk-records.ts'
 import { firstFree } from '../../../src/shared/first-free.ts'
 import { shortened } from '../../../src/shared/shortened.ts'
@@ -7,6 +7,7 @@ import { CUT_OFF, isLastAnswer, takeDecisions } from './decisions.ts'
 import type { Ask, Desk, Draft } from './desk.ts'
 import { DeskChanges } from './desk-changes.ts'
 import { DeskWorld } from './desk-world.ts'
+import { withEntries, withUnread } from './documents.ts'
 import { defaultModel, extensionsOf, type LaneModel, runLane } from './lane.ts'
 import { lensInstructions, REPORT_REMINDER, workerInstructions, workerTask } from './lane-texts.ts'
 import { type News, practiseLens, practiseWorker } from './practise-lane.ts'
@@ -100,6 +101,7 @@ export class Tick {
     let manifest: VevevManifest = {}
     desk.setState({
       tick: this.#n,
+      tick_started_at: this.#record.started_at,
       status: 'ticking',
       phase: 'idle',
       next_tick_at: undefined,
@@ -227,11 +229,12 @@ export class Tick {
       desk.tell('lane_dispatched', { key, model: chosen.model, surgeon: worker.name })
       const start = performance.now()
       let report: Report | undefined
+      const read = desk.readDocument(scratchpad)
       const wishes = `${charter}\n${worker.brief ?? ''}`
       const lane = {
         key,
         system: workerInstructions(manifest.title || manifest.name || 'this desk', charter, worker),
-        task: workerTask(news, desk.readDocument(scratchpad)),
+        task: workerTask(news, read),
         extensions,
         isRestricted: worker.read_only !== false,
         tools: [reportTool((given) => (report = given))],
@@ -267,7 +270,7 @@ export class Tick {
         homework,
         confidence,
       })
-      if (notes !== undefined) desk.writeDocument(scratchpad, notes)
+      if (notes !== undefined) desk.writeDocument(scratchpad, withUnread(notes, read, desk.readDocument(scratchpad)))
       desk.tell('lane_done', { key, secs, has_draft: !!draft, confidence, ask: question?.question })
       this.#save()
     }
@@ -427,7 +430,7 @@ export class Tick {
     try {
       this.#writeDocuments(manifest, outcome)
       const secret = environmentPathsInside(manifest, desk.dir)
-      await this.#changes?.commit(`Tick ${this.#n}: ${record.summary || outcome}`, secret)
+      await this.#changes?.commit(`Tick ${this.#n}: ${record.summary || outcome}`, secret, this.#signal)
     } catch (error) {
       this.#notes.push((error as Error).message)
       this.#save()
@@ -469,16 +472,14 @@ export class Tick {
     const line = `- ${ended_at.slice(0, 16).replace('T', ' ')} UTC · tick ${this.#n} ${outcome}: ${firstSentence(summary)}\n`
     desk.writeDocument(ledger, `${log}${log && !log.endsWith('\n') ? '\n' : ''}${line}`)
 
-    const open = desk.asks().flatMap(({ status, question }) => (status === 'open' ? [`Answer: ${question}`] : []))
-    const waiting = desk
-      .drafts()
-      .flatMap(({ id, kind, target, status }) =>
-        status === 'staged' || status === 'failed' ? [`Decide about the ${kind} for ${target} (${id})`] : [],
-      )
-    desk.writeDocument(
-      pending,
-      `${PENDING_HEADING}\n${[...open, ...waiting].map((item) => `\n- ${item}`).join('')}${open.length + waiting.length ? '\n' : ''}`,
-    )
+    const asked = desk
+      .asks()
+      .map(({ status, question }) => ({ text: `Answer: ${question}`, isOpen: status === 'open' }))
+    const drafted = desk.drafts().map(({ id, kind, target, status }) => ({
+      text: `Decide about the ${kind} for ${target} (${id})`,
+      isOpen: status === 'staged' || status === 'failed',
+    }))
+    desk.writeDocument(pending, withEntries(desk.readDocument(pending), [...asked, ...drafted]))
   }
 }
 

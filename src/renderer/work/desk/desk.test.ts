@@ -49,6 +49,7 @@ it('tells whether a desk lives', () => {
   const state = { tick: 4, status: 'waiting', phase: 'idle', next_tick_at: at(90), devices: [{}] }
   expect(of({ pid: null, heartbeatMs: null })).toEqual(['stopped', 'stopped', 0, 'idle', null, 0])
   expect(of({ heartbeatMs: null })).toEqual(['stale', 'unknown', 0, 'idle', null, 0])
+  expect(of({ ticks: [{ tick: 4 }] })[2]).toBe(4)
   expect(of({ state, heartbeatMs: NOW - 20_000 })).toEqual(['running', 'waiting', 4, 'idle', NOW + 90_000, 1])
   expect(of({ state, heartbeatMs: NOW - 20_001 })[0]).toBe('stale')
   expect(of({ state, pid: null })).toEqual(['stopped', 'stopped', 4, 'idle', null, 1])

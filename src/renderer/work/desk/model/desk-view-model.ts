@@ -82,7 +82,8 @@ export function deskViewModel(read: VevevDeskRead | null, now: number, asked?: n
   const standing = deskStanding(read, now)
   const { liveness } = standing
   const isStopped = liveness === 'stopped'
-  const tick = state.tick ?? 0
+  // A switch of branches may have taken the state away.
+  const tick = state.tick ?? read.ticks[0]?.tick ?? 0
   const viewTick = asked ?? tick
   const isCurrent = viewTick === tick
 
