@@ -312,10 +312,14 @@ test('a rewritten message that was on its way as Vesk ended comes back once', as
   expect(await textsSent(vesk)).toEqual([])
 })
 
-test('what is being written in a chat that another window deletes is found in the next new one', async ({ vesk }) => {
+test('what was written for a chat that another window deletes is found in the next new one', async ({ vesk }) => {
   const { page: here, ids } = await startWithChats(vesk)
   const [id] = ids
   await open(here, id)
+  await say(here, '#hang')
+  await pastePicture(here)
+  await say(here, 'Publish the release')
+  await say(here, 'And tell the others')
   await pastePicture(here)
   await rewrite(here, 'First', 'First, but better')
   await composer(here).fill('Half a thought')
@@ -328,20 +332,34 @@ test('what is being written in a chat that another window deletes is found in th
   await isStored(here, 'but better')
   await here.reload()
   await newChat(here)
-  await expect(composer(here)).toHaveValue('Half a thought\n\nFirst, but better')
-  await expect(tiles(here).locator('img')).toBeVisible()
+  const texts = ['Publish the release', 'And tell the others', 'Half a thought', 'First, but better']
+  await expect(composer(here)).toHaveValue([...texts, ''].join('\n\n'))
+  await expect(tiles(here).locator('img')).toHaveCount(2)
+  await composer(here).pressSequentially('Good morning')
+  await expect(composer(here)).toHaveValue([...texts, 'Good morning'].join('\n\n'))
   await composer(here).press('Enter')
-  await expect(chat(here)).toContainText('and 1 attachment')
+  await expect(chat(here)).toContainText('and 2 attachments')
+  expect((await textsSent(vesk)).slice(0, -1)).toEqual(['#hang'])
   await newChat(here)
   await expect(composer(here)).toHaveValue('')
 })
 
-test('a prompt that was leaving as Vesk ended comes back only if the engine never had it', async ({ vesk }) => {
+test('what was leaving as Vesk ended comes back only if the engine never had it, or its turn never read it', async ({
+  vesk,
+}) => {
   const { page, ids } = await startWithChats(vesk, 2)
   const [arrived, lost] = ids as [string, string]
   await open(page, arrived)
-  await say(page, 'It is there #hang')
-  await expect(chat(page).getByTestId('turn-working-row')).toBeVisible()
+  await say(page, 'It is there #listen #hang')
+  await expect(chat(page)).toContainText('I am listening.')
+  // The agent reads the first of these.
+  for (const count of [2, 3, 4]) {
+    await say(page, 'Go on')
+    await queued(page).getByRole('button', { name: 'Stop current processing and send this message now' }).click()
+    await expect(prompts(page)).toHaveCount(count + 1)
+    await expect(queue(page)).toBeHidden()
+  }
+  await expect(chat(page)).toContainText('“Go on”')
   await open(page, lost)
   await vesk.engine({ do: 'plan', method: 'session/prompt', isHeld: true })
   await pastePicture(page)
@@ -360,8 +378,9 @@ test('a prompt that was leaving as Vesk ended comes back only if the engine neve
   await expect.poll(() => textsSent(vesk)).toEqual(['It never got there [image]'])
 
   await open(again, arrived)
-  await expect(chat(again).getByTestId('unanswered-prompt')).toBeVisible()
-  await expect(queue(again)).toBeHidden()
+  await expect(prompts(again)).toHaveText(['First', 'It is there #listen #hang', 'Go on'])
+  await expect(queued(again)).toContainText(['Go on', 'Go on'])
+  await expect(queue(again)).toHaveAttribute('data-paused', 'true')
 })
 
 test('who closes the window of a dead engine, as Vesk advises, loses nothing', async ({ vesk }) => {
@@ -383,10 +402,14 @@ test('who closes the window of a dead engine, as Vesk advises, loses nothing', a
   await expect(queue(other)).toHaveAttribute('data-paused', 'true')
 })
 
-test('a new chat in which something is written is not cleared away, and a deleted one leaves nothing', async ({
+test('a new chat in which something is written is not cleared away, nor one that was emptied, and a deleted one leaves nothing', async ({
   vesk,
 }) => {
   const { page, ids } = await startWithChats(vesk)
+  await open(page, ids[0])
+  await say(page, '/clear')
+  await expect(prompts(page)).toHaveCount(0)
+  await isIdle(page)
   const sessions = ['Written', 'Empty'].map((title) => ({ title, messages: [] }))
   const [written, empty] = await vesk.engine<[string, string]>({ do: 'set', sessions })
   await open(page, written)

@@ -107,7 +107,7 @@ function useLeavingDeletedChats() {
   const leave = useEffectEvent((sessionId: string) => {
     if (sessionId !== shown || !isHere()) return
     navigate('/')
-    const isOwnAct = sessionsBeingDeleted.get().includes(sessionId)
+    const isOwnAct = sessionsBeingDeleted.get().get(sessionId) === 'here'
     if (isOwnAct) return
     const { toastDeletedElsewhere, toastDeletedWhileWriting } = sessionsMessages
     toastWarning(formatMessage(isKeptForNextChat() ? toastDeletedWhileWriting : toastDeletedElsewhere))

@@ -7,7 +7,7 @@ import {
   readSessionListItem,
 } from '../../engine/sessions/session-calls.ts'
 import { chatsOpenAnywhere } from '../../engine/sessions/session-locks.ts'
-import type { SessionListItem } from '../../engine/sessions/session-record.ts'
+import { type SessionListItem, wasUsed } from '../../engine/sessions/session-record.ts'
 import { forgetRecords, recordedSubjects } from '../../stores/lasting-records.ts'
 
 /** Whoever made a session so lately may be about to open it. */
@@ -15,11 +15,10 @@ const NEW_MS = 60_000
 /** The engine that knows a chat may only be another one for a while. */
 const OLD_MS = 30 * 24 * 3_600_000
 
-export const isLeftBehind = (
-  { id, messageCount, userSetName, hasRecipe, createdAt }: SessionListItem,
-  isNeeded: (sessionId: string) => boolean,
-  now = Date.now(),
-) => messageCount === 0 && !userSetName && !hasRecipe && !isNeeded(id) && !(now - Date.parse(createdAt) < NEW_MS)
+export const isLeftBehind = (session: SessionListItem, isNeeded: (sessionId: string) => boolean, now = Date.now()) => {
+  const { id, userSetName, hasRecipe, createdAt } = session
+  return !wasUsed(session) && !userSetName && !hasRecipe && !isNeeded(id) && !(now - Date.parse(createdAt) < NEW_MS)
+}
 
 /**
  * Clears away sessions that were opened and never used, and what was written for chats that are gone. A failure leaves
@@ -51,7 +50,7 @@ async function deleteAppSessions() {
   for (const id of sessions.filter((sessionId) => isLeftByApp(sessionId) || !open.has(sessionId)))
     try {
       // Whoever wrote in it has made it a chat.
-      if ((await readSessionListItem(id)).messageCount === 0) await deleteSession(id)
+      if (!wasUsed(await readSessionListItem(id))) await deleteSession(id)
       forgetAppSession(id)
     } catch (error) {
       if (error instanceof EngineError) forgetAppSession(id)

@@ -2,6 +2,7 @@ import { drafts, writtenIn } from '../../chat/composer/draft.ts'
 import { attachedFiles } from '../../chat/composer/dropped-files.ts'
 import { keepForNextChat } from '../../chat/composer/next-chat.ts'
 import { messageQueues } from '../../chat/composer/queue/message-queue.ts'
+import { fileOf } from '../../chat/composer/submission.ts'
 import { messageEdits } from '../../chat/conversation/message-edits.ts'
 import { forgetWork } from '../../chat/kept-by-chat.ts'
 import { onAppEvent } from '../../engine/app-event.ts'
@@ -10,23 +11,25 @@ import { cancelSessionElicitations } from '../../engine/questions/elicitations.t
 import { cancelSessionPermissions } from '../../engine/questions/permissions.ts'
 import { sessionsBeingDeleted } from '../../engine/sessions/session-calls.ts'
 
-/** Whoever deletes a chat in one window does not see what they were writing for it in another. */
+/** Whoever deletes a chat in one window does not see what they have written for it in another. */
 function saveTexts(sessionId: string) {
   const draft = drafts.get(sessionId)
   // A recipe writes into the box by itself.
   const isOwn = draft.isTyped || !chatSessionReader.getSnapshot(sessionId)?.session?.recipe
+  const { entries } = messageQueues.get(sessionId)
   const texts = [
+    ...entries.map(({ content, rewritten }) => rewritten || content),
     ...(isOwn ? [writtenIn(draft)] : []),
     ...Object.values(messageEdits.get(sessionId)).flatMap(({ text, place }) => (text === place.said ? [] : text)),
-    ...messageQueues.get(sessionId).entries.flatMap(({ rewritten = '' }) => rewritten),
   ]
-  keepForNextChat(texts, attachedFiles.get(sessionId))
+  const queuedFiles = entries.flatMap(({ images }) => images.filter(({ data }) => data).map(fileOf))
+  keepForNextChat(texts, [...queuedFiles, ...attachedFiles.get(sessionId)])
 }
 
 /** Nothing of a chat stays behind. What the page has stored for one is kept under keys that end with its id. */
 export const forgetDeletedChats = () =>
   onAppEvent('session-deleted', ({ sessionId }) => {
-    if (!sessionsBeingDeleted.get().includes(sessionId)) saveTexts(sessionId)
+    if (sessionsBeingDeleted.get().get(sessionId) !== 'here') saveTexts(sessionId)
     forgetWork(sessionId)
     cancelSessionPermissions(sessionId)
     cancelSessionElicitations(sessionId)

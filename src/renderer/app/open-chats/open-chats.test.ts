@@ -41,6 +41,7 @@ test('a chat that is open keeps the message that it has not sent yet, and is not
 test.each<[Partial<SessionListItem>, boolean]>([
   [{}, true],
   [{ messageCount: 1 }, false],
+  [{ lastMessageAt: '2025-01-01T11:00:00Z' }, false],
   [{ userSetName: true }, false],
   [{ hasRecipe: true }, false],
   [{ id: 'open' }, false],

@@ -2,15 +2,17 @@ import { useEffect } from 'react'
 import { chatSessionReader } from '../../engine/chat/chat-session-store.ts'
 import { hasGoneOnSince } from '../../foundation/navigation/gone-on.ts'
 import { bringBackWork } from '../kept-by-chat.ts'
-import { drafts, EMPTY_DRAFT, withPut } from './draft.ts'
+import { drafts, EMPTY_DRAFT } from './draft.ts'
 import { attachedFiles, type DroppedFiles } from './dropped-files.ts'
 
 /** Stands for the new chat that the person opens next. What waits for it outlives the window, as in any chat. */
 const NEXT = 'next-new-chat'
 
-/** For what was written in a chat that is gone. */
+/** For what was written in a chat that is gone. Each text is a paragraph, and so is what the person types below them. */
 export function keepForNextChat(texts: readonly string[], files: DroppedFiles) {
-  for (const text of texts) if (text.trim()) drafts.set(NEXT, { ...withPut(drafts.get(NEXT), text), isTyped: true })
+  const paragraphs = texts.filter((text) => text.trim()).map((text) => `${text}\n\n`)
+  if (paragraphs.length > 0)
+    drafts.set(NEXT, { ...EMPTY_DRAFT, text: [drafts.get(NEXT).text, ...paragraphs].join(''), isTyped: true })
   const read = files.filter(({ isLoading }) => !isLoading)
   if (read.length > 0) attachedFiles.set(NEXT, [...attachedFiles.get(NEXT), ...read])
 }

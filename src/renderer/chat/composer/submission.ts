@@ -1,5 +1,6 @@
 import type { Attachment } from '../../engine/chat/user-message.ts'
 import type { SubmitPayload } from '../controller/chat-controller.ts'
+import { attachmentId } from './attachments/read-attachment.ts'
 import type { DroppedFile, DroppedFiles } from './dropped-files.ts'
 
 /** What goes to the engine: the text with the paths of files, and what goes as data. */
@@ -37,4 +38,18 @@ function toAttachment({ dataUrl = '', mediaKind: kind, name }: DroppedFile): Att
   if (head === undefined || !mimeType) return []
   const data = dataUrl.slice(head.length)
   return [kind ? { kind, data, mimeType, name } : { data, mimeType }]
+}
+
+/** What was to go with a message that waited, for the box. */
+export function fileOf({ kind, data, mimeType, name = '' }: Attachment): DroppedFile {
+  const file = {
+    id: attachmentId('queued'),
+    path: '',
+    name,
+    type: mimeType,
+    dataUrl: `data:${mimeType};base64,${data}`,
+  }
+  return kind === 'audio' || kind === 'video'
+    ? { ...file, isImage: false, mediaKind: kind }
+    : { ...file, isImage: true, isPasted: true }
 }

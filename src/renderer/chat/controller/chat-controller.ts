@@ -43,6 +43,7 @@ const NOTHING_YET: ChatSessionSnapshot = {
   notifications: [],
   phase: LOADING,
   activeRunId: null,
+  pendingLocalSteerMessageIds: new Set(),
 }
 
 /** All who read it during one rendering see the same moment, however fast the answer comes. */

@@ -27,8 +27,8 @@ export interface ChatOperations {
    * whoever holds the text must then keep it, or it is lost.
    */
   readonly handleSubmit: (payload: SubmitPayload) => boolean
-  /** Sends a text into the running turn; false when it did not get there. */
-  readonly onSteerQueuedMessage: (payload: Pick<SubmitPayload, 'msg' | 'images'>) => Promise<boolean>
+  /** Sends a text into the running turn. Gives the id by which the engine will tell it; none when it did not get there. */
+  readonly onSteerQueuedMessage: (payload: Pick<SubmitPayload, 'msg' | 'images'>) => Promise<string | undefined>
   /** Without a content the person declines. False when the form no longer waits. */
   readonly submitElicitationResponse: (
     elicitationId: string,
@@ -96,17 +96,16 @@ export function chatOperations(sessionId: string): ChatOperations {
     async onSteerQueuedMessage({ msg, images }) {
       const text = msg.trim()
       const runId = current()?.activeRunId
-      if (!text || text.startsWith('/') || !runId) return false
+      if (!text || text.startsWith('/') || !runId) return
       try {
         const message = buildUserMessage(msg, images)
         const { messageId: id } = await steerSession(sessionId, message, runId)
-        if (current()?.activeRunId !== runId) return false
         const metadata = { ...message.metadata, steer: true as const }
-        chatSessionWriter.addPendingLocalSteerMessage(sessionId, { ...message, id, metadata })
-        return true
+        if (current()?.activeRunId === runId)
+          chatSessionWriter.addPendingLocalSteerMessage(sessionId, { ...message, id, metadata })
+        return id
       } catch (error) {
         console.error('Failed to steer ACP session:', error)
-        return false
       }
     },
 

@@ -36,6 +36,7 @@ import {
 import { firstMessages } from './first-message.ts'
 import { firstStep } from './first-step.ts'
 import { promptForked, promptLeaves, promptSettled, promptsUnderWay, takeUnsent } from './prompts-under-way.ts'
+import { steeredMessages, takeUnread } from './steered-messages.ts'
 
 /**
  * The way into a chat for all that may have to wait. Whenever the chat is free it sends, in this order, the message that
@@ -74,7 +75,7 @@ export function outboxOf(sessionId: string): Outbox {
   return outbox
 }
 
-const waiting = [firstMessages, answerQueues, messageQueues, messageEdits, promptsUnderWay]
+const waiting = [firstMessages, answerQueues, messageQueues, messageEdits, promptsUnderWay, steeredMessages]
 let isFollowing = false
 
 function follow() {
@@ -111,7 +112,7 @@ function createOutbox(sessionId: string): Outbox {
     return firstStep(first, { session, hasMessages: messages.length > 0, isRecipeAccepted: !awaitsTrust(session) })
   }
 
-  const isBeingDeleted = () => sessionsBeingDeleted.get().includes(sessionId)
+  const isBeingDeleted = () => sessionsBeingDeleted.get().has(sessionId)
   /** The conversation is still to be read, could not be read, is being cut for an edit, or is about to go. */
   const isUnready = () => !current()?.session || isBeingCut(current()) || isBeingDeleted()
   const isBusy = () => !isUnready() && (isAtWork(current()) || turnElsewhereOf(sessionId) !== undefined)
@@ -135,9 +136,11 @@ function createOutbox(sessionId: string): Outbox {
 
   async function steer(payload: SubmitPayload) {
     promptLeaves(sessionId, { ...payload, isSteered: true }, current()?.messages ?? [])
-    const isSteered = await onSteerQueuedMessage(payload)
+    const id = await onSteerQueuedMessage(payload)
     promptSettled(sessionId, payload)
-    return isSteered
+    if (id === undefined) return false
+    steeredMessages.set(sessionId, [...steeredMessages.get(sessionId), { ...payload, id }])
+    return true
   }
 
   async function rewrite(message: ChatMessage, text: string, mode: 'fork' | 'edit') {
@@ -186,14 +189,18 @@ function createOutbox(sessionId: string): Outbox {
     if (session) for (const text of takeHomelessEdits(sessionId, messages)) putIntoBox(text)
   }
 
-  /** The engine never had what another window was sending as it went. It is the person's to send again. */
+  /**
+   * No turn has read what was sent into one, or the engine never had what another window was sending as it went. It is
+   * the person's to send again.
+   */
   function bringBackUnsent() {
     const { unsent = [], rewritten = [] } = takeUnsent(sessionId, current()) ?? {}
     for (const { message, text } of rewritten)
       if (isBeingRewritten(sessionId, message)) putIntoBox(text)
       else writeEdit(sessionId, message, text)
-    for (const payload of unsent.reverse()) queue.addFirst(entryOf(payload))
-    if (unsent.length > 0) messageQueues.set(sessionId, withHeldBack(messageQueues.get(sessionId)))
+    const back = [...takeUnread(sessionId, current()), ...unsent]
+    for (const payload of back.toReversed()) queue.addFirst(entryOf(payload))
+    if (back.length > 0) messageQueues.set(sessionId, withHeldBack(messageQueues.get(sessionId)))
   }
 
   function begin() {

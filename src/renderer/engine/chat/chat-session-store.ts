@@ -3,7 +3,16 @@ import type { EngineSessionUpdate } from '../../../shared/protocol/engine-calls.
 import { fireAppEvent } from '../app-event.ts'
 import type { SessionRecord } from '../sessions/session-record.ts'
 import type { ChatMessage, Messages, TokenState, ToolCallNotification } from './chat-message.ts'
-import { type ChatPhase, type ChatStep, isAnswering, isEnding, nextPhase, RESTING, turnUnderWay } from './chat-phase.ts'
+import {
+  type ChatPhase,
+  type ChatStep,
+  isAnswering,
+  isAtRest,
+  isEnding,
+  nextPhase,
+  RESTING,
+  turnUnderWay,
+} from './chat-phase.ts'
 import { datePrompt } from './date-prompt.ts'
 import { markCutOff } from './fold-messages.ts'
 import type { ElicitationStatus, PendingElicitation } from './fold-notices.ts'
@@ -21,6 +30,8 @@ export interface ChatSessionSnapshot {
   readonly submitError?: string
   /** The engine's running turn, whoever began it. One that was stopped is none. */
   readonly activeRunId: string | null
+  /** Steer messages that the engine has not echoed yet. */
+  readonly pendingLocalSteerMessageIds: ReadonlySet<string>
 }
 
 type Mutable<T> = { -readonly [K in keyof T]: T[K] }
@@ -28,8 +39,6 @@ type Mutable<T> = { -readonly [K in keyof T]: T[K] }
 export interface SessionChatState extends Mutable<ChatSessionSnapshot> {
   /** The engine has begun a turn since the last prompt was sent. */
   isPromptTaken: boolean
-  /** Steer messages that the engine has not echoed yet. */
-  pendingLocalSteerMessageIds: ReadonlySet<string>
   adapter: SessionUpdateAdapter
 }
 
@@ -71,6 +80,7 @@ const snapshotOf = (state: SessionChatState): ChatSessionSnapshot => ({
   sessionLoadError: state.sessionLoadError,
   submitError: state.submitError,
   activeRunId: isEnding(state) ? null : state.activeRunId,
+  pendingLocalSteerMessageIds: state.pendingLocalSteerMessageIds,
 })
 
 const without = (ids: ReadonlySet<string>, id: string) => new Set([...ids].filter((known) => known !== id))
@@ -118,6 +128,8 @@ export function applyStoreEvents(state: SessionChatState, events: readonly Store
           fireAppEvent('session-activity-changed')
           state.activeRunId = event.activeRunId
           state.isPromptTaken ||= event.activeRunId !== null
+          // A turn of another window has ended. Those of this one drop them when their prompt returns.
+          if (event.activeRunId === null && isAtRest(state)) dropUnconfirmedSteers(state)
         }
         break
       case 'localSteerConfirmed':
@@ -194,10 +206,13 @@ export class ChatSessionStore {
     return this.#step(sessionId, { type: 'loaded' }, () => ({ sessionLoadError }))
   }
 
-  /** What the engine has told of an open session once more. */
-  takeRetold(sessionId: string, session: SessionRecord, messages: Messages) {
+  /** What the engine has `told` of an open session once more, and the messages that the page makes of it. */
+  takeRetold(sessionId: string, session: SessionRecord, told: Messages, messages: Messages) {
     return this.#change(sessionId, (state) => {
-      if (messages !== state.messages) replaceMessages(state, messages)
+      const toldIds = new Set(told.map(({ id }) => id))
+      const pending = [...state.pendingLocalSteerMessageIds].filter((id) => !toldIds.has(id))
+      state.pendingLocalSteerMessageIds = new Set(pending)
+      replaceMessages(state, messages)
       return { session }
     })
   }

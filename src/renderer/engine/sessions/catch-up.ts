@@ -42,8 +42,9 @@ const running = new Map<string, Promise<void>>()
 /** Settles when the conversation has been told, if it is now. A prompt that goes out meanwhile would come in its midst. */
 export const beingTold = (sessionId: string) => running.get(sessionId)?.catch(() => {})
 
-function tellAgain(sessionId: string): Promise<void> {
-  const telling = hear(sessionId).finally(() => running.delete(sessionId))
+/** Only while the chat can be retold. */
+export function tellAgain(sessionId: string): Promise<void> {
+  const telling = running.get(sessionId) ?? hear(sessionId).finally(() => running.delete(sessionId))
   running.set(sessionId, telling)
   return telling
 }
@@ -60,8 +61,9 @@ async function hear(sessionId: string) {
     const chat = chatSessionReader.getSnapshot(sessionId)
     if (!chat) return
     const hasUnsent = turnUnderWay(chat) !== undefined || chat.submitError !== undefined
-    const messages = retoldMessages(chat.messages, stopHearing(), hasUnsent)
-    chatSessionWriter.takeRetold(sessionId, toSessionRecord(sessionInfo, meta), messages)
+    const told = stopHearing()
+    const messages = retoldMessages(chat.messages, told, hasUnsent)
+    chatSessionWriter.takeRetold(sessionId, toSessionRecord(sessionInfo, meta), told, messages)
   } finally {
     stopHearing()
   }

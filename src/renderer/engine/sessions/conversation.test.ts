@@ -405,6 +405,20 @@ describe('after a lost connection', () => {
     expect(conversation(snapshot().messages)).toEqual(live)
   })
 
+  test('what went into a turn and was read unheard stays when the turn ends', async () => {
+    const turn = send('#wait:600000 #hang')
+    await until(() => snapshot().activeRunId)
+    await steerAndShow('Shorter, please', snapshot().activeRunId!)
+    await engine.order({ do: 'plan', method: 'initialize', isHeld: true })
+    await lose()
+    await engine.order({ do: 'go-on' })
+    await engine.order({ do: 'release' })
+    await until(hasText('You added: “Shorter, please”'))
+    await sessionActions.stop(sessionId)
+    await turn
+    expect(texts()).toEqual(['#wait:600000 #hang', 'Shorter, please', expect.stringContaining('You added')])
+  })
+
   test('a turn that is stopped out of reach ends all the same', async () => {
     const turn = send('#hang')
     await until(() => snapshot().activeRunId)
@@ -416,6 +430,22 @@ describe('after a lost connection', () => {
     await turn
     await send('Hello')
     expect(finish.mock.calls).toEqual([[undefined]])
+  })
+
+  test('a turn that is stopped while another chat is being told ends all the same', async () => {
+    const turn = send('#hang')
+    await until(() => snapshot().activeRunId)
+    const { id: other } = await sessionActions.createSession(engine.root)
+    await engine.order({ do: 'plan', method: 'session/load', times: 0, isHeld: true })
+    await lose()
+    const told = catchUp(other)
+    await until(async () => (await calls()).at(-1) === 'session/load')
+    await sessionActions.stop(sessionId)
+    await engine.order({ do: 'release' })
+    await Promise.all([turn, told])
+    await catchUp(sessionId)
+    await send('Hello')
+    expect(texts()).toEqual(['#hang', 'Hello', expect.stringContaining('“Hello”')])
   })
 
   test.each<[string, object[], string | undefined]>([

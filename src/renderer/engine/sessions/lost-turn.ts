@@ -5,7 +5,8 @@ import { engineWhenReached } from '../connection/engine-connection.ts'
 import { ConnectionClosedError, EngineError } from '../connection/json-rpc-connection.ts'
 import { isTurnOverError } from '../engine-error.ts'
 import { cancelSessionElicitations } from '../questions/elicitations.ts'
-import { catchUp } from './catch-up.ts'
+import { tellAgain } from './catch-up.ts'
+import { isBehind } from './chats-behind.ts'
 
 /** The engine had the prompt, and ended the turn before its time. */
 export class TurnBrokenOffError extends Error {}
@@ -33,7 +34,8 @@ async function follow(sessionId: string, attemptId: string, lost: ConnectionClos
       throw lost
     })
     const untilOver = () => client.marlo.sessionTurnFollow_unstable({ sessionId, runId: runId ?? '' })
-    if (isAnswering(current())) await catchUp(sessionId)
+    // At once: `catchUp` waits for chats that are busy, and this one would be until its turn has ended.
+    if (isAnswering(current()) && isBehind(sessionId)) await tellAgain(sessionId).catch(() => {})
     if (!chatSessionWriter.isCurrentPromptAttempt(sessionId, attemptId)) {
       // It was stopped, and the engine may not have heard of that.
       await client.cancel({ sessionId })

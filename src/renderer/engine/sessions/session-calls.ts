@@ -1,14 +1,14 @@
 import type { SessionInfo } from '../../../shared/protocol/sessions.ts'
 import { createStore } from '../../stores/create-store.ts'
-import { fireAppEvent } from '../app-event.ts'
+import { type AppEventDetails, fireAppEvent } from '../app-event.ts'
 import { getEngineClient } from '../connection/engine-connection.ts'
 import { isAppSession } from './app-sessions.ts'
-import { type SessionListItem, toSessionListItem } from './session-record.ts'
+import { type SessionListItem, toSessionListItem, wasUsed } from './session-record.ts'
 
 /** The engine's other sessions, such as those of its helpers, are nobody's chats. */
 const SESSION_LIST_TYPES = ['user', 'scheduled']
 
-export const isSomebodys = ({ id, messageCount }: SessionListItem) => messageCount > 0 || !isAppSession(id)
+export const isSomebodys = (session: SessionListItem) => wasUsed(session) || !isAppSession(session.id)
 
 export interface SessionsPage {
   sessions: SessionListItem[]
@@ -44,18 +44,30 @@ export async function renameSession(sessionId: string, title: string): Promise<v
   fireAppEvent('session-renamed', { sessionId, newName: title, userInitiated: true })
 }
 
-/** Those whose deletion is under way. It ends a running turn first, so that such a chat seems free for a moment. */
-export const sessionsBeingDeleted = createStore<readonly string[]>([])
+/**
+ * Those whose deletion is under way, and where somebody asked for it. It ends a running turn first, so that such a chat
+ * seems free for a moment.
+ */
+export const sessionsBeingDeleted = createStore<ReadonlyMap<string, 'here' | 'elsewhere'>>(new Map())
+
+export function noteDeletion({ sessionId, isUnderWay }: AppEventDetails['session-deletion'], by: 'here' | 'elsewhere') {
+  const others = [...sessionsBeingDeleted.get()].filter(([id]) => id !== sessionId)
+  sessionsBeingDeleted.set(new Map(isUnderWay ? [...others, [sessionId, by]] : others))
+}
 
 /** Deletes a session for good. Every window then forgets what it holds of it. */
 export async function deleteSession(sessionId: string): Promise<void> {
-  sessionsBeingDeleted.set([...sessionsBeingDeleted.get(), sessionId])
+  const tell = (isUnderWay: boolean) => {
+    noteDeletion({ sessionId, isUnderWay }, 'here')
+    fireAppEvent('session-deletion', { sessionId, isUnderWay })
+  }
+  tell(true)
   try {
     const { marlo } = await getEngineClient()
     await marlo.sessionDelete({ sessionId })
     fireAppEvent('session-deleted', { sessionId })
   } finally {
-    sessionsBeingDeleted.set(sessionsBeingDeleted.get().filter((id) => id !== sessionId))
+    tell(false)
   }
 }
 

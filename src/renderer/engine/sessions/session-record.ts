@@ -44,6 +44,9 @@ export interface SessionListItem {
   hasRecipe?: boolean
 }
 
+/** Somebody has written in it, though `/clear` may have emptied it since. */
+export const wasUsed = ({ messageCount, lastMessageAt }: SessionListItem) => messageCount > 0 || Boolean(lastMessageAt)
+
 /** What the engine says of a session beside the protocol's own fields; taken as it comes. */
 type InfoMeta = Partial<Omit<SessionListItem, 'id' | 'name' | 'workingDir' | 'updatedAt'>> & { sessionType?: string }
 

@@ -25,7 +25,7 @@ export function AttachButton() {
       void readAttachment(file, record, changeFiles)
     } else if (box) {
       const text = box.value.trimEnd()
-      insertText(box, text ? ` ${record.path}` : record.path, text.length, box.value.length)
+      insertText(box, `${text && ' '}${record.path} `, text.length, box.value.length)
     }
     box?.focus()
   }

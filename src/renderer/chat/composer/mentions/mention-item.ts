@@ -20,7 +20,7 @@ export const kindOrder = ({ itemType }: MentionItem) => KINDS.indexOf(itemType)
 export function textToInsert({ insertText, itemType, name, extra }: MentionItem): string {
   if (insertText) return insertText
   if (itemType === 'Vevev') return `@${name} `
-  return itemType === 'File' || itemType === 'Directory' ? extra : `/${name}`
+  return itemType === 'File' || itemType === 'Directory' ? `${extra} ` : `/${name}`
 }
 
 const scope = (workingDir: string, sessionId?: string) => ({

@@ -1,0 +1,47 @@
+import { beforeEach, expect, test } from 'vitest'
+import { RESTING } from '../../engine/chat/chat-phase.ts'
+import type { ChatSessionSnapshot } from '../../engine/chat/chat-session-store.ts'
+import { buildUserMessage } from '../../engine/chat/user-message.ts'
+import { engineLoss } from '../../engine/connection/engine-connection.ts'
+import { leaveBehind, notBehind } from '../../engine/sessions/chats-behind.ts'
+import { steeredMessages, takeUnread } from './steered-messages.ts'
+
+const message = { msg: 'Go on', images: [] }
+
+beforeEach(() => {
+  steeredMessages.set('s', [
+    { ...message, id: 'a' },
+    { ...message, id: 'b' },
+  ])
+  notBehind('s')
+  engineLoss.set(undefined)
+})
+
+const running = { activeRunId: 'r' }
+const loseSight = () => leaveBehind(['s'])
+const loseEngine = () => {
+  loseSight()
+  engineLoss.set({ kind: 'ended', reason: 'Gone' })
+}
+
+test.each<[string, string, Partial<ChatSessionSnapshot>, string, number, (() => void)?]>([
+  ['wait while the turn runs', '', running, 'ab', 0],
+  ['are forgotten one by one as the engine tells them', 'a', running, 'b', 0],
+  ['are not told by what only the page shows', 'ab', { ...running, pendingLocalSteerMessageIds: new Set('b') }, 'b', 0],
+  ['come back when the turn has ended without them', 'a', {}, '', 1],
+  ['wait while the chat is still to be read', '', { session: undefined }, 'ab', 0],
+  ['wait for what was said unheard', '', {}, 'ab', 0, loseSight],
+  ['come back when no engine is left to tell it', '', {}, '', 2, loseEngine],
+])('messages that went into a turn %s', (_, told, news, left, back, happen) => {
+  happen?.()
+  const chat = {
+    session: {},
+    phase: RESTING,
+    messages: [...told].map((id) => ({ ...buildUserMessage('Go on'), id })),
+    activeRunId: null,
+    pendingLocalSteerMessageIds: new Set(),
+    ...news,
+  } as ChatSessionSnapshot
+  expect(takeUnread('s', chat)).toEqual(Array(back).fill(message))
+  expect(steeredMessages.get('s').map(({ id }) => id)).toEqual([...left])
+})
