@@ -3,6 +3,7 @@ import { chatSessionReader } from '../../engine/chat/chat-session-store.ts'
 import { isRecipeTrusted } from '../../engine/recipes/recipe-trust.ts'
 import { shownInChat } from '../../engine/recipes/shown-recipe.ts'
 import { deleteSession, readSessionListItem } from '../../engine/sessions/session-calls.ts'
+import { wasUsed } from '../../engine/sessions/session-record.ts'
 import { useViewNavigation } from '../../foundation/navigation/view-navigation.ts'
 import { useChat, useChatScope } from '../controller/chat-scope.ts'
 import { acceptedRecipes, useAwaitsTrust } from './accepted-recipes.ts'
@@ -36,7 +37,7 @@ export function useTrustQuestion() {
 async function deleteIfEmpty(sessionId: string) {
   if (chatSessionReader.getSnapshot(sessionId)?.messages.length) return
   try {
-    if ((await readSessionListItem(sessionId)).messageCount === 0) await deleteSession(sessionId)
+    if (!wasUsed(await readSessionListItem(sessionId))) await deleteSession(sessionId)
   } catch (error) {
     console.error('Failed to delete declined recipe session:', error)
   }
