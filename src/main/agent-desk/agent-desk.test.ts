@@ -273,7 +273,7 @@ it('has an agent of an earlier edition go on unasked, in a new process, unless i
   // It was held to its programs too, and to variables that nobody compared.
   const shown = { guard, env_file, './check.sh': 'old', './.env': 'old' }
   const look = async () => takeOverOldDesks(await listDesks())
-  const earlier = [{}, { shown, isForeign: true, keepsDecisions: true }]
+  const earlier = [{}, { shown, isForeign: false, keepsDecisions: true }]
   const list = (known?: object) => put(registry(), JSON.stringify({ agents: [{ dir, addedAt: 'then', ...known }] }))
   for (const known of earlier) {
     list()

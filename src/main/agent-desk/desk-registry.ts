@@ -29,6 +29,8 @@ export interface RegisteredDesk {
   shown?: DeskMarks | null
   /** The one by which it was last taken over. */
   edition: number
+  /** Nobody else wrote in its folder, so that the first edition never compared its variables. */
+  isAlone?: boolean
 }
 
 export const registryPath = () => join(pathRoots().config, 'vevev-work.json')
@@ -42,10 +44,10 @@ const registryFile = (): JsonFile<Registry> => ({
 function deskOf(entry: unknown): RegisteredDesk[] {
   if (!isRecord(entry)) return []
   try {
-    const { addedAt, shown, keepsDecisions } = entry
+    const { addedAt, shown, keepsDecisions, isForeign } = entry
     // The first two had no number. In the very first, only a desk's folder told what the person had decided there.
     const edition = isNumber(entry.edition) ? entry.edition : Number(keepsDecisions === true)
-    const desk = { dir: deskFolder(entry.dir), addedAt: String(addedAt ?? ''), edition }
+    const desk = { dir: deskFolder(entry.dir), addedAt: String(addedAt ?? ''), edition, isAlone: isForeign === false }
     return [shown === undefined ? desk : { ...desk, shown: isRecord(shown) ? (shown as DeskMarks) : null }]
   } catch {
     return []
@@ -79,7 +81,6 @@ export function registerDesk(dir: string, shown: DeskMarks | null): void {
   const desks = readVevevRegistry()
   const isListed = desks.some((desk) => desk.dir === dir)
   const added = { dir, addedAt: new Date().toISOString(), shown, edition: EDITION }
-  // What was decided before at a folder in this place may have been about another one.
   if (!desks.some((desk) => isSameFolder(desk.dir, dir))) {
     forgetDecisions(dir)
     keepOutcomesOf(dir)

@@ -11,12 +11,6 @@ function answerOf({ decision = '', text = '' }: DeskDecision = {}): Pick<Ask, 's
   return status ? { status, answer: text.trim() } : { status: 'open', answer: undefined }
 }
 
-/** Whether the person has not answered otherwise since the desk took that. */
-export function isLastAnswer({ dir }: Desk, ask: Ask): boolean {
-  const { status, answer } = answerOf(knownHere(dir, ask))
-  return status === ask.status && answer === ask.answer
-}
-
 /** Carries out what the person has decided in Vesk. What its folder says of that counts for nothing: others may write there. */
 export function takeDecisions(desk: Desk): { asks: Ask[]; drafts: Draft[] } {
   const asks = desk.asks().map((ask) => (ask.told_tick ? ask : { ...ask, ...answerOf(knownHere(desk.dir, ask)) }))

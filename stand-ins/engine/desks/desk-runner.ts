@@ -124,6 +124,7 @@ async function keepSchedule(desk: Desk, shown: ShownDesk, signal: AbortSignal) {
         const reason = (error as Error).message
         if (reason !== complaint) console.error(reason)
         complaint = reason
+        plan = isPaused ? undefined : planTick(manifest, desk.lastStart(), now)
       }
     }
     const isOpen = isWindowOpen(manifest, now)

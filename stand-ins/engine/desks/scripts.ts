@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process'
-import { copyFileSync, mkdtempSync, readFileSync, realpathSync, rmSync } from 'node:fs'
-import { join, relative } from 'node:path'
+import { copyFileSync, mkdtempSync, readFileSync, realpathSync } from 'node:fs'
+import { basename, join, relative } from 'node:path'
 import { stripVTControlCharacters } from 'node:util'
 import { parse } from 'dotenv'
 import { environmentFile } from '../../../src/main/agent-desk/desk-reach.ts'
@@ -90,17 +90,12 @@ function runScript(command: string, { cwd, env, signal }: Place): Promise<Script
 }
 
 /**
- * Hands on a file by a path that means the same to a shell within quotes and without them. Where its own has other
- * characters, such as blanks, that is the path of a copy.
+ * A path of a file that means the same to a shell within quotes and without them. Where its own has other signs, such as
+ * blanks, that is the path of a copy, which stays for whatever the shell has opened it with.
  */
-export async function withPlainPath<T>(path: string, use: (path: string) => Promise<T>): Promise<T> {
-  if (!/[^\p{L}\p{M}\p{N}_@%+=:,./-]/u.test(path)) return use(path)
-  const folder = mkdtempSync('/tmp/vesk-post-')
-  try {
-    const copy = join(folder, 'draft.md')
-    copyFileSync(path, copy)
-    return await use(copy)
-  } finally {
-    rmSync(folder, { recursive: true, force: true })
-  }
+export function plainPathOf(path: string): string {
+  if (!/[^\p{L}\p{M}\p{N}_@%+=:,./-]/u.test(path)) return path
+  const copy = join(mkdtempSync('/tmp/vesk-post-'), basename(path))
+  copyFileSync(path, copy)
+  return copy
 }

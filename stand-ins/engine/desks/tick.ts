@@ -3,7 +3,7 @@ import { DEFAULT_DOCUMENTS, DESK_STATE_FOLDER } from '../../../src/shared/agent-
 import type { DeskLaneReport, VevevManifest, VevevTickRecord } from '../../../src/shared/agent-desk/desk-records.ts'
 import { firstFree } from '../../../src/shared/first-free.ts'
 import { shortened } from '../../../src/shared/shortened.ts'
-import { CUT_OFF, isLastAnswer, takeDecisions } from './decisions.ts'
+import { CUT_OFF, takeDecisions } from './decisions.ts'
 import type { Ask, Desk, Draft } from './desk.ts'
 import { DeskChanges } from './desk-changes.ts'
 import { DeskWorld } from './desk-world.ts'
@@ -12,7 +12,7 @@ import { defaultModel, extensionsOf, type LaneModel, runLane } from './lane.ts'
 import { lensInstructions, REPORT_REMINDER, workerInstructions, workerTask } from './lane-texts.ts'
 import { type News, practiseLens, practiseWorker } from './practise-lane.ts'
 import { type Report, reportTool } from './report-tool.ts'
-import { environmentPathsInside, type Script, scriptsOf, withPlainPath } from './scripts.ts'
+import { environmentPathsInside, plainPathOf, type Script, scriptsOf } from './scripts.ts'
 import { Held, HeldByGuard, holdOf, type ShownDesk } from './shown-desk.ts'
 
 const HOLDS = 3
@@ -142,9 +142,9 @@ export class Tick {
     await this.#guard(manifest.guard ?? [], script)
     desk.setState(holdOf())
     const poll = await this.#poll(manifest.poll ?? [], script)
-    const { asks, drafts } = takeDecisions(desk)
-    const answered = asks.filter(({ status, told_tick }) => status !== 'open' && !told_tick)
-    const settled = drafts.filter(({ status = '', told_tick }) => Object.hasOwn(SETTLED, status) && !told_tick)
+    const known = takeDecisions(desk)
+    const answered = known.asks.filter(({ status, told_tick }) => status !== 'open' && !told_tick)
+    const settled = known.drafts.filter(({ status = '', told_tick }) => Object.hasOwn(SETTLED, status) && !told_tick)
     const notes = desk.notes()
     const news: News = {
       poll,
@@ -157,21 +157,27 @@ export class Tick {
       const delivered = await this.#ask(manifest, news)
       // What no worker has read is told again.
       for (const { name } of notes) desk.remove(name)
-      for (const told of [...answered, ...settled]) told.told_tick = this.#n
       const staged = await this.#review(manifest, delivered)
+      // The person may have answered otherwise meanwhile, or have switched to another branch.
+      const { asks, drafts } = takeDecisions(desk)
+      for (const ask of asks)
+        if (
+          answered.some(({ id, status, answer }) => ask.id === id && ask.status === status && ask.answer === answer)
+        ) {
+          ask.told_tick = this.#n
+          forgetDecision(desk.dir, ask)
+        }
+      for (const draft of drafts)
+        if (settled.some(({ id, status }) => draft.id === id && draft.status === status)) draft.told_tick = this.#n
       this.#synthesize(delivered, staged, asks)
       // On another branch the same words may have had the same number.
       for (const draft of staged) forgetDecision(desk.dir, draft)
-      drafts.push(...staged)
+      desk.write('asks.json', asks)
+      desk.write('prepared.json', [...drafts, ...staged])
     } catch (error) {
       this.#signal.throwIfAborted()
       failure = error as Error
     }
-    // Who has answered otherwise meanwhile is heard by the next one.
-    for (const ask of answered) if (!isLastAnswer(desk, ask)) ask.told_tick = undefined
-    desk.write('asks.json', asks)
-    desk.write('prepared.json', drafts)
-    for (const ask of answered) if (ask.told_tick) forgetDecision(desk.dir, ask)
     await this.#post(manifest, script)
     if (failure) throw failure
   }
@@ -401,9 +407,8 @@ export class Tick {
       // Whoever ends this process now leaves a draft that is not posted again by itself.
       keepOutcome(desk.dir, { ...draft, ...CUT_OFF })
       store({ status: 'posting', result: undefined })
-      const { code, output, complaint } = await withPlainPath(desk.path(file), (path) =>
-        script(command.replaceAll('{id}', name).replaceAll('{file}', path), this.#signal),
-      )
+      const post = command.replaceAll('{id}', name).replaceAll('{file}', plainPathOf(desk.path(file)))
+      const { code, output, complaint } = await script(post, this.#signal)
       if (code === 0) {
         store({ status: 'posted', posted_tick: this.#n })
         this.#posted.push({ id })

@@ -85,8 +85,8 @@ export function DeskHero({
   onRemove,
   onReviewNeeds,
 }: DeskHeroProps) {
-  const { liveness, windowOpen, holdReason, totals } = model
-  const { status, needsPerson } = model.standing
+  const { liveness, windowOpen, totals } = model
+  const { status, held, needsPerson } = model.standing
   const tone = DESK_STATUS_TONE[status] ?? 'stopped'
   const { asks, drafts } = model.waiting
   const waiting = asks + drafts
@@ -132,13 +132,13 @@ export function DeskHero({
           <DeskPathRow dir={dir} onRemove={onRemove} busy={controls.busy} />
         </div>
       </div>
-      {holdReason && (
+      {held && (
         <div
           data-testid="hold-reason"
-          title={holdReason}
+          title={held}
           className={cn('px-5 py-2 text-qv-body wrap-anywhere', toneFill.warn)}
         >
-          <span className="line-clamp-3">Held: {holdReason}</span>
+          <span className="line-clamp-3">Held: {held}</span>
         </div>
       )}
       {waiting > 0 && (
@@ -149,7 +149,7 @@ export function DeskHero({
           className={cn(
             'flex w-full items-center gap-4 px-5 py-2.5 text-left',
             toneFill.warn,
-            holdReason && 'border-t border-white/30',
+            held && 'border-t border-white/30',
             focusRing,
             'focus-visible:-outline-offset-4 focus-visible:outline-white',
             transitionColors,

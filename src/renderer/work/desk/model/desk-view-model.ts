@@ -43,7 +43,6 @@ export interface DeskModel extends DeskNeeds {
   nextTickReason: string
   nextTickLocal: string
   windowOpen: boolean
-  holdReason: string | null
   /** Of the tick in view */
   lanes: DeskLane[]
   /** What waits for a node in the current tick */
@@ -122,7 +121,6 @@ export function deskViewModel(read: VevevDeskRead | null, now: number, asked?: n
     nextTickReason: state.next_tick_reason ?? '',
     nextTickLocal: state.next_tick_local ?? '',
     windowOpen: state.window_open ?? false,
-    holdReason: state.hold_reason || null,
     lanes,
     queue: current.filter(({ status }) => status === 'queued'),
     nodes,
