@@ -111,6 +111,7 @@ test('typed text outlasts a reload that changes the memory, and the save finds t
   // The row that has taken the edited one's place means itself.
   await page.getByTestId('memory-row').click({ button: 'right' })
   await page.getByRole('menuitem', { name: 'Delete' }).click()
+  await button(page, 'Discard').click()
   await expect(page.getByTestId('memory-body')).toHaveText('Coffee.')
   await page.getByRole('dialog', { name: 'Delete "Taste"?' }).getByRole('button', { name: 'Delete' }).click()
   await expect(page.getByRole('heading', { name: 'No memories yet' })).toBeVisible()

@@ -275,17 +275,17 @@ test('a changed template reaches the model, and typed text is not dropped unaske
       history.back()
     })
   const ways = [
-    [() => editor.press('Escape'), 'Keep editing'],
-    [() => page.getByTestId('settings-app-tab').click(), 'Cancel'],
-    [() => vesk.desktop.clickMenu('application', 'View', 'Recipes'), 'Keep editing'],
-    [stepTwice, 'Keep editing'],
-    [() => step(-1), 'Keep editing'],
-    [() => goTo(page, '/settings?section=app'), 'Cancel'],
-  ] as const
-  for (const [leave, stay] of ways) {
+    () => editor.press('Escape'),
+    () => page.getByTestId('settings-app-tab').click(),
+    () => vesk.desktop.clickMenu('application', 'View', 'Recipes'),
+    stepTwice,
+    () => step(-1),
+    () => goTo(page, '/settings?section=app'),
+  ]
+  for (const leave of ways) {
     await leave()
     await expect(page.getByRole('dialog')).toContainText('Discard unsaved changes?')
-    await button(page, stay).click()
+    await button(page, 'Keep editing').click()
     await expect(page.getByRole('dialog')).toHaveCount(0)
     await expect(editor).toHaveValue('{% if date %}You are a gardener.')
   }

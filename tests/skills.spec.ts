@@ -42,6 +42,16 @@ test('skills stand in their groups, a broken one says why, and a lesson is corre
   await button(page, 'Correct this').click()
   const notes = page.getByRole('textbox', { name: 'Your notes' })
   await notes.fill('We use pnpm here.')
+  for (const leave of [button(page, 'Done editing'), row(page, 'release-notes')]) {
+    await leave.click()
+    await button(page, 'Keep editing').click()
+    await expect(notes).toHaveValue('We use pnpm here.')
+  }
+  const search = page.getByRole('textbox', { name: 'Search skills by name or description' })
+  await search.fill('release')
+  await expect(row(page, 'stack-node')).toHaveCount(0)
+  await expect(notes).toHaveValue('We use pnpm here.')
+  await button(page, 'Clear search').click()
   vesk.write(LESSON, '---\nname: stack-node\ndescription: Rewritten\n---\n\nA newer lesson.\n')
   await focusWindow(page)
   await expect(row(page, 'stack-node')).toContainText('Rewritten')

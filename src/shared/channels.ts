@@ -477,7 +477,7 @@ export interface Pushes {
   /** None takes the question back. */
   'confirm-close-run': (prompt: CloseRunPrompt | null) => void
   /** Somebody is about to leave the page. */
-  'tell-unsaved': () => void
+  'tell-unsaved': (isAskedAlready: boolean) => void
   'session-running-elsewhere': (rows: RunningElsewhereRow[]) => void
   'stop-turn-for-another-window': (sessionId: string) => void
   'vesk-tour-practice-clean': () => void

@@ -13,7 +13,7 @@ import { askInDialog } from './ask-in-dialog.ts'
 import { askInPage, canAsk, takeQuestionBack } from './leave-question.ts'
 import { QuitCoordinator, type QuitEvent } from './quit-coordinator.ts'
 import { isAnyOf, type Leaving, windowsLeft, workEnding, workEndingUnseen } from './running-work.ts'
-import { readUnsavedForms } from './unsaved-forms.ts'
+import { lookAtFormsAgain, readUnsavedForms } from './unsaved-forms.ts'
 
 /** A quit that was agreed to comes at once, unless an update cannot be installed after all. */
 const QUITS_WITHIN_MS = 10_000
@@ -51,6 +51,7 @@ function askAboutAll(leaving: Leaving): Promise<boolean> | null {
   bringForward(window)
   if (leaving.way === 'quit') quitQuestion.onAsked()
   const promptNow = () => {
+    lookAtFormsAgain(windowsLeft(leaving))
     const left = workEnding(leaving)
     return isAnyOf(left) ? promptIn(window, leaving, left) : null
   }

@@ -399,6 +399,19 @@ it('asks the pages what is half written, and waits for none that hangs, crashes 
   expect(vesk.state.ended).toBe(true)
 })
 
+it('goes on with a quit once what the question named is saved', async () => {
+  const vesk = await launch()
+  const [first, second] = [await opened(vesk), await opened(vesk)]
+  tell(second, 'forms-standing', true)
+  second.unsaved = ['Recipe']
+  vesk.app.quit()
+  await pass(5_000)
+  expect([first.asked + second.asked, vesk.state.ended]).toEqual([1, false])
+  second.unsaved = []
+  await pass(10_000)
+  expect([first.asked + second.asked, vesk.state.ended]).toEqual([1, true])
+})
+
 const answering = { sessionId: 's', sessionName: 'Tides', workingDir: '/nowhere', startedAt: '2026-01-01T00:00:00Z' }
 
 it.each([

@@ -22,7 +22,7 @@ export type Leaving = { way: Exclude<WayOut, 'quit'>; window: BrowserWindow } | 
 
 /**
  * The one register of what runs or is half written: what of it ends on a way out, and does not go on in another window
- * or without Vesk. What is written is as new as the last `readUnsavedForms`.
+ * or without Vesk. What is written is as new as the last answer of each page.
  * Every way out asks it. A new kind of work adds a line here, and its words to the question (`app/close-run/`).
  */
 export const workEnding = (leaving: Leaving): RunningWork => ({

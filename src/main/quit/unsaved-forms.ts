@@ -31,6 +31,12 @@ export function readUnsavedForms(windows: BrowserWindow[]): Promise<unknown> | n
   return answers.length > 0 ? Promise.all(answers) : null
 }
 
+/** For a question that stands already: it is about what is half written by now, as the pages answer a moment later. */
+export function lookAtFormsAgain(windows: BrowserWindow[]): void {
+  for (const window of windows)
+    if (pages.get(window.webContents.id)?.areAny && canAsk(window)) sendToWindow(window, 'tell-unsaved', true)
+}
+
 function readForms(window: BrowserWindow, forms: PageForms): Promise<void> {
   if (forms.answer) return forms.answer.isThere
   const { id } = window
@@ -47,14 +53,14 @@ function readForms(window: BrowserWindow, forms: PageForms): Promise<void> {
     }
   })
   forms.answer = { isThere, settle }
-  sendToWindow(window, 'tell-unsaved')
+  sendToWindow(window, 'tell-unsaved', false)
   return isThere
 }
 
 export function registerFormChannels(): void {
   receive('forms-standing', ({ sender }, areAny) => {
     const known = pages.get(sender.id)
-    if (known) known.areAny = areAny === true
+    if (known) Object.assign(known, areAny === true ? { areAny } : { areAny: false, unsaved: [] })
     else if (areAny === true) {
       const forms: PageForms = { areAny, unsaved: [] }
       pages.set(sender.id, forms)

@@ -23,7 +23,9 @@ export const editsSince = <Form extends object>(saved: Edits<Form>, edits: Edits
 const NONE = {}
 /** What each form showed before, as far as that is known. */
 const storedBy = new Map<string, object>()
-const kept = createTypedStore<object>((edits, subject) => hasUnsavedEdits(storedBy.get(subject) ?? {}, edits))
+const kept = createTypedStore<object>({
+  isUnsaved: (edits, subject) => hasUnsavedEdits(storedBy.get(subject) ?? {}, edits),
+})
 
 /** Whether a form of that Mac holds anything. */
 export const hasEditsOf = (macKey: string | undefined) =>

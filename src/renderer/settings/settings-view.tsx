@@ -7,10 +7,11 @@ import { PageLayout } from '../foundation/kit/page-layout.tsx'
 import { ScrollArea } from '../foundation/kit/scroll-area.tsx'
 import { SectionHeader } from '../foundation/kit/section-header.tsx'
 import { Segmented } from '../foundation/kit/segmented.tsx'
+import { useDiscardQuestion } from '../foundation/kit/use-discard-question.ts'
 import { focusRing } from '../foundation/look/class-maps.ts'
 import { cn } from '../foundation/look/cn.ts'
+import { unsavedWork } from '../foundation/navigation/unsaved-work.ts'
 import { TourSurface } from '../foundation/tours/tour-surface.ts'
-import { type LeaveQuestion, LeaveQuestionContext } from './leave-question.ts'
 import { settingsViewMessages as messages } from './messages.ts'
 import { supervisorTab } from './places.ts'
 import { SETTINGS_PANELS, type SettingsPanel } from './settings-panels.tsx'
@@ -25,31 +26,37 @@ const TAB_FOCUS_RING =
 function useChosenTab(section: string | undefined) {
   const [tab, setTab] = useState(SETTINGS_SECTION_TABS.get(section) ?? 'chat')
   const [obeyed, setObeyed] = useState(section)
-  const [question, setQuestion] = useState<LeaveQuestion>()
+  const { unlessTyped, dialog } = useDiscardQuestion()
+  /** The focus returns to a tab whose question is declined, and must not ask it anew. */
+  const [isHeld, setHeld] = useState(false)
 
-  async function choose(next: SettingsTab) {
-    if (!question || (await question.ask())) setTab(next)
+  function choose(next: SettingsTab) {
+    setHeld(unsavedWork().length > 0)
+    void unlessTyped(() => {
+      setHeld(false)
+      setTab(next)
+    })
   }
   const wanted = SETTINGS_SECTION_TABS.get(section) ?? tab
-  if (section !== obeyed && !question) {
+  if (section !== obeyed && unsavedWork().length === 0) {
     setObeyed(section)
     setTab(wanted)
   }
   const ask = useEffectEvent(() => {
     if (section === obeyed) return
     setObeyed(section)
-    if (wanted !== tab) void choose(wanted)
+    if (wanted !== tab) choose(wanted)
   })
   // biome-ignore lint/correctness/useExhaustiveDependencies: each section that is asked for
   useEffect(() => ask(), [section])
-  return { tab, setTab, choose, question, setQuestion }
+  return { tab, setTab, choose, isHeld, dialog }
 }
 
 export function SettingsView({ onClose, viewOptions }: { onClose: () => void; viewOptions: { section?: string } }) {
   const { formatMessage } = useIntl()
   const { isLocal } = useEdition()
   const { section } = viewOptions
-  const { tab, setTab, choose, question, setQuestion } = useChosenTab(section)
+  const { tab, setTab, choose, isHeld, dialog } = useChosenTab(section)
 
   const isOffered: Partial<Record<SettingsTab, boolean>> = {
     import: isLocal,
@@ -74,8 +81,7 @@ export function SettingsView({ onClose, viewOptions }: { onClose: () => void; vi
   }, [])
 
   return (
-    // The focus returns to a tab when its question is declined, and must not ask it anew.
-    <Tabs.Root asChild activationMode={question ? 'manual' : 'automatic'} value={tab} onValueChange={choose}>
+    <Tabs.Root asChild activationMode={isHeld ? 'manual' : 'automatic'} value={tab} onValueChange={choose}>
       <PageLayout>
         <PageHeader className="px-qv-page pt-4 pb-3" title={title} />
         <div className="border-b border-qv-border px-qv-page">
@@ -112,17 +118,16 @@ export function SettingsView({ onClose, viewOptions }: { onClose: () => void; vi
               >
                 {shown.tour && <SectionHeader className="mb-1" title={labelOf(shown)} />}
                 <div className="flex flex-col gap-4">
-                  <LeaveQuestionContext value={setQuestion}>
-                    <Suspense>
-                      <shown.Body section={section} />
-                      {shown.tour && <TourSurface tour={`settings-${shown.tour}`} />}
-                    </Suspense>
-                  </LeaveQuestionContext>
+                  <Suspense>
+                    <shown.Body section={section} />
+                    {shown.tour && <TourSurface tour={`settings-${shown.tour}`} />}
+                  </Suspense>
                 </div>
               </Tabs.Content>
             </div>
           </ScrollArea>
         )}
+        {dialog}
       </PageLayout>
     </Tabs.Root>
   )

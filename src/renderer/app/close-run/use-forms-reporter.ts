@@ -9,5 +9,7 @@ export function useFormsReporter() {
     report()
     return areFormsStanding.subscribe(report)
   }, [])
-  usePush('tell-unsaved', async () => window.desktopBridge.reportUnsavedForms(await unsavedForms()))
+  usePush('tell-unsaved', async (isAskedAlready) =>
+    window.desktopBridge.reportUnsavedForms(await unsavedForms(isAskedAlready)),
+  )
 }

@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { BENCHMARK_BOARD_NAME } from '../../../shared/addresses.ts'
 import { errorText } from '../../../shared/error-text.ts'
 import { tellOthers } from '../../engine/reads/reads.ts'
@@ -8,7 +7,7 @@ import { useBegun } from '../../foundation/begun/use-begun.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { FormField } from '../../foundation/kit/form-field.tsx'
 import { Input } from '../../foundation/kit/input.tsx'
-import { useUnsavedWork } from '../../foundation/navigation/unsaved-work.ts'
+import { useSavedWhenLeft } from '../../foundation/navigation/use-saved-when-left.ts'
 
 const MOST_CHARACTERS = 256
 
@@ -31,7 +30,6 @@ export function OperatorKeyField({ disabled }: { disabled: boolean }) {
     error: unread,
     take,
   } = useRead(['operator-key'], () => window.desktopBridge.benchmarkOperatorKeyStatus(), { onFocus: true })
-  const [text, setText] = useState('')
   const { begin, error: refusal } = useBegun(saves, TITLE)
   const error =
     refusal !== undefined
@@ -44,14 +42,12 @@ export function OperatorKeyField({ disabled }: { disabled: boolean }) {
     const work = async () => {
       const answer = await window.desktopBridge.benchmarkOperatorKeySet(key)
       if (!answer.ok) throw new Error(answer.error || 'unknown error')
-      setText('')
       take((known) => ({ available: known?.available === true, saved: answer.saved }))
       tellOthers('operator-key')
     }
     return begin({ work, failed: TITLE, reason: failureOf, secrets: [key] })
   }
-  const saveTyped = async () => !text.trim() || (await save(text))?.ok
-  useUnsavedWork(() => text.trim() !== '', { save: saveTyped })
+  const { type, input } = useSavedWhenLeft('', async (text) => !text.trim() || (await save(text))?.ok)
 
   const isAvailable = status?.available === true
   return (
@@ -69,10 +65,8 @@ export function OperatorKeyField({ disabled }: { disabled: boolean }) {
             autoComplete="off"
             placeholder={status?.saved ? 'saved — type a new key to replace it' : 'Quorvane staff only'}
             disabled={disabled || !isAvailable}
-            value={text}
-            onChange={({ target }) => setText(target.value.slice(0, MOST_CHARACTERS))}
-            onBlur={saveTyped}
-            onKeyDown={(event) => event.key === 'Enter' && saveTyped()}
+            {...input}
+            onChange={({ target }) => type(target.value.slice(0, MOST_CHARACTERS))}
           />
           {status?.saved && (
             <Button disabled={disabled} onClick={() => save('')}>

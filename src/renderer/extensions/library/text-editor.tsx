@@ -22,7 +22,7 @@ export function TextEditor(editor: TextEditorProps) {
   const { text, onType, isSaving, error, saveLabel, canSave, canRevert, onSave, onRevert, className, ...named } = editor
   const field = useRef<HTMLTextAreaElement>(null)
   useEffect(() => field.current?.focus(), [])
-  useUnsavedWork(() => canRevert)
+  useUnsavedWork(() => canRevert && !isSaving)
   // Both buttons are disabled by what they do, and would leave the keyboard nowhere.
   const fromField = (act: () => unknown) => () => {
     field.current?.focus({ preventScroll: true })

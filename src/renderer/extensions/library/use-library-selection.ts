@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { errorText } from '../../../shared/error-text.ts'
+import { useDiscardQuestion } from '../../foundation/kit/use-discard-question.ts'
 import { useLateFailure } from './use-late-failure.ts'
 
 /** The chosen item; the first one when nothing is chosen, or the chosen one is not among them. */
@@ -20,9 +21,11 @@ interface Doing<Item> {
 export interface DetailPane {
   isEditing: boolean
   setEditing: (isEditing: boolean) => void
+  /** Ends the editing, once the person lets go of what is unsaved. */
+  finish: () => void
   /** Nothing until something is typed. */
   draft?: string
-  /** While there are unsaved changes, no reload of the list takes the item away or changes it. */
+  /** While there are unsaved changes, no search and no reload of the list takes the item away or changes it. */
   type: (text: string, isUnsaved: boolean) => void
   dropDraft: () => void
   isDeletePromptOpen: boolean
@@ -38,16 +41,15 @@ interface Items<Item> {
   keyOf: (item: Item) => string
   /** Where a key can pass on to another item: what tells the two apart. */
   identityOf?: (item: Item) => string
-  passesSearch: (item: Item) => boolean
 }
 
 /** Which item the detail pane shows, and what is being done there. Rows and pane both act on it. */
-export function useLibrarySelection<Item>({ items, keyOf, identityOf = keyOf, passesSearch }: Items<Item>) {
+export function useLibrarySelection<Item>({ items, keyOf, identityOf = keyOf }: Items<Item>) {
   const [chosenKey, setChosenKey] = useState<string>()
   const [doing, setDoing] = useState<Doing<Item>>({})
 
   const { draft } = doing
-  const shown = draft?.isUnsaved && passesSearch(draft.opened) ? draft.opened : pickSelected(items, chosenKey, keyOf)
+  const shown = draft?.isUnsaved ? draft.opened : pickSelected(items, chosenKey, keyOf)
   const identity = shown && identityOf(shown)
   if (identity !== doing.identity) setDoing({ identity })
   else if (draft && !draft.isUnsaved && draft.opened !== shown) setDoing({ ...doing, draft: undefined })
@@ -56,20 +58,28 @@ export function useLibrarySelection<Item>({ items, keyOf, identityOf = keyOf, pa
 
   // Not by key: while one item is kept for its unsaved text, its key can pass on to another.
   const isSelected = (item: Item) => identityOf(item) === identity
+  const { unlessTyped, dialog } = useDiscardQuestion()
   const choose = (item: Item, begun: Doing<Item> = {}) => {
-    setChosenKey(keyOf(item))
-    setDoing(isSelected(item) ? { ...doing, ...begun } : { identity: identityOf(item), ...begun })
+    const show = (doing: Doing<Item>) => {
+      setChosenKey(keyOf(item))
+      setDoing({ ...doing, ...begun })
+    }
+    if (isSelected(item)) show(doing)
+    else void unlessTyped(() => show({ identity: identityOf(item) }))
   }
   /** What comes late, such as a failure, is not laid on another item. */
   const change = (changed: Doing<Item>) => setDoing((now) => (now.identity === identity ? { ...now, ...changed } : now))
 
+  const setEditing = (isEditing: boolean) => {
+    // The first item is shown unchosen, and a reload may put another one first.
+    if (shown && isEditing) choose(shown, { isEditing })
+    else change({ isEditing, draft: undefined, error: undefined })
+  }
+
   const pane: DetailPane = {
     isEditing: doing.isEditing ?? false,
-    setEditing: (isEditing) => {
-      // The first item is shown unchosen, and a reload may put another one first.
-      if (shown && isEditing) choose(shown, { isEditing })
-      else change({ isEditing, draft: undefined, error: undefined })
-    },
+    setEditing,
+    finish: () => void unlessTyped(() => setEditing(false)),
     draft: draft?.text,
     type: (text, isUnsaved) => change({ draft: shown && { text, opened: shown, isUnsaved } }),
     dropDraft: () => change({ draft: undefined }),
@@ -91,6 +101,8 @@ export function useLibrarySelection<Item>({ items, keyOf, identityOf = keyOf, pa
   return {
     shown,
     pane,
+    /** The question before it ends. */
+    dialog,
     rowOf: (item: Item) => ({
       selected: isSelected(item),
       onSelect: () => choose(item),

@@ -21,14 +21,12 @@ export default function MemoriesView() {
   const [search, setSearch] = useState('')
   const readMemories = () => window.desktopBridge.listMemories(workingDir)
   const { data: list = [], isRead, error, again } = useRead(['memories', workingDir], readMemories, { onFocus: true })
-  const passesSearch = (memory: MemoryEntry) => memoryMatches(memory, search)
-  const groups = groupMemories(list.filter(passesSearch))
-  const { shown, pane, rowOf, clear } = useLibrarySelection({
+  const groups = groupMemories(list.filter((memory) => memoryMatches(memory, search)))
+  const { shown, pane, dialog, rowOf, clear } = useLibrarySelection({
     items: groups.flatMap(({ memories }) => memories),
     keyOf: ({ id }) => id,
     // An id is a place in a file, which another memory can take.
     identityOf: ({ id, content }) => `${id}\n${content}`,
-    passesSearch,
   })
   const ask = useAsk()
   const askAbout = (memory: MemoryEntry) => () => ask(memoryAskPrompt(memory))
@@ -103,7 +101,12 @@ export default function MemoriesView() {
         label: 'Search memories by name, text or tag',
       }}
       list={listColumn()}
-      detail={detail()}
+      detail={
+        <>
+          {detail()}
+          {dialog}
+        </>
+      }
     />
   )
 }

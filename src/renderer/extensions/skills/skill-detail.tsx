@@ -57,7 +57,7 @@ export function SkillDetail({
               size="sm"
               variant={isEditing ? 'primary' : 'secondary'}
               icon={isEditing ? <Check /> : <Pencil />}
-              onClick={() => pane.setEditing(!isEditing)}
+              onClick={() => (isEditing ? pane.finish() : pane.setEditing(true))}
             >
               {isEditing ? 'Done editing' : isLesson ? 'Correct this' : 'Edit'}
             </Button>

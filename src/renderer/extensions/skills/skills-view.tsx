@@ -24,14 +24,12 @@ export default function SkillsView() {
   const [search, setSearch] = useState('')
   const readSkills = () => listSkillSources(projectDir)
   const { data: list = [], isRead, error, again, take } = useRead(['skills', projectDir], readSkills, { onFocus: true })
-  const passesSearch = (skill: SkillSource) => skillMatches(skill, search)
-  const groups = groupSkills(list.filter(passesSearch))
-  const { shown, pane, rowOf, clear } = useLibrarySelection({
+  const groups = groupSkills(list.filter((skill) => skillMatches(skill, search)))
+  const { shown, pane, dialog, rowOf, clear } = useLibrarySelection({
     items: groups.flatMap(({ skills }) => skills),
     keyOf: ({ path }) => path,
     // What was begun with a skill does not wait for its file to be mended.
     identityOf: (skill) => `${isUnreadableSkill(skill)}:${skill.path}`,
-    passesSearch,
   })
   const ask = useAsk()
   const askAbout = (skill: SkillSource) => () => ask(skillAskPrompt(skill, projectDir, globalSkillsDir()))
@@ -111,7 +109,12 @@ export default function SkillsView() {
         label: formatMessage(messages.searchSkillsLabel),
       }}
       list={listColumn()}
-      detail={detail()}
+      detail={
+        <>
+          {detail()}
+          {dialog}
+        </>
+      }
     />
   )
 }

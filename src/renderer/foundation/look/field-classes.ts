@@ -7,7 +7,7 @@ export const fieldFocus =
 const field = `bg-qv-surface px-3 text-qv-ink placeholder:text-qv-ink-4 ${surfaces.outline} ${radii.control} ${fieldFocus} ${transitionColors} ${disabledControl}`
 const area = `min-h-[72px] w-full resize-y py-2 ${field}`
 
-export const inputClass = `h-8 text-ellipsis text-qv-body ${field}`
+export const inputClass = `h-8 text-ellipsis text-qv-body aria-invalid:border-qv-err-solid ${field}`
 export const textareaClass = `text-qv-body ${area}`
 export const monoTextareaClass = `font-mono text-qv-mono ${area}`
 export const fieldLabelClass = typeScale.meta

@@ -13,8 +13,8 @@ export interface UnsavedWork {
   /** It stays while other pages are shown, and is lost with the window alone. */
   isOfWindow?: boolean
   /**
-   * For a field that is saved when it is left. Escape, a menu or a step back take it away without that, so it is saved
-   * then. Where the whole window goes, it is saved first, and the person is asked only when this answers false or fails.
+   * For `useSavedWhenLeft`, whose field Escape, a menu or a step back take away without its being left: it is saved then.
+   * Where the whole window goes, it is saved first, and the person is asked only when this answers false or fails.
    */
   save?: () => Promise<unknown>
 }
@@ -33,10 +33,11 @@ export const unsavedWork = (among: Iterable<RefObject<UnsavedWork>> = editors) =
 
 /** What the window keeps of forms that need not stand any more. */
 interface KeptWork {
-  subscribe: (listener: () => void) => unknown
   isAny: () => boolean
   /** Of all that would be lost. */
   titles: () => string[]
+  /** Looks whose subjects are still there. */
+  look: () => Promise<unknown>
 }
 
 const keptWork: KeptWork[] = []
@@ -63,20 +64,18 @@ const SAVED_WITHIN_MS = 3_000
 const couldSave = async (save: () => Promise<unknown>) =>
   (await withTimeLimit(save(), SAVED_WITHIN_MS, 'It is not saved yet').catch(() => false)) !== false
 
-/** The titles of all forms that hold unsaved work. What stands in a dialog goes by the outermost one's. */
-export async function unsavedForms(): Promise<string[]> {
+/**
+ * The titles of all forms that hold unsaved work. What stands in a dialog goes by the outermost one's. `isAskedAlready`
+ * is for a question that stands: nothing is saved or looked for anew.
+ */
+export async function unsavedForms(isAskedAlready = false): Promise<string[]> {
   const titles = [...editors].map(async (work) => {
     const { isUnsaved, save, title } = work.current
-    if (!isUnsaved() || (save ? await couldSave(save) : inDialogs.has(work))) return []
+    if (!isUnsaved() || (save ? !isAskedAlready && (await couldSave(save)) : inDialogs.has(work))) return []
     return title?.() || titleOfPage() || document.title
   })
+  if (!isAskedAlready) await Promise.all(keptWork.map(({ look }) => look()))
   return [...new Set([...(await Promise.all(titles)).flat(), ...keptWork.flatMap((kept) => kept.titles())])]
-}
-
-/** Every way out of the window asks about it. Whatever else the person does loses nothing of it. */
-export function askBeforeLosing(kept: KeptWork) {
-  keptWork.push(kept)
-  kept.subscribe(countForms)
 }
 
 export interface TypedStore<V> extends MapStore<V> {
@@ -86,18 +85,33 @@ export interface TypedStore<V> extends MapStore<V> {
 
 /**
  * For what a person types and has yet to save or send, by what it belongs to. It outlives whatever shows it, and every
- * way out of the window asks about it.
+ * way out of the window asks about it, for as long as its subject is there: nobody finds the text without that.
  */
-export function createTypedStore<V>(isUnsaved: (value: V, key: string) => boolean = () => true): TypedStore<V> {
+export function createTypedStore<V>({
+  isUnsaved = () => true,
+  isThere = async () => true,
+}: {
+  isUnsaved?: (value: V, key: string) => boolean
+  /** For what may go while nobody looks. Where that cannot be told, it is there. */
+  isThere?: (key: string) => Promise<boolean>
+} = {}): TypedStore<V> {
   const store = createMapStore<V>()
   const titles = new Map<string, string>()
   const titleHere = () =>
     titleOfDialog(document.activeElement?.closest('[role=dialog]') ?? null) || titleOfPage() || document.title
-  askBeforeLosing({
-    subscribe: store.subscribe,
+  const unsaved = () => [...store.get()].flatMap(([key, value]) => (isUnsaved(value, key) ? key : []))
+  const lost = new Set<string>()
+  const lookFor = async (key: string) => {
+    const isFound = await withTimeLimit(isThere(key), SAVED_WITHIN_MS, 'It is not known yet').catch(() => true)
+    if (isFound) lost.delete(key)
+    else lost.add(key)
+  }
+  keptWork.push({
     isAny: () => store.get().size > 0,
-    titles: () => [...store.get()].flatMap(([key, value]) => (isUnsaved(value, key) ? titles.get(key)! : [])),
+    titles: () => unsaved().flatMap((key) => (lost.has(key) ? [] : titles.get(key)!)),
+    look: () => Promise.all(unsaved().map(lookFor)),
   })
+  store.subscribe(countForms)
   return {
     ...store,
     put(key, value, about) {

@@ -69,10 +69,12 @@ test('what is typed is saved first, or holds it back', async () => {
   type('0.9')
   await pass(0)
   expect(await act(() => settled('one'))).toBe('Error: This model’s settings could not be saved: The disk is full.')
-  // Whoever asks again has read that, and sees the earlier value.
+  expect(await settled('one')).toBe('Error: Temperature: Not saved: 0.9')
+  type('0.2')
   expect(await settled('one')).toEqual({ temperature: 0.2 })
 
   type('warm')
+  await pass(0)
   expect(await settled('one')).toBe('Error: Temperature: Enter a number.')
   cleanup()
   expect(await settled('one')).toEqual({ effort: 'of one' })

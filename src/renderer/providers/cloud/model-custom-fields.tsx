@@ -1,5 +1,4 @@
 import ChevronDown from 'lucide-react/icons/chevron-down'
-import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { ModelFieldDef } from '../../../shared/protocol/providers.ts'
 import { Button } from '../../foundation/kit/button.tsx'
@@ -17,15 +16,9 @@ import { SettingNoticeRow } from '../../foundation/kit/setting-row.tsx'
 import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { fontWeight, surfaces, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
-import { useUnsavedWork } from '../../foundation/navigation/unsaved-work.ts'
+import { useSavedWhenLeft } from '../../foundation/navigation/use-saved-when-left.ts'
 import { modelCustomFieldsMessages as messages } from './messages.ts'
-import {
-  committedNumber,
-  type FieldValue,
-  type FieldValues,
-  type NumberKind,
-  type NumberProblem,
-} from './model-fields.ts'
+import { committedNumber, type FieldValue, type FieldValues, type NumberKind } from './model-fields.ts'
 import { useMistake, useModelFields } from './use-model-fields.ts'
 
 const MOST_SEGMENTS = 5
@@ -204,50 +197,37 @@ function NumberField({
   model,
 }: FieldProps & { kind: NumberKind; model: readonly [providerId: string, modelId: string] }) {
   const { formatMessage } = useIntl()
-  const saved = typeof value === 'number' ? String(value) : ''
-  const [text, setText] = useState(saved)
-  const [seen, setSeen] = useState(saved)
-  const [problem, setProblem] = useState<NumberProblem>()
-  if (saved !== seen) {
-    setSeen(saved)
-    setText(saved)
-    setProblem(undefined)
-  }
-
-  const commit = async () => {
+  const { refused, input } = useSavedWhenLeft(typeof value === 'number' ? String(value) : '', (text) => {
     const result = committedNumber(text, kind)
-    setProblem('problem' in result ? result.problem : undefined)
-    return 'value' in result && (String(result.value ?? '') === saved || onChange(result.value))
+    return 'value' in result && onChange(result.value)
+  })
+  const whyNot = (refused: string) => {
+    const result = committedNumber(refused, kind)
+    if (!('problem' in result)) return formatMessage(messages.saveFailed, { error: refused })
+    if (result.problem === 'below') return formatMessage(messages.below, { min: String(kind.min) })
+    if (result.problem === 'above') return formatMessage(messages.above, { max: String(kind.max) })
+    return formatMessage(result.problem === 'notWhole' ? messages.notWhole : messages.notANumber)
   }
-  useUnsavedWork(() => text !== saved, { save: commit })
-  const words = () => {
-    if (problem === 'below') return formatMessage(messages.below, { min: String(kind.min) })
-    if (problem === 'above') return formatMessage(messages.above, { max: String(kind.max) })
-    return formatMessage(problem === 'notWhole' ? messages.notWhole : messages.notANumber)
-  }
-  useMistake(...model, problem && `${field.label}: ${words()}`)
+  const mistake = refused === undefined ? undefined : whyNot(refused)
+  useMistake(...model, mistake && `${field.label}: ${mistake}`)
 
   return (
     <div className="flex items-center gap-2">
-      {problem && (
+      {mistake && (
         <span role="alert" className="text-qv-meta text-qv-err">
-          {words()}
+          {mistake}
         </span>
       )}
       <Input
         data-testid={`model-field-${field.id}`}
         aria-label={field.label}
-        aria-invalid={problem !== undefined || undefined}
         inputMode="decimal"
-        value={text}
         disabled={disabled}
         placeholder={
           hasDefault(field.modelDefault) ? String(field.modelDefault) : formatMessage(messages.numberPlaceholder)
         }
-        onChange={({ target }) => setText(target.value)}
-        onBlur={commit}
-        onKeyDown={(event) => event.key === 'Enter' && commit()}
-        className={cn('w-24', problem && 'border-qv-err-solid')}
+        {...input}
+        className="w-24"
       />
     </div>
   )

@@ -3,20 +3,14 @@ import { useIntl } from 'react-intl'
 import type { ChatTemplateChoice } from '../../../shared/protocol/local-inference.ts'
 import { FormField } from '../../foundation/kit/form-field.tsx'
 import { monoTextareaClass } from '../../foundation/look/field-classes.ts'
-import { useUnsavedWork } from '../../foundation/navigation/unsaved-work.ts'
+import { useSavedWhenLeft } from '../../foundation/navigation/use-saved-when-left.ts'
 import { DEFAULT_TEMPLATE_NAME } from './local-model-defaults.ts'
 import { modelSettingsMessages as messages } from './messages.ts'
 import { SelectSettingRow } from './setting-fields.tsx'
 
-/** A half-written template is not stored: it is written when the field is left, or the panel closes. */
 function CustomTemplateField({ stored, onWrite }: { stored: string; onWrite: (template: string) => unknown }) {
   const { formatMessage } = useIntl()
-  const [typed, setTyped] = useState<string | null>(null)
-  function write() {
-    setTyped(null)
-    return typed === null || typed === stored || onWrite(typed)
-  }
-  useUnsavedWork(() => typed !== null, { save: async () => write() })
+  const { text, type, leave } = useSavedWhenLeft(stored, onWrite)
   return (
     <FormField
       label={formatMessage(messages.customChatTemplate)}
@@ -28,9 +22,9 @@ function CustomTemplateField({ stored, onWrite }: { stored: string; onWrite: (te
           {...control}
           rows={6}
           spellCheck={false}
-          value={typed ?? stored}
-          onChange={({ target }) => setTyped(target.value)}
-          onBlur={write}
+          value={text}
+          onChange={({ target }) => type(target.value)}
+          onBlur={leave}
           className={monoTextareaClass}
         />
       )}

@@ -1,11 +1,8 @@
-import { type ComponentProps, useRef, useState } from 'react'
+import type { ComponentProps } from 'react'
 import { Input } from '../../foundation/kit/input.tsx'
-import { useUnsavedWork } from '../../foundation/navigation/unsaved-work.ts'
+import { useSavedWhenLeft } from '../../foundation/navigation/use-saved-when-left.ts'
 
-/**
- * A field that saves what was typed when the person leaves it, presses Enter, or leaves the tab. Afterwards it shows
- * `value` again, unless `onSave` answers false: what could not be stored stays as it was typed.
- */
+/** A field that is saved when it is left. What `onSave` answers false for stays as it was typed. */
 export function SavingInput({
   value,
   onSave,
@@ -14,31 +11,6 @@ export function SavingInput({
   value: string
   onSave: (text: string) => Promise<boolean> | undefined
 }) {
-  const [typed, setTyped] = useState<string>()
-  /** The text that was last given to `onSave`, until more is typed or it turns out not to be stored. */
-  const sent = useRef<string>(undefined)
-
-  async function save() {
-    if (typed === undefined || typed === sent.current) return true
-    sent.current = typed
-    const isSaved = (await onSave(typed)) !== false
-    if (isSaved) setTyped((newest) => (newest === typed ? undefined : newest))
-    else sent.current = undefined
-    return isSaved
-  }
-  useUnsavedWork(() => typed !== undefined, { save })
-
-  return (
-    <Input
-      spellCheck={false}
-      {...input}
-      value={typed ?? value}
-      onChange={({ target }) => {
-        sent.current = undefined
-        setTyped(target.value)
-      }}
-      onBlur={save}
-      onKeyDown={({ key, nativeEvent }) => key === 'Enter' && !nativeEvent.isComposing && void save()}
-    />
-  )
+  const saved = useSavedWhenLeft(value, onSave)
+  return <Input spellCheck={false} {...input} {...saved.input} />
 }

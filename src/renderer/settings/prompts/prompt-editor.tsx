@@ -11,10 +11,10 @@ import { settingMessages } from '../../foundation/kit/messages.ts'
 import { fontWeight } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { monoTextareaClass } from '../../foundation/look/field-classes.ts'
+import { useUnsavedWork } from '../../foundation/navigation/unsaved-work.ts'
 import { toastSuccess } from '../../foundation/toast/toast.ts'
 import { SettingsBlock, SettingsCard } from '../cards/settings-card.tsx'
 import { UnreadBlock } from '../cards/unread-block.tsx'
-import { useLeaveQuestion } from '../leave-question.ts'
 import { promptsSettingsMessages as messages } from './messages.ts'
 import { useDestructiveQuestion, usePromptCall } from './use-prompt-actions.ts'
 
@@ -34,12 +34,12 @@ export function PromptEditor({ name, onBack }: { name: string; onBack: () => voi
   const type = (next: string, { content }: PromptTemplateContent) =>
     setTyped(next === content ? undefined : { text: next, over: typed?.over ?? content })
 
-  const mayDiscard = () => ask(messages.confirmUnsavedBackTitle, messages.confirmUnsavedBack, messages.discardChanges)
   const title = formatMessage(messages.editPromptTitle, { name })
-  useLeaveQuestion(isUnsaved, title, mayDiscard)
+  useUnsavedWork(() => isUnsaved, { title: () => title })
 
   async function back() {
-    if (!isUnsaved || (await mayDiscard())) onBack()
+    const { confirmUnsavedBackTitle, confirmUnsavedBack, discardChanges } = messages
+    if (!isUnsaved || (await ask(confirmUnsavedBackTitle, confirmUnsavedBack, discardChanges))) onBack()
   }
 
   async function save(template: PromptTemplateContent) {

@@ -4,14 +4,14 @@ import { ErrorLine } from '../../foundation/kit/error-line.tsx'
 import { Input } from '../../foundation/kit/input.tsx'
 import { Panel } from '../../foundation/kit/panel.tsx'
 import { typeScale } from '../../foundation/look/class-maps.ts'
-import { useTypedText } from './typed-text.ts'
 import { useDeskAction } from './use-desk-action.ts'
+import { useDeskText } from './use-desk-text.ts'
 
 export const NOTE = 'note'
 
 /** Tells a desk something that nobody asked about. */
 export function DeskNoteBox({ dir, busy }: { dir: string; busy: boolean }) {
-  const { text, type, forget } = useTypedText(`${dir} note`)
+  const { text, type, forget } = useDeskText(dir)
   const { act, isRunning, error } = useDeskAction(dir, NOTE)
   const isReady = !busy && !isRunning && text.trim() !== ''
   const send = async () => {

@@ -1,11 +1,11 @@
-import type { FocusEvent } from 'react'
 import { useIntl } from 'react-intl'
 import { fireAppEvent } from '../../../engine/app-event.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { ErrorLine } from '../../../foundation/kit/error-line.tsx'
 import { toneText } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
-import { useUnsavedWork } from '../../../foundation/navigation/unsaved-work.ts'
+import { type Typed, useSavedWhenLeft } from '../../../foundation/navigation/use-saved-when-left.ts'
+import type { Store } from '../../../stores/create-store.ts'
 import { openContextRail } from '../../compaction/compaction-calls.ts'
 import { CompactionNoteFields } from '../../compaction/compaction-note-fields.tsx'
 import { compactionMessages as messages } from '../../compaction/messages.ts'
@@ -13,34 +13,18 @@ import { useCompactionNote } from '../../compaction/use-compaction-note.ts'
 import { useChatScope } from '../../controller/chat-scope.ts'
 
 /** Compacts the chat, after the person has said what to keep. */
-export function CompactionMenu({
-  note,
-  setNote,
-  compact,
-}: {
-  /** What has been typed and is not stored yet. */
-  note: string | undefined
-  setNote: (note: string | undefined) => void
-  compact?: () => void
-}) {
+export function CompactionMenu({ typed, compact }: { typed: Store<Typed>; compact?: () => void }) {
   const { formatMessage } = useIntl()
   const { sessionId } = useChatScope()
   const { state, save, saveError } = useCompactionNote(sessionId)
   const saved = state.kind === 'ready' ? state.steer : undefined
-  const shown = note ?? saved?.note ?? ''
   const readError = state.kind === 'ready' ? state.readError : undefined
 
-  /** Whether nothing is left to store. */
-  const flush = async () => {
-    if (note !== undefined && note !== saved?.note && !(await save({ note, followAsWritten: false }))) return false
-    setNote(undefined)
-    return true
-  }
-  useUnsavedWork(() => note !== undefined, { save: flush })
-
-  const leave = ({ currentTarget, relatedTarget }: FocusEvent) => {
-    if (!currentTarget.contains(relatedTarget)) void flush()
-  }
+  const {
+    text: note,
+    type,
+    leave,
+  } = useSavedWhenLeft(saved?.note ?? '', (note) => save({ note, followAsWritten: false }), typed)
 
   return (
     <div data-testid="compaction-menu" className="flex flex-col gap-2.5 p-3">
@@ -50,12 +34,12 @@ export function CompactionMenu({
         </p>
       ) : (
         // biome-ignore lint/a11y/noStaticElementInteractions: it hears when its fields are left
-        <div onBlur={leave}>
+        <div onBlur={({ currentTarget, relatedTarget }) => currentTarget.contains(relatedTarget) || void leave()}>
           <CompactionNoteFields
-            note={shown}
+            note={note}
             standing={saved?.standing ?? false}
-            onNote={setNote}
-            onStanding={(standing) => void save({ note: shown, standing })}
+            onNote={type}
+            onStanding={(standing) => void save({ note, standing })}
             testIdPrefix="compaction-menu"
           />
         </div>
@@ -77,7 +61,7 @@ export function CompactionMenu({
           data-testid="compaction-menu-compact"
           disabled={!compact}
           onClick={async () => {
-            if (await flush()) compact?.()
+            if (await leave()) compact?.()
           }}
         >
           {formatMessage(messages.compactNow)}
@@ -86,7 +70,7 @@ export function CompactionMenu({
           size="sm"
           data-testid="compaction-menu-see-kept"
           onClick={async () => {
-            await flush()
+            await leave()
             fireAppEvent('hide-alert-popover')
             openContextRail(sessionId)
           }}

@@ -5,6 +5,8 @@ import { onAppEvent } from '../../../engine/app-event.ts'
 import { placedMotion } from '../../../foundation/kit/dropdown-menu.tsx'
 import { focusRing, layers, radii, surfaces, tabularNums, toneDot } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
+import type { Typed } from '../../../foundation/navigation/use-saved-when-left.ts'
+import { createStore } from '../../../stores/create-store.ts'
 import { useChatScope } from '../../controller/chat-scope.ts'
 import { chatInputMessages } from '../messages.ts'
 import { useComposerScope } from '../scope.ts'
@@ -43,7 +45,7 @@ export function ContextWindowIndicator(props: ContextWindowIndicatorProps) {
   const { isActiveSession } = useChatScope()
   const [isOpen, setOpen] = useState(false)
   /** A note that has been typed and is not stored yet outlives the card in which it was typed. */
-  const [note, setNote] = useState<string>()
+  const [note] = useState(() => createStore<Typed>({}))
   const trigger = useRef<HTMLButtonElement>(null)
   const content = useRef<HTMLDivElement>(null)
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
@@ -153,7 +155,7 @@ export function ContextWindowIndicator(props: ContextWindowIndicatorProps) {
           className={cn('w-[275px] overflow-hidden', placedMotion, layers.overlay, surfaces.overlay)}
         >
           <ContextBox tokens={tokens} limit={isWindowUnknown ? 0 : limit} />
-          <CompactionMenu note={note} setNote={setNote} compact={compact} />
+          <CompactionMenu typed={note} compact={compact} />
         </Popover.Content>
       </Popover.Portal>
     </Popover.Root>

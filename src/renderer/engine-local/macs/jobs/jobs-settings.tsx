@@ -12,7 +12,7 @@ import { Segmented } from '../../../foundation/kit/segmented.tsx'
 import { Skeleton } from '../../../foundation/kit/skeleton.tsx'
 import { fontWeight, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
-import { useUnsavedWork } from '../../../foundation/navigation/unsaved-work.ts'
+import { useSavedWhenLeft } from '../../../foundation/navigation/use-saved-when-left.ts'
 import { linkRefusalReason } from '../../../serving/link/link-errors.ts'
 import { answerInTime } from '../../../stores/answer-in-time.ts'
 import { resourcesMessages } from '../../memory/resources/messages.ts'
@@ -56,60 +56,40 @@ export function JobsSettings() {
   const { formatMessage: say, formatNumber } = useIntl()
   const { stored: read, error: unread, take } = useConfigKeys(JOBS_KEYS)
   const stored = read && jobsSettingsOf(read)
-  /** What the person has changed here stays as they left it, until it is stored. */
-  const [edits, setEdits] = useState<Partial<JobsSettingValues>>({})
-  const values = stored && { ...stored, ...edits }
+  /** What a switch says until it is stored. */
+  const [choice, setChoice] = useState<Partial<JobsSettingValues>>()
+  const values = stored && { ...stored, ...choice }
   const { error: unsaved } = useBegunAmong(saves, Object.keys(JOBS_KEYS))
   const saveFailure = (failure: unknown) => say(messages.saveFailed, { reason: linkRefusalReason(failure) })
   const error =
     unsaved !== undefined ? saveFailure(unsaved) : unread === undefined ? undefined : linkRefusalReason(unread)
-  const [isChoosing, setChoosing] = useState(false)
 
-  const show = (changed: Partial<JobsSettingValues>) => setEdits((before) => ({ ...before, ...changed }))
   /** Answers whether it was stored. */
   const store = async (name: keyof JobsSettingValues, value: boolean | string | number) => {
-    const shown = typeof value === 'number' ? String(value) : value
     const end = await saves.begin(name, {
-      work: () => answerInTime(acpUpsertConfig(JOBS_KEYS[name], value)),
+      work: async () => {
+        await answerInTime(acpUpsertConfig(JOBS_KEYS[name], value))
+        take(name, value)
+      },
       failed: say(messages.settingsTitle),
       reason: saveFailure,
     })
-    const isStored = end?.ok === true
-    if (isStored) {
-      take(name, value)
-      setEdits((now) => {
-        const { [name]: edit, ...others } = now
-        return edit === shown ? others : now
-      })
-    }
-    return isStored
+    return end?.ok === true
   }
   const choose = async (name: 'allow' | 'policy', value: boolean | string) => {
-    show({ [name]: value })
-    setChoosing(true)
-    // A switch that says "off" while jobs are still taken would mislead.
-    if (!(await store(name, value))) show({ [name]: values?.[name] })
-    setChoosing(false)
+    setChoice({ [name]: value })
+    await store(name, value)
+    setChoice(undefined)
   }
-  // It disables nothing: the press that leaves a field may be one on the switch.
-  const saveNumber = async (name: JobsNumberField, typed: string) => {
+  const saving = (name: JobsNumberField) => (typed: string) => {
     const figure = jobsNumberOf(name, typed)
-    if (figure === undefined) return false
-    show({ [name]: String(figure) })
-    return store(name, figure)
+    return figure !== undefined && store(name, figure)
   }
-  const typedNumbers = (['minFree', 'idleS'] as const).flatMap((name) =>
-    edits[name] === undefined ? [] : { name, typed: edits[name] },
-  )
-  useUnsavedWork(() => typedNumbers.length > 0, {
-    save: async () => {
-      const saved = await Promise.all(typedNumbers.map(({ name, typed }) => saveNumber(name, typed)))
-      return saved.every(Boolean)
-    },
-  })
+  const minFree = useSavedWhenLeft(stored?.minFree ?? '', saving('minFree'))
+  const idleS = useSavedWhenLeft(stored?.idleS ?? '', saving('idleS'))
 
-  const numberField = (name: JobsNumberField, testId: string, typed: string) => {
-    const figure = jobsNumberOf(name, typed)
+  const numberField = (name: JobsNumberField, testId: string, { text, input }: typeof minFree) => {
+    const figure = jobsNumberOf(name, text)
     const bounds = { min: formatNumber(0), max: formatNumber(jobsNumberMax(name)) }
     return (
       <FormField
@@ -117,16 +97,7 @@ export function JobsSettings() {
         error={figure === undefined ? say(resourcesMessages.badNumber, bounds) : undefined}
         className="row-span-3 grid grid-rows-subgrid gap-y-2"
       >
-        {(control) => (
-          <Input
-            {...control}
-            data-testid={testId}
-            inputMode="numeric"
-            value={typed}
-            onChange={(event) => show({ [name]: event.target.value })}
-            onBlur={() => saveNumber(name, typed)}
-          />
-        )}
+        {(control) => <Input {...control} data-testid={testId} inputMode="numeric" {...input} />}
       </FormField>
     )
   }
@@ -141,7 +112,7 @@ export function JobsSettings() {
             label={say(messages.allowJobs)}
             hint={say(messages.allowJobsHint)}
             checked={values.allow}
-            disabled={isChoosing}
+            disabled={choice !== undefined}
             onChange={(isOn) => choose('allow', isOn)}
           />
           <StrategyLine />
@@ -152,7 +123,7 @@ export function JobsSettings() {
               data-testid="jobs-settings-policy"
               aria-label={say(messages.policy)}
               value={values.policy}
-              disabled={isChoosing}
+              disabled={choice !== undefined}
               onChange={(policy) => choose('policy', policy)}
               options={[
                 { value: 'allow', label: say(messages.policyAllow), testId: 'jobs-policy-allow' },
@@ -164,8 +135,8 @@ export function JobsSettings() {
             </p>
           </div>
           <div className="grid grid-cols-2 gap-x-3 gap-y-2">
-            {numberField('minFree', 'jobs-settings-minfree', values.minFree)}
-            {numberField('idleS', 'jobs-settings-idle', values.idleS)}
+            {numberField('minFree', 'jobs-settings-minfree', minFree)}
+            {numberField('idleS', 'jobs-settings-idle', idleS)}
           </div>
           <p className={typeScale.meta}>{say(messages.reconnectHint)}</p>
         </>

@@ -1,4 +1,4 @@
-import { type ReactNode, useId, useState } from 'react'
+import { type ReactNode, useId } from 'react'
 import { useIntl } from 'react-intl'
 import type { MessageDescriptor } from '../../../../i18n/define-messages.ts'
 import {
@@ -11,7 +11,7 @@ import { ErrorLine } from '../../../foundation/kit/error-line.tsx'
 import { Input } from '../../../foundation/kit/input.tsx'
 import { fontWeight, tabularNums, toneText, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
-import { useUnsavedWork } from '../../../foundation/navigation/unsaved-work.ts'
+import { useSavedWhenLeft } from '../../../foundation/navigation/use-saved-when-left.ts'
 import { resourcesMessages as messages } from './messages.ts'
 import { checkResourceInput, resourceField, resourceText } from './resource-rules.ts'
 import type { Resources } from './use-resources.ts'
@@ -106,22 +106,16 @@ export function ResourceRow({
   )
 }
 
-/** Keeps what was typed until a report brings another value. */
 export function ResourceFieldInput({ field, label, of }: { field: TypedResourceKey; label: string; of: Resources }) {
   const intl = useIntl()
   const id = useId()
+  const check = (text: string) => checkResourceInput(intl, field, text)
+  const write = (text: string) => !check(text) && of.write(field, coerceResourceValue(field, text))
   const stored = resourceText(of.report, field)
-  const [{ over, text }, setEdit] = useState({ over: stored, text: stored })
-  const [message, setMessage] = useState<string>()
-  if (over !== stored) setEdit({ over: stored, text: stored })
-
-  const commit = async () => {
-    const isUnchanged = text.trim() === stored && !resourceField(of.report, field)?.problem
-    const fault = isUnchanged ? undefined : checkResourceInput(intl, field, text)
-    setMessage(fault)
-    return isUnchanged || (!fault && of.write(field, coerceResourceValue(field, text)))
-  }
-  useUnsavedWork(() => text.trim() !== stored, { save: commit })
+  const { refused, input } = useSavedWhenLeft(stored, write)
+  const message = refused === undefined ? undefined : check(refused)
+  /** What the file has in another form can be written as it is shown. */
+  const isToMend = input.value === stored && Boolean(resourceField(of.report, field)?.problem)
 
   return (
     <>
@@ -129,15 +123,12 @@ export function ResourceFieldInput({ field, label, of }: { field: TypedResourceK
       <Input
         data-testid={`resources-input-${field}`}
         aria-label={label}
-        aria-invalid={message !== undefined}
         aria-describedby={message && id}
         inputMode="decimal"
-        className={cn('text-right aria-invalid:border-qv-err', field === 'night_hours' ? 'w-36' : 'w-28', tabularNums)}
-        value={text}
+        className={cn('text-right', field === 'night_hours' ? 'w-36' : 'w-28', tabularNums)}
         readOnly={of.isSaving}
-        onChange={(event) => setEdit({ over, text: event.target.value })}
-        onBlur={() => of.isSaving || commit()}
-        onKeyDown={(event) => event.key === 'Enter' && !of.isSaving && commit()}
+        {...input}
+        onKeyDown={(event) => (isToMend && event.key === 'Enter' ? write(stored) : input.onKeyDown(event))}
       />
       {message && (
         <ErrorLine id={id} data-testid={`resources-bad-${field}`} className="w-full">

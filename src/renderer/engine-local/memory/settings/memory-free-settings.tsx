@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react'
+import type { ReactNode } from 'react'
 import { useIntl } from 'react-intl'
 import { DEFAULT_SHOW_APPS_MIN_MB, parseShowAppsMinMb } from '../../../../shared/memory/memory-free-settings.ts'
 import { Card, CardContent, CardDescription, CardHead, CardHeading } from '../../../foundation/kit/card.tsx'
@@ -7,7 +7,7 @@ import { Input } from '../../../foundation/kit/input.tsx'
 import { Switch } from '../../../foundation/kit/switch.tsx'
 import { fontWeight, tabularNums, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
-import { useUnsavedWork } from '../../../foundation/navigation/unsaved-work.ts'
+import { useSavedWhenLeft } from '../../../foundation/navigation/use-saved-when-left.ts'
 import { memfreeSettingsMessages as messages } from './messages.ts'
 import { NeverTouchSettings } from './never-touch-settings.tsx'
 import { useMemoryFreeValues } from './use-memory-free-values.ts'
@@ -35,14 +35,7 @@ function SettingRow({
 export function MemoryFreeSettings() {
   const { formatMessage } = useIntl()
   const { values, failure, save } = useMemoryFreeValues()
-  const [typedMb, setTypedMb] = useState<string>()
-
-  const saveMinMb = async () => {
-    if (!values) return false
-    setTypedMb(undefined)
-    return save('minMb', parseShowAppsMinMb(typedMb ?? values.minMb))
-  }
-  useUnsavedWork(() => typedMb !== undefined, { save: saveMinMb })
+  const minMb = useSavedWhenLeft(String(values?.minMb ?? ''), (text) => save('minMb', parseShowAppsMinMb(text)))
   const switchRow = (name: 'enabled' | 'remoteQuit', testId: string, whileUnread: boolean) => (
     <SettingRow name={name}>
       {(label) => (
@@ -78,11 +71,8 @@ export function MemoryFreeSettings() {
               aria-label={label}
               inputMode="numeric"
               className={cn('w-24 shrink-0 text-right', tabularNums)}
-              value={typedMb ?? values?.minMb ?? ''}
               disabled={!values}
-              onChange={(event) => setTypedMb(event.target.value)}
-              onBlur={saveMinMb}
-              onKeyDown={(event) => event.key === 'Enter' && saveMinMb()}
+              {...minMb.input}
             />
           )}
         </SettingRow>

@@ -6,6 +6,7 @@ import type { SubRecipe } from '../../../../shared/protocol/recipes.ts'
 import { saveRecipe } from '../../../engine/recipes/recipes-client.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { OverlayDialog } from '../../../foundation/kit/overlay-dialog.tsx'
+import { useUnsavedWork } from '../../../foundation/navigation/unsaved-work.ts'
 import { toastError, toastSuccess } from '../../../foundation/toast/toast.ts'
 import { hasText } from '../form/recipe-form-values.ts'
 import { createSubRecipeInlineMessages as messages } from './messages.ts'
@@ -13,7 +14,10 @@ import { CallFields, DraftField, draftOf, entryOf, NameField } from './sub-recip
 
 const EMPTY = { ...draftOf(), title: '', recipeDescription: '', instructions: '' }
 
-/** Saves a simple recipe at once and hands it on as an entry. What was typed waits for the next opening. */
+/**
+ * Saves a simple recipe at once and hands it on as an entry. What was typed waits for the next opening, so it is lost with
+ * the recipe's editor alone, and that asks.
+ */
 export function CreateSubRecipeInline({
   isOpen,
   onClose,
@@ -27,6 +31,7 @@ export function CreateSubRecipeInline({
 }) {
   const { formatMessage } = useIntl()
   const [draft, setDraft] = useState(EMPTY)
+  useUnsavedWork(() => JSON.stringify(draft) !== JSON.stringify(EMPTY))
   const [isCreating, setCreating] = useState(false)
   const change = (changed: Partial<typeof EMPTY>) => setDraft((known) => ({ ...known, ...changed }))
   const isComplete = [draft.name, draft.title, draft.recipeDescription, draft.instructions].every(hasText)

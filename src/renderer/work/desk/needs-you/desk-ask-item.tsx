@@ -7,7 +7,7 @@ import { ErrorLine } from '../../../foundation/kit/error-line.tsx'
 import { Input } from '../../../foundation/kit/input.tsx'
 import { fontWeight, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
-import { useTypedText } from '../typed-text.ts'
+import { useDeskText } from '../use-desk-text.ts'
 import { useDecision } from './use-decision.ts'
 
 const saidLine = ({ decision, text = '' }: DeskDecision) =>
@@ -16,7 +16,7 @@ const saidLine = ({ decision, text = '' }: DeskDecision) =>
 /** A question that a tick raised. */
 export function DeskAskItem({ ask, dir }: { ask: Decided<DeskAsk>; dir: string }) {
   const { id = '', tick = 0, question, why, said } = ask
-  const { text: answer, type, forget } = useTypedText(`${dir} ${id}`)
+  const { text: answer, type, forget } = useDeskText(dir, id)
   const { decide, busy, error } = useDecision(dir, ask)
   const isBlank = answer.trim() === ''
   const send = async (decision: 'reply' | 'dismiss') => {

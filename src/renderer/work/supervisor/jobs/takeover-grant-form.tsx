@@ -2,6 +2,7 @@ import KeyRound from 'lucide-react/icons/key-round'
 import { useEffect, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../../shared/error-text.ts'
+import { isGrantable, readJobList } from '../../../../shared/supervisor/job-card.ts'
 import { createBegun } from '../../../foundation/begun/begun.ts'
 import { useBegun } from '../../../foundation/begun/use-begun.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
@@ -11,21 +12,27 @@ import { Spinner } from '../../../foundation/kit/spinner.tsx'
 import { fontWeight, toneText, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { monoTextareaClass } from '../../../foundation/look/field-classes.ts'
+import { createTypedStore } from '../../../foundation/navigation/unsaved-work.ts'
+import { useTypedText } from '../../../foundation/navigation/use-typed-text.ts'
 import { takeLateAnswer } from '../late-answer.ts'
 import { SupervisorClient, UnansweredError } from '../supervisor-client.ts'
-import { useKeptText } from '../use-kept-text.ts'
 import { jobsMessages as messages } from './messages.ts'
 
 /** By job. Each is answered with a line of the engine. */
 const grants = createBegun<string>()
+
+const isThere = async (job: string) =>
+  readJobList((await SupervisorClient.jobs()).jobs).some(({ jobId, state }) => jobId === job && isGrantable({ state }))
+const reasons = createTypedStore<string>({ isThere })
+const pathTexts = createTypedStore<string>({ isThere })
 
 /** Lets the person give some paths of a job to the overseer. What is typed outlasts the form. */
 export function TakeoverGrantForm({ jobId }: { jobId: string }) {
   const { formatMessage } = useIntl()
   const { begin, isRunning, answer, error } = useBegun(grants, jobId)
   const [isOpen, setOpen] = useState(isRunning || error !== undefined)
-  const { text: reason, setText: setReason } = useKeptText(`grant reason ${jobId}`)
-  const { text: typedPaths, setText: setTypedPaths } = useKeptText(`grant paths ${jobId}`)
+  const { text: reason, ...why } = useTypedText(reasons, jobId)
+  const { text: typedPaths, ...where } = useTypedText(pathTexts, jobId)
   const hasBeenOpen = useRef(false)
   const paths = typedPaths
     .split('\n')
@@ -46,6 +53,9 @@ export function TakeoverGrantForm({ jobId }: { jobId: string }) {
       reason: refusalLine,
     })
     takeLateAnswer(grants, jobId, end)
+    if (!end?.ok) return
+    why.forget(reason)
+    where.forget(typedPaths)
   }
   // Also when it was begun before the person left this page and came back.
   useEffect(() => {
@@ -90,7 +100,7 @@ export function TakeoverGrantForm({ jobId }: { jobId: string }) {
             autoFocus
             data-testid="supervisor-grant-reason"
             value={reason}
-            onChange={({ target }) => setReason(target.value)}
+            onChange={({ target }) => why.type(target.value)}
           />
         )}
       </FormField>
@@ -101,7 +111,7 @@ export function TakeoverGrantForm({ jobId }: { jobId: string }) {
             data-testid="supervisor-grant-paths"
             spellCheck={false}
             value={typedPaths}
-            onChange={({ target }) => setTypedPaths(target.value)}
+            onChange={({ target }) => where.type(target.value)}
             className={monoTextareaClass}
           />
         )}

@@ -3,8 +3,11 @@ import { Button } from '../../../foundation/kit/button.tsx'
 import { Input } from '../../../foundation/kit/input.tsx'
 import { fontWeight, radii, surfaces, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
-import { useKeptText } from '../use-kept-text.ts'
+import { createTypedStore } from '../../../foundation/navigation/unsaved-work.ts'
+import { useTypedText } from '../../../foundation/navigation/use-typed-text.ts'
 import { leverSettingsMessages as messages } from './messages.ts'
+
+const reasons = createTypedStore<string>()
 
 /** Jobs without a barrier can write anywhere, so the person says why that is wanted. */
 export function BarrierReason({
@@ -15,7 +18,7 @@ export function BarrierReason({
   close: () => void
 }) {
   const { formatMessage } = useIntl()
-  const { text: reason, setText: setReason, clear } = useKeptText('barrier reason')
+  const { text: reason, type, forget } = useTypedText(reasons, 'barrier')
   const title = formatMessage(messages.reasonTitle)
   return (
     <fieldset
@@ -27,7 +30,7 @@ export function BarrierReason({
         <p className={cn(typeScale.body, fontWeight.semibold)}>{title}</p>
         <p className={typeScale.meta}>{formatMessage(messages.reasonBody)}</p>
       </div>
-      <Input autoFocus aria-label={title} value={reason} onChange={({ target }) => setReason(target.value)} />
+      <Input autoFocus aria-label={title} value={reason} onChange={({ target }) => type(target.value)} />
       <div className="flex flex-wrap justify-end gap-2">
         <Button variant="ghost" onClick={close}>
           {formatMessage(messages.cancel)}
@@ -38,7 +41,7 @@ export function BarrierReason({
           disabled={!reason.trim()}
           onClick={async () => {
             if (!(await turnOff(reason.trim()))) return
-            clear(reason)
+            forget(reason)
             close()
           }}
         >

@@ -13,7 +13,9 @@ export interface Edit {
 }
 
 /** Outside the tab, which a person may leave with half of it still to be saved. */
-const edits = createTypedStore<Edit>(({ held, over }) => over === undefined || !sameLeverValue(held, over))
+const edits = createTypedStore<Edit>({
+  isUnsaved: ({ held, over }) => over === undefined || !sameLeverValue(held, over),
+})
 
 /** A lever was saved with what its editor held then. More may have been typed since. */
 export function endLeverEdit(name: string, saved: Edit['held']) {

@@ -1,6 +1,7 @@
 import { createTypedStore } from '../../../foundation/navigation/unsaved-work.ts'
 import { createStore } from '../../../stores/create-store.ts'
 import type { ScopeChoice } from './build-rule-scope.ts'
+import { readRules } from './read-rules.ts'
 
 /** What is chosen and typed in a rule's save card. */
 export interface SaveDraft {
@@ -18,10 +19,16 @@ interface OpenCard {
   isFound: boolean
 }
 
-/* Both outside the page, which a person may leave in the middle of it. */
+const isStill = (wanted: string) => async (rule: string) =>
+  (await readRules()).some(({ ruleId, state }) => ruleId === rule && state === wanted)
+
+/* All outside the page, which a person may leave in the middle of it. */
 
 /** By rule. One that was begun waits while another is looked at. */
-export const saveDrafts = createTypedStore<SaveDraft>()
+export const saveDrafts = createTypedStore<SaveDraft>({ isThere: isStill('proposed') })
+
+/** By rule: why it is to hold no longer. */
+export const revocations = createTypedStore<string>({ isThere: isStill('active') })
 
 /** There is one at the most. */
 export const openCard = createStore<OpenCard | null>(null)

@@ -6,13 +6,13 @@ import { Chip } from '../../../foundation/kit/chip.tsx'
 import { Input } from '../../../foundation/kit/input.tsx'
 import { fontWeight, surfaces, toneFill, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
+import { useTypedText } from '../../../foundation/navigation/use-typed-text.ts'
 import { auditActorLabel } from '../actor-label.ts'
 import { SupervisorClient } from '../supervisor-client.ts'
-import { useKeptText } from '../use-kept-text.ts'
 import { rulesMessages as messages } from './messages.ts'
 import { RuleSaveCard } from './rule-save-card.tsx'
 import { ruleBand, ruleScopeText } from './rule-texts.ts'
-import { openSaveCard } from './save-draft.ts'
+import { openSaveCard, revocations } from './save-draft.ts'
 import { useRuleWrite } from './use-supervisor-rules.ts'
 
 export function SupervisorRuleCard({ rule, isSaveOpen }: { rule: SupervisorRule; isSaveOpen: boolean }) {
@@ -102,19 +102,19 @@ export function SupervisorRuleCard({ rule, isSaveOpen }: { rule: SupervisorRule;
 function RevokeRow({ ruleId }: { ruleId: string }) {
   const { formatMessage } = useIntl()
   const { act, isRunning } = useRuleWrite(ruleId)
-  const { text: why, setText: setWhy, clear } = useKeptText(`revoke ${ruleId}`)
+  const { text: why, type, forget } = useTypedText(revocations, ruleId)
   return (
     <div className="flex gap-2">
       <Input
         aria-label={formatMessage(messages.revokeWhy)}
         placeholder={formatMessage(messages.revokeWhy)}
         value={why}
-        onChange={({ target }) => setWhy(target.value)}
+        onChange={({ target }) => type(target.value)}
       />
       <Button
         disabled={isRunning || !why.trim()}
         onClick={async () => {
-          if (await act(messages.revoke, () => SupervisorClient.revokeRule(ruleId, why.trim()))) clear(why)
+          if (await act(messages.revoke, () => SupervisorClient.revokeRule(ruleId, why.trim()))) forget(why)
         }}
       >
         {formatMessage(messages.revoke)}

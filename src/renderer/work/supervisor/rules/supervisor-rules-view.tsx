@@ -9,13 +9,16 @@ import { EmptyState } from '../../../foundation/kit/empty-state.tsx'
 import { fontWeight, surfaces, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { textareaClass } from '../../../foundation/look/field-classes.ts'
+import { createTypedStore } from '../../../foundation/navigation/unsaved-work.ts'
+import { useTypedText } from '../../../foundation/navigation/use-typed-text.ts'
 import { useStore } from '../../../stores/use-store.ts'
 import { SupervisorPageShell } from '../console/supervisor-page-shell.tsx'
-import { useKeptText } from '../use-kept-text.ts'
 import { rulesMessages as messages } from './messages.ts'
 import { offerSaveCard, openCard } from './save-draft.ts'
 import { SupervisorRuleCard } from './supervisor-rule-card.tsx'
 import { useProposal, useSupervisorRules } from './use-supervisor-rules.ts'
+
+const proposals = createTypedStore<string>()
 
 /** The rules that the supervisor holds jobs to. Anybody proposes one, and the person decides. */
 export default function SupervisorRulesView() {
@@ -50,13 +53,13 @@ export default function SupervisorRulesView() {
 
 function NewRuleCard({ known = [] }: { known: readonly SupervisorRule[] | undefined }) {
   const { formatMessage } = useIntl()
-  const { text: draft, setText: setDraft, clear } = useKeptText('new rule')
+  const { text: draft, type, forget } = useTypedText(proposals, 'new')
   const { propose, isRunning } = useProposal()
   const id = useId()
   const draftIt = async () => {
     const end = await propose(draft.trim())
     if (!end?.ok) return
-    clear(draft)
+    forget(draft)
     const made = end.answer.find(({ ruleId }) => known.every((rule) => rule.ruleId !== ruleId))
     if (made) offerSaveCard(made.ruleId)
   }
@@ -75,7 +78,7 @@ function NewRuleCard({ known = [] }: { known: readonly SupervisorRule[] | undefi
         aria-describedby={`${id}hint`}
         data-testid="supervisor-rule-draft"
         value={draft}
-        onChange={({ target }) => setDraft(target.value)}
+        onChange={({ target }) => type(target.value)}
         className={textareaClass}
       />
       <Button

@@ -1,9 +1,7 @@
 import { useIntl } from 'react-intl'
 import type { MessageDescriptor } from '../../../../i18n/define-messages.ts'
-import { listOrEmpty } from '../../../../shared/checks.ts'
 import { errorText } from '../../../../shared/error-text.ts'
-import { isRecord } from '../../../../shared/is-record.ts'
-import { parseRule, type SupervisorRule } from '../../../../shared/supervisor/rule.ts'
+import type { SupervisorRule } from '../../../../shared/supervisor/rule.ts'
 import { takeRead } from '../../../engine/reads/reads.ts'
 import { useRead } from '../../../engine/reads/use-read.ts'
 import { createBegun } from '../../../foundation/begun/begun.ts'
@@ -13,12 +11,12 @@ import { createLatest } from '../../../stores/latest.ts'
 import { takeLateAnswer } from '../late-answer.ts'
 import { SupervisorClient, UnansweredError } from '../supervisor-client.ts'
 import { rulesMessages as messages } from './messages.ts'
+import { readRules, rulesIn } from './read-rules.ts'
 import { endSaveCard } from './save-draft.ts'
 
 type RulesAnswer = Awaited<ReturnType<typeof SupervisorClient.rules>>
 
 const RULES = ['supervisor', 'rules'] as const
-const rulesIn = ({ rules }: RulesAnswer) => listOrEmpty(rules).filter(isRecord).map(parseRule)
 
 /** Whatever changes a rule answers with all. */
 const changes = createLatest<SupervisorRule[]>((next) => takeRead(RULES, () => next))
@@ -29,7 +27,7 @@ const NEW_RULE = ''
 
 /** The engine's rules, and why the last change of one was refused. */
 export function useSupervisorRules() {
-  const { data: rules, error, again } = useRead(RULES, async () => rulesIn(await SupervisorClient.rules()))
+  const { data: rules, error, again } = useRead(RULES, readRules)
   const subjects = [NEW_RULE, ...(rules ?? []).map(({ ruleId }) => ruleId)]
   const failure = useBegunAmong(writes, subjects).error ?? error
   const refresh = () => {

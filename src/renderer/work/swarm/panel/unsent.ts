@@ -8,10 +8,18 @@ import { createMapStore } from '../../../stores/map-store.ts'
  */
 
 /** By the run's folder. */
-export const unsentNotes = createTypedStore<string>()
+export const unsentNotes = createTypedStore<string>({
+  isThere: async (dir) => (await window.desktopBridge.readSwarmRun(dir))?.heartbeatExited === false,
+})
 
 /** By the run's folder and its questions: another run asks others. */
-export const unsentAnswers = createTypedStore<RunAnswers>()
+export const unsentAnswers = createTypedStore<RunAnswers>({
+  async isThere(key) {
+    const [dir] = JSON.parse(key)
+    const clarify = (await window.desktopBridge.readSwarmRun(dir))?.clarify
+    return clarify?.pending === true && JSON.stringify([dir, clarify.questions]) === key
+  },
+})
 
 /* And what has been sent, by the run or the time at which it asked: until it is picked up, nothing else says so. */
 

@@ -13,6 +13,7 @@ import { cn } from '../../../../foundation/look/cn.ts'
 import { createTypedStore } from '../../../../foundation/navigation/unsaved-work.ts'
 import { useStore } from '../../../../stores/use-store.ts'
 import { controllerMessages as messages } from '../messages.ts'
+import { isWorkThere } from '../work/submissions.ts'
 import { recordsOf } from '../work/transcript.ts'
 import { encodeFormAnswer, type FormField, readFormFields } from './form-fields.ts'
 import { JsonBox } from './json-box.tsx'
@@ -84,7 +85,7 @@ function FieldInput({
  * What was entered and not sent yet, by work and request: a person may look something up before they answer. A form has
  * a text for each field that was touched, and a question has one without a name.
  */
-const answers = createTypedStore<ReadonlyMap<string, string>>()
+const answers = createTypedStore<ReadonlyMap<string, string>>({ isThere: isWorkThere })
 const NOTHING: ReadonlyMap<string, string> = new Map()
 
 /** A request of the owner's run that waits for the person: a permission, a question or a form. */

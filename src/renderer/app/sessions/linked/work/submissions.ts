@@ -2,10 +2,11 @@ import { demand } from '../../../../../shared/demand.ts'
 import type { ControllerCommand } from '../../../../../shared/protocol/controller.ts'
 import { createBegun } from '../../../../foundation/begun/begun.ts'
 import { createTypedStore } from '../../../../foundation/navigation/unsaved-work.ts'
-import { sendControllerCommand } from '../../../../serving/link/controller-client.ts'
+import { readControllerCatalog, sendControllerCommand } from '../../../../serving/link/controller-client.ts'
 import { controllerErrorText, isStaleRevisionError } from '../../../../serving/link/controller-errors.ts'
 import { createMapStore } from '../../../../stores/map-store.ts'
 import { commandText, type ListedCommand, receiptFor } from './work-commands.ts'
+import { workIdentity } from './work-snapshot.ts'
 
 /*
  * What a person writes to a work of another Mac, and what is on its way there, belongs to that work and not to the
@@ -15,8 +16,14 @@ import { commandText, type ListedCommand, receiptFor } from './work-commands.ts'
 const NOT_SENT =
   'Not sent: the session changed before the owner accepted this action. Review the refreshed session and try again.'
 
+/** Of a key that begins with the work. */
+export const isWorkThere = async (key: string) =>
+  (await readControllerCatalog()).hosts.some(({ entries }) =>
+    entries.some((entry) => key.startsWith(workIdentity(entry))),
+  )
+
 /** What is typed, and the command that has taken it along, until more is typed. */
-export const drafts = createTypedStore<{ text: string; sentAs?: string }>()
+export const drafts = createTypedStore<{ text: string; sentAs?: string }>({ isThere: isWorkThere })
 export const typeFor = (work: string, text: string) => drafts.put(work, text ? { text } : undefined)
 
 /** Refused because the work had changed. They are listed until the same has been sent. */

@@ -5,7 +5,7 @@ import { Button } from '../../../../foundation/kit/button.tsx'
 import { ErrorLine } from '../../../../foundation/kit/error-line.tsx'
 import { Input } from '../../../../foundation/kit/input.tsx'
 import { typeScale } from '../../../../foundation/look/class-maps.ts'
-import { useStore } from '../../../../stores/use-store.ts'
+import { useTypedText } from '../../../../foundation/navigation/use-typed-text.ts'
 import { useIsChatSeen } from '../../run/use-is-chat-seen.ts'
 import type { SwarmRunView } from '../../run-view.ts'
 import { plural } from '../../texts/plural.ts'
@@ -28,7 +28,7 @@ export function BuildNotesInput({
   /** The engine may be gone. */
   isQuiet: boolean
 }) {
-  const text = useStore(unsentNotes, (all) => all.get(workingDir)) ?? ''
+  const { text, type, forget } = useTypedText(unsentNotes, workingDir)
   const queued = useWaitingNotes(workingDir, run).length
   const key = noteKey(workingDir, run.runId)
   const { begin, isRunning: isSending, error } = useBegun(notes, key, useIsChatSeen())
@@ -45,8 +45,7 @@ export function BuildNotesInput({
     const sent = { text: note, at: Date.now() }
     if (!(await window.desktopBridge.swarmAddNote(workingDir, note))) throw new Error(REASON)
     sentNotes.put(key, [...(sentNotes.at(key) ?? []), sent])
-    // What was typed meanwhile is the next note.
-    if (unsentNotes.at(workingDir) === text) unsentNotes.put(workingDir, undefined)
+    forget(text)
   }
   const send = () => note && begin({ work: write, failed: FAILED, reason: () => REASON })
 
@@ -57,7 +56,7 @@ export function BuildNotesInput({
           aria-label="Add a note to this build"
           placeholder="Tell it something while it builds — picked up by the next task, never interrupts one"
           value={text}
-          onChange={({ target }) => unsentNotes.put(workingDir, target.value || undefined)}
+          onChange={({ target }) => type(target.value)}
           onKeyDown={(event) => {
             if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return
             event.preventDefault()

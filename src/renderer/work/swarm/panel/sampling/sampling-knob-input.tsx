@@ -1,9 +1,8 @@
-import { useState } from 'react'
 import { Chip } from '../../../../foundation/kit/chip.tsx'
 import { Input } from '../../../../foundation/kit/input.tsx'
 import { tabularNums } from '../../../../foundation/look/class-maps.ts'
 import { cn } from '../../../../foundation/look/cn.ts'
-import { useUnsavedWork } from '../../../../foundation/navigation/unsaved-work.ts'
+import { useSavedWhenLeft } from '../../../../foundation/navigation/use-saved-when-left.ts'
 import { clampSamplingValue, type SamplingKnobId } from './swarm-sampling.ts'
 
 /** One value, which is taken when its field is left. */
@@ -21,15 +20,9 @@ export function SamplingKnobInput({
   /** Answers false when it could not be stored. */
   onCommit: (value: number | undefined) => unknown
 }) {
-  /** Null while nothing was typed that has not been taken. */
-  const [typed, setTyped] = useState<string | null>(null)
-
-  const commit = async () => {
-    if (typed === null) return true
-    setTyped(null)
-    return onCommit(typed.trim() === '' ? undefined : clampSamplingValue(id, Number(typed.replace(',', '.'))))
-  }
-  useUnsavedWork(() => typed !== null, { save: commit })
+  const { input } = useSavedWhenLeft(String(value ?? ''), (typed) =>
+    onCommit(typed.trim() === '' ? undefined : clampSamplingValue(id, Number(typed.replace(',', '.')))),
+  )
 
   if (readOnly)
     return value === undefined ? (
@@ -45,9 +38,7 @@ export function SamplingKnobInput({
       inputMode="decimal"
       placeholder={placeholder}
       aria-label={`${id} sampling value`}
-      value={typed ?? value ?? ''}
-      onChange={({ target }) => setTyped(target.value)}
-      onBlur={commit}
+      {...input}
       onKeyDown={({ key, currentTarget }) => key === 'Enter' && currentTarget.blur()}
       className={cn('h-7 px-2 text-right text-qv-meta placeholder:text-[11px]', tabularNums)}
     />

@@ -1,0 +1,23 @@
+// @vitest-environment happy-dom
+import { expect, test } from 'vitest'
+import { createTypedStore, unsavedForms } from './unsaved-work.ts'
+
+test('a typed text is asked about for as long as what it belongs to is there, as far as that is known', async () => {
+  let desks = ['roses', 'tides']
+  const notes = createTypedStore<string>({
+    isThere: async (desk) => {
+      if (desk === 'far') throw new Error('It is asleep.')
+      return desks.includes(desk)
+    },
+  })
+  document.title = 'Agents'
+  for (const desk of ['roses', 'tides', 'far']) notes.put(desk, 'Water at dawn', desk)
+  expect(await unsavedForms()).toEqual(['Agents · roses', 'Agents · tides', 'Agents · far'])
+  desks = ['tides']
+  expect(await unsavedForms()).toEqual(['Agents · tides', 'Agents · far'])
+  desks = ['roses']
+  notes.put('far', undefined)
+  // A question that stands looks for nothing anew.
+  expect(await unsavedForms(true)).toEqual(['Agents · tides'])
+  expect(await unsavedForms()).toEqual(['Agents · roses'])
+})

@@ -1,0 +1,83 @@
+// @vitest-environment happy-dom
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, expect, test } from 'vitest'
+import { unsavedForms } from './unsaved-work.ts'
+import { useSavedWhenLeft } from './use-saved-when-left.ts'
+
+afterEach(cleanup)
+
+const Field = ({ stored, save }: { stored: string; save: (text: string) => Promise<boolean> }) => (
+  <input {...useSavedWhenLeft(stored, save).input} />
+)
+
+/** A field over something that is stored elsewhere, as slowly as the test wants. */
+function show() {
+  const writes: { text: string; end: (isStored: boolean) => Promise<void> }[] = []
+  const save = (text: string) =>
+    new Promise<boolean>((resolve) => {
+      writes.push({ text, end: (isStored) => act(async () => resolve(isStored)) })
+    })
+  const { rerender, unmount } = render(<Field stored="one" save={save} />)
+  const field = screen.getByRole<HTMLInputElement>('textbox')
+  return {
+    writes,
+    field,
+    unmount,
+    follow: (stored: string) => rerender(<Field stored={stored} save={save} />),
+    type: (value: string) => fireEvent.change(field, { target: { value } }),
+    leave: () => fireEvent.blur(field),
+    isRefused: () => field.getAttribute('aria-invalid') === 'true',
+  }
+}
+
+test('what is typed stays until it is stored, and is sent once by whatever leaves the field', async () => {
+  const { writes, field, follow, type, leave, unmount } = show()
+  leave()
+  type('two')
+  fireEvent.keyDown(field, { key: 'Enter' })
+  leave()
+  expect([writes.length, field.value]).toEqual([1, 'two'])
+  follow('two')
+  await writes[0]!.end(true)
+  leave()
+  type('three')
+  leave()
+  const asked = unsavedForms()
+  unmount()
+  expect(writes.map(({ text }) => text)).toEqual(['two', 'three'])
+  await writes[1]!.end(true)
+  expect(await asked).toEqual([])
+})
+
+test('what is refused stays, and is sent again when its field is left once more', async () => {
+  const { writes, field, type, leave, isRefused } = show()
+  type('two')
+  leave()
+  await writes[0]!.end(false)
+  expect([field.value, isRefused()]).toEqual(['two', true])
+  leave()
+  await writes[1]!.end(true)
+  expect([writes.length, isRefused()]).toEqual([2, false])
+})
+
+test('another window’s value shows where nothing is typed, also once that was put back', async () => {
+  const { writes, field, follow, type, leave } = show()
+  type('mine')
+  follow('theirs')
+  expect(field.value).toBe('mine')
+  type('theirs')
+  follow('newer')
+  expect(field.value).toBe('newer')
+  leave()
+  expect(writes).toEqual([])
+
+  // What is put back while it is on its way is to be what it was.
+  type('mine')
+  leave()
+  type('newer')
+  follow('mine')
+  await writes[0]!.end(true)
+  expect(field.value).toBe('newer')
+  leave()
+  expect(writes.map(({ text }) => text)).toEqual(['mine', 'newer'])
+})

@@ -1,0 +1,15 @@
+import { createTypedStore } from '../../foundation/navigation/unsaved-work.ts'
+import { useTypedText } from '../../foundation/navigation/use-typed-text.ts'
+
+/** By the desk's folder, and the question that is answered. */
+const typed = createTypedStore<string>({
+  async isThere(key) {
+    const [dir, ask] = JSON.parse(key)
+    const desks = await window.desktopBridge.vevevWorkList()
+    if (!desks.some((desk) => desk.dir === dir)) return false
+    return !ask || (await window.desktopBridge.vevevWorkRead(dir)).asks.some(({ id }) => id === ask)
+  },
+})
+
+/** What the person has typed for a desk, or for one of its questions, and not sent yet. */
+export const useDeskText = (dir: string, ask?: string) => useTypedText(typed, JSON.stringify([dir, ask]))
