@@ -23,7 +23,7 @@ const underWay = new Set<string>()
 const busyIn = new Map<string, number | undefined>()
 /** Stands in the file that pauses a desk, where Vesk has done that and not the person. */
 const UNTIL_RENEWED = 'until its runner is renewed'
-const pauseFile: [string, ...string[]] = [...DESK_STATE_FOLDER, 'paused']
+const pauseFile: [string, string, string] = [...DESK_STATE_FOLDER, 'paused']
 
 /** Its next tick is not about to begin, if it has one. */
 const isResting = ({ pid, state }: VevevRosterRow) =>

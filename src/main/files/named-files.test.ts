@@ -11,7 +11,6 @@ for (const path of [
   'clone/bin/mill.mjs',
   'clone/docker/Dockerfile',
   'mill.mjs',
-  'clone.zip',
   'tools/server.py',
 ]) {
   mkdirSync(dirname(join(root, path)), { recursive: true })
@@ -21,8 +20,7 @@ afterAll(() => rmSync(root, { recursive: true }))
 
 it.each([
   [true, 'uv run server.py', null],
-  [true, 'python -m server', null],
-  [true, 'uvicorn server:app', null],
+  [true, 'uv run --directory . mill', null],
   [true, 'node --import=./bin/mill.mjs', null],
   [true, './bin/mill.mjs', null],
   [true, 'node ../mill.mjs', null],
@@ -35,6 +33,8 @@ it.each([
   [false, `node ${root}/mill.mjs`, null],
   [false, 'npx -y @mill/server@1.2.0 --port 8080', null],
   [false, 'npx -y mill-server . bin ./docker', null],
+  [false, 'docker run --rm -i docker', null],
+  [false, `mill --header Bearer:${'a'.repeat(300)} server.py/x`, null],
   [false, 'docker run --rm -i mill/server', null],
   [false, 'uvx mill-server https://mill.example/server.py', null],
 ])('answers %s whether the folder holds a file that "%s" names, started in %s', (isNamed, line, cwd) => {

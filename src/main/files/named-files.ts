@@ -1,42 +1,33 @@
-import { existsSync, readdirSync, statSync } from 'node:fs'
-import { basename, dirname, isAbsolute, resolve } from 'node:path'
+import { statSync } from 'node:fs'
+import { isAbsolute, resolve } from 'node:path'
 import type { StartedCommand } from '../../shared/channels.ts'
 import { isInside } from '../folders/path-roots.ts'
 
-/** Programs name others of their language without the ending, and some disks know a name in capitals too. */
-const withoutEnding = (name: string) => name.replace(/(?<=[^.])\..*/, '').toLowerCase()
-
-function filesIn(folder: string): string[] {
+function isFile(path: string): boolean {
   try {
-    const entries = readdirSync(folder, { withFileTypes: true })
-    return entries.filter((entry) => !entry.isDirectory()).map(({ name }) => withoutEnding(name))
+    return statSync(path).isFile()
   } catch {
-    return []
+    // It is not there, or no path at all.
+    return false
   }
 }
 
 /** An argument may be a command itself, or give a path to an option. */
-const wordsIn = (argument: string) => [argument, ...argument.split(/[\s=:,;&|<>()"'`]+/)].filter(Boolean)
+const wordsIn = (argument: string) => [argument, ...argument.split(/[\s=;&|()"'`]+/)]
 
-/**
- * Whether one of these commands, started in a folder, names a file there: seen from that folder, or by its whole path, a
- * word of it leads to one. What it starts first may be a folder, as in "node .", and any later folder is one to work in. A
- * program that is given without a path is an installed one.
- */
-export function namesFileIn(folder: string, commands: readonly StartedCommand[]): boolean {
-  const leadsThere = (from: string | null | undefined, word: string, isThere: (path: string) => boolean) => {
-    const path = resolve(folder, from ?? '', word)
-    const isFromHere = !isAbsolute(word) && !isAbsolute(from ?? '')
-    return (isFromHere || isInside(path, folder)) && isThere(path)
-  }
-  const isFile = (path: string) =>
-    !statSync(path, { throwIfNoEntry: false })?.isDirectory() &&
-    filesIn(dirname(path)).includes(withoutEnding(basename(path)))
-  return commands.some(({ cmd, args, cwd }) => {
-    const started = [cwd ? '.' : '', /[/\\]/.test(cmd) ? cmd : '', args?.find((word) => !word.startsWith('-')) ?? '']
-    return (
-      started.some((word) => word && leadsThere(cwd, word, existsSync)) ||
-      (args ?? []).flatMap(wordsIn).some((word) => leadsThere(cwd, word, isFile))
-    )
-  })
+/** Whether it starts the folder itself, or works in it. A runner's own word, as in "go run .", is not what it starts. */
+function startsFolder({ args, cwd }: StartedCommand): boolean {
+  const started = args?.find((word) => !/^(?:-|(?:run|exec|start)$)/.test(word)) ?? ''
+  return (!!cwd && !isAbsolute(cwd)) || /^\.\.?(?:[/\\]|$)/.test(started)
 }
+
+/** Whether one of these commands, started in a folder, names a file there. A program without a path is an installed one. */
+export const namesFileIn = (folder: string, commands: readonly StartedCommand[]): boolean =>
+  commands.some((command) => {
+    const { cmd, args, cwd } = command
+    const words = [/[/\\]/.test(cmd) ? cmd : '', ...(args ?? [])].flatMap(wordsIn)
+    const paths = words.map((word) => resolve(folder, cwd ?? '', word))
+    const isOurs = (path: string, i: number) =>
+      isInside(path, folder) || !(isAbsolute(words[i]!) || isAbsolute(cwd ?? ''))
+    return startsFolder(command) || paths.some((path, i) => isOurs(path, i) && isFile(path))
+  })

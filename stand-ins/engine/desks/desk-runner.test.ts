@@ -317,8 +317,15 @@ it('remembers across branches what was posted or declined, and runs nothing that
   git('add', '.')
   git('commit', '--quiet', '--message', 'Drafts')
   decide('d1', 'decline')
-  respond = reporting()
+  const rest = reporting()
+  respond = (asked) => {
+    // The person switches while it works.
+    store(...drafts, { ...drafts[2], id: 'other', status: 'declined' })
+    return rest(asked)
+  }
   expect((await tick()).posted).toEqual([{ id: '$(touch PWNED)' }])
+  expect(state('prepared')[3]).toMatchObject({ id: 'other' })
+  respond = rest
   git('checkout', '--force', 'main')
   store(...drafts, { ...drafts[0], body: 'Hello again' })
   expect((await tick()).posted).toHaveLength(1)
@@ -380,7 +387,8 @@ it('keeps its schedule until it is stopped, and never posts again what was cut o
   put('vevev.yaml', 'half: [')
   put('.swarm/vevev/tick-now', '')
   await expect.poll(() => state('state').hold_reason ?? state('ticks/2').outcome).toBe('failed')
-  await expect.poll(() => state('state').status).toBe('waiting')
+  // By what it said before, until it can be read again.
+  await expect.poll(() => state('state')).toMatchObject({ status: 'waiting', next_tick_reason: 'every 1h' })
   define({ post: { command: 'echo once >> posted.txt; sleep 60' } })
   put('.swarm/vevev/tick-now', '')
   await expect.poll(() => existsSync(join(dir, 'posted.txt'))).toBe(true)

@@ -19,13 +19,12 @@ interface Asking {
   leftOut?: (what: LeftOut, refusal: ProviderFailure) => void
 }
 
-/** The models that answered the last question, by the address and key of their endpoint. */
-const answering = new Map<string, string>()
+/** Who answered the last question and when, by the address and key of the endpoint. */
+const answering = new Map<string, { model: string; at: number }>()
 const identityOf = ({ questions, headers }: Endpoint) => JSON.stringify([questions, headers])
 
 /** Whether another question would tell nothing new of this endpoint. */
 export const hasAnswered = (endpoint: Endpoint) => answering.has(identityOf(endpoint))
-export const forgetAnswer = (endpoint: Endpoint) => answering.delete(identityOf(endpoint))
 
 /** Asks a model and gives its answer piece by piece. */
 export async function* ask(
@@ -48,13 +47,13 @@ export async function* ask(
         hasBegun ||= isSaid(piece)
         yield piece
       }
-      answering.set(identityOf(endpoint), question.model)
+      answering.set(identityOf(endpoint), { model: question.model, at: performance.now() })
       return
     } catch (error) {
       // Some servers refuse a question in the answer to it.
       const what = hasBegun ? undefined : learnFrom(error, refused, { body, question: asked, endpoint })
       if (!what) {
-        if (!signal.aborted) forgetAnswer(endpoint)
+        if (!signal.aborted) answering.delete(identityOf(endpoint))
         throw error
       }
       leftOut(what, error as ProviderFailure)
@@ -184,10 +183,13 @@ export const keepsNoList = (error: unknown) =>
 
 const GREETING = { role: 'user' as const, parts: [{ type: 'text' as const, text: 'Say hello in one word.' }] }
 const TRY_MS = 120_000
+/** What is saved with a model is checked in several steps. */
+const JUST_MS = 10_000
 
-/** Has a model say a word, which proves that it answers to this key, unless it answered the last question there. */
+/** Has a model say a word, which proves that it answers to this key, unless it has just done so. */
 export async function tryModel(endpoint: Endpoint, model: string) {
-  if (answering.get(identityOf(endpoint)) === model) return
+  const last = answering.get(identityOf(endpoint))
+  if (last?.model === model && performance.now() - last.at < JUST_MS) return
   const signal = AbortSignal.timeout(TRY_MS)
   try {
     const question = { model, system: '', messages: [GREETING], tools: [], outputTokens: 16 }

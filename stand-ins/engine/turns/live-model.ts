@@ -258,8 +258,9 @@ class Conversation {
         }
         if (kind === 'context_length') throw this.#tooManyTools(error) ?? error
         if (this.#hasNext && written === 0) throw error
-        const wait = retryAfterMs || RETRIES_MS[attempt]
-        if (!transient || isUnreachable || attempt >= RETRIES_MS.length || !wait || wait > LONGEST_RETRY_MS) throw error
+        // Who names a short time may do so again and again.
+        const wait = Math.max(retryAfterMs ?? 0, RETRIES_MS[attempt] ?? Number.POSITIVE_INFINITY)
+        if (!transient || isUnreachable || wait > LONGEST_RETRY_MS) throw error
         turn.tell({
           type: 'progress',
           message: `${said.split('. ', 1)[0]}. I try again in ${Math.ceil(wait / 1000)} s`,
