@@ -3,6 +3,7 @@ import type { Area } from '../area.ts'
 import type { Engine } from '../engine.ts'
 import { notFound, refused } from '../failures.ts'
 import {
+  checkAgain,
   checkConnection,
   forgetCheck,
   isRefreshing,
@@ -148,7 +149,7 @@ export function providerMethods({ world, models }: Engine): Area {
     },
     '_marlo/unstable/providers/inventory/refresh': ({ providerIds }) => {
       const outcome = refreshable(providerIds)
-      for (const id of outcome.started) void checkConnection(world, findProvider(world, id))
+      for (const id of outcome.started) void checkAgain(world, findProvider(world, id))
       return outcome
     },
 

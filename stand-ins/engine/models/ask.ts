@@ -25,6 +25,7 @@ const identityOf = ({ questions, headers }: Endpoint) => JSON.stringify([questio
 
 /** Whether another question would tell nothing new of this endpoint. */
 export const hasAnswered = (endpoint: Endpoint) => answering.has(identityOf(endpoint))
+export const forgetAnswer = (endpoint: Endpoint) => answering.delete(identityOf(endpoint))
 
 /** Asks a model and gives its answer piece by piece. */
 export async function* ask(
@@ -53,7 +54,7 @@ export async function* ask(
       // Some servers refuse a question in the answer to it.
       const what = hasBegun ? undefined : learnFrom(error, refused, { body, question: asked, endpoint })
       if (!what) {
-        if (!signal.aborted) answering.delete(identityOf(endpoint))
+        if (!signal.aborted) forgetAnswer(endpoint)
         throw error
       }
       leftOut(what, error as ProviderFailure)

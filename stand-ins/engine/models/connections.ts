@@ -1,7 +1,7 @@
 import type { ProviderStatus } from '../../../src/shared/protocol/providers.ts'
 import { isConfigured, keptOf, type Provider, storedValue } from '../world/providers.ts'
 import { PRACTICE, SWARM, type World } from '../world/world.ts'
-import { hasAnswered, keepsNoList, listModels, tryModel } from './ask.ts'
+import { forgetAnswer, hasAnswered, keepsNoList, listModels, tryModel } from './ask.ts'
 import { type Endpoint, endpointOf } from './endpoint.ts'
 import { defaultModelOf, keepListing, offeredModels } from './inventory.ts'
 import { ProviderFailure } from './provider-failure.ts'
@@ -60,6 +60,13 @@ export function checkConnection(world: World, provider: Provider): Promise<void>
   const endpoint = endpointOf(world, provider)
   if (typeof endpoint === 'object') forgetRefusals(endpoint)
   return beginCheck(world, provider, tryModel)
+}
+
+/** The same for whoever wants to know it for certain, whatever was answered before. */
+export function checkAgain(world: World, provider: Provider): Promise<void> {
+  const endpoint = endpointOf(world, provider)
+  if (typeof endpoint === 'object') forgetAnswer(endpoint)
+  return checkConnection(world, provider)
 }
 
 /**
