@@ -188,7 +188,7 @@ export const workTours: TourSteps = {
       text: {
         id: 'veskTour.build.composerText',
         defaultMessage:
-          'I work from this project’s folder, and use my tools without asking. You see every step that I take, and I ask when I need to know more. For new chats you can choose another mode in Settings › Chat.',
+          'I work from this project’s folder. In “Autonomous” mode I use my tools without asking. For new chats you can choose another mode in Settings › Chat. You see every step that I take.',
       },
       wordsBy: {
         'composer-build': {
