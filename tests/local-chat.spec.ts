@@ -137,6 +137,8 @@ test('too many tools are turned off by a plan, and a cut answer names the Mac th
   await chat(page)
     .getByRole('button', { name: /^Show all extensions/ })
     .click()
+  // Reading with its editor has a rule of its own, and is no tool.
+  await expect(chat(page).getByRole('listitem').filter({ hasText: 'Developer' }).last()).toContainText('2 tools')
   await expectAccessible(page)
 
   // A plan that fails sends nothing again.

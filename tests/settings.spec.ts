@@ -117,8 +117,12 @@ test('the mode, a tool’s rule and the turn limit hold for the agent', async ({
   await expect(page.getByRole('dialog')).toContainText("A tool without a rule of its own follows the chat's mode.")
   await expect(page.getByRole('button', { name: 'Text editor: only reading: Ask before' })).toBeVisible()
   await expect(button(page, 'Save Changes')).toBeDisabled()
-  await page.getByRole('button', { name: /^developer__shell/ }).click()
-  await page.getByRole('menuitemradio', { name: 'Never allow' }).click()
+  const setRule = async (tool: RegExp, level: string) => {
+    await page.getByRole('button', { name: tool }).click()
+    await page.getByRole('menuitemradio', { name: level }).click()
+  }
+  await setRule(/^developer__shell/, 'Never allow')
+  await setRule(/^developer__text_editor/, 'Always allow')
   await vesk.engine({ do: 'plan', method: '_marlo/unstable/tools/permissions/set', error: { message: 'No room' } })
   await button(page, 'Save Changes').click()
   await expect(page.getByRole('alert')).toHaveText('Could not save this setting: No room')
@@ -133,6 +137,10 @@ test('the mode, a tool’s rule and the turn limit hold for the agent', async ({
     .getByRole('button', { name: /^developer/ })
     .click()
   await expect(page.getByRole('button', { name: /^developer__shell/ })).toHaveText('Never allow')
+  const reading = page.getByRole('button', { name: /^Text editor: only reading/ })
+  await expect(reading).toHaveText('Always allow')
+  await setRule(/^developer__text_editor/, 'Ask before')
+  await expect(reading).toHaveText('Ask before')
   await button(page, 'Cancel').click()
   await expectAccessible(page)
 

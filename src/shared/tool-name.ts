@@ -1,5 +1,6 @@
+export const TEXT_EDITOR = 'developer__text_editor'
 /** Where the tool permissions hold the rule for what the text editor only reads. For a model it is one tool. */
-export const READING_RULE = 'developer__text_editor:view'
+export const READING_RULE = `${TEXT_EDITOR}:view`
 
 /** A tool's full name is that of its extension, two underscores, and its own. */
 export function splitToolName(name: string): [extension: string, tool: string] {

@@ -87,18 +87,29 @@ test('what was judged is what is written, whatever has become a link since', asy
 
 test('links that lead nowhere in the end, and many at once, are given up', () => {
   link('round', 'round')
+  mkdirSync(join(project, 'l40'))
   for (let n = 0; n < 40; n++) link(`l${n}`, `l${n + 1}/../l${n + 1}`)
   for (const path of ['round', 'l0']) expect(editorUse(project, writing(path)).refusal).toContain('Too many links')
 })
 
-test('a folder that was renamed is not made anew', async () => {
-  renameSync(project, join(home, 'garden'))
-  const gone = `The folder ${project} is not there.`
-  for (const input of [writing('plan.md'), { command: 'view', path: join(project, 'plan.md') }]) {
-    expect(editorUse(project, input).refusal).toBe(gone)
-    await expect(editText(project, input)).rejects.toThrow(gone)
+test('a folder that was renamed is not made anew, also where a link leads to it', async () => {
+  symlinkSync('project', join(home, 'work'))
+  link('notes', '../notes')
+  const expectGone = async (cwd: string, path: string, folder: string) => {
+    const gone = `The folder ${join(home, folder)} is not there.`
+    for (const input of [writing(path), { command: 'view', path }]) {
+      expect(editorUse(cwd, input).refusal).toBe(gone)
+      await expect(editText(cwd, input)).rejects.toThrow(gone)
+    }
   }
-  expect(existsSync(project)).toBe(false)
+  renameSync(join(home, 'notes'), join(home, 'diary'))
+  await expectGone(project, 'notes/new/b.md', 'notes')
+  renameSync(project, join(home, 'garden'))
+  await expectGone(project, 'plan.md', 'project')
+  await expectGone(project, join(project, 'plan.md'), 'project')
+  await expectGone(join(home, 'work'), 'plan.md', 'project')
+  await expectGone(join(home, 'work'), join(project, 'plan.md'), 'work')
+  expect(['notes', 'project'].filter((folder) => existsSync(join(home, folder)))).toEqual([])
   await editText(project, writing(join(home, 'garden/plan.md')))
   expect(read('garden/plan.md')).toBe('new')
 })

@@ -355,8 +355,7 @@ class Conversation {
       const tools = [...this.#toolbox.tools.values()]
       const tool = this.#toolbox.tools.get(name) ?? tools.find((known) => known.name.endsWith(`__${name}`))
       const input = readInput(text)
-      const use = tool?.use(input ?? {}) ?? { name, input }
-      return { tool, input: input && use.input, call: turn.proposeTool(use) }
+      return { tool, input, call: turn.proposeTool(tool?.use(input ?? {}) ?? { name, input }) }
     })
     if (kept !== undefined) this.#kept.set(proposed[0]!.call.id, kept)
     this.rest()
@@ -372,7 +371,8 @@ class Conversation {
         if (!tool) call.drop('There is no such tool.')
         else if (!input) call.drop(isCutOff(reason) ? CUT_OFF : 'The input of this call is no valid JSON.')
         else {
-          const done = call.run((notify) => tool.run(input, notify))
+          const now = tool.use(input)
+          const done = call.run((notify) => tool.run(now.input ?? input, notify), now)
           // A call rejects only when the turn was stopped, which is looked at below.
           if (tool.runsBesideOthers) beside.push(done.catch(() => {}))
           else await done

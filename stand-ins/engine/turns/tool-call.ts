@@ -40,8 +40,11 @@ export interface ToolResult {
 /** A call that the person sees and that has not run yet. */
 export interface ProposedCall {
   id: string
-  /** Runs it, once it is allowed. What goes wrong is its result. */
-  run: (run: (notify: ToolNotice) => ToolResult | Promise<ToolResult>) => Promise<ToolResult>
+  /**
+   * Runs it, once it is allowed. What goes wrong is its result. `now` is what it would do by now, where calls before it
+   * may have changed that.
+   */
+  run: (run: (notify: ToolNotice) => ToolResult | Promise<ToolResult>, now?: ToolUse) => Promise<ToolResult>
   /** Ends it without running it. */
   drop: (reason: string) => void
 }
@@ -73,7 +76,8 @@ interface CallPlace {
 type AskedCall = PermissionRequest['toolCall']
 
 /** Shows the call in the chat. It runs, or is dropped, when its model says so. */
-export function proposeCall(use: ToolUse, place: CallPlace): ProposedCall {
+export function proposeCall(proposed: ToolUse, place: CallPlace): ProposedCall {
+  let use = proposed
   const { session, rules, signal, put, putResult } = place
   const toolCallId = newCallId()
   const [extensionName, toolName] = splitToolName(use.name)
@@ -81,17 +85,16 @@ export function proposeCall(use: ToolUse, place: CallPlace): ProposedCall {
     toolCall: { toolName: use.name, extensionName },
     ...(use.title !== undefined && { toolTitleFromModel: true }),
   }
-  const { kind = 'other', locations } = use
+  const { kind = 'other' } = use
   const title = use.title ?? toolName.replaceAll('_', ' ')
-  const rawInput = use.input ?? {}
   put({
     sessionUpdate: 'tool_call',
     toolCallId,
     title,
     kind,
     status: 'pending',
-    rawInput,
-    locations,
+    rawInput: use.input ?? {},
+    locations: use.locations,
     _meta: { marlo },
   })
 
@@ -104,7 +107,7 @@ export function proposeCall(use: ToolUse, place: CallPlace): ProposedCall {
       kind,
       status: result.failed ? 'failed' : 'completed',
       content,
-      locations,
+      locations: use.locations,
       ...(result.rawOutput !== undefined && { rawOutput: result.rawOutput }),
       _meta: { marlo: { toolCall: marlo.toolCall, ...result.marlo } },
     })
@@ -114,18 +117,20 @@ export function proposeCall(use: ToolUse, place: CallPlace): ProposedCall {
   const progress = (more: object) =>
     put({ sessionUpdate: 'tool_call_update', toolCallId, status: 'in_progress', ...more })
 
-  const asked = { toolCallId, title, kind: use.kind, status: 'pending' as const, rawInput, _meta: { marlo } }
+  const askPerson = () => {
+    const { name, rule = name, kind, input: rawInput = {} } = use
+    return askPermission(place, rule, { toolCallId, title, kind, status: 'pending', rawInput, _meta: { marlo } })
+  }
 
   return {
     id: toolCallId,
     drop: fail,
-    run: async (run) => {
+    run: async (run, now = use) => {
+      use = now
       try {
         if (use.refusal) return fail(use.refusal)
         const permission = use.ask ? 'ask_before' : use.isFree ? 'always_allow' : rules.permissionFor(use, session)
-        const allowed =
-          permission === 'always_allow' ||
-          (permission === 'ask_before' && (await askPermission(place, use.rule ?? use.name, asked)))
+        const allowed = permission === 'always_allow' || (permission === 'ask_before' && (await askPerson()))
         if (!allowed) return fail(`${toolName} was not allowed to run.`)
         progress({})
         const notify: ToolNotice = (type, params) =>

@@ -1,9 +1,8 @@
 import { type ExtensionEntry, extensionEntryName } from '../../../src/shared/protocol/extensions.ts'
 import type { ToolInfo } from '../../../src/shared/protocol/tools.ts'
-import { READING_RULE } from '../../../src/shared/tool-name.ts'
+import { READING_RULE, TEXT_EDITOR } from '../../../src/shared/tool-name.ts'
 import { inputSchemaOf, toolsOfBuiltin } from './builtin-extensions.ts'
 import { serverTools } from './mcp.ts'
-import { ruleFor } from './tool-rules.ts'
 import type { World } from './world.ts'
 
 type Described = Pick<ToolInfo, 'name' | 'description' | 'inputSchema' | 'outputSchema'>
@@ -24,12 +23,8 @@ export function toolInfo(world: World, { name, description, inputSchema, outputS
 const READING = 'Views files, and follows the editor’s rule until it has one of its own.'
 
 /** What the person can make rules for. The editor is one tool for a model, and reading with it an entry for the person. */
-export function entriesFor(world: World, tool: ToolInfo): ToolInfo[] {
-  const { name } = tool
-  if (name !== 'developer__text_editor') return [tool]
-  const permission = ruleFor(world, { name, rule: READING_RULE }) ?? null
-  return [tool, { ...tool, name: READING_RULE, description: READING, permission }]
-}
+export const entriesFor = (world: World, tool: ToolInfo): ToolInfo[] =>
+  tool.name === TEXT_EDITOR ? [tool, toolInfo(world, { ...tool, name: READING_RULE, description: READING })] : [tool]
 
 /** The tools of a chat's extensions, the engine's own first. */
 export async function toolsOfSession(world: World, entries: readonly ExtensionEntry[]): Promise<ToolInfo[]> {

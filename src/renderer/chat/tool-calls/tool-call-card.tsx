@@ -46,6 +46,10 @@ export default function ToolCallCard(call: ToolCallCardProps) {
   useBroughtIntoView(element, isAsking && permission === 'waiting')
 
   if (!toolCall.value.name) return null
+  // What is asked about is judged anew when the call's turn comes, and may lead elsewhere by then.
+  const shown = isAsking
+    ? { ...toolCall.value, arguments: { ...toolCall.value.arguments, ...confirmation.arguments } }
+    : toolCall.value
   const failure = toolFailureText(toolResponse)
   const repeat = repeatMarkerOf(toolResponse)
   const label = modelLabelOf(toolRequest)
@@ -65,7 +69,7 @@ export default function ToolCallCard(call: ToolCallCardProps) {
         )}
       >
         <ToolCallWithResponse
-          toolCall={toolCall.value}
+          toolCall={shown}
           modelLabel={label}
           toolResponse={toolResponse}
           notifications={call.notifications}
@@ -90,11 +94,7 @@ export default function ToolCallCard(call: ToolCallCardProps) {
         {toolResponse && views.length === 0 && <ToolPictures response={toolResponse} />}
         {isAsking && (
           <div data-testid="tool-call-question" className="border-t border-qv-border">
-            <ToolQuestion
-              sessionId={sessionId}
-              confirmation={confirmation}
-              details={unsaidArguments(toolCall.value, label)}
-            />
+            <ToolQuestion sessionId={sessionId} confirmation={confirmation} details={unsaidArguments(shown, label)} />
           </div>
         )}
       </div>

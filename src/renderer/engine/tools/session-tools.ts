@@ -1,6 +1,7 @@
 import { textOrAbsent } from '../../../shared/checks.ts'
 import { isRecord } from '../../../shared/is-record.ts'
 import type { ToolInfo, ToolPermission } from '../../../shared/protocol/tools.ts'
+import { READING_RULE } from '../../../shared/tool-name.ts'
 import { getEngineClient } from '../connection/engine-connection.ts'
 import { changing } from '../reads/reads.ts'
 
@@ -25,12 +26,16 @@ export async function importApp(html: string): Promise<void> {
   await changing('apps', marlo.appsImport_unstable({ html }))
 }
 
-/** The tools of a session, or of one of its extensions. */
-export async function listSessionTools(sessionId: string, extensionName?: string): Promise<ToolInfo[]> {
+/** What a rule can be made for: the tools of a session, or of one of its extensions, and the reading with its editor. */
+export async function listToolRules(sessionId: string, extensionName?: string): Promise<ToolInfo[]> {
   const { marlo } = await getEngineClient()
   const { tools } = await marlo.toolsList_unstable({ sessionId, ...(extensionName && { extensionName }) })
   return extensionName ? tools.filter(({ name }) => name.startsWith(`${extensionName}__`)) : tools
 }
+
+/** The tools of a session, or of one of its extensions, as a model has them. */
+export const listSessionTools = async (sessionId: string, extensionName?: string) =>
+  (await listToolRules(sessionId, extensionName)).filter(({ name }) => name !== READING_RULE)
 
 export async function setToolPermissions(toolPermissions: { toolName: string; permission: ToolPermission }[]) {
   const { marlo } = await getEngineClient()

@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import type { ToolInfo } from '../../../shared/protocol/tools.ts'
-import { firstSentence, hasChanges, ruleEntries } from './permission-rules.ts'
+import { READING_RULE, TEXT_EDITOR } from '../../../shared/tool-name.ts'
+import { type ChosenLevels, firstSentence, hasChanges, levelOf, ruleEntries } from './permission-rules.ts'
 
 it('lists what is on: built-in extensions, then those that come with Vesk, then the rest', () => {
   const entries = ruleEntries([
@@ -24,4 +25,23 @@ it('a level that is chosen back is no change, but asking for a tool without a ru
   const tools = [{ name: 'a', permission: 'never_allow' }, { name: 'b' }] as ToolInfo[]
   expect(hasChanges(tools, new Map([['a', 'never_allow']]))).toBe(false)
   expect(hasChanges(tools, new Map([['b', 'ask_before']]))).toBe(true)
+})
+
+it.each<[string, ChosenLevels, string?]>([
+  ['always_allow', new Map()],
+  ['ask_before', new Map([[TEXT_EDITOR, 'ask_before']])],
+  [
+    'never_allow',
+    new Map([
+      [TEXT_EDITOR, 'ask_before'],
+      [READING_RULE, 'never_allow'],
+    ]),
+  ],
+  ['always_allow', new Map([[TEXT_EDITOR, 'ask_before']]), 'always_allow'],
+])('reading is at %s, since it follows its editor until it has a level of its own', (level, chosen, own) => {
+  const tools = [
+    { name: TEXT_EDITOR, permission: 'always_allow' },
+    { name: READING_RULE, permission: own },
+  ] as ToolInfo[]
+  expect(levelOf(READING_RULE, tools, chosen)).toBe(level)
 })

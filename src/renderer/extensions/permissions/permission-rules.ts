@@ -1,4 +1,5 @@
 import type { ToolInfo, ToolPermission } from '../../../shared/protocol/tools.ts'
+import { READING_RULE, TEXT_EDITOR } from '../../../shared/tool-name.ts'
 
 interface RuleEntry {
   name: string
@@ -30,6 +31,12 @@ export const firstSentence = (description: string) => /^[^.?!]+[.?!]/.exec(descr
 
 /** By full tool name, in the order in which the person first chose. */
 export type ChosenLevels = ReadonlyMap<string, ToolPermission>
+
+/** Reading has the level of its editor until it has one of its own. */
+export function levelOf(name: string, tools: readonly ToolInfo[], chosen: ChosenLevels): ToolPermission {
+  const level = chosen.get(name) ?? tools.find((tool) => tool.name === name)?.permission
+  return level ?? (name === READING_RULE ? levelOf(TEXT_EDITOR, tools, chosen) : 'ask_before')
+}
 
 export const hasChanges = (tools: readonly ToolInfo[], chosen: ChosenLevels) =>
   tools.some(({ name, permission }) => chosen.has(name) && chosen.get(name) !== permission)

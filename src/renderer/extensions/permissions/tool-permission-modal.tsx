@@ -9,7 +9,7 @@ import type { ToolInfo, ToolPermission } from '../../../shared/protocol/tools.ts
 import { READING_RULE } from '../../../shared/tool-name.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
 import { useChatContext } from '../../engine/sessions/chat-context.tsx'
-import { listSessionTools, setToolPermissions } from '../../engine/tools/session-tools.ts'
+import { listToolRules, setToolPermissions } from '../../engine/tools/session-tools.ts'
 import { createBegun } from '../../foundation/begun/begun.ts'
 import { useBegun } from '../../foundation/begun/use-begun.ts'
 import { useEarlierDone } from '../../foundation/begun/use-earlier-done.ts'
@@ -29,7 +29,7 @@ import { cn } from '../../foundation/look/cn.ts'
 import { answerInTime, LONG_WAIT_MS } from '../../stores/answer-in-time.ts'
 import { logged } from '../../stores/logged.ts'
 import { permissionModalMessages as messages } from './messages.ts'
-import { type ChosenLevels, firstSentence, hasChanges, listedTools } from './permission-rules.ts'
+import { type ChosenLevels, firstSentence, hasChanges, levelOf, listedTools } from './permission-rules.ts'
 
 const LEVELS = {
   always_allow: messages.alwaysAllow,
@@ -49,7 +49,7 @@ function useTools(extensionName: string): {
   const sessionId = useChatContext()?.chat.sessionId ?? ''
   const { data, error } = useRead(
     sessionId ? ['session-tools', sessionId, extensionName] : null,
-    () => logged(listSessionTools(sessionId, extensionName), 'Error fetching tools:'),
+    () => logged(listToolRules(sessionId, extensionName), 'Error fetching tools:'),
     // The extension's server may have to start first.
     { patienceMs: LONG_WAIT_MS },
   )
@@ -109,7 +109,6 @@ export function ToolPermissionModal({ extensionName, onClose }: { extensionName:
   useEarlierDone(saves, extensionName, onClose)
   const tools = Array.isArray(answer) ? answer : []
   const trouble = answer === 'noSession' || answer === 'failed' ? TROUBLES[answer] : undefined
-  const levelOf = ({ name, permission }: ToolInfo) => chosen.get(name) ?? permission
 
   async function save() {
     const permissions = [...chosen].map(([toolName, permission]) => ({ toolName, permission }))
@@ -149,13 +148,13 @@ export function ToolPermissionModal({ extensionName, onClose }: { extensionName:
               <ToolRow
                 key={tool.name}
                 tool={tool}
-                level={levelOf(tool) ?? 'ask_before'}
+                level={levelOf(tool.name, tools, chosen)}
                 onChoose={(level) => setChosen(new Map(chosen).set(tool.name, level))}
               />
             ))}
           </ul>
         )}
-        {tools.some((tool) => !tool.permission) && (
+        {tools.some(({ name, permission }) => !permission && name !== READING_RULE) && (
           <p className="flex gap-1.5 text-qv-meta text-qv-ink-2">
             <Info aria-hidden className="mt-0.5 size-3 shrink-0" />
             {formatMessage(messages.followsMode)}

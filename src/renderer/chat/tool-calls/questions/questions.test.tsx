@@ -11,6 +11,7 @@ import {
   listElicitationRequests,
 } from '../../../engine/questions/elicitations.ts'
 import { cancelSessionPermissions, handlePermissionRequest } from '../../../engine/questions/permissions.ts'
+import ToolCallCard from '../tool-call-card.tsx'
 import { ElicitationCard } from './elicitation-card.tsx'
 import { ToolQuestion } from './tool-question.tsx'
 
@@ -69,6 +70,27 @@ test.each<[string, Record<string, unknown>, string[]]>([
   const confirmation = { id: 'c', toolName: 'developer__text_editor', arguments: args }
   draw(<ToolQuestion sessionId="s" confirmation={confirmation} details={args} />)
   expect(screen.getAllByTestId('tool-argument').map(({ textContent }) => textContent)).toEqual(told)
+})
+
+test('the card of a call names what is asked about, where that has changed since the call was proposed', () => {
+  Object.assign(window, { desktopBridge: { on: () => () => {} } })
+  ask()
+  const name = 'developer__text_editor'
+  const args = (path: string) => ({ command: 'write', path, file_text: 'New' })
+  const toolCall = { status: 'success' as const, value: { name, arguments: args('notes/a.md') } }
+  const { container } = draw(
+    <ToolCallCard
+      sessionId="s"
+      toolRequest={{ type: 'toolRequest', id: 'c', toolCall }}
+      isStreamingMessage
+      isCancelledMessage={false}
+      append={() => true}
+      isPendingApproval
+      confirmationContent={{ id: 'c', toolName: name, arguments: args('/home/away/a.md') }}
+    />,
+  )
+  expect(container.textContent).toContain('/home/away/a.md')
+  expect(container.textContent).not.toContain('notes/')
 })
 
 test('a file that is written anew is told from an edit', () => {
