@@ -15,8 +15,8 @@ export interface InitialMessage {
 export interface AppEventDetails {
   'session-created': { session: SessionRecord } | undefined
   'session-extensions-loaded': { sessionId: string }
-  /** Its deletion has begun, or has ended, however it did. */
-  'session-deletion': { sessionId: string; isUnderWay: boolean }
+  /** Its deletion has begun. */
+  'session-deletion': { sessionId: string }
   'session-deleted': { sessionId: string }
   'session-renamed': { sessionId: string; newName: string; userInitiated?: true }
   'session-forked': {

@@ -5,6 +5,7 @@ import { messageQueues } from '../../chat/composer/queue/message-queue.ts'
 import { fileOf } from '../../chat/composer/submission.ts'
 import { messageEdits } from '../../chat/conversation/message-edits.ts'
 import { forgetWork } from '../../chat/kept-by-chat.ts'
+import { steeredMessages } from '../../chat/waiting/steered-messages.ts'
 import { onAppEvent } from '../../engine/app-event.ts'
 import { chatSessionReader, chatSessionWriter } from '../../engine/chat/chat-session-store.ts'
 import { cancelSessionElicitations } from '../../engine/questions/elicitations.ts'
@@ -16,14 +17,18 @@ function saveTexts(sessionId: string) {
   const draft = drafts.get(sessionId)
   // A recipe writes into the box by itself.
   const isOwn = draft.isTyped || !chatSessionReader.getSnapshot(sessionId)?.session?.recipe
-  const { entries } = messageQueues.get(sessionId)
+  const queued = messageQueues.get(sessionId).entries
+  const waiting = [
+    ...steeredMessages.get(sessionId),
+    ...queued.map(({ content, rewritten, images }) => ({ msg: rewritten || content, images })),
+  ]
   const texts = [
-    ...entries.map(({ content, rewritten }) => rewritten || content),
+    ...waiting.map(({ msg }) => msg),
     ...(isOwn ? [writtenIn(draft)] : []),
     ...Object.values(messageEdits.get(sessionId)).flatMap(({ text, place }) => (text === place.said ? [] : text)),
   ]
-  const queuedFiles = entries.flatMap(({ images }) => images.filter(({ data }) => data).map(fileOf))
-  keepForNextChat(texts, [...queuedFiles, ...attachedFiles.get(sessionId)])
+  const files = waiting.flatMap(({ images }) => images.filter(({ data }) => data).map(fileOf))
+  keepForNextChat(texts, [...files, ...attachedFiles.get(sessionId)])
 }
 
 /** Nothing of a chat stays behind. What the page has stored for one is kept under keys that end with its id. */

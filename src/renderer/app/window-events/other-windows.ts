@@ -1,7 +1,7 @@
 import { type AppEvent, fireAppEvent, onAppEvent } from '../../engine/app-event.ts'
 import { takeCut } from '../../engine/chat/session-updates.ts'
 import { readAgain } from '../../engine/reads/reads.ts'
-import { noteDeletion } from '../../engine/sessions/session-calls.ts'
+import { followDeletion } from '../../engine/sessions/session-calls.ts'
 import { applySessionModelMetadata } from '../../foundation/models/switch-session-model.ts'
 
 /** What a window tells the others, so that all of them show the same. */
@@ -35,7 +35,7 @@ export function shareSessionEvents(): () => void {
   )
   ends.push(
     onAppEvent('session-cut', takeCut),
-    onAppEvent('session-deletion', (deletion) => isRelaying && noteDeletion(deletion, 'elsewhere')),
+    onAppEvent('session-deletion', ({ sessionId }) => isRelaying && void followDeletion(sessionId)),
     onAppEvent('subject-changed', ({ key }) => isRelaying && void readAgain(...key)),
     onAppEvent('session-model-changed', ({ sessionId, providerId, modelId }) => {
       if (isRelaying) applySessionModelMetadata(sessionId, providerId, modelId)

@@ -1,5 +1,5 @@
 import type { ChatMessage, Messages } from '../../engine/chat/chat-message.ts'
-import { isBeingCut, isLoading, isPromptOnItsWay } from '../../engine/chat/chat-phase.ts'
+import { isBeingCut, isLoading, isPromptOnItsWay, isQuiet } from '../../engine/chat/chat-phase.ts'
 import type { ChatSessionSnapshot } from '../../engine/chat/chat-session-store.ts'
 import { type PromptPlace, promptAt, timesSaid } from '../../engine/chat/prompt-place.ts'
 import { writeRecords } from '../../stores/lasting-records.ts'
@@ -73,7 +73,8 @@ export function sortedOut(prompts: readonly PromptUnderWay[], chat: ChatSessionS
   const rewritten: Rewritten[] = []
   const underWay = prompts.flatMap((prompt) => {
     if (prompt.isLeftBehind) {
-      if (!isLoaded) return prompt
+      // A turn may still be about to tell what went into it.
+      if (!isLoaded || (prompt.isSteered && !isQuiet(chat))) return prompt
       const { msg, images, needsYouAnswers, answerOn, rewrites } = prompt
       if (timesSaid(messages, msg) > prompt.saidBefore) return []
       const message = rewrites && promptAt(messages, rewrites)

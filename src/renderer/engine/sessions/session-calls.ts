@@ -1,6 +1,7 @@
 import type { SessionInfo } from '../../../shared/protocol/sessions.ts'
 import { createStore } from '../../stores/create-store.ts'
-import { type AppEventDetails, fireAppEvent } from '../app-event.ts'
+import { inTurn } from '../../stores/in-turn.ts'
+import { fireAppEvent } from '../app-event.ts'
 import { getEngineClient } from '../connection/engine-connection.ts'
 import { isAppSession } from './app-sessions.ts'
 import { type SessionListItem, toSessionListItem, wasUsed } from './session-record.ts'
@@ -50,26 +51,28 @@ export async function renameSession(sessionId: string, title: string): Promise<v
  */
 export const sessionsBeingDeleted = createStore<ReadonlyMap<string, 'here' | 'elsewhere'>>(new Map())
 
-export function noteDeletion({ sessionId, isUnderWay }: AppEventDetails['session-deletion'], by: 'here' | 'elsewhere') {
-  const others = [...sessionsBeingDeleted.get()].filter(([id]) => id !== sessionId)
-  sessionsBeingDeleted.set(new Map(isUnderWay ? [...others, [sessionId, by]] : others))
+/** Only one window deletes a session at a time. The others see by its lock how long it is at it, also when it closes. */
+async function whileDeleting(sessionId: string, by: 'here' | 'elsewhere', work: () => Promise<void>) {
+  if (by === 'elsewhere' && sessionsBeingDeleted.get().has(sessionId)) return
+  const others = () => [...sessionsBeingDeleted.get()].filter(([id]) => id !== sessionId)
+  sessionsBeingDeleted.set(new Map([...others(), [sessionId, by]]))
+  try {
+    await inTurn(`deletion:${sessionId}`, work)
+  } finally {
+    sessionsBeingDeleted.set(new Map(others()))
+  }
 }
 
+export const followDeletion = (sessionId: string) => whileDeleting(sessionId, 'elsewhere', async () => {})
+
 /** Deletes a session for good. Every window then forgets what it holds of it. */
-export async function deleteSession(sessionId: string): Promise<void> {
-  const tell = (isUnderWay: boolean) => {
-    noteDeletion({ sessionId, isUnderWay }, 'here')
-    fireAppEvent('session-deletion', { sessionId, isUnderWay })
-  }
-  tell(true)
-  try {
+export const deleteSession = (sessionId: string): Promise<void> =>
+  whileDeleting(sessionId, 'here', async () => {
+    fireAppEvent('session-deletion', { sessionId })
     const { marlo } = await getEngineClient()
     await marlo.sessionDelete({ sessionId })
     fireAppEvent('session-deleted', { sessionId })
-  } finally {
-    tell(false)
-  }
-}
+  })
 
 export async function closeSession(sessionId: string): Promise<void> {
   const client = await getEngineClient()
