@@ -18,7 +18,7 @@ import { homedir, tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterAll, afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 
-vi.mock('electron', () => ({ app: { isPackaged: false } }))
+vi.mock('electron', () => ({ app: { isPackaged: false, once: vi.fn() } }))
 vi.mock('../log/main-log', () => ({ mainLog: { info: vi.fn(), error: vi.fn() } }))
 const { createDesk } = await import('./create-desk.ts')
 const { deskFolder } = await import('./desk-folder.ts')

@@ -80,7 +80,8 @@ function change(edit: (agents: unknown[]) => unknown[]): void {
 export function registerDesk(dir: string, shown: DeskMarks | null): void {
   const desks = readVevevRegistry()
   const isListed = desks.some((desk) => desk.dir === dir)
-  const added = { dir, addedAt: new Date().toISOString(), shown, edition: EDITION }
+  // It may still have a runner of an earlier one, which was going on when it left the roster.
+  const added = { dir, addedAt: new Date().toISOString(), shown, edition: EDITION - 1 }
   if (!desks.some((desk) => isSameFolder(desk.dir, dir))) {
     forgetDecisions(dir)
     keepOutcomesOf(dir)
