@@ -1,6 +1,7 @@
 import { tokenize } from '@borgar/fx/xlsx'
 import type { Element } from '@xmldom/xmldom'
-import { type CellChange, type Changes, isFormula, newFormula, newValue } from './changed-sheet.ts'
+import { numberFrom } from './cell-format.ts'
+import { type CellChange, type CellValue, type Changes, isFormula, newFormula, newValue } from './changed-sheet.ts'
 import { formulaFiller } from './formula-text.ts'
 import { childOf, elementsOf } from './office-package.ts'
 import {
@@ -11,6 +12,7 @@ import {
   columnName,
   holds,
   isFilled,
+  numberOf,
   overlap,
   type Place,
   ROWS,
@@ -25,7 +27,7 @@ import type { Sheet, WorkbookFile } from './workbook-file.ts'
 /**
  * What is written directly under a table of Excel becomes a row of it, as when a person types there, so that sums do not
  * leave it out. Its columns go on with their formulas and their looks. A line that is itself calculated from the table,
- * such as its total, stays outside, since there it would count itself.
+ * such as its total, stays outside, since there it would count itself. So does a number that is the sum of its column.
  */
 export async function growTables(
   file: WorkbookFile,
@@ -71,7 +73,7 @@ export async function growTables(
   return { growth, remarks }
 }
 
-/** What the columns calculate in each row. */
+/** What columns calculate in each row. */
 type ColumnFormulas = Map<number, (place: Place) => string>
 
 interface World {
@@ -117,13 +119,13 @@ async function newRows(table: Element, others: Area[], world: World): Promise<Ne
   let start = next
   // A few lines, such as totals, may stand between.
   if (!changes.rows.has(next)) while (start < next + 10 && isKept(start) && !isAmong(others, start)) start++
-  if (givenIn(start).length === 0) return
+  if (givenIn(start).length === 0 || (start > next && isAmong(others, start))) return
 
-  const formulas = formulasAt(text, changes, before)
+  const { last, formulas } = formulasAt(text, changes, before)
   const endless = new Growth([{ sheet, before, hasHead, bottom: ROWS - 1 }], names.sheet)
   /** Whether somebody wrote what the column calculates, be it as it stands after the table has grown. */
   const continues = (place: Place): boolean => {
-    const [own, written] = [formulas.get(place.column)?.(place), newFormula(changes.at(place))].map(
+    const [own, written] = [last.get(place.column)?.(place), newFormula(changes.at(place))].map(
       // `$` only counts when a formula is filled into other cells.
       (formula) => formula && endless.formula(formula, sheet, place).replace(/[$\s]/g, '').toUpperCase(),
     )
@@ -131,30 +133,69 @@ async function newRows(table: Element, others: Area[], world: World): Promise<Ne
   }
   const ownFormula = (place: Place) => (continues(place) ? undefined : newFormula(changes.at(place)))
   const readsTable = readerOf(before, ownFormula, world)
-  const merged = text.merged()
+  const sumIn = sumFinder(text, changes, before)
+  const taken = [...others, ...text.merged()]
   const rows: NewRows = { before, hasHead, bottom: before.bottom, formulas }
   let why: string | undefined
-  for (let row = start; !isAmong(others, row); row++) {
+  for (let row = start; ; row++) {
     const given = givenIn(row)
     if (given.length === 0) break
-    let reader: Place | undefined
-    for (const place of given) if (!reader && (await readsTable(place))) reader = place
+    const sum = sumIn(given)
+    let result = sum
+    for (const place of given) if (!result && (await readsTable(place))) result = place
     // New totals.
-    if (hasTotals && row === area.bottom && reader) continue
-    if (hasTotals || isAmong(merged, row))
-      why ??= 'since totals or merged cells end it. Insert rows above these in a spreadsheet program'
-    else if (start > next || isKept(row))
-      why ??= `since other cells stand in row ${rows.bottom + 2}. Write all of that row anew to make it one, and these below it`
-    else if (reader)
-      why ??= `since ${addressOf(reader)} is calculated from it. Its rows go above that, with values in place of such formulas`
+    if (hasTotals && row === area.bottom && result) continue
+    if (hasTotals || start > next || isAmong(taken, row) || isKept(row))
+      why ??= `since another table, totals, merged or filled cells stand in row ${(start > next ? next : row) + 1}. Insert rows above that in a spreadsheet program`
+    else if (result)
+      why ??= `since ${addressOf(result)} is ${sum ? 'its sum' : 'calculated from it'}. Its rows go above that`
     // Words alone are a note, unless rows follow: the columns would calculate something from nothing there.
     const words = given.length === 1 && area.right > area.left ? newValue(changes.at(given[0]!)) : ''
     if (!isFormula(words) && /\p{L}{2}/u.test(String(words))) continue
     if (why) return { ...rows, apart: { row, why } }
-    for (const place of given.filter(continues)) changes.set(place, { value: null })
+    for (const place of given.filter(continues)) {
+      formulas.set(place.column, last.get(place.column)!)
+      changes.set(place, { value: null })
+    }
     rows.bottom = row
   }
   return rows
+}
+
+/**
+ * Tells of one line after the other where it holds the sum of a column, if all its numbers are such sums, and counts it
+ * for the next ones. Two numbers are too few: after 1 and 2 comes 3.
+ */
+function sumFinder(sheet: SheetText, changes: Changes<CellChange>, table: Area): (line: Place[]) => Place | undefined {
+  const sums: number[] = []
+  const counts: number[] = []
+  const add = (column: number, number: number) => {
+    sums[column] = (sums[column] ?? 0) + number
+    if (number) counts[column] = (counts[column] ?? 0) + 1
+  }
+  const numberAt = (place: Place) => numberIn(newValue(changes.at(place)))
+  for (let row = sheet.findRow(table.top); row.number <= table.bottom; row = sheet.rowAfter(row))
+    for (const cell of sheet.cellsIn(row)) {
+      const isUnknown = isFilled(cell) && !attributeIn(cell.tag, 't')
+      if (!changes.at({ row: row.number, column: cell.column }))
+        add(cell.column, numberOf(cell) ?? (isUnknown ? Number.NaN : 0))
+    }
+  for (const place of changes.places()) if (holds(table, place)) add(place.column, numberAt(place))
+  return (line) => {
+    const numbers = line.filter((place) => numberAt(place) !== 0)
+    const isSum = (place: Place) => counts[place.column]! > 2 && Math.abs(sums[place.column]! - numberAt(place)) < 1e-6
+    const sum = numbers.every(isSum) ? numbers[0] : undefined
+    for (const place of line) add(place.column, numberAt(place))
+    return sum
+  }
+}
+
+/** Nobody knows yet what a formula gives. */
+function numberIn(value: CellValue): number {
+  if (isFormula(value)) return Number.NaN
+  if (typeof value !== 'string') return typeof value === 'number' ? value : 0
+  const found = numberFrom(value, { kind: 'plain' }, false, { kind: 'plain' })
+  return found && ['plain', 'money'].includes(found.format.kind) ? found.number : 0
 }
 
 /** Tells of what is written under a table whether it reads that, directly or through others. */
@@ -192,12 +233,12 @@ function readerOf(
   }
 }
 
-/** The formulas of a table's last row, ready to be filled into others. Those that the row above has otherwise are not. */
+/** The formulas of a table's last row, ready to be filled into others, and those of them that the row above has too. */
 function formulasAt(
   sheet: SheetText,
   changes: Changes<CellChange>,
   { top, left, right, bottom }: Area,
-): ColumnFormulas {
+): { last: ColumnFormulas; formulas: ColumnFormulas } {
   const found = new Map<string, string>()
   for (const { row, column, tag, text, from } of sheet.formulas()) {
     if (row > bottom) break
@@ -205,14 +246,16 @@ function formulasAt(
     const own = isNear ? text || (from && formulaFiller(from.text, from)({ row, column })) : undefined
     if (own) found.set(addressOf({ row, column }), own)
   }
-  const fillers: ColumnFormulas = new Map()
+  const fillers = { last: new Map(), formulas: new Map() }
   for (let column = left; column <= right; column++) {
     const [above, last] = [bottom - 1, bottom].map((row) => {
       const change = changes.at({ row, column })
       return change ? newFormula(change) : found.get(addressOf({ row, column }))
     })
     const filler = last && formulaFiller(last, { row: bottom, column })
-    if (filler && (bottom === top || filler({ row: bottom - 1, column }) === above)) fillers.set(column, filler)
+    if (!filler) continue
+    fillers.last.set(column, filler)
+    if (bottom === top || filler({ row: bottom - 1, column }) === above) fillers.formulas.set(column, filler)
   }
   return fillers
 }

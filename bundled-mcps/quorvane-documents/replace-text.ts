@@ -51,7 +51,7 @@ export function replaceText(pack: OfficePackage, replacements: Replacement[]): {
   const found = new Set<string>()
   const replaced = new Set<string>()
   const made = recorder ? resultsOf(pack, parts, MAKING) : new Set<Element>()
-  const writing: Writing = { texts: new Map(), locked: new Set(), recorder, made }
+  const writing: Writing = { texts: new Map(), locked: new Set(), unrecorded: new Set(), recorder, made }
   let changes = 0
   const live = resultsOf(pack, parts, LIVE)
   const interrupted = new Set<string>()
@@ -63,7 +63,9 @@ export function replaceText(pack: OfficePackage, replacements: Replacement[]): {
     const all = [...wanted].flatMap(([find, replace]) => matchesOf(text, find, replace))
     if (all.length === 0) continue
     const matches = longestOf(all)
-    const parted = matches.flatMap((match) => partedByData(pieces, match, shown))
+    const parted = matches.flatMap((match) =>
+      partedByFields(pieces, match, (piece) => shown.get(piece) ?? made.has(piece)),
+    )
     replaceIn(pieces, parted, writing)
     // Word keeps a text box twice, the second time for old programs.
     if (isInside(paragraph, 'Fallback')) continue
@@ -81,16 +83,14 @@ export function replaceText(pack: OfficePackage, replacements: Replacement[]): {
     )
   const followers = storeData(shown, writing)
   const covered = quoted([...found].filter((find) => !replaced.has(find)))
-  const { texts } = writing
-  const unrecorded = quoted([
-    ...new Set([...texts].flatMap(([element, text]) => (made.has(element) && text ? text : []))),
-  ])
+  const { texts, locked, unrecorded } = writing
   const remarks = [
     covered.length > 0 && `${covered.join(', ')} stood only inside of longer texts that were replaced.`,
     followers > 0 && `Places that changed too, because they show the same data of the file: ${followers}.`,
-    writing.locked.size > 0 && `Changed although Word has them locked: ${quoted([...writing.locked]).join(', ')}.`,
+    locked.size > 0 && `Changed although Word has them locked: ${quoted([...locked]).join(', ')}.`,
     recorder && [...texts.keys()].some((element) => !made.has(element)) && RECORDED,
-    unrecorded.length > 0 && `Changed without such a record, because they stand in fields: ${unrecorded.join(', ')}.`,
+    unrecorded.size > 0 &&
+      `Changed without such a record, because they stand in fields: ${quoted([...unrecorded]).join(', ')}.`,
   ]
   return { changes, remarks: remarks.filter((remark) => typeof remark === 'string') }
 }
@@ -129,16 +129,19 @@ function storeData(shown: Map<Element, Shown>, writing: Writing): number {
   return followers
 }
 
-/** What a replacement changes in data and what beside them, since readers show the data by themselves. */
-function partedByData(pieces: Piece[], match: Match, shown: Map<Element, Shown>): Match[] {
-  const parts: { data: Shown | undefined; from: number; text: string }[] = []
+/**
+ * What a replacement changes in fields and what beside them, since readers show data by themselves, and no changes are
+ * recorded in fields.
+ */
+function partedByFields(pieces: Piece[], match: Match, fieldOf: (piece: Element) => Shown | boolean): Match[] {
+  const parts: { field: Shown | boolean; from: number; text: string }[] = []
   let start = 0
   for (const { element, text } of pieces) {
     const inside = text.slice(Math.max(0, match.from - start), Math.max(0, match.to - start))
-    const data = shown.get(element)
+    const field = fieldOf(element)
     const last = parts.at(-1)
-    if (inside && last && last.data === data) last.text += inside
-    else if (inside) parts.push({ data, from: Math.max(start, match.from), text: inside })
+    if (inside && last && last.field === field) last.text += inside
+    else if (inside) parts.push({ field, from: Math.max(start, match.from), text: inside })
     start += text.length
   }
   if (parts.length < 2) return [match]
@@ -150,9 +153,9 @@ function partedByData(pieces: Piece[], match: Match, shown: Map<Element, Shown>)
     })
     return short?.every((text, i) => text === long![i]) ? short : undefined
   }
-  const texts = parted(({ data }) => data !== undefined) ?? parted(({ data }) => data === undefined)
+  const texts = parted(({ field }) => field !== false) ?? parted(({ field }) => field === false)
   if (!texts) {
-    const fields = parts.filter(({ data }) => data).map(({ text }) => `"${text}"`)
+    const fields = parts.filter(({ field }) => field).map(({ text }) => `"${text}"`)
     throw new Error(
       `Nothing was changed: of "${match.find}", ${fields.join(' and ')} stands in a field of its own. Replace the text of the field and the text around it apart from each other.`,
     )
@@ -236,14 +239,17 @@ interface Writing {
   texts: Map<Element, string>
   /** What stood where Word lets nobody change anything. */
   locked: Set<string>
+  /** What stood in fields while changes are recorded. */
+  unrecorded: Set<string>
   recorder: Recorder | undefined
   /** Texts of fields. Some programs show all that is recorded in them, the old text beside the new one. */
   made: Set<Element>
 }
 
-function change(element: Element, edits: Edit[], { texts, locked, recorder, made }: Writing): void {
+function change(element: Element, edits: Edit[], { texts, locked, unrecorded, recorder, made }: Writing): void {
   const before = element.textContent ?? ''
   if (isLocked(element)) locked.add(before)
+  if (before && made.has(element)) unrecorded.add(before)
   endPlaceholder(element)
   texts.set(element, edited(before, edits))
   if (recorder && !made.has(element)) recorder.replace(element, edits)

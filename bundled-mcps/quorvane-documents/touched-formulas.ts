@@ -34,7 +34,7 @@ const UNSTEADY = new Set('CELL INFO NOW RAND RANDARRAY RANDBETWEEN SHEETS TODAY'
 /** It stands beside all sheets. */
 export const CLOCK = { sheet: -1, row: 0, column: 0 }
 /** These may read any cell. */
-const SEEKING = new Set(['INDIRECT', 'OFFSET'])
+const SEEKING = new Set(['GETPIVOTDATA', 'INDIRECT', 'OFFSET'])
 /** These read as many cells from their last area as the first one has, whatever it says. */
 const STRETCHING = new Set(['AVERAGEIF', 'SUMIF'])
 

@@ -585,12 +585,23 @@ it('records changes where Word does, so that each can be taken back', async () =
     '<w:trackRevisions/>',
   )
   expect(await tools.call('replace_text', { path, replacements: [{ find: '500 €', replace: '600 €' }] })).toContain(
-    'without such a record, because they stand in fields: "600 €".',
+    'without such a record, because they stand in fields: "500 €".',
   )
   expect([see(path, DOCUMENT, 'w:t'), see(path, DOCUMENT, 'w:delText')]).toEqual([
     ['600 €', '600 €', '600 €'],
     ['500 €'],
   ])
+  // What stands beside such a place can be taken back, and the place stays as it is then.
+  writeInvoice(path, `<w:p>${text('Rent: ')}${bound('500', '')}${text(' € warm')}</w:p>`, '<w:trackRevisions/>')
+  const replace = (find: string, replace: string) =>
+    tools.call('replace_text', { path, replacements: [{ find, replace }] })
+  expect(await replace('Rent: 500 €', 'Rent: 600 €')).toContain('because they stand in fields: "500".')
+  await replace('Rent: 600 € warm', 'Fee: 600 €')
+  expect([true, false].map((isAccepted) => settled(path, DOCUMENT, isAccepted))).toEqual([
+    ['Fee: 600 €'],
+    ['Rent: 600 € warm'],
+  ])
+  await expect(replace('Fee: 600', 'Rent: 700')).rejects.toThrow('"600" stands in a field of its own')
 })
 
 it('tells what guards a document against the change that it made', async () => {

@@ -407,10 +407,11 @@ it.each<[rows: CellValue[][], bottom: number]>([
     ],
     6,
   ],
+  [[['Total', '=GETPIVOTDATA("Sum",B!$B$1)']], 4],
   [[['x', '=12*3.5']], 5],
   [[['x', '=B!B1*$H$9']], 5],
   [[['x', '=VLOOKUP(A5,$H:$I,2)']], 5],
-  [[['x', 60], ['Words'], ['x', '=7*$H$9', '=B7 / SUM(B$2:B$7)']], 7],
+  [[['x', 50], ['Words'], ['x', '=7*$H$9', '=B7 / SUM(B$2:B$7)']], 7],
   [[['x', 60, '=B5/SUM($B$2:$B$5)'], ['Words']], 5],
 ])('takes a line under a table for a row of it unless it is calculated from that: %j', async (rows, bottom) => {
   const { data, remarks } = await writeCells(expenses(), [{ sheet: 'A', cell: 'A5', rows }])
@@ -422,27 +423,75 @@ it.each<[rows: CellValue[][], bottom: number]>([
   expect(remarks.some((remark) => remark.startsWith(apart))).toBe(last.length > 1 && bottom < 4 + rows.length)
 })
 
+it.each<[rows: CellValue[][], bottom: number]>([
+  [[['Total', '60 €']], 4],
+  [
+    [
+      ['x', 40],
+      ['Total', 100],
+      ['VAT', 19],
+    ],
+    5,
+  ],
+  [
+    [
+      ['x', 0],
+      ['x', 40],
+    ],
+    6,
+  ],
+])('takes no sum that was worked out by hand for a row of its table: %j', async (rows, bottom) => {
+  const { data, remarks } = await writeCells(expenses(), [{ sheet: 'A', cell: 'A5', rows }])
+  expect(partOf(data, 'xl/tables/table1.xml')).toContain(`ref="A1:C${bottom}"`)
+  expect(remarks.some((remark) => remark.includes(`since B${bottom + 1} is its sum.`))).toBe(bottom < 6)
+})
+
+it('goes on with the numbers and the balance of a table that has only begun', async () => {
+  const head = row(1, words('A1', 'Sum'), words('B1', 'Balance'))
+  const rows = row(2, value('A2', 1), formula('B2', 'A2', 1)) + row(3, value('A3', 2), formula('B3', 'B2+A3', 3))
+  const given = workbook({ sheets: { A: head + rows }, parts: tableParts('A1:B3', { Sum: '', Balance: '' }) })
+  const changed = await write(given, 'A4', [[3], [4, '=B4+A5']])
+  expect(partOf(changed, 'xl/tables/table1.xml')).toContain('ref="A1:B5"')
+  expect(cellsIn(changed)).toMatchObject({ B4: '=B3+A4', B5: '=B4+A5' })
+})
+
 const apart = 'From row 4 of "A" on nothing is part of the table "T", since '
-const ended = `${apart}totals or merged cells end it. Insert rows above these in a spreadsheet program.`
-const filled = `${apart}other cells stand in row 4. Write all of that row anew to make it one, and these below it.`
+const taken = `${apart}another table, totals, merged or filled cells stand in row 4. Insert rows above that in a spreadsheet program.`
 const totals = { ref: 'A1:D4', more: ' totalsRowCount="1"', sixth: row(4, formula('D4', 'SUM(D2:D3)', 35)) }
 it.each<[what: string, given: Parameters<typeof bill>[0], rows: CellValue[][], says: string | undefined]>([
   ['a note', {}, [['Prices without tax']], undefined],
   ['new totals', totals, [['All', null, null, '=SUM(D2:D3)']], undefined],
-  ['a row in the place of its totals', totals, [['Cap', 1, 2]], ended],
-  ['a row after its totals', totals, [[], ['Cap', 1, 2]], ended.replace('row 4', 'row 5')],
-  ['a row with other content', { sixth: row(4, words('D4', 'Paid')) }, [['Cap', 1, 2]], filled],
+  ['a row in the place of its totals', totals, [['Cap', 1, 2]], taken],
+  ['a row after its totals', totals, [[], ['Cap', 1, 2]], taken.replace('row 4', 'row 5')],
+  ['a row with other content', { sixth: row(4, words('D4', 'Paid')) }, [['Cap', 1, 2]], taken],
   [
     'a row below other lines',
     { sixth: row(4, words('A4', 'Paid')) },
     [[], ['Cap', 1, 2]],
-    filled.replace('row 4', 'row 5'),
+    taken.replace('row 4', 'row 5'),
   ],
 ])('leaves a table as it is for %s', async (_, given, rows, says) => {
   const { data, remarks } = await writeCells(bill(given), [{ sheet: 'A', cell: 'A4', rows }])
   expect(partOf(data, 'xl/tables/table1.xml')).toContain(`ref="${given?.ref ?? 'A1:D3'}"`)
   expect(cellsIn(data)).toMatchObject({ D9: expect.stringMatching(/^=SUM\(D2:D3\)/) })
   expect(remarks.find((remark) => remark.includes('"T"'))).toBe(says)
+})
+
+it('tells when new rows of a table meet the next one', async () => {
+  const parts: Record<string, string> = tableParts('A1:B2', { Item: '', Sum: '' })
+  const [relations, table] = ['xl/worksheets/_rels/sheet1.xml.rels', 'xl/tables/table1.xml']
+  const [relation] = /<Relationship .*\/>/.exec(parts[relations]!)!
+  parts[relations] = parts[relations]!.replace(
+    relation,
+    relation + relation.replace('rId1', 'rId2').replace('e1.', 'e2.'),
+  )
+  parts['xl/tables/table2.xml'] = parts[table]!.replaceAll('A1:B2', 'A4:B5').replace('"T"', '"U"')
+  const rows = [1, 2, 4, 5].map((n) => row(n, words(`A${n}`, 'Item'), words(`B${n}`, 'Sum')))
+  const given = workbook({ sheets: { A: rows.join('') }, parts })
+  const remarks = async (cell: string, ...rows: CellValue[][]) =>
+    (await writeCells(given, [{ sheet: 'A', cell, rows }])).remarks.filter((remark) => remark.includes('table "'))
+  expect(await remarks('A3', ['x', 1], ['y', 2])).toEqual(['The table "T" now goes on to row 3 of "A".', taken])
+  expect(await remarks('A6', ['x', 1])).toEqual(['The table "U" now goes on to row 6 of "A".'])
 })
 
 it('lets a number that is given as text count where numbers are summed up, and nowhere else', async () => {
