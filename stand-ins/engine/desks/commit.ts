@@ -2,7 +2,8 @@ import { existsSync, mkdtempSync, readFileSync, rmdirSync, rmSync, writeFileSync
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { shortened } from '../../../src/shared/shortened.ts'
-import { gitIn, namesIn, succeeds, textOf } from './git.ts'
+import { gitIn, isBusy, namesIn, succeeds, textOf, whenFree } from './git.ts'
+import { type Held, HeldByGuard } from './shown-desk.ts'
 
 const LONGEST_MESSAGE = 10_000
 /** Git keeps these while the person is in the middle of something that a commit would end, or be lost with. */
@@ -12,6 +13,16 @@ const WITHOUT_HOOKS = ['-c', 'core.hooksPath=/dev/null']
 /** Files by their ways from the top of a repository: what is committed, what of it is new, and what git is to forget. */
 type Files = Record<'changed' | 'unknown' | 'leaving', string[]>
 
+/** Where git keeps what it knows of a repository. */
+export const gitHomeOf = async (dir: string) => textOf(await gitIn(dir)(['rev-parse', '--absolute-git-dir'])).trimEnd()
+
+/** Why a desk has to wait there, if it has to: what it writes would stand in the way of a merge or a rebase. */
+export function unfinishedIn(home: string): Held | undefined {
+  const found = UNFINISHED.find((name) => existsSync(join(home, name)))
+  if (!found) return undefined
+  return new HeldByGuard(`A merge, a rebase or the like is not finished in this repository (${found}).`)
+}
+
 /**
  * Commits files as they are now, and nothing else. What the person has staged stays staged, and nothing else is, whether
  * git takes the commit or not.
@@ -19,9 +30,9 @@ type Files = Record<'changed' | 'unknown' | 'leaving', string[]>
 export async function commitFiles(dir: string, files: Files, message: string, signal: AbortSignal): Promise<void> {
   const { changed, unknown, leaving } = files
   const git = gitIn(dir)
-  const home = textOf(await git(['rev-parse', '--absolute-git-dir'])).trimEnd()
-  if (UNFINISHED.some((name) => existsSync(join(home, name))))
-    throw new Error('A merge, a rebase or the like is not finished in this repository.')
+  const home = await gitHomeOf(dir)
+  const held = unfinishedIn(home)
+  if (held) throw held
   const isNamed = await succeeds(git(['config', 'user.email']))
   const author = isNamed ? [] : ['-c', 'user.name=Vesk desk', '-c', 'user.email=desk@localhost']
   const words = ['commit', '--only', '--quiet', '--message', shortened(message, LONGEST_MESSAGE, '…')]
@@ -33,12 +44,14 @@ export async function commitFiles(dir: string, files: Files, message: string, si
   const putMessageBack = keepMessage(join(home, 'COMMIT_EDITMSG'), message)
   const own = new Set(changed)
   try {
-    const [before = ''] = await newest()
     await git(['add', '--intent-to-add'], unknown)
+    const [before = ''] = await newest()
     const refusal = await commit(changed).then(
       () => null,
       (error) => error,
     )
+    // Then the newest commit may be the other's.
+    if (refusal && isBusy(refusal)) throw refusal
     const [made = '', parent = ''] = await newest()
     // Once another has followed, that is the person's.
     const isNewest = made !== before && parent === before
@@ -59,7 +72,7 @@ export async function commitFiles(dir: string, files: Files, message: string, si
   } finally {
     putMessageBack()
     // A hook may have changed what it committed.
-    await git(['reset', '--quiet'], changed)
+    await whenFree(() => git(['reset', '--quiet'], changed), signal)
   }
 }
 

@@ -44,6 +44,15 @@ const stopIn = (name: string) => {
     if (file === 'hooked') stop.abort(new Error('It was stopped.'))
   })
 }
+/** Git is at work for somebody else when the desk commits, until something happens. */
+const busyUntil = (work: () => void) => {
+  put('.git/index.lock', '')
+  const watcher = watch(dir, (_event, file) => {
+    if (file !== 'LOG.md') return
+    watcher.close()
+    setTimeout(work, 500)
+  })
+}
 const committed = () => git('show', '--name-only', '--no-renames', '--format=', 'HEAD').trim().split('\n').sort()
 const staged = () => git('diff', '--cached', '--name-only').trim()
 
@@ -117,7 +126,13 @@ it.each<[string, () => void, RegExp | undefined]>([
   ['is stopped after it has taken it', () => stopIn('post-commit'), undefined],
   ['is in a merge', () => put('.git/MERGE_HEAD', git('rev-parse', 'HEAD')), /merge/],
   ['has a message ready for the person', () => put('.git/SQUASH_MSG', 'Squashed'), /merge/],
-  ['is busy for another', () => put('.git/index.lock', ''), /index/],
+  [
+    'has a hook that refuses it and leaves a program behind',
+    () => hook('pre-commit', 'while [ -e .git ]; do sleep 0.2; done &', 'echo Not so >&2; exit 1'),
+    /Not so/,
+  ],
+  ['is busy for another at first', () => busyUntil(() => rmSync(join(dir, '.git/index.lock'))), undefined],
+  ['is busy until it is stopped', () => busyUntil(() => stop.abort()), /index/],
 ])('has just that staged which the person had, when git %s', async (_case, arrange, refusal) => {
   begin('chapter.md', 'part.md', 'hidden.md', 'skipped.md', 'LOG.md', 'gone.md')
   put('part.md', 'staged\n')

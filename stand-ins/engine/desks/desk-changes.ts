@@ -4,7 +4,7 @@ import { membersOf } from '../../../src/shared/is-record.ts'
 import { parsedJson } from '../../../src/shared/parsed-json.ts'
 import { commitFiles } from './commit.ts'
 import { type Desk, OUT_OF_GIT } from './desk.ts'
-import { gitIn, namesIn, succeeds, textOf } from './git.ts'
+import { gitIn, isBusy, namesIn, succeeds, textOf, whenFree } from './git.ts'
 
 const MADE = 'uncommitted.json'
 /** Such files hold secrets, but for the examples of them. */
@@ -44,6 +44,18 @@ async function placeOf(dir: string): Promise<Place | undefined> {
   const way = line.slice(0, -1)
   return { way, isOwn: !way && (await succeeds(git(['config', '--local', '--get', MARK]))) }
 }
+
+/** The files that git is to forget. */
+const leavingIn = async (dir: string) =>
+  namesIn(await gitIn(dir)(['ls-files', '--full-name', '-z', '--', ...OUT_OF_GIT]))
+
+/** Takes out of git what never belongs there, after a switch to a branch that still has it. */
+export const leaveOut = ({ dir }: Desk, signal: AbortSignal): Promise<void> =>
+  whenFree(async () => {
+    const files = { changed: [], unknown: [], leaving: await leavingIn(dir) }
+    if (files.leaving.length > 0)
+      await commitFiles(dir, files, 'Leave out of git what the desk writes all the time', signal)
+  }, signal)
 
 /**
  * Tells what a desk changes in a repository from what the person does there, which is theirs to commit. The desk's are
@@ -115,32 +127,37 @@ export class DeskChanges {
 
   /** Commits what is the desk's. A folder in no repository gets one. `secret` are paths of files that are never committed. */
   async commit(message: string, secret: readonly string[], signal: AbortSignal): Promise<void> {
-    const { dir } = this.#desk
-    // A letter with an accent can be written in two ways, and git may tell the other one.
-    const without = new Set(secret.map((path) => path.normalize()))
     try {
-      const place = (await placeOf(dir)) ?? (await this.#makeRepository())
-      const leaving = namesIn(await this.#git(['ls-files', '--full-name', '-z', '--', ...OUT_OF_GIT]))
-      const isLeftOut = ({ name, path, isNew }: Change) =>
-        leaving.includes(path) || (isNew && SECRETS.test(name)) || without.has(textOf(name).normalize())
-      const changes = [...(await this.#changesIn(place)).values()]
-      const own = changes.filter((change) => this.#isDesks(change) && !isLeftOut(change))
-      const pathsOf = (some: readonly Change[]) => some.map(({ path }) => path)
-      const files = { changed: pathsOf(own), unknown: pathsOf(own.filter(({ isNew }) => isNew)), leaving }
-      if (own.length + leaving.length > 0)
-        await commitFiles(dir, files, message, signal).catch(async (refusal) => {
-          // A hook may have mended what it refuses.
-          const now = await this.#changesIn(place)
-          for (const { name } of own) this.#made.set(name, now.get(name)?.state)
-          this.#keep()
-          throw refusal
-        })
-      else if (await succeeds(this.#git(['check-ignore', '--quiet', '.']))) throw new Error('Git ignores it.')
-      this.#made.clear()
-      this.#keep()
+      await whenFree(() => this.#commit(message, secret, signal), signal)
     } catch (error) {
       throw new Error(`The folder was not committed: ${(error as Error).message}`)
     }
+  }
+
+  async #commit(message: string, secret: readonly string[], signal: AbortSignal) {
+    const { dir } = this.#desk
+    // A letter with an accent can be written in two ways, and git may tell the other one.
+    const without = new Set(secret.map((path) => path.normalize()))
+    const place = (await placeOf(dir)) ?? (await this.#makeRepository())
+    const leaving = await leavingIn(dir)
+    const isLeftOut = ({ name, path, isNew }: Change) =>
+      leaving.includes(path) || (isNew && SECRETS.test(name)) || without.has(textOf(name).normalize())
+    const changes = [...(await this.#changesIn(place)).values()]
+    const own = changes.filter((change) => this.#isDesks(change) && !isLeftOut(change))
+    const pathsOf = (some: readonly Change[]) => some.map(({ path }) => path)
+    const files = { changed: pathsOf(own), unknown: pathsOf(own.filter(({ isNew }) => isNew)), leaving }
+    if (own.length + leaving.length > 0)
+      await commitFiles(dir, files, message, signal).catch(async (refusal) => {
+        if (isBusy(refusal)) throw refusal
+        // A hook may have mended what it refuses.
+        const now = await this.#changesIn(place)
+        for (const { name } of own) this.#made.set(name, now.get(name)?.state)
+        this.#keep()
+        throw refusal
+      })
+    else if (await succeeds(this.#git(['check-ignore', '--quiet', '.']))) throw new Error('Git ignores it.')
+    this.#made.clear()
+    this.#keep()
   }
 
   async #makeRepository(): Promise<Place> {

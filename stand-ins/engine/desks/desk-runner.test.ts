@@ -406,6 +406,38 @@ it('keeps its schedule until it is stopped, and never posts again what was cut o
   expect(read('posted.txt')).toBe('once\n')
 })
 
+it('writes nothing in the way of what the person does in their repository', async () => {
+  const git = (...words: string[]) => execFileSync('git', words, { cwd: dir, encoding: 'utf8', stdio: 'pipe' }).trim()
+  define({ commit: true })
+  // As earlier versions committed it.
+  put('.swarm/vevev/state.json', '{"status":"ticking"}')
+  git('init', '--quiet', '--initial-branch=main')
+  git('config', 'user.email', 'ann@localhost')
+  git('config', 'user.name', 'Ann')
+  git('add', '.')
+  git('commit', '--quiet', '--message', 'My work')
+  git('branch', 'old')
+  respond = reporting()
+  start()
+  await expect.poll(() => state('state').status).toBe('waiting')
+
+  put('.git/MERGE_HEAD', git('rev-parse', 'HEAD'))
+  put('.swarm/vevev/tick-now', '')
+  await expect
+    .poll(() => state('state'))
+    .toMatchObject({ status: 'holding', tick: 1, hold_reason: expect.stringContaining('merge') })
+  expect(git('status', '--short')).toBe('')
+  rmSync(join(dir, '.git/MERGE_HEAD'))
+  await expect.poll(() => state('state')).toMatchObject({ status: 'waiting', tick: 2 })
+
+  git('switch', '--quiet', 'old')
+  await expect.poll(() => [git('ls-files', '.swarm'), state('state').status]).toEqual(['', 'waiting'])
+  put('.swarm/vevev/paused', '')
+  await expect.poll(() => state('state').status).toBe('paused')
+  git('switch', '--quiet', 'main')
+  expect(git('status', '--short')).toBe('')
+})
+
 it('runs only what the person has seen, and looks each time', async () => {
   const roster = (known: object) => put('../config/vevev-work.json', JSON.stringify({ agents: [{ dir, ...known }] }))
   const see = () => roster({ shown: reachOf(manifest, dir).marks })

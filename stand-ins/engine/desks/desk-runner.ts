@@ -4,12 +4,15 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { readDeskLockPid } from '../../../src/main/agent-desk/desk-lock.ts'
 import { folderInside } from '../../../src/main/files/guarded-write.ts'
 import { DESK_STATE_FOLDER } from '../../../src/shared/agent-desk/desk-files.ts'
+import type { VevevManifest } from '../../../src/shared/agent-desk/desk-records.ts'
 import { isWindowOpen, localTime, type Plan, planTick } from './calendar.ts'
+import { gitHomeOf, unfinishedIn } from './commit.ts'
 import { failCutOffPosts } from './decisions.ts'
 import { Desk } from './desk.ts'
+import { leaveOut } from './desk-changes.ts'
 import { DeskWorld } from './desk-world.ts'
 import { defaultModel } from './lane.ts'
-import { holdOf, ShownDesk } from './shown-desk.ts'
+import { HeldByGuard, holdOf, ShownDesk } from './shown-desk.ts'
 import { deviceOf, Tick } from './tick.ts'
 
 const BEAT_MS = 5000
@@ -67,7 +70,10 @@ export async function runDesk(folder: string, { once }: { once: boolean }): Prom
     failCutOffPosts(desk)
     const fresh = { ...holdOf(shown.hold(manifest)), planner_model: undefined, devices: devicesNow() }
     desk.setState({ status: 'starting', phase: 'idle', ...fresh })
-    await (once ? tickOnce : keepSchedule)(desk, shown, stop.signal)
+    if (once) {
+      while (await hasToWait(desk, manifest)) await pause(LOOK_MS, undefined, { signal: stop.signal })
+      await tickOnce(desk, shown, stop.signal)
+    } else await keepSchedule(desk, shown, stop.signal)
   } catch (error) {
     if (!stop.signal.aborted) throw error
   } finally {
@@ -89,6 +95,28 @@ function devicesNow() {
     console.error((error as Error).message)
     return []
   }
+}
+
+/** Whether no tick may begin, since its work is committed where the person is in the middle of a merge or a rebase. */
+async function hasToWait(desk: Desk, { commit }: VevevManifest): Promise<boolean> {
+  const held = commit ? await gitHomeOf(desk.dir).then(unfinishedIn, () => undefined) : undefined
+  if (held) desk.setState(holdOf(held))
+  return Boolean(held)
+}
+
+/**
+ * Puts the state back after a switch of branches. Where git knows another one there, it is taken out first; while that
+ * cannot be, nothing is written.
+ */
+async function putStateBack(desk: Desk, shown: ShownDesk, manifest: VevevManifest, signal: AbortSignal) {
+  // The switch may still be going on.
+  await pause(LOOK_MS, undefined, { signal })
+  try {
+    if (manifest.commit && !shown.hold(manifest)) await leaveOut(desk, signal)
+  } catch (error) {
+    if (error instanceof HeldByGuard) return
+  }
+  desk.write('state.json', desk.state)
 }
 
 async function tickOnce(desk: Desk, shown: ShownDesk, signal: AbortSignal) {
@@ -127,16 +155,22 @@ async function keepSchedule(desk: Desk, shown: ShownDesk, signal: AbortSignal) {
         plan = isPaused ? undefined : planTick(manifest, desk.lastStart(), now)
       }
     }
+    if (desk.isStateReplaced()) {
+      await putStateBack(desk, shown, manifest, signal)
+      continue
+    }
     const isOpen = isWindowOpen(manifest, now)
     const isDue = plan !== undefined && plan.at <= now
-    if (desk.has('tick-now') || (isDue && isOpen)) {
+    const isWanted = desk.has('tick-now') || (isDue && isOpen)
+    const waits = isWanted && (await hasToWait(desk, manifest))
+    if (isWanted && !waits) {
       await tickOnce(desk, shown, signal)
       continue
     }
     // The computer slept until the window had closed.
-    if (isDue) plan = planTick(manifest, desk.lastStart(), now)
+    if (isDue && !isOpen) plan = planTick(manifest, desk.lastStart(), now)
     desk.setState({
-      status: isPaused ? 'paused' : desk.state.hold_reason ? 'holding' : 'waiting',
+      status: isPaused && !waits ? 'paused' : desk.state.hold_reason ? 'holding' : 'waiting',
       phase: 'idle',
       window_open: isOpen,
       ...NO_PLAN,

@@ -35,8 +35,6 @@ export const OUT_OF_GIT = PASSING.map((name) => [...DESK_STATE_FOLDER, name].joi
 export class Desk {
   readonly dir: string
   state: VevevDeskState
-  /** A switch of branches can take the state away. Git also does so for a moment when it writes it anew. */
-  #isLost = false
 
   constructor(dir: string) {
     this.dir = realpathSync(dir)
@@ -76,12 +74,13 @@ export class Desk {
   /** An undefined value takes the field away. */
   setState(changed: VevevDeskState) {
     const next = JSON.parse(JSON.stringify({ ...this.state, ...changed })) as VevevDeskState
-    const wasLost = this.#isLost
-    this.#isLost = !this.has('state.json')
-    if (JSON.stringify(next) === JSON.stringify(this.state) && !(wasLost && this.#isLost)) return
+    if (JSON.stringify(next) === JSON.stringify(this.state)) return
     this.state = next
     this.write('state.json', next)
   }
+
+  /** Whether a switch of branches has taken the state away, or put another one there. */
+  isStateReplaced = () => this.text('state.json') !== textOf(this.state)
 
   text(name: string): string {
     try {

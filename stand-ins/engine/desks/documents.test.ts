@@ -1,18 +1,34 @@
 import { expect, it } from 'vitest'
 import { withEntries, withUnread } from './documents.ts'
 
-const [bob, ann, both] = ['Answer: May I write to Bob?', 'Answer: To Ann?', 'Answer: Which?\n1. This\n2. That']
+const questions = { bob: 'May I *really* write to Bob?', ann: 'To Ann?', both: 'Which?\n1. This\n2. That' }
+const entries = (...open: string[]) =>
+  Object.entries(questions).map(([id, question]) => ({ id, text: `Answer: ${question}`, isOpen: open.includes(id) }))
 
 it('takes back its own entries alone from the list of what is pending', () => {
-  const old = `# Pending — things only the human can clear\n\n- ${bob}\n  Yes, do!\n- ${ann} No.\n- ${both}\n\nBuy milk`
-  const entries = (...open: string[]) => [bob, ann, both].map((text) => ({ text, isOpen: open.includes(text) }))
-  const first = withEntries(old, entries(bob, ann, both))
-  expect(first).toMatch(/human can clear\n\nAnswer in Vesk\. .*\n\n- Answer: May I write to Bob\?\n {2}Yes, do!\n/)
-  expect(first).toContain(`\n- ${ann} No.\n- ${both}\n\nBuy milk\n- ${ann}\n`)
-  expect(withEntries(first, entries(bob, ann, both))).toBe(first)
+  // As an earlier version has left it.
+  const old = `# Pending — things only the human can clear\n\n- Answer: ${questions.bob}\n  Yes, do!\n- Answer: To Ann? No.
+- Answer: ${questions.both}\n\nBuy milk (both)`
+  const first = withEntries(old, entries('bob', 'ann', 'both'))
+  expect(first).toMatch(/human can clear\n\nAnswer in Vesk\. .*\n\n- Answer: May I .* Bob\? \(bob\)\n {2}Yes, do!\n/)
+  expect(first).toMatch(
+    /- Answer: To Ann\? No\.\n- .*That \(both\)\n\nBuy milk \(both\)\n- Answer: To Ann\? \(ann\)\n$/,
+  )
+  expect(withEntries(first, entries('bob', 'ann', 'both'))).toBe(first)
   const last = withEntries(first, entries())
-  expect(last).toMatch(/read it\.\n\n {2}Yes, do!\n- Answer: To Ann\? No\.\n\nBuy milk\n$/)
-  expect(withEntries('', entries(bob))).toBe(withEntries('# Pending — things only the human can clear\n', entries(bob)))
+  expect(last).toMatch(/read it\.\n\n {2}Yes, do!\n- Answer: To Ann\? No\.\n\nBuy milk \(both\)\n$/)
+  expect(withEntries('', entries('bob'))).toBe(
+    withEntries('# Pending — things only the human can clear\n', entries('bob')),
+  )
+})
+
+it.each([
+  ['Windows line ends', (text: string) => text.replaceAll('\n', '\r\n')],
+  ['what a formatter makes of it', (text: string) => text.replaceAll('*really*', '_really_').replace(/^-/gm, '*')],
+])('knows its entries again after %s', (_case, change) => {
+  const first = change(withEntries('', entries('bob', 'both')))
+  expect(withEntries(first, entries('bob', 'both'))).toBe(first)
+  expect(withEntries(first, entries())).toBe(change(withEntries('', [])))
 })
 
 it.each([

@@ -9,20 +9,32 @@ const HOW_TO_ANSWER = 'Answer in Vesk. What you write here stays, but the agent 
 
 /** An entry of the desk's in the list of what only the person can clear. */
 export interface Entry {
+  id?: string
   text: string
   isOpen: boolean
 }
 
-/** The list without the entries that are settled, and with the open ones that it lacks. */
+/**
+ * The list without the entries that are settled, and with the open ones that it lacks. An entry is a line of the
+ * list that ends with its id in brackets, whatever else a formatter has made of it.
+ */
 export function withEntries(list: string, entries: readonly Entry[]): string {
-  const start = `${PENDING_HEADING}\n\n${HOW_TO_ANSWER}\n`
-  let text = list.includes(HOW_TO_ANSWER) ? list : `${start}\n${list.replace(PENDING_HEADING, '').trimStart()}`
-  if (!text.endsWith('\n')) text += '\n'
-  const open = new Set(entries.flatMap((entry) => (entry.isOpen ? [entry.text] : [])))
-  for (const entry of entries) if (!open.has(entry.text)) text = text.replace(`\n- ${entry.text}\n`, () => '\n')
-  for (const entry of open) if (!text.includes(`\n- ${entry}\n`)) text += `- ${entry}\n`
-  return text
+  const lineEnd = list.includes('\r\n') ? '\r\n' : '\n'
+  let text = list.replaceAll('\r\n', '\n')
+  if (!text.includes(HOW_TO_ANSWER))
+    text = `${PENDING_HEADING}\n\n${HOW_TO_ANSWER}\n\n${text.replace(PENDING_HEADING, '').trimStart()}`
+  // Earlier versions wrote them without an id.
+  for (const entry of entries) text = text.replace(`\n- ${entry.text}\n`, () => `\n${lineOf(entry)}\n`)
+  const lacking = new Set(entries.filter(({ isOpen }) => isOpen))
+  const kept = text.split('\n').filter((line) => {
+    const entry = /^[-*+] /.test(line) && entries.find(({ id }) => line.trimEnd().endsWith(`(${id})`))
+    return !entry || lacking.delete(entry)
+  })
+  if (kept.at(-1) === '') kept.pop()
+  return [...kept, ...[...lacking].map(lineOf), ''].join(lineEnd)
 }
+
+const lineOf = ({ id, text }: Entry) => `- ${text.replace(/\s+/g, ' ')} (${id})`
 
 /** A new text for one that was read, with the lines that have come into that since, below what they stood below. */
 export function withUnread(text: string, read: string, now: string): string {

@@ -1,10 +1,15 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { buffer, text } from 'node:stream/consumers'
+import { buffer } from 'node:stream/consumers'
+import { finished } from 'node:stream/promises'
+import { setTimeout as pause } from 'node:timers/promises'
 import { environment } from '../tools/shell.ts'
 
 const TIME_LIMIT_MS = 600_000
 const GRACE_MS = 5000
+const LAST_WORDS_MS = 500
+const LONGEST_WAIT_MS = 60_000
+const LOOK_MS = 250
 
 /* To git a file's name is a row of bytes, which may be no text. Here it is a string with a character for each of them. */
 export const textOf = (name: string) => Buffer.from(name, 'latin1').toString()
@@ -43,21 +48,38 @@ export const gitIn =
     limit = setTimeout(stop, TIME_LIMIT_MS)
     signal?.addEventListener('abort', stop)
     try {
-      const complaint = text(git.stderr).catch(() => '')
+      let said = ''
+      git.stderr.setEncoding('utf8').on('data', (text) => (said += text))
       // When git ends before it has read them all, its exit tells why.
       git.stdin.on('error', () => {})
       git.stdin.end(names?.map((name) => `:(top,literal)${name}\0`).join(''), 'latin1')
       // What a hook leaves in the background may go on, unless git was stopped.
       const [output, [code]] = await Promise.all([buffer(git.stdout), once(git, 'exit')])
       if (code === 0) return output.toString('latin1')
-      const said = (await complaint).trim().split('\n')[0]
+      // What a hook leaves in the background may hold this open for good.
+      await Promise.race([finished(git.stderr).catch(() => {}), pause(LAST_WORDS_MS)])
       signal?.throwIfAborted()
-      throw new Error(said || 'Git refused it and did not say why.')
+      throw new Error(said.trim().split('\n')[0] || 'Git refused it and did not say why.')
     } finally {
       clearTimeout(limit)
       signal?.removeEventListener('abort', stop)
     }
   }
+
+/** Whether git has refused something since another one is at work on what is staged. */
+export const isBusy = (error: Error) => error.message.includes('index.lock')
+
+/** Does something anew while git is busy, such as with a commit of the person's: for a minute, or until the signal. */
+export async function whenFree<T>(run: () => Promise<T>, signal: AbortSignal): Promise<T> {
+  const end = performance.now() + LONGEST_WAIT_MS
+  for (;;)
+    try {
+      return await run()
+    } catch (error) {
+      if (!isBusy(error as Error) || signal.aborted || performance.now() > end) throw error
+      await pause(LOOK_MS)
+    }
+}
 
 export const succeeds = (answer: Promise<unknown>) =>
   answer.then(

@@ -479,9 +479,10 @@ export class Tick {
 
     const asked = desk
       .asks()
-      .map(({ status, question }) => ({ text: `Answer: ${question}`, isOpen: status === 'open' }))
+      .map(({ id, status, question }) => ({ id, text: `Answer: ${question}`, isOpen: status === 'open' }))
     const drafted = desk.drafts().map(({ id, kind, target, status }) => ({
-      text: `Decide about the ${kind} for ${target} (${id})`,
+      id,
+      text: `Decide about the ${kind} for ${target}`,
       isOpen: status === 'staged' || status === 'failed',
     }))
     desk.writeDocument(pending, withEntries(desk.readDocument(pending), [...asked, ...drafted]))
