@@ -430,6 +430,25 @@ it('writes nothing in the way of what the person does in their repository', asyn
   rmSync(join(dir, '.git/MERGE_HEAD'))
   await expect.poll(() => state('state')).toMatchObject({ status: 'waiting', tick: 2 })
 
+  // On a branch without a desk nothing is written, and what was at work goes on afterwards.
+  const rest = reporting()
+  respond = (asked) => {
+    if (asked.body.messages.at(-1)?.role === 'tool') git('switch', '--quiet', 'bare')
+    return rest(asked)
+  }
+  git('branch', 'bare', git('commit-tree', '-m', 'Nothing', git('hash-object', '-t', 'tree', '-w', '/dev/null')))
+  put('.swarm/vevev/tick-now', '')
+  await expect.poll(() => git('branch', '--show-current')).toBe('bare')
+  git('switch', '--quiet', 'main')
+  respond = rest
+  await expect.poll(() => state('state')).toMatchObject({ status: 'waiting', tick: 3 })
+  expect([git('status', '--short'), git('log', '-1', '--format=%s')]).toEqual(['', expect.stringMatching(/^Tick 3/)])
+  git('switch', '--quiet', 'bare')
+  put('.swarm/vevev/tick-now', '')
+  await expect.poll(() => state('state').hold_reason).toContain('no vevev.yaml')
+  git('switch', '--quiet', 'main')
+  await expect.poll(() => state('state')).toMatchObject({ status: 'waiting', tick: 4 })
+
   git('switch', '--quiet', 'old')
   await expect.poll(() => [git('ls-files', '.swarm'), state('state').status]).toEqual(['', 'waiting'])
   put('.swarm/vevev/paused', '')

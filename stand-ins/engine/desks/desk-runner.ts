@@ -97,9 +97,13 @@ function devicesNow() {
   }
 }
 
-/** Whether no tick may begin, since its work is committed where the person is in the middle of a merge or a rebase. */
+/**
+ * Whether no tick may begin: on a branch without this desk, or since its work is committed where the person is in the
+ * middle of a merge or a rebase.
+ */
 async function hasToWait(desk: Desk, { commit }: VevevManifest): Promise<boolean> {
-  const held = commit ? await gitHomeOf(desk.dir).then(unfinishedIn, () => undefined) : undefined
+  const unfinished = commit ? await gitHomeOf(desk.dir).then(unfinishedIn, () => undefined) : undefined
+  const held = desk.isHere() ? unfinished : new HeldByGuard('There is no vevev.yaml here now.')
   if (held) desk.setState(holdOf(held))
   return Boolean(held)
 }

@@ -54,6 +54,8 @@ export class Desk {
     return manifest
   }
 
+  /** Not on a branch that has no desk. What is written there would keep the person from switching back. */
+  isHere = () => existsSync(join(this.dir, 'vevev.yaml'))
   has = (name: string) => existsSync(this.path(name))
   remove = (name: string) => removeInside(this.dir, [...DESK_STATE_FOLDER, ...split(name)])
 

@@ -1,3 +1,4 @@
+import { setTimeout as pause } from 'node:timers/promises'
 import { forgetDecision, keepOutcome } from '../../../src/main/agent-desk/own-decisions.ts'
 import { DEFAULT_DOCUMENTS, DESK_STATE_FOLDER } from '../../../src/shared/agent-desk/desk-files.ts'
 import type { DeskLaneReport, VevevManifest, VevevTickRecord } from '../../../src/shared/agent-desk/desk-records.ts'
@@ -16,6 +17,7 @@ import { environmentPathsInside, plainPathOf, type Script, scriptsOf } from './s
 import { Held, HeldByGuard, holdOf, type ShownDesk } from './shown-desk.ts'
 
 const HOLDS = 3
+const LOOK_MS = 500
 const LONGEST_RESULT = 4000
 const LONGEST_REASON = 300
 
@@ -158,6 +160,7 @@ export class Tick {
       // What no worker has read is told again.
       for (const { name } of notes) desk.remove(name)
       const staged = await this.#review(manifest, delivered)
+      await this.#untilHere()
       // The person may have answered otherwise meanwhile, or have switched to another branch.
       const { asks, drafts } = takeDecisions(desk)
       for (const ask of asks)
@@ -180,6 +183,11 @@ export class Tick {
     }
     await this.#post(manifest, script)
     if (failure) throw failure
+  }
+
+  /** What was worked out waits while the person is on a branch that has no desk. */
+  async #untilHere() {
+    while (!this.#desk.isHere()) await pause(LOOK_MS, undefined, { signal: this.#signal })
   }
 
   /** Runs a command or a tool, whose work is the desk's. */
@@ -276,6 +284,7 @@ export class Tick {
         homework,
         confidence,
       })
+      await this.#untilHere()
       if (notes !== undefined) desk.writeDocument(scratchpad, withUnread(notes, read, desk.readDocument(scratchpad)))
       desk.tell('lane_done', { key, secs, has_draft: !!draft, confidence, ask: question?.question })
       this.#save()
@@ -424,6 +433,7 @@ export class Tick {
     const desk = this.#desk
     this.#enter('close')
     const record = this.#record
+    await this.#untilHere()
     Object.assign(record, {
       outcome,
       ended_at: new Date().toISOString(),
