@@ -198,7 +198,13 @@ test('what is written in the editor is what the model is asked, and Escape takes
   await editor.getByPlaceholder('Add new activity...').fill('Count again')
   await keyboard.press('Enter')
   await expectAccessible(page)
+  await button(editor, 'Create new subrecipe').click()
+  await page.locator('#subrecipe-title').fill('Half a title')
+  await keyboard.press('Escape')
+  await button(editor, 'Save recipe').click()
+  await button(dialog(page, 'Discard unsaved changes?'), 'Keep editing').click()
   await button(editor, 'Save and run').click()
+  await button(dialog(page, 'Discard unsaved changes?'), 'Discard').click()
 
   const run = await vesk.page(2)
   await button(run, 'Trust and Execute').click()

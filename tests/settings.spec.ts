@@ -285,6 +285,7 @@ test('a changed template reaches the model, and typed text is not dropped unaske
   const ways = [
     () => editor.press('Escape'),
     () => page.getByTestId('settings-app-tab').click(),
+    () => page.getByTestId('settings-app-tab').press('Enter'),
     () => vesk.desktop.clickMenu('application', 'View', 'Recipes'),
     stepTwice,
     () => step(-1),
@@ -301,6 +302,11 @@ test('a changed template reaches the model, and typed text is not dropped unaske
   await button(page, 'Save').click()
   await expect(page.getByText('Customized')).toBeVisible()
   await button(page, 'Back to List').click()
+  await expect(button(page, 'Reset All')).toBeVisible()
+  // With nothing typed any more the arrow keys choose a tab again.
+  await page.getByTestId('settings-prompts-tab').press('ArrowLeft')
+  await expect(button(page, 'Reset All')).toBeHidden()
+  await page.keyboard.press('ArrowRight')
   await expect(button(page, 'Reset All')).toBeVisible()
   expect(await firstQuestion(page, model)).toContain('You are a gardener.')
 

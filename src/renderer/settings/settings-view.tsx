@@ -27,16 +27,7 @@ function useChosenTab(section: string | undefined) {
   const [tab, setTab] = useState(SETTINGS_SECTION_TABS.get(section) ?? 'chat')
   const [obeyed, setObeyed] = useState(section)
   const { unlessTyped, dialog } = useDiscardQuestion()
-  /** The focus returns to a tab whose question is declined, and must not ask it anew. */
-  const [isHeld, setHeld] = useState(false)
-
-  function choose(next: SettingsTab) {
-    setHeld(unsavedWork().length > 0)
-    void unlessTyped(() => {
-      setHeld(false)
-      setTab(next)
-    })
-  }
+  const choose = (next: SettingsTab) => void unlessTyped(() => setTab(next))
   const wanted = SETTINGS_SECTION_TABS.get(section) ?? tab
   if (section !== obeyed && unsavedWork().length === 0) {
     setObeyed(section)
@@ -49,14 +40,14 @@ function useChosenTab(section: string | undefined) {
   })
   // biome-ignore lint/correctness/useExhaustiveDependencies: each section that is asked for
   useEffect(() => ask(), [section])
-  return { tab, setTab, choose, isHeld, dialog }
+  return { tab, setTab, choose, dialog }
 }
 
 export function SettingsView({ onClose, viewOptions }: { onClose: () => void; viewOptions: { section?: string } }) {
   const { formatMessage } = useIntl()
   const { isLocal } = useEdition()
   const { section } = viewOptions
-  const { tab, setTab, choose, isHeld, dialog } = useChosenTab(section)
+  const { tab, setTab, choose, dialog } = useChosenTab(section)
 
   const isOffered: Partial<Record<SettingsTab, boolean>> = {
     import: isLocal,
@@ -81,7 +72,7 @@ export function SettingsView({ onClose, viewOptions }: { onClose: () => void; vi
   }, [])
 
   return (
-    <Tabs.Root asChild activationMode={isHeld ? 'manual' : 'automatic'} value={tab} onValueChange={choose}>
+    <Tabs.Root asChild activationMode="manual" value={tab} onValueChange={choose}>
       <PageLayout>
         <PageHeader className="px-qv-page pt-4 pb-3" title={title} />
         <div className="border-b border-qv-border px-qv-page">
@@ -91,6 +82,8 @@ export function SettingsView({ onClose, viewOptions }: { onClose: () => void; vi
                 as="tabs"
                 variant="underline"
                 className="w-max"
+                // The question that Enter may open would take the same press for its answer.
+                onKeyDown={(event) => event.key === 'Enter' && event.preventDefault()}
                 data-tour="settings-tabs"
                 value={tab}
                 onChange={choose}
@@ -99,6 +92,8 @@ export function SettingsView({ onClose, viewOptions }: { onClose: () => void; vi
                   <Tabs.Trigger
                     value={option.value}
                     data-testid={`settings-${option.value}-tab`}
+                    // The arrow keys choose too, but only a press asks: the focus also returns to a tab that was declined.
+                    onFocus={() => unsavedWork().length > 0 || setTab(option.value)}
                     className={cn(className, TAB_FOCUS_RING)}
                   >
                     {content}

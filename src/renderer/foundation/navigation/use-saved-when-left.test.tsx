@@ -49,6 +49,17 @@ test('what is typed stays until it is stored, and is sent once by whatever leave
   expect(await asked).toEqual([])
 })
 
+test('a newer text waits for the one before it, and of those that wait only the newest is sent', async () => {
+  const { writes, field, type, leave } = show()
+  for (const text of ['two', 'three', 'four']) {
+    type(text)
+    leave()
+  }
+  expect(writes.map(({ text }) => text)).toEqual(['two'])
+  await writes[0]!.end(true)
+  expect([field.value, ...writes.map(({ text }) => text)]).toEqual(['four', 'two', 'four'])
+})
+
 test('what is refused stays, and is sent again when its field is left once more', async () => {
   const { writes, field, type, leave, isRefused } = show()
   type('two')

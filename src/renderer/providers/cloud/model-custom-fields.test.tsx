@@ -65,13 +65,14 @@ test('what is typed is saved first, or holds it back', async () => {
   await act(async () => save({ values: { temperature: 0.2 } }))
   expect(await waiting).toEqual({ temperature: 0.2 })
 
-  marlo.providersModelFieldsSave_unstable.mockRejectedValueOnce(new Error('The disk is full.'))
+  const refusal = new Error('The disk is full.')
+  marlo.providersModelFieldsSave_unstable.mockRejectedValueOnce(refusal).mockRejectedValueOnce(refusal)
   type('0.9')
   await pass(0)
+  expect(screen.getAllByRole('alert').map(({ textContent }) => textContent)).toEqual(['Not saved: The disk is full.'])
   expect(await act(() => settled('one'))).toBe('Error: This model’s settings could not be saved: The disk is full.')
-  expect(await settled('one')).toBe('Error: Temperature: Not saved: 0.9')
-  type('0.2')
-  expect(await settled('one')).toEqual({ temperature: 0.2 })
+  marlo.providersModelFieldsSave_unstable.mockResolvedValueOnce({ values: { temperature: 0.9 } })
+  expect(await act(() => settled('one'))).toEqual({ temperature: 0.9 })
 
   type('warm')
   await pass(0)

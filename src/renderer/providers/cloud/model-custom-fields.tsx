@@ -19,7 +19,7 @@ import { cn } from '../../foundation/look/cn.ts'
 import { useSavedWhenLeft } from '../../foundation/navigation/use-saved-when-left.ts'
 import { modelCustomFieldsMessages as messages } from './messages.ts'
 import { committedNumber, type FieldValue, type FieldValues, type NumberKind } from './model-fields.ts'
-import { useMistake, useModelFields } from './use-model-fields.ts'
+import { useModelFields, useSavedFirst } from './use-model-fields.ts'
 
 const MOST_SEGMENTS = 5
 
@@ -197,19 +197,25 @@ function NumberField({
   model,
 }: FieldProps & { kind: NumberKind; model: readonly [providerId: string, modelId: string] }) {
   const { formatMessage } = useIntl()
-  const { refused, input } = useSavedWhenLeft(typeof value === 'number' ? String(value) : '', (text) => {
+  const { text, refused, leave, input } = useSavedWhenLeft(typeof value === 'number' ? String(value) : '', (text) => {
     const result = committedNumber(text, kind)
     return 'value' in result && onChange(result.value)
   })
-  const whyNot = (refused: string) => {
-    const result = committedNumber(refused, kind)
-    if (!('problem' in result)) return formatMessage(messages.saveFailed, { error: refused })
+  /** Nothing for a value: why one is not stored stands below the fields. */
+  const mistakeIn = (typed = '') => {
+    const result = committedNumber(typed, kind)
+    if (!('problem' in result)) return
     if (result.problem === 'below') return formatMessage(messages.below, { min: String(kind.min) })
     if (result.problem === 'above') return formatMessage(messages.above, { max: String(kind.max) })
     return formatMessage(result.problem === 'notWhole' ? messages.notWhole : messages.notANumber)
   }
-  const mistake = refused === undefined ? undefined : whyNot(refused)
-  useMistake(...model, mistake && `${field.label}: ${mistake}`)
+  const mistake = mistakeIn(refused)
+  useSavedFirst(...model, async () => {
+    if (await leave()) return true
+    const problem = mistakeIn(text)
+    if (problem) throw new Error(`${field.label}: ${problem}`)
+    return false
+  })
 
   return (
     <div className="flex items-center gap-2">

@@ -1,4 +1,4 @@
-import { useEffect } from 'react'
+import { type RefObject, useEffect, useRef } from 'react'
 import { type IntlShape, useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import type { ModelFieldDef, ModelFieldSource } from '../../../shared/protocol/providers.ts'
@@ -29,8 +29,8 @@ const keyOf = (providerId: string, modelId: string) => ['model-fields', provider
 /** By provider and model, about the values that are on their way. They are shown already. */
 const saves = createBegun<void, FieldValues>({ isRepeatable: true })
 
-/** What stands in a field and is no value, in words, by provider and model. */
-const mistakes = new Map<string, ReadonlySet<string>>()
+/** Those that save what stands in the shown fields, by provider and model. */
+const savedFirst = new Map<string, Set<RefObject<() => Promise<boolean>>>>()
 
 async function readFields(providerId: string, modelId: string): Promise<Listing> {
   const { marlo } = await getEngineClient()
@@ -82,18 +82,19 @@ export function useModelFields(providerId: string, modelId: string) {
   }
 }
 
-/** Notes what stands in a field of this model and is no value, as long as it stands there. */
-export function useMistake(providerId: string, modelId: string, mistake: string | undefined) {
+/**
+ * Saves what stands in a field of this model before anything begins with it. `save` answers whether that is stored, and
+ * fails with the reason when it is no value.
+ */
+export function useSavedFirst(providerId: string, modelId: string, save: () => Promise<boolean>) {
   const of = subjectOf(providerId, modelId)
+  const newest = useRef(save)
+  newest.current = save
   useEffect(() => {
-    if (mistake === undefined) return
-    mistakes.set(of, new Set(mistakes.get(of)).add(mistake))
-    return () => {
-      const others = new Set(mistakes.get(of))
-      others.delete(mistake)
-      mistakes.set(of, others)
-    }
-  }, [of, mistake])
+    const others = savedFirst.get(of) ?? new Set()
+    savedFirst.set(of, others.add(newest))
+    return () => void others.delete(newest)
+  }, [of])
 }
 
 /**
@@ -106,13 +107,12 @@ export async function settledModelFields(
   { formatMessage }: IntlShape,
 ): Promise<FieldValues> {
   const of = subjectOf(providerId, modelId)
+  for (const { current: save } of savedFirst.get(of) ?? []) if (!(await save())) break
   const saved = await saves.ended(of)
   if (saved && !saved.ok) {
     saves.forget(of)
     throw new Error(formatMessage(messages.unsaved, { error: errorText(saved.error) }))
   }
-  const [mistake] = mistakes.get(of) ?? []
-  if (mistake !== undefined) throw new Error(mistake)
   try {
     return (await readOnce(keyOf(providerId, modelId), () => readFields(providerId, modelId))).values
   } catch (error) {

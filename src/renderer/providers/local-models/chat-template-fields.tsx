@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { ChatTemplateChoice } from '../../../shared/protocol/local-inference.ts'
 import { FormField } from '../../foundation/kit/form-field.tsx'
@@ -34,10 +34,12 @@ function CustomTemplateField({ stored, onWrite }: { stored: string; onWrite: (te
 
 export function ChatTemplateFields({
   choice,
+  stored,
   names,
   onChange,
 }: {
   choice: ChatTemplateChoice
+  stored: ChatTemplateChoice
   /** Of the built-in templates. */
   names: string[]
   onChange: (choice: ChatTemplateChoice) => unknown
@@ -46,6 +48,9 @@ export function ChatTemplateFields({
   const [lastName, setLastName] = useState(DEFAULT_TEMPLATE_NAME)
   const name = choice.type === 'builtin' ? choice.name || DEFAULT_TEMPLATE_NAME : lastName
   if (name !== lastName) setLastName(name)
+  /** A template that is typed and not stored goes with the choice of another kind, and must not undo it. */
+  const chosen = useRef(choice.type)
+  chosen.current = choice.type
   const fresh: Record<ChatTemplateChoice['type'], ChatTemplateChoice> = {
     embedded: { type: 'embedded' },
     builtin: { type: 'builtin', name: name.trim() || (names[0] ?? DEFAULT_TEMPLATE_NAME) },
@@ -75,8 +80,8 @@ export function ChatTemplateFields({
       )}
       {choice.type === 'custom_inline' && (
         <CustomTemplateField
-          stored={choice.template}
-          onWrite={(template) => onChange({ type: 'custom_inline', template })}
+          stored={stored.type === 'custom_inline' ? stored.template : ''}
+          onWrite={(template) => chosen.current === 'custom_inline' && onChange({ type: 'custom_inline', template })}
         />
       )}
     </>

@@ -43,10 +43,13 @@ function Failure({ text, onRetry, className }: { text: string; onRetry: () => un
 
 function SettingsFields({
   settings,
+  stored,
   templateNames,
   edit,
 }: {
+  /** As they are chosen, which the engine may have refused. */
   settings: LocalModelSettings
+  stored: LocalModelSettings
   templateNames: string[]
   edit: (change: Partial<LocalModelSettings>) => void
 }) {
@@ -112,6 +115,7 @@ function SettingsFields({
         />
         <ChatTemplateFields
           choice={settings.chatTemplate}
+          stored={stored.chatTemplate}
           names={templateNames}
           onChange={(chatTemplate) => edit({ chatTemplate })}
         />
@@ -141,7 +145,7 @@ function SettingsOfModel({ modelId }: { modelId: string }) {
           {formatMessage(messages.reset)}
         </Button>
       </div>
-      <SettingsFields settings={read.settings} templateNames={read.templateNames} edit={edit} />
+      <SettingsFields {...read} edit={edit} />
       {save.phase === 'failed' && (
         <Failure
           text={`${formatMessage(messages.saveFailed)}: ${save.error}`}

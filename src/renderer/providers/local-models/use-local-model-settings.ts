@@ -17,7 +17,7 @@ import { modelSettingsMessages as messages } from './messages.ts'
 type Read =
   | { phase: 'loading' }
   | { phase: 'failed'; error: string }
-  | { phase: 'ready'; settings: LocalModelSettings; templateNames: string[] }
+  | { phase: 'ready'; settings: LocalModelSettings; stored: LocalModelSettings; templateNames: string[] }
 
 type Save = { phase: 'saved' | 'saving' } | { phase: 'failed'; error: string }
 
@@ -38,6 +38,7 @@ export function useLocalModelSettings(modelId: string) {
     return { settings, templateNames: names.length > 0 ? names : [DEFAULT_TEMPLATE_NAME] }
   })
   const [edited, setEdited] = useState<LocalModelSettings>()
+  const [written, setWritten] = useState<LocalModelSettings>()
   const [save, setSave] = useState<Save>({ phase: 'saved' })
   const newest = useRef<LocalModelSettings>(undefined)
   const isShown = useIsShown()
@@ -51,7 +52,11 @@ export function useLocalModelSettings(modelId: string) {
     setEdited(settings)
     setSave({ phase: 'saving' })
     try {
-      await inTurn(queue, async () => isNewest() && updateLocalModelSettings(modelId, settings))
+      await inTurn(queue, async () => {
+        if (!isNewest()) return
+        await updateLocalModelSettings(modelId, settings)
+        setWritten(settings)
+      })
       if (isNewest()) setSave({ phase: 'saved' })
       return true
     } catch (failure) {
@@ -65,7 +70,7 @@ export function useLocalModelSettings(modelId: string) {
   }
 
   const read = (): Read => {
-    if (data) return { phase: 'ready', ...data, settings: edited ?? data.settings }
+    if (data) return { phase: 'ready', ...data, settings: edited ?? data.settings, stored: written ?? data.settings }
     return error === undefined ? { phase: 'loading' } : { phase: 'failed', error: errorText(error) }
   }
   return { read: read(), save, load, edit }

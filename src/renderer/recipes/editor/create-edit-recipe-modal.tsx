@@ -13,6 +13,7 @@ import { AlertBox } from '../../foundation/kit/alert-box.tsx'
 import { Button } from '../../foundation/kit/button.tsx'
 import { settingMessages } from '../../foundation/kit/messages.ts'
 import { OverlayDialog } from '../../foundation/kit/overlay-dialog.tsx'
+import { useDiscardQuestion } from '../../foundation/kit/use-discard-question.ts'
 import { focusRing, toneText } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { MascotTile } from '../../foundation/mascot/mascot-tile.tsx'
@@ -22,6 +23,7 @@ import { RecipeFormFields } from './form/recipe-form-fields.tsx'
 import { formValuesOf, isRecipeFormComplete } from './form/recipe-form-values.ts'
 import { createEditRecipeMessages as messages } from './messages.ts'
 import { RecipeLinkBox } from './recipe-link-box.tsx'
+import { createSubRecipeInlineMessages } from './sub-recipes/messages.ts'
 import { useRecipeSaving } from './use-recipe-saving.ts'
 
 interface EditorProps {
@@ -36,6 +38,32 @@ interface EditorProps {
 /** The one dialog in which a recipe is written. */
 export function CreateEditRecipeModal({ isOpen = true, ...editor }: EditorProps & { isOpen?: boolean }) {
   return isOpen && <RecipeEditor {...editor} />
+}
+
+/** Saving closes the editor, and a new sub-recipe that is half written in it would go too. */
+function SaveButtons({
+  isSaving,
+  cannotSave,
+  save,
+}: {
+  isSaving: boolean
+  cannotSave: boolean
+  save: ReturnType<typeof useRecipeSaving>['save']
+}) {
+  const { formatMessage } = useIntl()
+  const { unlessTyped, dialog } = useDiscardQuestion(formatMessage(createSubRecipeInlineMessages.title))
+  const press = (ending: Parameters<typeof save>[0]) => () => unlessTyped(() => save(ending))
+  return (
+    <>
+      <Button icon={<Save />} disabled={cannotSave} onClick={press('save')}>
+        {formatMessage(isSaving ? messages.saving : messages.saveRecipe)}
+      </Button>
+      <Button variant="primary" icon={<Play />} disabled={cannotSave} onClick={press('run')}>
+        {formatMessage(isSaving ? messages.saving : messages.saveAndRunRecipe)}
+      </Button>
+      {dialog}
+    </>
+  )
 }
 
 function RecipeEditor({ onClose, recipe: offered, isCreateMode = false, recipeId }: EditorProps) {
@@ -105,12 +133,7 @@ function RecipeEditor({ onClose, recipe: offered, isCreateMode = false, recipeId
           <Button variant="ghost" onClick={cancel}>
             {formatMessage(messages.cancel)}
           </Button>
-          <Button icon={<Save />} disabled={cannotSave} onClick={() => save('save')}>
-            {formatMessage(isSaving ? messages.saving : messages.saveRecipe)}
-          </Button>
-          <Button variant="primary" icon={<Play />} disabled={cannotSave} onClick={() => save('run')}>
-            {formatMessage(isSaving ? messages.saving : messages.saveAndRunRecipe)}
-          </Button>
+          <SaveButtons {...{ isSaving, cannotSave, save }} />
         </>
       }
     >
