@@ -69,85 +69,89 @@ test('the app of a real server works under its tool call, also after a restart',
   await expect(inside(appIn(page)).locator('#server-time')).toHaveText(first)
 })
 
-test('an app fills the window, floats and comes back, and keeps what it knows', async ({ vesk }) => {
-  await vesk.start({ isPractice: true })
-  const page = await vesk.page()
-  await call(page, 'debug-tool')
-  const frame = appIn(page)
-  const app = inside(frame)
-  const log = app.locator('#event-log')
-  await expect(log).toContainText('ontoolresult')
-  await button(app, 'Call debug-refresh').click()
-  await expect(log).toContainText('Server timestamp')
-  // The wheel turns the chat also while the pointer is over the app.
-  // At its edge, where nothing of the app's own scrolls, and wherever the last press has left the pointer.
-  const middle = await page.evaluate(() => innerHeight / 2)
-  await expect(async () => {
-    const edge = (await boxOf(frame)).x + 6
-    await page.mouse.move(edge, middle + 40)
-    await page.mouse.move(edge, middle)
-    // One turn is enough: over another page Chromium now and then takes no second one from a test.
-    await page.mouse.wheel(0, -3000)
-    await expect(chat(page).getByTestId('tool-call-card')).toBeInViewport({ timeout: 500 })
-  }).toPass({ intervals: [50] })
+test.describe(() => {
+  // Over another page Chromium now and then takes no turn of the wheel from a test, and from then on none at all.
+  test.describe.configure({ retries: 1 })
 
-  await button(app, 'Fullscreen').click()
-  await expect(frame.getByRole('heading')).toHaveText('Debug App')
-  const [width, height] = await page.evaluate(() => [innerWidth, innerHeight] as const)
-  expect(await boxOf(frame)).toEqual({ x: 0, y: 0, width, height })
-  const isOnTop = (element: Element) =>
-    [5, innerWidth / 2].every((x) =>
-      [40, innerHeight - 40].every((y) => element.contains(document.elementFromPoint(x, y))),
-    )
-  expect(await frame.evaluate(isOnTop)).toBe(true)
-  await expect(button(frame, 'Exit fullscreen')).toBeFocused()
+  test('an app fills the window, floats and comes back, and keeps what it knows', async ({ vesk }) => {
+    await vesk.start({ isPractice: true })
+    const page = await vesk.page()
+    await call(page, 'debug-tool')
+    const frame = appIn(page)
+    const app = inside(frame)
+    const log = app.locator('#event-log')
+    await expect(log).toContainText('ontoolresult')
+    await button(app, 'Call debug-refresh').click()
+    await expect(log).toContainText('Server timestamp')
+    // The wheel turns the chat also while the pointer is over the app.
+    // At its edge, where nothing of the app's own scrolls, and wherever the last press has left the pointer.
+    const middle = await page.evaluate(() => innerHeight / 2)
+    await expect(async () => {
+      const edge = (await boxOf(frame)).x + 6
+      await page.mouse.move(edge, middle + 40)
+      await page.mouse.move(edge, middle)
+      await page.mouse.wheel(0, -3000)
+      await expect(chat(page).getByTestId('tool-call-card')).toBeInViewport({ timeout: 500 })
+    }).toPass({ intervals: [50], timeout: 30_000 })
 
-  await page.keyboard.press('Shift+Tab')
-  await expect(button(frame, 'Exit fullscreen')).toBeFocused()
+    await button(app, 'Fullscreen').click()
+    await expect(frame.getByRole('heading')).toHaveText('Debug App')
+    const [width, height] = await page.evaluate(() => [innerWidth, innerHeight] as const)
+    expect(await boxOf(frame)).toEqual({ x: 0, y: 0, width, height })
+    const isOnTop = (element: Element) =>
+      [5, innerWidth / 2].every((x) =>
+        [40, innerHeight - 40].every((y) => element.contains(document.elementFromPoint(x, y))),
+      )
+    expect(await frame.evaluate(isOnTop)).toBe(true)
+    await expect(button(frame, 'Exit fullscreen')).toBeFocused()
 
-  // A question stands above it, and takes Escape first.
-  await app.locator('#link-url').fill('ftp://example.com/a')
-  await button(app, 'Open Link').click()
-  await expect(page.getByRole('dialog')).toContainText('Open ftp: link?')
-  await button(page.getByRole('dialog'), 'Cancel').click({ trial: true })
-  await page.getByRole('dialog').press('Escape')
-  await expect(log).toContainText('User cancelled')
-  await expect(page.getByRole('dialog')).toHaveCount(0)
-  await expect(frame).toHaveAttribute('data-mode', 'fullscreen')
-  await button(frame, 'Exit fullscreen').press('Escape')
-  await expect(frame).toHaveAttribute('data-mode', 'inline')
+    await page.keyboard.press('Shift+Tab')
+    await expect(button(frame, 'Exit fullscreen')).toBeFocused()
 
-  // The key is heard from inside the app too.
-  await boxOf(frame)
-  await button(app, 'Fullscreen').click()
-  await expect(button(frame, 'Exit fullscreen')).toBeFocused()
-  await app.locator('#link-url').press('Escape')
-  await expect(frame).toHaveAttribute('data-mode', 'inline')
+    // A question stands above it, and takes Escape first.
+    await app.locator('#link-url').fill('ftp://example.com/a')
+    await button(app, 'Open Link').click()
+    await expect(page.getByRole('dialog')).toContainText('Open ftp: link?')
+    await button(page.getByRole('dialog'), 'Cancel').click({ trial: true })
+    await page.getByRole('dialog').press('Escape')
+    await expect(log).toContainText('User cancelled')
+    await expect(page.getByRole('dialog')).toHaveCount(0)
+    await expect(frame).toHaveAttribute('data-mode', 'fullscreen')
+    await button(frame, 'Exit fullscreen').press('Escape')
+    await expect(frame).toHaveAttribute('data-mode', 'inline')
 
-  await boxOf(frame)
-  await button(app, 'PiP').click()
-  await expect(button(chat(page), 'Playing in Picture-in-Picture')).toBeVisible()
-  const rest = { x: width - 416, y: height - 440, width: 400, height: 300 }
-  expect(await boxOf(frame)).toEqual(rest)
-  await say(page, '#call:debug-refresh #flood:3000')
-  await expect(chat(page)).toContainText('I am offered no tool “debug-refresh”')
-  await isIdle(page)
-  await expect(chat(page).getByTestId('tool-call-card')).not.toBeInViewport()
-  expect(await boxOf(frame)).toEqual(rest)
+    // The key is heard from inside the app too.
+    await boxOf(frame)
+    await button(app, 'Fullscreen').click()
+    await expect(button(frame, 'Exit fullscreen')).toBeFocused()
+    await app.locator('#link-url').press('Escape')
+    await expect(frame).toHaveAttribute('data-mode', 'inline')
 
-  const handle = button(frame, 'Move Picture-in-Picture window (use arrow keys)')
-  await handle.press('ArrowLeft')
-  await handle.press('Shift+ArrowUp')
-  await expect.poll(() => boxOf(frame)).toMatchObject({ x: rest.x - 8, y: rest.y - 32 })
-  await handle.hover()
-  await page.mouse.down()
-  await page.mouse.move(1, 1, { steps: 8 })
-  await page.mouse.up()
-  await expect.poll(() => boxOf(frame)).toMatchObject({ x: 0, y: 0 })
-  await button(frame, 'Close').click()
-  await expect(frame).toHaveAttribute('data-mode', 'inline')
-  await frame.scrollIntoViewIfNeeded()
-  await expect(log).toContainText('Server timestamp')
+    await boxOf(frame)
+    await button(app, 'PiP').click()
+    await expect(button(chat(page), 'Playing in Picture-in-Picture')).toBeVisible()
+    const rest = { x: width - 416, y: height - 440, width: 400, height: 300 }
+    expect(await boxOf(frame)).toEqual(rest)
+    await say(page, '#call:debug-refresh #flood:3000')
+    await expect(chat(page)).toContainText('I am offered no tool “debug-refresh”')
+    await isIdle(page)
+    await expect(chat(page).getByTestId('tool-call-card')).not.toBeInViewport()
+    expect(await boxOf(frame)).toEqual(rest)
+
+    const handle = button(frame, 'Move Picture-in-Picture window (use arrow keys)')
+    await handle.press('ArrowLeft')
+    await handle.press('Shift+ArrowUp')
+    await expect.poll(() => boxOf(frame)).toMatchObject({ x: rest.x - 8, y: rest.y - 32 })
+    await handle.hover()
+    await page.mouse.down()
+    await page.mouse.move(1, 1, { steps: 8 })
+    await page.mouse.up()
+    await expect.poll(() => boxOf(frame)).toMatchObject({ x: 0, y: 0 })
+    await button(frame, 'Close').click()
+    await expect(frame).toHaveAttribute('data-mode', 'inline')
+    await frame.scrollIntoViewIfNeeded()
+    await expect(log).toContainText('Server timestamp')
+  })
 })
 
 test('an app that misbehaves gets nowhere, and one whose server is gone says so', async ({ vesk }) => {
