@@ -76,6 +76,17 @@ const seen = (id: string): Seen & { id: string } =>
   [...state('prepared'), ...state('asks')].find((item) => item.id === id)
 const decide = (id: string, decision: string, text = '') => steer.decide(dir, id, decision, text, seen(id))
 
+/** Makes the folder a repository of the person's, with all that lies there, and gives them git. */
+function commitAll() {
+  const git = (...words: string[]) => execFileSync('git', words, { cwd: dir, encoding: 'utf8', stdio: 'pipe' }).trim()
+  git('init', '--quiet', '--initial-branch=main')
+  git('config', 'user.email', 'ann@localhost')
+  git('config', 'user.name', 'Ann')
+  git('add', '.')
+  git('commit', '--quiet', '--message', 'My work')
+  return git
+}
+
 const report = (more: object = {}): Reply => ({
   calls: [{ name: 'desk__report', input: { finding: 'All is well.', evidence: ['e'], next_step: 'Rest', ...more } }],
 })
@@ -301,7 +312,6 @@ it('takes no yes from its folder, and posts only what was approved here, once', 
 })
 
 it('remembers across branches what was posted or declined, and runs nothing that a draft is called', async () => {
-  const git = (...words: string[]) => execFileSync('git', words, { cwd: dir, stdio: 'pipe' })
   const drafts = ['Hello', 'Pay', 'Later'].map((body, i) => ({
     ...{ id: i ? `d${i}` : '$(touch PWNED)', tick: 0, kind: 'mail', target: 'Ann' },
     ...{ body, status: 'staged' },
@@ -311,11 +321,7 @@ it('remembers across branches what was posted or declined, and runs nothing that
   define({ post: { command, approval: 'none' } })
   store(...drafts)
   put('.swarm/vevev/asks.json', '[]')
-  git('init', '--quiet', '--initial-branch=main')
-  git('config', 'user.email', 'ann@localhost')
-  git('config', 'user.name', 'Ann')
-  git('add', '.')
-  git('commit', '--quiet', '--message', 'Drafts')
+  const git = commitAll()
   decide('d1', 'decline')
   const rest = reporting()
   respond = (asked) => {
@@ -407,15 +413,10 @@ it('keeps its schedule until it is stopped, and never posts again what was cut o
 })
 
 it('writes nothing in the way of what the person does in their repository', async () => {
-  const git = (...words: string[]) => execFileSync('git', words, { cwd: dir, encoding: 'utf8', stdio: 'pipe' }).trim()
   define({ commit: true })
   // As earlier versions committed it.
   put('.swarm/vevev/state.json', '{"status":"ticking"}')
-  git('init', '--quiet', '--initial-branch=main')
-  git('config', 'user.email', 'ann@localhost')
-  git('config', 'user.name', 'Ann')
-  git('add', '.')
-  git('commit', '--quiet', '--message', 'My work')
+  const git = commitAll()
   git('branch', 'old')
   respond = reporting()
   start()
