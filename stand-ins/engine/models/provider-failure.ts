@@ -26,6 +26,8 @@ interface Facts {
   status?: number
   /** The same question may be answered a moment later. */
   transient?: boolean
+  /** It is about the account, the model or rules for content, and no other form of the question would be taken. */
+  isFinal?: boolean
   retryAfterMs?: number
   isOutOfCredit?: boolean
   /** Where credit is bought. */
@@ -163,7 +165,9 @@ export function refusalOf(
     [400, 403, 404, 422].includes(status) &&
     (NO_MODEL.test(words) || (status === 404 && /model/i.test(words)))
   )
-    return failure('request', `${name} does not answer with the model “${model}”${quoted}. Choose another model.`)
+    return failure('request', `${name} does not answer with the model “${model}”${quoted}. Choose another model.`, {
+      isFinal: true,
+    })
   switch (status) {
     case 401:
     case 403:
