@@ -159,7 +159,7 @@ it('a finished turn is judged once by the assessment model, and does not wait fo
   await vi.waitFor(async () => expect(await proposals()).toMatchObject([filed]), 20_000)
 
   // Neither a failure nor the same words again bother the person, and commands and a switch that is off ask nothing.
-  for (const reply of [{ status: 400 }, { text: JSON.stringify(judged) }]) {
+  for (const reply of [{ status: 401 }, { text: JSON.stringify(judged) }]) {
     review = () => reply
     await prompt(sessionId)
     const isBusy = async () => (await client.call('_marlo/unstable/session_activity/get', {})).background?.length

@@ -25,7 +25,10 @@ function blocksOf(message: Message): Block[] {
   ]
 }
 
-function toMessages(messages: readonly Message[]) {
+/** The next question begins with the same words, which cost less when the server keeps them. */
+const CACHED = { cache_control: { type: 'ephemeral' } }
+
+function toMessages(messages: readonly Message[], mark: Partial<typeof CACHED>) {
   const written: { role: string; content: Block[] }[] = []
   for (const message of messages) {
     const role = message.role === 'assistant' ? 'assistant' : 'user'
@@ -35,9 +38,8 @@ function toMessages(messages: readonly Message[]) {
     if (last?.role === role) last.content.push(...content)
     else written.push({ role, content })
   }
-  // The next question begins with the same words, which cost less when the server keeps them.
   const end = written.at(-1)?.content
-  if (end) end.push({ ...end.pop(), cache_control: { type: 'ephemeral' } })
+  if (end) end.push({ ...end.pop(), ...mark })
   return written
 }
 
@@ -47,14 +49,15 @@ const OUTPUT_TOKENS = 16_000
 const count = (value: unknown) => (typeof value === 'number' ? value : 0)
 
 export const anthropic: Dialect = {
-  body: ({ model, system, messages, tools, effort = 'off', temperature, outputTokens }, { isStreaming }) => {
+  body: ({ model, system, messages, tools, effort = 'off', temperature, outputTokens }, { isStreaming, isBare }) => {
+    const mark = isBare ? {} : CACHED
     const most = Math.min(outputTokens ?? Number.POSITIVE_INFINITY, OUTPUT_TOKENS + thinkingTokens[effort])
     const budget = Math.min(thinkingTokens[effort], Math.floor(most / 2))
     return {
       model,
       max_tokens: most,
-      ...(system && { system: [{ type: 'text', text: system, cache_control: { type: 'ephemeral' } }] }),
-      messages: toMessages(messages),
+      ...(system && { system: [{ type: 'text', text: system, ...mark }] }),
+      messages: toMessages(messages, mark),
       ...(tools.length && {
         tools: tools.map(({ name, description, inputSchema }) => ({ name, description, input_schema: inputSchema })),
       }),

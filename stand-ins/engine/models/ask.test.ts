@@ -1,30 +1,34 @@
-import { afterAll, beforeAll, expect, it } from 'vitest'
-import { type Reply, startCompatibleServer } from '../compatible-server.ts'
+import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { type Asked, type Reply, startCompatibleServer } from '../compatible-server.ts'
 import { ask } from './ask.ts'
 import type { Endpoint } from './endpoint.ts'
 import { openai } from './openai.ts'
-import type { Piece } from './question.ts'
+import type { ProviderFailure } from './provider-failure.ts'
+import type { Piece, Question } from './question.ts'
+import { refusedIn, Trial } from './refusals.ts'
 
 let server: Awaited<ReturnType<typeof startCompatibleServer>>
-let reply: Reply
+let reply: Reply | ((asked: Asked['body']) => Reply)
 beforeAll(async () => {
-  server = await startCompatibleServer(() => reply)
+  server = await startCompatibleServer(({ body }) => (typeof reply === 'function' ? reply(body) : reply))
 })
 afterAll(() => server.stop())
 
-/** The words, the calls and what is kept beside them. */
-async function answerTo(pieces: Reply['pieces'], pauseMs?: number) {
-  reply = { pieces, pauseMs }
-  const endpoint = {
+const box = () =>
+  ({
     name: 'Box',
     dialect: openai,
     questions: `${server.url}/v1/chat/completions`,
     secrets: [],
     isStreaming: true,
-  } as unknown as Endpoint
+  }) as unknown as Endpoint
+
+/** The words, the calls and what is kept beside them. */
+async function answerTo(pieces: Reply['pieces'], pauseMs?: number) {
+  reply = { pieces, pauseMs }
   const question = { model: 'tiny', system: '', messages: [], tools: [] }
   const read: Piece[] = []
-  for await (const piece of ask(endpoint, question, { signal: new AbortController().signal })) read.push(piece)
+  for await (const piece of ask(box(), question, { signal: new AbortController().signal })) read.push(piece)
   const calls: { name?: string; input: string }[] = []
   for (const piece of read)
     if (piece.type === 'call') {
@@ -117,4 +121,99 @@ it.each<[string, (object | string)[], boolean]>([
   const answer = answerTo([delta({ content: 'Fine.' }), ...pieces])
   if (isWhole) expect((await answer).text).toBe('Fine.')
   else await expect(answer).rejects.toThrow(/broke off|failed while it answered/)
+})
+
+describe('a question that is refused for a reason that nobody knows', () => {
+  const words = (text: string) => [{ type: 'text' as const, text }]
+  const question: Question = {
+    model: 'tiny',
+    system: 'Be kind',
+    messages: [
+      { role: 'user', parts: words('What is here?') },
+      { role: 'assistant', text: '', thoughts: '', calls: [{ id: '1', name: 'look', input: { at: 1 } }] },
+      { role: 'tool', callId: '1', name: 'look', failed: false, parts: words('A bee') },
+    ],
+    tools: [{ name: 'look', description: '', inputSchema: {} }],
+    effort: 'low',
+  }
+  type Body = Asked['body']
+  const hasTextBesideCalls = ({ messages }: Body) => messages.every(({ content }) => content !== undefined)
+  const isDialogue = ({ messages }: Body) => messages.every(({ role }) => role === 'user' || role === 'assistant')
+
+  /** Asks three times in one chat. Tells how many questions each took, which refusals are told, and how the last was put. */
+  async function askThrice(isTaken: (body: Body, count: number) => boolean, status = 400, hasWaited = false) {
+    const refused = refusedIn({}, box(), question.model)
+    const counts: number[] = []
+    const told: number[] = []
+    let count = 0
+    reply = (body) => (isTaken(body, ++count) ? { text: 'Fine.' } : { status, body: { error: `No ${count}` } })
+    for (const time of [0, 1, 2]) {
+      const before = count
+      const trial = Object.assign(new Trial(refused), { hasWaited })
+      try {
+        for await (const _piece of ask(box(), question, { signal: new AbortController().signal, trial }));
+      } catch (error) {
+        told.push(Number(/No (\d+)/.exec((error as ProviderFailure).facts.detail!)![1]))
+      }
+      counts[time] = count - before
+    }
+    return { counts, told, last: JSON.stringify(server.asked.at(-1)!.body) }
+  }
+
+  const [calls, options, emptyText, inWords] = [
+    '"tool_calls"',
+    '"stream_options"',
+    '"content":""',
+    'You have called look:',
+  ]
+  it.each<[string, (body: Body, count: number) => boolean, number[], string[]]>([
+    ['a fault that passes', (_body, count) => count > 1, [2, 1, 1], [calls, options]],
+    ['a text beside each call', hasTextBesideCalls, [4, 1, 1], [calls, options, emptyText]],
+    ['nothing optional', ({ stream_options }) => !stream_options, [3, 1, 1], [calls]],
+    ['both', (body) => hasTextBesideCalls(body) && !body.stream_options, [4, 3, 1], [calls, emptyText]],
+    ['a person and a model alone', isDialogue, [5, 1, 1], [options, inWords]],
+  ])('is put no plainer than the server wants it: %s', async (_what, isTaken, counts, parts) => {
+    const asked = await askThrice(isTaken)
+    expect(asked).toMatchObject({ counts, told: [] })
+    expect([calls, options, emptyText, inWords].filter((part) => asked.last.includes(part))).toEqual(parts)
+    expect(asked.last).toContain('"tools"')
+  })
+
+  it.each([
+    [400, false, [5, 5, 5], [1, 6, 11]],
+    [500, true, [4, 4, 4], [1, 5, 9]],
+    [500, false, [1, 1, 1], [1, 2, 3]],
+    [503, true, [1, 1, 1], [1, 2, 3]],
+    [401, false, [1, 1, 1], [1, 2, 3]],
+    [429, true, [1, 1, 1], [1, 2, 3]],
+  ])('is given up where no form helps, with the first refusal (%i, after the usual retries: %j)', async (...row) => {
+    const [status, hasWaited, counts, told] = row
+    expect(await askThrice(() => false, status, hasWaited)).toMatchObject({ counts, told })
+  })
+
+  it('goes on with the next form where a limit was in its way', async () => {
+    const refused = refusedIn({}, box(), question.model)
+    const trial = new Trial(refused)
+    const askOnce = async () => {
+      for await (const _piece of ask(box(), question, { signal: new AbortController().signal, trial }));
+    }
+    const forms: string[] = []
+    reply = (body) => {
+      forms.push(`${Boolean(body.stream_options)} ${hasTextBesideCalls(body)}`)
+      if (forms.length % 2 === 0) return { status: 429 }
+      return hasTextBesideCalls(body) ? { text: 'Fine.' } : { status: 400 }
+    }
+    for (const _limit of [1, 2, 3]) await expect(askOnce()).rejects.toThrow('limits how often')
+    await askOnce()
+    expect(forms).toEqual([
+      'true false',
+      'true false',
+      'true false',
+      'false false',
+      'false false',
+      'false true',
+      'false true',
+    ])
+    expect(refused.manners).toMatchObject({ textBesideCalls: 'always', isBare: undefined })
+  })
 })

@@ -4,7 +4,7 @@ import { parsedJson } from '../../../src/shared/parsed-json.ts'
 import type { Endpoint } from './endpoint.ts'
 import { ProviderFailure, refusalOf } from './provider-failure.ts'
 import type { ListedModel, Piece, Question } from './question.ts'
-import { type LeftOut, learnFrom, refusedIn, withoutRefused } from './refusals.ts'
+import { type LeftOut, learnFrom, type Refused, refusedIn, Trial, withoutRefused } from './refusals.ts'
 import { brokenOff, eventsOf, linesOf, send } from './request.ts'
 import { thoughtsApart } from './thoughts-apart.ts'
 
@@ -15,6 +15,8 @@ interface Asking {
   signal: AbortSignal
   /** The chat that the question belongs to. What the model refuses in it is left out from then on. */
   chat?: object
+  /** In which forms the question was put already, when it is asked again. */
+  trial?: Trial
   /** Hears of each thing that had to be left out, once for each chat, and how the server refused it. */
   leftOut?: (what: LeftOut, refusal: ProviderFailure) => void
 }
@@ -31,33 +33,41 @@ export const forgetAnswer = (endpoint: Endpoint) => answering.delete(identityOf(
 export async function* ask(
   endpoint: Endpoint,
   question: Question,
-  { signal, chat = {}, leftOut = () => {} }: Asking,
+  { signal, chat = {}, trial = new Trial(refusedIn(chat, endpoint, question.model)), leftOut = () => {} }: Asking,
 ): AsyncGenerator<Piece> {
-  const refused = refusedIn(chat, endpoint, question.model)
   const { routing } = endpoint
   if (typeof routing === 'string') throw new ProviderFailure({ kind: 'execution', said: routing })
-  for (;;) {
-    const asked = withoutRefused(question, refused)
-    const body = { ...routing, ...endpoint.dialect.body(asked, { ...endpoint, ...refused.manners }) }
+  const write = (known: Refused) => {
+    const asked = withoutRefused(question, known)
+    const body = { ...routing, ...endpoint.dialect.body(asked, { ...endpoint, ...known.manners }) }
     // A member without a value is not sent.
-    for (const [member, value] of refused.members) if (member in body) body[member] = value
+    for (const [member, value] of known.members) if (member in body) body[member] = value
+    return { body, question: asked, endpoint }
+  }
+  for (;;) {
+    const sent = write(trial.known)
+    const { body } = sent
     let hasBegun = false
     try {
       const response = await send(endpoint, { address: endpoint.questions, body, model: question.model, signal })
       for await (const piece of thoughtsApart(read(endpoint, question.model, response, signal))) {
         hasBegun ||= isSaid(piece)
+        if (hasBegun) trial.settle()
         yield piece
       }
+      trial.settle()
       answering.set(identityOf(endpoint), { model: question.model, at: performance.now() })
       return
     } catch (error) {
       // Some servers refuse a question in the answer to it.
-      const what = hasBegun ? undefined : learnFrom(error, refused, { body, question: asked, endpoint })
-      if (!what) {
-        if (!signal.aborted) forgetAnswer(endpoint)
-        throw error
+      const what = hasBegun ? undefined : learnFrom(error, trial.known, sent)
+      if (what) {
+        leftOut(what, error as ProviderFailure)
+        continue
       }
-      leftOut(what, error as ProviderFailure)
+      if (!signal.aborted) forgetAnswer(endpoint)
+      if (hasBegun) throw error
+      trial.turnTo(error, (known) => write(known).body)
     }
   }
 }

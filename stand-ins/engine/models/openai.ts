@@ -113,7 +113,7 @@ export const openai: Dialect = {
     ...(temperature !== undefined && { temperature }),
     ...(outputTokens && { max_tokens: outputTokens }),
     stream: manners.isStreaming,
-    ...(manners.isStreaming && { stream_options: { include_usage: true } }),
+    ...(manners.isStreaming && !manners.isBare && { stream_options: { include_usage: true } }),
   }),
 
   reader: () => {

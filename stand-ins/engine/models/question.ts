@@ -62,6 +62,8 @@ export interface Manners {
   signsCalls?: boolean
   /** Wants a text beside every call, if only an empty one, or takes none there. */
   textBesideCalls?: 'always' | 'never'
+  /** Takes nothing that a question can do without. */
+  isBare?: boolean
   /** How much it reads, where the question has to say so. */
   contextTokens?: number
 }

@@ -35,7 +35,7 @@ const BAD_PICTURE =
 export type LeftOut = 'tools' | 'user' | 'tool' | 'picture' | 'detail'
 
 /** What one model refused in one chat, so that it is not asked in vain again. */
-interface Refused {
+export interface Refused {
   /** Members of a question, with what it gets instead. */
   members: Map<string, unknown>
   /** How it wants to be spoken to. */
@@ -75,6 +75,11 @@ interface Sent {
   endpoint: Endpoint
 }
 
+/** Their reason is known, and it is not how a question is put. */
+const CLEAR = ['auth', 'network', 'rate_limit', 'context_length', 'no_answer']
+/** The server is busy, or too slow. */
+const BUSY = [503, 504, 529]
+
 /** Notes what a server turned a question away for. Answers what that was, or nothing when it cannot be helped. */
 export function learnFrom(error: unknown, refused: Refused, { body, question, endpoint }: Sent): LeftOut | undefined {
   if (!(error instanceof ProviderFailure)) return
@@ -82,7 +87,7 @@ export function learnFrom(error: unknown, refused: Refused, { body, question, en
   // A name can hold any word.
   const said = [endpoint.name, question.model].reduce((rest, name) => rest.replaceAll(name, ''), detail)
   const isTooMuch = status === 413 && !/token/i.test(said)
-  if (['auth', 'network', 'rate_limit', 'context_length', 'no_answer'].includes(kind) && !isTooMuch) return
+  if (CLEAR.includes(kind) && !isTooMuch) return
   const { members, manners } = refused
   const hasCalls = question.messages.some((message) => message.role === 'assistant' && message.calls.length > 0)
   if (hasCalls && !manners.textBesideCalls && (NO_TEXT.test(said) || TEXT_BESIDE_CALLS.test(said))) {
@@ -124,11 +129,69 @@ export function learnFrom(error: unknown, refused: Refused, { body, question, en
   return 'tools'
 }
 
+/** What is tried, one after the other, with a server that refuses a question for a reason that nobody knows. */
+const plainer: ((known: Refused) => Partial<Refused>)[] = [
+  ({ manners }) => ({ manners: { ...manners, isBare: true } }),
+  ({ manners }) => ({ manners: { textBesideCalls: 'always', ...manners } }),
+  () => ({ isDialogue: true }),
+]
+
+/** One question and the forms in which it is put, until one is taken. */
+export class Trial {
+  /** The usual retries have failed. Then it may be the question at which a server fails. */
+  hasWaited = false
+  /** What is known of the model in this chat, or a copy of it with the form that is tried. */
+  known: Refused
+  readonly #refused: Refused
+  #first: ProviderFailure | undefined
+  #tried = 0
+
+  constructor(refused: Refused) {
+    this.#refused = refused
+    this.known = refused
+  }
+
+  /** Turns to the next form that changes what is sent. Rejects with what went wrong when no form would help. */
+  turnTo(error: unknown, write: (known: Refused) => object) {
+    if (!(error instanceof ProviderFailure)) throw error
+    const { kind, status = 0, isFinal } = error.facts
+    const isServers = kind === 'server'
+    if (status < 400 || isFinal || CLEAR.includes(kind) || BUSY.includes(status)) throw error
+    if (isServers && !this.hasWaited) throw error
+    if (!this.#first) {
+      this.#first = error
+      this.known = structuredClone(this.#refused)
+      // The fault may pass by itself. One of the server's own has had the time to.
+      if (!isServers) return
+    }
+    const before = JSON.stringify(write(this.known))
+    while (this.#tried < plainer.length) {
+      Object.assign(this.known, plainer[this.#tried++]!(this.known))
+      if (JSON.stringify(write(this.known)) !== before) return
+    }
+    throw this.#first
+  }
+
+  /** The question was taken, and what that needed is known from now on. */
+  settle() {
+    if (!this.#first) return
+    const { isBare } = this.#refused.manners
+    Object.assign(this.#refused, this.known)
+    // Only the last form made a difference: what had been left out before it comes back.
+    if (this.#tried > 1) this.#refused.manners.isBare = isBare
+    this.known = this.#refused
+    this.#first = undefined
+    this.#tried = 0
+  }
+}
+
 const NOT_SEEN = { type: 'text' as const, text: '(A picture, which you cannot see.)' }
 
+const BARE = { effort: undefined, temperature: undefined, outputTokens: undefined }
+
 /** The question as its model takes it: without the tools and the pictures that it refused, and with the voices it knows. */
-export function withoutRefused(asked: Question, { members, pictures, isDialogue }: Refused): Question {
-  const question = isDialogue ? asDialogue(asked) : asked
+export function withoutRefused(asked: Question, { members, manners, pictures, isDialogue }: Refused): Question {
+  const question = { ...(isDialogue ? asDialogue(asked) : asked), ...(manners.isBare && BARE) }
   const partsFor = (role: string, parts: Part[]) =>
     parts.map((part) => (part.type === 'image' && (pictures.has(role) || pictures.has(part.data)) ? NOT_SEEN : part))
   return {

@@ -169,8 +169,11 @@ export function asDialogue({ system, messages, ...question }: Question): Questio
     if (message.role === 'user') hear(message.parts)
     else if (message.role === 'tool') hear([{ type: 'text', text: `Result of ${message.name}:` }, ...message.parts])
     else {
-      const calls = message.calls.map(({ name, input }) => `I call ${name}: ${JSON.stringify(input)}`)
-      said.push({ ...message, text: [message.text, ...calls].filter(Boolean).join('\n'), calls: [], kept: undefined })
+      const { text, calls } = message
+      if (text.trim() || calls.length === 0) said.push({ ...message, calls: [], kept: undefined })
+      // A model that reads these among its own words writes the next one there, in place of a call.
+      for (const { name, input } of calls)
+        hear([{ type: 'text', text: `You have called ${name}: ${JSON.stringify(input)}` }])
     }
   }
   return { ...question, system: '', messages: said }

@@ -314,7 +314,7 @@ describe('a sub-recipe', () => {
     write('look.yaml', helperRecipe)
     const { sessionId } = await fromLink({ sub_recipes: [sub(path)] })
     respond = ({ last }) =>
-      last === 'Go' ? { calls: [look(input)] } : last === 'Look at trouble.' ? { status: 400 } : { text: 'A pity.' }
+      last === 'Go' ? { calls: [look(input)] } : last === 'Look at trouble.' ? { status: 401 } : { text: 'A pity.' }
     await prompt(sessionId)
     expect(ended(sessionId)).toMatchObject([{ status: 'failed', rawOutput: expect.stringContaining(words) }])
     expect(client.said(sessionId)).toBe('A pity.')

@@ -198,8 +198,9 @@ describe('a model behind an endpoint', () => {
     ['an answer that broke off', { text: 'Perhaps it is', breaksOff: true }],
   ])('hears once what was sent again after %s', async (_what, failed) => {
     const { sessionId } = await newChat()
-    replies = [failed, { text: 'Today, then.' }]
+    replies = [failed]
     await prompt(sessionId, 'Is it open?').catch(() => {})
+    replies = [{ text: 'Today, then.' }]
     await prompt(sessionId, 'Is it open?')
     const [, ...heard] = server.asked.at(-1)!.body.messages
     expect(heard).toEqual([{ role: 'user', content: 'Is it open?' }])
@@ -360,6 +361,30 @@ describe('a server with manners of its own', () => {
         .body.messages.map(({ role }) => role)
         .join(' '),
     ).toContain('tool user')
+  })
+
+  const noText = ({ content }: Asked['body']['messages'][number]) => content === undefined
+  it.each<[string, boolean, string, typeof noText, number, number]>([
+    ['openai', true, 'InternalError.Algo.InvalidParameter: The content field is a required field.', noText, 3, 3],
+    ['openai', false, 'The messages content is required', noText, 2, 3],
+    ['anthropic', true, 'Oh', (message) => JSON.stringify(message).includes('cache_control'), 2, 3],
+    ['ollama', true, 'Not like this', ({ role }) => role === 'tool', 2, 0],
+  ])('is asked in plainer forms, whatever it says (%s, streaming: %j): %s', async (...row) => {
+    const [format, supportsStreaming, error, isRefused, refusals, calls] = row
+    const { sessionId } = await newChat(endpoint(format, { supportsStreaming }))
+    let taken = 0
+    replies = [
+      ({ body }) => {
+        if (body.messages.some(isRefused)) return { status: 400, body: { error: `<400> ${error}` } }
+        return taken++ % 2 ? { text: 'Done.' } : shell('true')
+      },
+    ]
+    const from = server.asked.length
+    for (const text of ['Begin', 'Go on', 'Go on']) await prompt(sessionId, text)
+    expect(client.said(sessionId)).toBe('Done.Done.Done.')
+    expect(ended(sessionId).map(({ status }) => status)).toEqual(['completed', 'completed', 'completed'])
+    expect(server.asked.length - from - taken).toBe(refusals)
+    expect(JSON.stringify(server.asked.at(-1)!.body).match(/"tool_(calls|use)"/g) ?? []).toHaveLength(calls)
   })
 
   it.each([

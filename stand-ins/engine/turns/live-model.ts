@@ -11,7 +11,7 @@ import { contextsOf, defaultModelOf, listingOf, UNKNOWN_CONTEXT } from '../model
 import { ProviderFailure } from '../models/provider-failure.ts'
 import type { Effort, Message, Question } from '../models/question.ts'
 import { beginQuestion } from '../models/questions-under-way.ts'
-import { type LeftOut, refusedIn, withoutRefused } from '../models/refusals.ts'
+import { type LeftOut, refusedIn, Trial, withoutRefused } from '../models/refusals.ts'
 import { asText, toMessages } from '../models/transcript.ts'
 import { createResponseCheck } from '../recipes/response-schema.ts'
 import type { ChatServers } from '../tools/chat-servers.ts'
@@ -241,10 +241,12 @@ class Conversation {
   async #ask(): Promise<Answer> {
     const turn = this.#turn
     let isShortened = false
+    let trial = new Trial(this.#refused)
     for (let attempt = 0; ; attempt++) {
       const written = turn.outputTokens
+      trial.hasWaited = attempt >= RETRIES_MS.length
       try {
-        return await this.#listen(this.#question())
+        return await this.#listen(this.#question(), trial)
       } catch (error) {
         turn.signal.throwIfAborted()
         if (!(error instanceof ProviderFailure) || turn.outputTokens > written) throw error
@@ -254,6 +256,7 @@ class Conversation {
           throw new TooLong({ ...error.facts, contextTokens: this.#contextLimit })
         if (kind === 'context_length' && !isShortened) {
           isShortened = await this.#compact('recovery')
+          trial = new Trial(this.#refused)
           if (isShortened) continue
         }
         if (kind === 'context_length') throw this.#tooManyTools(error) ?? error
@@ -261,11 +264,11 @@ class Conversation {
         // Who names a short time may do so again and again.
         const wait = Math.max(retryAfterMs ?? 0, RETRIES_MS[attempt] ?? Number.POSITIVE_INFINITY)
         if (!transient || isUnreachable || wait > LONGEST_RETRY_MS) throw error
-        turn.tell({
-          type: 'progress',
-          message: `${said.split('. ', 1)[0]}. I try again in ${Math.ceil(wait / 1000)} s`,
-        })
+        const tell = (when: string) =>
+          turn.tell({ type: 'progress', message: `${said.split('. ', 1)[0]}. I try again ${when}` })
+        tell(`in ${Math.ceil(wait / 1000)} s`)
         await pause(turn, wait)
+        tell('now')
       }
     }
   }
@@ -286,7 +289,7 @@ class Conversation {
   }
 
   /** Passes the answer on as it comes. */
-  async #listen(question: Question): Promise<Answer> {
+  async #listen(question: Question, trial: Trial): Promise<Answer> {
     const turn = this.#turn
     const calls: Answer['calls'] = []
     const answer: Answer = { calls, isEmpty: true }
@@ -304,7 +307,7 @@ class Conversation {
         output: usage.output || Math.ceil(written * this.#tokensPerCharacter),
       })
     try {
-      for await (const piece of ask(this.#endpoint, question, { signal: turn.signal, chat: turn.session, leftOut })) {
+      for await (const piece of ask(this.#endpoint, question, { signal: turn.signal, trial, leftOut })) {
         if (piece.type === 'model') turn.resolvesTo(piece.name)
         else if (piece.type === 'text' && piece.text) {
           turn.say(piece.text)
