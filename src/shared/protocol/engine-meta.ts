@@ -19,6 +19,15 @@ export const MessageInference = record({
 })
 export type MessageInference = Out<typeof MessageInference>
 
+/** What the person's “Always Allow” to a call would cover. */
+export const LastingYes = record({
+  /** What the call does with files, if that is all it does. */
+  access: optional(oneOf('reading', 'changing')),
+  /** Outside the chats' folders: a folder with all below it, which ends with a slash, or one file. */
+  place: optional(string),
+})
+export type LastingYes = Out<typeof LastingYes>
+
 /**
  * The engine's own data, in the member `marlo` of a message's `_meta`. Every member is read on its own: one of another
  * type counts as absent and spoils nothing else, so read it with `fittingMembers`.
@@ -40,6 +49,7 @@ export const EngineMeta = record({
   truncatedFrom: optional(number),
   toolCall: optional(record({ toolName: optional(string), extensionName: optional(string) })),
   toolTitleFromModel: optional(boolean),
+  lastingYes: optional(LastingYes),
   mcpApp: optional(record({ resourceUri: string, extensionName: optional(string), toolName: optional(string) })),
   /** The chat in which a helper worked on the call. */
   subagent_session_id: optional(string),

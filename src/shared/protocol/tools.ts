@@ -23,6 +23,8 @@ export const ToolInfo = record({
   description: string,
   parameters: list(string),
   permission: maybe(ToolPermission),
+  /** The permission is for this folder, which ends with a slash, or this file, outside the chats' folders. */
+  place: optional(string),
   inputSchema: any,
   outputSchema: optional(any),
 })
@@ -39,7 +41,7 @@ export type ToolCallResult = Out<typeof ToolCallResult>
 export const toolMethods = {
   '_marlo/unstable/tools/list': method({ sessionId: string, extensionName: maybe(string) }, { tools: list(ToolInfo) }),
   '_marlo/unstable/tools/permissions/set': method(
-    { toolPermissions: list(record({ toolName: string, permission: ToolPermission })) },
+    { toolPermissions: list(record({ toolName: string, permission: ToolPermission, place: optional(string) })) },
     object,
   ),
   '_marlo/unstable/tools/call': method(

@@ -12,6 +12,7 @@ import type { McpEntry } from '../world/extensions.ts'
 import { toolsOf } from '../world/mcp.ts'
 import { entriesFor, toolInfo, toolsOfSession } from '../world/session-tools.ts'
 import { systemDetails } from '../world/system-details.ts'
+import { setRule } from '../world/tool-rules.ts'
 import { NO_MODELS } from './media.ts'
 
 export function toolMethods({ world, servers }: Engine): Area {
@@ -31,8 +32,7 @@ export function toolMethods({ world, servers }: Engine): Area {
       return { tools: extensionName ? tools.filter(({ name }) => splitToolName(name)[0] === extensionName) : tools }
     },
     '_marlo/unstable/tools/permissions/set': ({ toolPermissions }) => {
-      for (const { toolName, permission } of toolPermissions) world.toolRules.value[toolName] = permission
-      world.toolRules.changed()
+      for (const { toolName, permission, place } of toolPermissions) setRule(world, toolName, permission, place)
       return {}
     },
     '_marlo/unstable/tools/call': async ({ sessionId, name, arguments: given }) => {

@@ -18,7 +18,8 @@ let project: string
 beforeEach(() => {
   home = mkdtempSync(join(tmpdir(), 'editor-'))
   project = join(home, 'project')
-  for (const folder of ['project/docs', 'notes/deep/er']) mkdirSync(join(home, folder), { recursive: true })
+  for (const folder of ['project/docs', 'project/.git', 'notes/deep/er'])
+    mkdirSync(join(home, folder), { recursive: true })
   writeFileSync(join(home, '.bashrc'), 'mine')
   writeFileSync(join(project, 'plan.md'), 'Roses')
 })
@@ -35,43 +36,54 @@ test.each<[string, string, (() => void)?]>([
   ['notes/a', '.bashrc', () => [link('notes', '../notes'), symlinkSync('../.bashrc', join(home, 'notes/a'))]],
   // Read as texts, these paths seem to stay within the project.
   ['winding', 'notes/a', () => [link('far', '../notes/deep/er'), link('winding', 'far/../../a')]],
-])('%s, a link to %s outside, is not written through, and nobody is asked', async (path, target, prepare) => {
+  ['notes/new/a.md', 'notes/new/a.md', () => link('notes', '../notes')],
+  ['docs/settings.ini', 'project/.git/config', () => link('docs/settings.ini', '../.git/config')],
+  ['docs/conf/hooks/x', 'project/.git/hooks/x', () => link('docs/conf', '../.git')],
+  ['CLAUDE.md', 'project/plan.md', () => link('CLAUDE.md', 'plan.md')],
+])('%s, a link to %s, is not written through, and nobody is asked', async (path, target, prepare) => {
   prepare?.()
   const [input, before] = [writing(path), read(target)]
-  const told = `leads to ${join(home, target)}`
+  const told = `leads to ${join(home, target)}. Nothing was done.`
   expect(editorUse(project, input).refusal).toContain(told)
   await expect(editText(project, input)).rejects.toThrow(told)
   expect(read(target)).toBe(before)
 
   const named = editorUse(project, writing(join(home, target)))
-  expect(named).toMatchObject({ isOutside: true, kind: 'edit' })
-  expect(named.refusal).toBeUndefined()
+  expect([named.kind, named.refusal]).toEqual(['edit', undefined])
+  expect(named.outside?.path).toBe(target.startsWith('project') ? undefined : join(home, target))
   await editText(project, named.input)
   expect(read(target)).toBe('new')
 })
 
-test('a linked folder is written to, and what is only read is read, where the question says', async () => {
-  link('notes', '../notes')
+test('what is only read is read through links, where the question says', async () => {
   link('rc', '../.bashrc')
-  const use = editorUse(project, writing('notes/new/a.md'))
-  expect(use).toMatchObject({ isOutside: true, input: { path: join(home, 'notes/new/a.md') } })
-  await editText(project, use.input)
-  expect(read('notes/new/a.md')).toBe('new')
-  const view = editorUse(project, { command: 'view', path: 'rc' })
-  expect(view).toMatchObject({ isOutside: true, kind: 'read', input: { path: join(home, '.bashrc') } })
-  expect((await editText(project, view.input)).content).toEqual([{ type: 'text', text: 'mine' }])
+  link('docs/current.md', '../plan.md')
+  const view = async (path: string, cwd = project) => {
+    const { outside, input } = editorUse(cwd, { command: 'view', path })
+    return [
+      outside?.path,
+      input.path,
+      ...(await editText(cwd, input)).content!.map((item) => 'text' in item && item.text),
+    ]
+  }
+  expect(await view('rc')).toEqual([join(home, '.bashrc'), join(home, '.bashrc'), 'mine'])
+  expect(await view('docs/current.md')).toEqual([undefined, join(project, 'plan.md'), 'Roses'])
 })
 
-test('links within the folder are followed, and a project may itself be reached by one', async () => {
-  link('docs/current.md', '../plan.md')
-  symlinkSync('project', join(home, 'work'))
-  const work = join(home, 'work')
-  for (const input of [writing('docs/current.md'), writing('new/deep.md')]) {
-    const use = editorUse(work, input)
-    expect(use).toMatchObject({ isOutside: false, input })
-    expect((await editText(work, use.input)).marlo).toMatchObject({ fileDiff: { path: join(work, input.path) } })
+test('a project that is reached by a link is worked on as any other', async () => {
+  mkdirSync(join(home, 'far'))
+  symlinkSync('../project', join(home, 'far/work'))
+  const work = join(home, 'far/work')
+  for (const path of ['plan.md', 'new/deep.md', join(work, 'plan.md'), join(project, 'plan.md')]) {
+    const use = editorUse(work, writing(path))
+    expect([use.input.path, use.outside, use.refusal]).toEqual([path, undefined, undefined])
+    expect((await editText(work, use.input)).marlo).toMatchObject({
+      fileDiff: { path: join(work, path.replace(/^.*(?=plan)/, '')) },
+    })
   }
   expect([read('project/plan.md'), read('project/new/deep.md')]).toEqual(['new', 'new'])
+  // As for the shell, the folder above is that of the project, and not that of the link.
+  expect(editorUse(work, writing('../notes/a.md')).outside?.path).toBe(join(home, 'notes/a.md'))
 })
 
 test('what was judged is what is written, whatever has become a link since', async () => {
@@ -108,7 +120,7 @@ test('a folder that was renamed is not made anew, also where a link leads to it'
   await expectGone(project, 'plan.md', 'project')
   await expectGone(project, join(project, 'plan.md'), 'project')
   await expectGone(join(home, 'work'), 'plan.md', 'project')
-  await expectGone(join(home, 'work'), join(project, 'plan.md'), 'work')
+  await expectGone(join(home, 'work'), join(project, 'plan.md'), 'project')
   expect(['notes', 'project'].filter((folder) => existsSync(join(home, folder)))).toEqual([])
   await editText(project, writing(join(home, 'garden/plan.md')))
   expect(read('garden/plan.md')).toBe('new')

@@ -605,6 +605,51 @@ describe('the tools of the engine', () => {
     await rule(reading, 'always_allow')
   })
 
+  it('are allowed for good where the person was asked outside the chat’s folder, until that is taken back', async () => {
+    const [editor, reading] = ['developer__text_editor', 'developer__text_editor:view']
+    await setting('MARLO_MODE', 'smart_approve')
+    const { sessionId, cwd } = await newChat()
+    const notes = `${cwd}-notes__tests__`
+    mkdirSync(join(notes, 'deep'), { recursive: true })
+    for (const name of ['a', 'deep/b']) writeFileSync(join(notes, name), 'Roses')
+    const view = (name: string) => edit({ command: 'view', path: join(notes, name) })
+    const write = (name: string) => edit({ command: 'write', path: join(notes, name), file_text: 'Lavender' })
+    const ask = async (...calls: Reply[]) => {
+      const asked = answering('allow-always')
+      replies = [...calls, { text: 'Done.' }]
+      await prompt(sessionId)
+      return asked.map((text) => text.replace(notes, ''))
+    }
+    const set = (toolName: string, permission: ToolPermission, place?: string) =>
+      client.call('_marlo/unstable/tools/permissions/set', { toolPermissions: [{ toolName, permission, place }] })
+    const places = async () => {
+      const { tools } = await client.call('_marlo/unstable/tools/list', { sessionId, extensionName: 'developer' })
+      return tools.flatMap(({ name, place }) => (place ? [[name, place]] : []))
+    }
+    await set(editor, 'ask_before')
+    await set(reading, 'ask_before')
+    expect(await ask(view('a'), view('deep/b'), write('a'), write('deep/b'))).toEqual(['view/a', 'write/a'])
+    const folder = `${notes}/`
+    expect(await places()).toEqual([
+      [editor, folder],
+      [reading, folder],
+    ])
+    // Nothing was said of the chat's own files.
+    expect(await ask(edit({ command: 'write', path: 'a', file_text: 'Lavender' }))).toEqual(['writea'])
+
+    await set(editor, 'ask_before', folder)
+    expect(await places()).toEqual([[reading, folder]])
+    expect(await ask(view('a'), write('deep/b'))).toEqual(['write/deep/b'])
+    await set(editor, 'never_allow')
+    expect(await ask(write('deep/b'))).toEqual([])
+    expect(ended(sessionId).at(-1)).toMatchObject({
+      status: 'failed',
+      rawOutput: expect.stringContaining('not allowed'),
+    })
+    await set(editor, 'ask_before')
+    await set(reading, 'always_allow')
+  })
+
   it('are judged when their turn comes, by what the calls before them in the same answer left behind', async () => {
     await setting('MARLO_MODE', 'smart_approve')
     const { sessionId, cwd } = await newChat()
@@ -617,7 +662,12 @@ describe('the tools of the engine', () => {
       calls: [shell(command), edit({ command: 'write', path, file_text: 'new' })].flatMap(({ calls = [] }) => calls),
     })
     const relink = `rmdir notes && ln -s ${outside} notes`
-    replies = [afterCommand('rm SETUP.md', 'SETUP.md'), afterCommand(relink, 'notes/a'), { text: 'Done.' }]
+    replies = [
+      afterCommand('rm SETUP.md', 'SETUP.md'),
+      afterCommand(relink, 'notes/a'),
+      ({ last }) => edit({ command: 'write', path: /leads to (\S+)\./.exec(last)![1], file_text: 'new' }),
+      { text: 'Done.' },
+    ]
     await prompt(sessionId)
     expect(asked).toEqual(['rm SETUP.md', 'writeSETUP.md', relink, `write${outside}/a`])
     const texts = [join(outside, 'rc'), join(cwd, 'SETUP.md'), join(outside, 'a')]

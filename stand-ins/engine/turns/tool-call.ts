@@ -1,8 +1,9 @@
 import { randomBytes } from 'node:crypto'
 import type { PermissionRequest } from '../../../src/shared/protocol/acp.ts'
 import type { ContentItem, ToolCallContent } from '../../../src/shared/protocol/content.ts'
+import type { LastingYes } from '../../../src/shared/protocol/engine-meta.ts'
 import type { ToolPermission } from '../../../src/shared/protocol/tools.ts'
-import { splitToolName } from '../../../src/shared/tool-name.ts'
+import { splitToolName, TEXT_EDITOR } from '../../../src/shared/tool-name.ts'
 import type { Connection } from '../connection.ts'
 import type { ConversationUpdate } from '../world/conversation.ts'
 import type { Session } from '../world/sessions.ts'
@@ -21,8 +22,8 @@ export interface ToolUse {
   rule?: string
   /** Why it cannot be done, so that nobody is asked. */
   refusal?: string
-  /** It reaches a file outside the chat's folder. */
-  isOutside?: boolean
+  /** The file outside the chat's folder that it reaches, and what a yes for good covers with it. */
+  outside?: { path: string; covered: string }
   /** A server does it, which may pass on whatever it is given. */
   isForeign?: boolean
   /** It only tells the engine something, so that nobody is asked, whatever the rules say. */
@@ -55,7 +56,7 @@ export type ToolNotice = (type: 'message' | 'progress' | 'platform_event', param
 /** Decides whether a tool may run, and remembers what the person said for good. */
 export interface ToolRules {
   permissionFor: (use: ToolUse, session: Session) => ToolPermission
-  remember: (rule: string, permission: ToolPermission) => void
+  remember: (use: ToolUse, permission: ToolPermission) => void
   /** Runs a tool that is allowed, for whoever has to know when one is at work. */
   carryOut?: <T>(use: ToolUse, run: () => T | Promise<T>) => Promise<T>
 }
@@ -118,8 +119,9 @@ export function proposeCall(proposed: ToolUse, place: CallPlace): ProposedCall {
     put({ sessionUpdate: 'tool_call_update', toolCallId, status: 'in_progress', ...more })
 
   const askPerson = () => {
-    const { name, rule = name, kind, input: rawInput = {} } = use
-    return askPermission(place, rule, { toolCallId, title, kind, status: 'pending', rawInput, _meta: { marlo } })
+    const { kind, input: rawInput = {} } = use
+    const _meta = { marlo: { ...marlo, lastingYes: lastingYesOf(use) } }
+    return askPermission(place, use, { toolCallId, title, kind, status: 'pending', rawInput, _meta })
   }
 
   return {
@@ -145,9 +147,15 @@ export function proposeCall(proposed: ToolUse, place: CallPlace): ProposedCall {
   }
 }
 
+/** What “Always allow” would cover. */
+const lastingYesOf = ({ name, kind, outside }: ToolUse): LastingYes => ({
+  ...(name === TEXT_EDITOR && { access: kind === 'read' ? 'reading' : 'changing' }),
+  ...(outside && { place: outside.covered }),
+})
+
 async function askPermission(
   { session, rules, asker, signal }: CallPlace,
-  rule: string,
+  use: ToolUse,
   toolCall: AskedCall,
 ): Promise<boolean> {
   const { outcome } = await asker.ask(
@@ -165,8 +173,8 @@ async function askPermission(
     signal,
   )
   const chosen = outcome.outcome === 'selected' ? outcome.optionId : 'reject'
-  if (chosen === 'allow-always') rules.remember(rule, 'always_allow')
-  if (chosen === 'reject-always') rules.remember(rule, 'never_allow')
+  if (chosen === 'allow-always') rules.remember(use, 'always_allow')
+  if (chosen === 'reject-always') rules.remember(use, 'never_allow')
   return chosen.startsWith('allow')
 }
 

@@ -22,9 +22,19 @@ export function toolInfo(world: World, { name, description, inputSchema, outputS
 
 const READING = 'Views files, and follows the editor’s rule until it has one of its own.'
 
-/** What the person can make rules for. The editor is one tool for a model, and reading with it an entry for the person. */
-export const entriesFor = (world: World, tool: ToolInfo): ToolInfo[] =>
-  tool.name === TEXT_EDITOR ? [tool, toolInfo(world, { ...tool, name: READING_RULE, description: READING })] : [tool]
+/**
+ * What the person can make rules for. The editor is one tool for a model; reading with it is an entry for the person, and
+ * so is each place outside the chats' folders where it is always allowed.
+ */
+export function entriesFor(world: World, tool: ToolInfo): ToolInfo[] {
+  if (tool.name !== TEXT_EDITOR) return [tool]
+  const reading = toolInfo(world, { ...tool, name: READING_RULE, description: READING })
+  const placesOf = ({ name }: ToolInfo) => (world.toolPlaces.value[name] ?? []).toSorted()
+  return [tool, reading].flatMap((entry) => [
+    entry,
+    ...placesOf(entry).map((place) => ({ ...entry, place, permission: 'always_allow' as const })),
+  ])
+}
 
 /** The tools of a chat's extensions, the engine's own first. */
 export async function toolsOfSession(world: World, entries: readonly ExtensionEntry[]): Promise<ToolInfo[]> {

@@ -1,3 +1,5 @@
+import type { ToolPermission } from '../../../src/shared/protocol/tools.ts'
+import { isCovered } from '../tools/covered-place.ts'
 import type { ToolRules, ToolUse } from '../turns/tool-call.ts'
 import { hasNewAddress } from './new-addresses.ts'
 import type { World } from './world.ts'
@@ -9,18 +11,21 @@ export const ruleFor = ({ toolRules: { value } }: World, { name, rule = name }: 
 /** What may run without asking: the person's rule for the tool, else the mode. Where one only talks, nothing. */
 export const toolRules = (world: World): ToolRules => ({
   permissionFor: (use, session) => {
-    const { kind, isOutside, isForeign, input } = use
+    const { name, rule = name, kind, outside, isForeign, input } = use
     const mode = world.modeOf(session)
-    if (mode === 'chat') return 'never_allow'
-    const rule = ruleFor(world, use)
-    // Who allowed a tool for good thought of this chat's files.
-    if (rule && !(isOutside && rule === 'always_allow')) return rule
+    const said = ruleFor(world, use)
+    if (mode === 'chat' || said === 'never_allow') return 'never_allow'
+    // Who allowed a tool for good thought of the chats' own files. Others are allowed by their places.
+    const places = world.toolPlaces.value[rule] ?? []
+    if (outside ? places.some((covered) => isCovered(outside.path, covered)) : said === 'always_allow')
+      return 'always_allow'
+    if (said === 'ask_before') return 'ask_before'
     const looksOnly = kind === 'read' || kind === 'search' || kind === 'fetch'
     switch (mode) {
       case 'auto':
         return 'always_allow'
       case 'smart_approve':
-        if (!looksOnly || isOutside) return 'ask_before'
+        if (!looksOnly || outside) return 'ask_before'
         // Whoever opens an address sends it, with all that stands in it.
         return isForeign && hasNewAddress(world, session, input) ? 'ask_before' : 'always_allow'
       // "approve", and whatever was meant by a mode that is not known.
@@ -28,8 +33,17 @@ export const toolRules = (world: World): ToolRules => ({
         return 'ask_before'
     }
   },
-  remember: (rule, permission) => {
-    world.toolRules.value[rule] = permission
-    world.toolRules.changed()
-  },
+  remember: ({ name, rule = name, outside }, permission) =>
+    setRule(world, rule, permission, permission === 'always_allow' ? outside?.covered : undefined),
 })
+
+/** Of a place outside the chats' folders nothing is kept but that it is always allowed. */
+export function setRule({ toolRules, toolPlaces }: World, rule: string, permission: ToolPermission, place?: string) {
+  if (place === undefined) {
+    toolRules.value[rule] = permission
+    return toolRules.changed()
+  }
+  const others = (toolPlaces.value[rule] ?? []).filter((known) => !isCovered(known, place))
+  toolPlaces.value[rule] = permission === 'always_allow' ? [...others, place] : others
+  toolPlaces.changed()
+}

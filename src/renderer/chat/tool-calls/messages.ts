@@ -57,6 +57,34 @@ export const approvalMessages = defineMessages({
     id: 'toolApprovalButtons.staleApprovalRequest',
     defaultMessage: 'This approval request is no longer active.',
   },
+  readingFolder: {
+    id: 'toolApprovalButtons.readingFolder',
+    defaultMessage: 'Reading. “Always Allow” covers reading everything in {place}.',
+  },
+  readingFile: {
+    id: 'toolApprovalButtons.readingFile',
+    defaultMessage: 'Reading. “Always Allow” covers reading {place} alone.',
+  },
+  readingInChats: {
+    id: 'toolApprovalButtons.readingInChats',
+    defaultMessage: 'Reading. “Always Allow” covers reading in the folder of every chat.',
+  },
+  changingFolder: {
+    id: 'toolApprovalButtons.changingFolder',
+    defaultMessage: 'Changing. “Always Allow” covers changing everything in {place}.',
+  },
+  changingFile: {
+    id: 'toolApprovalButtons.changingFile',
+    defaultMessage: 'Changing. “Always Allow” covers changing {place} alone.',
+  },
+  changingInChats: {
+    id: 'toolApprovalButtons.changingInChats',
+    defaultMessage: 'Changing. “Always Allow” covers changing files in the folder of every chat.',
+  },
+  everyUse: {
+    id: 'toolApprovalButtons.everyUse',
+    defaultMessage: '“Always Allow” covers every use of this tool, in every chat.',
+  },
   wholeFile: { id: 'toolApprovalButtons.wholeFile', defaultMessage: 'The whole file will be this:' },
 })
 

@@ -1,6 +1,6 @@
 import type { CompactionProgress } from '../../../shared/protocol/compaction.ts'
 import type { ToolCallContent } from '../../../shared/protocol/content.ts'
-import type { MessageInference, ProviderErrorInfo } from '../../../shared/protocol/engine-meta.ts'
+import type { LastingYes, MessageInference, ProviderErrorInfo } from '../../../shared/protocol/engine-meta.ts'
 
 /**
  * One entry of a conversation. Messages are replaced, never changed, so that whoever holds one can keep it, and a view
@@ -157,6 +157,8 @@ export interface ToolConfirmation {
   toolName: string
   arguments: Record<string, unknown>
   prompt?: string
+  /** Absent where an engine does not tell. */
+  lastingYes?: LastingYes
 }
 
 export interface Elicitation {

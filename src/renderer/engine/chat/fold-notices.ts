@@ -10,7 +10,7 @@ import type {
   ToolConfirmation,
   TurnStopped,
 } from './chat-message.ts'
-import { toolMetaOf } from './engine-meta.ts'
+import { readEngineMeta, toolMetaOf } from './engine-meta.ts'
 import { argumentsOf } from './fold-messages.ts'
 import {
   findElicitationContent,
@@ -38,7 +38,8 @@ export function addPermissionCard(messages: Messages, { toolCall }: PermissionRe
     said.type === 'content' && said.content.type === 'text' ? said.content.text : [],
   )
   const toolName = toolMetaOf(_meta).toolName ?? (title || id)
-  const data = { actionType: 'toolConfirmation' as const, id, toolName, arguments: argumentsOf(rawInput) }
+  const { lastingYes } = readEngineMeta(_meta)
+  const data = { actionType: 'toolConfirmation' as const, id, toolName, arguments: argumentsOf(rawInput), lastingYes }
   return [...messages, card(PERMISSION_CARD + id, { ...data, ...(prompt !== undefined && { prompt }) })]
 }
 

@@ -35,9 +35,16 @@ export async function listToolRules(sessionId: string, extensionName?: string): 
 
 /** The tools of a session, or of one of its extensions, as a model has them. */
 export const listSessionTools = async (sessionId: string, extensionName?: string) =>
-  (await listToolRules(sessionId, extensionName)).filter(({ name }) => name !== READING_RULE)
+  (await listToolRules(sessionId, extensionName)).filter(({ name, place }) => name !== READING_RULE && !place)
 
-export async function setToolPermissions(toolPermissions: { toolName: string; permission: ToolPermission }[]) {
+export interface ToolRule {
+  toolName: string
+  permission: ToolPermission
+  /** That of the `ToolInfo`. */
+  place?: string
+}
+
+export async function setToolPermissions(toolPermissions: ToolRule[]) {
   const { marlo } = await getEngineClient()
   await changing('session-tools', marlo.toolsPermissionsSet_unstable({ toolPermissions }))
 }

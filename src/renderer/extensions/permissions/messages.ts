@@ -21,6 +21,10 @@ export const permissionModalMessages = defineMessages({
     defaultMessage: 'No tools available for this extension.',
   },
   onlyReading: { id: 'permissionModal.onlyReading', defaultMessage: 'Text editor: only reading' },
+  readingFolder: { id: 'permissionModal.readingFolder', defaultMessage: 'Reading everything in this folder' },
+  readingFile: { id: 'permissionModal.readingFile', defaultMessage: 'Reading this file' },
+  changingFolder: { id: 'permissionModal.changingFolder', defaultMessage: 'Changing everything in this folder' },
+  changingFile: { id: 'permissionModal.changingFile', defaultMessage: 'Changing this file' },
   followsMode: {
     id: 'permissionModal.followsMode',
     defaultMessage: "A tool without a rule of its own follows the chat's mode.",

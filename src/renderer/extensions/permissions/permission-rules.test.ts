@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import type { ToolInfo } from '../../../shared/protocol/tools.ts'
 import { READING_RULE, TEXT_EDITOR } from '../../../shared/tool-name.ts'
-import { type ChosenLevels, firstSentence, hasChanges, levelOf, ruleEntries } from './permission-rules.ts'
+import { type ChosenLevels, firstSentence, hasChanges, levelOf, ruleEntries, rulesToSave } from './permission-rules.ts'
 
 it('lists what is on: built-in extensions, then those that come with Vesk, then the rest', () => {
   const entries = ruleEntries([
@@ -44,4 +44,15 @@ it.each<[string, ChosenLevels, string?]>([
     { name: READING_RULE, permission: own },
   ] as ToolInfo[]
   expect(levelOf(READING_RULE, tools, chosen)).toBe(level)
+})
+
+it('a rule for a place is saved for that place, and leaves the one of its tool alone', () => {
+  const place = '/home/ada/src/__tests__/'
+  const tools = [
+    { name: TEXT_EDITOR, permission: 'ask_before' },
+    { name: TEXT_EDITOR, permission: 'always_allow', place },
+  ] as ToolInfo[]
+  const chosen: ChosenLevels = new Map([[TEXT_EDITOR + place, 'ask_before']])
+  expect([levelOf(TEXT_EDITOR, tools, chosen), hasChanges(tools, chosen)]).toEqual(['ask_before', true])
+  expect(rulesToSave(tools, chosen)).toEqual([{ toolName: TEXT_EDITOR, permission: 'ask_before', place }])
 })

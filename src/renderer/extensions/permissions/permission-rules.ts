@@ -1,5 +1,6 @@
 import type { ToolInfo, ToolPermission } from '../../../shared/protocol/tools.ts'
 import { READING_RULE, TEXT_EDITOR } from '../../../shared/tool-name.ts'
+import type { ToolRule } from '../../engine/tools/session-tools.ts'
 
 interface RuleEntry {
   name: string
@@ -29,14 +30,24 @@ export const listedTools = (tools: readonly ToolInfo[]) => tools.filter(({ name 
 
 export const firstSentence = (description: string) => /^[^.?!]+[.?!]/.exec(description)?.[0] ?? ''
 
-/** By full tool name, in the order in which the person first chose. */
+/** A tool has one rule for itself, and may have others for places. */
+export const ruleKey = ({ name, place = '' }: Pick<ToolInfo, 'name' | 'place'>) => name + place
+
+/** By the keys of the rules, in the order in which the person first chose. */
 export type ChosenLevels = ReadonlyMap<string, ToolPermission>
 
 /** Reading has the level of its editor until it has one of its own. */
-export function levelOf(name: string, tools: readonly ToolInfo[], chosen: ChosenLevels): ToolPermission {
-  const level = chosen.get(name) ?? tools.find((tool) => tool.name === name)?.permission
-  return level ?? (name === READING_RULE ? levelOf(TEXT_EDITOR, tools, chosen) : 'ask_before')
+export function levelOf(key: string, tools: readonly ToolInfo[], chosen: ChosenLevels): ToolPermission {
+  const level = chosen.get(key) ?? tools.find((tool) => ruleKey(tool) === key)?.permission
+  return level ?? (key === READING_RULE ? levelOf(TEXT_EDITOR, tools, chosen) : 'ask_before')
 }
 
 export const hasChanges = (tools: readonly ToolInfo[], chosen: ChosenLevels) =>
-  tools.some(({ name, permission }) => chosen.has(name) && chosen.get(name) !== permission)
+  tools.some((tool) => chosen.has(ruleKey(tool)) && chosen.get(ruleKey(tool)) !== tool.permission)
+
+export const rulesToSave = (tools: readonly ToolInfo[], chosen: ChosenLevels): ToolRule[] =>
+  [...chosen].flatMap(([key, permission]) =>
+    tools
+      .filter((tool) => ruleKey(tool) === key)
+      .map(({ name, place }) => ({ toolName: name, permission, ...(place && { place }) })),
+  )

@@ -1,12 +1,14 @@
 import ChevronDown from 'lucide-react/icons/chevron-down'
 import CircleAlert from 'lucide-react/icons/circle-alert'
+import File from 'lucide-react/icons/file'
+import Folder from 'lucide-react/icons/folder'
 import Info from 'lucide-react/icons/info'
 import Wrench from 'lucide-react/icons/wrench'
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import type { ToolInfo, ToolPermission } from '../../../shared/protocol/tools.ts'
-import { READING_RULE } from '../../../shared/tool-name.ts'
+import { folderOfPlace, READING_RULE } from '../../../shared/tool-name.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
 import { useChatContext } from '../../engine/sessions/chat-context.tsx'
 import { listToolRules, setToolPermissions } from '../../engine/tools/session-tools.ts'
@@ -26,10 +28,19 @@ import { SettingAlert } from '../../foundation/kit/setting-alert.tsx'
 import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { fontWeight, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
+import { WholeText } from '../../foundation/trust/whole-text.tsx'
 import { answerInTime, LONG_WAIT_MS } from '../../stores/answer-in-time.ts'
 import { logged } from '../../stores/logged.ts'
 import { permissionModalMessages as messages } from './messages.ts'
-import { type ChosenLevels, firstSentence, hasChanges, levelOf, listedTools } from './permission-rules.ts'
+import {
+  type ChosenLevels,
+  firstSentence,
+  hasChanges,
+  levelOf,
+  listedTools,
+  ruleKey,
+  rulesToSave,
+} from './permission-rules.ts'
 
 const LEVELS = {
   always_allow: messages.alwaysAllow,
@@ -58,17 +69,13 @@ function useTools(extensionName: string): {
   return error === undefined ? { answer: 'loading' } : { answer: 'failed', reason: errorText(error) }
 }
 
-function ToolRow({
-  tool,
-  level,
-  onChoose,
-}: {
-  tool: ToolInfo
+interface LevelRowProps {
   level: ToolPermission
   onChoose: (level: ToolPermission) => void
-}) {
+}
+
+function ToolRow({ tool, ...choice }: LevelRowProps & { tool: ToolInfo }) {
   const { formatMessage } = useIntl()
-  const label = formatMessage(LEVELS[level])
   const name = tool.name === READING_RULE ? formatMessage(messages.onlyReading) : tool.name
   return (
     <li className="flex items-center gap-4 py-2.5">
@@ -76,24 +83,61 @@ function ToolRow({
         <span className={cn(typeScale.mono, fontWeight.medium)}>{name}</span>
         <span className={typeScale.meta}>{firstSentence(tool.description)}</span>
       </div>
-      <DropdownMenu>
-        <DropdownMenuTrigger asChild>
-          <Button size="sm" aria-label={`${name}: ${label}`} className="min-w-30 justify-between">
-            {label}
-            <ChevronDown aria-hidden />
-          </Button>
-        </DropdownMenuTrigger>
-        <DropdownMenuContent align="end">
-          <DropdownMenuRadioGroup value={level} onValueChange={(next) => onChoose(next as ToolPermission)}>
-            {Object.entries(LEVELS).map(([value, message]) => (
-              <DropdownMenuRadioItem key={value} value={value}>
-                {formatMessage(message)}
-              </DropdownMenuRadioItem>
-            ))}
-          </DropdownMenuRadioGroup>
-        </DropdownMenuContent>
-      </DropdownMenu>
+      <LevelMenu name={name} levels={['always_allow', 'ask_before', 'never_allow']} {...choice} />
     </li>
+  )
+}
+
+/** Where a tool is always allowed outside the chats' folders, until the person takes that back, or never allows the tool. */
+function PlaceRow({ name, place, ...choice }: LevelRowProps & { name: string; place: string }) {
+  const { formatMessage } = useIntl()
+  const folder = folderOfPlace(place)
+  const Icon = folder ? Folder : File
+  const [ofFolder, ofFile] =
+    name === READING_RULE
+      ? [messages.readingFolder, messages.readingFile]
+      : [messages.changingFolder, messages.changingFile]
+  const covered = formatMessage(folder ? ofFolder : ofFile)
+  return (
+    <li className="flex items-center gap-4 py-2.5 pl-3">
+      <Icon aria-hidden className="size-4 shrink-0 text-qv-ink-3" />
+      <div className="-ml-1.5 flex min-w-0 flex-1 flex-col gap-0.5 wrap-anywhere">
+        <span className={typeScale.mono}>
+          <WholeText>{folder ?? place}</WholeText>
+        </span>
+        <span className={typeScale.meta}>{covered}</span>
+      </div>
+      <LevelMenu name={`${folder ?? place}, ${covered}`} levels={['always_allow', 'ask_before']} {...choice} />
+    </li>
+  )
+}
+
+function LevelMenu({ name, levels, level, onChoose }: LevelRowProps & { name: string; levels: ToolPermission[] }) {
+  const { formatMessage } = useIntl()
+  const label = formatMessage(LEVELS[level])
+  return (
+    <DropdownMenu>
+      <DropdownMenuTrigger asChild>
+        <Button
+          size="sm"
+          aria-label={`${name}: ${label}`}
+          disabled={!levels.includes(level)}
+          className="min-w-30 justify-between"
+        >
+          {label}
+          <ChevronDown aria-hidden />
+        </Button>
+      </DropdownMenuTrigger>
+      <DropdownMenuContent align="end">
+        <DropdownMenuRadioGroup value={level} onValueChange={(next) => onChoose(next as ToolPermission)}>
+          {levels.map((value) => (
+            <DropdownMenuRadioItem key={value} value={value}>
+              {formatMessage(LEVELS[value])}
+            </DropdownMenuRadioItem>
+          ))}
+        </DropdownMenuRadioGroup>
+      </DropdownMenuContent>
+    </DropdownMenu>
   )
 }
 
@@ -111,9 +155,8 @@ export function ToolPermissionModal({ extensionName, onClose }: { extensionName:
   const trouble = answer === 'noSession' || answer === 'failed' ? TROUBLES[answer] : undefined
 
   async function save() {
-    const permissions = [...chosen].map(([toolName, permission]) => ({ toolName, permission }))
     const end = await begin({
-      work: () => logged(answerInTime(setToolPermissions(permissions)), 'Error saving permissions:'),
+      work: () => logged(answerInTime(setToolPermissions(rulesToSave(tools, chosen))), 'Error saving permissions:'),
       failed: `${formatMessage(messages.saveChanges)}: ${extensionName}`,
     })
     if (end?.ok) onClose()
@@ -144,14 +187,19 @@ export function ToolPermissionModal({ extensionName, onClose }: { extensionName:
         )}
         {tools.length > 0 && (
           <ul className="-mx-6 min-h-0 divide-y divide-qv-border overflow-y-auto border-y border-qv-border px-6">
-            {tools.map((tool) => (
-              <ToolRow
-                key={tool.name}
-                tool={tool}
-                level={levelOf(tool.name, tools, chosen)}
-                onChoose={(level) => setChosen(new Map(chosen).set(tool.name, level))}
-              />
-            ))}
+            {tools.map((tool) => {
+              const key = ruleKey(tool)
+              const isBarred = tool.place !== undefined && levelOf(tool.name, tools, chosen) === 'never_allow'
+              const choice = {
+                level: isBarred ? 'never_allow' : levelOf(key, tools, chosen),
+                onChoose: (level: ToolPermission) => setChosen(new Map(chosen).set(key, level)),
+              }
+              return tool.place ? (
+                <PlaceRow key={key} name={tool.name} place={tool.place} {...choice} />
+              ) : (
+                <ToolRow key={key} tool={tool} {...choice} />
+              )
+            })}
           </ul>
         )}
         {tools.some(({ name, permission }) => !permission && name !== READING_RULE) && (

@@ -4,6 +4,7 @@ import userEvent from '@testing-library/user-event'
 import type { ReactNode } from 'react'
 import { IntlProvider } from 'react-intl'
 import { afterEach, expect, test, vi } from 'vitest'
+import type { LastingYes } from '../../../../shared/protocol/engine-meta.ts'
 import type { ActionRequiredContent, Elicitation } from '../../../engine/chat/chat-message.ts'
 import {
   cancelSessionElicitations,
@@ -70,6 +71,19 @@ test.each<[string, Record<string, unknown>, string[]]>([
   const confirmation = { id: 'c', toolName: 'developer__text_editor', arguments: args }
   draw(<ToolQuestion sessionId="s" confirmation={confirmation} details={args} />)
   expect(screen.getAllByTestId('tool-argument').map(({ textContent }) => textContent)).toEqual(told)
+})
+
+test.each<[LastingYes | undefined, string | undefined]>([
+  [{ access: 'reading', place: '/notes/' }, 'Reading. “Always Allow” covers reading everything in /notes.'],
+  [{ access: 'changing', place: '/me/.rc' }, 'Changing. “Always Allow” covers changing /me/.rc alone.'],
+  [{ access: 'changing' }, 'Changing. “Always Allow” covers changing files in the folder of every chat.'],
+  [{}, '“Always Allow” covers every use of this tool, in every chat.'],
+  [undefined, undefined],
+])('the question says what a yes for good covers, as the engine tells it: %j', (lastingYes, line) => {
+  ask()
+  const confirmation = { id: 'c', toolName: 'developer__text_editor', arguments: {}, lastingYes }
+  draw(<ToolQuestion sessionId="s" confirmation={confirmation} details={{}} />)
+  expect(screen.queryByTestId('lasting-yes')?.textContent).toBe(line)
 })
 
 test('the card of a call names what is asked about, where that has changed since the call was proposed', () => {

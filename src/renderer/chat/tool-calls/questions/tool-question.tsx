@@ -1,6 +1,8 @@
 import { type CSSProperties, useCallback, useSyncExternalStore } from 'react'
 import { useIntl } from 'react-intl'
-import type { MessageDescriptor } from '../../../../i18n/define-messages.ts'
+import { type MessageDescriptor, withElements } from '../../../../i18n/define-messages.ts'
+import type { LastingYes } from '../../../../shared/protocol/engine-meta.ts'
+import { folderOfPlace } from '../../../../shared/tool-name.ts'
 import type { ToolConfirmation } from '../../../engine/chat/chat-message.ts'
 import { isUnheard } from '../../../engine/chat/chat-phase.ts'
 import { chatSessionStore } from '../../../engine/chat/chat-session-store.ts'
@@ -42,7 +44,7 @@ interface ToolQuestionProps {
 
 /** Whether a tool may run, and what was said about it. */
 export function ToolQuestion({ sessionId, confirmation, details }: ToolQuestionProps) {
-  const { id, toolName, prompt } = confirmation
+  const { id, toolName, prompt, lastingYes } = confirmation
   return (
     <>
       {prompt && (
@@ -52,7 +54,13 @@ export function ToolQuestion({ sessionId, confirmation, details }: ToolQuestionP
       )}
       {Object.keys(details).length > 0 && <AskedDetails all={confirmation.arguments} unsaid={details} />}
       <div className="px-3.5 py-2.5">
-        <ToolApprovalButtons sessionId={sessionId} id={id} toolName={toolName} prompt={prompt} />
+        <ToolApprovalButtons
+          sessionId={sessionId}
+          id={id}
+          toolName={toolName}
+          prompt={prompt}
+          lastingYes={lastingYes}
+        />
       </div>
     </>
   )
@@ -107,9 +115,38 @@ interface ToolApprovalButtonsProps {
   toolName: string
   /** The engine's own question, which is answered for this once. */
   prompt?: string
+  lastingYes?: LastingYes
 }
 
-export function ToolApprovalButtons({ sessionId, id, toolName, prompt }: ToolApprovalButtonsProps) {
+const covered = {
+  reading: {
+    folder: approvalMessages.readingFolder,
+    file: approvalMessages.readingFile,
+    chats: approvalMessages.readingInChats,
+  },
+  changing: {
+    folder: approvalMessages.changingFolder,
+    file: approvalMessages.changingFile,
+    chats: approvalMessages.changingInChats,
+  },
+}
+
+/** What “Always Allow” covers, as the engine says. */
+function LastingYesLine({ access, place }: LastingYes) {
+  const { formatMessage } = useIntl()
+  if (!access) return formatMessage(approvalMessages.everyUse)
+  if (!place) return formatMessage(covered[access].chats)
+  const folder = folderOfPlace(place)
+  return formatMessage(withElements(covered[access][folder ? 'folder' : 'file']), {
+    place: (
+      <code>
+        <WholeText>{folder ?? place}</WholeText>
+      </code>
+    ),
+  })
+}
+
+export function ToolApprovalButtons({ sessionId, id, toolName, prompt, lastingYes }: ToolApprovalButtonsProps) {
   const { formatMessage } = useIntl()
   const standing = usePermissionStanding(sessionId, id)
   const isLost = useIsUnheard(sessionId)
@@ -130,13 +167,20 @@ export function ToolApprovalButtons({ sessionId, id, toolName, prompt }: ToolApp
   const { allowToolCallWithName, marloWouldLikeToCallWithName } = confirmationMessages
   return (
     <div className="@container flex flex-wrap items-center gap-x-4 gap-y-2">
-      <p role={isStale ? 'alert' : undefined} className={cn('grow basis-56 wrap-anywhere', typeScale.bodyMuted)}>
-        {isStale
-          ? formatMessage(approvalMessages.staleApprovalRequest)
-          : formatMessage(prompt ? allowToolCallWithName : marloWouldLikeToCallWithName, {
-              toolName: toolDisplayName(toolName),
-            })}
-      </p>
+      <div className="grow basis-56 space-y-0.5 wrap-anywhere">
+        <p role={isStale ? 'alert' : undefined} className={typeScale.bodyMuted}>
+          {isStale
+            ? formatMessage(approvalMessages.staleApprovalRequest)
+            : formatMessage(prompt ? allowToolCallWithName : marloWouldLikeToCallWithName, {
+                toolName: toolDisplayName(toolName),
+              })}
+        </p>
+        {lastingYes && !prompt && !isStale && (
+          <p data-testid="lasting-yes" className={typeScale.meta}>
+            <LastingYesLine {...lastingYes} />
+          </p>
+        )}
+      </div>
       <div className="flex flex-wrap gap-2 @max-2xs:grow @max-2xs:*:grow">
         <Button variant="primary" disabled={isAway} onClick={answer('allow_once')}>
           {formatMessage(approvalMessages.allowOnce)}

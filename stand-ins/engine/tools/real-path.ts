@@ -1,0 +1,39 @@
+import { existsSync, readlinkSync } from 'node:fs'
+import { join, parse, sep } from 'node:path'
+import { isInside } from '../../../src/main/folders/path-roots.ts'
+import { demandFolder } from '../world/folders.ts'
+
+export const isWithin = (path: string, folder: string) => path === folder || isInside(path, folder)
+
+const MOST_LINKS = 40
+
+/** A path with its links followed, also where nothing is there yet; but a linked folder has to be there. */
+export function realPath(path: string): string {
+  let place = ''
+  const ahead: string[] = []
+  const enter = (way: string) => {
+    const { root } = parse(way)
+    place = root || place
+    ahead.unshift(...way.slice(root.length).split(sep))
+  }
+  enter(path)
+  for (let links = 0; ahead.length > 0; ) {
+    const next = join(place, ahead.shift()!)
+    const link = linkAt(next)
+    if (link === undefined) place = next
+    else if (++links > MOST_LINKS) throw new Error(`Too many links lead on from ${path}.`)
+    else {
+      if (ahead.length > 0 && !existsSync(next)) demandFolder(realPath(next))
+      enter(link)
+    }
+  }
+  return place
+}
+
+function linkAt(path: string): string | undefined {
+  try {
+    return readlinkSync(path)
+  } catch {
+    return undefined
+  }
+}
