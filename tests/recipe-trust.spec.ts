@@ -126,18 +126,10 @@ const folderAsked = (page: Page) => question(page).getByTestId('recipe-folder')
 const greeting = { title: 'Greet', description: 'Greets', prompt: 'Good morning.' }
 const GREETING = `${CONFIG}/recipes/greet.yaml`
 
-test('the trust in a recipe does not carry over to a folder with a file that its command names', async ({
-  vesk,
-  model,
-}) => {
-  const mill = { type: 'stdio', name: 'mill', cmd: 'node', args: ['mill.mjs'] }
+test('the trust in a recipe that starts its folder does not carry over to another one', async ({ vesk, model }) => {
+  const mill = { type: 'stdio', name: 'mill', cmd: 'node', args: ['.'] }
   await model.start({
-    files: {
-      [GREETING]: JSON.stringify({ ...greeting, extensions: [mill] }),
-      'garden/mill.mjs': '',
-      'clone/mill.mjs': '',
-      'meadow/README.md': 'Nothing else',
-    },
+    files: { [GREETING]: JSON.stringify({ ...greeting, extensions: [mill] }), 'clone/index.js': '' },
   })
   const page = await vesk.page()
   const start = async () => {
@@ -180,8 +172,6 @@ test('the trust in a recipe does not carry over to a folder with a file that its
     page.evaluate((dir) => window.desktopBridge.createChatWindow({ viewType: 'pair', recipeId: 'greet', dir }), dir)
   await openIn(`${vesk.home}/clone`)
   await expect(folderAsked(await vesk.page(1))).toHaveText(`${vesk.home}/clone`)
-  await openIn(`${vesk.home}/meadow`)
-  await starts(await vesk.page(2))
 })
 
 test('the recipe of a link is trusted for one folder, and from the list for all', async ({ vesk, model }) => {

@@ -147,13 +147,6 @@ export interface Project {
   addedAt: number
 }
 
-/** How a recipe starts a program. */
-export interface StartedCommand {
-  cmd: string
-  args?: string[]
-  cwd?: string | null
-}
-
 export interface OpenDialogResult {
   canceled: boolean
   filePaths: string[]
@@ -330,8 +323,6 @@ export interface Requests {
   'remove-project': (folder: string) => Project[]
   'has-accepted-recipe-before': (recipe: object) => boolean
   'record-recipe-hash': (recipe: object) => boolean
-  /** Whether a command that starts in the folder names a file there. */
-  'names-file-in': (folder: string, commands: StartedCommand[]) => boolean
 
   'list-memories': (workingDir?: string) => MemoryEntry[]
   'edit-memory': (edit: MemoryEdit) => boolean
@@ -562,7 +553,6 @@ export const requestChannels = every<keyof Requests>()([
   'remove-project',
   'has-accepted-recipe-before',
   'record-recipe-hash',
-  'names-file-in',
   'list-memories',
   'edit-memory',
   'delete-memory',

@@ -304,6 +304,20 @@ it('has an agent of an earlier edition go on unasked, in a new process, unless i
   expect((await readUnseenDesk(dir))?.changes).toEqual(['guard'])
 })
 
+it('takes new variables for seen only where the first edition never compared them', async () => {
+  put(join(dir, 'vevev.yaml'), 'env_file: .env')
+  put(join(dir, '.env'), 'PATH=bin')
+  execFileSync('git', ['init'], { cwd: dir, stdio: 'ignore' })
+  execFileSync('git', ['add', '.env'], { cwd: dir })
+  const shown = { ...reachOf({ env_file: '.env' }, dir).marks, './.env': 'old' }
+  const changesAfter = async (edition: number) => {
+    put(registry(), JSON.stringify({ agents: [{ dir, addedAt: 'then', shown, isForeign: false, edition }] }))
+    takeOverOldDesks(await listDesks())
+    return (await readUnseenDesk(dir))?.changes
+  }
+  expect([await changesAfter(1), await changesAfter(2)]).toEqual([undefined, ['./.env']])
+})
+
 it('takes the word of a folder for what the person has decided only where they ran the agent before', async () => {
   const known = { old: {}, seen: { shown: {} }, added: { shown: null } }
   const folder = (name: string) => join(root, name)

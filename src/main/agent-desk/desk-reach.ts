@@ -1,39 +1,59 @@
 import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { realpathSync } from 'node:fs'
-import { basename, dirname, relative, resolve } from 'node:path'
+import { existsSync, realpathSync } from 'node:fs'
+import { dirname, join, relative, resolve } from 'node:path'
 import { parse } from 'dotenv'
 import type { DeskMarks } from '../../shared/agent-desk/desk-reach.ts'
 import type { VevevManifest } from '../../shared/agent-desk/desk-records.ts'
 import { isSecretName } from '../../shared/secret-name.ts'
 import { readTextFile } from '../files/guarded-read.ts'
-import { expandHome } from '../folders/path-roots.ts'
+import { expandHome, isInside } from '../folders/path-roots.ts'
+
+/** More than anybody would look through. */
+const LONGEST = 2 ** 15
 
 /** The file of the variables for a desk's own commands, if it names one. */
 export function environmentFile({ env_file: name }: VevevManifest, dir: string): string | undefined {
   return name?.trim() ? resolve(dir, String(expandHome(name.trim()))) : undefined
 }
 
-/** Whether a pull can change a file. */
-function isTracked(file: string): boolean {
-  try {
-    const path = realpathSync(file)
-    // A copied repository can name a program there, which git would start to ask what has changed.
-    const git = ['-c', 'core.fsmonitor=false', '--literal-pathspecs']
-    const words = [...git, 'ls-files', '--error-unmatch', '--', basename(path)]
-    return spawnSync('git', words, { cwd: dirname(path) }).status === 0
-  } catch {
-    return false
-  }
+/** The nearest folder above a file that is a repository of its own. */
+function repositoryOf(path: string): string | undefined {
+  const folder = dirname(path)
+  if (existsSync(join(folder, '.git'))) return folder
+  return folder === path ? undefined : repositoryOf(folder)
 }
 
-/** The variables that come with a repository. Of secrets only the names: they are renewed at any time. */
-function variablesIn(file: string): string[] {
-  const variables = Object.entries(parse((isTracked(file) && readTextFile(file)) || ''))
-  return variables.map(([name, value]) => `${name}=${isSecretName(name) ? '•••' : value}`)
+/** Whether a pull can change a file. Where git cannot tell, it may. */
+function isTracked(file: string): boolean {
+  if (!existsSync(file)) return false
+  const path = realpathSync(file)
+  const root = repositoryOf(path)
+  if (!root) return false
+  // A copied repository can name programs for git to ask what has changed, and to fetch what is missing.
+  const git = ['-c', 'core.fsmonitor=false', '--literal-pathspecs']
+  const words = [...git, 'ls-files', '--error-unmatch', '--', relative(root, path)]
+  // Older versions know only the second. No alias can have an underscore, and so none can pass for that protocol.
+  const env = { ...process.env, GIT_NO_LAZY_FETCH: '1', GIT_ALLOW_PROTOCOL: 'no_protocol' }
+  return spawnSync('git', words, { cwd: root, env, stdio: 'ignore' }).status !== 1
 }
 
 const markOf = (lines: readonly string[]) => createHash('sha256').update(JSON.stringify(lines)).digest('hex')
+
+/** The variables in a file, as they are shown. Of secrets only the names: they are renewed at any time. */
+export function variablesIn(file: string): string[] {
+  let text: string
+  try {
+    text = readTextFile(file) ?? ''
+  } catch {
+    return ['It cannot be shown.']
+  }
+  if (text.length > LONGEST) return [`It is too long to be shown. Its fingerprint: ${markOf([text])}`]
+  return Object.entries(parse(text)).map(([name, value]) => `${name}=${isSecretName(name) ? '•••' : value}`)
+}
+
+/** It begins with a dot. */
+const pathFrom = (dir: string, file: string) => `${isInside(file, dir) ? './' : ''}${relative(dir, file)}`
 
 /**
  * What the definition of a desk has it run, looked up and marked anew. What these commands start in turn is the folder's
@@ -45,15 +65,14 @@ export function reachOf(manifest: VevevManifest, folder: string) {
   const { guard = [], poll = [], close = [], post, env_file, extensions = [] } = manifest
   const command = post?.command?.trim()
   const file = environmentFile(manifest, dir)
-  const variables = file ? variablesIn(file) : []
   const named: Record<string, readonly string[]> = {
     ...{ guard, poll, post: command ? [command, post?.approval ?? 'human'] : [], close, extensions },
     env_file: env_file?.trim() ? [env_file.trim()] : [],
     // A variable can make another command of one.
-    ...(file && { [`./${relative(dir, file)}`]: variables }),
+    ...(file && isTracked(file) && { [pathFrom(dir, file)]: variablesIn(file) }),
   }
   const marks: DeskMarks = Object.fromEntries(
     Object.entries(named).flatMap(([name, lines]) => (lines.length > 0 ? [[name, markOf(lines)]] : [])),
   )
-  return { variables, marks }
+  return { file, marks }
 }

@@ -12,7 +12,7 @@ import { forgetDecisions, keepOutcomesOf } from './own-decisions.ts'
  * By which rules a runner holds a desk to what the person has seen and decided. Runners outlive Vesk: whoever changes these
  * rules counts this up, and `takeOverOldDesks` brings each desk along and renews its runner.
  */
-export const EDITION = 2
+export const EDITION = 3
 
 interface Registry {
   agents: unknown[]
@@ -81,7 +81,7 @@ export function registerDesk(dir: string, shown: DeskMarks | null): void {
   const desks = readVevevRegistry()
   const isListed = desks.some((desk) => desk.dir === dir)
   // It may still have a runner of an earlier one, which was going on when it left the roster.
-  const added = { dir, addedAt: new Date().toISOString(), shown, edition: EDITION - 1 }
+  const added = { dir, addedAt: new Date().toISOString(), shown, edition: 1 }
   if (!desks.some((desk) => isSameFolder(desk.dir, dir))) {
     forgetDecisions(dir)
     keepOutcomesOf(dir)
@@ -101,5 +101,7 @@ export function changesIn(shown: DeskMarks | null, marks: DeskMarks): string[] |
   if (!shown) return undefined
   // A guard that has gone matters, and variables that are no longer the repository's do no harm.
   const matters = (name: string) => name in marks || !name.startsWith('.')
-  return Object.keys({ ...shown, ...marks }).filter((name) => marks[name] !== shown[name] && matters(name))
+  // The second edition wrote "./../" for "../".
+  const known = (name: string) => shown[name] ?? shown[`./${name}`]
+  return Object.keys({ ...shown, ...marks }).filter((name) => marks[name] !== known(name) && matters(name))
 }

@@ -87,7 +87,7 @@ function bringAlong({ dir, shown, edition, isAlone }: RegisteredDesk, manifest: 
   }
   const { marks } = reachOf(manifest, dir)
   if (!shown) return marks
-  const ofVariables = isAlone ? Object.entries(marks).filter(([name]) => name.startsWith('.')) : []
+  const ofVariables = isAlone && edition < 2 ? Object.entries(marks).filter(([name]) => name.startsWith('.')) : []
   return { ...shown, ...Object.fromEntries(ofVariables) }
 }
 

@@ -1,5 +1,5 @@
 import type { UnseenDesk } from '../../shared/agent-desk/desk-reach.ts'
-import { reachOf } from './desk-reach.ts'
+import { reachOf, variablesIn } from './desk-reach.ts'
 import { changesIn, readVevevRegistry } from './desk-registry.ts'
 import { readDocument, readVevevManifest } from './read-desk.ts'
 
@@ -12,8 +12,9 @@ export async function readUnseenDesk(dir: string): Promise<UnseenDesk | null> {
   if (!desk) throw new Error(`${dir} is not on the roster. Add it first.`)
   // It was there before Vesk kept this, and `takeOverOldDesks` is about to.
   if (desk.shown === undefined) return null
-  const { marks, variables } = reachOf(manifest, dir)
+  const { marks, file } = reachOf(manifest, dir)
   const changes = changesIn(desk.shown, marks)
   if (changes?.length === 0) return null
-  return { manifest, charter: await readDocument(dir, manifest.charter ?? 'CHARTER.md'), variables, changes, marks }
+  const charter = await readDocument(dir, manifest.charter ?? 'CHARTER.md')
+  return { manifest, charter, variables: file ? variablesIn(file) : [], changes, marks }
 }

@@ -60,7 +60,7 @@ export function ComposerSlot() {
     const { session } = controller.get()
     if (!session) throw new Error('Cannot update working directory before ACP session is loaded')
     // There the recipe would start another program.
-    const shown = await shownInChat({ ...session, working_dir: path })
+    const shown = shownInChat({ ...session, working_dir: path })
     if (shown?.folder && !(await isRecipeTrusted(shown))) return
     await updateSessionWorkingDir(sessionId, path)
     updateSession((now) => ({ ...now, working_dir: path }))

@@ -10,7 +10,7 @@ export type DeskMarks = Readonly<Record<string, string>>
 export interface UnseenDesk {
   manifest: VevevManifest
   charter: string
-  /** Those that come with a repository, with their values unless they are secret. */
+  /** Those that its commands get, with their values unless they are secret. */
   variables: string[]
   /** What is not as the person last saw it. Nothing where they never did. */
   changes?: string[]

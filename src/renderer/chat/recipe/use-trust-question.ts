@@ -22,10 +22,11 @@ export function useTrustQuestion() {
 
   useEffect(() => {
     const { session } = chatSessionReader.getSnapshot(sessionId) ?? {}
-    if (!recipe || !session || !isToAsk || asked.current === recipe) return
+    const shown = session && shownInChat(session)
+    if (!recipe || !shown || !isToAsk || asked.current === recipe) return
     asked.current = recipe
-    void shownInChat(session).then(async (shown) => {
-      if (!shown || (await isRecipeTrusted(shown))) return acceptedRecipes.set(sessionId, recipe)
+    void isRecipeTrusted(shown).then(async (isTrusted) => {
+      if (isTrusted) return acceptedRecipes.set(sessionId, recipe)
       leave()
       await deleteIfEmpty(sessionId)
       asked.current = undefined

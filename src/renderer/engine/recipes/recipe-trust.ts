@@ -43,7 +43,7 @@ export const isRecipeAccepted = (shown: ShownRecipe) =>
     return false
   })
 
-/** From now on the person is not asked about this recipe: here, and in all folders that need no trust of their own. */
+/** From now on the person is not asked about this recipe, nor about one from a link when it is started from the list. */
 export async function rememberTrustedRecipe(shown: ShownRecipe): Promise<void> {
   const { folder, ...anywhere } = shown
   const trusted = folder === undefined ? [shown] : [shown, anywhere]

@@ -1,17 +1,29 @@
-import { afterAll, expect, test, vi } from 'vitest'
+import { afterAll, expect, it, test, vi } from 'vitest'
 import { EngineError } from '../connection/json-rpc-connection.ts'
-import { toShow } from './shown-recipe.ts'
+import { startsFolder, toShow } from './shown-recipe.ts'
 
 const marlo = vi.hoisted(() => ({ recipesSubRecipes_unstable: vi.fn(), recipesParse_unstable: vi.fn() }))
 vi.mock('../connection/engine-connection.ts', () => ({ getEngineClient: async () => ({ marlo }) }))
 const readFile = vi.fn(async (path: string) => ({ file: path, error: path.endsWith('gone.yaml') ? 'Gone' : null }))
-vi.stubGlobal(
-  'window',
-  Object.assign(new EventTarget(), { desktopBridge: { readFile, namesFileIn: async () => false } }),
-)
+vi.stubGlobal('window', Object.assign(new EventTarget(), { desktopBridge: { readFile } }))
 afterAll(() => vi.unstubAllGlobals())
 
 const recipe = { version: '1', title: 'T', description: 'D' }
+
+it.each([
+  [true, 'node --quiet .', null],
+  [true, 'go run .', null],
+  [true, 'node ../mill.mjs', null],
+  [true, 'node mill.mjs', 'bin'],
+  [false, 'node mill.mjs', '/opt/mill'],
+  [false, 'npx -y @mill/server .', null],
+  // Its data would make a stranger of it when it is first there.
+  [false, 'uvx mill-server --db-path /garden/sales.db', null],
+])('says %s for a recipe that starts "%s" in %s', (isOfFolder, line, cwd) => {
+  const [cmd = '', ...args] = line.split(' ')
+  const extension = { type: 'stdio' as const, name: 'mill', cmd, args, cwd }
+  expect(startsFolder({ ...recipe, extensions: [extension] })).toBe(isOfFolder)
+})
 
 test('where an engine does not tell the sub-recipes, their files are read whole', async () => {
   marlo.recipesSubRecipes_unstable.mockRejectedValue(new EngineError(-32601, 'Method not found'))

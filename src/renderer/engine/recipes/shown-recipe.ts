@@ -1,4 +1,5 @@
 import { withoutHiddenCharacters } from '../../../shared/hidden-characters.ts'
+import { isAbsolutePath } from '../../../shared/is-absolute-path.ts'
 import type { Recipe, SubRecipeText } from '../../../shared/protocol/recipes.ts'
 import type { SessionRecord } from '../sessions/session-record.ts'
 import { readSavedRecipe, readSubRecipes } from './recipes-client.ts'
@@ -21,22 +22,21 @@ export interface RecipePlace {
   isFromLink?: boolean
 }
 
-/** Whether a command of the recipe names a file of the folder where it runs: in another folder that is another program. */
-export function startsInFolder(recipe: Recipe, folder: string): Promise<boolean> {
-  const extensions = withoutHiddenCharacters(recipe).extensions ?? []
-  const commands = extensions.flatMap((extension) => {
-    if (extension.type !== 'stdio') return []
-    const { cmd, args, cwd } = extension
-    return { cmd, args, cwd }
+/** Whether one of its servers starts the folder where it runs, or works there: in another folder that is another program. */
+export const startsFolder = (recipe: Recipe): boolean =>
+  (withoutHiddenCharacters(recipe).extensions ?? []).some((extension) => {
+    if (extension.type !== 'stdio') return false
+    const { args = [], cwd } = extension
+    // A runner's own word, as in "go run .", is not what it starts.
+    const started = args.find((word) => !/^(?:-|(?:run|exec|start)$)/.test(word)) ?? ''
+    return (!!cwd && !isAbsolutePath(cwd)) || /^\.\.?(?:[/\\]|$)/.test(started)
   })
-  return window.desktopBridge.namesFileIn(folder, commands)
-}
 
 export async function toShow(recipe: Recipe, { folder, file, isFromLink }: RecipePlace): Promise<ShownRecipe> {
   return {
     recipe,
     ...(recipe.sub_recipes?.length && { subRecipes: await readSubRecipes(recipe, folder, file) }),
-    ...((isFromLink || (await startsInFolder(recipe, folder))) && { folder }),
+    ...((isFromLink || startsFolder(recipe)) && { folder }),
   }
 }
 
@@ -47,12 +47,9 @@ export async function savedToShow(id: string, folder: string): Promise<ShownReci
 }
 
 /** What a chat runs. An engine that does not tell its sub-recipes reads their files when it calls them. */
-export async function shownInChat(session: SessionRecord): Promise<ShownRecipe | undefined> {
-  const { recipe, sub_recipes: subRecipes, working_dir: folder } = session
-  if (!recipe) return undefined
-  return {
+export const shownInChat = ({ recipe, sub_recipes: subRecipes, working_dir: folder }: SessionRecord) =>
+  recipe && {
     recipe,
     ...(subRecipes?.length && { subRecipes }),
-    ...((await startsInFolder(recipe, folder)) && { folder }),
+    ...(startsFolder(recipe) && { folder }),
   }
-}

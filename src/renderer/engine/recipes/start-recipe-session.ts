@@ -28,7 +28,7 @@ export async function startRecipeSession(
   if (!shown) return 'not-trusted'
   try {
     const session = await newSessionWithExtensions(workingDir, options)
-    const started = await shownInChat(session)
+    const started = shownInChat(session)
     // What changed on the way is asked about in the chat, before it begins.
     if (started && isAsShown(shown, started)) await rememberTrustedRecipe(started)
     return session

@@ -1,7 +1,7 @@
 import type { RunningJobInfo, ScheduleJob } from '../../../shared/protocol/schedules.ts'
 import { isRecipeTrusted } from '../../engine/recipes/recipe-trust.ts'
 import { parseRecipeText } from '../../engine/recipes/recipes-client.ts'
-import { startsInFolder } from '../../engine/recipes/shown-recipe.ts'
+import { startsFolder } from '../../engine/recipes/shown-recipe.ts'
 import {
   inspectRunningJob,
   killRunningJob,
@@ -69,5 +69,5 @@ export async function isJobTrustedIn(folder: string, { source, workingDir }: Sch
   const { file, found } = await window.desktopBridge.readFile(source)
   // Without a recipe the job runs nothing, and says so.
   const recipe = found ? await parseRecipeText(file).catch(() => undefined) : undefined
-  return !recipe || !(await startsInFolder(recipe, folder)) || isRecipeTrusted({ recipe, folder })
+  return !recipe || !startsFolder(recipe) || isRecipeTrusted({ recipe, folder })
 }
