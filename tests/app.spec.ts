@@ -499,6 +499,25 @@ test('a chat that is ready late opens only where the person still waits for it',
   await expect(folder.getByTestId(/^session-row-/).first()).toHaveAttribute('aria-current', 'true')
 })
 
+test('where the shown chat works, the way to the next one stays in sight, beside the count', async ({ vesk }) => {
+  const { page, ids } = await startWith(vesk, [{ title: 'Plan' }, { title: 'Other', folder: 'field-notes' }])
+  const [here, there] = ['harbor', 'field-notes'].map((folder) => {
+    const row = page.getByTestId(`project-row-${vesk.home}/${folder}`)
+    return { row, next: row.getByRole('button', { name: /^New session here/ }) }
+  }) as [{ row: Locator; next: Locator }, { row: Locator; next: Locator }]
+  const isSeen = ({ next }: typeof here) => next.evaluate((button) => button.checkVisibility({ opacityProperty: true }))
+
+  await page.getByTestId(`session-row-${ids[0]}`).click()
+  await here.row.getByRole('button', { expanded: true }).click()
+  await composer(page).hover()
+  await expect.poll(async () => [await isSeen(here), await isSeen(there)]).toEqual([true, false])
+  const count = (await here.row.getByText('1', { exact: true }).boundingBox())!
+  expect(count.x + count.width).toBeLessThanOrEqual((await here.next.boundingBox())!.x)
+  await here.next.click()
+  await expect(page).not.toHaveURL(new RegExp(ids[0]!))
+  await expect(here.row.getByText('2', { exact: true })).toBeVisible()
+})
+
 test('a deletion that ends late takes nobody away from what they do', async ({ vesk }) => {
   const { page, ids } = await startWith(vesk, [{ title: 'Plan' }, { title: 'Other' }, { title: 'Weather', length: 0 }])
   const [plan, other, weather] = ids.map((id) => page.getByTestId(`session-row-${id}`)) as [Locator, Locator, Locator]

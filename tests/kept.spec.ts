@@ -355,7 +355,7 @@ test('what was leaving as Vesk ended comes back only if the engine never had it,
   // The agent reads the first of these.
   for (const count of [2, 3, 4]) {
     await say(page, 'Go on')
-    await queued(page).getByRole('button', { name: 'Stop current processing and send this message now' }).click()
+    await queued(page).getByRole('button', { name: 'Send this message now' }).click()
     await expect(prompts(page)).toHaveCount(count + 1)
     await expect(queue(page)).toBeHidden()
   }
@@ -374,7 +374,7 @@ test('what was leaving as Vesk ended comes back only if the engine never had it,
   await expect(queued(again)).toContainText(['It never got there'])
   await expect(queue(again)).toHaveAttribute('data-paused', 'true')
   await expect(composer(again)).toHaveValue('')
-  await queued(again).getByRole('button', { name: 'Stop current processing and send this message now' }).click()
+  await queued(again).getByRole('button', { name: 'Send this message now' }).click()
   await expect.poll(() => textsSent(vesk)).toEqual(['It never got there [image]'])
 
   await open(again, arrived)

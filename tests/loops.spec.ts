@@ -272,6 +272,17 @@ test('a tick asks the person, and a loop that tells nothing pauses', async ({ ve
   await button(page, 'Start a new loop').click()
   await startLoop(page, 'Say nothing #no-report', { cadence: 'back_to_back' })
   await expect(now(page)).toHaveText('Ticks 1 and 2 ended without a loop report')
+
+  // A question ends with its tick, whoever ended that.
+  const needsYou = page.getByTestId('session-needs-you-pill')
+  await button(page, 'Stop loop').click()
+  await page.getByTestId('loop-stop-dialog').getByRole('button', { name: 'Stop loop' }).click()
+  await button(page, 'Start a new loop').click()
+  await startLoop(page, 'Clear the bed #permission')
+  await expect(needsYou.first()).toBeVisible()
+  await button(page, 'Stop loop').click()
+  await page.getByTestId('loop-stop-dialog').getByRole('button', { name: 'Stop loop' }).click()
+  await expect(needsYou).toHaveCount(0)
 })
 
 test('an unreadable loop is stopped or replaced, a chat that builds cannot loop, and others say what they wait for', async ({

@@ -60,8 +60,9 @@ export function findProvider(world: World, id: string): Provider {
 
 export function saveCustomProvider(world: World, id: string, { apiKey, ...custom }: CustomProviderRequest) {
   const address = URL.canParse(custom.apiUrl) ? new URL(custom.apiUrl) : undefined
+  if (!address && /^\s*https?:/i.test(custom.apiUrl)) throw refused('This is not the address of a server.')
   if (!address || !/^https?:$/.test(address.protocol))
-    throw refused('This is not the address of a server: it begins with http:// or https://.')
+    throw refused('Begin the address with http:// or https://, such as http://localhost:4177.')
   if (address.username || address.password)
     throw refused('The address holds a name or a password. Take it out, and enter it as the key or as a header.')
   writeWhole(fileOf(world, id), `${JSON.stringify(custom, null, 2)}\n`)

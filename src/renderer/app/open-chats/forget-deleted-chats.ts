@@ -8,8 +8,6 @@ import { forgetWork } from '../../chat/kept-by-chat.ts'
 import { steeredMessages } from '../../chat/waiting/steered-messages.ts'
 import { onAppEvent } from '../../engine/app-event.ts'
 import { chatSessionReader, chatSessionWriter } from '../../engine/chat/chat-session-store.ts'
-import { cancelSessionElicitations } from '../../engine/questions/elicitations.ts'
-import { cancelSessionPermissions } from '../../engine/questions/permissions.ts'
 import { sessionsBeingDeleted } from '../../engine/sessions/session-calls.ts'
 
 /** Whoever deletes a chat in one window does not see what they have written for it in another. */
@@ -36,8 +34,6 @@ export const forgetDeletedChats = () =>
   onAppEvent('session-deleted', ({ sessionId }) => {
     if (sessionsBeingDeleted.get().get(sessionId) !== 'here') saveTexts(sessionId)
     forgetWork(sessionId)
-    cancelSessionPermissions(sessionId)
-    cancelSessionElicitations(sessionId)
     chatSessionWriter.deleteSnapshot(sessionId)
     for (const key of Object.keys(localStorage)) if (key.endsWith(`.${sessionId}`)) localStorage.removeItem(key)
   })

@@ -30,7 +30,7 @@ import { cn } from '../../foundation/look/cn.ts'
 import { formatFolderLabel } from '../../foundation/projects/folder-labels.ts'
 import { FolderName } from '../../foundation/projects/folder-name.tsx'
 import {
-  rowActionsClass,
+  rowActionClass,
   SidebarList,
   sidebarFolderRowClass,
   sidebarHintClass,
@@ -111,6 +111,8 @@ export function ProjectRow({
   }, [isUnknown])
 
   const isActing = menuAt !== undefined || isStarting
+  /** The way to the next chat stays in sight where the shown one works. */
+  const isCurrent = onNewSession !== undefined && sessions.some(({ id }) => id === activeSessionId)
   const isFiltered = matches !== undefined
   const { activeCount, shown } = shownSessions(sessions, { isActive, openId: activeSessionId, showsAll: showAll })
   const rows = matches ?? shown
@@ -179,11 +181,16 @@ export function ProjectRow({
           aria-expanded={expanded}
           title={path}
           onClick={onToggle}
-          className={cn(sidebarFolderRowClass, 'group-hover:bg-qv-surface-2', isActing && surfaces.inset)}
+          className={cn(
+            sidebarFolderRowClass,
+            'group-hover:bg-qv-surface-2',
+            isActing && surfaces.inset,
+            isCurrent && 'pr-8',
+          )}
         >
           <Chevron aria-hidden className="size-3.5 shrink-0 text-qv-ink-3" />
           <FolderIcon aria-hidden className="size-4 shrink-0 text-qv-ink-3" />
-          <FolderName label={{ name: folder, hint }} className="flex-1" />
+          <FolderName label={{ name: folder, hint }} className="flex-1 overflow-hidden" />
           {!expanded && activeCount > 0 && (
             <span
               data-testid="project-active-count"
@@ -203,29 +210,33 @@ export function ProjectRow({
             <span className={cn('font-normal', typeScale.meta, tabularNums)}>{sessions.length}</span>
           )}
         </button>
-        <div className={rowActionsClass(isActing)}>
-          {onNewSession && (
+        <div className="absolute inset-y-0 right-1 flex">
+          <span className={rowActionClass(isActing)}>
             <button
               type="button"
-              disabled={isStarting}
-              aria-label={`${formatMessage(messages.newSessionHere)} — ${label}`}
-              title={formatMessage(isStarting ? messages.startingSession : messages.newSessionHere)}
-              onClick={onNewSession}
+              aria-label={formatMessage(messages.moreActions)}
+              title={formatMessage(messages.moreActions)}
+              aria-haspopup="menu"
+              onClick={openMenuBelow}
               className={actionClass}
             >
-              {isStarting ? <Spinner /> : <Plus />}
+              <Ellipsis />
             </button>
+          </span>
+          {onNewSession && (
+            <span className={cn(rowActionClass(isActing || isCurrent), isCurrent && 'bg-transparent')}>
+              <button
+                type="button"
+                disabled={isStarting}
+                aria-label={`${formatMessage(messages.newSessionHere)} — ${label}`}
+                title={formatMessage(isStarting ? messages.startingSession : messages.newSessionHere)}
+                onClick={onNewSession}
+                className={cn(actionClass, isCurrent && 'text-qv-accent-text')}
+              >
+                {isStarting ? <Spinner /> : <Plus />}
+              </button>
+            </span>
           )}
-          <button
-            type="button"
-            aria-label={formatMessage(messages.moreActions)}
-            title={formatMessage(messages.moreActions)}
-            aria-haspopup="menu"
-            onClick={openMenuBelow}
-            className={actionClass}
-          >
-            <Ellipsis />
-          </button>
         </div>
       </div>
       {menuAt && (

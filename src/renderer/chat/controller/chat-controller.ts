@@ -22,6 +22,8 @@ export interface SubmitPayload {
 export interface ChatController extends ChatOperations {
   readonly session?: SessionRecord
   readonly messages: Messages
+  /** Of these, what was sent into the running turn and not read yet. */
+  readonly pendingLocalSteerMessageIds: ReadonlySet<string>
   readonly phase: ChatPhase
   /** Why the chat could not be opened. */
   readonly sessionLoadError?: string
@@ -66,6 +68,7 @@ export function createChatController(sessionId: string, pauseMs?: () => number):
       ...operations,
       session,
       messages,
+      pendingLocalSteerMessageIds: snapshot.pendingLocalSteerMessageIds,
       phase,
       sessionLoadError,
       submitError,

@@ -26,7 +26,10 @@ const working: ChatMessage = {
   id: 'acp_status_1',
 }
 
+const steer: ChatMessage = { ...prompt, id: 'steer', metadata: { ...prompt.metadata, steer: true } }
+
 const turn = { attemptId: 'x', questions: [] }
+const answering: ChatPhase = { kind: 'answering', turn }
 const atRest = {
   phase: RESTING,
   activeRunId: null,
@@ -57,12 +60,17 @@ test.each<[string, ChatMessage[], object, boolean | undefined, string | undefine
 })
 
 test('what a turn says about itself is no reply', () => {
-  const phase: ChatPhase = { kind: 'answering', turn }
   const result = { ...says({ ...call, type: 'toolResponse' }), role: 'user' as const }
-  const steer = { ...prompt, metadata: { ...prompt.metadata, steer: true as const } }
   expect(hasAnswerBegun({ messages: [says(text('So')), prompt, working] })).toBe(false)
   expect(hasAnswerBegun({ messages: [prompt, says(call), result, steer, working] })).toBe(true)
-  expect(turnWorkingRowDue({ phase, messages: [prompt, working] })).toBe(true)
-  expect(turnWorkingRowDue({ phase, messages: [prompt, working, says(text('So'))] })).toBe(false)
-  expect(turnWorkingRowDue({ phase: RESTING, messages: [prompt] })).toBe(false)
+})
+
+test.each<[string, ChatMessage[], ChatPhase, string[], boolean]>([
+  ['a prompt, whatever the turn says about itself', [prompt, working], answering, [], true],
+  ['an answer that has begun', [prompt, working, says(text('So'))], answering, [], false],
+  ['a prompt at rest', [prompt], RESTING, [], false],
+  ['what was sent into an answer that goes on', [prompt, says(text('So')), steer], answering, ['steer'], false],
+  ['the same once the agent has read it', [prompt, says(text('So')), steer], answering, [], true],
+])('first words are waited for, or not: %s', (_, messages, phase, unread, isDue) => {
+  expect(turnWorkingRowDue({ phase, messages, pendingLocalSteerMessageIds: new Set(unread) })).toBe(isDue)
 })

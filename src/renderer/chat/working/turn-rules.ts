@@ -4,10 +4,16 @@ import type { ChatSessionSnapshot } from '../../engine/chat/chat-session-store.t
 import { digestOf } from '../../engine/chat/message-digest.ts'
 import { tickOfLastTurn } from '../loop/loop-tick.ts'
 
-/** Whether a turn runs and no reply has begun. What it says about itself meanwhile is none. */
-export function turnWorkingRowDue(chat: Pick<ChatSessionSnapshot, 'phase' | 'messages'>): boolean {
+/**
+ * Whether a turn runs and no reply has begun. What it says about itself meanwhile is none, and what was sent into it
+ * waits for one only when the agent has read it.
+ */
+export function turnWorkingRowDue(
+  chat: Pick<ChatSessionSnapshot, 'phase' | 'messages' | 'pendingLocalSteerMessageIds'>,
+): boolean {
   if (!isAtWork(chat) || isAsking(chat)) return false
-  return chat.messages.findLast((message) => !digestOf(message).status)?.role === 'user'
+  const isUnread = ({ id }: ChatMessage) => id !== undefined && chat.pendingLocalSteerMessageIds.has(id)
+  return chat.messages.findLast((message) => !digestOf(message).status && !isUnread(message))?.role === 'user'
 }
 
 /** Whether the newest prompt has got any words yet, or other work. */

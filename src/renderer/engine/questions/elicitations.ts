@@ -87,7 +87,6 @@ export const submitElicitation = (sessionId: string, elicitationId: string, cont
     ? end(sessionId, elicitationId, 'submitted', { action: 'accept', content })
     : end(sessionId, elicitationId, 'cancelled', CANCEL)
 
-/** Whoever calls it takes care of the chat's state, and may have something to say to the engine first. */
 export function cancelSessionElicitations(sessionId: string, first?: Promise<unknown>) {
   for (const key of early.keys()) if (JSON.parse(key).sessionId === sessionId) early.delete(key)
   const ended = store.get().filter(({ elicitation }) => elicitation.sessionId === sessionId)

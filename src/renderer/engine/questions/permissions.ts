@@ -76,7 +76,6 @@ export function answerPermission(sessionId: string, toolCallId: string, decision
   return end(sessionId, toolCallId, answer, decision)
 }
 
-/** Whoever calls it takes care of the chat's state, and may have something to say to the engine first. */
 export function cancelSessionPermissions(sessionId: string, first?: Promise<unknown>) {
   for (const [key, standing] of store.get()) {
     if (!isWaiting(standing) || standing.request.sessionId !== sessionId) continue

@@ -6,13 +6,13 @@ import { chatSessionReader, chatSessionWriter } from '../chat/chat-session-store
 import { findElicitationContent } from '../chat/message-reading.ts'
 import type { SessionRecord } from '../sessions/session-record.ts'
 import {
-  cancelSessionElicitations,
   elicitationTimeLeft,
   handleElicitationRequest,
   listElicitationRequests,
   submitElicitation,
   subscribeElicitationRequests,
 } from './elicitations.ts'
+import { endQuestions } from './end-questions.ts'
 import {
   answerPermission,
   handlePermissionRequest,
@@ -92,17 +92,23 @@ test('a form that nobody fills in is given up after five minutes', async () => {
   expect(findElicitationContent(message!)?.data).toMatchObject({ isCancelled: true, isSubmitted: false })
 })
 
-test("the end of a session's forms is told once and leaves those of others", async () => {
+test("a turn's end puts away all that it asks, tells that once, and leaves what others ask", async () => {
   const ended = [form('a'), form('a')]
+  const values = [parameter('city')]
+  const recipes = ['a', 'b'].map((sessionId) => handleRecipeParameterRequest({ sessionId, parameters: values }))
+  const call = handlePermissionRequest({ ...permission, sessionId: 'a' })
   const other = form('b')
   const told = vi.fn()
   const unsubscribe = subscribeElicitationRequests(told)
-  cancelSessionElicitations('a')
+  endQuestions('a')
   expect(told).toHaveBeenCalledOnce()
   expect(await Promise.all(ended)).toEqual([{ action: 'cancel' }, { action: 'cancel' }])
-  expect(listElicitationRequests().map(({ sessionId }) => sessionId)).toEqual(['b'])
-  cancelSessionElicitations('b')
-  await other
+  await expect(call).resolves.toEqual({ outcome: { outcome: 'cancelled' } })
+  await expect(recipes[0]).resolves.toEqual({ action: 'cancel' })
+  for (const waiting of [listElicitationRequests(), getRecipeParameterRequests()])
+    expect(waiting.map(({ sessionId }) => sessionId)).toEqual(['b'])
+  endQuestions('b')
+  await Promise.all([other, recipes[1]])
   unsubscribe()
 })
 

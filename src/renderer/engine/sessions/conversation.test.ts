@@ -7,7 +7,7 @@ import { chatSessionReader, chatSessionWriter } from '../chat/chat-session-store
 import { buildUserMessage } from '../chat/user-message.ts'
 import { getEngineClient, onConnectionClosed } from '../connection/engine-connection.ts'
 import { enteredInto, listElicitationRequests, submitElicitation } from '../questions/elicitations.ts'
-import { answerPermission, listPermissionRequests } from '../questions/permissions.ts'
+import { answerPermission, handlePermissionRequest, listPermissionRequests } from '../questions/permissions.ts'
 import { catchUp } from './catch-up.ts'
 import { isBehind } from './chats-behind.ts'
 import { steerSession } from './prompt.ts'
@@ -167,6 +167,27 @@ describe('questions are answered exactly once', () => {
       expect(hasText('I leave it alone')()).toBe(false)
       if (scene === '#form') expect(card()).toMatchObject({ isCancelled: true })
     }
+  })
+
+  test('or by the end of their turn, whoever ended that; another turn keeps what it asks', async () => {
+    const questions = () => [...listPermissionRequests(), ...listElicitationRequests()]
+    const other = await engine.connect()
+    for (const scene of ['#permission', '#form']) {
+      const { turn } = await asked(scene)
+      other.notify('session/cancel', { sessionId })
+      await turn
+      expect(questions()).toEqual([])
+    }
+
+    const theirs = other.request('session/prompt', { sessionId, prompt: [{ type: 'text', text: '#hang' }] })
+    await until(() => snapshot().activeRunId)
+    void handlePermissionRequest({ sessionId, toolCall: { toolCallId: 'theirs' }, options: [] })
+    await send('Me too')
+    expect(questions()).toHaveLength(1)
+    answerPermission(sessionId, 'theirs', 'cancel')
+    other.notify('session/cancel', { sessionId })
+    await theirs
+    other.socket.close()
   })
 
   test('or asked again, after the connection was lost', async () => {

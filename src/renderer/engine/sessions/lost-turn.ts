@@ -4,7 +4,6 @@ import { chatSessionReader, chatSessionStore, chatSessionWriter } from '../chat/
 import { engineWhenReached } from '../connection/engine-connection.ts'
 import { ConnectionClosedError, EngineError } from '../connection/json-rpc-connection.ts'
 import { isTurnOverError } from '../engine-error.ts'
-import { cancelSessionElicitations } from '../questions/elicitations.ts'
 import { tellAgain } from './catch-up.ts'
 import { isBehind } from './chats-behind.ts'
 
@@ -16,22 +15,13 @@ export class TurnBrokenOffError extends Error {}
  * its turn again, and settles when that has ended. Fails with any other `error`, and when the engine never had it.
  */
 export async function followLostTurn(sessionId: string, attemptId: string, error: unknown): Promise<unknown> {
-  try {
-    if (!(error instanceof ConnectionClosedError)) throw error
-    return await follow(sessionId, attemptId, error)
-  } finally {
-    // Nobody asks for them any more.
-    cancelSessionElicitations(sessionId)
-  }
-}
-
-async function follow(sessionId: string, attemptId: string, lost: ConnectionClosedError): Promise<unknown> {
+  if (!(error instanceof ConnectionClosedError)) throw error
   const current = () => chatSessionReader.getSnapshot(sessionId)
   let runId = current()?.activeRunId
   for (;;) {
     chatSessionWriter.loseTurn(sessionId, attemptId)
     const client = await engineWhenReached().catch(() => {
-      throw lost
+      throw error
     })
     const untilOver = () => client.marlo.sessionTurnFollow_unstable({ sessionId, runId: runId ?? '' })
     // At once: `catchUp` waits for chats that are busy, and this one would be until its turn has ended.
@@ -43,7 +33,7 @@ async function follow(sessionId: string, attemptId: string, lost: ConnectionClos
     }
     if (client.signal.aborted) continue
     runId ??= current()?.activeRunId
-    if (!runId && !hasAnswer(sessionId)) throw lost
+    if (!runId && !hasAnswer(sessionId)) throw error
 
     chatSessionWriter.regainTurn(sessionId, attemptId)
     try {

@@ -13,8 +13,7 @@ import { attachmentsOf, buildUserMessage } from '../chat/user-message.ts'
 import { failureText, getEngineClient, onConnectionClosed } from '../connection/engine-connection.ts'
 import { ConnectionClosedError } from '../connection/json-rpc-connection.ts'
 import { creditsExhaustedInfo, isTurnRunningError } from '../engine-error.ts'
-import { cancelSessionElicitations } from '../questions/elicitations.ts'
-import { cancelSessionPermissions } from '../questions/permissions.ts'
+import { endQuestions } from '../questions/end-questions.ts'
 import { startingRecipe } from '../questions/recipe-parameters.ts'
 import { beingTold } from './catch-up.ts'
 import { isBehind, leaveBehind } from './chats-behind.ts'
@@ -163,7 +162,11 @@ async function runTurn(sessionId: string, message: ChatMessage, options: SubmitO
         creditsExhaustedNotice(credits.message, credits.url),
       ])
   }
-  if (!isOvertaken) noteOwnTurnEnded(sessionId)
+  // Otherwise another turn goes on, and so does what it asks.
+  if (!isOvertaken) {
+    noteOwnTurnEnded(sessionId)
+    endQuestions(sessionId)
+  }
   try {
     const stopped = chatSessionWriter.clearPromptCancellation(sessionId, attemptId)
     if (!stopped && chatSessionWriter.finishPromptAttemptIfCurrent(sessionId, attemptId, failure)) {
@@ -196,8 +199,7 @@ async function stop(sessionId: string): Promise<void> {
   if (!turn || !chatSessionWriter.startPromptCancellation(sessionId, turn.attemptId)) return
   // An engine that hears first that its question was put away takes it for a refusal, and goes on.
   const told = cancelPrompt(sessionId).catch((error) => console.warn('Failed to cancel ACP prompt:', error))
-  cancelSessionPermissions(sessionId, told)
-  cancelSessionElicitations(sessionId, told)
+  endQuestions(sessionId, told)
 }
 
 /** "fork" sends the new text in a session of its own; "edit" replaces the message and all that followed it. */
@@ -261,8 +263,7 @@ async function endForCut(sessionId: string, attemptId: string) {
     chatSessionWriter.restorePromptCancellation(sessionId, attemptId)
     throw new Error('Cannot update message because the active prompt could not be cancelled')
   }
-  cancelSessionPermissions(sessionId)
-  cancelSessionElicitations(sessionId)
+  endQuestions(sessionId)
   await settled
 }
 

@@ -116,10 +116,10 @@ export const sidebarFolderRowClass = cn(row, 'h-7.5 px-2 text-qv-ink', fontWeigh
 
 export const sidebarHintClass = cn('px-2 py-1', typeScale.meta)
 
-/** The actions over the end of a row that carries `group relative`; `shown` while a menu or an action of theirs is open. */
-export const rowActionsClass = (shown: boolean) =>
+/** An action over the end of a row that carries `group relative`; `shown` while a menu or an action of the row is open. */
+export const rowActionClass = (shown: boolean) =>
   cn(
-    'absolute inset-y-0 right-1 flex items-center gap-0.5 bg-qv-surface-2 transition-opacity duration-120',
+    'flex h-full items-center bg-qv-surface-2 px-px transition-opacity duration-120',
     !shown && 'opacity-0 group-hover:opacity-100 group-has-focus-visible:opacity-100',
   )
 

@@ -151,8 +151,14 @@ export function ContextWindowIndicator(props: ContextWindowIndicatorProps) {
             event.preventDefault()
           }}
           onCloseAutoFocus={(event) => event.preventDefault()}
-          onEscapeKeyDown={() => trigger.current?.focus()}
-          className={cn('w-[275px] overflow-hidden', placedMotion, layers.overlay, surfaces.overlay)}
+          onEscapeKeyDown={(event) => {
+            // The field for the percentage closes first, and the card stays.
+            const isInField = (event.target as Element).matches('[type=number]')
+            if (isInField) event.preventDefault()
+            const next = isInField ? content : trigger
+            next.current?.focus()
+          }}
+          className={cn('w-[275px] overflow-hidden outline-none', placedMotion, layers.overlay, surfaces.overlay)}
         >
           <ContextBox tokens={tokens} limit={isWindowUnknown ? 0 : limit} />
           <CompactionMenu typed={note} compact={compact} />

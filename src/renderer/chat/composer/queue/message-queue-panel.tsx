@@ -134,7 +134,7 @@ function CollapsedQueue({ isCompacting, expand }: { isCompacting: boolean; expan
   const { formatMessage } = useIntl()
   const { queue } = useComposerScope().composer
   const { entries, isPaused, steering } = useStore(queue)
-  const sendNowText = useSendNowText(messages.sendNow)
+  const sendNowText = useSendNowText()
   const [first, ...others] = entries
   if (!first) return null
   const { id, content, images } = first

@@ -27,7 +27,6 @@ export const messageQueueMessages = defineMessages({
   cancel: { id: 'messageQueue.cancel', defaultMessage: 'Cancel' },
   clickToEdit: { id: 'messageQueue.clickToEdit', defaultMessage: '{content} (Click to edit)' },
   cannotSendWhileEditing: { id: 'messageQueue.cannotSendWhileEditing', defaultMessage: 'Cannot send while editing' },
-  stopAndSend: { id: 'messageQueue.stopAndSend', defaultMessage: 'Stop current processing and send this message now' },
   removeFromQueue: { id: 'messageQueue.removeFromQueue', defaultMessage: 'Remove this message from queue' },
   dragToReorder: { id: 'messageQueue.dragToReorder', defaultMessage: 'Drag messages to reorder priority' },
   afterCompacting: { id: 'messageQueue.afterCompacting', defaultMessage: 'Sends right after compacting' },

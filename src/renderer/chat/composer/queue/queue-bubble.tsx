@@ -3,7 +3,6 @@ import SendHorizontal from 'lucide-react/icons/send-horizontal'
 import X from 'lucide-react/icons/x'
 import { type DragEvent, type KeyboardEvent, useState } from 'react'
 import { useIntl } from 'react-intl'
-import type { MessageDescriptor } from '../../../../i18n/define-messages.ts'
 import { shortened } from '../../../../shared/shortened.ts'
 import { Button, type ButtonProps } from '../../../foundation/kit/button.tsx'
 import { Chip } from '../../../foundation/kit/chip.tsx'
@@ -58,7 +57,7 @@ export function QueueBubble({
   const lost = lostOf(entry)
   const isEditing = rewritten !== undefined
   const [isOver, setOver] = useState(false)
-  const sendNowText = useSendNowText(messages.stopAndSend)
+  const sendNowText = useSendNowText()
   const isMovable = canMove && !isSteering && !isEditing
   const takesDrop = draggedId !== undefined && draggedId !== id && !isSteering
 
@@ -189,11 +188,11 @@ export const SendNowButton = ({ title, ...rest }: ButtonProps) => (
 )
 
 /** What sending an entry now does, or what it does to the loop's running tick. */
-export function useSendNowText(otherwise: MessageDescriptor): string {
+export function useSendNowText(): string {
   const { formatMessage } = useIntl()
   const { tick } = useComposerScope()
   return tick === undefined
-    ? formatMessage(otherwise)
+    ? formatMessage(messages.sendNow)
     : formatMessage(queuedLoopMessages.sendNowSteers, { n: String(tick) })
 }
 
