@@ -186,8 +186,8 @@ export interface Heard {
 interface Options {
   key?: string
   port?: number
-  /** Answers questions, and keeps no list of its models. */
-  isListless?: boolean
+  /** What it answers in place of a list of its models. */
+  listing?: Reply
   /** Answers the question for memories that follows a turn, which is kept apart from the conversation's. */
   review?: Respond
   /** Answers a recording. Without it the server knows nothing of speech. */
@@ -199,7 +199,7 @@ const nothingToRemember = () => ({ text: '{"remember": null}' })
 /** A server for tests that speaks as OpenAI's, Anthropic's and Ollama's do. With a key it answers nobody else. */
 export async function startCompatibleServer(
   respond: Respond,
-  { key = '', port = 0, isListless = false, review = nothingToRemember, transcribe }: Options = {},
+  { key = '', port = 0, listing, review = nothingToRemember, transcribe }: Options = {},
 ) {
   const asked: Asked[] = []
   const reviews: Asked[] = []
@@ -214,7 +214,8 @@ export async function startCompatibleServer(
     if (key && given !== key) return sendWhole(401, { error: { message: `Incorrect API key provided: ${given}` } })
     const path = request.url?.replace('/api/v1/', '/v1/') ?? ''
     if (path === '/v1/key') return sendWhole(200, {})
-    if (path === '/v1/models' && !isListless)
+    if (path === '/v1/models' && listing) return sendWhole(listing.status ?? 200, listing.body ?? {}, listing.headers)
+    if (path === '/v1/models')
       return sendWhole(200, { data: [{ id: 'tiny', context_length: 32_000 }, { id: 'small' }] })
     if (/^\/v1\/models\/.+\/endpoints$/.test(path)) return sendWhole(200, { data: { endpoints: HOSTS } })
     if (path === '/api/tags') return sendWhole(200, { models: [{ name: 'tiny' }, { name: 'small' }] })

@@ -7,6 +7,8 @@ export const ProviderErrorInfo = record({
   transient: boolean,
   said: string,
   detail: string,
+  /** How long the provider wants to be left alone. */
+  retryAfterMs: optional(number),
 })
 export type ProviderErrorInfo = Out<typeof ProviderErrorInfo>
 

@@ -305,6 +305,8 @@ export function providerMethods({ world, models }: Engine): Area {
     },
     '_marlo/unstable/providers/custom/delete': ({ providerId }) => {
       removeCustomProvider(world, providerId)
+      delete kept.value.testModels[providerId]
+      kept.changed()
       keepListing(world, providerId, undefined)
       forgetCheck(providerId)
       giveUpAdopted(world, providerId)

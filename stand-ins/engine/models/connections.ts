@@ -1,9 +1,10 @@
 import type { ProviderStatus } from '../../../src/shared/protocol/providers.ts'
+import { knownModels } from '../world/known-models.ts'
 import { isConfigured, keptOf, type Provider, storedValue } from '../world/providers.ts'
 import { PRACTICE, SWARM, type World } from '../world/world.ts'
 import { forgetAnswer, hasAnswered, keepsNoList, listModels, tryModel } from './ask.ts'
 import { type Endpoint, endpointOf } from './endpoint.ts'
-import { defaultModelOf, keepListing, offeredModels } from './inventory.ts'
+import { chosenModelOf, keepListing, offeredModels } from './inventory.ts'
 import { ProviderFailure } from './provider-failure.ts'
 import { forgetRefusals } from './refusals.ts'
 
@@ -98,7 +99,7 @@ async function runCheck(world: World, provider: Provider, tryIt: typeof tryModel
   try {
     if (practiceKey(world, provider) === 'wrong') checks.set(id, { connectionError: 'The key was not accepted (401).' })
     else {
-      if (isAsked(world, provider)) await prove(world, provider, tryIt)
+      if (isAsked(world, provider) && !(await prove(world, provider, tryIt))) return void checks.delete(id)
       checks.set(id, {})
     }
   } catch (error) {
@@ -106,16 +107,28 @@ async function runCheck(world: World, provider: Provider, tryIt: typeof tryModel
   }
 }
 
-async function prove(world: World, provider: Provider, tryIt: typeof tryModel) {
+/** The server is there, and what it answers instead of a list says nothing of the key. */
+const isListMissing = (error: unknown) =>
+  error instanceof ProviderFailure &&
+  !['network', 'execution'].includes(error.facts.kind) &&
+  ![401, 429].includes(error.facts.status ?? 0)
+
+/** Fails unless the provider answers to its key. False when nobody can know that yet. */
+async function prove(world: World, provider: Provider, tryIt: typeof tryModel): Promise<boolean> {
   const endpoint = reachable(world, provider)
   try {
     keepListing(world, provider.id, await listModels(endpoint))
   } catch (error) {
-    // Without a list only an answer tells whether this is the right address.
-    const model = keepsNoList(error) && defaultModelOf(world, provider)
+    const model = isListMissing(error) && chosenModelOf(world, provider)
+    // A provider that Vesk knows is connected first. Then the person chooses a model, and that proves it.
+    if (!model && keepsNoList(error) && knownModels[provider.id]) return false
     if (!model) throw error
-    await tryIt(endpoint, model)
+    await tryIt(endpoint, model).catch((failure) => {
+      // Who keeps no list has not failed there.
+      throw keepsNoList(error) ? failure : error
+    })
   }
+  return true
 }
 
 /** The ids of the models that a provider offers now. One that keeps no list offers what is known of it. */

@@ -39,13 +39,17 @@ export function offeredModels(world: World, provider: Provider): ListedModel[] {
   return all.length ? all : Object.keys(knownModels[id] ?? {}).map((model) => ({ id: model }))
 }
 
+/** The model that the person has saved or typed. */
+export const chosenModelOf = (world: World, { id, custom }: Provider): string | undefined =>
+  keptOf(world).value.testModels[id] || custom?.models.find(Boolean)
+
+/** The same, or else the best guess. */
 export function defaultModelOf(world: World, provider: Provider): string | undefined {
   const offered = offeredModels(world, provider).map(({ id }) => id)
-  const preferred = [keptOf(world).value.testModels[provider.id], ...(provider.custom?.models ?? [])]
   const known = Object.keys(knownModels[provider.id] ?? {}).flatMap(
     (model) => offered.find((other) => withoutDate(other) === model) ?? [],
   )[0]
-  return preferred.find(Boolean) ?? known ?? offered[0]
+  return chosenModelOf(world, provider) ?? known ?? offered[0]
 }
 
 /** How many tokens each model of a provider can read, as far as anybody knows. */

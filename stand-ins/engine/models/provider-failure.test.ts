@@ -2,11 +2,30 @@ import { expect, it } from 'vitest'
 import type { Endpoint } from './endpoint.ts'
 import { refusalOf } from './provider-failure.ts'
 
-const endpoint = { name: 'Box', secrets: [] } as unknown as Endpoint
+const endpoint = { name: 'Box', secrets: [], hasKey: true } as unknown as Endpoint
 const refusal = (status: number, body: unknown, headers = {}) =>
-  refusalOf(endpoint, { status, text: JSON.stringify(body), address: 'http://box/chat', model: 'wren', headers })
+  refusalOf(endpoint, {
+    status,
+    text: typeof body === 'string' ? body : JSON.stringify(body),
+    address: 'http://box/chat',
+    model: 'wren',
+    headers,
+  })
 
 const QUOTA = 'You exceeded your current quota, please check your plan and billing details.'
+/** What Google answers, where the limit comes after 300 characters. */
+const google = (limit: number, period: string) => [
+  {
+    error: {
+      code: 429,
+      message: `${QUOTA} For more information on this error, head to: https://ai.google.dev/gemini-api/docs/rate-limits. To monitor your current usage, head to: https://ai.dev/usage?tab=rate-limit. \n* Quota exceeded for metric: generativelanguage.googleapis.com/generate_content_free_tier_requests, limit: ${limit}, model: wren\nPlease retry in 17.307893482s.`,
+      details: [
+        { violations: [{ quotaId: `GenerateRequestsPer${period}PerProjectPerModel-FreeTier` }] },
+        { '@type': 'type.googleapis.com/google.rpc.RetryInfo', retryDelay: '17s' },
+      ],
+    },
+  },
+]
 const busy = { kind: 'rate_limit', transient: true }
 const broke = { kind: 'rate_limit', isOutOfCredit: true }
 
@@ -75,6 +94,118 @@ it.each<[string, number, unknown, object]>([
   expect(failure.facts).toMatchObject(facts)
   // Nobody pays because they have to wait.
   if (!failure.facts.isOutOfCredit) expect(failure.message).not.toMatch(/quota|billing|credit/)
+})
+
+const GOOGLES =
+  'Quota exceeded for metric: generativelanguage.googleapis.com/generate_content_free_tier_requests, limit'
+it.each<[string, number, unknown, string, object]>([
+  [
+    'a limit by the minute',
+    429,
+    google(10, 'Minute'),
+    `Box limits how often it can be asked: ${GOOGLES}: 10, model: wren. Wait 18s, then try again.`,
+    { transient: true, retryAfterMs: 17_307.893482 },
+  ],
+  [
+    'a quota by the day, beside a wait that does not help',
+    429,
+    google(250, 'Day'),
+    `Box allows no more questions to “wren” today: ${GOOGLES}: 250, model: wren. Choose another model, or go on tomorrow.`,
+    { kind: 'rate_limit', transient: false },
+  ],
+  [
+    'a model that a free key has not',
+    429,
+    google(0, 'Day'),
+    `Box allows your key no questions to “wren”: ${GOOGLES}: 0, model: wren. Choose another model.`,
+    { kind: 'request', transient: false, isFinal: true },
+  ],
+  [
+    'a quota by the day that fills up again all the time',
+    429,
+    {
+      error: {
+        message:
+          'Rate limit reached for model `wren` on tokens per day (TPD): Limit 100000, Used 99528, Requested 1700. Please try again in 15m51.552s. Need more tokens? Upgrade to Dev Tier today at https://box.example/billing',
+      },
+    },
+    'Box limits how often it can be asked: Rate limit reached for model `wren` on tokens per day (TPD): Limit 100000, Used 99528, Requested 1700. Wait 15m 52s or choose another model, then try again.',
+    { transient: true, retryAfterMs: 951_552 },
+  ],
+  [
+    'a quota by the day without a time',
+    429,
+    { error: { message: 'Rate limit exceeded: free-models-per-day. Add 10 credits to unlock 1000 requests per day' } },
+    'Box allows no more questions to “wren” today: Rate limit exceeded: free-models-per-day. Choose another model, or go on tomorrow.',
+    { transient: false },
+  ],
+  [
+    'an account without credit',
+    403,
+    { code: 'The caller does not have permission', error: "Your team doesn't have any credits yet." },
+    "The credit with Box is used up: Your team doesn't have any credits yet. Add some there, then try again.",
+    { kind: 'rate_limit', isOutOfCredit: true },
+  ],
+  [
+    'a free tier that is used up',
+    403,
+    { error: { message: 'The free tier of the model has been exhausted.', code: 'AllocationQuota.FreeTierOnly' } },
+    'Box did not allow this (403): The free tier of the model has been exhausted.',
+    { kind: 'request', isFinal: true },
+  ],
+  [
+    'a key that may not do this',
+    403,
+    { error: { message: 'Key limit exceeded' } },
+    'Box did not allow this (403): Key limit exceeded. Check that the key is complete and still valid, and what it may be used for.',
+    { kind: 'request', isFinal: true },
+  ],
+  [
+    'a page that says nothing',
+    403,
+    '<html><h1>Forbidden</h1></html>',
+    'Box did not allow this (403). Check that the key is complete and still valid, and what it may be used for.',
+    { kind: 'request', isFinal: true },
+  ],
+  [
+    'words that only begin as a page does',
+    400,
+    { error: { message: '<400> InternalError.Algo: The content field is a required field.' } },
+    'Box refused the question (400): <400> InternalError.Algo: The content field is a required field.',
+    { kind: 'request', isFinal: false },
+  ],
+  [
+    'rules for content',
+    400,
+    { error: { message: 'Input data may be odd.', code: 'data_inspection_failed' } },
+    'The rules of Box allow no answer here: Input data may be odd. Ask in other words, or choose another model.',
+    { kind: 'request', isFinal: true },
+  ],
+  [
+    'a conversation that is too long',
+    400,
+    { error: { message: '<400> InternalError.Algo.InvalidParameter: Range of input length should be [1, 30720]' } },
+    'The conversation is longer than the model can read: <400> InternalError.Algo.InvalidParameter: Range of input length should be [1, 30720].',
+    { kind: 'context_length', contextTokens: 30_720 },
+  ],
+  [
+    'a part of the question that does not suit the model',
+    400,
+    { error: { message: 'With the model wren this shape of a message is not supported' } },
+    'Box refused the question (400): With the model wren this shape of a message is not supported.',
+    { isFinal: false },
+  ],
+  [
+    'a model that is not there',
+    400,
+    { error: { message: 'Model "wren" does not exist' } },
+    'Box does not answer with the model “wren”: Model "wren" does not exist. Choose another model.',
+    { kind: 'request', isFinal: true },
+  ],
+])('tells of %s in the words of the server', (_what, status, body, said, facts) => {
+  const failure = refusal(status, body)
+  expect(failure.message).toBe(said)
+  expect({ ...failure.facts, ...failure.info }).toMatchObject(facts)
 })
 
 it.each<[Record<string, string>, string, string]>([

@@ -51,10 +51,12 @@ export class ProviderFailure extends Error {
   }
 
   get info(): ProviderErrorInfo {
-    const { kind, transient = false, said, detail = said } = this.facts
-    return { class: kind, transient, said, detail }
+    const { kind, transient = false, said, detail = said, retryAfterMs } = this.facts
+    return { class: kind, transient, said, detail, retryAfterMs }
   }
 }
+
+type Meaning = [kind: Kind, said: string, more?: Partial<Facts>]
 
 const LONGEST_DETAIL = 2000
 
@@ -64,7 +66,7 @@ export function withoutSecrets(text: string, secrets: readonly string[]): string
   return longestFirst.reduce((rest, secret) => rest.replaceAll(secret, '••••••••'), text)
 }
 
-/** What the server says, wherever in its answer it says so. */
+/** What the server says, wherever in its answer it says so. A web page says nothing. */
 function wordsIn(answer: unknown): string {
   if (typeof answer === 'string') {
     const text = answer.trim()
@@ -73,7 +75,7 @@ function wordsIn(answer: unknown): string {
         return wordsIn(JSON.parse(text))
       } catch {}
     }
-    return text.startsWith('<') ? '' : text.replace(/\s+/g, ' ').slice(0, 300)
+    return /^<[!?a-z]/i.test(text) ? '' : text
   }
   if (Array.isArray(answer)) return wordsIn(answer[0])
   if (!isRecord(answer)) return ''
@@ -83,21 +85,34 @@ function wordsIn(answer: unknown): string {
   return found.find(Boolean) ?? ''
 }
 
+/** The words as they are quoted in a sentence. */
+const quotable = (text: string) =>
+  text
+    .replace(/\s+/g, ' ')
+    .slice(0, 300)
+    .replace(/^[*\s]+|[.\s]+$/g, '')
+
 const TOO_LONG =
-  /context (length|window|size)|maximum (context|prompt|input|model|sequence) len|(prompt|input|request|messages?)\b((?!image).){0,40}(too long|too large)|exceeds?.{0,40}(context|token)|too many tokens|length of the messages/i
+  /range of input length|context (length|window|size)|maximum (context|prompt|input|model|sequence) len|(prompt|input|request|messages?)\b((?!image).){0,40}(too long|too large)|exceeds?.{0,40}(context|token)|too many tokens|length of the messages/i
 /** Where servers name how much their model reads. */
 const LIMITS = [
   /> ?(\d{4,8})/,
   /(\d{4,8}) maximum/,
+  /input length should be \[\d+, ?(\d{4,8})/,
   /(?:maximum|limit|available|context (?:size|length)|n_ctx)\D{0,40}(\d{4,8})/i,
 ]
-const NO_CREDIT = /insufficient.{0,10}(quota|credit|balance|funds)|credit balance|out of credit/i
+const NO_CREDIT =
+  /insufficient.{0,10}(quota|credit|balance|funds)|credit balance|(out of|used all|any|no)( \w+)? credits?\b|arrearage/i
+/** No other words help, unless they are the person's. */
+const AGAINST_RULES =
+  /content.?(policy|filter|violates|exists risk)|data.?inspection|(inappropriate|sensitive) content/i
 /** The one limit by the minute that no waiting helps: a single question is more than a minute allows. */
 const OVER_LIMIT = /request too large/i
 /** The model wrote a call that its own server cannot read. */
 const BAD_CALL = /tool_use_failed|failed to call a function/i
+/** In words without the model's name. Much else can be invalid or not supported with a model that is there. */
 const NO_MODEL =
-  /model.{0,80}(not (exist|found|available|supported)|does not exist|unknown|invalid|no access)|(unknown|invalid|no such|access to) (the )?model/is
+  /\bmodels?\W*(is |does )?(not (exist|found|available|supported)|unknown|invalid)|(unknown|invalid|no such|access to) (the )?model/i
 
 const UNITS = { ms: 1, s: 1000, m: 60_000, h: 3_600_000 }
 const WAIT =
@@ -112,6 +127,27 @@ function delayOf(headers: IncomingHttpHeaders, text: string): number | undefined
   for (const [, count, unit] of written.toLowerCase().matchAll(/([\d.]+) ?(ms|[smh])/g))
     inText += Number(count) * UNITS[unit as keyof typeof UNITS]
   return [...named, inText].find((ms) => ms > 0)
+}
+
+/** Most limits pass by themselves; that of a day does not, nor does one of nothing, which free keys meet. */
+function limited(name: string, model: string, text: string, words: string, headers: IncomingHttpHeaders): Meaning {
+  const isDaily = /per.?day|daily/i.test(text)
+  // Google names some seconds also for what only another day brings.
+  const retryAfterMs = /PerDay/.test(text) ? undefined : delayOf(headers, text)
+  const sentences = words.split(/(?<=[.!?])\s+|\n/)
+  // The others speak of plans and bills.
+  const limit = quotable(
+    sentences.find((sentence) => /(?<!\S)limit\b/i.test(sentence)) ?? (retryAfterMs ? '' : sentences[0]!),
+  )
+  const why = limit && `: ${limit}`
+  const questions = `questions${model && ` to “${model}”`}`
+  if (/\blimit:? 0(?![\d.])/i.test(limit))
+    return ['request', `${name} allows your key no ${questions}${why}. Choose another model.`, { isFinal: true }]
+  if (isDaily && !retryAfterMs)
+    return ['rate_limit', `${name} allows no more ${questions} today${why}. Choose another model, or go on tomorrow.`]
+  const wait = retryAfterMs ? formatDurationShort(Math.ceil(retryAfterMs / 1000)) : 'a little'
+  const advice = `Wait ${wait}${isDaily ? ' or choose another model' : ''}, then try again.`
+  return ['rate_limit', `${name} limits how often it can be asked${why}. ${advice}`, { transient: true, retryAfterMs }]
 }
 
 interface Refusal {
@@ -129,31 +165,32 @@ export function refusalOf(
 ): ProviderFailure {
   const { name, secrets, hasKey } = endpoint
   const clean = withoutSecrets(text, secrets)
-  const words = wordsIn(clean).replace(/[.\s]+$/, '')
+  const whole = wordsIn(clean)
+  const words = quotable(whole)
   // Two companies can say one sentence and mean different things by it, so the codes are read as well.
   const codes = [...clean.matchAll(/"(?:code|type)\\*": *\\*"(\w+)/g)].map(([, code]) => code)
   const told = [...codes, words].join(' ')
   const detail = `${name} answered with status ${status}${clean.trim() && `: ${clean.trim()}`}`.slice(0, LONGEST_DETAIL)
   const quoted = words && `: ${words}`
-  const failure = (kind: Kind, said: string, more: Partial<Facts> = {}) =>
-    new ProviderFailure({ kind, said, detail, status, ...more })
+  const failure = (...[kind, said, more]: Meaning) =>
+    new ProviderFailure({ kind, said, detail, status, isFinal: status === 403, ...more })
 
   if (status === 402 || NO_CREDIT.test(told))
     return failure('rate_limit', `The credit with ${name} is used up${quoted}. Add some there, then try again.`, {
       isOutOfCredit: true,
       credit: endpoint.credit,
     })
-  if (status === 429 && !OVER_LIMIT.test(words)) {
-    const retryAfterMs = delayOf(headers, clean)
-    // Who says how long has said all that helps: the rest may speak of plans and bills.
-    const [why, wait] = retryAfterMs ? ['', formatDurationShort(Math.ceil(retryAfterMs / 1000))] : [quoted, 'a little']
-    const said = `${name} limits how often it can be asked${why}. Wait ${wait}, then try again.`
-    return failure('rate_limit', said, { transient: true, retryAfterMs })
-  }
+  if (status === 429 && !OVER_LIMIT.test(words)) return failure(...limited(name, model, clean, whole, headers))
   if (BAD_CALL.test(told)) {
     const said = `“${model}” made a mistake when it called a tool. Try again, or choose another model.`
     return failure('no_answer', said, { transient: true })
   }
+  if (AGAINST_RULES.test(told))
+    return failure(
+      'request',
+      `The rules of ${name} allow no answer here${quoted}. Ask in other words, or choose another model.`,
+      { isFinal: true },
+    )
   if (status === 413 || TOO_LONG.test(words)) {
     const limit = LIMITS.map((naming) => naming.exec(clean)?.[1]).find(Boolean)
     return failure('context_length', `The conversation is longer than the model can read${quoted}.`, {
@@ -163,20 +200,28 @@ export function refusalOf(
   if (
     model &&
     [400, 403, 404, 422].includes(status) &&
-    (NO_MODEL.test(words) || (status === 404 && /model/i.test(words)))
+    (NO_MODEL.test(words.replaceAll(model, '')) || (status === 404 && /model/i.test(words)))
   )
     return failure('request', `${name} does not answer with the model “${model}”${quoted}. Choose another model.`, {
       isFinal: true,
     })
   switch (status) {
     case 401:
-    case 403:
-      return failure(
-        'auth',
-        hasKey
-          ? `${name} did not accept the key (${status})${quoted}. Check that it is complete and still valid, then enter it again.`
-          : `${name} asks for a key (${status}). Enter one under Providers, then try again.`,
-      )
+    case 403: {
+      if (!hasKey)
+        return failure(
+          'auth',
+          `${name} asks for a key (${status})${quoted}. Enter one under Providers, then try again.`,
+        )
+      if (status === 401) {
+        const said = `${name} did not accept the key (401)${quoted}. Check that it is complete and still valid, then enter it again.`
+        return failure('auth', said)
+      }
+      // Most often it is about the account, and the server says what.
+      const isAboutKey = !words || /key\b/i.test(words)
+      const advice = isAboutKey ? ' Check that the key is complete and still valid, and what it may be used for.' : ''
+      return failure('request', `${name} did not allow this (403)${quoted}.${advice}`)
+    }
     case 404:
     case 405:
       return failure('endpoint_not_found', `${name} has nothing at ${address} (${status})${quoted}. Check the address.`)

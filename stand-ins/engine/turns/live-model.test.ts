@@ -918,7 +918,7 @@ describe('a provider', () => {
 
   it('that keeps no list of its models is asked a question only while it is not known to answer', async () => {
     let reply: Reply = { text: 'Hello' }
-    const listless = await startCompatibleServer(() => reply, { isListless: true })
+    const listless = await startCompatibleServer(() => reply, { listing: { status: 404 } })
     const { providerId } = await newChat(endpoint('openai', { apiUrl: listless.url, requiresAuth: false }))
     const look = async () => {
       const call = { providerIds: [providerId], checkConnections: true }
@@ -951,7 +951,7 @@ describe('a provider', () => {
   it('that keeps no list of its models is set up with one that is typed, and asked once', async () => {
     const listless = await startCompatibleServer(
       ({ body }) => (body.model === 'tiny' ? { text: 'Hello' } : { status: 404, body: { error: 'No such model' } }),
-      { isListless: true },
+      { listing: { status: 404 } },
     )
     const shed = endpoint('openai', { apiUrl: listless.url, requiresAuth: false })
     const create = (models: string[]) =>
@@ -978,6 +978,56 @@ describe('a provider', () => {
       expect(statuses[0]!.connectionError).toBeUndefined()
     } finally {
       listless.stop()
+    }
+  })
+
+  it('that Vesk knows, and that keeps no list, is not known to take the key until a model has answered', async () => {
+    const listless = await startCompatibleServer(() => ({ text: 'Hello' }), { listing: { status: 404 } })
+    const fields = [
+      { key: 'OPENROUTER_HOST', value: listless.url },
+      { key: 'OPENROUTER_API_KEY', value: KEY },
+    ]
+    const save = async (change: object) =>
+      (await client.call('_marlo/unstable/providers/config/save', { providerId: 'openrouter', fields: [], ...change }))
+        .status
+    try {
+      expect(await save({ fields })).toMatchObject({ isConfigured: true, connectionChecked: false })
+      expect(listless.asked).toEqual([])
+      expect(await save({ testModel: 'tiny' })).toMatchObject({ connectionChecked: true, testModel: 'tiny' })
+    } finally {
+      listless.stop()
+    }
+  })
+
+  it.each<[string, Reply]>([
+    ['a web page', { headers: { 'content-type': 'text/html' }, body: '<!DOCTYPE html><p>Welcome</p>' }],
+    ['a refusal', { status: 400, body: { error: { message: 'No project' } } }],
+    ['a prohibition', { status: 403, body: { error: { message: 'Not for you' } } }],
+    ['a failure', { status: 500, body: { error: { message: 'Boom' } } }],
+  ])('that answers its list with %s is proved by the model that is typed, and by no other', async (_what, listing) => {
+    const barn = await startCompatibleServer(
+      ({ body }) => (body.model !== 'huge' ? { text: 'Hello' } : { status: 404, body: { error: 'No such model' } }),
+      { listing },
+    )
+    const request = endpoint('openai', { apiUrl: barn.url, displayName: 'Barn' })
+    const create = (models: string[]) => client.call('_marlo/unstable/providers/custom/create', { ...request, models })
+    const failure = async (answer: Promise<{ status: ProviderStatus }>) => (await answer).status.connectionError
+    try {
+      const listFailure = await failure(create([]))
+      expect(listFailure).toMatch(/no list of models|No project|Not for you|Boom/)
+      expect(barn.asked).toEqual([])
+      expect(await failure(create(['huge']))).toBe(listFailure)
+      const { providerId, status } = await create(['tiny'])
+      expect(status.connectionError).toBeUndefined()
+
+      const save = { providerId, fields: [], testModel: 'small' }
+      expect(await failure(client.call('_marlo/unstable/providers/config/save', save))).toBeUndefined()
+      expect(barn.asked.map(({ body }) => body.model)).toEqual(['huge', 'tiny', 'small'])
+      // Another that is called the same begins anew.
+      await client.call('_marlo/unstable/providers/custom/delete', { providerId })
+      expect(await create(['tiny'])).toMatchObject({ providerId, status: { testModel: null } })
+    } finally {
+      barn.stop()
     }
   })
 

@@ -181,14 +181,14 @@ class Conversation {
   #withoutAnswer(reason?: string): ProviderFailure {
     const [name, model] = [this.#endpoint.name, `“${this.#model}”`]
     if (isCutOff(reason)) {
-      const said = `${model} wrote as much as it may at once, and had not come to its answer. Send your message again, or choose another model.`
+      const said = `${model} wrote as much as it may at once, and had not come to its answer. Try again, or choose another model.`
       return new ProviderFailure({ kind: 'output_limit', said, transient: true })
     }
     if (isAgainstRules(reason)) {
       const said = `The rules of ${name} allow no answer here. Ask in other words, or choose another model.`
       return new ProviderFailure({ kind: 'no_answer', said })
     }
-    const said = `${model} of ${name} answered nothing. Send your message again, or choose another model.`
+    const said = `${model} of ${name} answered nothing. Try again, or choose another model.`
     return new ProviderFailure({ kind: 'no_answer', said, transient: true })
   }
 
@@ -264,8 +264,9 @@ class Conversation {
         // Who names a short time may do so again and again.
         const wait = Math.max(retryAfterMs ?? 0, RETRIES_MS[attempt] ?? Number.POSITIVE_INFINITY)
         if (!transient || isUnreachable || wait > LONGEST_RETRY_MS) throw error
-        const tell = (when: string) =>
-          turn.tell({ type: 'progress', message: `${said.split('. ', 1)[0]}. I try again ${when}` })
+        // What the limit is would fill the line, and passes.
+        const [what] = said.split(kind === 'rate_limit' ? /[:.] / : '. ', 1)
+        const tell = (when: string) => turn.tell({ type: 'progress', message: `${what}. I try again ${when}` })
         tell(`in ${Math.ceil(wait / 1000)} s`)
         await pause(turn, wait)
         tell('now')

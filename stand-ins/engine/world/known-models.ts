@@ -20,7 +20,11 @@ export const knownModels: Record<string, Record<string, KnownModel>> = {
     'claude-opus-4-5': { context: 200_000, output: 64_000, reasoning: true, price: [5, 25] },
     'claude-haiku-4-5': { context: 200_000, output: 64_000, reasoning: true, price: [1, 5] },
   },
-  google: { 'gemini-2.5-pro': { context: 1_048_576, output: 65_536, reasoning: true, price: [1.25, 10] } },
+  google: {
+    // A free key has this one, and not the next.
+    'gemini-2.5-flash': { context: 1_048_576, output: 65_536, reasoning: true, price: [0.3, 2.5] },
+    'gemini-2.5-pro': { context: 1_048_576, output: 65_536, reasoning: true, price: [1.25, 10] },
+  },
   aws_bedrock: { 'anthropic.claude-sonnet-4': { context: 200_000, output: 64_000, reasoning: true } },
   azure_openai: { 'gpt-4o': { context: 128_000, output: 16_384 } },
   alibaba: { 'qwen-max': { context: 32_768, output: 8192 } },

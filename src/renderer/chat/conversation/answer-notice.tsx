@@ -18,6 +18,8 @@ export interface AnswerNoticeProps<Found> extends AnswerEnding {
   hasAnswer: boolean
   /** Its message is the last of the conversation. */
   isLive: boolean
+  /** Its turn has called a tool, so that asking again goes on from there. */
+  hasWorked: boolean
   /** Asks again. Absent when the chat has gone on, and when the prompt cannot be sent again as it was. */
   onRetry?: () => void
   /** Asks again, and has that one turn answered by a node. There whenever `onRetry` is. */
@@ -30,7 +32,7 @@ interface Reading<Found> {
   found: Found
 }
 
-type Drawn = (facts: Pick<AnswerNoticeProps<never>, 'hasAnswer' | 'isLive' | 'onRetry' | 'onAnswerOn'>) => ReactNode
+type Drawn = (facts: Omit<AnswerNoticeProps<never>, 'found' | keyof AnswerEnding>) => ReactNode
 
 /** Recognises an ending, and draws what there is to say about it. */
 export type AnswerNotice = (ending: AnswerEnding) => { answer: string; draw: Drawn } | undefined

@@ -89,7 +89,7 @@ export function AssistantMessage({
           onSubmit={controller.get().submitElicitationResponse}
         />
       )}
-      {!isStreaming && draw?.({ hasAnswer, isLive: isLast, onRetry, onAnswerOn })}
+      {!isStreaming && draw?.({ hasAnswer, isLive: isLast, hasWorked, onRetry, onAnswerOn })}
       {isDated && (
         <Dated created={message.created}>{canCopy && <CopyMessageButton text={answer} contentRef={text} />}</Dated>
       )}

@@ -12,7 +12,8 @@ afterEach(cleanup)
 function showDropOf(peer: string) {
   const text = `${ERROR_TAIL}${LINK_RELAY_FAILED}Link peer '${peer}' lost this request in flight`
   const { draw } = linkDropNotice({ message: { id: `answer-of-${peer}` } as ChatMessage, text })!
-  return render(<IntlProvider locale="en">{draw({ hasAnswer: false, isLive: true })}</IntlProvider>).container
+  return render(<IntlProvider locale="en">{draw({ hasAnswer: false, isLive: true, hasWorked: false })}</IntlProvider>)
+    .container
 }
 
 test('a drop that names no Mac takes the name from the route to that Mac, and keeps it when the route is gone', () => {

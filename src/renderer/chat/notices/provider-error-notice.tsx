@@ -6,9 +6,14 @@ import { answerBeforeProviderError } from './answer-ending.ts'
 import { FailureNotice } from './failure-notice.tsx'
 import { providerErrorMessages as messages } from './messages.ts'
 
-function ProviderErrorNotice({ found: error, onRetry }: AnswerNoticeProps<ProviderErrorInfo>) {
+/** Longer than anybody takes for a moment. */
+const LONG_MS = 60_000
+
+function ProviderErrorNotice({ found: error, hasWorked, onRetry }: AnswerNoticeProps<ProviderErrorInfo>) {
   const { formatMessage } = useIntl()
-  const { transient, said, detail } = error
+  const { transient, said, detail, retryAfterMs = 0 } = error
+  // Nobody sends the same again to go on with the work, or before a wait is over that they just read of.
+  const advice = !transient ? messages.permanent : !hasWorked && retryAfterMs <= LONG_MS && messages.transient
   return (
     <FailureNotice
       name="provider-error"
@@ -21,7 +26,7 @@ function ProviderErrorNotice({ found: error, onRetry }: AnswerNoticeProps<Provid
       detailsTestId="provider-error-detail"
     >
       {said && <p data-testid="provider-error-said">{redactRelayTokens(said)}</p>}
-      <p data-testid="provider-error-advice">{formatMessage(transient ? messages.transient : messages.permanent)}</p>
+      {advice && <p data-testid="provider-error-advice">{formatMessage(advice)}</p>}
     </FailureNotice>
   )
 }

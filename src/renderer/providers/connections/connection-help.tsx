@@ -6,10 +6,10 @@ import { connectionHelpMessages as messages } from './messages.ts'
 /** What providers, servers and networks say, in the words that most of them use. */
 const signs: [keyof typeof messages, RegExp][] = [
   ['limit', /\b(402|429)\b|rate.?limit|quota|too many requests|insufficient|billing|credit/i],
-  ['key', /\b(401|403)\b|unauthori[sz]ed|forbidden|authenticat|credential|\b(api.?)?key\b|token (is )?invalid/i],
+  ['key', /\b401\b|unauthori[sz]ed|forbidden|authenticat|credential|\b(api.?)?key\b|token (is )?invalid/i],
   [
     'address',
-    /ECONN|ENOTFOUND|EAI_AGAIN|EHOST|ETIMEDOUT|fetch failed|unreachable|(not|cannot|can't) (be )?reach|refused|timed? ?out|certificate|did not answer|invalid url/i,
+    /ECONN|ENOTFOUND|EAI_AGAIN|EHOST|ETIMEDOUT|fetch failed|unreachable|(not|cannot|can't) (be )?reach|connection refused|timed? ?out|certificate|did not answer|invalid url/i,
   ],
   ['model', /\bmodel\b|\b404\b/i],
 ]

@@ -32,5 +32,7 @@ it.each([
   ['The model `gpt-9` does not exist or you do not have access to it.', 'model'],
   ['429 You exceeded your current quota', 'limit'],
   ['Nothing is running at http://localhost:1 yet. Start the local server, then try again.', null],
+  ['xAI did not allow this (403): The free tier of the model is used up.', 'model'],
+  ['Shed refused the question (400): No project.', null],
   ['Something else', null],
 ])('helps with “%s”: %s', (error, help) => expect(connectionHelp(error)).toBe(help))
