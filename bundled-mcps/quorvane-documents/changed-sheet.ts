@@ -1,20 +1,39 @@
 import { setImmediate } from 'node:timers/promises'
 import { type CellFormat, numberFrom } from './cell-format.ts'
 import type { CellStyles } from './cell-styles.ts'
-import { spills } from './formula-text.ts'
+import { spills, storedFormula } from './formula-text.ts'
 import { escapeXml } from './office-package.ts'
 import {
   addressOf,
+  areaName,
   areaOf,
   attributeIn,
   type Cell,
+  COLUMNS,
+  decoded,
   encoded,
+  fromXml,
   type Place,
+  ROWS,
+  type SharedStrings,
   type SheetText,
+  textIn,
   toCellText,
 } from './sheet-text.ts'
 
 export type CellValue = string | number | boolean | null
+
+export interface CellWrite {
+  sheet: string
+  /** Where the first value goes. */
+  cell?: string
+  /** The table that all this belongs to. */
+  table?: string
+  rows: CellValue[][]
+}
+
+/** The most that spreadsheet programs take. */
+const LONGEST_CELL = 32_767
 
 /** What becomes of a cell: it gets a value, or its formula stays and has to be calculated anew. */
 export type CellChange =
@@ -45,6 +64,41 @@ export const newValue = (change: CellChange | undefined): CellValue =>
 
 export const newFormula = (change: CellChange | undefined): string | undefined =>
   isFormula(newValue(change)) ? String(newValue(change)).slice(1) : undefined
+
+/** The values with their places. */
+export function* valuesOf({ sheet, rows }: CellWrite, start: Place): Generator<Place & { value: CellValue }> {
+  for (const [i, values] of rows.entries())
+    for (const [j, value] of values.entries()) {
+      const place = { row: start.row + i, column: start.column + j }
+      if (place.row >= ROWS || place.column >= COLUMNS) throw new Error(`"${sheet}" has no room for all values.`)
+      yield { ...place, value: checked(value, place) }
+    }
+}
+
+function checked(value: CellValue, place: Place): CellValue {
+  if (typeof value !== 'string') return value
+  // A formula could not calculate with an empty text.
+  if (value === '') return null
+  if (value.length > LONGEST_CELL)
+    throw new Error(`The text for ${addressOf(place)} is too long: a cell holds ${LONGEST_CELL} characters.`)
+  return isFormula(value) ? `=${storedFormula(value.slice(1))}` : value
+}
+
+/** Tells whether cells hold values already, however these came to stand there. */
+export const sameValue =
+  (strings: SharedStrings, styles: CellStyles, startsIn1904: boolean) =>
+  ({ tag, content }: Cell, value: CellValue): boolean => {
+    if (value === null) return false
+    const [, formula] = /<(?:[\w.-]+:)?f(?:\s[^>]*)?>([^<]*)</.exec(content) ?? []
+    const [, stored = ''] = /<(?:[\w.-]+:)?v(?:\s[^>]*)?>([^<]*)</.exec(content) ?? []
+    const type = attributeIn(tag, 't')
+    if (formula !== undefined) return value === `=${fromXml(decoded(formula))}`
+    if (type === 's' || type === 'inlineStr')
+      return String(value) === (type === 's' ? strings.at(Number(stored)) : textIn(decoded(content)))
+    const format = styles.formatOf(Number(attributeIn(tag, 's') ?? 0))
+    const number = typeof value === 'string' ? numberFrom(value, format, startsIn1904, format)?.number : value
+    return Number(number) === Number(stored)
+  }
 
 /** What the whole workbook knows about its cells. */
 export interface CellWorld {
@@ -190,7 +244,6 @@ function headOf(sheet: SheetText, changes: Changes<CellChange>): string {
       area.bottom = Math.max(area.bottom, row)
       area.right = Math.max(area.right, column)
     }
-    const last = addressOf({ row: area.bottom, column: area.right })
-    return `${tag}${addressOf({ row: area.top, column: area.left })}:${last}"`
+    return `${tag}${areaName(area)}"`
   })
 }

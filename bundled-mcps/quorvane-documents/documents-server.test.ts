@@ -157,8 +157,12 @@ it('reads and changes the cells of a workbook that another program wrote', async
   for (const write of [
     { sheet: 'Data', cell: '1A', rows: [[1]] },
     { sheet: 'a/b', rows: [[1]] },
+    { sheet: 'Data', rows: [[1]] },
+    { sheet: 'Data', table: 'Costs', rows: [[1]] },
   ])
-    await expect(tools.call('write_cells', { path, writes: [write] })).rejects.toThrow(/no cell|cannot name a sheet/)
+    await expect(tools.call('write_cells', { path, writes: [write] })).rejects.toThrow(
+      /no cell|cannot name a sheet|is not empty|no table "Costs"/,
+    )
 })
 
 it('arranges the pages of PDFs and fills in their forms', async () => {

@@ -138,7 +138,7 @@ export function createDocumentsServer(outputDir = process.env.DOC_OUTPUT_DIR): M
     {
       title: 'Write cells of a workbook',
       description:
-        'Writes rows of values into an Excel file. A file or a sheet that is not there yet is created. Values directly under a table become its rows, so leave a row free above others.',
+        'Writes rows of values into an Excel file. A file or a sheet that is not there yet is created. What stands below or beside a table only belongs to it when "table" says so: read_document names the tables. Totals and notes go in a write of their own, without "table".',
       inputSchema: z.object({
         path: newPath('.xlsx'),
         name: newName('.xlsx'),
@@ -146,7 +146,16 @@ export function createDocumentsServer(outputDir = process.env.DOC_OUTPUT_DIR): M
           .array(
             z.object({
               sheet: z.string().describe('The name of the sheet'),
-              cell: z.string().default('A1').describe('Where the first value goes'),
+              cell: z
+                .string()
+                .optional()
+                .describe('Where the first value goes. Only new rows of a table and an empty sheet need none'),
+              table: z
+                .string()
+                .optional()
+                .describe(
+                  'Only for new rows or columns of a table that exists: its name. Without "cell", rows go to its end. Values go by its columns from the left; null keeps what a column calculates. A new column begins with its name in the row of heads',
+                ),
               rows: z
                 .array(z.array(z.union([z.string(), z.number(), z.boolean(), z.null()])))
                 .describe(

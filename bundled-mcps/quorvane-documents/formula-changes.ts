@@ -7,6 +7,7 @@ import {
   areaOf,
   attributeIn,
   COLUMNS,
+  holds,
   type Place,
   placesIn,
   ROWS,
@@ -16,22 +17,30 @@ import {
 } from './sheet-text.ts'
 import type { Growth } from './table-growth.ts'
 import { lostColumn, type RenamedColumn } from './table-heads.ts'
-import { CLOCK, touchedFormulas } from './touched-formulas.ts'
+import { CLOCK, type TouchedFormula, touchedFormulas } from './touched-formulas.ts'
 import type { WorkbookFile } from './workbook-file.ts'
 
-/** Adds what new values do to the formulas of all sheets, and gives the number of those that wait for their result. */
+/**
+ * Adds what new values do to the formulas of all sheets. Gives the number of those that wait for their result, and those
+ * that read what was a formula.
+ */
 export async function changeFormulas(
   file: WorkbookFile,
   texts: SheetText[],
   changes: Changes<CellChange>[],
   renamed: RenamedColumn[],
   growth: Growth,
-): Promise<number> {
+): Promise<{ waiting: number; readers: TouchedFormula[] }> {
   const written = changes.flatMap((cells, sheet) => Array.from(cells.places(), (place) => ({ sheet, ...place })))
   const added = written.flatMap(({ sheet, ...place }) => {
-    const text = newFormula(changes[sheet]!.at(place))
+    const change = changes[sheet]!.at(place)
+    const text = growth.formula(newFormula(change) ?? '', sheet, place)
+    if (text) changes[sheet]!.set(place, { ...change, value: `=${text}` })
     return text ? [{ sheet, place, text }] : []
   })
+  const hasNew = growth.tables.length > 0
+  const lost: typeof written = []
+  const totals = file.tables().filter(({ area, data }) => data.bottom < area.bottom)
   written.push(CLOCK)
   demandNames(file, renamed)
   /** Formulas that get a text of their own. */
@@ -41,7 +50,16 @@ export async function changeFormulas(
     for (const formula of texts[sheet]!.formulas()) {
       if (attributeIn(formula.tag, 't') !== 'shared')
         for (const place of emptiedBy(formula, changes[sheet]!)) written.push({ sheet, ...place })
-      if (changes[sheet]!.at(formula)) continue
+      const change = changes[sheet]!.at(formula)
+      if (change && !newFormula(change)) {
+        const table = totals.find(
+          ({ area, ...table }) => table.sheet === sheet && holds({ ...area, top: area.bottom }, formula),
+        )
+        if (table)
+          throw new Error(`Only a formula replaces ${addressOf(formula)}, a total of the table "${table.name}".`)
+        lost.push({ sheet, row: formula.row, column: formula.column })
+      }
+      if (change) continue
       demandColumns(formula.text, addressOf(formula), renamed)
       const { from } = formula
       const isLost = from && (changes[sheet]!.at(from) || growth.formula(from.text, sheet, from) !== from.text)
@@ -50,18 +68,22 @@ export async function changeFormulas(
       if (text !== formula.text) freed[sheet]!.set(formula, text)
       yield text === formula.text ? formula : { ...formula, text, from: undefined }
     }
+    // What belongs to a table now may be calculated from it.
+    for (const { place, text } of hasNew ? added.filter((one) => one.sheet === sheet) : [])
+      yield { ...place, text, tag: '', cellTag: '', isNew: true }
   }
 
-  const touched = await touchedFormulas(
+  const { touched, readers } = await touchedFormulas(
     texts.map((_, sheet) => watched(sheet)),
-    { written, open: openAreas(added) },
+    { written, lost, open: openAreas(added), hasNew },
     file.names(),
   )
+  const stale = touched.filter(({ isNew }) => !isNew)
   for (const [sheet, formulas] of freed.entries())
     for (const place of formulas.places()) changes[sheet]!.set(place, { formula: formulas.at(place), isStale: false })
-  for (const { sheet, area } of touched)
+  for (const { sheet, area } of stale)
     for (const place of placesIn(area)) changes[sheet]!.set(place, { formula: freed[sheet]!.at(place), isStale: true })
-  return touched.length + added.length
+  return { waiting: stale.length + added.length, readers: readers.filter(({ isNew }) => !isNew) }
 }
 
 /** By sheet, where new formulas may come to fill cells beside their own. */

@@ -1,295 +1,253 @@
 import { tokenize } from '@borgar/fx/xlsx'
-import type { Element } from '@xmldom/xmldom'
-import { numberFrom } from './cell-format.ts'
-import { type CellChange, type CellValue, type Changes, isFormula, newFormula, newValue } from './changed-sheet.ts'
+import {
+  type CellChange,
+  type CellValue,
+  type CellWrite,
+  Changes,
+  newFormula,
+  newValue,
+  valuesOf,
+} from './changed-sheet.ts'
 import { formulaFiller } from './formula-text.ts'
-import { childOf, elementsOf } from './office-package.ts'
+import { childOf } from './office-package.ts'
 import {
   type Area,
   addressOf,
+  areaAt,
+  areaName,
   areaOf,
   attributeIn,
+  type Cell,
   columnName,
   holds,
+  isCalculated,
   isFilled,
-  numberOf,
   overlap,
   type Place,
+  placeOf,
   ROWS,
   type SheetText,
-  type StoredFormula,
   sizeOf,
 } from './sheet-text.ts'
-import { Growth } from './table-growth.ts'
-import { areasRead, type Names, touchedFormulas } from './touched-formulas.ts'
-import type { Sheet, WorkbookFile } from './workbook-file.ts'
-
-/**
- * What is written directly under a table of Excel becomes a row of it, as when a person types there, so that sums do not
- * leave it out. Its columns go on with their formulas and their looks. A line that is itself calculated from the table,
- * such as its total, stays outside, since there it would count itself. So does a number that is the sum of its column.
- */
-export async function growTables(
-  file: WorkbookFile,
-  sheets: Sheet[],
-  texts: SheetText[],
-  changes: Changes<CellChange>[],
-): Promise<{ growth: Growth; remarks: string[] }> {
-  const names = file.names()
-  const found: (NewRows & { sheet: number; table: Element })[] = []
-  for (const [sheet, { part }] of sheets.entries()) {
-    if (changes[sheet]!.rows.size === 0) continue
-    const tables = file.pack
-      .relations(part)
-      .filter(({ type, target }) => type === 'table' && file.pack.has(target))
-      .map(({ target }) => file.pack.xml(target).documentElement!)
-    for (const table of tables) {
-      const others = tables.filter((other) => other !== table).map((other) => areaOf(other.getAttribute('ref') ?? ''))
-      const rows = await newRows(table, others, { sheet, texts, changes, names })
-      if (rows) found.push({ ...rows, sheet, table })
-    }
-  }
-  const growth = new Growth(
-    found.filter(({ before, bottom }) => bottom > before.bottom),
-    names.sheet,
-  )
-  const remarks: string[] = []
-  for (const { sheet, table, ...rows } of found) {
-    const title = `table "${table.getAttribute('displayName') ?? ''}"`
-    const { name } = sheets[sheet]!
-    if (rows.bottom > rows.before.bottom) {
-      for (const element of [table, childOf(table, 'autoFilter'), childOf(table, 'sortState')]) {
-        const ref = element?.getAttribute('ref')
-        if (ref) element!.setAttribute('ref', ref.replace(/\d+$/, String(rows.bottom + 1)))
-      }
-      const reached = (formula: string, place: Place) => growth.formula(formula, sheet, place)
-      const filled = fillColumns(table, texts[sheet]!, changes[sheet]!, rows, reached)
-      const calculated = filled.length > 0 ? `, with the formulas of ${filled.join(', ')}` : ''
-      remarks.push(`The ${title} now goes on to row ${rows.bottom + 1} of "${name}"${calculated}.`)
-    }
-    if (rows.apart)
-      remarks.push(`From row ${rows.apart.row + 1} of "${name}" on nothing is part of the ${title}, ${rows.apart.why}.`)
-  }
-  return { growth, remarks }
-}
-
-/** What columns calculate in each row. */
-type ColumnFormulas = Map<number, (place: Place) => string>
+import type { GrownTable } from './table-growth.ts'
+import { sameName, type Table, type WorkbookFile } from './workbook-file.ts'
 
 interface World {
-  sheet: number
-  texts: SheetText[]
-  changes: Changes<CellChange>[]
-  names: Names
-}
-
-interface NewRows {
-  /** The rows of data that the table had, and the last one that it has now. */
-  before: Area
-  hasHead: boolean
-  bottom: number
-  formulas: ColumnFormulas
-  /** The first line under it that is none of its rows. */
-  apart?: { row: number; why: string }
-}
-
-async function newRows(table: Element, others: Area[], world: World): Promise<NewRows | undefined> {
-  const { sheet, names } = world
-  const [text, changes] = [world.texts[sheet]!, world.changes[sheet]!]
-  const area = areaOf(table.getAttribute('ref') ?? '')
-  const hasHead = table.getAttribute('headerRowCount') !== '0'
-  const hasTotals = Number(table.getAttribute('totalsRowCount') ?? 0) > 0
-  const before = { ...area, top: area.top + (hasHead ? 1 : 0), bottom: area.bottom - (hasTotals ? 1 : 0) }
-
-  const isAmong = (areas: Area[], row: number) =>
-    areas.some((other) => overlap(other, { ...area, top: row, bottom: row }))
-  const isInside = ({ column }: { column: number }) => column >= area.left && column <= area.right
-  const end = text.findRow(before.bottom)
-  /** Whether something stays there that was not written now. */
-  const isKept = (row: number) => {
-    const present = text.findRow(row, end)
-    const cells = present.number === row ? text.cellsIn(present).filter(isInside) : []
-    return cells.some((cell) => isFilled(cell) && !changes.at({ row, column: cell.column }))
-  }
-  const givenIn = (row: number) =>
-    Array.from(changes.rows.get(row)?.keys() ?? [], (column) => ({ row, column }))
-      .filter(isInside)
-      .filter((place) => (newValue(changes.at(place)) ?? '') !== '')
-  const next = before.bottom + 1
-  let start = next
-  // A few lines, such as totals, may stand between.
-  if (!changes.rows.has(next)) while (start < next + 10 && isKept(start) && !isAmong(others, start)) start++
-  if (givenIn(start).length === 0 || (start > next && isAmong(others, start))) return
-
-  const { last, formulas } = formulasAt(text, changes, before)
-  const endless = new Growth([{ sheet, before, hasHead, bottom: ROWS - 1 }], names.sheet)
-  /** Whether somebody wrote what the column calculates, be it as it stands after the table has grown. */
-  const continues = (place: Place): boolean => {
-    const [own, written] = [last.get(place.column)?.(place), newFormula(changes.at(place))].map(
-      // `$` only counts when a formula is filled into other cells.
-      (formula) => formula && endless.formula(formula, sheet, place).replace(/[$\s]/g, '').toUpperCase(),
-    )
-    return own !== undefined && own === written
-  }
-  const ownFormula = (place: Place) => (continues(place) ? undefined : newFormula(changes.at(place)))
-  const readsTable = readerOf(before, ownFormula, world)
-  const sumIn = sumFinder(text, changes, before)
-  const taken = [...others, ...text.merged()]
-  const rows: NewRows = { before, hasHead, bottom: before.bottom, formulas }
-  let why: string | undefined
-  for (let row = start; ; row++) {
-    const given = givenIn(row)
-    if (given.length === 0) break
-    const sum = sumIn(given)
-    let result = sum
-    for (const place of given) if (!result && (await readsTable(place))) result = place
-    // New totals.
-    if (hasTotals && row === area.bottom && result) continue
-    if (hasTotals || start > next || isAmong(taken, row) || isKept(row))
-      why ??= `since another table, totals, merged or filled cells stand in row ${(start > next ? next : row) + 1}. Insert rows above that in a spreadsheet program`
-    else if (result)
-      why ??= `since ${addressOf(result)} is ${sum ? 'its sum' : 'calculated from it'}. Its rows go above that`
-    // Words alone are a note, unless rows follow: the columns would calculate something from nothing there.
-    const words = given.length === 1 && area.right > area.left ? newValue(changes.at(given[0]!)) : ''
-    if (!isFormula(words) && /\p{L}{2}/u.test(String(words))) continue
-    if (why) return { ...rows, apart: { row, why } }
-    for (const place of given.filter(continues)) {
-      formulas.set(place.column, last.get(place.column)!)
-      changes.set(place, { value: null })
-    }
-    rows.bottom = row
-  }
-  return rows
+  text: SheetText
+  changes: Changes<CellChange>
+  /** Where the other tables of the sheet are. */
+  others: Area[]
+  /** Whether a cell holds a value already, as when the same is written again. */
+  isSame: (cell: Cell, value: CellValue) => boolean
 }
 
 /**
- * Tells of one line after the other where it holds the sum of a column, if all its numbers are such sums, and counts it
- * for the next ones. Two numbers are too few: after 1 and 2 comes 3.
+ * Writes what belongs to tables because whoever writes it says so: rows below the last one, and columns that get a name.
+ * The columns go on with their formulas and their looks.
  */
-function sumFinder(sheet: SheetText, changes: Changes<CellChange>, table: Area): (line: Place[]) => Place | undefined {
-  const sums: number[] = []
-  const counts: number[] = []
-  const add = (column: number, number: number) => {
-    sums[column] = (sums[column] ?? 0) + number
-    if (number) counts[column] = (counts[column] ?? 0) + 1
-  }
-  const numberAt = (place: Place) => numberIn(newValue(changes.at(place)))
-  for (let row = sheet.findRow(table.top); row.number <= table.bottom; row = sheet.rowAfter(row))
-    for (const cell of sheet.cellsIn(row)) {
-      const isUnknown = isFilled(cell) && !attributeIn(cell.tag, 't')
-      if (!changes.at({ row: row.number, column: cell.column }))
-        add(cell.column, numberOf(cell) ?? (isUnknown ? Number.NaN : 0))
-    }
-  for (const place of changes.places()) if (holds(table, place)) add(place.column, numberAt(place))
-  return (line) => {
-    const numbers = line.filter((place) => numberAt(place) !== 0)
-    const isSum = (place: Place) => counts[place.column]! > 2 && Math.abs(sums[place.column]! - numberAt(place)) < 1e-6
-    const sum = numbers.every(isSum) ? numbers[0] : undefined
-    for (const place of line) add(place.column, numberAt(place))
-    return sum
-  }
+export function growTables(
+  file: WorkbookFile,
+  writes: CellWrite[],
+  texts: SheetText[],
+  changes: Changes<CellChange>[],
+  isSame: World['isSame'],
+): (GrownTable & { remark: string })[] {
+  const names = new Set(writes.map((write) => tableFor(file, write)))
+  return Array.from(names, (name) => {
+    const own = writes.filter((write) => sameName(write.table!.trim(), name))
+    const table = file.tables().find((one) => one.name === name)!
+    const { sheet } = table
+    const others = file.tables().filter((one) => one.sheet === sheet && one.name !== name)
+    const world = { text: texts[sheet]!, changes: changes[sheet]!, others: others.map(({ area }) => area), isSame }
+    return growTable(table, own, world)
+  })
 }
 
-/** Nobody knows yet what a formula gives. */
-function numberIn(value: CellValue): number {
-  if (isFormula(value)) return Number.NaN
-  if (typeof value !== 'string') return typeof value === 'number' ? value : 0
-  const found = numberFrom(value, { kind: 'plain' }, false, { kind: 'plain' })
-  return found && ['plain', 'money'].includes(found.format.kind) ? found.number : 0
+function tableFor(file: WorkbookFile, { sheet, table = '' }: CellWrite): string {
+  const sheetOf = (one: Table) => file.sheets()[one.sheet]!.name
+  const tables = file.tables()
+  const found = tables.find((one) => sameName(one.name, table.trim()) && sameName(sheetOf(one), sheet))
+  if (found) return found.name
+  const known = tables.map((one) => `"${one.name}" on "${sheetOf(one)}"`).join(', ')
+  throw new Error(
+    `There is no table "${table}" on "${sheet}". The tables: ${known || 'none'}. Other cells need no "table".`,
+  )
 }
 
-/** Tells of what is written under a table whether it reads that, directly or through others. */
-function readerOf(
-  table: Area,
-  ownFormula: (place: Place) => string | undefined,
-  { sheet, texts, changes, names }: World,
-): (place: Place) => Promise<boolean> {
-  function* formulasOf(text: SheetText, number: number): Generator<StoredFormula> {
-    for (const formula of text.formulas()) {
-      const isOfTable = number === sheet && holds(table, formula)
-      if (!isOfTable && !changes[number]!.at(formula)) yield { ...formula, cellTag: '' }
-    }
-    for (const place of changes[number]!.places()) {
-      const text = number === sheet ? ownFormula(place) : newFormula(changes[number]!.at(place))
-      if (text) yield { ...place, cellTag: '', tag: '', text }
-    }
-  }
-  let readers: Set<string> | undefined
-  return async (place) => {
-    const formula = ownFormula(place)
-    if (!formula) return false
-    const areas = areasRead(formula, sheet, place.row, names)
-    const isIn = (area: Area & { sheet: number }, top: number) =>
-      area.sheet === sheet && overlap(area, { ...table, top, bottom: Math.max(top, place.row - 1) })
-    if (!areas || areas.some((area) => isIn(area, table.top))) return true
-    // What stands beside it is looked at for itself.
-    if (areas.every((area) => sizeOf(area) === 1 && isIn(area, place.row))) return false
-    readers ??= new Set(
-      (await touchedFormulas(texts.map(formulasOf), { written: [], open: { [sheet]: table } }, names))
-        .filter((reader) => reader.sheet === sheet)
-        .map(({ area }) => addressOf({ row: area.top, column: area.left })),
+function growTable(table: Table, writes: CellWrite[], world: World): GrownTable & { remark: string } {
+  const { name, area, data } = table
+  const last = lastRow(data, world)
+  const { added, grown } = valuesFor(table, writes, last)
+  demandHeads(table, grown, added)
+  const [taken] = obstacles(table, { last, grown }, added, world)
+  if (taken)
+    throw new Error(
+      `${areaName(taken)} is in the way of what the table "${name}" would get. Leave out "cell" for new rows, move what stands there, or insert rows above it in a spreadsheet program.`,
     )
-    return readers.has(addressOf(place))
+  for (const place of added.places()) world.changes.set(place, { value: added.at(place)! })
+  const rows = [...added.rows.keys()].filter((row) => row > last)
+  fillColumns(table, { ...data, right: grown.right, bottom: last }, rows, world)
+  extend(table, grown)
+  const end = rows.reduce((most, row) => Math.max(most, row), last) + 1
+  const remark = `The table "${name}" is in ${areaName(grown)} now, and its last row with values is ${end}.`
+  return { table, bottom: data.bottom + grown.bottom - area.bottom, remark }
+}
+
+const filledIn = (text: SheetText, area: Area) => Array.from(text.cellsWithin(area)).filter(isFilled)
+const writtenIn = (changes: Changes<CellChange>, area: Area) =>
+  Array.from(changes.places()).filter((place) => holds(area, place) && newValue(changes.at(place)) !== null)
+
+/** The last row that holds more than formulas, or has no cell left. Without one, the row above the first. */
+function lastRow(data: Area, { text, changes }: World): number {
+  let last = writtenIn(changes, data).reduce((most, { row }) => Math.max(most, row), data.top - 1)
+  for (let row = text.findRow(data.top); row.number <= data.bottom; row = text.rowAfter(row)) {
+    const places = text.cellsIn(row).map((cell) => ({ ...cell, row: row.number }))
+    const cells = places.filter((cell) => holds(data, cell) && isFilled(cell) && !changes.at(cell))
+    if (cells.length > data.right - data.left || !cells.every(isCalculated)) last = Math.max(last, row.number)
+  }
+  return last
+}
+
+/** What a table gets, and where it then is. Rows for which no cell is given follow those that have one. */
+function valuesFor(
+  { name, area }: Table,
+  writes: CellWrite[],
+  last: number,
+): { added: Changes<CellValue>; grown: Area } {
+  const added = new Changes<CellValue>()
+  const grown = { ...area }
+  let next = last + 1
+  const rowOf = ({ cell }: CellWrite) => (cell ? placeOf(cell).row : ROWS)
+  for (const write of [...writes].sort((a, b) => rowOf(a) - rowOf(b))) {
+    const start = write.cell ? placeOf(write.cell) : { row: next, column: area.left }
+    const isNext = start.row >= area.top && start.row <= grown.bottom + 1 && start.column >= area.left
+    let isNew = false
+    for (const { value, ...place } of valuesOf(write, start)) {
+      if (value === null) continue
+      isNew ||= place.row > last || place.column > area.right
+      if (place.column <= area.right) next = Math.max(next, place.row + 1)
+      grown.bottom = Math.max(grown.bottom, place.row)
+      grown.right = Math.max(grown.right, place.column)
+      added.set(place, value)
+    }
+    if (!isNext || !isNew)
+      throw new Error(
+        `${addressOf(start)} is no place for new rows or columns of the table "${name}" in ${areaName(area)}. Leave out "cell" for new rows, or "table" to change what is there.`,
+      )
+  }
+  return { added, grown }
+}
+
+function demandHeads({ name, element, area, data }: Table, grown: Area, added: Changes<CellValue>): void {
+  for (let column = area.right + 1; column <= grown.right; column++) {
+    if (data.top === area.top || /query|xml/i.test(element.getAttribute('tableType') ?? ''))
+      throw new Error(`Only a spreadsheet program can add columns to the table "${name}".`)
+    const head = { row: area.top, column }
+    if (added.at(head) === undefined)
+      throw new Error(
+        `The table "${name}" ends before column ${columnName(column)}. A new one needs its name in ${addressOf(head)}, in the same call.`,
+      )
   }
 }
 
-/** The formulas of a table's last row, ready to be filled into others, and those of them that the row above has too. */
+/** Whatever stands where a table would get cells. */
+function* obstacles(
+  { area, data }: Table,
+  { last, grown }: { last: number; grown: Area },
+  added: Changes<CellValue>,
+  { text, changes, others, isSame }: World,
+): Generator<Area> {
+  const isTotal = ({ row, column }: Place) => row > data.bottom && (column <= area.right || row > area.bottom)
+  if (data.bottom < area.bottom && [...added.places()].some(isTotal)) yield { ...area, top: area.bottom }
+  const first = [...added.rows.keys()].reduce((least, row) => Math.min(least, row), last)
+  const isOther = (cell: Place & Cell) => !isSame(cell, added.at(cell) ?? null)
+  yield* filledIn(text, { ...area, top: first, bottom: last })
+    .filter((cell) => added.at(cell) !== undefined && isOther(cell))
+    .map(areaAt)
+  const below = { ...grown, top: area.bottom + 1 }
+  const beside = { ...grown, left: area.right + 1, bottom: area.bottom }
+  for (const part of [below, beside].filter((part) => sizeOf(part) > 0)) {
+    yield* [...others, ...text.merged()].filter((other) => overlap(other, part))
+    const filled = filledIn(text, part).filter((cell) => !changes.at(cell) && isOther(cell))
+    yield* [...filled, ...writtenIn(changes, part)].map(areaAt)
+  }
+}
+
+/** Goes on with the formulas and looks of columns in rows below those that are filled. */
+function fillColumns({ data, columns }: Table, filled: Area, rows: number[], { text, changes }: World): void {
+  if (rows.length === 0) return
+  const above = filled.bottom < data.top ? { ...filled, bottom: data.bottom } : filled
+  const formulas = formulasAt(text, changes, above)
+  const lastCells = text.cellsWithin({ ...above, top: above.bottom })
+  const styles = new Map(Array.from(lastCells, ({ column, tag }) => [column, attributeIn(tag, 's')]))
+  // Rows that waited for values may have their formulas already.
+  const waiting = filledIn(text, { ...data, top: filled.bottom + 1 })
+  const kept = new Set(waiting.filter((cell) => !changes.at(cell)).map(addressOf))
+  for (let column = above.left; column <= above.right; column++) {
+    // Where the last row has a value of its own, the column may still say what it calculates.
+    const named = childOf(columns[column - above.left]?.element, 'calculatedColumnFormula')?.textContent ?? ''
+    const isForAll = named && !tokenize(named).some(({ type }) => type.startsWith('range'))
+    const formula = formulas.get(column) ?? (isForAll ? () => named : undefined)
+    for (const place of rows.map((row) => ({ row, column }))) {
+      if (kept.has(addressOf(place))) continue
+      const value = newValue(changes.at(place)) ?? (formula ? `=${formula(place)}` : null)
+      changes.set(place, { value, style: styles.get(column) })
+    }
+  }
+}
+
+/** The formulas that the last row of an area shares with the one above, ready to be filled into others. */
 function formulasAt(
   sheet: SheetText,
   changes: Changes<CellChange>,
   { top, left, right, bottom }: Area,
-): { last: ColumnFormulas; formulas: ColumnFormulas } {
+): Map<number, (place: Place) => string> {
   const found = new Map<string, string>()
-  for (const { row, column, tag, text, from } of sheet.formulas()) {
-    if (row > bottom) break
-    const isNear = row >= bottom - 1 && column >= left && column <= right && attributeIn(tag, 't') !== 'array'
-    const own = isNear ? text || (from && formulaFiller(from.text, from)({ row, column })) : undefined
-    if (own) found.set(addressOf({ row, column }), own)
+  for (const { tag, text, from, ...place } of sheet.formulas()) {
+    if (place.row > bottom) break
+    const isOne = place.row >= bottom - 1 && attributeIn(tag, 't') !== 'array'
+    if (isOne) found.set(addressOf(place), from ? formulaFiller(from.text, from)(place) : text)
   }
-  const fillers = { last: new Map(), formulas: new Map() }
+  const formulaAt = (place: Place) => (changes.at(place) ? newFormula(changes.at(place)) : found.get(addressOf(place)))
+  const fillers = new Map<number, (place: Place) => string>()
   for (let column = left; column <= right; column++) {
-    const [above, last] = [bottom - 1, bottom].map((row) => {
-      const change = changes.at({ row, column })
-      return change ? newFormula(change) : found.get(addressOf({ row, column }))
-    })
+    const last = formulaAt({ row: bottom, column })
     const filler = last && formulaFiller(last, { row: bottom, column })
-    if (!filler) continue
-    fillers.last.set(column, filler)
-    if (bottom === top || filler({ row: bottom - 1, column }) === above) fillers.formulas.set(column, filler)
+    const above = { row: bottom - 1, column }
+    if (filler && (bottom === top || filler(above) === formulaAt(above))) fillers.set(column, filler)
   }
   return fillers
 }
 
-/** Gives the heads of the columns whose formulas were filled into the new rows. */
-function fillColumns(
-  table: Element,
-  sheet: SheetText,
-  changes: Changes<CellChange>,
-  { before, bottom, formulas }: NewRows,
-  reached: (formula: string, place: Place) => string,
-): string[] {
-  const heads = elementsOf(childOf(table, 'tableColumns') ?? table)
-  const last = sheet.findRow(before.bottom)
-  const cells = last.number === before.bottom ? sheet.cellsIn(last) : []
-  const styles = new Map(cells.map(({ column, tag }) => [column, attributeIn(tag, 's')]))
-  const filled: string[] = []
-  for (let column = before.left; column <= before.right; column++) {
-    const head = heads[column - before.left]
-    // Where the last row has a value of its own, the column may still say what it calculates.
-    const named = childOf(head, 'calculatedColumnFormula')?.textContent ?? ''
-    const isForAll = named && !tokenize(named).some(({ type }) => type.startsWith('range'))
-    const formula = formulas.get(column) ?? (isForAll ? () => named : undefined)
-    let isFilled = false
-    for (let row = before.bottom + 1; row <= bottom; row++) {
-      const place = { row, column }
-      const change = changes.at(place)
-      const isEmpty = (newValue(change) ?? '') === ''
-      if (isEmpty && formula)
-        changes.set(place, { value: `=${reached(formula(place), place)}`, style: styles.get(column) })
-      else if (change && 'value' in change) changes.set(place, { ...change, style: styles.get(column) })
-      isFilled ||= isEmpty && formula !== undefined
-    }
-    if (isFilled) filled.push(`"${head?.getAttribute('name') ?? columnName(column)}"`)
+/** New columns get their names with their heads. */
+function extend({ element, area, columns }: Table, grown: Area): void {
+  const [rows, count] = [grown.bottom - area.bottom, grown.right - area.right]
+  for (const part of [element, childOf(element, 'autoFilter'), childOf(element, 'sortState')]) {
+    const old = areaOf(part?.getAttribute('ref') ?? 'A1')
+    part?.setAttribute('ref', areaName({ ...old, bottom: old.bottom + rows, right: old.right + count }))
   }
-  return filled
+  const list = childOf(element, 'tableColumns')!
+  const last = Math.max(...columns.map((column) => Number(column.element.getAttribute('id'))))
+  for (let i = 1; i <= count; i++) {
+    const column = list.ownerDocument!.createElementNS(element.namespaceURI, 'tableColumn')
+    column.setAttribute('id', String(last + i))
+    list.appendChild(column)
+  }
+  list.setAttribute('count', String(columns.length + count))
+}
+
+/** Tells what comes to stand right below or beside a table without being a part of it. */
+export function neighbours(tables: Table[], texts: SheetText[], changes: Changes<CellChange>[]): string[] {
+  return tables.flatMap(({ sheet, name, area, data }) => {
+    const isOfTable = (place: Place) => tables.some((one) => one.sheet === sheet && holds(one.area, place))
+    const below = { ...area, top: area.bottom + 1, bottom: area.bottom + 1 }
+    const beside = { ...area, left: area.right + 1, right: area.right + 1 }
+    return (data.bottom < area.bottom ? [beside] : [below, beside]).flatMap((side) => {
+      const written = writtenIn(changes[sheet]!, side).filter((place) => !isOfTable(place))
+      const filled = new Set(written.length > 0 ? filledIn(texts[sheet]!, side).map(addressOf) : [])
+      const news = written.map(addressOf).filter((address) => !filled.has(address))
+      const again = `If it belongs there, make the same write again with table: "${name}".`
+      return news.slice(0, 1).map((cell) => `${cell} is next to the table "${name}" and no part of it. ${again}`)
+    })
+  })
 }

@@ -7,7 +7,7 @@ const PLAIN: CellFormat = { kind: 'plain' }
 /** What stands higher belongs to something else. */
 const MOST_EMPTY_ROWS = 1000
 
-/** Finds the numbers that texts such as "40" go on with, so that these count in the sum of their column. */
+/** Finds the numbers that texts such as "40" replace or go on with, so that these count in the sum of their column. */
 export function findNumbersAbove(sheet: SheetText, changes: Changes<CellChange>, styles: CellStyles): void {
   /** The last filled cell of each column. It has a format when it is a number that others can go on with. */
   const filled = new Map<number, { row: number; format: CellFormat | undefined }>()
@@ -17,13 +17,15 @@ export function findNumbersAbove(sheet: SheetText, changes: Changes<CellChange>,
     const known = filled.get(column)
     place = sheet.findRow(row, place)
     const highest = Math.max(known ? known.row + 1 : 0, row - MOST_EMPTY_ROWS)
-    for (let above = sheet.rowBefore(place); above && above.number >= highest; above = sheet.rowBefore(above)) {
-      const cell = sheet.cellsIn(above).find((one) => one.column === column)
-      const change = changes.at({ row: above.number, column })
-      if (!cell || !isFilled(cell) || (change && 'value' in change)) continue
+    let next = place.number === row ? place : sheet.rowBefore(place)
+    for (; next && next.number >= highest; next = sheet.rowBefore(next)) {
+      const cell = sheet.cellsIn(next).find((one) => one.column === column)
+      const change = changes.at({ row: next.number, column })
+      const isReplaced = next.number === row
+      if (!cell || !isFilled(cell) || (change && 'value' in change && !isReplaced)) continue
       const format = styles.formatOf(Number(attributeIn(cell.tag, 's') ?? 0))
       const canGoOn = numberOf(cell) !== undefined && (format.kind === 'plain' || format.kind === 'money')
-      return canGoOn ? format : undefined
+      if (canGoOn || !isReplaced) return canGoOn ? format : undefined
     }
     return known?.format
   }

@@ -55,6 +55,11 @@ export function areaOf(text: string): Area {
   return { top, left, bottom, right }
 }
 
+export function areaName({ top, left, bottom, right }: Area): string {
+  const [first, last] = [addressOf({ row: top, column: left }), addressOf({ row: bottom, column: right })]
+  return first === last ? first : `${first}:${last}`
+}
+
 export const areaAt = ({ row, column }: Place): Area => ({ top: row, left: column, bottom: row, right: column })
 
 export const sizeOf = ({ top, left, bottom, right }: Area): number => (bottom - top + 1) * (right - left + 1)
@@ -189,6 +194,8 @@ export interface Cell {
 /** Many cells only have a look. */
 export const isFilled = ({ content }: Cell): boolean => /<(?:[\w.-]+:)?(?:v|f|is)[\s>/]/.test(content)
 
+export const isCalculated = ({ content }: Cell): boolean => /<(?:[\w.-]+:)?f[\s>/]/.test(content)
+
 export function numberOf({ tag, content }: Cell): number | undefined {
   const [, value] = /<(?:[\w.-]+:)?v(?:\s[^>]*)?>([^<]+)</.exec(content) ?? []
   return value !== undefined && (attributeIn(tag, 't') ?? 'n') === 'n' ? Number(value) : undefined
@@ -201,6 +208,8 @@ export interface StoredFormula extends Place {
   text: string
   /** The first of its group, which holds the text for all that were filled from it. */
   from?: StoredFormula
+  /** Whether it is only now written. */
+  isNew?: boolean
 }
 
 /** As far as this a row is looked for at once, since a sheet may have a million of them. */
@@ -296,6 +305,13 @@ export class SheetText {
       column = address ? columnIn(address) : column + 1
       yield { column, tag, content, from: found.index, to: found.index + all.length }
     }
+  }
+
+  /** Those that stand in an area. */
+  *cellsWithin({ top, left, bottom, right }: Area): Generator<Place & Cell> {
+    for (let row = this.findRow(top); row.number <= bottom; row = this.rowAfter(row))
+      for (const cell of this.cellsIn(row))
+        if (cell.column >= left && cell.column <= right) yield { row: row.number, ...cell }
   }
 
   /** Those of a row that was found. */

@@ -1,24 +1,21 @@
 import { parseA1Ref, tokenize } from '@borgar/fx/xlsx'
 import { allOf, escapeXml } from './office-package.ts'
-import { type Area, attributeIn, fromXml, holds, type Place, type SheetText } from './sheet-text.ts'
-import type { WorkbookFile } from './workbook-file.ts'
+import { attributeIn, fromXml, holds, type Place, type SheetText } from './sheet-text.ts'
+import type { Table, WorkbookFile } from './workbook-file.ts'
 
-/** A table that got new rows at its end. */
+/** A table as it was, and its new last row of data. */
 export interface GrownTable {
-  sheet: number
-  /** Its rows of data before, and its new last row. */
-  before: Area
-  hasHead: boolean
+  table: Table
   bottom: number
 }
 
 /** Lets whatever reads all rows of a table's columns read the new ones too, as spreadsheet programs do. */
 export class Growth {
-  readonly #tables: GrownTable[]
+  readonly tables: GrownTable[]
   readonly #sheet: (name: string) => number | undefined
 
   constructor(tables: GrownTable[], sheet: (name: string) => number | undefined) {
-    this.#tables = tables
+    this.tables = tables
     this.#sheet = sheet
   }
 
@@ -27,17 +24,17 @@ export class Growth {
     const found = parseA1Ref(area)
     const range = found && 'range' in found ? found.range : undefined
     if (!range) return area
-    const table = this.#tables.find(
-      ({ sheet: other, before, hasHead, bottom }) =>
+    const table = this.tables.find(
+      ({ table: { sheet: other, area, data }, bottom }) =>
         other === sheet &&
         // It may have had room for some of the new rows.
-        range.bottom! >= before.bottom &&
+        range.bottom! >= data.bottom &&
         range.bottom! <= bottom &&
-        (range.top === before.top || (hasHead && range.top === before.top - 1)) &&
-        range.left! >= before.left &&
-        range.right! <= before.right &&
+        (range.top === data.top || range.top === area.top) &&
+        range.left! >= data.left &&
+        range.right! <= data.right &&
         // A sum up to its own row, which the last one has too.
-        !(place && !range.$bottom && holds({ ...before, bottom }, place)),
+        !(place && !range.$bottom && holds({ ...data, bottom }, place)),
     )
     return table ? area.replace(/\d+$/, String(table.bottom + 1)) : area
   }
@@ -45,7 +42,7 @@ export class Growth {
   /** A formula as it has to be now, which stands in a cell of a sheet or belongs to all of it. */
   formula = (text: string, sheet: number | undefined, place?: Place): string => {
     const ends = Array.from(text.matchAll(/:\$?[A-Z]+\$?(\d+)/gi), ([, row]) => Number(row) - 1)
-    if (!this.#tables.some(({ before, bottom }) => ends.some((row) => row >= before.bottom && row <= bottom)))
+    if (!this.tables.some(({ table: { data }, bottom }) => ends.some((row) => row >= data.bottom && row <= bottom)))
       return text
     return tokenize(text, { withLocation: false })
       .map(({ type, value }) => {
@@ -73,7 +70,7 @@ export class Growth {
 
   /** What follows the rows of a sheet: how cells are coloured by their value, and what may be entered in them. */
   sheet(data: Buffer, { prefix }: SheetText, sheet: number): Buffer {
-    const end = this.#tables.length > 0 ? data.lastIndexOf(`</${prefix}sheetData`) : -1
+    const end = this.tables.length > 0 ? data.lastIndexOf(`</${prefix}sheetData`) : -1
     if (end < 0) return data
     const rest = data.toString('utf8', end)
     const reached = rest
@@ -91,7 +88,7 @@ export class Growth {
 
   /** Charts, and the sources of pivot tables. */
   async charts(file: WorkbookFile): Promise<void> {
-    if (this.#tables.length === 0) return
+    if (this.tables.length === 0) return
     await file.change(/^xl\/(charts\/chart|pivotCache\/pivotCacheDefinition)[^/]*\.xml$/, (xml) =>
       xml
         .replace(/(<(?:[\w.-]+:)?f>)([^<]*)/g, (_, tag: string, text: string) => tag + this.#written(text, undefined))

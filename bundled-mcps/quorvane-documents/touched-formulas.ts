@@ -4,6 +4,7 @@ import { shownFormula } from './formula-text.ts'
 import {
   type Area,
   areaAt,
+  areaName,
   areaOf,
   attributeIn,
   COLUMNS,
@@ -14,13 +15,14 @@ import {
   type StoredFormula,
   sizeOf,
 } from './sheet-text.ts'
+import type { Table } from './workbook-file.ts'
 
 /** What the names in formulas stand for. Sheets have numbers, counted from 0. */
 export interface Names {
   sheet(name: string): number | undefined
   /** The formula of a name that a person gave, as seen from a sheet. */
   formula(name: string, sheet: number): string | undefined
-  table(name: string): { sheet: number; area: Area } | undefined
+  table(name: string): Table | undefined
 }
 
 /** An area that a formula reads. What is not fixed moves with the formula when that is filled into other cells. */
@@ -37,6 +39,8 @@ export const CLOCK = { sheet: -1, row: 0, column: 0 }
 const SEEKING = new Set(['GETPIVOTDATA', 'INDIRECT', 'OFFSET'])
 /** These read as many cells from their last area as the first one has, whatever it says. */
 const STRETCHING = new Set(['AVERAGEIF', 'SUMIF'])
+/** These need not read all cells that they name, so they may stand among them. */
+const UNSURE = /\b(?:AVERAGEIF|COLUMNS?|INDEX|ROWS?|SUMIF)\(/i
 
 const fixed = ({ top, left, bottom, right }: Area): RangeA1 => ({
   top,
@@ -63,10 +67,15 @@ function readsOf(text: string, sheet: number, row: number, names: Names, depth =
     }
     if (type === 'unknown' || (type === 'operator' && value === ':')) return
     if (type === 'structured') {
-      const { table = '', sections = [] } = parseStructRef(value) ?? {}
+      const { table = '', columns = [], sections = [] } = parseStructRef(value) ?? {}
       const found = names.table(table)
       if (!found) return
-      const range = fixed(found.area)
+      const heads = found.columns.map(({ name }) => name.toLowerCase())
+      const places = columns.map((name) => heads.indexOf(name.toLowerCase()))
+      const isWhole = places.length === 0 || places.includes(-1)
+      const [first = 0, last = first] = isWhole ? [0, heads.length - 1] : places
+      const { left, ...rows } = /all|headers|totals/.test(sections.join()) ? found.area : found.data
+      const range = fixed({ ...rows, left: left + first, right: left + last })
       const isOneRow = sections.includes('this row')
       reads.push({
         sheet: found.sheet,
@@ -123,10 +132,6 @@ function areaFrom(range: RangeA1, rows: number, columns: number): Area {
   }
 }
 
-/** What the formula of one cell reads itself. Nothing when that may be anything. */
-export const areasRead = (text: string, sheet: number, row: number, names: Names) =>
-  readsOf(text, sheet, row, names)?.map(({ sheet, range }) => ({ sheet, ...areaFrom(range, 0, 0) }))
-
 /** The few nodes of a tree over 0 to `size` that together make up a range. Those above a place hold it. */
 function nodesOf(first: number, last: number, size: number): number[] {
   const nodes: number[] = []
@@ -156,34 +161,34 @@ export class AreaIndex {
     }
   }
 
-  *#listsOf({ row, column }: Place): Generator<{ head: number; remove: () => void }> {
+  *#listsOf({ row, column }: Place): Generator<{ heads: Map<number, number>; node: number }> {
     for (let c = column + COLUMNS; c > 0; c >>= 1) {
       const rows = this.#columns.get(c)
       if (!rows) continue
-      for (let r = row + ROWS; r > 0; r >>= 1) {
-        const head = (rows.levels >> (31 - Math.clz32(r))) & 1 ? rows.heads.get(r) : undefined
-        if (head !== undefined) yield { head, remove: () => rows.heads.delete(r) }
+      for (let r = row + ROWS; r > 0; r >>= 1)
+        if ((rows.levels >> (31 - Math.clz32(r))) & 1 && rows.heads.has(r)) yield { heads: rows.heads, node: r }
+    }
+  }
+
+  /** Each is given once only, but stays until the next one is asked for. */
+  *take(place: Place): Generator<number> {
+    for (const { heads, node } of this.#listsOf(place))
+      for (let link = heads.get(node)!; link >= 0; link = heads.get(node)!) {
+        yield this.#items[link]!
+        if (heads.get(node) === link) heads.set(node, this.#next[link]!)
       }
-    }
   }
 
-  has = (place: Place): boolean => !this.#listsOf(place).next().done
-
-  /** Each is given once only. */
-  take(place: Place): number[] {
-    const found: number[] = []
-    for (const { head, remove } of this.#listsOf(place)) {
-      for (let link = head; link >= 0; link = this.#next[link]!) found.push(this.#items[link]!)
-      remove()
-    }
-    return found
-  }
+  has = (place: Place): boolean => !this.take(place).next().done
 }
 
 export interface TouchedFormula {
   sheet: number
   /** The cells that it fills: mostly one. */
   area: Area
+  isNew: boolean
+  canGrow: boolean
+  isUnsure: boolean
 }
 
 /** More would fill the memory. */
@@ -191,30 +196,41 @@ const MOST_FORMULAS = 4_000_000
 const LARGEST_RESULT = 2 ** 20
 export const TOO_LONG_TO_CHANGE = 'This workbook is too long to be changed here.'
 
+interface Changed {
+  written: (Place & { sheet: number })[]
+  /** Those that held a formula, and hold none now. */
+  lost: (Place & { sheet: number })[]
+  /** By sheet, where any cell may have changed. */
+  open: (Area | undefined)[]
+  /** Whether some formulas are new. */
+  hasNew: boolean
+}
+
 /**
  * The formulas whose results can differ after a change, through however many others. Where that is not certain, they
- * count among them. By sheet, one area can be open: any of its cells may have changed.
+ * count among them. Those that themselves read a lost formula are named apart.
  */
 export async function touchedFormulas(
   sheets: Iterable<StoredFormula>[],
-  { written, open }: { written: Iterable<Place & { sheet: number }>; open: Record<number, Area | undefined> },
+  { written, lost, open, hasNew }: Changed,
   names: Names,
-): Promise<TouchedFormula[]> {
-  const formulas: (TouchedFormula & { canGrow: boolean })[] = []
+): Promise<{ touched: TouchedFormula[]; readers: TouchedFormula[] }> {
+  const formulas: TouchedFormula[] = []
   // The last one is the clock's.
   const indexes = [...sheets, CLOCK].map(() => new AreaIndex())
   const unsure: number[] = []
   for (const [sheet, stored] of sheets.entries()) {
     const known = new Map<StoredFormula, Read[] | undefined>()
     for (const formula of stored) {
-      const { row, column, tag, cellTag, from = formula } = formula
+      const { row, column, tag, cellTag, isNew = false, from = formula } = formula
       if (formulas.length === MOST_FORMULAS) throw new Error(TOO_LONG_TO_CHANGE)
       // Other work goes on meanwhile.
       if (formulas.length % 10_000 === 9999) await setImmediate()
       const ref = attributeIn(tag, 't') === 'shared' ? undefined : attributeIn(tag, 'ref')
       const area = ref ? areaOf(ref) : areaAt({ row, column })
       if (sizeOf(area) > LARGEST_RESULT) throw new Error(TOO_LONG_TO_CHANGE)
-      const number = formulas.push({ sheet, area, canGrow: attributeIn(cellTag, 'cm') !== undefined }) - 1
+      const canGrow = attributeIn(cellTag, 'cm') !== undefined
+      const number = formulas.push({ sheet, area, isNew, canGrow, isUnsure: hasNew && UNSURE.test(from.text) }) - 1
       const reads = known.get(from) ?? readsOf(from.text, sheet, from.row, names)
       if (from !== formula) known.set(from, reads)
       if (!reads) unsure.push(number)
@@ -225,17 +241,46 @@ export async function touchedFormulas(
       }
     }
   }
-  const found = new Set<number>(unsure)
-  const follow = (sheet: number, place: Place) => {
-    for (const number of indexes.at(sheet)!.take(place)) found.add(number)
+  const take = ({ sheet, ...place }: Place & { sheet: number }) => indexes.at(sheet)!.take(place)
+  function* readersOf({ sheet, area }: TouchedFormula): Generator<number> {
+    for (const place of placesIn(area)) yield* take({ sheet, ...place })
   }
-  for (const { sheet, ...place } of written) follow(sheet, place)
+  const listed = (numbers: Iterable<number>) => Array.from(numbers, (number) => formulas[number]!)
+  const found = followNew(formulas, readersOf)
+  const readers = lost.flatMap((cell) => [...take(cell)])
+  for (const number of [...unsure, ...readers, ...written.flatMap((cell) => [...take(cell)])]) found.add(number)
   // A set gives also what is added while it is gone through.
   for (const number of found) {
-    const { sheet, area, canGrow } = formulas[number]!
     // Its result may come to fill other cells than now.
-    if (canGrow) return formulas
-    for (const place of placesIn(area)) follow(sheet, place)
+    if (formulas[number]!.canGrow) return { touched: formulas, readers: listed(readers) }
+    for (const reader of readersOf(formulas[number]!)) found.add(reader)
   }
-  return Array.from(found, (number) => formulas[number]!)
+  return { touched: listed(found), readers: listed(readers) }
+}
+
+/** Goes from new formulas to all that depend on them, which may not lead back. */
+function followNew(formulas: TouchedFormula[], readersOf: (formula: TouchedFormula) => Iterator<number>): Set<number> {
+  const found = new Set<number>()
+  /** The way to the formula whose readers come next. */
+  const path = new Set<number>()
+  const news = Array.from(formulas.keys()).filter((number) => formulas[number]!.isNew)
+  const steps: { number: number; readers: Iterator<number> }[] = [{ number: -1, readers: news.values() }]
+  for (let step = steps.at(-1); step; step = steps.at(-1)) {
+    const { done, value: next } = step.readers.next()
+    if (done) path.delete(steps.pop()!.number)
+    else if (path.has(next)) {
+      const circle = [...path].slice([...path].indexOf(next)).map((number) => formulas[number]!)
+      const own = circle.find(({ isNew }) => isNew)
+      if (own)
+        throw new Error(
+          `${areaName(own.area)} would depend on itself as a part of the table. Write totals without "table".`,
+        )
+    } else if (!found.has(next)) {
+      found.add(next)
+      if (formulas[next]!.isUnsure) continue
+      path.add(next)
+      steps.push({ number: next, readers: readersOf(formulas[next]!) })
+    }
+  }
+  return found
 }

@@ -1,6 +1,8 @@
+import type { Element } from '@xmldom/xmldom'
 import {
   allOf,
   attributeOf,
+  childOf,
   elementsOf,
   HEADER,
   LONGEST_TEXT,
@@ -21,6 +23,18 @@ const LONGEST_CHANGED = 384 * 2 ** 20
 export interface Sheet {
   name: string
   part: string
+}
+
+/** Rows of a sheet whose columns have names. */
+export interface Table {
+  /** Counted from 0. */
+  sheet: number
+  name: string
+  element: Element
+  area: Area
+  /** Its rows without heads and totals. */
+  data: Area
+  columns: { name: string; element: Element }[]
 }
 
 export const sameName = (a: string, b: string): boolean => a.toLowerCase() === b.toLowerCase()
@@ -165,6 +179,14 @@ export class WorkbookFile {
   startsIn1904 = (): boolean =>
     ['1', 'true'].includes(allOf(this.pack.xml(this.main), 'workbookPr')[0]?.getAttribute('date1904') ?? '')
 
+  tables = (): Table[] =>
+    this.sheets().flatMap(({ part }, sheet) =>
+      this.pack
+        .relations(part)
+        .filter(({ type, target }) => type === 'table' && this.pack.has(target))
+        .map(({ target }) => tableFrom(this.pack.xml(target).documentElement!, sheet)),
+    )
+
   names(): Names {
     const sheets = this.sheets()
     const numbers = new Map(sheets.map(({ name }, number) => [name.toLowerCase(), number]))
@@ -174,15 +196,7 @@ export class WorkbookFile {
         element.textContent ?? '',
       ]),
     )
-    const tables = new Map<string, { sheet: number; area: Area }>()
-    for (const [sheet, { part }] of sheets.entries())
-      for (const { type, target } of this.pack.relations(part)) {
-        const table = type === 'table' && this.pack.has(target) ? this.pack.xml(target).documentElement : undefined
-        if (!table) continue
-        const area = areaOf(table.getAttribute('ref') ?? '')
-        for (const name of ['name', 'displayName'])
-          tables.set((table.getAttribute(name) ?? '').toLowerCase(), { sheet, area })
-      }
+    const tables = new Map(this.tables().map((table) => [table.name.toLowerCase(), table]))
     return {
       sheet: (name) => numbers.get(name.toLowerCase()),
       formula: (name, sheet) =>
@@ -197,4 +211,16 @@ export class WorkbookFile {
     for (const [name, data] of this.#changed) this.#zip.set(name, await pack(data))
     return writeZip(this.#zip)
   }
+}
+
+function tableFrom(element: Element, sheet: number): Table {
+  const area = areaOf(element.getAttribute('ref') ?? '')
+  const top = area.top + (element.getAttribute('headerRowCount') === '0' ? 0 : 1)
+  const bottom = area.bottom - (Number(element.getAttribute('totalsRowCount') ?? 0) > 0 ? 1 : 0)
+  const columns = elementsOf(childOf(element, 'tableColumns') ?? element).map((column) => ({
+    name: (column.getAttribute('name') ?? '').replace(/_x000[ad]_/gi, '\n'),
+    element: column,
+  }))
+  const name = element.getAttribute('displayName') ?? ''
+  return { sheet, name, element, area, data: { ...area, top, bottom }, columns }
 }

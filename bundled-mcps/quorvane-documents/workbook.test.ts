@@ -1,7 +1,7 @@
 import { DOMParser, type Document } from '@xmldom/xmldom'
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
 import { expect, it } from 'vitest'
-import type { CellValue } from './changed-sheet.ts'
+import type { CellValue, CellWrite } from './changed-sheet.ts'
 import { readWorkbook } from './workbook.ts'
 import { writeCells } from './write-cells.ts'
 import { readZip, writeZip } from './zip-file.ts'
@@ -288,7 +288,7 @@ it('keeps the columns of a table and their heads alike', async () => {
 })
 
 /** Two articles with their prices, and whatever sums them up elsewhere. */
-const bill = ({ more = '', sixth = '', ref = 'A1:D3' } = {}): Uint8Array =>
+const bill = ({ more = '', sixth = '', rest = '', ref = 'A1:D3' } = {}): Uint8Array =>
   workbook({
     sheets: {
       A: [
@@ -299,7 +299,7 @@ const bill = ({ more = '', sixth = '', ref = 'A1:D3' } = {}): Uint8Array =>
           sixth,
           row(9, formula('D9', 'SUM(D2:D3)', 35), formula('E9', 'SUM(T[Sum])', 35), formula('F9', 'SUM(D2:D2)', 20)),
         ].join(''),
-        '<conditionalFormatting sqref="D2:D3 F1"><cfRule><formula>D2&gt;AVERAGE(D$2:D$3)</formula></cfRule></conditionalFormatting>',
+        `${rest}<conditionalFormatting sqref="D2:D3 F1"><cfRule><formula>D2&gt;AVERAGE(D$2:D$3)</formula></cfRule></conditionalFormatting>`,
       ],
       B: [
         row(
@@ -323,27 +323,34 @@ const bill = ({ more = '', sixth = '', ref = 'A1:D3' } = {}): Uint8Array =>
     },
   })
 
-it('makes rows that are written under a table its own, for all that reads its columns', async () => {
-  const { data, remarks } = await writeCells(bill(), [
+const add = (given: Uint8Array, ...writes: Omit<CellWrite, 'sheet'>[]) =>
+  writeCells(
+    given,
+    writes.map((write) => ({ sheet: 'A', table: 'T', ...write })),
+  )
+const areasOf = (data: Uint8Array) => partOf(data, 'xl/tables/table1.xml').match(/(?<=ref=")[^"]*/g)
+
+it('adds rows to the table that a write names, for all that reads its columns', async () => {
+  const { data, remarks } = await add(
+    bill(),
     {
-      sheet: 'A',
-      cell: 'A4',
+      table: ' t ',
       rows: [
         ['Cap', '40', '2'],
         ['Map', 1, 7.5, null],
-        ['Total', null, null, '=SUM(D2:D5)'],
       ],
     },
-  ])
-  expect(remarks[0]).toBe('The table "T" now goes on to row 5 of "A", with the formulas of "Sum".')
-  expect(partOf(data, 'xl/tables/table1.xml').match(/ref="[^"]*"/g)).toEqual(['ref="A1:D5"', 'ref="A1:D5"'])
+    { table: '', cell: 'A7', rows: [['Total', null, null, '=SUM(D2:D3)']] },
+  )
+  expect(remarks[0]).toBe('The table "T" is in A1:D5 now, and its last row with values is 5.')
+  expect(areasOf(data)).toEqual(['A1:D5', 'A1:D5'])
   expect(cellsIn(data)).toMatchObject({
     B4: '40',
     C4: '2 as 200',
     D4: '=B4*C4',
     C5: '7.5 as 200',
     D5: '=B5*C5',
-    D6: '=SUM(D2:D5)',
+    D7: '=SUM(D2:D5)',
     D9: '=SUM(D2:D5)',
     E9: '=SUM(T[Sum])',
     F9: '=SUM(D2:D2) 20',
@@ -357,6 +364,7 @@ it('makes rows that are written under a table its own, for all that reads its co
   expect(partOf(data, 'xl/pivotCache/pivotCacheDefinition1.xml')).toContain('ref="A1:D5"')
   expect(remarks).toContain('Pivot tables show this after "Refresh All" in Excel.')
   expect(partOf(data, 'xl/workbook.xml')).toContain('A!$A$1:$D$5<')
+  expect(await readWorkbook(data, { sheet: 'A' })).toContain('## A\n\nTables: "T" in A1:D5\n\n|')
 })
 
 it('fills sums and shares down a growing table as its last row has them', async () => {
@@ -365,8 +373,8 @@ it('fills sums and shares down a growing table as its last row has them', async 
     row(n, value(`A${n}`, n), formula(`B${n}`, `SUM(A$2:A${n})`, n), formula(`C${n}`, `A${n}/SUM(A$2:A$3)`, n)),
   )
   const parts = tableParts('A1:C3', { Sum: '', 'So far': '', Share: '' })
-  const changed = await write(workbook({ sheets: { A: head + rows.join('') }, parts }), 'A4', [[7]])
-  expect(cellsIn(changed)).toMatchObject({
+  const { data } = await add(workbook({ sheets: { A: head + rows.join('') }, parts }), { rows: [[7]] })
+  expect(cellsIn(data)).toMatchObject({
     B3: '=SUM(A$2:A3) 3',
     C3: '=A3/SUM(A$2:A$4)',
     B4: '=SUM(A$2:A4)',
@@ -374,7 +382,117 @@ it('fills sums and shares down a growing table as its last row has them', async 
   })
 })
 
-/** What three sums of a table and its shares make, each as a line under it may use them. */
+it('fills the rows that wait at the end of a table first', async () => {
+  const waiting = [4, 5].map((n) => row(n, `<c r="A${n}"/>`, formula(`D${n}`, `B${n}*C${n}`, 0))).join('')
+  const { data } = await add(bill({ sixth: waiting, ref: 'A1:D5' }), {
+    rows: [['Cap', 1, 2], ['Map', 1, 2, 3], ['Fan']],
+  })
+  expect(areasOf(data)).toEqual(['A1:D6', 'A1:D6'])
+  expect(cellsIn(data)).toMatchObject({ A4: '"Cap"', D4: '=B4*C4', D5: '3', A6: '"Fan"', D6: '=B6*C6' })
+  // One that only calculates has no room.
+  const mirror = workbook({
+    sheets: { A: row(1, words('A1', 'Twice')) + row(2, formula('A2', 'C2*2', 2)) },
+    parts: tableParts('A1:A2', { Twice: '' }),
+  })
+  expect(cellsIn((await add(mirror, { rows: [[7]] })).data)).toMatchObject({ A2: '=C2*2 2', A3: '7' })
+})
+
+it('adds columns that get a name, beside rows in any order', async () => {
+  const { data } = await add(
+    bill(),
+    { cell: 'A5', rows: [['Map', 1, 1, null, 'Cy']] },
+    { cell: 'E1', rows: [[2024], ['Ann'], ['Bob']] },
+    { cell: 'A4', rows: [['Cap', 1, 1]] },
+    { rows: [['Fan', 2, 2, null, 'Di']] },
+  )
+  expect(areasOf(data)).toEqual(['A1:E6', 'A1:E6'])
+  expect(partOf(data, 'xl/tables/table1.xml')).toMatch(/count="5".*<tableColumn id="5" name="2024"\/><\/tableColumns>/)
+  expect(cellsIn(data)).toMatchObject({
+    E1: '"2024"',
+    E5: '"Cy"',
+    D6: '=B6*C6',
+    E6: '"Di"',
+    E9: '=SUM(T[Sum])',
+    F9: '=SUM(D2:D2) 20',
+  })
+  expect(cellsIn(data, 2)).toMatchObject({ A1: '=SUM(A!D2:D6)' })
+})
+
+const totals = { ref: 'A1:D4', more: ' totalsRowCount="1"', sixth: row(4, formula('D4', 'SUM(D2:D3)', 35)) }
+const merged = '<mergeCells><mergeCell ref="A4:B4"/></mergeCells>'
+it.each<[what: string, given: Parameters<typeof bill>[0], write: Partial<CellWrite>, says: string]>([
+  ['a table that is not there', {}, { table: 'Costs' }, 'There is no table "Costs" on "A". The tables: "T" on "A".'],
+  ['one of another sheet', {}, { sheet: 'B' }, 'There is no table "T" on "B". The tables: "T" on "A".'],
+  ['a sheet that is not there', {}, { sheet: 'C' }, 'There is no table "T" on "C"'],
+  ['no place at all', {}, { table: ' ' }, '"A" is not empty: give the "cell"'],
+  ['what is there already', {}, { cell: 'A2' }, 'Leave out "cell" for new rows, or "table" to change what is there'],
+  ['heads', {}, { cell: 'A1', rows: [[1], [2], [3], [4]] }, 'A1 is in the way'],
+  [
+    'another row than it has',
+    {},
+    { cell: 'A3', rows: [['Pen'], ['Cap']].map((row) => [...row, 1]) },
+    'B3 is in the way',
+  ],
+  ['a column without a name', {}, { rows: [[1, 2, 3, null, 5]] }, 'A new one needs its name in E1'],
+  ['a row further down', {}, { cell: 'A5' }, 'A5 is no place for new rows'],
+  ['a row in the place of totals', totals, {}, 'A4:D4 is in the way'],
+  ['filled cells', { sixth: row(4, words('D4', 'Paid')) }, { cell: 'A4' }, 'D4 is in the way'],
+  ['merged cells', { rest: merged }, {}, 'A4:B4 is in the way'],
+])('refuses to add to a table: %s', async (_, given, write, says) => {
+  await expect(add(bill(given), { rows: [['Cap', 1, 2]], ...write })).rejects.toThrow(says)
+})
+
+it('keeps two tables and what the same call writes apart', async () => {
+  const parts: Record<string, string> = tableParts('A1:B2', { Item: '', Sum: '' })
+  const [relations, table] = ['xl/worksheets/_rels/sheet1.xml.rels', 'xl/tables/table1.xml']
+  const [relation] = /<Relationship .*\/>/.exec(parts[relations]!)!
+  parts[relations] = parts[relations]!.replace(
+    relation,
+    relation + relation.replace('rId1', 'rId2').replace('e1.', 'e2.'),
+  )
+  parts['xl/tables/table2.xml'] = parts[table]!.replaceAll('A1:B2', 'A5:B6').replace('"T"', '"U"')
+  const rows = [1, 2, 5, 6].map((n) => row(n, words(`A${n}`, 'Item'), words(`B${n}`, 'Sum')))
+  const given = workbook({ sheets: { A: rows.join('') }, parts })
+  const two = {
+    rows: [
+      ['x', 1],
+      ['y', 2],
+    ],
+  }
+  const { data } = await add(given, two, { table: 'u', ...two })
+  expect([areasOf(data)![0], cellsIn(data).B8]).toEqual(['A1:B4', '2'])
+  await expect(add(data, two)).rejects.toThrow('A5:B8 is in the way')
+  await expect(add(given, two, { table: '', cell: 'A4', rows: [['Total']] })).rejects.toThrow('A4 is in the way')
+  // It can be moved away first.
+  const moved = await add(data, { table: '', cell: 'A8', rows: [[null, null]] }, { table: 'U', rows: [['z', 3]] })
+  expect(cellsIn(moved.data)).toMatchObject({ A8: '"z"', B8: '3' })
+})
+
+it('joins nothing by itself, and takes the same write again for a table', async () => {
+  const rows: CellValue[][] = [
+    ['Cap', '40', '2,50 €', '=B4*C4'],
+    ['2024-05-01', 1, true, null],
+  ]
+  const beside: CellValue[][] = [['Paid'], ['19%'], ['16:30']]
+  let { data, remarks } = await add(
+    bill(),
+    { table: undefined, cell: 'A4', rows },
+    { table: '', cell: 'E1', rows: beside },
+  )
+  const hint =
+    ' is next to the table "T" and no part of it. If it belongs there, make the same write again with table: "T".'
+  expect(remarks.slice(0, 2)).toEqual([`A4${hint}`, `E1${hint}`])
+  expect(areasOf(data)).toEqual(['A1:D3', 'A1:D3'])
+  expect((await add(data, { table: '', cell: 'A4', rows })).remarks.join()).not.toContain(hint)
+  await expect(add(data, { cell: 'A4', rows: [['Cup', '40', '2,50 €'], ...rows.slice(1)] })).rejects.toThrow(
+    'A4 is in the way',
+  )
+  ;({ data, remarks } = await add(data, { cell: 'A4', rows }, { cell: 'E1', rows: beside }))
+  expect(areasOf(data)).toEqual(['A1:E5', 'A1:E5'])
+  expect(cellsIn(data)).toMatchObject({ C4: '2.5 as 200', D4: '=B4*C4', D5: '=B5*C5', E2: '0.19 as 9' })
+})
+
+/** What three sums of a table and its shares make. */
 const expenses = (): Uint8Array => {
   const rows = [10, 20, 30].map((sum, i) =>
     row(
@@ -385,113 +503,42 @@ const expenses = (): Uint8Array => {
     ),
   )
   const head = row(1, words('A1', 'Item'), words('B1', 'Sum'), words('C1', 'Share'), formula('F1', 'SUM(T[Sum])', 60))
-  const beside = formula('H9', '1+0*TODAY()', 1)
   return workbook({
-    sheets: { A: head + rows.join('') + row(9, beside), B: row(1, formula('A1', 'A!F1*2', 120), value('B1', 7)) },
+    sheets: { A: head + rows.join(''), B: row(1, formula('A1', 'A!F1*2', 120), value('B1', 7)) },
     after: '<definedNames><definedName name="Whole">A!$F$1</definedName></definedNames>',
     parts: tableParts('A1:C4', { Item: '', Sum: '', Share: '' }),
   })
 }
 
-it.each<[rows: CellValue[][], bottom: number]>([
-  [[['VAT', '=F1*0.19']], 4],
-  [[['Total', '=B!A1/2']], 4],
-  [[['Total', '=Whole']], 4],
-  [[['Total', '=SUM(A!B2:B4)']], 4],
-  [[['Total', '=SUM(INDIRECT("B2:B4"))']], 4],
-  [
-    [
-      ['x', 5],
-      ['x', 6],
-      ['The last', '=SUM(B5:B6)'],
+it.each<[isAllowed: boolean, ...row: CellValue[]]>([
+  [false, '=F1*0.19'],
+  [false, '=B!A1/2'],
+  [false, '=Whole'],
+  [false, '=SUM($B$2:$B$4)'],
+  [false, '=C5*2'],
+  [true, '=SUM(INDIRECT("B2:B4"))'],
+  [true, '=B!B1*ROWS(B$2:B5)'],
+  [true, '=B4+1', '=T[[#This Row],[Sum]]/SUM(T[Sum])'],
+  [true, '=LEN(A5)', '=B5/F1'],
+])('lets no row of a table depend on itself: %s for %j', async (isAllowed, ...cells) => {
+  const added = add(expenses(), {
+    rows: [
+      ['x', ...cells],
+      ['y', '=B5+1'],
     ],
-    6,
-  ],
-  [[['Total', '=GETPIVOTDATA("Sum",B!$B$1)']], 4],
-  [[['x', '=12*3.5']], 5],
-  [[['x', '=B!B1*$H$9']], 5],
-  [[['x', '=VLOOKUP(A5,$H:$I,2)']], 5],
-  [[['x', 50], ['Words'], ['x', '=7*$H$9', '=B7 / SUM(B$2:B$7)']], 7],
-  [[['x', 60, '=B5/SUM($B$2:$B$5)'], ['Words']], 5],
-])('takes a line under a table for a row of it unless it is calculated from that: %j', async (rows, bottom) => {
-  const { data, remarks } = await writeCells(expenses(), [{ sheet: 'A', cell: 'A5', rows }])
-  expect(partOf(data, 'xl/tables/table1.xml')).toContain(`ref="A1:C${bottom}"`)
-  expect(cellsIn(data)).toMatchObject({ C2: expect.stringContaining(`=B2/SUM($B$2:$B$${bottom})`) })
-  if (bottom > 4) expect(cellsIn(data)[`C${bottom}`]).toBe(`=B${bottom}/SUM($B$2:$B$${bottom})`)
-  const last = rows.at(-1)!
-  const apart = `From row ${bottom + 1} of "A" on nothing is part of the table "T", since B${bottom + 1} is calculated from it.`
-  expect(remarks.some((remark) => remark.startsWith(apart))).toBe(last.length > 1 && bottom < 4 + rows.length)
+  })
+  if (isAllowed) expect(areasOf((await added).data)).toEqual(['A1:C6', 'A1:C6'])
+  else await expect(added).rejects.toThrow('B5 would depend on itself')
 })
 
-it.each<[rows: CellValue[][], bottom: number]>([
-  [[['Total', '60 €']], 4],
-  [
-    [
-      ['x', 40],
-      ['Total', 100],
-      ['VAT', 19],
-    ],
-    5,
-  ],
-  [
-    [
-      ['x', 0],
-      ['x', 40],
-    ],
-    6,
-  ],
-])('takes no sum that was worked out by hand for a row of its table: %j', async (rows, bottom) => {
-  const { data, remarks } = await writeCells(expenses(), [{ sheet: 'A', cell: 'A5', rows }])
-  expect(partOf(data, 'xl/tables/table1.xml')).toContain(`ref="A1:C${bottom}"`)
-  expect(remarks.some((remark) => remark.includes(`since B${bottom + 1} is its sum.`))).toBe(bottom < 6)
-})
-
-it('goes on with the numbers and the balance of a table that has only begun', async () => {
-  const head = row(1, words('A1', 'Sum'), words('B1', 'Balance'))
-  const rows = row(2, value('A2', 1), formula('B2', 'A2', 1)) + row(3, value('A3', 2), formula('B3', 'B2+A3', 3))
-  const given = workbook({ sheets: { A: head + rows }, parts: tableParts('A1:B3', { Sum: '', Balance: '' }) })
-  const changed = await write(given, 'A4', [[3], [4, '=B4+A5']])
-  expect(partOf(changed, 'xl/tables/table1.xml')).toContain('ref="A1:B5"')
-  expect(cellsIn(changed)).toMatchObject({ B4: '=B3+A4', B5: '=B4+A5' })
-})
-
-const apart = 'From row 4 of "A" on nothing is part of the table "T", since '
-const taken = `${apart}another table, totals, merged or filled cells stand in row 4. Insert rows above that in a spreadsheet program.`
-const totals = { ref: 'A1:D4', more: ' totalsRowCount="1"', sixth: row(4, formula('D4', 'SUM(D2:D3)', 35)) }
-it.each<[what: string, given: Parameters<typeof bill>[0], rows: CellValue[][], says: string | undefined]>([
-  ['a note', {}, [['Prices without tax']], undefined],
-  ['new totals', totals, [['All', null, null, '=SUM(D2:D3)']], undefined],
-  ['a row in the place of its totals', totals, [['Cap', 1, 2]], taken],
-  ['a row after its totals', totals, [[], ['Cap', 1, 2]], taken.replace('row 4', 'row 5')],
-  ['a row with other content', { sixth: row(4, words('D4', 'Paid')) }, [['Cap', 1, 2]], taken],
-  [
-    'a row below other lines',
-    { sixth: row(4, words('A4', 'Paid')) },
-    [[], ['Cap', 1, 2]],
-    taken.replace('row 4', 'row 5'),
-  ],
-])('leaves a table as it is for %s', async (_, given, rows, says) => {
-  const { data, remarks } = await writeCells(bill(given), [{ sheet: 'A', cell: 'A4', rows }])
-  expect(partOf(data, 'xl/tables/table1.xml')).toContain(`ref="${given?.ref ?? 'A1:D3'}"`)
-  expect(cellsIn(data)).toMatchObject({ D9: expect.stringMatching(/^=SUM\(D2:D3\)/) })
-  expect(remarks.find((remark) => remark.includes('"T"'))).toBe(says)
-})
-
-it('tells when new rows of a table meet the next one', async () => {
-  const parts: Record<string, string> = tableParts('A1:B2', { Item: '', Sum: '' })
-  const [relations, table] = ['xl/worksheets/_rels/sheet1.xml.rels', 'xl/tables/table1.xml']
-  const [relation] = /<Relationship .*\/>/.exec(parts[relations]!)!
-  parts[relations] = parts[relations]!.replace(
-    relation,
-    relation + relation.replace('rId1', 'rId2').replace('e1.', 'e2.'),
-  )
-  parts['xl/tables/table2.xml'] = parts[table]!.replaceAll('A1:B2', 'A4:B5').replace('"T"', '"U"')
-  const rows = [1, 2, 4, 5].map((n) => row(n, words(`A${n}`, 'Item'), words(`B${n}`, 'Sum')))
-  const given = workbook({ sheets: { A: rows.join('') }, parts })
-  const remarks = async (cell: string, ...rows: CellValue[][]) =>
-    (await writeCells(given, [{ sheet: 'A', cell, rows }])).remarks.filter((remark) => remark.includes('table "'))
-  expect(await remarks('A3', ['x', 1], ['y', 2])).toEqual(['The table "T" now goes on to row 3 of "A".', taken])
-  expect(await remarks('A6', ['x', 1])).toEqual(['The table "U" now goes on to row 6 of "A".'])
+it('tells of formulas that read what was one, and keeps the totals of tables', async () => {
+  const list = [value('B1', 1), value('B2', 2), formula('B3', 'SUM(B1:B2)', 3)].map((cell, i) => row(i + 1, cell))
+  const other = row(1, formula('A1', 'A!B3', 3), formula('B1', 'A1*2', 6))
+  const given = workbook({ sheets: { A: list.join(''), B: other } })
+  const { remarks } = await writeCells(given, [{ sheet: 'A', cell: 'B3', rows: [[4], ['=SUM(B1:B3)']] }])
+  expect(remarks[0]).toBe('These formulas read a cell that was calculated and is not any more: A1 of "B".')
+  await expect(write(bill(totals), 'A4', [['Cap', 1, 2, 3]])).rejects.toThrow('Only a formula replaces D4')
+  expect(cellsIn(await write(bill(totals), 'A4', [['All', 1, 2, '=MAX(D2:D3)']]))).toMatchObject({ D4: '=MAX(D2:D3)' })
 })
 
 it('lets a number that is given as text count where numbers are summed up, and nowhere else', async () => {
@@ -522,6 +569,8 @@ it('lets a number that is given as text count where numbers are summed up, and n
     '"40" as 49',
   ])
   expect(await below(column('<c r="A1" s="4"/>'), 'A1', '40')).toEqual(['40 as 44'])
+  // What replaces a number is one, whatever stands above.
+  expect(await below(column(words('A1', 'x'), value('A2', 800)), 'A2', '850', '900')).toEqual(['850', '900'])
   for (const cell of [words('A1', '10115'), '<c r="A1" s="3"><v>45000</v></c>', '<c r="A1" t="b"><v>1</v></c>'])
     expect(await below(column(cell), 'A2', '10117')).toEqual(['"10117"'])
   await expect(below(numbers, 'A3', '1.250')).rejects.toThrow('can be two numbers')

@@ -7,6 +7,7 @@ import { tableToMarkdown } from './markdown.ts'
 import { HEADER, OfficePackage, R } from './office-package.ts'
 import {
   type Area,
+  areaName,
   areaOf,
   attributeIn,
   type Cell,
@@ -20,7 +21,7 @@ import {
   TYPE,
   textIn,
 } from './sheet-text.ts'
-import { type Sheet, sameName, WorkbookFile } from './workbook-file.ts'
+import { type Sheet, sameName, type Table, WorkbookFile } from './workbook-file.ts'
 
 export const emptyWorkbook = (): OfficePackage => {
   const pack = OfficePackage.empty()
@@ -86,15 +87,18 @@ async function readSheet(
   file: WorkbookFile,
   styles: CellStyles,
   { name, part }: Sheet,
+  tables: Table[],
   { first, room, isNeeded }: { first: number; room: number; isNeeded: boolean },
 ): Promise<{ text: string; next?: number; last?: number }> {
   const sheet = await file.text(part)
   const textOf = await cellReader(file, styles, sheet)
   const rows: string[][] = []
   let width = 0
-  let length = name.length
+  const areas = tables.map((table) => `"${table.name}" in ${areaName(table.area)}`)
+  const head = `## ${name}\n\n${areas.length > 0 ? `Tables: ${areas.join(', ')}\n\n` : ''}`
+  let length = head.length
   const table = () =>
-    `## ${name}\n\n${tableToMarkdown([['', ...Array.from({ length: width }, (_, i) => columnName(i))], ...rows])}`
+    `${head}${tableToMarkdown([['', ...Array.from({ length: width }, (_, i) => columnName(i))], ...rows])}`
   for (let row = sheet.findRow(first); row.at < sheet.end; ) {
     const next = sheet.rowAfter(row)
     const cells: string[] = []
@@ -116,7 +120,7 @@ async function readSheet(
     if (row.number % 10_000 === 0) await setImmediate()
   }
   if (rows.length > 0) return { text: table() }
-  return { text: `## ${name}\n\n${first > 0 ? `This sheet ends before row ${first + 1}.` : 'This sheet is empty.'}` }
+  return { text: `${head}${first > 0 ? `This sheet ends before row ${first + 1}.` : 'This sheet is empty.'}` }
 }
 
 interface Part {
@@ -141,7 +145,8 @@ export async function readWorkbook(data: Uint8Array, { sheet: only, row = 1, fro
   for (const [i, sheet] of wanted.entries()) {
     const first = i === 0 ? row - 1 : 0
     const room = (from > 0 ? LONGEST_TEXT : PART_LENGTH) - length
-    const { text, next, last = 0 } = await readSheet(file, styles, sheet, { first, room, isNeeded: i === 0 })
+    const tables = file.tables().filter((table) => all[table.sheet] === sheet)
+    const { text, next, last = 0 } = await readSheet(file, styles, sheet, tables, { first, room, isNeeded: i === 0 })
     if (text) texts.push(text)
     length += text.length + 2
     if (next === undefined) continue

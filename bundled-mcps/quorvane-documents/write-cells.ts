@@ -1,27 +1,26 @@
 import { CellStyles } from './cell-styles.ts'
-import { type CellChange, type CellValue, Changes, changedSheet, isFormula, newValue } from './changed-sheet.ts'
+import {
+  type CellChange,
+  type CellValue,
+  type CellWrite,
+  Changes,
+  changedSheet,
+  newValue,
+  sameValue,
+  valuesOf,
+} from './changed-sheet.ts'
 import { changeFormulas } from './formula-changes.ts'
-import { storedFormula } from './formula-text.ts'
-import { growTables } from './grown-tables.ts'
+import { growTables, neighbours } from './grown-tables.ts'
 import { guardRemarks, lockOf } from './guards.ts'
 import { findNumbersAbove } from './numbers-above.ts'
 import { allOf, childOf, elementsOf } from './office-package.ts'
 import type { Made } from './save-file.ts'
-import { addressOf, attributeIn, COLUMNS, fromXml, type Place, placeOf, ROWS, type SheetText } from './sheet-text.ts'
+import { addressOf, areaName, attributeIn, fromXml, type Place, placeOf, type SheetText } from './sheet-text.ts'
 import { spillMark } from './spill-mark.ts'
+import { Growth } from './table-growth.ts'
 import { renameColumns } from './table-heads.ts'
 import { AreaIndex } from './touched-formulas.ts'
 import { sameName, WorkbookFile } from './workbook-file.ts'
-
-export interface CellWrite {
-  sheet: string
-  /** Where the first value goes. */
-  cell: string
-  rows: CellValue[][]
-}
-
-/** The most that spreadsheet programs take. */
-const LONGEST_CELL = 32_767
 
 /**
  * Writes rows of values. Sheets of a new name are added. What the values cannot touch keeps its results; other formulas
@@ -31,34 +30,37 @@ export async function writeCells(data: Uint8Array, writes: CellWrite[]): Promise
   const file = await WorkbookFile.read(data)
   const guards = guardRemarks(file.pack)
   const known = file.sheets().length
-  for (const { sheet, cell, rows } of writes)
+  const [ofTables, others] = [true, false].map((is) => writes.filter(({ table }) => Boolean(table?.trim()) === is))
+  for (const { sheet, cell, rows } of others!)
     if (!file.sheets().some(({ name }) => sameName(name, sheet)))
-      await file.addSheet(sheet, columnWidths(rows, placeOf(cell).column))
+      await file.addSheet(sheet, columnWidths(rows, cell ? placeOf(cell).column : 0))
   const sheets = file.sheets()
   const texts = await file.texts()
   const changes = sheets.map(() => new Changes<CellChange>())
-  for (const { sheet, cell, rows } of writes) {
-    const number = sheets.findIndex(({ name }) => sameName(name, sheet))
-    if (!texts[number]!.hasCells) throw new Error(`"${sheet}" holds no cells.`)
-    const start = placeOf(cell)
-    for (const [i, values] of rows.entries())
-      for (const [j, value] of values.entries()) {
-        const place = { row: start.row + i, column: start.column + j }
-        if (place.row >= ROWS || place.column >= COLUMNS) throw new Error(`"${sheet}" has no room for all values.`)
-        changes[number]!.set(place, { value: checked(value, place) })
-      }
+  for (const write of others!) {
+    const number = sheets.findIndex(({ name }) => sameName(name, write.sheet))
+    const text = texts[number]!
+    if (!text.hasCells) throw new Error(`"${write.sheet}" holds no cells.`)
+    if (!write.cell && text.firstRow().at < text.end)
+      throw new Error(`"${write.sheet}" is not empty: give the "cell" of the first value, or the "table" of new rows.`)
+    for (const { value, ...place } of valuesOf(write, placeOf(write.cell || 'A1')))
+      changes[number]!.set(place, { value })
   }
+  const startsIn1904 = file.startsIn1904()
+  const styles = new CellStyles(file.pack, file.main)
+  const hints = neighbours(file.tables(), texts, changes)
+  const isSame = sameValue(await file.strings(), styles, startsIn1904)
+  const grown = growTables(file, ofTables!, texts, changes, isSame)
   const hidden = sheets.flatMap(({ name }, i) =>
     hiddenValues(texts[i]!, changes[i]!).map((cell) => `${cell} of "${name}"`),
   )
-  const renamed = sheets.flatMap(({ part }, i) => renameColumns(file, part, changes[i]!))
-  const { growth, remarks: ofTables } = await growTables(file, sheets, texts, changes)
+  const renamed = renameColumns(file.tables(), changes)
+  const growth = new Growth(grown, file.names().sheet)
   growth.names(file)
-  const waiting = await changeFormulas(file, texts, changes, renamed, growth)
-  const styles = new CellStyles(file.pack, file.main)
+  const { waiting, readers } = await changeFormulas(file, texts, changes, renamed, growth)
   const world = {
     styles,
-    startsIn1904: file.startsIn1904(),
+    startsIn1904,
     spillMark: () => spillMark(file.pack, file.main),
   }
   const locked: string[] = []
@@ -77,7 +79,10 @@ export async function writeCells(data: Uint8Array, writes: CellWrite[]): Promise
   const written = sheets.filter((_, i) => changes[i]!.rows.size > 0).map(({ name }) => name)
   calculateWhenOpened(file, waiting > 0)
   const remarks = [
-    ...ofTables,
+    ...grown.map(({ remark }) => remark),
+    ...hints,
+    readers.length > 0 &&
+      `These formulas read a cell that was calculated and is not any more: ${listed(readers.map(({ sheet, area }) => `${areaName(area)} of "${sheets[sheet]!.name}"`))}.`,
     locked.length > 0 && `Changed although their sheet is protected and they are locked: ${listed(locked)}.`,
     sheets.length > known && isListProtected(file) && 'A sheet was added although the list of sheets is protected.',
     hidden.length > 0 && `Not to be seen, because merged cells cover them: ${listed(hidden)}.`,
@@ -125,15 +130,6 @@ function hiddenValues(sheet: SheetText, changes: Changes<CellChange>): string[] 
     .filter((place) => (newValue(changes.at(place)) ?? '') !== '' && !firsts.has(addressOf(place)))
     .filter((place) => merged.has(place))
     .map(addressOf)
-}
-
-function checked(value: CellValue, place: Place): CellValue {
-  if (typeof value !== 'string') return value
-  // A formula could not calculate with an empty text.
-  if (value === '') return null
-  if (value.length > LONGEST_CELL)
-    throw new Error(`The text for ${addressOf(place)} is too long: a cell holds ${LONGEST_CELL} characters.`)
-  return isFormula(value) ? `=${storedFormula(value.slice(1))}` : value
 }
 
 function columnWidths(rows: CellValue[][], first: number): string {
