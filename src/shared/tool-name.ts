@@ -8,6 +8,9 @@ export function splitToolName(name: string): [extension: string, tool: string] {
   return at < 0 ? ['', name] : [name.slice(0, at), name.slice(at + 2)]
 }
 
-/** A place outside the chats' folders where a tool is always allowed is a folder if it ends with a slash, or else one file. */
+/**
+ * A place outside the chats' folders where a tool is always allowed is a folder if it ends with a slash, or else one file.
+ * A root stands for itself alone.
+ */
 export const folderOfPlace = (place: string): string | undefined =>
-  /[\\/]$/.test(place) ? place.slice(0, -1) : undefined
+  /[^:][\\/]$/.test(place) ? place.slice(0, -1) : undefined

@@ -244,7 +244,7 @@ it('asks about the variables that come with a repository, and leaves one’s own
   put(join(dir, file), 'API_KEY=abc\nWHO=Ann')
   symlinkSync(file, join(dir, '.env'))
   await createDesk(dir, 'poll: [ls]\nenv_file: .env', '')
-  put(join(dir, file), 'API_KEY=abc\nWHO=Bob')
+  put(join(dir, file), 'API_KEY=abc\nWHO=Bob\nDB=pg://bob:s3cret@db/roses')
   expect(await changes()).toBeUndefined()
   git('init')
   git('add', '.env')
@@ -252,9 +252,10 @@ it('asks about the variables that come with a repository, and leaves one’s own
 
   // A pull brings it.
   git('--literal-pathspecs', 'add', file)
-  expect(await readUnseenDesk(dir)).toMatchObject({ changes: ['./.env'], variables: ['API_KEY=•••', 'WHO=Bob'] })
+  const variables = ['API_KEY=•••', 'WHO=Bob', 'DB=pg://bob:•••@db/roses']
+  expect(await readUnseenDesk(dir)).toMatchObject({ changes: ['./.env'], variables })
   await trust()
-  put(join(dir, file), 'API_KEY=def\nWHO=Bob')
+  put(join(dir, file), 'API_KEY=def\nWHO=Bob\nDB=pg://bob:s3cret@db/roses')
   expect(await changes()).toBeUndefined()
   put(join(dir, file), 'API_KEY=def\nPATH=bin')
   expect(await changes()).toEqual(['./.env'])

@@ -63,6 +63,8 @@ it('knows variables above a desk by the marks of each edition', () => {
   expect(changesIn(marks, marks)).toEqual([])
   expect(changesIn({ ...others, './../shared.env': mark }, marks)).toEqual([])
   expect(changesIn({ ...others, './../shared.env': 'other' }, marks)).toEqual(['../shared.env'])
+  // What was shown as the variables of a file with that name is no command yet.
+  expect(changesIn({ './guard': mark }, { guard: mark })).toEqual(['guard'])
 })
 
 it('shows what the variables of a file do to commands, whatever that file is', () => {

@@ -11,6 +11,7 @@ import { expandHome, isInside } from '../folders/path-roots.ts'
 
 /** More than anybody would look through. */
 const LONGEST = 2 ** 15
+const TIME_LIMIT_MS = 20_000
 
 /** The file of the variables for a desk's own commands, if it names one. */
 export function environmentFile({ env_file: name }: VevevManifest, dir: string): string | undefined {
@@ -35,7 +36,8 @@ function isTracked(file: string): boolean {
   const words = [...git, 'ls-files', '--error-unmatch', '--', relative(root, path)]
   // Older versions know only the second. No alias can have an underscore, and so none can pass for that protocol.
   const env = { ...process.env, GIT_NO_LAZY_FETCH: '1', GIT_ALLOW_PROTOCOL: 'no_protocol' }
-  return spawnSync('git', words, { cwd: root, env, stdio: 'ignore' }).status !== 1
+  // Where its index is a pipe, git would wait for good, and Vesk with it.
+  return spawnSync('git', words, { cwd: root, env, stdio: 'ignore', timeout: TIME_LIMIT_MS }).status !== 1
 }
 
 const markOf = (lines: readonly string[]) => createHash('sha256').update(JSON.stringify(lines)).digest('hex')

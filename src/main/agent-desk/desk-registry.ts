@@ -102,6 +102,6 @@ export function changesIn(shown: DeskMarks | null, marks: DeskMarks): string[] |
   // A guard that has gone matters, and variables that are no longer the repository's do no harm.
   const matters = (name: string) => name in marks || !name.startsWith('.')
   // The second edition wrote "./../" for "../".
-  const known = (name: string) => shown[name] ?? shown[`./${name}`]
+  const known = (name: string) => shown[name] ?? shown[name.replace(/^\.\./, './..')]
   return Object.keys({ ...shown, ...marks }).filter((name) => marks[name] !== known(name) && matters(name))
 }

@@ -3,6 +3,9 @@ import { reachOf, variablesIn } from './desk-reach.ts'
 import { changesIn, readVevevRegistry } from './desk-registry.ts'
 import { readDocument, readVevevManifest } from './read-desk.ts'
 
+/** An address can hold a password. What is held to its fingerprint stays whole. */
+const withoutPassword = (line: string) => line.replace(/(:\/\/[^/\s:@]*:)[^/\s@]+@/g, '$1•••@')
+
 /** What the person has to look at before a desk may run; nothing when it is as they last saw it. */
 export async function readUnseenDesk(dir: string): Promise<UnseenDesk | null> {
   const manifest = await readVevevManifest(dir)
@@ -16,5 +19,5 @@ export async function readUnseenDesk(dir: string): Promise<UnseenDesk | null> {
   const changes = changesIn(desk.shown, marks)
   if (changes?.length === 0) return null
   const charter = await readDocument(dir, manifest.charter ?? 'CHARTER.md')
-  return { manifest, charter, variables: file ? variablesIn(file) : [], changes, marks }
+  return { manifest, charter, variables: file ? variablesIn(file).map(withoutPassword) : [], changes, marks }
 }

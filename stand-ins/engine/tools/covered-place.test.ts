@@ -51,4 +51,6 @@ test.each([
   ['/notes-old/a', '/notes/', false],
   ['/notes/a', '/notes/a', true],
   ['/notes/a/b', '/notes/a', false],
+  ['/', '/', true],
+  ['/notes', '/', false],
 ])('%s is covered by %s: %s', (path, covered, isIt) => expect(isCovered(path, covered)).toBe(isIt))

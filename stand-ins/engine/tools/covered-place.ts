@@ -25,5 +25,6 @@ function repositoryOf(path: string): string | undefined {
   return above === path ? undefined : repositoryOf(above)
 }
 
+/** The root alone ends with a slash too, but is never covered with all below it. */
 export const isCovered = (path: string, covered: string) =>
-  covered.endsWith(sep) ? join(path, sep).startsWith(covered) : path === covered
+  path === covered || (covered.endsWith(sep) && dirname(covered) !== covered && join(path, sep).startsWith(covered))

@@ -15,6 +15,7 @@ it.each([
   [true, 'go run .', null],
   [true, 'node ../mill.mjs', null],
   [true, 'node mill.mjs', 'bin'],
+  [true, 'node mill.mjs', 'c:'],
   [false, 'node mill.mjs', '/opt/mill'],
   [false, 'npx -y @mill/server .', null],
   // Its data would make a stranger of it when it is first there.

@@ -1,6 +1,7 @@
 import { withoutHiddenCharacters } from '../../../shared/hidden-characters.ts'
 import { isAbsolutePath } from '../../../shared/is-absolute-path.ts'
 import type { Recipe, SubRecipeText } from '../../../shared/protocol/recipes.ts'
+import { isWindowsPlatform } from '../extensions/command-line.ts'
 import type { SessionRecord } from '../sessions/session-record.ts'
 import { readSavedRecipe, readSubRecipes } from './recipes-client.ts'
 
@@ -29,7 +30,9 @@ export const startsFolder = (recipe: Recipe): boolean =>
     const { args = [], cwd } = extension
     // A runner's own word, as in "go run .", is not what it starts.
     const started = args.find((word) => !/^(?:-|(?:run|exec|start)$)/.test(word)) ?? ''
-    return (!!cwd && !isAbsolutePath(cwd)) || /^\.\.?(?:[/\\]|$)/.test(started)
+    // Elsewhere "c:" is the name of a folder.
+    const isOfFolder = !!cwd && !(isWindowsPlatform() ? isAbsolutePath(cwd) : cwd.startsWith('/'))
+    return isOfFolder || /^\.\.?(?:[/\\]|$)/.test(started)
   })
 
 export async function toShow(recipe: Recipe, { folder, file, isFromLink }: RecipePlace): Promise<ShownRecipe> {

@@ -76,6 +76,7 @@ test.each<[string, Record<string, unknown>, string[]]>([
 test.each<[LastingYes | undefined, string | undefined]>([
   [{ access: 'reading', place: '/notes/' }, 'Reading. “Always Allow” covers reading everything in /notes.'],
   [{ access: 'changing', place: '/me/.rc' }, 'Changing. “Always Allow” covers changing /me/.rc alone.'],
+  [{ access: 'reading', place: '/' }, 'Reading. “Always Allow” covers reading / alone.'],
   [{ access: 'changing' }, 'Changing. “Always Allow” covers changing files in the folder of every chat.'],
   [{}, '“Always Allow” covers every use of this tool, in every chat.'],
   [undefined, undefined],
