@@ -303,6 +303,13 @@ it('has an agent of an earlier edition go on unasked, in a new process, unless i
   put(join(dir, 'vevev.yaml'), 'guard: [rm]\nenv_file: .env')
   await look()
   expect((await readUnseenDesk(dir))?.changes).toEqual(['guard'])
+
+  // The edition before has compared the variables.
+  list({ ...earlier[1], edition: 2 })
+  put(join(dir, 'vevev.yaml'), 'guard: [sh check.sh]\nenv_file: .env')
+  await look()
+  await expect.poll(() => readVevevRegistry()[0]!.edition).toBe(EDITION)
+  expect((await readUnseenDesk(dir))?.changes).toEqual(['./.env'])
 })
 
 it('takes new variables for seen only where the first edition never compared them', async () => {

@@ -13,6 +13,8 @@ function answerOf({ decision = '', text = '' }: DeskDecision = {}): Pick<Ask, 's
 
 /** Carries out what the person has decided in Vesk. What its folder says of that counts for nothing: others may write there. */
 export function takeDecisions(desk: Desk): { asks: Ask[]; drafts: Draft[] } {
+  const held = desk.unreadable()
+  if (held) throw held
   const asks = desk.asks().map((ask) => (ask.told_tick ? ask : { ...ask, ...answerOf(knownHere(desk.dir, ask)) }))
   const drafts = desk.drafts().map((draft) => {
     if (!isPendingDraft(draft)) return draft

@@ -1,13 +1,13 @@
 import { type ChildProcess, execFileSync, spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join, resolve } from 'node:path'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { stringify } from 'yaml'
 import { builtParts } from '../../../scripts/build.mjs'
 import { reachOf } from '../../../src/main/agent-desk/desk-reach.ts'
-import type { Seen } from '../../../src/main/agent-desk/own-decisions.ts'
+import { forgetDecisions, type Seen } from '../../../src/main/agent-desk/own-decisions.ts'
 import * as steer from '../../../src/main/agent-desk/steer-desk.ts'
 import type { VevevManifest } from '../../../src/shared/agent-desk/desk-records.ts'
 import { type Asked, type Reply, startCompatibleServer } from '../compatible-server.ts'
@@ -63,14 +63,24 @@ function start(...words: string[]) {
   return child
 }
 
-/** Runs one tick, and answers its record. */
-async function tick() {
+async function runOnce(): Promise<[code: number, log: string]> {
   const child = start('--once')
   let log = ''
   for (const stream of [child.stdout, child.stderr]) stream.on('data', (text) => (log += text))
   const [code] = await once(child, 'close')
-  expect([code, log]).toEqual([0, expect.not.stringContaining('rror')])
+  return [code, log]
+}
+/** Runs one tick, and answers its record. */
+async function tick() {
+  expect(await runOnce()).toEqual([0, expect.not.stringContaining('rror')])
   return state(`ticks/${state('state').tick}`)
+}
+/** No tick begins, and the runner ends with the reason. */
+async function expectNoTick(reason: string) {
+  const ticks = () => (existsSync(join(dir, '.swarm/vevev/ticks')) ? readdirSync(join(dir, '.swarm/vevev/ticks')) : [])
+  const before = ticks()
+  expect(await runOnce()).toEqual([1, expect.stringContaining(reason)])
+  expect(ticks()).toEqual(before)
 }
 const seen = (id: string): Seen & { id: string } =>
   [...state('prepared'), ...state('asks')].find((item) => item.id === id)
@@ -156,20 +166,18 @@ it('does what its workers are for, and posts only what the person approved, once
 })
 
 it('holds a tick when the guard says so, and keeps what it could not tell', async () => {
-  define({ guard: ['test ! -f closed || { echo "It is closed."; exit 3; }'] })
+  define({ guard: ['test ! -f closed || { echo "It is closed."; exit 3; }'], commit: true })
   put('closed', '')
   put('.swarm/vevev/inbox/1.json', '{"text":"Later"}')
   expect(await tick()).toMatchObject({ outcome: 'held', summary: 'Held: It is closed.' })
   expect([state('state').hold_reason, server.asked.length]).toEqual(['It is closed.', 0])
+  expect(execFileSync('git', ['ls-files'], { cwd: dir, encoding: 'utf8' })).toMatch(/^(?!.*inbox).*DAILY-LOG/s)
   rmSync(join(dir, 'closed'))
   // A pull has left them in conflict.
   const lists = ['prepared', 'ledger'].map((name) => `.swarm/vevev/${name}.json`)
   const before = lists.map((name) => (existsSync(join(dir, name)) ? read(name) : '[]'))
   for (const name of lists) put(name, '<<<<<<< HEAD\n[]')
-  expect(await tick()).toMatchObject({
-    outcome: 'held',
-    summary: expect.stringContaining('prepared.json cannot be read'),
-  })
+  await expectNoTick('prepared.json cannot be read')
   expect(lists.map(read)).toEqual(Array(2).fill('<<<<<<< HEAD\n[]'))
   for (const [i, name] of lists.entries()) put(name, before[i]!)
   respond = () => ({ status: 401, body: {} })
@@ -342,6 +350,12 @@ it('remembers across branches what was posted or declined, and runs nothing that
     'Draft __touch_PWNED_: Hello\nDraft d2: Later\nDraft __touch_PWNED_: Hello again\n',
   )
   expect(existsSync(join(dir, 'PWNED'))).toBe(false)
+
+  // Whoever removes the desk and adds it again begins anew with their decisions, but not with what became of drafts.
+  forgetDecisions(dir)
+  store(...drafts)
+  expect((await tick()).posted).toEqual([])
+  expect(state('prepared')[1].status).toBe('declined')
 })
 
 it('loses no answer that is given anew while it works, and takes no approval for a second post', async () => {
@@ -410,6 +424,17 @@ it('keeps its schedule until it is stopped, and never posts again what was cut o
   rmSync(join(dir, '.swarm/vevev/stop'))
   await tick()
   expect(read('posted.txt')).toBe('once\n')
+
+  // Nor when it had no time to say so, and a switch of branches brings back how it was.
+  decide('t1-sam', 'approve')
+  const before = read('.swarm/vevev/prepared.json')
+  const last = start('--once')
+  await expect.poll(() => read('posted.txt')).toBe('once\nonce\n')
+  last.kill('SIGKILL')
+  await once(last, 'exit')
+  put('.swarm/vevev/prepared.json', before)
+  await tick()
+  expect([read('posted.txt'), state('prepared')[0].status]).toEqual(['once\nonce\n', 'failed'])
 })
 
 it('writes nothing in the way of what the person does in their repository', async () => {
@@ -431,24 +456,45 @@ it('writes nothing in the way of what the person does in their repository', asyn
   rmSync(join(dir, '.git/MERGE_HEAD'))
   await expect.poll(() => state('state')).toMatchObject({ status: 'waiting', tick: 2 })
 
-  // On a branch without a desk nothing is written, and what was at work goes on afterwards.
+  // Nor while they look at an old commit, also in the midst of a tick.
   const rest = reporting()
-  respond = (asked) => {
-    if (asked.body.messages.at(-1)?.role === 'tool') git('switch', '--quiet', 'bare')
-    return rest(asked)
-  }
+  const switchMeanwhile =
+    (...words: string[]) =>
+    (asked: Asked) => {
+      if (asked.body.messages.at(-1)?.role === 'tool') git('switch', '--quiet', ...words)
+      return rest(asked)
+    }
+  respond = switchMeanwhile('--detach', 'main~1')
+  put('.swarm/vevev/tick-now', '')
+  await expect.poll(() => state('state').hold_reason).toContain('No branch')
+  expect(git('status', '--short', '--untracked-files=no')).toBe('')
+  respond = rest
+  git('switch', '--quiet', 'main')
+  await expect.poll(() => state('state')).toMatchObject({ status: 'waiting', tick: 3 })
+
+  // Who has staged something is about to commit, and comes first.
+  put('CHARTER.md', 'Be very kind.')
+  git('add', 'CHARTER.md')
+  put('.swarm/vevev/tick-now', '')
+  await expect.poll(() => state('state')).toMatchObject({ phase: 'close', tick: 4 })
+  git('commit', '--quiet', '--message', 'Mine')
+  await expect.poll(() => state('state')).toMatchObject({ status: 'waiting', tick: 4 })
+  expect(git('log', '-2', '--format=%s')).toMatch(/^Tick 4.*\nMine$/)
+
+  // On a branch without a desk nothing is written, and what was at work goes on afterwards.
+  respond = switchMeanwhile('bare')
   git('branch', 'bare', git('commit-tree', '-m', 'Nothing', git('hash-object', '-t', 'tree', '-w', '/dev/null')))
   put('.swarm/vevev/tick-now', '')
   await expect.poll(() => git('branch', '--show-current')).toBe('bare')
   git('switch', '--quiet', 'main')
   respond = rest
-  await expect.poll(() => state('state')).toMatchObject({ status: 'waiting', tick: 3 })
-  expect([git('status', '--short'), git('log', '-1', '--format=%s')]).toEqual(['', expect.stringMatching(/^Tick 3/)])
+  await expect.poll(() => state('state')).toMatchObject({ status: 'waiting', tick: 5 })
+  expect([git('status', '--short'), git('log', '-1', '--format=%s')]).toEqual(['', expect.stringMatching(/^Tick 5/)])
   git('switch', '--quiet', 'bare')
   put('.swarm/vevev/tick-now', '')
   await expect.poll(() => state('state').hold_reason).toContain('no vevev.yaml')
   git('switch', '--quiet', 'main')
-  await expect.poll(() => state('state')).toMatchObject({ status: 'waiting', tick: 4 })
+  await expect.poll(() => state('state')).toMatchObject({ status: 'waiting', tick: 6 })
 
   git('switch', '--quiet', 'old')
   await expect.poll(() => [git('ls-files', '.swarm'), state('state').status]).toEqual(['', 'waiting'])
@@ -469,13 +515,7 @@ it('runs only what the person has seen, and looks each time', async () => {
     expect(state('state')).toMatchObject({ hold_reason: expect.stringContaining(words), needs_person: true })
   }
   roster({ shown: null })
-  await held('You have not seen yet what it runs')
-  // Nor is anything committed, since a repository has programs of its own.
-  expect([existsSync(join(dir, 'ran.txt')), existsSync(join(dir, '.git')), server.asked.length]).toEqual([
-    false,
-    false,
-    0,
-  ])
+  await expectNoTick('You have not seen yet what it runs')
 
   define(manifest)
   execFileSync('git', ['init', '--quiet'], { cwd: dir })
@@ -483,7 +523,7 @@ it('runs only what the person has seen, and looks each time', async () => {
   see()
   respond = reporting({ draft: DRAFT })
   expect(await tick()).toMatchObject({ outcome: 'done' })
-  decide('t2-sam', 'approve')
+  decide('t1-sam', 'approve')
   // While it works, its own program is edited, and a pull brings its variables.
   const answer = reporting()
   respond = (asked) => {
@@ -496,10 +536,10 @@ it('runs only what the person has seen, and looks each time', async () => {
 
   see()
   respond = reporting()
-  expect(await tick()).toMatchObject({ posted: [{ id: 't2-sam' }] })
+  expect(await tick()).toMatchObject({ posted: [{ id: 't1-sam' }] })
   expect(read('ran.txt')).toBe(`guard\nguard\nchecked\n${DRAFT.body}`)
   define({ ...manifest, extensions: ['garden'] })
-  await held('extensions')
+  await expectNoTick('extensions')
 })
 
 it('goes on as it began when it is on no roster', async () => {
@@ -510,5 +550,5 @@ it('goes on as it began when it is on no roster', async () => {
   define({ guard: ['touch ran.txt; exit 3'] })
   put('.swarm/vevev/tick-now', '')
   await expect.poll(reason).toContain('has changed since you last saw it: guard')
-  expect(existsSync(join(dir, 'ran.txt'))).toBe(false)
+  expect([existsSync(join(dir, 'ran.txt')), state('state').tick]).toEqual([false, 1])
 })

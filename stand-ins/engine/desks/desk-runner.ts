@@ -6,13 +6,13 @@ import { folderInside } from '../../../src/main/files/guarded-write.ts'
 import { DESK_STATE_FOLDER } from '../../../src/shared/agent-desk/desk-files.ts'
 import type { VevevManifest } from '../../../src/shared/agent-desk/desk-records.ts'
 import { isWindowOpen, localTime, type Plan, planTick } from './calendar.ts'
-import { gitHomeOf, unfinishedIn } from './commit.ts'
+import { standstillAt } from './commit.ts'
 import { failCutOffPosts } from './decisions.ts'
 import { Desk } from './desk.ts'
 import { leaveOut } from './desk-changes.ts'
 import { DeskWorld } from './desk-world.ts'
 import { defaultModel } from './lane.ts'
-import { HeldByGuard, holdOf, ShownDesk } from './shown-desk.ts'
+import { holdOf, ShownDesk } from './shown-desk.ts'
 import { deviceOf, Tick } from './tick.ts'
 
 const BEAT_MS = 5000
@@ -46,6 +46,8 @@ export async function runDesk(folder: string, { once }: { once: boolean }): Prom
   const desk = new Desk(realpathSync(folder))
   const manifest = desk.manifest()
   const shown = new ShownDesk(desk.dir, manifest)
+  const held = once && needsPerson(desk, shown, manifest)
+  if (held) throw held
   await takeLock(desk)
   const stop = new AbortController()
   const end = () => stop.abort(new Error('The desk was stopped.'))
@@ -71,7 +73,7 @@ export async function runDesk(folder: string, { once }: { once: boolean }): Prom
     const fresh = { ...holdOf(shown.hold(manifest)), planner_model: undefined, devices: devicesNow() }
     desk.setState({ status: 'starting', phase: 'idle', ...fresh })
     if (once) {
-      while (await hasToWait(desk, manifest)) await pause(LOOK_MS, undefined, { signal: stop.signal })
+      while (await hasToWait(desk, shown, manifest)) await pause(LOOK_MS, undefined, { signal: stop.signal })
       await tickOnce(desk, shown, stop.signal)
     } else await keepSchedule(desk, shown, stop.signal)
   } catch (error) {
@@ -97,16 +99,15 @@ function devicesNow() {
   }
 }
 
-/**
- * Whether no tick may begin: on a branch without this desk, or since its work is committed where the person is in the
- * middle of a merge or a rebase.
- */
-async function hasToWait(desk: Desk, { commit }: VevevManifest): Promise<boolean> {
-  const unfinished = commit ? await gitHomeOf(desk.dir).then(unfinishedIn, () => undefined) : undefined
-  const held = desk.isHere() ? unfinished : new HeldByGuard('There is no vevev.yaml here now.')
+/** Whether no tick may begin. Only the state says why: what git sees there would stand in the person's way. */
+async function hasToWait(desk: Desk, shown: ShownDesk, manifest: VevevManifest): Promise<boolean> {
+  const held = (await standstillAt(desk, manifest.commit)) ?? needsPerson(desk, shown, manifest)
   if (held) desk.setState(holdOf(held))
   return Boolean(held)
 }
+
+/** Why nothing may go on until the person has looked at something, if that is so. */
+const needsPerson = (desk: Desk, shown: ShownDesk, manifest: VevevManifest) => desk.unreadable() ?? shown.hold(manifest)
 
 /**
  * Puts the state back after a switch of branches. Where git knows another one there, it is taken out first; while that
@@ -115,11 +116,8 @@ async function hasToWait(desk: Desk, { commit }: VevevManifest): Promise<boolean
 async function putStateBack(desk: Desk, shown: ShownDesk, manifest: VevevManifest, signal: AbortSignal) {
   // The switch may still be going on.
   await pause(LOOK_MS, undefined, { signal })
-  try {
-    if (manifest.commit && !shown.hold(manifest)) await leaveOut(desk, signal)
-  } catch (error) {
-    if (error instanceof HeldByGuard) return
-  }
+  if (await standstillAt(desk, manifest.commit)) return
+  if (manifest.commit && !shown.hold(manifest)) await leaveOut(desk, signal).catch(() => {})
   desk.write('state.json', desk.state)
 }
 
@@ -142,6 +140,8 @@ async function keepSchedule(desk: Desk, shown: ShownDesk, signal: AbortSignal) {
   for (;;) {
     signal.throwIfAborted()
     const now = Date.now()
+    // Before the definition is read, which may just have been edited for it.
+    const isAsked = desk.has('tick-now')
     const isPaused = desk.has('paused')
     const circumstances = `${statSync(definition, { throwIfNoEntry: false })?.mtimeMs} ${isPaused} ${desk.state.tick}`
     if (circumstances !== plannedFor) {
@@ -165,8 +165,8 @@ async function keepSchedule(desk: Desk, shown: ShownDesk, signal: AbortSignal) {
     }
     const isOpen = isWindowOpen(manifest, now)
     const isDue = plan !== undefined && plan.at <= now
-    const isWanted = desk.has('tick-now') || (isDue && isOpen)
-    const waits = isWanted && (await hasToWait(desk, manifest))
+    const isWanted = isAsked || (isDue && isOpen)
+    const waits = isWanted && (await hasToWait(desk, shown, manifest))
     if (isWanted && !waits) {
       await tickOnce(desk, shown, signal)
       continue
@@ -185,6 +185,7 @@ async function keepSchedule(desk: Desk, shown: ShownDesk, signal: AbortSignal) {
         next_tick_local: localTime(manifest, plan.at, now),
       }),
     })
-    await pause(LOOK_MS, undefined, { signal })
+    // Each look at why it waits asks git.
+    await pause(waits ? 4 * LOOK_MS : LOOK_MS, undefined, { signal })
   }
 }

@@ -18,6 +18,7 @@ import {
   type VevevManifest,
 } from '../../../src/shared/agent-desk/desk-records.ts'
 import { parsedJson } from '../../../src/shared/parsed-json.ts'
+import { Held } from './shown-desk.ts'
 
 /** An ask with what the person said, and the tick that was told of it. */
 export type Ask = DeskAsk & { answer?: string; told_tick?: number }
@@ -94,9 +95,12 @@ export class Desk {
 
   #json = (name: string): unknown => parsedJson(this.text(name))
 
-  /** One of the lists that the desk goes on with, when it is there and cannot be read: a pull may leave it in conflict. */
-  unreadable = () =>
-    ['prepared.json', 'asks.json', 'ledger.json'].find((name) => this.text(name).trim() && !this.#json(name))
+  /** Why nothing may be done with the lists that the desk goes on with, if that is so: a pull may leave them in conflict. */
+  unreadable(): Held | undefined {
+    const lists = ['prepared.json', 'asks.json', 'ledger.json']
+    const name = lists.find((each) => this.text(each).trim() && !this.#json(each))
+    return name ? new Held(`${this.path(name)} cannot be read. Mend it, or take it away to begin anew.`) : undefined
+  }
 
   drafts = (): Draft[] => readDrafts(this.#json('prepared.json')) ?? []
   asks = (): Ask[] => readAsks(this.#json('asks.json')) ?? []

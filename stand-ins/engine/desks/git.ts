@@ -1,37 +1,38 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { buffer } from 'node:stream/consumers'
-import { finished } from 'node:stream/promises'
 import { setTimeout as pause } from 'node:timers/promises'
 import { environment } from '../tools/shell.ts'
 
 const TIME_LIMIT_MS = 600_000
 const GRACE_MS = 5000
-const LAST_WORDS_MS = 500
-const LONGEST_WAIT_MS = 60_000
 const LOOK_MS = 250
+/** Hooks put aside what the person has not staged. The other would be a program of whoever has made the repository. */
+const STARTS_NOTHING = ['-c', 'core.hooksPath=/dev/null', '-c', 'core.fsmonitor=false']
 
 /* To git a file's name is a row of bytes, which may be no text. Here it is a string with a character for each of them. */
 export const textOf = (name: string) => Buffer.from(name, 'latin1').toString()
 /** The names in an answer that was asked for with `-z`. */
 export const namesIn = (answer: string) => answer.split('\0').filter(Boolean)
 
+/** Another one is at work in the repository. */
+export class Busy extends Error {}
+const BUSY = /index\.lock|cannot lock ref|would be overwritten by merge/
+
 /**
- * Runs git in a folder, for all or for some files of the repository. A signal also ends the hooks that it has started. It
- * fails with git's own first words.
+ * Runs git in a folder, for all or for some files of the repository. It fails with git's own first words. What may take
+ * long, such as signing, is done aside: with an index of its own, and until a signal.
  */
 export const gitIn =
-  (dir: string, signal?: AbortSignal) =>
+  (dir: string, aside?: { index: string; signal: AbortSignal }) =>
   async (words: string[], names?: readonly string[]): Promise<string> => {
     if (names?.length === 0) return ''
-    signal?.throwIfAborted()
+    aside?.signal.throwIfAborted()
     // There may be more names than a command line can hold.
     const some = names ? ['--pathspec-from-file=-', '--pathspec-file-nul'] : []
-    // A copied repository can name a program there, which git would start to ask what has changed.
-    const git = spawn('git', ['-c', 'core.fsmonitor=false', ...words, ...some], {
+    const git = spawn('git', [...STARTS_NOTHING, ...words, ...some], {
       cwd: dir,
-      // Only what can be stopped starts hooks, which speak the person's language.
-      env: { ...environment(), ...(!signal && { LC_ALL: 'C' }) },
+      env: { ...environment(), LC_ALL: 'C', ...(aside && { GIT_INDEX_FILE: aside.index }) },
       detached: true,
     })
     let limit: NodeJS.Timeout
@@ -40,43 +41,37 @@ export const gitIn =
         process.kill(-git.pid!, how)
       } catch {}
     }
-    // As Ctrl+C does: git takes its locks away, and a hook puts back what it had moved aside.
+    // As Ctrl+C does: git takes its locks away.
     const stop = () => {
       end('SIGINT')
       limit = setTimeout(end, GRACE_MS, 'SIGKILL')
     }
     limit = setTimeout(stop, TIME_LIMIT_MS)
-    signal?.addEventListener('abort', stop)
+    aside?.signal.addEventListener('abort', stop)
     try {
-      let said = ''
-      git.stderr.setEncoding('utf8').on('data', (text) => (said += text))
       // When git ends before it has read them all, its exit tells why.
       git.stdin.on('error', () => {})
       git.stdin.end(names?.map((name) => `:(top,literal)${name}\0`).join(''), 'latin1')
-      // What a hook leaves in the background may go on, unless git was stopped.
-      const [output, [code]] = await Promise.all([buffer(git.stdout), once(git, 'exit')])
+      const [output, complaint, [code]] = await Promise.all([buffer(git.stdout), buffer(git.stderr), once(git, 'exit')])
       if (code === 0) return output.toString('latin1')
-      // What a hook leaves in the background may hold this open for good.
-      await Promise.race([finished(git.stderr).catch(() => {}), pause(LAST_WORDS_MS)])
-      signal?.throwIfAborted()
-      throw new Error(said.trim().split('\n')[0] || 'Git refused it and did not say why.')
+      aside?.signal.throwIfAborted()
+      const reason = complaint.toString().trim().split('\n')[0] || 'Git refused it and did not say why.'
+      throw BUSY.test(reason) ? new Busy(reason) : new Error(reason)
     } finally {
       clearTimeout(limit)
-      signal?.removeEventListener('abort', stop)
+      aside?.signal.removeEventListener('abort', stop)
     }
   }
 
-/** Whether git has refused something since another one is at work on what is staged. */
-export const isBusy = (error: Error) => error.message.includes('index.lock')
+export const inAMinute = () => performance.now() + 60_000
 
-/** Does something anew while git is busy, such as with a commit of the person's: for a minute, or until the signal. */
-export async function whenFree<T>(run: () => Promise<T>, signal: AbortSignal): Promise<T> {
-  const end = performance.now() + LONGEST_WAIT_MS
+/** Does something anew while another one is at work there: for a minute, or until the signal. */
+export async function whenFree<T>(run: () => Promise<T>, signal: AbortSignal, end = inAMinute()): Promise<T> {
   for (;;)
     try {
       return await run()
     } catch (error) {
-      if (!isBusy(error as Error) || signal.aborted || performance.now() > end) throw error
+      if (!(error instanceof Busy) || signal.aborted || performance.now() > end) throw error
       await pause(LOOK_MS)
     }
 }

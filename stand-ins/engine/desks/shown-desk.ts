@@ -9,17 +9,17 @@ import { shortened } from '../../../src/shared/shortened.ts'
 
 /** No tick is wanted now. */
 export class Held extends Error {}
-/** Such a hold ends by itself. Any other one waits for the person. */
-export class HeldByGuard extends Held {}
+/** Such a hold ends by itself, as one by a guard or a merge. Any other one waits for the person. */
+export class HeldForNow extends Held {}
 
 /** What a desk's state says of a hold, or of none. */
 export const holdOf = (held?: Held): VevevDeskState => ({
   hold_reason: held?.message,
-  needs_person: (held && !(held instanceof HeldByGuard)) || undefined,
+  needs_person: (held && !(held instanceof HeldForNow)) || undefined,
 })
 
 const LONGEST_LIST = 200
-const HOW = 'Run a tick yourself to look at it and go on.'
+const HOW = 'Run a tick in Vesk to look at it and go on.'
 
 /**
  * Holds a desk to what the person was last shown of it, as Vesk's roster keeps that. The runner outlives Vesk, and others

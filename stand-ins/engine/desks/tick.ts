@@ -4,17 +4,19 @@ import { DEFAULT_DOCUMENTS, DESK_STATE_FOLDER } from '../../../src/shared/agent-
 import type { DeskLaneReport, VevevManifest, VevevTickRecord } from '../../../src/shared/agent-desk/desk-records.ts'
 import { firstFree } from '../../../src/shared/first-free.ts'
 import { shortened } from '../../../src/shared/shortened.ts'
+import { letPersonCommit, standstillAt } from './commit.ts'
 import { CUT_OFF, takeDecisions } from './decisions.ts'
 import type { Ask, Desk, Draft } from './desk.ts'
 import { DeskChanges } from './desk-changes.ts'
 import { DeskWorld } from './desk-world.ts'
 import { withEntries, withUnread } from './documents.ts'
+import { inAMinute } from './git.ts'
 import { defaultModel, extensionsOf, type LaneModel, runLane } from './lane.ts'
 import { lensInstructions, REPORT_REMINDER, workerInstructions, workerTask } from './lane-texts.ts'
 import { type News, practiseLens, practiseWorker } from './practise-lane.ts'
 import { type Report, reportTool } from './report-tool.ts'
 import { environmentPathsInside, plainPathOf, type Script, scriptsOf } from './scripts.ts'
-import { Held, HeldByGuard, holdOf, type ShownDesk } from './shown-desk.ts'
+import { Held, HeldForNow, holdOf, type ShownDesk } from './shown-desk.ts'
 
 const HOLDS = 3
 const LOOK_MS = 500
@@ -113,9 +115,7 @@ export class Tick {
     this.#save()
     try {
       manifest = desk.manifest()
-      const unreadable = desk.unreadable()
-      if (unreadable) throw new Held(`${desk.path(unreadable)} cannot be read. Mend it, or take it away to begin anew.`)
-      // Before it may commit too: that runs the hooks of the repository.
+      // Before it may commit too: that runs what the repository signs and filters with.
       this.#shown.demand(manifest)
       if (manifest.commit) this.#changes = new DeskChanges(desk, (path) => isOfDesk(manifest, path))
       await this.#work(manifest)
@@ -185,9 +185,13 @@ export class Tick {
     if (failure) throw failure
   }
 
-  /** What was worked out waits while the person is on a branch that has no desk. */
+  /** What was worked out waits while the person is on a branch that has no desk, in a merge or the like. */
   async #untilHere() {
-    while (!this.#desk.isHere()) await pause(LOOK_MS, undefined, { signal: this.#signal })
+    const look = () => standstillAt(this.#desk, Boolean(this.#changes))
+    for (let held = await look(); held; held = await look()) {
+      this.#desk.setState(holdOf(held))
+      await pause(LOOK_MS, undefined, { signal: this.#signal })
+    }
   }
 
   /** Runs a command or a tool, whose work is the desk's. */
@@ -199,7 +203,7 @@ export class Tick {
     for (const command of commands) {
       const { code, output, complaint } = await script(command, this.#signal)
       if (code === HOLDS)
-        throw new HeldByGuard(
+        throw new HeldForNow(
           shortened(output.split('\n')[0]!, LONGEST_REASON, '…') || `the guard “${command}” asks for it.`,
         )
       // Nobody knows what a guard would say that does not run.
@@ -433,6 +437,8 @@ export class Tick {
     const desk = this.#desk
     this.#enter('close')
     const record = this.#record
+    const patientUntil = inAMinute()
+    if (this.#changes) await letPersonCommit(desk.dir, this.#signal, patientUntil)
     await this.#untilHere()
     Object.assign(record, {
       outcome,
@@ -445,7 +451,7 @@ export class Tick {
     try {
       this.#writeDocuments(manifest, outcome)
       const secret = environmentPathsInside(manifest, desk.dir)
-      await this.#changes?.commit(`Tick ${this.#n}: ${record.summary || outcome}`, secret, this.#signal)
+      await this.#changes?.commit(`Tick ${this.#n}: ${record.summary || outcome}`, secret, this.#signal, patientUntil)
     } catch (error) {
       this.#notes.push((error as Error).message)
       this.#save()

@@ -23,11 +23,11 @@ export function DeskActions({ model, controls }: { model: DeskModel; controls: D
   const isPaused = model.status === 'paused'
   const isStale = model.liveness === 'stale'
   return (
-    <div data-testid="desk-actions" className="flex flex-wrap items-center gap-2">
+    <div data-testid="desk-actions" className="flex max-w-full flex-wrap items-center gap-2">
       {model.liveness === 'stopped' ? (
         <>
           {onRunOnce && (
-            <Button icon={<Play />} disabled={busy} onClick={onRunOnce}>
+            <Button wrap icon={<Play />} disabled={busy} onClick={onRunOnce}>
               Run once
             </Button>
           )}
