@@ -56,7 +56,7 @@ export type Order =
   | { do: 'kill' }
   /** Forgets plans that were not used. */
   | { do: 'forget' }
-  /** Ends the pauses that running turns make. */
+  /** Ends the pauses that running turns make, and waits for one that is to begin. */
   | { do: 'go-on' }
   /** To the loops it is as if the computer had slept for so long. */
   | { do: 'sleep'; ms: number }
@@ -146,7 +146,7 @@ export function takeOrders(engine: Engine, path: string, { disconnect, lifetime 
       const parts: Buffer[] = []
       for await (const part of request) parts.push(part as Buffer)
       const order: Order = JSON.parse(Buffer.concat(parts).toString())
-      response.end(JSON.stringify({ result: orders[order.do](order as never) ?? null }))
+      response.end(JSON.stringify({ result: (await orders[order.do](order as never)) ?? null }))
     } catch (error) {
       response.writeHead(400).end(JSON.stringify({ error: (error as Error).message }))
     }

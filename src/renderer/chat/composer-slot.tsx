@@ -33,7 +33,6 @@ export function ComposerSlot() {
     () => prompts.flatMap((message) => digestOf(message).prompt?.text.trim() || []).reverse(),
     [prompts],
   )
-  const { updateSession } = controller.get()
   const { state } = useLocation()
   const provider = session?.provider_name
 
@@ -63,7 +62,6 @@ export function ComposerSlot() {
     const shown = shownInChat({ ...session, working_dir: path })
     if (shown?.folder && !(await isRecipeTrusted(shown))) return
     await updateSessionWorkingDir(sessionId, path)
-    updateSession((now) => ({ ...now, working_dir: path }))
   }
 
   const recipe = useAwaitsTrust() ? undefined : session?.recipe

@@ -19,6 +19,8 @@ export interface AppEventDetails {
   'session-deletion': { sessionId: string }
   'session-deleted': { sessionId: string }
   'session-renamed': { sessionId: string; newName: string; userInitiated?: true }
+  /** It works in another folder from now on. */
+  'session-moved': { sessionId: string; workingDir: string }
   'session-forked': {
     /** The one that was forked. */
     sessionId: string

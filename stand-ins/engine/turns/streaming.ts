@@ -2,16 +2,21 @@ import { setTimeout as wait } from 'node:timers/promises'
 import type { Turn } from './turn.ts'
 
 let hurry = new AbortController()
+let pausing = 0
 
-/** Ends the pauses of all turns at once. */
-export function endPauses() {
+/** Ends the pauses of all turns at once. Where none has begun yet, it waits for the first. */
+export async function endPauses() {
+  while (pausing === 0) await wait(5)
   hurry.abort()
   hurry = new AbortController()
 }
 
 export async function pause(turn: Turn, ms: number) {
   const signal = AbortSignal.any([turn.signal, hurry.signal])
-  await wait(ms, undefined, { signal }).catch(() => turn.signal.throwIfAborted())
+  pausing++
+  await wait(ms, undefined, { signal }).catch(() => {})
+  pausing--
+  turn.signal.throwIfAborted()
 }
 
 /** Says a text in pieces of a few words, so many words a second. */

@@ -6,6 +6,7 @@ import type { SessionListItem } from '../../engine/sessions/session-record.ts'
 import { answerInTime } from '../../stores/answer-in-time.ts'
 import { onSessionListEdit } from '../sessions/session-list-edits.ts'
 import { joinedSessions } from '../sessions/session-lists.ts'
+import { normalizeProjectPath } from './project-groups.ts'
 
 /** What was read of one folder's own list, page by page. */
 export interface FolderSessionsState {
@@ -55,9 +56,11 @@ export function useFolderPages() {
   useEffect(
     () =>
       onSessionListEdit((edit) =>
-        setPages(
-          (now) => new Map([...now].map(([path, state]) => [path, { ...state, sessions: edit(state.sessions) }])),
-        ),
+        setPages((now) => {
+          const edited = (path: string, { sessions }: FolderSessionsState) =>
+            edit(sessions).filter(({ workingDir }) => normalizeProjectPath(workingDir) === path)
+          return new Map([...now].map(([path, state]) => [path, { ...state, sessions: edited(path, state) }]))
+        }),
       ),
     [],
   )

@@ -4,17 +4,16 @@ import type { SessionListItem } from '../../engine/sessions/session-record.ts'
 export type Sessions = readonly SessionListItem[]
 export type SessionListEdit = (sessions: Sessions) => SessionListItem[]
 
-/** Tells how a list of sessions changes when one of them is deleted or gets another name. */
+/** Tells how a list of sessions changes when one of them is deleted, or gets another name or folder. */
 export function onSessionListEdit(listener: (edit: SessionListEdit) => void): () => void {
+  const change = (sessionId: string, news: Partial<SessionListItem>) =>
+    listener((sessions) => sessions.map((session) => (session.id === sessionId ? { ...session, ...news } : session)))
   const ends = [
     onAppEvent('session-deleted', ({ sessionId }) =>
       listener((sessions) => sessions.filter(({ id }) => id !== sessionId)),
     ),
-    onAppEvent('session-renamed', ({ sessionId, newName }) =>
-      listener((sessions) =>
-        sessions.map((session) => (session.id === sessionId ? { ...session, name: newName } : session)),
-      ),
-    ),
+    onAppEvent('session-renamed', ({ sessionId, newName }) => change(sessionId, { name: newName })),
+    onAppEvent('session-moved', ({ sessionId, workingDir }) => change(sessionId, { workingDir })),
   ]
   return () => {
     for (const end of ends) end()

@@ -1,4 +1,5 @@
 import { type AppEvent, fireAppEvent, onAppEvent } from '../../engine/app-event.ts'
+import { chatSessionReader, chatSessionWriter } from '../../engine/chat/chat-session-store.ts'
 import { takeCut } from '../../engine/chat/session-updates.ts'
 import { readAgain } from '../../engine/reads/reads.ts'
 import { followDeletion } from '../../engine/sessions/session-calls.ts'
@@ -8,6 +9,7 @@ import { applySessionModelMetadata } from '../../foundation/models/switch-sessio
 const shared = [
   'session-created',
   'session-renamed',
+  'session-moved',
   'session-deletion',
   'session-deleted',
   'session-cut',
@@ -35,6 +37,10 @@ export function shareSessionEvents(): () => void {
   )
   ends.push(
     onAppEvent('session-cut', takeCut),
+    onAppEvent('session-moved', ({ sessionId, workingDir }) => {
+      const session = chatSessionReader.getSnapshot(sessionId)?.session
+      if (session) chatSessionWriter.setSessionMetadata(sessionId, { ...session, working_dir: workingDir })
+    }),
     onAppEvent('session-deletion', ({ sessionId }) => isRelaying && void followDeletion(sessionId)),
     onAppEvent('subject-changed', ({ key }) => isRelaying && void readAgain(...key)),
     onAppEvent('session-model-changed', ({ sessionId, providerId, modelId }) => {

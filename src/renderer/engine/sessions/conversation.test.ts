@@ -482,6 +482,8 @@ describe('after a lost connection', () => {
     await engine.order({ do: 'plan', method: 'initialize', isHeld: true })
     for (const plan of plans) await engine.order({ do: 'plan', method: '', ...plan })
     await lose()
+    // Otherwise the witness might be held in its place.
+    await until(async () => (await calls()).at(-1) === 'initialize')
     await engine.order({ do: 'go-on' })
     const witness = await engine.connect()
     const isRunning = async () => {

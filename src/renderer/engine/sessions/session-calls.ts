@@ -79,9 +79,11 @@ export async function closeSession(sessionId: string): Promise<void> {
   await client.unstable_closeSession({ sessionId })
 }
 
+/** Has a session work in another folder, and be found there. */
 export async function updateSessionWorkingDir(sessionId: string, workingDir: string): Promise<void> {
   const { marlo } = await getEngineClient()
   await marlo.sessionWorkingDirUpdate_unstable({ sessionId, workingDir })
+  fireAppEvent('session-moved', { sessionId, workingDir })
 }
 
 /** Removes the messages from a moment on; all moments here are Unix seconds. */

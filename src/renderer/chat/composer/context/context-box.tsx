@@ -107,7 +107,7 @@ function ThresholdField({
   }
 
   return (
-    <div className="flex items-center gap-1.5">
+    <fieldset onKeyDown={press} className="flex items-center gap-1.5">
       <label className="flex items-center gap-1.5">
         {formatMessage(messages.autoCompactAt)}
         <input
@@ -120,7 +120,6 @@ function ThresholdField({
           // biome-ignore lint/a11y/noAutofocus: the person has just asked to edit it
           autoFocus
           onFocus={({ target }) => target.select()}
-          onKeyDown={press}
           onWheel={letWheelScroll}
           onChange={({ target }) => {
             setValue(clamp(Math.round(target.valueAsNumber) || 1))
@@ -143,6 +142,6 @@ function ThresholdField({
       >
         {formatMessage(messages.saveThreshold)}
       </button>
-    </div>
+    </fieldset>
   )
 }

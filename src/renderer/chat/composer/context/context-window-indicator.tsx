@@ -152,8 +152,8 @@ export function ContextWindowIndicator(props: ContextWindowIndicatorProps) {
           }}
           onCloseAutoFocus={(event) => event.preventDefault()}
           onEscapeKeyDown={(event) => {
-            // The field for the percentage closes first, and the card stays.
-            const isInField = (event.target as Element).matches('[type=number]')
+            // The fields for the percentage close first, and the card stays.
+            const isInField = (event.target as Element).closest('fieldset') !== null
             if (isInField) event.preventDefault()
             const next = isInField ? content : trigger
             next.current?.focus()
