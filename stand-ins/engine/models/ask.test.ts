@@ -133,7 +133,7 @@ describe('a question that is refused for a reason that nobody knows', () => {
       { role: 'assistant', text: '', thoughts: '', calls: [{ id: '1', name: 'look', input: { at: 1 } }] },
       { role: 'tool', callId: '1', name: 'look', failed: false, parts: words('A bee') },
     ],
-    tools: [{ name: 'look', description: '', inputSchema: {} }],
+    tools: [{ name: 'look', description: '', inputSchema: { type: 'object', anyOf: [] } }],
     effort: 'low',
   }
   type Body = Asked['body']
@@ -170,6 +170,7 @@ describe('a question that is refused for a reason that nobody knows', () => {
     ['a fault that passes', (_body, count) => count > 1, [2, 1, 1], [calls, options]],
     ['a text beside each call', hasTextBesideCalls, [4, 1, 1], [calls, options, emptyText]],
     ['nothing optional', ({ stream_options }) => !stream_options, [3, 1, 1], [calls]],
+    ['plain schemas', ({ tools }) => !JSON.stringify(tools).includes('anyOf'), [3, 1, 1], [calls]],
     ['both', (body) => hasTextBesideCalls(body) && !body.stream_options, [4, 3, 1], [calls, emptyText]],
     ['a person and a model alone', isDialogue, [5, 1, 1], [options, inWords]],
   ])('is put no plainer than the server wants it: %s', async (_what, isTaken, counts, parts) => {
@@ -189,6 +190,22 @@ describe('a question that is refused for a reason that nobody knows', () => {
   ])('is given up where no form helps, with the first refusal (%i, after the usual retries: %j)', async (...row) => {
     const [status, hasWaited, counts, told] = row
     expect(await askThrice(() => false, status, hasWaited)).toMatchObject({ counts, told })
+  })
+
+  it('goes without its pictures at last, of which the person is told once', async () => {
+    const picture = { type: 'image' as const, data: 'a chart', mimeType: 'image/png' }
+    const messages = [...question.messages, { role: 'user' as const, parts: [picture] }]
+    const [chat, told, counts]: [object, string[], number[]] = [{}, [], []]
+    reply = (body) => (JSON.stringify(body).includes('a chart') ? { status: 400 } : { text: 'Fine.' })
+    for (const _time of [1, 2]) {
+      const before = server.asked.length
+      const asking = { signal: new AbortController().signal, chat, leftOut: (what: string) => told.push(what) }
+      for await (const _piece of ask(box(), { ...question, messages }, asking));
+      counts.push(server.asked.length - before)
+    }
+    expect({ told, counts }).toEqual({ told: ['user'], counts: [6, 1] })
+    const last = JSON.stringify(server.asked.at(-1)!.body)
+    for (const part of [calls, options]) expect(last).toContain(part)
   })
 
   it('goes on with the next form where a limit was in its way', async () => {

@@ -44,6 +44,10 @@ export async function* ask(
     for (const [member, value] of known.members) if (member in body) body[member] = value
     return { body, question: asked, endpoint }
   }
+  const settle = () => {
+    const refusal = trial.settle()
+    if (refusal) leftOut('user', refusal)
+  }
   for (;;) {
     const sent = write(trial.known)
     const { body } = sent
@@ -52,10 +56,10 @@ export async function* ask(
       const response = await send(endpoint, { address: endpoint.questions, body, model: question.model, signal })
       for await (const piece of thoughtsApart(read(endpoint, question.model, response, signal))) {
         hasBegun ||= isSaid(piece)
-        if (hasBegun) trial.settle()
+        if (hasBegun) settle()
         yield piece
       }
-      trial.settle()
+      settle()
       answering.set(identityOf(endpoint), { model: question.model, at: performance.now() })
       return
     } catch (error) {

@@ -93,26 +93,29 @@ const quotable = (text: string) =>
     .replace(/^[*\s]+|[.\s]+$/g, '')
 
 const TOO_LONG =
-  /range of input length|context (length|window|size)|maximum (context|prompt|input|model|sequence) len|(prompt|input|request|messages?)\b((?!image).){0,40}(too long|too large)|exceeds?.{0,40}(context|token)|too many tokens|length of the messages/i
+  /range of input length|context (length|window|size)|maximum (context|prompt|input|model|sequence) len|(prompt|input|request|messages?)\b((?!image).){0,40}(too long|too large)|exceeds?.{0,40}(context|token|max length|session_len)|too many tokens|length of the messages|inputs\b.{0,30}must (be <=|have less than)/i
 /** Where servers name how much their model reads. */
 const LIMITS = [
   /> ?(\d{4,8})/,
   /(\d{4,8}) maximum/,
   /input length should be \[\d+, ?(\d{4,8})/,
+  /must (?:be <=|have less than) (\d{4,8})/,
   /(?:maximum|limit|available|context (?:size|length)|n_ctx)\D{0,40}(\d{4,8})/i,
 ]
 const NO_CREDIT =
-  /insufficient.{0,10}(quota|credit|balance|funds)|credit balance|(out of|used all|any|no)( \w+)? credits?\b|arrearage/i
+  /insufficient.{0,10}(quota(?!.*allocated quota)|credit|balance|funds)|credit balance|(out of|used all|any|no)( \w+)? credits?\b(?! were)|arrearage|billing_|api usage limits/i
 /** No other words help, unless they are the person's. */
 const AGAINST_RULES =
-  /content.?(policy|filter|violates|exists risk)|data.?inspection|(inappropriate|sensitive) content/i
+  /content.?(policy|filter|violates|exists risk)|data.?inspection|(inappropriate|sensitive) content|new_sensitive|was flagged/i
 /** The one limit by the minute that no waiting helps: a single question is more than a minute allows. */
 const OVER_LIMIT = /request too large/i
 /** The model wrote a call that its own server cannot read. */
 const BAD_CALL = /tool_use_failed|failed to call a function/i
 /** In words without the model's name. Much else can be invalid or not supported with a model that is there. */
 const NO_MODEL =
-  /\bmodels?\W*(is |does )?(not (exist|found|available|supported)|unknown|invalid)|(unknown|invalid|no such|access to) (the )?model/i
+  /\bmodels?\W*(is |does )?(not (exist|found|available|supported)|unknown|invalid)|(unknown|invalid|no such|access to|not a valid) (the )?model|decommissioned|no endpoints found (for|matching)/i
+/** Some say so with the status of a question that is not understood. */
+const WRONG_KEY = /(incorrect|invalid|wrong) api.?key|api.?key (is )?(not valid|invalid|expired)/i
 
 const UNITS = { ms: 1, s: 1000, m: 60_000, h: 3_600_000 }
 const WAIT =
@@ -134,11 +137,10 @@ function limited(name: string, model: string, text: string, words: string, heade
   const isDaily = /per.?day|daily/i.test(text)
   // Google names some seconds also for what only another day brings.
   const retryAfterMs = /PerDay/.test(text) ? undefined : delayOf(headers, text)
-  const sentences = words.split(/(?<=[.!?])\s+|\n/)
+  const sentences = words.split(/(?<=[.!?])\s+(?=[A-Z])|\n/)
   // The others speak of plans and bills.
-  const limit = quotable(
-    sentences.find((sentence) => /(?<!\S)limit\b/i.test(sentence)) ?? (retryAfterMs ? '' : sentences[0]!),
-  )
+  const named = sentences.find((sentence) => /(?<!\S)limit\b/i.test(sentence)) ?? (retryAfterMs ? '' : sentences[0]!)
+  const limit = quotable(sentences.filter((sentence) => sentence === named || /\breset/i.test(sentence)).join(' '))
   const why = limit && `: ${limit}`
   const questions = `questions${model && ` to “${model}”`}`
   if (/\blimit:? 0(?![\d.])/i.test(limit))
@@ -192,7 +194,9 @@ export function refusalOf(
       { isFinal: true },
     )
   if (status === 413 || TOO_LONG.test(words)) {
-    const limit = LIMITS.map((naming) => naming.exec(clean)?.[1]).find(Boolean)
+    // MiniMax ends such words with the number of the error.
+    const naming = clean.replace('(2013)', '')
+    const limit = LIMITS.map((limits) => limits.exec(naming)?.[1]).find(Boolean)
     return failure('context_length', `The conversation is longer than the model can read${quoted}.`, {
       contextTokens: Number(limit) || undefined,
     })
@@ -205,7 +209,7 @@ export function refusalOf(
     return failure('request', `${name} does not answer with the model “${model}”${quoted}. Choose another model.`, {
       isFinal: true,
     })
-  switch (status) {
+  switch (status === 400 && WRONG_KEY.test(words) ? 401 : status) {
     case 401:
     case 403: {
       if (!hasKey)
@@ -213,8 +217,8 @@ export function refusalOf(
           'auth',
           `${name} asks for a key (${status})${quoted}. Enter one under Providers, then try again.`,
         )
-      if (status === 401) {
-        const said = `${name} did not accept the key (401)${quoted}. Check that it is complete and still valid, then enter it again.`
+      if (status !== 403) {
+        const said = `${name} did not accept the key (${status})${quoted}. Check that it is complete and still valid, then enter it again.`
         return failure('auth', said)
       }
       // Most often it is about the account, and the server says what.

@@ -44,6 +44,7 @@ it.each([
   ],
   [400, 'messages.1.content.0: image dimensions exceed max allowed size: 8000 pixels', 'picture'],
   [400, 'Could not process image', 'picture'],
+  [400, 'The image was specified using the image/png media type, but appears to be a image/jpeg image', 'picture'],
   [400, 'You uploaded an unsupported image. Please make sure your image has one of the following formats', 'picture'],
   [400, 'At most 2 image(s) may be provided in one request.', 'picture'],
   [413, '<html><h1>413 Request Entity Too Large</h1></html>', 'picture'],
@@ -52,10 +53,13 @@ it.each([
   [500, 'tools param requires --jinja flag', 'tools'],
   [400, 'registry/wren-vision does not support tools', 'tools'],
   [400, 'temperature must be 1', 'detail'],
+  [400, 'Your organization must be verified to stream this model.', 'detail'],
   [400, 'Function tools with reasoning_effort are not supported', 'detail'],
   // These say nothing against the pictures.
   [503, 'The model wren-vision is overloaded', undefined],
   [500, 'Internal error', undefined],
+  // Here the person, or the agent, says it.
+  [422, `Field required, 'input': {'arguments': 'grep "image or tools not supported"'}`, undefined],
   [413, 'Request too large for model `wren-vision` on tokens per minute (TPM): Limit 6000, Requested 9000', undefined],
   [400, 'prompt is too long: 208310 tokens > 200000 maximum', undefined],
 ])('%i “%s” is learned as: %s', (status, said, learned) => {
@@ -182,6 +186,10 @@ it.each([
   ['request (10042 tokens) exceeds the available context size (4096 tokens), try increasing it', 4096],
   ['The model is loaded with context length of only 4096 tokens, which is not enough.', 4096],
   ['Please reduce the length of the messages or completion.', undefined],
+  ['`inputs` tokens + `max_new_tokens` must be <= 4096. Given: 5000 `inputs` tokens', 4096],
+  ['Prompt exceeds max length', undefined],
+  // This is the number of the error.
+  ['invalid params, context window exceeds limit (2013)', undefined],
 ])('knows that a question was too long, and the limit: %s', (said, contextTokens) => {
   const { facts } = refusal(400, JSON.stringify({ error: { message: said } }))
   expect(facts).toMatchObject({ kind: 'context_length', contextTokens })

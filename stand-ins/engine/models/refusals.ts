@@ -1,6 +1,7 @@
 import { anthropic } from './anthropic.ts'
 import type { Endpoint } from './endpoint.ts'
 import { openai } from './openai.ts'
+import { plainSchema } from './plain-schema.ts'
 import { ProviderFailure } from './provider-failure.ts'
 import type { Manners, Message, Part, Question } from './question.ts'
 import { asDialogue } from './transcript.ts'
@@ -8,6 +9,8 @@ import { asDialogue } from './transcript.ts'
 /** What a question can do without, or with less of, and what a server says that does not take it. */
 const optional: [member: string, refusal: RegExp, instead?: (endpoint: Endpoint) => unknown][] = [
   ['stream_options', /stream_options/],
+  // Who has not shown who they are gets some models' answers only as a whole.
+  ['stream', /to stream\b/, () => false],
   ['reasoning_effort', /reasoning.?effort/i],
   ['think', /think/i],
   ['thinking', /think/i],
@@ -29,7 +32,7 @@ const NO_TOOLS =
 const ON_PICTURES = /(?<![-/\w])(image|vision|multi-?modal|mmproj)|content.{0,20} must be a string/i
 /** Here others would be taken. */
 const BAD_PICTURE =
-  /exceed|too (large|big|many|small)|at most [1-9]|(not|could|unable|fail).{0,12} (process|load|decode|identify)|(in|a )valid (base64 )?image|(image|data|url).{0,20}invalid|format|pixels|safety/i
+  /exceed|too (large|big|many|small)|at most [1-9]|(not|could|unable|fail).{0,12} (process|load|decode|identify)|(in|a )valid (base64 )?image|(image|data|url).{0,20}invalid|appears to be|format|pixels|safety/i
 
 /** What a model goes without: tools, the pictures of the person or of tools, a single picture, or less than it seems. */
 export type LeftOut = 'tools' | 'user' | 'tool' | 'picture' | 'detail'
@@ -75,6 +78,9 @@ interface Sent {
   endpoint: Endpoint
 }
 
+/** Here a server quotes the question, which can hold any word. */
+const QUOTED = /\binput(?:_value)?\W{1,4}[[{]/
+
 /** Their reason is known, and it is not how a question is put. */
 const CLEAR = ['auth', 'network', 'rate_limit', 'context_length', 'no_answer']
 /** The server is busy, or too slow. */
@@ -84,8 +90,11 @@ const BUSY = [503, 504, 529]
 export function learnFrom(error: unknown, refused: Refused, { body, question, endpoint }: Sent): LeftOut | undefined {
   if (!(error instanceof ProviderFailure)) return
   const { kind, detail = '', status } = error.facts
-  // A name can hold any word.
-  const said = [endpoint.name, question.model].reduce((rest, name) => rest.replaceAll(name, ''), detail)
+  // So can a name.
+  const said = [endpoint.name, question.model].reduce(
+    (rest, name) => rest.replaceAll(name, ''),
+    detail.split(QUOTED)[0]!,
+  )
   const isTooMuch = status === 413 && !/token/i.test(said)
   if (CLEAR.includes(kind) && !isTooMuch) return
   const { members, manners } = refused
@@ -134,6 +143,7 @@ const plainer: ((known: Refused) => Partial<Refused>)[] = [
   ({ manners }) => ({ manners: { ...manners, isBare: true } }),
   ({ manners }) => ({ manners: { textBesideCalls: 'always', ...manners } }),
   () => ({ isDialogue: true }),
+  ({ pictures }) => ({ pictures: new Set([...pictures, 'user', 'tool']) }),
 ]
 
 /** One question and the forms in which it is put, until one is taken. */
@@ -172,26 +182,37 @@ export class Trial {
     throw this.#first
   }
 
-  /** The question was taken, and what that needed is known from now on. */
-  settle() {
-    if (!this.#first) return
-    const { isBare } = this.#refused.manners
+  /** The question was taken, and what that needed is known from now on. Answers the first refusal when it was the pictures. */
+  settle(): ProviderFailure | undefined {
+    const first = this.#first
+    if (!first) return
+    const { manners, isDialogue } = this.#refused
+    const isWithoutPictures = this.#tried === plainer.length
     Object.assign(this.#refused, this.known)
     // Only the last form made a difference: what had been left out before it comes back.
-    if (this.#tried > 1) this.#refused.manners.isBare = isBare
+    if (isWithoutPictures) Object.assign(this.#refused, { manners, isDialogue })
+    else if (this.#tried > 1) this.#refused.manners.isBare = manners.isBare
     this.known = this.#refused
     this.#first = undefined
     this.#tried = 0
+    return isWithoutPictures ? first : undefined
   }
 }
 
 const NOT_SEEN = { type: 'text' as const, text: '(A picture, which you cannot see.)' }
 
-const BARE = { effort: undefined, temperature: undefined, outputTokens: undefined }
+const bare = ({ tools, ...question }: Question): Question => ({
+  ...question,
+  tools: tools.map((tool) => ({ ...tool, inputSchema: plainSchema(tool.inputSchema) })),
+  effort: undefined,
+  temperature: undefined,
+  outputTokens: undefined,
+})
 
 /** The question as its model takes it: without the tools and the pictures that it refused, and with the voices it knows. */
 export function withoutRefused(asked: Question, { members, manners, pictures, isDialogue }: Refused): Question {
-  const question = { ...(isDialogue ? asDialogue(asked) : asked), ...(manners.isBare && BARE) }
+  const whole = isDialogue ? asDialogue(asked) : asked
+  const question = manners.isBare ? bare(whole) : whole
   const partsFor = (role: string, parts: Part[]) =>
     parts.map((part) => (part.type === 'image' && (pictures.has(role) || pictures.has(part.data)) ? NOT_SEEN : part))
   return {

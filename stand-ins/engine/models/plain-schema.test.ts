@@ -1,0 +1,25 @@
+import { expect, it } from 'vitest'
+import { plainSchema } from './plain-schema.ts'
+
+it('keeps what a tool takes, in words that every server knows', () => {
+  const schema = {
+    type: 'object',
+    anyOf: [{ required: ['id'] }],
+    additionalProperties: false,
+    properties: {
+      id: { type: ['integer', 'null'], exclusiveMinimum: 0 },
+      type: { description: 'Its kind', anyOf: [{ type: 'null' }, { type: 'string', enum: ['bee'] }], default: null },
+      parts: { type: 'array', items: { $ref: '#/$defs/Part' } },
+    },
+    required: ['parts'],
+  }
+  expect(plainSchema(schema)).toEqual({
+    type: 'object',
+    properties: {
+      id: { type: 'integer' },
+      type: { description: 'Its kind', type: 'string', enum: ['bee'] },
+      parts: { type: 'array', items: { type: 'object' } },
+    },
+    required: ['parts'],
+  })
+})

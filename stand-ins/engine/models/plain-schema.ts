@@ -1,0 +1,21 @@
+import { isRecord } from '../../../src/shared/is-record.ts'
+
+const TAKEN = ['type', 'description', 'properties', 'required', 'items', 'enum']
+const isKind = (type: unknown) => type !== undefined && type !== 'null'
+
+/** What a tool takes, without all that some servers refuse in a schema. The tool itself still checks its input. */
+export function plainSchema(schema: unknown): Record<string, unknown> {
+  if (!isRecord(schema)) return { type: 'string' }
+  const { description, properties, items, anyOf, oneOf } = schema
+  const type = [schema.type].flat().find(isKind)
+  const first = [anyOf, oneOf].flat().find((one) => isRecord(one) && isKind(one.type))
+  if (!type && first) return plainSchema({ ...(description !== undefined && { description }), ...first })
+  const whole = { ...schema, type: type ?? 'object' }
+  const plain: Record<string, unknown> = Object.fromEntries(
+    Object.entries(whole).filter(([member]) => TAKEN.includes(member)),
+  )
+  if (type === 'array') plain.items = plainSchema(items)
+  if (isRecord(properties))
+    plain.properties = Object.fromEntries(Object.entries(properties).map(([name, one]) => [name, plainSchema(one)]))
+  return plain
+}
