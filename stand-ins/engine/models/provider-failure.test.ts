@@ -253,7 +253,7 @@ it.each<[string, number, unknown, string, object]>([
 it.each<[Record<string, string>, string, string]>([
   [{ 'retry-after': '7' }, 'Try again in 9s', 'Wait 7s,'],
   [{ 'retry-after-ms': '1500', 'retry-after': '2' }, '', 'Wait 2s,'],
-  [{ 'retry-after': new Date(Date.now() + 3_600_500).toUTCString() }, '', 'Wait 1h,'],
+  [{ 'retry-after': new Date(Date.now() + 3_659_000).toUTCString() }, '', 'Wait 1h,'],
   [{}, 'Please try again in 350ms', 'Wait 1s,'],
   [{}, 'Try again in 7h12m0s.', 'Wait 7h 12m,'],
   [{}, 'Try again later. 30 messages are the limit', 'Wait a little,'],
