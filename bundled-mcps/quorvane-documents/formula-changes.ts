@@ -38,7 +38,6 @@ export async function changeFormulas(
     if (text) changes[sheet]!.set(place, { ...change, value: `=${text}` })
     return text ? [{ sheet, place, text }] : []
   })
-  const hasNew = growth.tables.length > 0
   const lost: typeof written = []
   const totals = file.tables().filter(({ area, data }) => data.bottom < area.bottom)
   written.push(CLOCK)
@@ -69,13 +68,13 @@ export async function changeFormulas(
       yield text === formula.text ? formula : { ...formula, text, from: undefined }
     }
     // What belongs to a table now may be calculated from it.
-    for (const { place, text } of hasNew ? added.filter((one) => one.sheet === sheet) : [])
-      yield { ...place, text, tag: '', cellTag: '', isNew: true }
+    for (const { place, text, ...own } of growth.tables.length > 0 ? added : [])
+      if (own.sheet === sheet) yield { ...place, text, tag: '', cellTag: '', isNew: true }
   }
 
   const { touched, readers } = await touchedFormulas(
     texts.map((_, sheet) => watched(sheet)),
-    { written, lost, open: openAreas(added), hasNew },
+    { written, lost, open: openAreas(added) },
     file.names(),
   )
   const stale = touched.filter(({ isNew }) => !isNew)

@@ -27,7 +27,6 @@ import {
   placeOf,
   ROWS,
   type SheetText,
-  sizeOf,
 } from './sheet-text.ts'
 import type { GrownTable } from './table-growth.ts'
 import { sameName, type Table, type WorkbookFile } from './workbook-file.ts'
@@ -79,18 +78,22 @@ function growTable(table: Table, writes: CellWrite[], world: World): GrownTable 
   const last = lastRow(data, world)
   const { added, grown } = valuesFor(table, writes, last)
   demandHeads(table, grown, added)
-  const [taken] = obstacles(table, { last, grown }, added, world)
-  if (taken)
-    throw new Error(
-      `${areaName(taken)} is in the way of what the table "${name}" would get. Leave out "cell" for new rows, move what stands there, or insert rows above it in a spreadsheet program.`,
-    )
+  const taken = obstacle(table, { last, grown }, added, world)
+  if (taken) {
+    const way = overlap({ ...area, bottom: data.bottom }, taken)
+      ? 'Leave out "cell" for new rows, or "table" to change what is there.'
+      : 'Move what stands there, or insert rows above it in a spreadsheet program.'
+    throw new Error(`${areaName(taken)} is in the way of what the table "${name}" would get. ${way}`)
+  }
   for (const place of added.places()) world.changes.set(place, { value: added.at(place)! })
-  const rows = [...added.rows.keys()].filter((row) => row > last)
+  const bottom = data.bottom + grown.bottom - area.bottom
+  // A new column may have a total.
+  const rows = [...added.rows.keys()].filter((row) => row > last && row <= bottom)
   fillColumns(table, { ...data, right: grown.right, bottom: last }, rows, world)
   extend(table, grown)
   const end = rows.reduce((most, row) => Math.max(most, row), last) + 1
   const remark = `The table "${name}" is in ${areaName(grown)} now, and its last row with values is ${end}.`
-  return { table, bottom: data.bottom + grown.bottom - area.bottom, remark }
+  return { table, bottom, remark }
 }
 
 const filledIn = (text: SheetText, area: Area) => Array.from(text.cellsWithin(area)).filter(isFilled)
@@ -150,27 +153,24 @@ function demandHeads({ name, element, area, data }: Table, grown: Area, added: C
   }
 }
 
-/** Whatever stands where a table would get cells. */
-function* obstacles(
+/** What stands where a table would get cells. */
+function obstacle(
   { area, data }: Table,
   { last, grown }: { last: number; grown: Area },
   added: Changes<CellValue>,
   { text, changes, others, isSame }: World,
-): Generator<Area> {
+): Area | undefined {
   const isTotal = ({ row, column }: Place) => row > data.bottom && (column <= area.right || row > area.bottom)
-  if (data.bottom < area.bottom && [...added.places()].some(isTotal)) yield { ...area, top: area.bottom }
-  const first = [...added.rows.keys()].reduce((least, row) => Math.min(least, row), last)
-  const isOther = (cell: Place & Cell) => !isSame(cell, added.at(cell) ?? null)
-  yield* filledIn(text, { ...area, top: first, bottom: last })
-    .filter((cell) => added.at(cell) !== undefined && isOther(cell))
-    .map(areaAt)
-  const below = { ...grown, top: area.bottom + 1 }
-  const beside = { ...grown, left: area.right + 1, bottom: area.bottom }
-  for (const part of [below, beside].filter((part) => sizeOf(part) > 0)) {
-    yield* [...others, ...text.merged()].filter((other) => overlap(other, part))
-    const filled = filledIn(text, part).filter((cell) => !changes.at(cell) && isOther(cell))
-    yield* [...filled, ...writtenIn(changes, part)].map(areaAt)
-  }
+  if (data.bottom < area.bottom && [...added.places()].some(isTotal)) return { ...area, top: area.bottom }
+  const taken = [...others, ...text.merged()].find((other) => overlap(other, grown) && !overlap(other, area))
+  if (taken) return taken
+  // Rows that wait for values may calculate already.
+  const isNew = (place: Place) => !holds(area, place) || (place.row <= last && added.at(place) !== undefined)
+  const top = [...added.rows.keys()].reduce((least, row) => Math.min(least, row), last)
+  const present = filledIn(text, { ...grown, top })
+  const filled = present.filter((cell) => !changes.at(cell) && !isSame(cell, added.at(cell) ?? null))
+  const cell = [...filled, ...writtenIn(changes, grown)].find(isNew)
+  return cell && areaAt(cell)
 }
 
 /** Goes on with the formulas and looks of columns in rows below those that are filled. */
@@ -208,13 +208,16 @@ function formulasAt(
     const isOne = place.row >= bottom - 1 && attributeIn(tag, 't') !== 'array'
     if (isOne) found.set(addressOf(place), from ? formulaFiller(from.text, from)(place) : text)
   }
-  const formulaAt = (place: Place) => (changes.at(place) ? newFormula(changes.at(place)) : found.get(addressOf(place)))
+  const fillerAt = (place: Place) => {
+    const formula = changes.at(place) ? newFormula(changes.at(place)) : found.get(addressOf(place))
+    return formula ? formulaFiller(formula, place) : undefined
+  }
   const fillers = new Map<number, (place: Place) => string>()
   for (let column = left; column <= right; column++) {
-    const last = formulaAt({ row: bottom, column })
-    const filler = last && formulaFiller(last, { row: bottom, column })
     const above = { row: bottom - 1, column }
-    if (filler && (bottom === top || filler(above) === formulaAt(above))) fillers.set(column, filler)
+    const filler = fillerAt({ row: bottom, column })
+    // A balance begins in another way than it goes on, and programs write one formula in many ways.
+    if (filler && (bottom <= top + 1 || filler(above) === fillerAt(above)?.(above))) fillers.set(column, filler)
   }
   return fillers
 }

@@ -33,8 +33,13 @@ export class Growth {
         (range.top === data.top || range.top === area.top) &&
         range.left! >= data.left &&
         range.right! <= data.right &&
-        // A sum up to its own row, which the last one has too.
-        !(place && !range.$bottom && holds({ ...data, bottom }, place)),
+        // A sum up to its own row, which the last one has too. Only a total reads its own column from no fixed start.
+        !(
+          place &&
+          !range.$bottom &&
+          holds({ ...data, bottom }, place) &&
+          (range.$top || place.column < range.left! || place.column > range.right!)
+        ),
     )
     return table ? area.replace(/\d+$/, String(table.bottom + 1)) : area
   }
@@ -61,11 +66,15 @@ export class Growth {
     return reached === text ? xml : escapeXml(reached)
   }
 
-  /** Areas that stand with blanks between them. */
+  /** Areas that stand with blanks between them. One cell is all that a table of one row has in a column. */
   #areas = (text: string, sheet: number | undefined): string =>
     text
       .split(' ')
-      .map((area) => this.#reach(area, sheet))
+      .map((area) => {
+        const range = area.includes(':') ? area : `${area}:${area}`
+        const reached = this.#reach(range, sheet)
+        return reached === range ? area : reached
+      })
       .join(' ')
 
   /** What follows the rows of a sheet: how cells are coloured by their value, and what may be entered in them. */

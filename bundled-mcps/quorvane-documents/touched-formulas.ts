@@ -202,8 +202,6 @@ interface Changed {
   lost: (Place & { sheet: number })[]
   /** By sheet, where any cell may have changed. */
   open: (Area | undefined)[]
-  /** Whether some formulas are new. */
-  hasNew: boolean
 }
 
 /**
@@ -212,7 +210,7 @@ interface Changed {
  */
 export async function touchedFormulas(
   sheets: Iterable<StoredFormula>[],
-  { written, lost, open, hasNew }: Changed,
+  { written, lost, open }: Changed,
   names: Names,
 ): Promise<{ touched: TouchedFormula[]; readers: TouchedFormula[] }> {
   const formulas: TouchedFormula[] = []
@@ -230,7 +228,7 @@ export async function touchedFormulas(
       const area = ref ? areaOf(ref) : areaAt({ row, column })
       if (sizeOf(area) > LARGEST_RESULT) throw new Error(TOO_LONG_TO_CHANGE)
       const canGrow = attributeIn(cellTag, 'cm') !== undefined
-      const number = formulas.push({ sheet, area, isNew, canGrow, isUnsure: hasNew && UNSURE.test(from.text) }) - 1
+      const number = formulas.push({ sheet, area, isNew, canGrow, isUnsure: UNSURE.test(from.text) }) - 1
       const reads = known.get(from) ?? readsOf(from.text, sheet, from.row, names)
       if (from !== formula) known.set(from, reads)
       if (!reads) unsure.push(number)

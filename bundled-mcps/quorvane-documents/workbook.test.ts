@@ -367,18 +367,22 @@ it('adds rows to the table that a write names, for all that reads its columns', 
   expect(await readWorkbook(data, { sheet: 'A' })).toContain('## A\n\nTables: "T" in A1:D5\n\n|')
 })
 
-it('fills sums and shares down a growing table as its last row has them', async () => {
-  const head = row(1, words('A1', 'Sum'), words('B1', 'So far'), words('C1', 'Share'))
-  const rows = [2, 3].map((n) =>
-    row(n, value(`A${n}`, n), formula(`B${n}`, `SUM(A$2:A${n})`, n), formula(`C${n}`, `A${n}/SUM(A$2:A$3)`, n)),
-  )
-  const parts = tableParts('A1:C3', { Sum: '', 'So far': '', Share: '' })
+it.each([3, 4])('fills formulas down a table that ended in row %i as its last row has them', async (last) => {
+  const head = row(1, words('A1', 'Sum'), words('B1', 'So far'), words('C1', 'Share'), words('D1', 'Left'))
+  const rows = [2, 3, 4].slice(0, last - 1).map((n) => {
+    const share = formula(`C${n}`, `'A'!A${n}/SUM(A$2:A$${last})`, n)
+    const left = formula(`D${n}`, n === 2 ? '9-A2' : `D${n - 1}-A${n}`, n)
+    return row(n, value(`A${n}`, n), formula(`B${n}`, `SUM(A$2:A${n})`, n), share, left)
+  })
+  const parts = tableParts(`A1:D${last}`, { Sum: '', 'So far': '', Share: '', Left: '' })
   const { data } = await add(workbook({ sheets: { A: head + rows.join('') }, parts }), { rows: [[7]] })
+  const next = last + 1
   expect(cellsIn(data)).toMatchObject({
-    B3: '=SUM(A$2:A3) 3',
-    C3: '=A3/SUM(A$2:A$4)',
-    B4: '=SUM(A$2:A4)',
-    C4: '=A4/SUM(A$2:A$4)',
+    [`B${last}`]: `=SUM(A$2:A${last}) ${last}`,
+    [`C${last}`]: `='A'!A${last}/SUM(A$2:A$${next})`,
+    [`B${next}`]: `=SUM(A$2:A${next})`,
+    [`C${next}`]: `=A!A${next}/SUM(A$2:A$${next})`,
+    [`D${next}`]: `=D${last}-A${next}`,
   })
 })
 
@@ -391,10 +395,14 @@ it('fills the rows that wait at the end of a table first', async () => {
   expect(cellsIn(data)).toMatchObject({ A4: '"Cap"', D4: '=B4*C4', D5: '3', A6: '"Fan"', D6: '=B6*C6' })
   // One that only calculates has no room.
   const mirror = workbook({
-    sheets: { A: row(1, words('A1', 'Twice')) + row(2, formula('A2', 'C2*2', 2)) },
+    sheets: {
+      A: [row(1, words('A1', 'Twice')) + row(2, formula('A2', 'C2*2', 2)), '<conditionalFormatting sqref="A2 C2"/>'],
+    },
     parts: tableParts('A1:A2', { Twice: '' }),
   })
-  expect(cellsIn((await add(mirror, { rows: [[7]] })).data)).toMatchObject({ A2: '=C2*2 2', A3: '7' })
+  const longer = (await add(mirror, { rows: [[7]] })).data
+  expect(cellsIn(longer)).toMatchObject({ A2: '=C2*2 2', A3: '7' })
+  expect(partOf(longer, 'xl/worksheets/sheet1.xml')).toContain('sqref="A2:A3 C2"')
 })
 
 it('adds columns that get a name, beside rows in any order', async () => {
@@ -416,6 +424,8 @@ it('adds columns that get a name, beside rows in any order', async () => {
     F9: '=SUM(D2:D2) 20',
   })
   expect(cellsIn(data, 2)).toMatchObject({ A1: '=SUM(A!D2:D6)' })
+  const paid = await add(bill(totals), { cell: 'E1', rows: [['Paid'], [1], [2], ['=SUM(E2:E3)']] })
+  expect(cellsIn(paid.data)).toMatchObject({ D4: '=SUM(D2:D3) 35', E4: '=SUM(E2:E3)' })
 })
 
 const totals = { ref: 'A1:D4', more: ' totalsRowCount="1"', sixth: row(4, formula('D4', 'SUM(D2:D3)', 35)) }
@@ -515,6 +525,7 @@ it.each<[isAllowed: boolean, ...row: CellValue[]]>([
   [false, '=B!A1/2'],
   [false, '=Whole'],
   [false, '=SUM($B$2:$B$4)'],
+  [false, '=SUM(B2:B4)'],
   [false, '=C5*2'],
   [true, '=SUM(INDIRECT("B2:B4"))'],
   [true, '=B!B1*ROWS(B$2:B5)'],
