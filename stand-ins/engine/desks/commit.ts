@@ -1,47 +1,65 @@
-import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { existsSync, mkdtempSync, readFileSync, rmSync, statSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { basename, join } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
 import { shortened } from '../../../src/shared/shortened.ts'
 import type { Desk } from './desk.ts'
-import { Busy, gitIn, namesIn, textOf, whenFree } from './git.ts'
+import { Busy, gitIn, inAMinute, namesIn, textOf, whenFree } from './git.ts'
 import { type Held, HeldForNow } from './shown-desk.ts'
 
 const LONGEST_MESSAGE = 10_000
+const LOOK_MS = 500
+const CALM_MS = 5000
 /** Git keeps these while the person is in the middle of something. */
 const UNFINISHED = ['MERGE_HEAD', 'MERGE_MSG', 'SQUASH_MSG', 'rebase-merge', 'rebase-apply', 'BISECT_LOG']
 
 /** Files by their ways from the top of a repository: what is committed as it is now, and what is gone, at least for git. */
 type Files = Record<'changed' | 'gone', string[]>
 
+const gitDirOf = async (dir: string) => textOf(await gitIn(dir)(['rev-parse', '--absolute-git-dir'])).trimEnd()
+
+const NO_BRANCH = 'No branch is checked out in this repository, so a commit would belong to none.'
+/** Submodules and linked worktrees often have none. What git keeps of them has other names. */
+const lacksBranch = (gitDir: string) =>
+  basename(gitDir) === '.git' && !readFileSync(join(gitDir, 'HEAD'), 'utf8').startsWith('ref:')
+
 /** Why a desk has to wait, if it has to: what it writes would stand in the way of what the person does there. */
 export async function standstillAt({ dir, isHere }: Desk, isCommitted = false): Promise<Held | undefined> {
   if (!isHere()) return new HeldForNow('There is no vevev.yaml here now.')
-  const ask = () => gitIn(dir)(['rev-parse', '--absolute-git-dir']).catch(() => '')
-  const gitDir = isCommitted && textOf(await ask()).trimEnd()
+  const gitDir = isCommitted && (await gitDirOf(dir).catch(() => ''))
   if (!gitDir) return undefined
   const found = UNFINISHED.find((name) => existsSync(join(gitDir, name)))
   if (found) return new HeldForNow(`A merge, a rebase or the like is not finished in this repository (${found}).`)
-  // Submodules and linked worktrees often have no branch. What git keeps of them has other names.
-  if (basename(gitDir) !== '.git' || readFileSync(join(gitDir, 'HEAD'), 'utf8').startsWith('ref:')) return undefined
-  return new HeldForNow('No branch is checked out in this repository, so a commit would belong to none.')
+  return lacksBranch(gitDir) ? new HeldForNow(NO_BRANCH) : undefined
 }
 
 export const stagedIn = async (dir: string) =>
   namesIn(await gitIn(dir)(['diff', '--cached', '--name-only', '--no-relative', '-z']))
 
-/** Whoever has staged something may be about to commit, and git refuses that when another commit comes in between. */
-export async function letPersonCommit(dir: string, signal: AbortSignal, patientUntil: number): Promise<void> {
-  const look = async () => {
-    if ((await stagedIn(dir)).length > 0) throw new Busy()
-  }
-  await whenFree(look, signal, patientUntil).catch(() => {})
+/** Whether the person may be about to commit: with what is staged, with all, or the last one anew. */
+export async function isAboutToCommit(dir: string): Promise<boolean> {
+  const gitDir = await gitDirOf(dir)
+  const timeOf = (name: string) => statSync(join(gitDir, name), { throwIfNoEntry: false })?.mtimeMs ?? Number.NaN
+  // A message lies there before its commit is noted in the log.
+  const isWriting = timeOf('COMMIT_EDITMSG') > timeOf('logs/HEAD')
+  return isWriting || existsSync(join(gitDir, 'index.lock')) || (await stagedIn(dir)).length > 0
+}
+
+/** Git refuses whoever is about to commit when another commit comes in between, and a pull where something has changed. */
+export async function letPersonCommit(dir: string, signal: AbortSignal): Promise<void> {
+  const end = inAMinute()
+  const isWanted = async () => performance.now() < end && isAboutToCommit(dir).catch(() => false)
+  if (!(await isWanted())) return
+  while (await isWanted()) await pause(LOOK_MS, undefined, { signal })
+  // Often a pull or a better message follows.
+  await pause(CALM_MS, undefined, { signal })
 }
 
 /**
  * Commits files as they are now, and nothing else. The commit is made beside the person's index, which then takes these
  * files over in one step, as with a checkout. Git refuses that where they have staged one of them meanwhile.
  */
-export async function commitFiles(dir: string, files: Files, message: string, signal: AbortSignal, patientUntil = 0) {
+export async function commitFiles(dir: string, files: Files, message: string, signal: AbortSignal) {
   const { changed, gone } = files
   const git = gitIn(dir)
   const ask = async (...words: string[]) => (await git(words).catch(() => '')).trim()
@@ -64,7 +82,7 @@ export async function commitFiles(dir: string, files: Files, message: string, si
     const tree = (await aside(['write-tree'])).trim()
     if (tree === before) return
     const made = (await aside([...author, 'commit-tree', ...about, '-m', text, tree])).trim()
-    await letPersonCommit(dir, signal, patientUntil)
+    if (lacksBranch(await gitDirOf(dir))) throw new Busy(NO_BRANCH)
     await git(['read-tree', '-i', '-m', before, tree])
     await git(['update-ref', '-m', `commit: ${text}`, 'HEAD', made, parent]).catch(async (error) => {
       await whenFree(() => git(['reset', '--quiet'], [...changed, ...gone]), signal)

@@ -3,6 +3,7 @@ import { chmodSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, wa
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, expect, it } from 'vitest'
+import { isAboutToCommit } from './commit.ts'
 import { Desk } from './desk.ts'
 import { DeskChanges } from './desk-changes.ts'
 
@@ -184,6 +185,28 @@ it('leaves to the person what they stage or commit while it commits', async () =
   meanwhile('echo mine > LOG.md', 'git add chapter.md LOG.md')
   expect(await tick((run) => run(() => put('made.txt', 'more')))).toBeUndefined()
   expect([committed(), staged()]).toEqual([['made.txt'], 'LOG.md\nchapter.md'])
+})
+
+it('knows when the person may be about to commit', async () => {
+  begin('a.md')
+  expect(await isAboutToCommit(dir)).toBe(false)
+  put('a.md', 'mine')
+  git('add', 'a.md')
+  expect(await isAboutToCommit(dir)).toBe(true)
+  git('commit', '--quiet', '--message', 'Mine')
+  expect(await isAboutToCommit(dir)).toBe(false)
+  // In an editor, for "--amend".
+  await expect
+    .poll(() => {
+      put('.git/COMMIT_EDITMSG', 'Better words')
+      return isAboutToCommit(dir)
+    })
+    .toBe(true)
+  git('commit', '--quiet', '--amend', '--message', 'Better words')
+  expect(await isAboutToCommit(dir)).toBe(false)
+  // With "--all".
+  put('.git/index.lock', '')
+  expect(await isAboutToCommit(dir)).toBe(true)
 })
 
 it('leaves its own files to the person once these are staged', async () => {

@@ -130,15 +130,15 @@ export class DeskChanges {
   }
 
   /** Commits what is the desk's. A folder in no repository gets one. `secret` are paths of files that are never committed. */
-  async commit(message: string, secret: readonly string[], signal: AbortSignal, patientUntil = 0): Promise<void> {
+  async commit(message: string, secret: readonly string[], signal: AbortSignal): Promise<void> {
     try {
-      await whenFree(() => this.#commit(message, secret, signal, patientUntil), signal)
+      await whenFree(() => this.#commit(message, secret, signal), signal)
     } catch (error) {
       throw new Error(`The folder was not committed: ${(error as Error).message}`)
     }
   }
 
-  async #commit(message: string, secret: readonly string[], signal: AbortSignal, patientUntil: number) {
+  async #commit(message: string, secret: readonly string[], signal: AbortSignal) {
     const { dir } = this.#desk
     // A letter with an accent can be written in two ways, and git may tell the other one.
     const without = new Set(secret.map((path) => path.normalize()))
@@ -150,7 +150,7 @@ export class DeskChanges {
     const own = changes.filter((change) => this.#isDesks(change) && !isLeftOut(change))
     const pathsOf = (areGone: boolean) => own.flatMap(({ path, isGone }) => (isGone === areGone ? [path] : []))
     const files = { changed: pathsOf(false), gone: [...toUntrack, ...pathsOf(true)] }
-    if (own.length + toUntrack.length > 0) await commitFiles(dir, files, message, signal, patientUntil)
+    if (own.length + toUntrack.length > 0) await commitFiles(dir, files, message, signal)
     else if (await succeeds(this.#git(['check-ignore', '--quiet', '.']))) throw new Error('Git ignores it.')
     this.#made.clear()
     this.#keep()

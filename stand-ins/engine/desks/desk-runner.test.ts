@@ -218,6 +218,20 @@ it('stages no draft to which a lens objects, and posts none that was declined me
   expect(statuses).toEqual(['declined', 'failed', 'failed'])
 })
 
+it('hands the scratchpad on from worker to worker, with what the person writes there meanwhile', async () => {
+  define({ surgeons: [{ name: 'sam' }, { name: 'kim' }] })
+  put('SCRATCHPAD.md', 'Old')
+  respond = (asked) => {
+    if (asked.body.messages.at(-1)?.role === 'tool') return { text: 'Done.' }
+    if (read('SCRATCHPAD.md') !== 'Old') return report({ scratchpad: 'Of Kim' })
+    put('SCRATCHPAD.md', 'Old\nMine')
+    return report({ scratchpad: 'Of Sam' })
+  }
+  await tick()
+  expect(JSON.stringify(server.asked[2]!.body)).toMatch(/Mine.*Of Sam|Of Sam.*Mine/)
+  expect(read('SCRATCHPAD.md')).toBe('Of Kim')
+})
+
 it('says why it cannot work', async () => {
   define()
   put('../config/config.yaml', '')
@@ -472,13 +486,18 @@ it('writes nothing in the way of what the person does in their repository', asyn
   git('switch', '--quiet', 'main')
   await expect.poll(() => state('state')).toMatchObject({ status: 'waiting', tick: 3 })
 
-  // Who has staged something is about to commit, and comes first.
+  // Who has staged something is about to commit, and comes first. The result is there already.
+  respond = reporting({ scratchpad: 'Seen' })
   put('CHARTER.md', 'Be very kind.')
   git('add', 'CHARTER.md')
   put('.swarm/vevev/tick-now', '')
   await expect.poll(() => state('state')).toMatchObject({ phase: 'close', tick: 4 })
+  await expect.poll(() => state('ticks/4').outcome).toBe('done')
+  expect(existsSync(join(dir, 'SCRATCHPAD.md'))).toBe(false)
   git('commit', '--quiet', '--message', 'Mine')
-  await expect.poll(() => state('state')).toMatchObject({ status: 'waiting', tick: 4 })
+  // They may go on with a pull at once.
+  expect(git('status', '--short', '--untracked-files=no')).toBe('')
+  await expect.poll(() => state('state'), { timeout: 60_000 }).toMatchObject({ status: 'waiting', tick: 4 })
   expect(git('log', '-2', '--format=%s')).toMatch(/^Tick 4.*\nMine$/)
 
   // On a branch without a desk nothing is written, and what was at work goes on afterwards.

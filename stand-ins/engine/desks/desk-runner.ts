@@ -71,7 +71,8 @@ export async function runDesk(folder: string, { once }: { once: boolean }): Prom
   try {
     failCutOffPosts(desk)
     const fresh = { ...holdOf(shown.hold(manifest)), planner_model: undefined, devices: devicesNow() }
-    desk.setState({ status: 'starting', phase: 'idle', ...fresh })
+    const window_open = isWindowOpen(manifest, Date.now())
+    desk.setState({ status: 'starting', phase: 'idle', window_open, ...fresh })
     if (once) {
       while (await hasToWait(desk, shown, manifest)) await pause(LOOK_MS, undefined, { signal: stop.signal })
       await tickOnce(desk, shown, stop.signal)
@@ -99,9 +100,10 @@ function devicesNow() {
   }
 }
 
-/** Whether no tick may begin. Only the state says why: what git sees there would stand in the person's way. */
+/** Whether no tick may begin. Only the log and the state say why: what git sees there would stand in the person's way. */
 async function hasToWait(desk: Desk, shown: ShownDesk, manifest: VevevManifest): Promise<boolean> {
   const held = (await standstillAt(desk, manifest.commit)) ?? needsPerson(desk, shown, manifest)
+  if (held && held.message !== desk.state.hold_reason) console.log(held.message)
   if (held) desk.setState(holdOf(held))
   return Boolean(held)
 }

@@ -66,12 +66,14 @@ export const gitIn =
 export const inAMinute = () => performance.now() + 60_000
 
 /** Does something anew while another one is at work there: for a minute, or until the signal. */
-export async function whenFree<T>(run: () => Promise<T>, signal: AbortSignal, end = inAMinute()): Promise<T> {
+export async function whenFree<T>(run: () => Promise<T>, signal: AbortSignal): Promise<T> {
+  const end = inAMinute()
   for (;;)
     try {
       return await run()
     } catch (error) {
-      if (!(error instanceof Busy) || signal.aborted || performance.now() > end) throw error
+      if (!(error instanceof Busy) || performance.now() > end) throw error
+      signal.throwIfAborted()
       await pause(LOOK_MS)
     }
 }

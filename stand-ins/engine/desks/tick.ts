@@ -10,7 +10,6 @@ import type { Ask, Desk, Draft } from './desk.ts'
 import { DeskChanges } from './desk-changes.ts'
 import { DeskWorld } from './desk-world.ts'
 import { withEntries, withUnread } from './documents.ts'
-import { inAMinute } from './git.ts'
 import { defaultModel, extensionsOf, type LaneModel, runLane } from './lane.ts'
 import { lensInstructions, REPORT_REMINDER, workerInstructions, workerTask } from './lane-texts.ts'
 import { type News, practiseLens, practiseWorker } from './practise-lane.ts'
@@ -70,6 +69,8 @@ export class Tick {
   readonly #record: VevevTickRecord
   /** Only where the desk's work is committed. */
   #changes: DeskChanges | undefined
+  /** What the last worker has made of the scratchpad, and how that lay there before. */
+  #jotted: { text: string; read: string } | undefined
   #laneSecs = 0
   #laneCount = 0
 
@@ -188,10 +189,13 @@ export class Tick {
   /** What was worked out waits while the person is on a branch that has no desk, in a merge or the like. */
   async #untilHere() {
     const look = () => standstillAt(this.#desk, Boolean(this.#changes))
-    for (let held = await look(); held; held = await look()) {
+    let held = await look()
+    if (!held) return
+    for (; held; held = await look()) {
       this.#desk.setState(holdOf(held))
       await pause(LOOK_MS, undefined, { signal: this.#signal })
     }
+    this.#desk.setState(holdOf())
   }
 
   /** Runs a command or a tool, whose work is the desk's. */
@@ -248,11 +252,12 @@ export class Tick {
       const start = performance.now()
       let report: Report | undefined
       const read = desk.readDocument(scratchpad)
+      const known = this.#withJotted(read)
       const wishes = `${charter}\n${worker.brief ?? ''}`
       const lane = {
         key,
         system: workerInstructions(manifest.title || manifest.name || 'this desk', charter, worker),
-        task: workerTask(news, read),
+        task: workerTask(news, known),
         extensions,
         isRestricted: worker.read_only !== false,
         tools: [reportTool((given) => (report = given))],
@@ -289,12 +294,17 @@ export class Tick {
         confidence,
       })
       await this.#untilHere()
-      if (notes !== undefined) desk.writeDocument(scratchpad, withUnread(notes, read, desk.readDocument(scratchpad)))
+      if (notes !== undefined) this.#jotted = { text: notes, read }
       desk.tell('lane_done', { key, secs, has_draft: !!draft, confidence, ask: question?.question })
       this.#save()
     }
     if (delivered.length === 0) throw new Error([...new Set(failures)].join(' '))
     return delivered
+  }
+
+  /** It is written when the tick closes: until that is committed, git refuses a pull. */
+  #withJotted(scratchpad: string): string {
+    return this.#jotted ? withUnread(this.#jotted.text, this.#jotted.read, scratchpad) : scratchpad
   }
 
   #count(start: number): number {
@@ -437,8 +447,6 @@ export class Tick {
     const desk = this.#desk
     this.#enter('close')
     const record = this.#record
-    const patientUntil = inAMinute()
-    if (this.#changes) await letPersonCommit(desk.dir, this.#signal, patientUntil)
     await this.#untilHere()
     Object.assign(record, {
       outcome,
@@ -447,11 +455,14 @@ export class Tick {
       lane_secs: this.#laneSecs,
     })
     this.#save()
+    // Whoever stops it meanwhile keeps what it has worked out.
+    if (this.#changes) await letPersonCommit(desk.dir, this.#signal).catch(() => {})
+    await this.#untilHere()
     this.#keepLedger()
     try {
       this.#writeDocuments(manifest, outcome)
       const secret = environmentPathsInside(manifest, desk.dir)
-      await this.#changes?.commit(`Tick ${this.#n}: ${record.summary || outcome}`, secret, this.#signal, patientUntil)
+      await this.#changes?.commit(`Tick ${this.#n}: ${record.summary || outcome}`, secret, this.#signal)
     } catch (error) {
       this.#notes.push((error as Error).message)
       this.#save()
@@ -487,7 +498,8 @@ export class Tick {
 
   #writeDocuments(manifest: VevevManifest, outcome: Outcome) {
     const desk = this.#desk
-    const { ledger, pending } = { ...DEFAULT_DOCUMENTS, ...manifest }
+    const { scratchpad, ledger, pending } = { ...DEFAULT_DOCUMENTS, ...manifest }
+    if (this.#jotted) desk.writeDocument(scratchpad, this.#withJotted(desk.readDocument(scratchpad)))
     const { summary = '', ended_at = '' } = this.#record
     const log = desk.readDocument(ledger)
     const line = `- ${ended_at.slice(0, 16).replace('T', ' ')} UTC · tick ${this.#n} ${outcome}: ${firstSentence(summary)}\n`
