@@ -25,8 +25,6 @@ export function takeDecisions(desk: Desk): { asks: Ask[]; drafts: Draft[] } {
     if (status !== 'approved') keepOutcome(desk.dir, decided)
     return decided
   })
-  desk.update('asks.json', asks)
-  desk.update('prepared.json', drafts)
   return { asks, drafts }
 }
 

@@ -487,7 +487,7 @@ it('writes nothing in the way of what the person does in their repository', asyn
   await expect.poll(() => state('state')).toMatchObject({ status: 'waiting', tick: 3 })
 
   // Who has staged something is about to commit, and comes first. The result is there already.
-  respond = reporting({ scratchpad: 'Seen' })
+  respond = reporting({ scratchpad: 'Seen', question: { question: 'May I?', why: 'It is new.' } })
   put('CHARTER.md', 'Be very kind.')
   git('add', 'CHARTER.md')
   put('.swarm/vevev/tick-now', '')

@@ -71,6 +71,8 @@ export class Tick {
   #changes: DeskChanges | undefined
   /** What the last worker has made of the scratchpad, and how that lay there before. */
   #jotted: { text: string; read: string } | undefined
+  /** Writes the lists of questions and drafts, right before they are committed: a pull or a stash would meet them. */
+  #deliver = () => {}
   #laneSecs = 0
   #laneCount = 0
 
@@ -123,6 +125,7 @@ export class Tick {
     } catch (error) {
       if (this.#signal.aborted) {
         this.#notes.push('The desk was stopped during this tick.')
+        if (desk.isHere()) this.#deliver()
         this.#save()
         throw error
       }
@@ -162,22 +165,29 @@ export class Tick {
       for (const { name } of notes) desk.remove(name)
       const staged = await this.#review(manifest, delivered)
       await this.#untilHere()
-      // The person may have answered otherwise meanwhile, or have switched to another branch.
-      const { asks, drafts } = takeDecisions(desk)
-      for (const ask of asks)
-        if (
-          answered.some(({ id, status, answer }) => ask.id === id && ask.status === status && ask.answer === answer)
-        ) {
-          ask.told_tick = this.#n
-          forgetDecision(desk.dir, ask)
-        }
-      for (const draft of drafts)
-        if (settled.some(({ id, status }) => draft.id === id && draft.status === status)) draft.told_tick = this.#n
-      this.#synthesize(delivered, staged, asks)
-      // On another branch the same words may have had the same number.
-      for (const draft of staged) forgetDecision(desk.dir, draft)
-      desk.write('asks.json', asks)
-      desk.write('prepared.json', [...drafts, ...staged])
+      const held = desk.unreadable()
+      if (held) throw held
+      const questions = delivered.flatMap(({ id, report: { question } }) =>
+        question ? [{ id: `t${this.#n}-${id}-ask`, tick: this.#n, ...question, status: 'open' }] : [],
+      )
+      this.#synthesize(delivered, staged, [...takeDecisions(desk).asks, ...questions])
+      this.#deliver = () => {
+        // The person may have answered otherwise meanwhile, or have switched to another branch.
+        const { asks, drafts } = takeDecisions(desk)
+        for (const ask of asks)
+          if (
+            answered.some(({ id, status, answer }) => ask.id === id && ask.status === status && ask.answer === answer)
+          ) {
+            ask.told_tick = this.#n
+            forgetDecision(desk.dir, ask)
+          }
+        for (const draft of drafts)
+          if (settled.some(({ id, status }) => draft.id === id && draft.status === status)) draft.told_tick = this.#n
+        // On another branch the same words may have had the same number.
+        for (const draft of staged) forgetDecision(desk.dir, draft)
+        desk.write('asks.json', [...asks, ...questions])
+        desk.write('prepared.json', [...drafts, ...staged])
+      }
     } catch (error) {
       this.#signal.throwIfAborted()
       failure = error as Error
@@ -383,8 +393,6 @@ export class Tick {
       .join('\n\n')
     const log_line = delivered.map(({ report }) => firstSentence(report.finding)).join(' ')
     const facts = delivered.flatMap(({ report }) => report.facts)
-    for (const { id, report } of delivered)
-      if (report.question) asks.push({ id: `t${this.#n}-${id}-ask`, tick: this.#n, ...report.question, status: 'open' })
     const pending = asks.flatMap(({ status, question }) => (status === 'open' && question ? [question] : []))
     this.#record.synthesis = {
       source: single ? { mode: 'lane_report', key: single.key } : { mode: 'handoff' },
@@ -458,6 +466,12 @@ export class Tick {
     // Whoever stops it meanwhile keeps what it has worked out.
     if (this.#changes) await letPersonCommit(desk.dir, this.#signal).catch(() => {})
     await this.#untilHere()
+    try {
+      this.#deliver()
+    } catch (error) {
+      this.#notes.push((error as Error).message)
+    }
+    this.#save()
     this.#keepLedger()
     try {
       this.#writeDocuments(manifest, outcome)
