@@ -142,7 +142,9 @@ export const readAsks = listOf(ask)
 /** `ledger.json` */
 export const readLedger = recordOf({
   kinds: recordOf({
-    tick: listOf(recordOf({ lanes: number, staged: number, posted: number, lane_secs: number })),
+    tick: listOf(
+      recordOf({ tick: number, at: text, lanes: number, staged: number, posted: number, lane_secs: number }),
+    ),
     ask: listOf(anything),
     fact: listOf(recordOf({ tick: number, fact: text, at: text })),
   }),

@@ -1,10 +1,12 @@
 import { existsSync, mkdtempSync, readFileSync, rmSync, statSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { basename, join } from 'node:path'
+import { basename, join, resolve } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
+import { readTextInside } from '../../../src/main/files/guarded-read.ts'
+import { appendInside } from '../../../src/main/files/guarded-write.ts'
 import { shortened } from '../../../src/shared/shortened.ts'
 import type { Desk } from './desk.ts'
-import { Busy, gitIn, inAMinute, namesIn, textOf, whenFree } from './git.ts'
+import { gitIn, inAMinute, namesIn, textOf, whenFree } from './git.ts'
 import { type Held, HeldForNow } from './shown-desk.ts'
 
 const LONGEST_MESSAGE = 10_000
@@ -36,6 +38,16 @@ export async function standstillAt({ dir, isHere }: Desk, isCommitted = false): 
 export const stagedIn = async (dir: string) =>
   namesIn(await gitIn(dir)(['diff', '--cached', '--name-only', '--no-relative', '-z']))
 
+/** Has merges keep what each branch has added to some documents. Git notes that beside the repository, not in it. */
+export async function joinInMerges(dir: string, names: readonly string[]) {
+  const [way = '', path = ''] = (await gitIn(dir)(['rev-parse', '--show-prefix', '--git-common-dir'])).split('\n')
+  const gitDir = resolve(dir, textOf(path))
+  const known = readTextInside(gitDir, join(gitDir, 'info/attributes')) ?? ''
+  const lines = names.map((name) => `${JSON.stringify(`/${textOf(way)}${name}`)} merge=union\n`)
+  const lacking = lines.filter((line) => !known.includes(line))
+  if (lacking.length > 0) appendInside(gitDir, ['info', 'attributes'], `\n${lacking.join('')}`)
+}
+
 /** Whether the person may be about to commit: with what is staged, with all, or the last one anew. */
 export async function isAboutToCommit(dir: string): Promise<boolean> {
   const gitDir = await gitDirOf(dir)
@@ -59,8 +71,7 @@ export async function letPersonCommit(dir: string, signal: AbortSignal): Promise
  * Commits files as they are now, and nothing else. The commit is made beside the person's index, which then takes these
  * files over in one step, as with a checkout. Git refuses that where they have staged one of them meanwhile.
  */
-export async function commitFiles(dir: string, files: Files, message: string, signal: AbortSignal) {
-  const { changed, gone } = files
+export async function commitFiles(dir: string, { changed, gone }: Files, message: string, signal: AbortSignal) {
   const git = gitIn(dir)
   const ask = async (...words: string[]) => (await git(words).catch(() => '')).trim()
   const [last, email, isSigned] = await Promise.all([
@@ -82,7 +93,6 @@ export async function commitFiles(dir: string, files: Files, message: string, si
     const tree = (await aside(['write-tree'])).trim()
     if (tree === before) return
     const made = (await aside([...author, 'commit-tree', ...about, '-m', text, tree])).trim()
-    if (lacksBranch(await gitDirOf(dir))) throw new Busy(NO_BRANCH)
     await git(['read-tree', '-i', '-m', before, tree])
     await git(['update-ref', '-m', `commit: ${text}`, 'HEAD', made, parent]).catch(async (error) => {
       await whenFree(() => git(['reset', '--quiet'], [...changed, ...gone]), signal)

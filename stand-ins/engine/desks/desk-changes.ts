@@ -143,11 +143,10 @@ export class DeskChanges {
     // A letter with an accent can be written in two ways, and git may tell the other one.
     const without = new Set(secret.map((path) => path.normalize()))
     const place = (await placeOf(dir)) ?? (await this.#makeRepository())
-    const toUntrack = await toUntrackIn(dir)
+    const [toUntrack, changes] = await Promise.all([toUntrackIn(dir), this.#changesIn(place)])
     const isLeftOut = ({ name, path, isNew }: Change) =>
       toUntrack.includes(path) || (isNew && SECRETS.test(name)) || without.has(textOf(name).normalize())
-    const changes = [...(await this.#changesIn(place)).values()]
-    const own = changes.filter((change) => this.#isDesks(change) && !isLeftOut(change))
+    const own = [...changes.values()].filter((change) => this.#isDesks(change) && !isLeftOut(change))
     const pathsOf = (areGone: boolean) => own.flatMap(({ path, isGone }) => (isGone === areGone ? [path] : []))
     const files = { changed: pathsOf(false), gone: [...toUntrack, ...pathsOf(true)] }
     if (own.length + toUntrack.length > 0) await commitFiles(dir, files, message, signal)

@@ -174,7 +174,7 @@ it('holds a tick when the guard says so, and keeps what it could not tell', asyn
   expect(execFileSync('git', ['ls-files'], { cwd: dir, encoding: 'utf8' })).toMatch(/^(?!.*inbox).*DAILY-LOG/s)
   rmSync(join(dir, 'closed'))
   // A pull has left them in conflict.
-  const lists = ['prepared', 'ledger'].map((name) => `.swarm/vevev/${name}.json`)
+  const lists = ['prepared', 'asks'].map((name) => `.swarm/vevev/${name}.json`)
   const before = lists.map((name) => (existsSync(join(dir, name)) ? read(name) : '[]'))
   for (const name of lists) put(name, '<<<<<<< HEAD\n[]')
   await expectNoTick('prepared.json cannot be read')
@@ -520,6 +520,37 @@ it('writes nothing in the way of what the person does in their repository', asyn
   put('.swarm/vevev/paused', '')
   await expect.poll(() => state('state').status).toBe('paused')
   git('switch', '--quiet', 'main')
+  expect(git('status', '--short')).toBe('')
+})
+
+it('lets branches be merged on which it has worked', async () => {
+  define({ commit: true })
+  const git = commitAll()
+  const work = (text: string) => {
+    respond = reporting({ scratchpad: `Saw ${text}`, facts: [text] })
+    return tick()
+  }
+  await work('one')
+  git('switch', '--quiet', '--create', 'side')
+  await work('two')
+  git('switch', '--quiet', 'main')
+  await work('three')
+  git('merge', '--quiet', 'side')
+  await work('four')
+  git('switch', '--quiet', '--create', 'again', 'side')
+  await work('five')
+  git('rebase', '--quiet', 'main')
+  expect(read('DAILY-LOG.md').match(/tick \d/g)).toEqual(['tick 1', 'tick 3', 'tick 2', 'tick 4', 'tick 5'])
+  expect(read('SCRATCHPAD.md')).toContain('Saw five')
+  await work('six')
+  expect(state('ledger').kinds.fact.map(({ fact }: { fact: string }) => fact)).toEqual([
+    'one',
+    'two',
+    'three',
+    'four',
+    'five',
+    'six',
+  ])
   expect(git('status', '--short')).toBe('')
 })
 

@@ -27,8 +27,8 @@ export type Draft = DeskDraft & { told_tick?: number }
 
 /** What is written all the time, or means nothing later and elsewhere. Git would refuse a pull over it, and a switch. */
 const PASSING = [
-  ...['.gitignore', 'state.json', 'run.jsonl', 'heartbeat', 'lock', 'engine.log', 'uncommitted.json', '.*.tmp'],
-  ...['decisions.jsonl', 'decisions.read', 'inbox', 'stop', 'tick-now', 'paused'],
+  ...['.gitignore', 'state.json', 'run.jsonl', 'heartbeat', 'lock', 'engine.log', 'ledger.json', '.*.tmp'],
+  ...['uncommitted.json', 'decisions.jsonl', 'decisions.read', 'inbox', 'stop', 'tick-now', 'paused'],
 ]
 export const OUT_OF_GIT = PASSING.map((name) => [...DESK_STATE_FOLDER, name].join('/'))
 
@@ -97,20 +97,34 @@ export class Desk {
 
   /** Why nothing may be done with the lists that the desk goes on with, if that is so: a pull may leave them in conflict. */
   unreadable(): Held | undefined {
-    const lists = ['prepared.json', 'asks.json', 'ledger.json']
-    const name = lists.find((each) => this.text(each).trim() && !this.#json(each))
+    const name = ['prepared.json', 'asks.json'].find((each) => this.text(each).trim() && !this.#json(each))
     return name ? new Held(`${this.path(name)} cannot be read. Mend it, or take it away to begin anew.`) : undefined
   }
 
   drafts = (): Draft[] => readDrafts(this.#json('prepared.json')) ?? []
   asks = (): Ask[] => readAsks(this.#json('asks.json')) ?? []
-  ledger = () => readLedger(this.#json('ledger.json')) ?? {}
+
+  /** Takes over what the ticks have left. Git has only these: a merge could not join the ledger. */
+  keepLedger() {
+    const { tick = [], fact = [] } = readLedger(this.#json('ledger.json'))?.kinds ?? {}
+    const known = new Set(tick.map((entry) => entry.tick))
+    for (const n of this.#ticks().filter((each) => !known.has(each))) {
+      const record = readTickRecord(this.#json(`ticks/${n}.json`))
+      if (!record?.ended_at) continue
+      const { ended_at: at, lanes = [], posted = [], lane_secs, synthesis: { staged = [], facts = [] } = {} } = record
+      tick.push({ tick: n, at, lanes: lanes.length, staged: staged.length, posted: posted.length, lane_secs })
+      fact.push(...facts.map((text) => ({ tick: n, fact: text, at })))
+    }
+    const ask = this.asks().map(({ tick, question }) => ({ tick, question }))
+    this.write('ledger.json', { kinds: { tick, ask, fact } })
+  }
 
   /** The number of the last tick, also when the state was lost. */
-  lastTick(): number {
-    const numbers = this.#names('ticks').map((name) => Number.parseInt(name, 10) || 0)
-    return Math.max(0, this.state.tick ?? 0, ...numbers)
-  }
+  lastTick = () => Math.max(this.state.tick ?? 0, this.#ticks().at(-1) ?? 0)
+  #ticks = () =>
+    this.#names('ticks')
+      .map((name) => Number.parseInt(name, 10) || 0)
+      .sort((a, b) => a - b)
 
   /** When the last tick began, as far as the state or its record tell. */
   lastStart(): number | undefined {

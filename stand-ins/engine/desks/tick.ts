@@ -4,7 +4,7 @@ import { DEFAULT_DOCUMENTS, DESK_STATE_FOLDER } from '../../../src/shared/agent-
 import type { DeskLaneReport, VevevManifest, VevevTickRecord } from '../../../src/shared/agent-desk/desk-records.ts'
 import { firstFree } from '../../../src/shared/first-free.ts'
 import { shortened } from '../../../src/shared/shortened.ts'
-import { letPersonCommit, standstillAt } from './commit.ts'
+import { joinInMerges, letPersonCommit, standstillAt } from './commit.ts'
 import { CUT_OFF, takeDecisions } from './decisions.ts'
 import type { Ask, Desk, Draft } from './desk.ts'
 import { DeskChanges } from './desk-changes.ts'
@@ -67,6 +67,7 @@ export class Tick {
   readonly #lanes: DeskLaneReport[] = []
   readonly #posted: { id?: string }[] = []
   readonly #record: VevevTickRecord
+  #manifest: VevevManifest = {}
   /** Only where the desk's work is committed. */
   #changes: DeskChanges | undefined
   /** What the last worker has made of the scratchpad, and how that lay there before. */
@@ -74,7 +75,6 @@ export class Tick {
   /** Writes the lists of questions and drafts, right before they are committed: a pull or a stash would meet them. */
   #deliver = () => {}
   #laneSecs = 0
-  #laneCount = 0
 
   constructor(desk: Desk, shown: ShownDesk, n: number, signal: AbortSignal) {
     this.#desk = desk
@@ -102,11 +102,7 @@ export class Tick {
 
   /** Answers why it was held, if it was. */
   async run(): Promise<Held | undefined> {
-    const desk = this.#desk
-    let held: Held | undefined
-    let outcome: Outcome = 'done'
-    let manifest: VevevManifest = {}
-    desk.setState({
+    this.#desk.setState({
       tick: this.#n,
       tick_started_at: this.#record.started_at,
       status: 'ticking',
@@ -117,29 +113,26 @@ export class Tick {
     })
     this.#save()
     try {
-      manifest = desk.manifest()
-      // Before it may commit too: that runs what the repository signs and filters with.
-      this.#shown.demand(manifest)
-      if (manifest.commit) this.#changes = new DeskChanges(desk, (path) => isOfDesk(manifest, path))
-      await this.#work(manifest)
+      const failure = await this.#work().catch((error: Error) => error)
+      this.#signal.throwIfAborted()
+      const held = failure instanceof Held ? failure : undefined
+      if (failure) this.#record.summary = held ? `Held: ${held.message}` : failure.message
+      await this.#close(held ? 'held' : failure ? 'failed' : 'done')
+      return held
     } catch (error) {
-      if (this.#signal.aborted) {
-        this.#notes.push('The desk was stopped during this tick.')
-        if (desk.isHere()) this.#deliver()
-        this.#save()
-        throw error
-      }
-      const reason = (error as Error).message
-      if (error instanceof Held) held = error
-      outcome = held ? 'held' : 'failed'
-      this.#record.summary = held ? `Held: ${reason}` : reason
+      if (this.#signal.aborted) this.#notes.push('The desk was stopped during this tick.')
+      this.#handOver()
+      throw error
     }
-    await this.#close(manifest, outcome)
-    return held
   }
 
-  async #work(manifest: VevevManifest) {
+  async #work() {
     const desk = this.#desk
+    const manifest = desk.manifest()
+    this.#manifest = manifest
+    // Before it may commit too: that runs what the repository signs and filters with.
+    this.#shown.demand(manifest)
+    if (manifest.commit) this.#changes = new DeskChanges(desk, (path) => isOfDesk(manifest, path))
     const run = scriptsOf(manifest, desk.dir)
     const script: Script = (command, signal) => {
       this.#shown.demand(manifest)
@@ -165,8 +158,6 @@ export class Tick {
       for (const { name } of notes) desk.remove(name)
       const staged = await this.#review(manifest, delivered)
       await this.#untilHere()
-      const held = desk.unreadable()
-      if (held) throw held
       const questions = delivered.flatMap(({ id, report: { question } }) =>
         question ? [{ id: `t${this.#n}-${id}-ask`, tick: this.#n, ...question, status: 'open' }] : [],
       )
@@ -198,14 +189,12 @@ export class Tick {
 
   /** What was worked out waits while the person is on a branch that has no desk, in a merge or the like. */
   async #untilHere() {
-    const look = () => standstillAt(this.#desk, Boolean(this.#changes))
-    let held = await look()
-    if (!held) return
-    for (; held; held = await look()) {
+    for (;;) {
+      const held = await standstillAt(this.#desk, Boolean(this.#changes))
       this.#desk.setState(holdOf(held))
+      if (!held) return
       await pause(LOOK_MS, undefined, { signal: this.#signal })
     }
-    this.#desk.setState(holdOf())
   }
 
   /** Runs a command or a tool, whose work is the desk's. */
@@ -320,7 +309,6 @@ export class Tick {
   #count(start: number): number {
     const secs = secondsSince(start)
     this.#laneSecs += secs
-    this.#laneCount += 1
     return secs
   }
 
@@ -451,8 +439,9 @@ export class Tick {
     }
   }
 
-  async #close(manifest: VevevManifest, outcome: Outcome) {
+  async #close(outcome: Outcome) {
     const desk = this.#desk
+    const { scratchpad, pending, ledger } = { ...DEFAULT_DOCUMENTS, ...this.#manifest }
     this.#enter('close')
     const record = this.#record
     await this.#untilHere()
@@ -466,53 +455,36 @@ export class Tick {
     // Whoever stops it meanwhile keeps what it has worked out.
     if (this.#changes) await letPersonCommit(desk.dir, this.#signal).catch(() => {})
     await this.#untilHere()
+    this.#handOver()
     try {
-      this.#deliver()
-    } catch (error) {
-      this.#notes.push((error as Error).message)
-    }
-    this.#save()
-    this.#keepLedger()
-    try {
-      this.#writeDocuments(manifest, outcome)
-      const secret = environmentPathsInside(manifest, desk.dir)
+      this.#writeDocuments(outcome)
+      const secret = environmentPathsInside(this.#manifest, desk.dir)
       await this.#changes?.commit(`Tick ${this.#n}: ${record.summary || outcome}`, secret, this.#signal)
+      if (this.#changes) await joinInMerges(desk.dir, [scratchpad, pending, ledger])
     } catch (error) {
       this.#notes.push((error as Error).message)
       this.#save()
     }
+    desk.keepLedger()
     desk.tell('tick_done', { outcome })
     console.log(`${record.ended_at} tick ${this.#n} ${outcome}: ${record.summary ?? ''}`)
   }
 
-  #keepLedger() {
-    if (this.#desk.unreadable()) return
-    const { kinds = {}, ...rest } = this.#desk.ledger()
-    const { synthesis } = this.#record
-    const [tick, at] = [this.#n, this.#record.ended_at]
-    const asked = this.#desk.asks().filter((ask) => ask.tick === tick)
-    const entry = {
-      tick,
-      at,
-      lanes: this.#laneCount,
-      staged: synthesis?.staged?.length ?? 0,
-      posted: this.#posted.length,
-      lane_secs: this.#laneSecs,
+  /** Does once what is left to the end, also when the tick is stopped. */
+  #handOver() {
+    const deliver = this.#deliver
+    this.#deliver = () => {}
+    try {
+      if (this.#desk.isHere()) deliver()
+    } catch (error) {
+      this.#notes.push((error as Error).message)
     }
-    this.#desk.write('ledger.json', {
-      ...rest,
-      kinds: {
-        ...kinds,
-        tick: [...(kinds.tick ?? []), entry],
-        ask: [...(kinds.ask ?? []), ...asked.map(({ question }) => ({ tick, question, at }))],
-        fact: [...(kinds.fact ?? []), ...(synthesis?.facts ?? []).map((fact) => ({ tick, fact, at }))],
-      },
-    })
+    this.#save()
   }
 
-  #writeDocuments(manifest: VevevManifest, outcome: Outcome) {
+  #writeDocuments(outcome: Outcome) {
     const desk = this.#desk
-    const { scratchpad, ledger, pending } = { ...DEFAULT_DOCUMENTS, ...manifest }
+    const { scratchpad, ledger, pending } = { ...DEFAULT_DOCUMENTS, ...this.#manifest }
     if (this.#jotted) desk.writeDocument(scratchpad, this.#withJotted(desk.readDocument(scratchpad)))
     const { summary = '', ended_at = '' } = this.#record
     const log = desk.readDocument(ledger)
