@@ -1,6 +1,6 @@
-import { existsSync, mkdtempSync, readFileSync, rmSync, statSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { basename, join, resolve } from 'node:path'
+import { basename, dirname, join, resolve } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { readTextInside } from '../../../src/main/files/guarded-read.ts'
 import { appendInside } from '../../../src/main/files/guarded-write.ts'
@@ -15,8 +15,15 @@ const CALM_MS = 5000
 /** Git keeps these while the person is in the middle of something. */
 const UNFINISHED = ['MERGE_HEAD', 'MERGE_MSG', 'SQUASH_MSG', 'rebase-merge', 'rebase-apply', 'BISECT_LOG']
 
-/** Files by their ways from the top of a repository: what is committed as it is now, and what is gone, at least for git. */
-type Files = Record<'changed' | 'gone', string[]>
+/** Files by their ways from the top of a repository. */
+interface Files {
+  /** Committed as they are now. */
+  changed: string[]
+  /** At least for git. */
+  gone: string[]
+  /** With texts that are not there yet. */
+  fresh?: ReadonlyMap<string, string>
+}
 
 const gitDirOf = async (dir: string) => textOf(await gitIn(dir)(['rev-parse', '--absolute-git-dir'])).trimEnd()
 
@@ -68,10 +75,11 @@ export async function letPersonCommit(dir: string, signal: AbortSignal): Promise
 }
 
 /**
- * Commits files as they are now, and nothing else. The commit is made beside the person's index, which then takes these
- * files over in one step, as with a checkout. Git refuses that where they have staged one of them meanwhile.
+ * Commits files, and nothing else. The commit is made beside the person's index, which then takes these files over in one
+ * step, as with a checkout. Git refuses that where they have staged one of them meanwhile.
  */
-export async function commitFiles(dir: string, { changed, gone }: Files, message: string, signal: AbortSignal) {
+export async function commitFiles(dir: string, files: Files, message: string, signal: AbortSignal) {
+  const { changed, gone, fresh = new Map() } = files
   const git = gitIn(dir)
   const ask = async (...words: string[]) => (await git(words).catch(() => '')).trim()
   const [last, email, isSigned] = await Promise.all([
@@ -90,17 +98,20 @@ export async function commitFiles(dir: string, { changed, gone }: Files, message
     await aside(['read-tree', before])
     await aside(['rm', '--cached', '--force', '--quiet'], gone)
     await aside(['add'], changed)
+    for (const [path, text] of fresh) {
+      const file = join(folder, 'fresh', textOf(path))
+      mkdirSync(dirname(file), { recursive: true })
+      writeFileSync(file, text)
+    }
+    await aside(['--work-tree', join(folder, 'fresh'), 'add', '--force'], [...fresh.keys()])
     const tree = (await aside(['write-tree'])).trim()
     if (tree === before) return
     const made = (await aside([...author, 'commit-tree', ...about, '-m', text, tree])).trim()
     await git(['read-tree', '-i', '-m', before, tree])
     await git(['update-ref', '-m', `commit: ${text}`, 'HEAD', made, parent]).catch(async (error) => {
-      await whenFree(() => git(['reset', '--quiet'], [...changed, ...gone]), signal)
+      await whenFree(() => git(['reset', '--quiet'], [...changed, ...gone, ...fresh.keys()]), signal)
       throw error
     })
-    // Programs that ask git without this would take them for changed.
-    await ask('update-index', '-q', '--refresh')
-    await ask('gc', '--auto', '--quiet')
   } finally {
     rmSync(folder, { recursive: true, force: true })
   }

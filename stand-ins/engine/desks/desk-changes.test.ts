@@ -54,23 +54,28 @@ const stopWhileItSigns = () => {
 /** Git is at work for somebody else when the desk commits, until something happens. */
 const busyUntil = (work: () => void) => {
   put('.git/index.lock', '')
-  const watcher = watch(dir, (_event, file) => {
-    if (file !== 'LOG.md') return
-    watcher.close()
-    setTimeout(work, 500)
-  })
+  onceCommitting = () => setTimeout(work, 500)
 }
 const committed = () => git('show', '--name-only', '--no-renames', '--format=', 'HEAD').trim().split('\n').sort()
 const staged = () => git('diff', '--cached', '--name-only').trim()
 
 let ticks = 0
+let onceCommitting = () => {}
 /** A tick in which the desk writes its log, after the steps of others. */
 async function tick(steps: (run: (work: () => void) => Promise<void>) => unknown = () => {}) {
-  const changes = new DeskChanges(new Desk(dir), (path) => path === 'LOG.md' || path.startsWith('.swarm/'))
+  const changes = new DeskChanges(
+    new Desk(dir),
+    (path) => path === 'LOG.md' || path.startsWith('.swarm/'),
+    () => ['keys.env'],
+  )
   await steps((work) => changes.during(work))
   ticks += 1
-  put('LOG.md', `${ticks}\n`)
-  return changes.commit(`Tick ${ticks}: done`, ['keys.env'], stop.signal).catch((error: Error) => error.message)
+  const texts = () => {
+    onceCommitting()
+    onceCommitting = () => {}
+    return { 'LOG.md': `${ticks}\n` }
+  }
+  return changes.commit(`Tick ${ticks}: done`, texts, stop.signal).catch((error: Error) => error.message)
 }
 
 it('leaves the person’s files alone in a repository that has no commit yet', async () => {
@@ -164,12 +169,14 @@ it('starts no hooks, and signs and filters as everybody does', async () => {
   begin('LOG.md')
   for (const name of ['pre-commit', 'commit-msg', 'post-commit', 'post-index-change', 'reference-transaction'])
     program(`hooks/${name}`, 'touch ../hooked', 'exit 1')
-  signWith(...SIGNS)
+  // However long it takes, nothing stands in the way of a pull.
+  signWith('(unset GIT_INDEX_FILE; git status --short --untracked-files=no > ../changed)', ...SIGNS)
   put('.git/info/attributes', '*.txt filter=loud')
   git('config', 'filter.loud.clean', 'tr a-z A-Z')
   expect(await tick((run) => run(() => put('made.txt', 'made')))).toBeUndefined()
   expect([git('show', 'HEAD:made.txt'), existsSync(join(root, 'hooked'))]).toEqual(['MADE', false])
   expect(git('cat-file', 'commit', 'HEAD')).toContain('-- signed --')
+  expect([readFileSync(join(root, 'changed'), 'utf8'), git('status', '--short')]).toEqual(['', ''])
 })
 
 it('leaves to the person what they stage or commit while it commits', async () => {

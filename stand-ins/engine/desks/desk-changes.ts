@@ -3,8 +3,8 @@ import { join } from 'node:path'
 import { membersOf } from '../../../src/shared/is-record.ts'
 import { parsedJson } from '../../../src/shared/parsed-json.ts'
 import { commitFiles, stagedIn } from './commit.ts'
-import { type Desk, OUT_OF_GIT } from './desk.ts'
-import { gitIn, namesIn, succeeds, textOf, whenFree } from './git.ts'
+import { type Desk, OUT_OF_GIT, type Texts } from './desk.ts'
+import { bytesOf, gitIn, namesIn, succeeds, textOf, whenFree } from './git.ts'
 
 const MADE = 'uncommitted.json'
 /** Such files hold secrets, but for the examples of them. */
@@ -70,13 +70,16 @@ export class DeskChanges {
   readonly #desk: Desk
   readonly #git: ReturnType<typeof gitIn>
   readonly #writesItself: (path: string) => boolean
+  readonly #secret: () => readonly string[]
   /** By file: how a command or a tool left it, also in an earlier tick, and no commit has taken it yet. */
   readonly #made: Map<string, unknown>
 
-  constructor(desk: Desk, writesItself: (path: string) => boolean) {
+  /** `secret` names files that are never committed. */
+  constructor(desk: Desk, writesItself: (path: string) => boolean, secret: () => readonly string[]) {
     this.#desk = desk
     this.#git = gitIn(desk.dir)
     this.#writesItself = writesItself
+    this.#secret = secret
     this.#made = new Map(Object.entries(membersOf(parsedJson(desk.text(MADE)))))
   }
 
@@ -129,28 +132,47 @@ export class DeskChanges {
     return changes
   }
 
-  /** Commits what is the desk's. A folder in no repository gets one. `secret` are paths of files that are never committed. */
-  async commit(message: string, secret: readonly string[], signal: AbortSignal): Promise<void> {
+  /**
+   * Commits what is the desk's, with texts that are not in its folder yet. They get there right after the commit, and only
+   * then. A folder in no repository gets one.
+   */
+  async commit(message: string, textsNow: () => Texts, signal: AbortSignal): Promise<void> {
     try {
-      await whenFree(() => this.#commit(message, secret, signal), signal)
+      await whenFree(() => this.#commit(message, textsNow, signal), signal)
     } catch (error) {
       throw new Error(`The folder was not committed: ${(error as Error).message}`)
     }
   }
 
-  async #commit(message: string, secret: readonly string[], signal: AbortSignal) {
+  async #commit(message: string, textsNow: () => Texts, signal: AbortSignal) {
     const { dir } = this.#desk
     // A letter with an accent can be written in two ways, and git may tell the other one.
-    const without = new Set(secret.map((path) => path.normalize()))
+    const without = new Set(this.#secret().map((path) => path.normalize()))
     const place = (await placeOf(dir)) ?? (await this.#makeRepository())
-    const [toUntrack, changes] = await Promise.all([toUntrackIn(dir), this.#changesIn(place)])
+    const texts = textsNow()
+    const [toUntrack, changes, found] = await Promise.all([
+      toUntrackIn(dir),
+      this.#changesIn(place),
+      this.#git(['-c', 'core.quotePath=false', 'check-ignore', '--', '.', ...Object.keys(texts)]).catch(() => ''),
+    ])
+    const ignored = found.split('\n')
     const isLeftOut = ({ name, path, isNew }: Change) =>
       toUntrack.includes(path) || (isNew && SECRETS.test(name)) || without.has(textOf(name).normalize())
     const own = [...changes.values()].filter((change) => this.#isDesks(change) && !isLeftOut(change))
     const pathsOf = (areGone: boolean) => own.flatMap(({ path, isGone }) => (isGone === areGone ? [path] : []))
-    const files = { changed: pathsOf(false), gone: [...toUntrack, ...pathsOf(true)] }
-    if (own.length + toUntrack.length > 0) await commitFiles(dir, files, message, signal)
-    else if (await succeeds(this.#git(['check-ignore', '--quiet', '.']))) throw new Error('Git ignores it.')
+    const fresh = Object.entries(texts).flatMap(([text, content]) => {
+      const name = bytesOf(text)
+      const change = changes.get(name)
+      return ignored.includes(name) || (change && !this.#isDesks(change)) ? [] : [[place.way + name, content] as const]
+    })
+    if (own.length + toUntrack.length + fresh.length === 0 && ignored.includes('.')) throw new Error('Git ignores it.')
+    const files = { changed: pathsOf(false), gone: [...toUntrack, ...pathsOf(true)], fresh: new Map(fresh) }
+    await commitFiles(dir, files, message, signal)
+    // With what the person has written there meanwhile.
+    this.#desk.writeDocuments(textsNow())
+    // Programs that ask git without this would take them for changed.
+    await this.#git(['update-index', '-q', '--refresh']).catch(() => {})
+    await this.#git(['gc', '--auto', '--quiet']).catch(() => {})
     this.#made.clear()
     this.#keep()
   }

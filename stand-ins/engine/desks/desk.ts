@@ -30,7 +30,11 @@ const PASSING = [
   ...['.gitignore', 'state.json', 'run.jsonl', 'heartbeat', 'lock', 'engine.log', 'ledger.json', '.*.tmp'],
   ...['uncommitted.json', 'decisions.jsonl', 'decisions.read', 'inbox', 'stop', 'tick-now', 'paused'],
 ]
-export const OUT_OF_GIT = PASSING.map((name) => [...DESK_STATE_FOLDER, name].join('/'))
+const inState = (name: string) => [...DESK_STATE_FOLDER, name].join('/')
+export const OUT_OF_GIT = PASSING.map(inState)
+
+/** By names from the desk's folder on. */
+export type Texts = Record<string, string>
 
 /** The folder of a desk: what the person and Vesk write there, and what its runner keeps. */
 export class Desk {
@@ -101,6 +105,10 @@ export class Desk {
     return name ? new Held(`${this.path(name)} cannot be read. Mend it, or take it away to begin anew.`) : undefined
   }
 
+  textsOf = ({ asks, drafts }: { asks: Ask[]; drafts: Draft[] }): Texts => ({
+    [inState('asks.json')]: textOf(asks),
+    [inState('prepared.json')]: textOf(drafts),
+  })
   drafts = (): Draft[] => readDrafts(this.#json('prepared.json')) ?? []
   asks = (): Ask[] => readAsks(this.#json('asks.json')) ?? []
 
@@ -157,9 +165,13 @@ export class Desk {
     }
   }
 
-  writeDocument(name: string, text: string) {
-    writeInside(this.dir, split(relative(this.dir, this.#documentPath(name))), text)
+  /** Leaves those alone that say so already. */
+  writeDocuments(texts: Texts) {
+    for (const [name, text] of Object.entries(texts))
+      if (text !== this.readDocument(name)) writeInside(this.dir, split(name), text)
   }
+
+  nameOf = (document: string) => split(relative(this.dir, this.#documentPath(document))).join('/')
 
   #documentPath(name: string): string {
     const path = resolve(this.dir, name)

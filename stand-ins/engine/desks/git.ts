@@ -12,6 +12,7 @@ const STARTS_NOTHING = ['-c', 'core.hooksPath=/dev/null', '-c', 'core.fsmonitor=
 
 /* To git a file's name is a row of bytes, which may be no text. Here it is a string with a character for each of them. */
 export const textOf = (name: string) => Buffer.from(name, 'latin1').toString()
+export const bytesOf = (text: string) => Buffer.from(text).toString('latin1')
 /** The names in an answer that was asked for with `-z`. */
 export const namesIn = (answer: string) => answer.split('\0').filter(Boolean)
 

@@ -6,7 +6,7 @@ import { firstFree } from '../../../src/shared/first-free.ts'
 import { shortened } from '../../../src/shared/shortened.ts'
 import { joinInMerges, letPersonCommit, standstillAt } from './commit.ts'
 import { CUT_OFF, takeDecisions } from './decisions.ts'
-import type { Ask, Desk, Draft } from './desk.ts'
+import type { Ask, Desk, Draft, Texts } from './desk.ts'
 import { DeskChanges } from './desk-changes.ts'
 import { DeskWorld } from './desk-world.ts'
 import { withEntries, withUnread } from './documents.ts'
@@ -67,13 +67,14 @@ export class Tick {
   readonly #lanes: DeskLaneReport[] = []
   readonly #posted: { id?: string }[] = []
   readonly #record: VevevTickRecord
-  #manifest: VevevManifest = {}
+  /** Scratchpad, pending list and daily log. */
+  #documents: string[] = Object.values(DEFAULT_DOCUMENTS)
   /** Only where the desk's work is committed. */
   #changes: DeskChanges | undefined
   /** What the last worker has made of the scratchpad, and how that lay there before. */
   #jotted: { text: string; read: string } | undefined
-  /** Writes the lists of questions and drafts, right before they are committed: a pull or a stash would meet them. */
-  #deliver = () => {}
+  /** The lists of questions and drafts with what has come of them. */
+  #lists: (() => ReturnType<typeof takeDecisions>) | undefined
   #laneSecs = 0
 
   constructor(desk: Desk, shown: ShownDesk, n: number, signal: AbortSignal) {
@@ -91,7 +92,7 @@ export class Tick {
   }
 
   #save() {
-    this.#desk.write(`ticks/${this.#n}.json`, this.#record)
+    this.#desk.update(`ticks/${this.#n}.json`, this.#record)
   }
 
   #enter(phase: string) {
@@ -121,7 +122,7 @@ export class Tick {
       return held
     } catch (error) {
       if (this.#signal.aborted) this.#notes.push('The desk was stopped during this tick.')
-      this.#handOver()
+      this.#writeRest()
       throw error
     }
   }
@@ -129,10 +130,14 @@ export class Tick {
   async #work() {
     const desk = this.#desk
     const manifest = desk.manifest()
-    this.#manifest = manifest
+    const { scratchpad, pending, ledger } = { ...DEFAULT_DOCUMENTS, ...manifest }
+    this.#documents = [scratchpad, pending, ledger].map(desk.nameOf)
     // Before it may commit too: that runs what the repository signs and filters with.
     this.#shown.demand(manifest)
-    if (manifest.commit) this.#changes = new DeskChanges(desk, (path) => isOfDesk(manifest, path))
+    const own = [...this.#documents, manifest.charter ?? 'CHARTER.md', 'vevev.yaml']
+    const writesItself = (path: string) => path.startsWith(`${DESK_STATE_FOLDER[0]}/`) || own.includes(path)
+    const secret = () => environmentPathsInside(manifest, desk.dir)
+    if (manifest.commit) this.#changes = new DeskChanges(desk, writesItself, secret)
     const run = scriptsOf(manifest, desk.dir)
     const script: Script = (command, signal) => {
       this.#shown.demand(manifest)
@@ -162,22 +167,19 @@ export class Tick {
         question ? [{ id: `t${this.#n}-${id}-ask`, tick: this.#n, ...question, status: 'open' }] : [],
       )
       this.#synthesize(delivered, staged, [...takeDecisions(desk).asks, ...questions])
-      this.#deliver = () => {
+      // On another branch the same words may have had the same number.
+      for (const item of [...questions, ...staged]) forgetDecision(desk.dir, item)
+      this.#lists = () => {
         // The person may have answered otherwise meanwhile, or have switched to another branch.
         const { asks, drafts } = takeDecisions(desk)
         for (const ask of asks)
           if (
             answered.some(({ id, status, answer }) => ask.id === id && ask.status === status && ask.answer === answer)
-          ) {
+          )
             ask.told_tick = this.#n
-            forgetDecision(desk.dir, ask)
-          }
         for (const draft of drafts)
           if (settled.some(({ id, status }) => draft.id === id && draft.status === status)) draft.told_tick = this.#n
-        // On another branch the same words may have had the same number.
-        for (const draft of staged) forgetDecision(desk.dir, draft)
-        desk.write('asks.json', [...asks, ...questions])
-        desk.write('prepared.json', [...drafts, ...staged])
+        return { asks: [...asks, ...questions], drafts: [...drafts, ...staged] }
       }
     } catch (error) {
       this.#signal.throwIfAborted()
@@ -236,7 +238,6 @@ export class Tick {
     const chosen = defaultModel(world)
     desk.setState({ devices: [deviceOf(chosen)] })
     const charter = desk.readDocument(manifest.charter ?? 'CHARTER.md')
-    const scratchpad = manifest.scratchpad ?? DEFAULT_DOCUMENTS.scratchpad
     const extensions = extensionsOf(world, manifest, (name) =>
       this.#notes.push(`The extension “${name}” is not set up, so its tools were missing.`),
     )
@@ -250,7 +251,7 @@ export class Tick {
       desk.tell('lane_dispatched', { key, model: chosen.model, surgeon: worker.name })
       const start = performance.now()
       let report: Report | undefined
-      const read = desk.readDocument(scratchpad)
+      const read = desk.readDocument(this.#documents[0]!)
       const known = this.#withJotted(read)
       const wishes = `${charter}\n${worker.brief ?? ''}`
       const lane = {
@@ -301,10 +302,8 @@ export class Tick {
     return delivered
   }
 
-  /** It is written when the tick closes: until that is committed, git refuses a pull. */
-  #withJotted(scratchpad: string): string {
-    return this.#jotted ? withUnread(this.#jotted.text, this.#jotted.read, scratchpad) : scratchpad
-  }
+  #withJotted = (scratchpad: string) =>
+    this.#jotted ? withUnread(this.#jotted.text, this.#jotted.read, scratchpad) : scratchpad
 
   #count(start: number): number {
     const secs = secondsSince(start)
@@ -441,7 +440,6 @@ export class Tick {
 
   async #close(outcome: Outcome) {
     const desk = this.#desk
-    const { scratchpad, pending, ledger } = { ...DEFAULT_DOCUMENTS, ...this.#manifest }
     this.#enter('close')
     const record = this.#record
     await this.#untilHere()
@@ -455,59 +453,66 @@ export class Tick {
     // Whoever stops it meanwhile keeps what it has worked out.
     if (this.#changes) await letPersonCommit(desk.dir, this.#signal).catch(() => {})
     await this.#untilHere()
-    this.#handOver()
-    try {
-      this.#writeDocuments(outcome)
-      const secret = environmentPathsInside(this.#manifest, desk.dir)
-      await this.#changes?.commit(`Tick ${this.#n}: ${record.summary || outcome}`, secret, this.#signal)
-      if (this.#changes) await joinInMerges(desk.dir, [scratchpad, pending, ledger])
-    } catch (error) {
-      this.#notes.push((error as Error).message)
-      this.#save()
-    }
+    if (this.#changes)
+      try {
+        await this.#changes.commit(`Tick ${this.#n}: ${record.summary || outcome}`, this.#rest, this.#signal)
+        this.#rest = () => ({})
+        await joinInMerges(desk.dir, this.#documents)
+      } catch (error) {
+        this.#notes.push((error as Error).message)
+      }
+    this.#writeRest()
     desk.keepLedger()
     desk.tell('tick_done', { outcome })
     console.log(`${record.ended_at} tick ${this.#n} ${outcome}: ${record.summary ?? ''}`)
   }
 
-  /** Does once what is left to the end, also when the tick is stopped. */
-  #handOver() {
-    const deliver = this.#deliver
-    this.#deliver = () => {}
+  /** Once, also when the tick is stopped. */
+  #writeRest() {
+    const desk = this.#desk
     try {
-      if (this.#desk.isHere()) deliver()
+      if (desk.isHere()) desk.writeDocuments(this.#rest())
     } catch (error) {
       this.#notes.push((error as Error).message)
     }
+    this.#rest = () => ({})
+    for (const ask of desk.asks()) if (ask.told_tick === this.#n) forgetDecision(desk.dir, ask)
     this.#save()
   }
 
-  #writeDocuments(outcome: Outcome) {
+  /**
+   * What it leaves in the lists of questions and drafts and in the documents. All that comes into the folder together with
+   * its commit, as by a pull, since until then git would refuse the person a pull or a switch.
+   */
+  #rest = (): Texts => {
     const desk = this.#desk
-    const { scratchpad, ledger, pending } = { ...DEFAULT_DOCUMENTS, ...this.#manifest }
-    if (this.#jotted) desk.writeDocument(scratchpad, this.#withJotted(desk.readDocument(scratchpad)))
-    const { summary = '', ended_at = '' } = this.#record
-    const log = desk.readDocument(ledger)
+    const [scratchpad = '', pending = '', log = ''] = this.#documents
+    const lists = this.#lists?.()
+    const texts = lists ? desk.textsOf(lists) : {}
+    const edit = (name: string, change: (text: string) => string) => {
+      const text = texts[name] ?? desk.readDocument(name)
+      const changed = change(text)
+      if (changed !== text) texts[name] = changed
+    }
+    edit(scratchpad, this.#withJotted)
+    const { outcome, summary = '', ended_at = '' } = this.#record
     const line = `- ${ended_at.slice(0, 16).replace('T', ' ')} UTC · tick ${this.#n} ${outcome}: ${firstSentence(summary)}\n`
-    desk.writeDocument(ledger, `${log}${log && !log.endsWith('\n') ? '\n' : ''}${line}`)
+    if (outcome) edit(log, (text) => `${text}${text && !text.endsWith('\n') ? '\n' : ''}${line}`)
 
-    const asked = desk
-      .asks()
-      .map(({ id, status, question }) => ({ id, text: `Answer: ${question}`, isOpen: status === 'open' }))
-    const drafted = desk.drafts().map(({ id, kind, target, status }) => ({
+    const { asks, drafts } = lists ?? { asks: desk.asks(), drafts: desk.drafts() }
+    const asked = asks.map(({ id, status, question }) => ({
+      id,
+      text: `Answer: ${question}`,
+      isOpen: status === 'open',
+    }))
+    const drafted = drafts.map(({ id, kind, target, status }) => ({
       id,
       text: `Decide about the ${kind} for ${target}`,
       isOpen: status === 'staged' || status === 'failed',
     }))
-    desk.writeDocument(pending, withEntries(desk.readDocument(pending), [...asked, ...drafted]))
+    edit(pending, (list) => withEntries(list, [...asked, ...drafted]))
+    return texts
   }
-}
-
-/** Whether the desk itself writes a file of its folder. */
-const isOfDesk = (manifest: VevevManifest, path: string) => {
-  const { scratchpad, pending, ledger, charter = 'CHARTER.md' } = { ...DEFAULT_DOCUMENTS, ...manifest }
-  const documents = [scratchpad, pending, ledger, charter, 'vevev.yaml']
-  return path.startsWith(`${DESK_STATE_FOLDER[0]}/`) || documents.includes(path)
 }
 
 export const deviceOf = ({ provider, model }: LaneModel) => ({
