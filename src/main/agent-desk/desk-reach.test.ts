@@ -68,8 +68,9 @@ it('knows variables above a desk by the marks of each edition', () => {
 })
 
 it('shows what the variables of a file do to commands, whatever that file is', () => {
-  put('.env', 'PATH=./bin:/bin\nAPI_KEY=abc')
-  expect(variablesIn(join(dir, '.env'))).toEqual(['PATH=./bin:/bin', 'API_KEY=•••'])
+  put('.env', 'PATH=./bin:/bin\nGIT_ASKPASS=./ask\nAPI_KEY=abc\nSMTP_PASS=abc')
+  const shown = ['PATH=./bin:/bin', 'GIT_ASKPASS=./ask', 'API_KEY=•••', 'SMTP_PASS=•••']
+  expect(variablesIn(join(dir, '.env'))).toEqual(shown)
   expect(variablesIn(join(dir, 'gone.env'))).toEqual([])
   expect(variablesIn(dir)).toEqual([expect.stringContaining('cannot be shown')])
   put('.env', `PATH=./bin\n${'\n'.repeat(2 ** 20)}`)
