@@ -45,7 +45,7 @@ export async function standstillAt({ dir, isHere }: Desk, isCommitted = false): 
 export const stagedIn = async (dir: string) =>
   namesIn(await gitIn(dir)(['diff', '--cached', '--name-only', '--no-relative', '-z']))
 
-/** Has merges keep what each branch has added to some documents. Git notes that beside the repository, not in it. */
+/** Has merges keep what each branch has added to some files. Git notes that beside the repository, not in it. */
 export async function joinInMerges(dir: string, names: readonly string[]) {
   const [way = '', path = ''] = (await gitIn(dir)(['rev-parse', '--show-prefix', '--git-common-dir'])).split('\n')
   const gitDir = resolve(dir, textOf(path))

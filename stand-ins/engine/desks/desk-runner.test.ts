@@ -9,7 +9,7 @@ import { builtParts } from '../../../scripts/build.mjs'
 import { reachOf } from '../../../src/main/agent-desk/desk-reach.ts'
 import { forgetDecisions, type Seen } from '../../../src/main/agent-desk/own-decisions.ts'
 import * as steer from '../../../src/main/agent-desk/steer-desk.ts'
-import type { VevevManifest } from '../../../src/shared/agent-desk/desk-records.ts'
+import type { DeskAsk, VevevManifest } from '../../../src/shared/agent-desk/desk-records.ts'
 import { type Asked, type Reply, startCompatibleServer } from '../compatible-server.ts'
 
 let out: string
@@ -51,7 +51,10 @@ function put(name: string, text: string) {
   writeFileSync(path, text)
 }
 const read = (name: string) => readFileSync(join(dir, name), 'utf8')
-const state = (name: string) => JSON.parse(read(`.swarm/vevev/${name}.json`))
+const state = (name: string) => {
+  const value = JSON.parse(read(`.swarm/vevev/${name}.json`))
+  return Array.isArray(value) ? value.filter(Boolean) : value
+}
 const define = (manifest: VevevManifest = {}) =>
   put('vevev.yaml', stringify({ name: 'a', cadence: '1h', surgeons: [{ name: 'sam', brief: 'Look' }], ...manifest }))
 
@@ -177,7 +180,7 @@ it('holds a tick when the guard says so, and keeps what it could not tell', asyn
   const lists = ['prepared', 'asks'].map((name) => `.swarm/vevev/${name}.json`)
   const before = lists.map((name) => (existsSync(join(dir, name)) ? read(name) : '[]'))
   for (const name of lists) put(name, '<<<<<<< HEAD\n[]')
-  await expectNoTick('prepared.json cannot be read')
+  await expectNoTick('asks.json cannot be read')
   expect(lists.map(read)).toEqual(Array(2).fill('<<<<<<< HEAD\n[]'))
   for (const [i, name] of lists.entries()) put(name, before[i]!)
   respond = () => ({ status: 401, body: {} })
@@ -527,11 +530,13 @@ it('lets branches be merged on which it has worked', async () => {
   define({ commit: true })
   const git = commitAll()
   const work = (text: string) => {
-    respond = reporting({ scratchpad: `Saw ${text}`, facts: [text] })
+    const question = { question: `What of ${text}?`, why: 'It is new.' }
+    respond = reporting({ scratchpad: `Saw ${text}`, facts: [text], question })
     return tick()
   }
   await work('one')
   git('switch', '--quiet', '--create', 'side')
+  decide('t1-sam-ask', 'reply', 'A rose')
   await work('two')
   git('switch', '--quiet', 'main')
   await work('three')
@@ -543,6 +548,11 @@ it('lets branches be merged on which it has worked', async () => {
   expect(read('DAILY-LOG.md').match(/tick \d/g)).toEqual(['tick 1', 'tick 3', 'tick 2', 'tick 4', 'tick 5'])
   expect(read('SCRATCHPAD.md')).toContain('Saw five')
   await work('six')
+  const asked = state('asks').map(({ question, status }: DeskAsk) => `${question} ${status}`)
+  expect(asked).toEqual([
+    'What of one? answered',
+    ...['three', 'two', 'four', 'five', 'six'].map((name) => `What of ${name}? open`),
+  ])
   expect(state('ledger').kinds.fact.map(({ fact }: { fact: string }) => fact)).toEqual([
     'one',
     'two',

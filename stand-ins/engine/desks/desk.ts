@@ -32,6 +32,7 @@ const PASSING = [
 ]
 const inState = (name: string) => [...DESK_STATE_FOLDER, name].join('/')
 export const OUT_OF_GIT = PASSING.map(inState)
+export const LISTS = { asks: inState('asks.json'), drafts: inState('prepared.json') }
 
 /** By names from the desk's folder on. */
 export type Texts = Record<string, string>
@@ -101,16 +102,20 @@ export class Desk {
 
   /** Why nothing may be done with the lists that the desk goes on with, if that is so: a pull may leave them in conflict. */
   unreadable(): Held | undefined {
-    const name = ['prepared.json', 'asks.json'].find((each) => this.text(each).trim() && !this.#json(each))
-    return name ? new Held(`${this.path(name)} cannot be read. Mend it, or take it away to begin anew.`) : undefined
+    const name = Object.values(LISTS).find(
+      (each) => this.readDocument(each).trim() && !parsedJson(this.readDocument(each)),
+    )
+    return name
+      ? new Held(`${join(this.dir, name)} cannot be read. Mend it, or take it away to begin anew.`)
+      : undefined
   }
 
   textsOf = ({ asks, drafts }: { asks: Ask[]; drafts: Draft[] }): Texts => ({
-    [inState('asks.json')]: textOf(asks),
-    [inState('prepared.json')]: textOf(drafts),
+    [LISTS.asks]: textOf(asks),
+    [LISTS.drafts]: textOf(drafts),
   })
-  drafts = (): Draft[] => readDrafts(this.#json('prepared.json')) ?? []
-  asks = (): Ask[] => readAsks(this.#json('asks.json')) ?? []
+  drafts = (): Draft[] => withoutCopies(readDrafts(this.#json('prepared.json')))
+  asks = (): Ask[] => withoutCopies(readAsks(this.#json('asks.json')))
 
   /** Takes over what the ticks have left. Git has only these: a merge could not join the ledger. */
   keepLedger() {
@@ -180,5 +185,20 @@ export class Desk {
   }
 }
 
-const textOf = (value: unknown) => (typeof value === 'string' ? value : JSON.stringify(value, null, 1))
+const textOf = (value: unknown) => {
+  if (typeof value === 'string') return value
+  return Array.isArray(value) ? linesOf(value) : JSON.stringify(value, null, 1)
+}
+/** A line for each item. Each begins with its comma, so that a merge may keep the lines of both sides. */
+const linesOf = (list: readonly unknown[]) => `[null\n${list.map((item) => `,${JSON.stringify(item)}\n`).join('')}]\n`
+
+/** A merge may also have kept an item as it was on either side. What was told of it is not told again. */
+function withoutCopies<T extends Ask & Draft>(list: readonly T[] = []): T[] {
+  const items = new Map<string, T>()
+  for (const item of list) {
+    const name = JSON.stringify([item.id, item.question, item.body])
+    if (!items.get(name)?.told_tick) items.set(name, item)
+  }
+  return [...items.values()]
+}
 const split = (path: string) => path.split(sep === '/' ? sep : /[\\/]/) as [...string[], string]

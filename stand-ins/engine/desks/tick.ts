@@ -6,7 +6,7 @@ import { firstFree } from '../../../src/shared/first-free.ts'
 import { shortened } from '../../../src/shared/shortened.ts'
 import { joinInMerges, letPersonCommit, standstillAt } from './commit.ts'
 import { CUT_OFF, takeDecisions } from './decisions.ts'
-import type { Ask, Desk, Draft, Texts } from './desk.ts'
+import { type Ask, type Desk, type Draft, LISTS, type Texts } from './desk.ts'
 import { DeskChanges } from './desk-changes.ts'
 import { DeskWorld } from './desk-world.ts'
 import { withEntries, withUnread } from './documents.ts'
@@ -457,7 +457,7 @@ export class Tick {
       try {
         await this.#changes.commit(`Tick ${this.#n}: ${record.summary || outcome}`, this.#rest, this.#signal)
         this.#rest = () => ({})
-        await joinInMerges(desk.dir, this.#documents)
+        await joinInMerges(desk.dir, [...this.#documents, ...Object.values(LISTS)])
       } catch (error) {
         this.#notes.push((error as Error).message)
       }
