@@ -98,10 +98,10 @@ export async function commitFiles(dir: string, files: Files, message: string, si
     await aside(['read-tree', before])
     await aside(['rm', '--cached', '--force', '--quiet'], gone)
     await aside(['add'], changed)
-    for (const [path, text] of fresh) {
+    for (const [path, content] of fresh) {
       const file = join(folder, 'fresh', textOf(path))
       mkdirSync(dirname(file), { recursive: true })
-      writeFileSync(file, text)
+      writeFileSync(file, content)
     }
     await aside(['--work-tree', join(folder, 'fresh'), 'add', '--force'], [...fresh.keys()])
     const tree = (await aside(['write-tree'])).trim()

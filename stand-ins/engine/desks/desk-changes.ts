@@ -4,7 +4,7 @@ import { membersOf } from '../../../src/shared/is-record.ts'
 import { parsedJson } from '../../../src/shared/parsed-json.ts'
 import { commitFiles, stagedIn } from './commit.ts'
 import { type Desk, OUT_OF_GIT, type Texts } from './desk.ts'
-import { bytesOf, gitIn, namesIn, succeeds, textOf, whenFree } from './git.ts'
+import { bytesOf, gitIn, namesIn, textOf, whenFree } from './git.ts'
 
 const MADE = 'uncommitted.json'
 /** Such files hold secrets, but for the examples of them. */
@@ -43,7 +43,7 @@ async function placeOf(dir: string): Promise<Place | undefined> {
   })
   if (line === undefined) return undefined
   const way = line.slice(0, -1)
-  return { way, isOwn: !way && (await succeeds(git(['config', '--local', '--get', MARK]))) }
+  return { way, isOwn: !way && (await git(['config', '--local', '--get', MARK]).catch(() => '')) !== '' }
 }
 
 /** The files that git is to forget, but for what the person has staged. */

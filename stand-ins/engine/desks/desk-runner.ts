@@ -13,7 +13,7 @@ import { leaveOut } from './desk-changes.ts'
 import { DeskWorld } from './desk-world.ts'
 import { defaultModel } from './lane.ts'
 import { holdOf, ShownDesk } from './shown-desk.ts'
-import { deviceOf, Tick } from './tick.ts'
+import { deviceOf, NO_PLAN, Tick } from './tick.ts'
 
 const BEAT_MS = 5000
 const LOOK_MS = 500
@@ -88,8 +88,6 @@ export async function runDesk(folder: string, { once }: { once: boolean }): Prom
     }
   }
 }
-
-const NO_PLAN = { next_tick_at: undefined, next_tick_reason: undefined, next_tick_local: undefined }
 
 function devicesNow() {
   try {

@@ -90,14 +90,7 @@ export class Desk {
   /** Whether a switch of branches has taken the state away, or put another one there. */
   isStateReplaced = () => this.text('state.json') !== textOf(this.state)
 
-  text(name: string): string {
-    try {
-      return readTextInside(this.dir, this.path(name)) ?? ''
-    } catch {
-      return ''
-    }
-  }
-
+  text = (name: string) => this.readDocument(inState(name))
   #json = (name: string): unknown => parsedJson(this.text(name))
 
   /** Why nothing may be done with the lists that the desk goes on with, if that is so: a pull may leave them in conflict. */

@@ -78,9 +78,3 @@ export async function whenFree<T>(run: () => Promise<T>, signal: AbortSignal): P
       await pause(LOOK_MS)
     }
 }
-
-export const succeeds = (answer: Promise<unknown>) =>
-  answer.then(
-    () => true,
-    () => false,
-  )

@@ -21,6 +21,7 @@ const HOLDS = 3
 const LOOK_MS = 500
 const LONGEST_RESULT = 4000
 const LONGEST_REASON = 300
+export const NO_PLAN = { next_tick_at: undefined, next_tick_reason: undefined, next_tick_local: undefined }
 
 type Outcome = 'done' | 'held' | 'failed'
 type Worker = NonNullable<VevevManifest['surgeons']>[number]
@@ -108,9 +109,7 @@ export class Tick {
       tick_started_at: this.#record.started_at,
       status: 'ticking',
       phase: 'idle',
-      next_tick_at: undefined,
-      next_tick_reason: undefined,
-      next_tick_local: undefined,
+      ...NO_PLAN,
     })
     this.#save()
     try {
@@ -149,6 +148,7 @@ export class Tick {
     const known = takeDecisions(desk)
     const answered = known.asks.filter(({ status, told_tick }) => status !== 'open' && !told_tick)
     const settled = known.drafts.filter(({ status = '', told_tick }) => Object.hasOwn(SETTLED, status) && !told_tick)
+    const told = [...answered, ...settled]
     const notes = desk.notes()
     const news: News = {
       poll,
@@ -172,13 +172,7 @@ export class Tick {
       this.#lists = () => {
         // The person may have answered otherwise meanwhile, or have switched to another branch.
         const { asks, drafts } = takeDecisions(desk)
-        for (const ask of asks)
-          if (
-            answered.some(({ id, status, answer }) => ask.id === id && ask.status === status && ask.answer === answer)
-          )
-            ask.told_tick = this.#n
-        for (const draft of drafts)
-          if (settled.some(({ id, status }) => draft.id === id && draft.status === status)) draft.told_tick = this.#n
+        for (const item of [...asks, ...drafts]) if (told.some(isSame(item))) item.told_tick = this.#n
         return { asks: [...asks, ...questions], drafts: [...drafts, ...staged] }
       }
     } catch (error) {
@@ -281,21 +275,11 @@ export class Tick {
         continue
       }
       delivered.push({ key, id, worker, report, secs })
-      const { finding, evidence, next_step, homework, confidence, scratchpad: notes, question, draft } = report
-      this.#lanes.push({
-        key,
-        surgeon: worker.name,
-        model: chosen.model,
-        secs,
-        finding,
-        evidence,
-        next_step,
-        homework,
-        confidence,
-      })
+      const { scratchpad: notes, question, draft, facts, ...words } = report
+      this.#lanes.push({ key, surgeon: worker.name, model: chosen.model, secs, ...words })
       await this.#untilHere()
       if (notes !== undefined) this.#jotted = { text: notes, read }
-      desk.tell('lane_done', { key, secs, has_draft: !!draft, confidence, ask: question?.question })
+      desk.tell('lane_done', { key, secs, has_draft: !!draft, confidence: words.confidence, ask: question?.question })
       this.#save()
     }
     if (delivered.length === 0) throw new Error([...new Set(failures)].join(' '))
@@ -514,6 +498,10 @@ export class Tick {
     return texts
   }
 }
+
+/** Whether the person has still said the same of a question or a draft. */
+const isSame = (one: Ask) => (other: Ask) =>
+  one.id === other.id && one.status === other.status && one.answer === other.answer
 
 export const deviceOf = ({ provider, model }: LaneModel) => ({
   id: provider,
