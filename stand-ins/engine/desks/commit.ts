@@ -1,12 +1,12 @@
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { basename, dirname, join, resolve } from 'node:path'
+import { basename, join, resolve } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { readTextInside } from '../../../src/main/files/guarded-read.ts'
 import { appendInside } from '../../../src/main/files/guarded-write.ts'
 import { shortened } from '../../../src/shared/shortened.ts'
 import type { Desk } from './desk.ts'
-import { gitIn, inAMinute, namesIn, textOf, whenFree } from './git.ts'
+import { Busy, gitIn, inAMinute, namesIn, textOf, whenFree } from './git.ts'
 import { type Held, HeldForNow } from './shown-desk.ts'
 
 const LONGEST_MESSAGE = 10_000
@@ -21,8 +21,8 @@ interface Files {
   changed: string[]
   /** At least for git. */
   gone: string[]
-  /** With texts that are not there yet. */
-  fresh?: ReadonlyMap<string, string>
+  /** With texts that are not there yet. A name is the way from the folder in which git runs. */
+  fresh?: readonly { path: string; name: string; text: string }[]
 }
 
 const gitDirOf = async (dir: string) => textOf(await gitIn(dir)(['rev-parse', '--absolute-git-dir'])).trimEnd()
@@ -79,7 +79,10 @@ export async function letPersonCommit(dir: string, signal: AbortSignal): Promise
  * step, as with a checkout. Git refuses that where they have staged one of them meanwhile.
  */
 export async function commitFiles(dir: string, files: Files, message: string, signal: AbortSignal) {
-  const { changed, gone, fresh = new Map() } = files
+  const { changed, gone, fresh = [] } = files
+  const gitDir = await gitDirOf(dir)
+  // Nothing is signed in vain, and a rebase may have begun meanwhile.
+  if (existsSync(join(gitDir, 'index.lock')) || lacksBranch(gitDir)) throw new Busy('Another git is at work there.')
   const git = gitIn(dir)
   const ask = async (...words: string[]) => (await git(words).catch(() => '')).trim()
   const [last, email, isSigned] = await Promise.all([
@@ -90,26 +93,25 @@ export async function commitFiles(dir: string, files: Files, message: string, si
   const [before = '', parent = ''] = last ? last.split('\n') : [await ask('hash-object', '-t', 'tree', '/dev/null')]
   const author = email ? [] : ['-c', 'user.name=Vesk desk', '-c', 'user.email=desk@localhost']
   const about = [...(parent ? ['-p', parent] : []), ...(isSigned === 'true' ? ['--gpg-sign'] : [])]
-  const text = shortened(message, LONGEST_MESSAGE, '…')
+  const words = shortened(message, LONGEST_MESSAGE, '…')
 
   const folder = mkdtempSync(join(tmpdir(), 'vesk-commit-'))
   const aside = gitIn(dir, { index: join(folder, 'index'), signal })
   try {
     await aside(['read-tree', before])
-    await aside(['rm', '--cached', '--force', '--quiet'], gone)
+    await aside(['rm', '--cached', '--force', '--quiet', '--ignore-unmatch'], gone)
     await aside(['add'], changed)
-    for (const [path, content] of fresh) {
-      const file = join(folder, 'fresh', textOf(path))
-      mkdirSync(dirname(file), { recursive: true })
-      writeFileSync(file, content)
+    for (const { path, name, text } of fresh) {
+      writeFileSync(join(folder, 'text'), text)
+      const hash = (await aside(['hash-object', '-w', `--path=${name}`, join(folder, 'text')])).trim()
+      await aside(['update-index', '--add', '--cacheinfo', `100644,${hash},${textOf(path)}`])
     }
-    await aside(['--work-tree', join(folder, 'fresh'), 'add', '--force'], [...fresh.keys()])
     const tree = (await aside(['write-tree'])).trim()
     if (tree === before) return
-    const made = (await aside([...author, 'commit-tree', ...about, '-m', text, tree])).trim()
+    const made = (await aside([...author, 'commit-tree', ...about, '-m', words, tree])).trim()
     await git(['read-tree', '-i', '-m', before, tree])
-    await git(['update-ref', '-m', `commit: ${text}`, 'HEAD', made, parent]).catch(async (error) => {
-      await whenFree(() => git(['reset', '--quiet'], [...changed, ...gone, ...fresh.keys()]), signal)
+    await git(['update-ref', '-m', `commit: ${words}`, 'HEAD', made, parent]).catch(async (error) => {
+      await whenFree(() => git(['reset', '--quiet'], [...changed, ...gone, ...fresh.map(({ path }) => path)]), signal)
       throw error
     })
   } finally {

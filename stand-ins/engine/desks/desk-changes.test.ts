@@ -63,8 +63,9 @@ let ticks = 0
 let onceCommitting = () => {}
 /** A tick in which the desk writes its log, after the steps of others. */
 async function tick(steps: (run: (work: () => void) => Promise<void>) => unknown = () => {}) {
+  const desk = new Desk(dir)
   const changes = new DeskChanges(
-    new Desk(dir),
+    desk,
     (path) => path === 'LOG.md' || path.startsWith('.swarm/'),
     () => ['keys.env'],
   )
@@ -75,7 +76,8 @@ async function tick(steps: (run: (work: () => void) => Promise<void>) => unknown
     onceCommitting = () => {}
     return { 'LOG.md': `${ticks}\n` }
   }
-  return changes.commit(`Tick ${ticks}: done`, texts, stop.signal).catch((error: Error) => error.message)
+  const write = () => desk.writeDocuments(texts())
+  return changes.commit(`Tick ${ticks}: done`, texts, write, stop.signal).catch((error: Error) => error.message)
 }
 
 it('leaves the person’s files alone in a repository that has no commit yet', async () => {
@@ -166,13 +168,16 @@ it.each<[string, () => void, RegExp | undefined]>([
 })
 
 it('starts no hooks, and signs and filters as everybody does', async () => {
+  git('init', '--quiet')
+  put('.git/info/attributes', '*.txt filter=loud\nLOG.md filter=loud')
+  program('loud', 'tr a-z A-Z')
+  git('config', 'filter.loud.clean', './.git/loud')
+  git('config', 'filter.loud.required', 'true')
   begin('LOG.md')
   for (const name of ['pre-commit', 'commit-msg', 'post-commit', 'post-index-change', 'reference-transaction'])
     program(`hooks/${name}`, 'touch ../hooked', 'exit 1')
   // However long it takes, nothing stands in the way of a pull.
   signWith('(unset GIT_INDEX_FILE; git status --short --untracked-files=no > ../changed)', ...SIGNS)
-  put('.git/info/attributes', '*.txt filter=loud')
-  git('config', 'filter.loud.clean', 'tr a-z A-Z')
   expect(await tick((run) => run(() => put('made.txt', 'made')))).toBeUndefined()
   expect([git('show', 'HEAD:made.txt'), existsSync(join(root, 'hooked'))]).toEqual(['MADE', false])
   expect(git('cat-file', 'commit', 'HEAD')).toContain('-- signed --')

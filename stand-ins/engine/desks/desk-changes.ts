@@ -133,18 +133,18 @@ export class DeskChanges {
   }
 
   /**
-   * Commits what is the desk's, with texts that are not in its folder yet. They get there right after the commit, and only
-   * then. A folder in no repository gets one.
+   * Commits what is the desk's, with texts that are not in its folder yet. They are written right after the commit, with
+   * what has come into them meanwhile. A folder in no repository gets one.
    */
-  async commit(message: string, textsNow: () => Texts, signal: AbortSignal): Promise<void> {
+  async commit(message: string, textsNow: () => Texts, write: () => void, signal: AbortSignal): Promise<void> {
     try {
-      await whenFree(() => this.#commit(message, textsNow, signal), signal)
+      await whenFree(() => this.#commit(message, textsNow, write, signal), signal)
     } catch (error) {
       throw new Error(`The folder was not committed: ${(error as Error).message}`)
     }
   }
 
-  async #commit(message: string, textsNow: () => Texts, signal: AbortSignal) {
+  async #commit(message: string, textsNow: () => Texts, write: () => void, signal: AbortSignal) {
     const { dir } = this.#desk
     // A letter with an accent can be written in two ways, and git may tell the other one.
     const without = new Set(this.#secret().map((path) => path.normalize()))
@@ -160,16 +160,16 @@ export class DeskChanges {
       toUntrack.includes(path) || (isNew && SECRETS.test(name)) || without.has(textOf(name).normalize())
     const own = [...changes.values()].filter((change) => this.#isDesks(change) && !isLeftOut(change))
     const pathsOf = (areGone: boolean) => own.flatMap(({ path, isGone }) => (isGone === areGone ? [path] : []))
-    const fresh = Object.entries(texts).flatMap(([text, content]) => {
-      const name = bytesOf(text)
-      const change = changes.get(name)
-      return ignored.includes(name) || (change && !this.#isDesks(change)) ? [] : [[place.way + name, content] as const]
+    const fresh = Object.entries(texts).flatMap(([name, text]) => {
+      const bytes = bytesOf(name)
+      const change = changes.get(bytes)
+      const isTheirs = ignored.includes(bytes) || (change && !this.#isDesks(change))
+      return isTheirs ? [] : [{ path: place.way + bytes, name, text }]
     })
     if (own.length + toUntrack.length + fresh.length === 0 && ignored.includes('.')) throw new Error('Git ignores it.')
-    const files = { changed: pathsOf(false), gone: [...toUntrack, ...pathsOf(true)], fresh: new Map(fresh) }
+    const files = { changed: pathsOf(false), gone: [...toUntrack, ...pathsOf(true)], fresh }
     await commitFiles(dir, files, message, signal)
-    // With what the person has written there meanwhile.
-    this.#desk.writeDocuments(textsNow())
+    write()
     // Programs that ask git without this would take them for changed.
     await this.#git(['update-index', '-q', '--refresh']).catch(() => {})
     await this.#git(['gc', '--auto', '--quiet']).catch(() => {})

@@ -564,6 +564,22 @@ it('lets branches be merged on which it has worked', async () => {
   expect(git('status', '--short')).toBe('')
 })
 
+it('keeps what it has worked out until a list can be read again', async () => {
+  define()
+  put('.swarm/vevev/inbox/1.json', '{"text":"Mind the cat"}')
+  const rest = reporting({ question: { question: 'May I?', why: 'It is new.' }, draft: DRAFT })
+  respond = (asked) => {
+    put('.swarm/vevev/asks.json', '<<<<<<< Updated upstream\n[]')
+    return rest(asked)
+  }
+  const over = tick()
+  await expect.poll(() => state('state').hold_reason).toContain('asks.json cannot be read')
+  put('.swarm/vevev/asks.json', '[]')
+  await over
+  expect([state('asks'), state('prepared')]).toMatchObject([[{ question: 'May I?' }], [{ body: DRAFT.body }]])
+  expect(readdirSync(join(dir, '.swarm/vevev/inbox'))).toEqual([])
+})
+
 it('runs only what the person has seen, and looks each time', async () => {
   const roster = (known: object) => put('../config/vevev-work.json', JSON.stringify({ agents: [{ dir, ...known }] }))
   const see = () => roster({ shown: reachOf(manifest, dir).marks })

@@ -1,8 +1,8 @@
 import { existsSync, mkdirSync, readdirSync, realpathSync } from 'node:fs'
-import { join, relative, resolve, sep } from 'node:path'
+import { basename, dirname, join, relative, resolve, sep } from 'node:path'
 import { parseForeignYaml } from '../../../src/main/files/foreign-yaml.ts'
 import { readTextFile, readTextInside } from '../../../src/main/files/guarded-read.ts'
-import { appendInside, removeInside, writeInside } from '../../../src/main/files/guarded-write.ts'
+import { appendInside, folderInside, removeInside, writeInside } from '../../../src/main/files/guarded-write.ts'
 import { isInside } from '../../../src/main/folders/path-roots.ts'
 import { DESK_STATE_FOLDER } from '../../../src/shared/agent-desk/desk-files.ts'
 import {
@@ -169,7 +169,12 @@ export class Desk {
       if (text !== this.readDocument(name)) writeInside(this.dir, split(name), text)
   }
 
-  nameOf = (document: string) => split(relative(this.dir, this.#documentPath(document))).join('/')
+  /** As git knows it, which follows no link. */
+  nameOf = (document: string) => {
+    const path = this.#documentPath(document)
+    const folder = folderInside(this.dir, relative(this.dir, dirname(path))) ?? dirname(path)
+    return split(relative(this.dir, join(folder, basename(path)))).join('/')
+  }
 
   #documentPath(name: string): string {
     const path = resolve(this.dir, name)

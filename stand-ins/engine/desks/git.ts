@@ -16,9 +16,9 @@ export const bytesOf = (text: string) => Buffer.from(text).toString('latin1')
 /** The names in an answer that was asked for with `-z`. */
 export const namesIn = (answer: string) => answer.split('\0').filter(Boolean)
 
-/** Another one is at work in the repository. */
+/** Another one is at work in the repository, or with its files. */
 export class Busy extends Error {}
-const BUSY = /index\.lock|cannot lock ref|would be overwritten by merge/
+const BUSY = /index\.lock|cannot lock ref|would be overwritten by merge|did not match any files/
 
 /**
  * Runs git in a folder, for all or for some files of the repository. It fails with git's own first words. What may take

@@ -75,7 +75,7 @@ export class Tick {
   /** What the last worker has made of the scratchpad, and how that lay there before. */
   #jotted: { text: string; read: string } | undefined
   /** The lists of questions and drafts with what has come of them. */
-  #lists: (() => ReturnType<typeof takeDecisions>) | undefined
+  #lists = () => takeDecisions(this.#desk)
   #laneSecs = 0
 
   constructor(desk: Desk, shown: ShownDesk, n: number, signal: AbortSignal) {
@@ -159,8 +159,6 @@ export class Tick {
     let failure: Error | undefined
     try {
       const delivered = await this.#ask(manifest, news)
-      // What no worker has read is told again.
-      for (const { name } of notes) desk.remove(name)
       const staged = await this.#review(manifest, delivered)
       await this.#untilHere()
       const questions = delivered.flatMap(({ id, report: { question } }) =>
@@ -175,6 +173,8 @@ export class Tick {
         for (const item of [...asks, ...drafts]) if (told.some(isSame(item))) item.told_tick = this.#n
         return { asks: [...asks, ...questions], drafts: [...drafts, ...staged] }
       }
+      // What no worker has read, or of which nothing has come yet, is told again.
+      for (const { name } of notes) desk.remove(name)
     } catch (error) {
       this.#signal.throwIfAborted()
       failure = error as Error
@@ -183,11 +183,13 @@ export class Tick {
     if (failure) throw failure
   }
 
-  /** What was worked out waits while the person is on a branch that has no desk, in a merge or the like. */
+  /** What was worked out waits while the person is on a branch that has no desk, in a merge, or has to mend a list. */
   async #untilHere() {
+    const desk = this.#desk
+    const { hold_reason, needs_person } = desk.state
     for (;;) {
-      const held = await standstillAt(this.#desk, Boolean(this.#changes))
-      this.#desk.setState(holdOf(held))
+      const held = (await standstillAt(desk, Boolean(this.#changes))) ?? desk.unreadable()
+      desk.setState(held ? holdOf(held) : { hold_reason, needs_person })
       if (!held) return
       await pause(LOOK_MS, undefined, { signal: this.#signal })
     }
@@ -277,10 +279,10 @@ export class Tick {
       delivered.push({ key, id, worker, report, secs })
       const { scratchpad: notes, question, draft, facts, ...words } = report
       this.#lanes.push({ key, surgeon: worker.name, model: chosen.model, secs, ...words })
-      await this.#untilHere()
       if (notes !== undefined) this.#jotted = { text: notes, read }
       desk.tell('lane_done', { key, secs, has_draft: !!draft, confidence: words.confidence, ask: question?.question })
       this.#save()
+      await this.#untilHere()
     }
     if (delivered.length === 0) throw new Error([...new Set(failures)].join(' '))
     return delivered
@@ -439,8 +441,8 @@ export class Tick {
     await this.#untilHere()
     if (this.#changes)
       try {
-        await this.#changes.commit(`Tick ${this.#n}: ${record.summary || outcome}`, this.#rest, this.#signal)
-        this.#rest = () => ({})
+        const message = `Tick ${this.#n}: ${record.summary || outcome}`
+        await this.#changes.commit(message, this.#rest, this.#writeRest, this.#signal)
         await joinInMerges(desk.dir, [...this.#documents, ...Object.values(LISTS)])
       } catch (error) {
         this.#notes.push((error as Error).message)
@@ -452,7 +454,7 @@ export class Tick {
   }
 
   /** Once, also when the tick is stopped. */
-  #writeRest() {
+  #writeRest = () => {
     const desk = this.#desk
     try {
       if (desk.isHere()) desk.writeDocuments(this.#rest())
@@ -471,8 +473,8 @@ export class Tick {
   #rest = (): Texts => {
     const desk = this.#desk
     const [scratchpad = '', pending = '', log = ''] = this.#documents
-    const lists = this.#lists?.()
-    const texts = lists ? desk.textsOf(lists) : {}
+    const { asks, drafts } = this.#lists()
+    const texts = desk.textsOf({ asks, drafts })
     const edit = (name: string, change: (text: string) => string) => {
       const text = texts[name] ?? desk.readDocument(name)
       const changed = change(text)
@@ -483,7 +485,6 @@ export class Tick {
     const line = `- ${ended_at.slice(0, 16).replace('T', ' ')} UTC · tick ${this.#n} ${outcome}: ${firstSentence(summary)}\n`
     if (outcome) edit(log, (text) => `${text}${text && !text.endsWith('\n') ? '\n' : ''}${line}`)
 
-    const { asks, drafts } = lists ?? { asks: desk.asks(), drafts: desk.drafts() }
     const asked = asks.map(({ id, status, question }) => ({
       id,
       text: `Answer: ${question}`,
