@@ -12,6 +12,8 @@ import { type Held, HeldForNow } from './shown-desk.ts'
 const LONGEST_MESSAGE = 10_000
 const LOOK_MS = 500
 const CALM_MS = 5000
+const LONGEST_FETCH_MS = 60_000
+const LONGEST_WRITING_MS = 600_000
 /** Git keeps these while the person is in the middle of something. */
 const UNFINISHED = ['MERGE_HEAD', 'MERGE_MSG', 'SQUASH_MSG', 'rebase-merge', 'rebase-apply', 'BISECT_LOG']
 
@@ -21,8 +23,8 @@ interface Files {
   changed: string[]
   /** At least for git. */
   gone: string[]
-  /** With texts that are not there yet. A name is the way from the folder in which git runs. */
-  fresh?: readonly { path: string; name: string; text: string }[]
+  /** With texts that are not there yet. */
+  fresh?: ReadonlyMap<string, string>
 }
 
 const gitDirOf = async (dir: string) => textOf(await gitIn(dir)(['rev-parse', '--absolute-git-dir'])).trimEnd()
@@ -55,23 +57,27 @@ export async function joinInMerges(dir: string, names: readonly string[]) {
   if (lacking.length > 0) appendInside(gitDir, ['info', 'attributes'], `\n${lacking.join('')}`)
 }
 
-/** Whether the person may be about to commit: with what is staged, with all, or the last one anew. */
-export async function isAboutToCommit(dir: string): Promise<boolean> {
+/** Whether the person is at git there, or was so until just now: often a pull, a better message or another commit follows. */
+export async function isAtGit(dir: string): Promise<boolean> {
   const gitDir = await gitDirOf(dir)
-  const timeOf = (name: string) => statSync(join(gitDir, name), { throwIfNoEntry: false })?.mtimeMs ?? Number.NaN
-  // A message lies there before its commit is noted in the log.
-  const isWriting = timeOf('COMMIT_EDITMSG') > timeOf('logs/HEAD')
-  return isWriting || existsSync(join(gitDir, 'index.lock')) || (await stagedIn(dir)).length > 0
+  const find = (name: string) => statSync(join(gitDir, name), { throwIfNoEntry: false })
+  const ageOf = (name: string) => Date.now() - (find(name)?.mtimeMs ?? 0)
+  const committed = ageOf('logs/HEAD')
+  return (
+    committed < CALM_MS ||
+    // Empty until all has been fetched.
+    ageOf('FETCH_HEAD') < (find('FETCH_HEAD')?.size ? CALM_MS : LONGEST_FETCH_MS) ||
+    // A message lies there before its commit is noted in the log.
+    ageOf('COMMIT_EDITMSG') < Math.min(committed, LONGEST_WRITING_MS) ||
+    ageOf('index.lock') < LONGEST_WRITING_MS
+  )
 }
 
-/** Git refuses whoever is about to commit when another commit comes in between, and a pull where something has changed. */
-export async function letPersonCommit(dir: string, signal: AbortSignal): Promise<void> {
+/** Git refuses whoever commits or pulls when another commit comes in between. What only lies staged may do so for long. */
+export async function letPersonWork(dir: string, signal: AbortSignal): Promise<void> {
   const end = inAMinute()
-  const isWanted = async () => performance.now() < end && isAboutToCommit(dir).catch(() => false)
-  if (!(await isWanted())) return
-  while (await isWanted()) await pause(LOOK_MS, undefined, { signal })
-  // Often a pull or a better message follows.
-  await pause(CALM_MS, undefined, { signal })
+  while ((await isAtGit(dir)) || (performance.now() < end && (await stagedIn(dir)).length > 0))
+    await pause(LOOK_MS, undefined, { signal })
 }
 
 /**
@@ -79,11 +85,13 @@ export async function letPersonCommit(dir: string, signal: AbortSignal): Promise
  * step, as with a checkout. Git refuses that where they have staged one of them meanwhile.
  */
 export async function commitFiles(dir: string, files: Files, message: string, signal: AbortSignal) {
-  const { changed, gone, fresh = [] } = files
+  const { changed, gone, fresh = new Map() } = files
   const gitDir = await gitDirOf(dir)
   // Nothing is signed in vain, and a rebase may have begun meanwhile.
   if (existsSync(join(gitDir, 'index.lock')) || lacksBranch(gitDir)) throw new Busy('Another git is at work there.')
-  const git = gitIn(dir)
+  // Some commands of git take no list of names in a folder below.
+  const top = join(dir, (await gitIn(dir)(['rev-parse', '--show-cdup'])).trim())
+  const git = gitIn(top)
   const ask = async (...words: string[]) => (await git(words).catch(() => '')).trim()
   const [last, email, isSigned] = await Promise.all([
     ask('rev-parse', 'HEAD^{tree}', 'HEAD'),
@@ -96,14 +104,14 @@ export async function commitFiles(dir: string, files: Files, message: string, si
   const words = shortened(message, LONGEST_MESSAGE, '…')
 
   const folder = mkdtempSync(join(tmpdir(), 'vesk-commit-'))
-  const aside = gitIn(dir, { index: join(folder, 'index'), signal })
+  const aside = gitIn(top, { index: join(folder, 'index'), signal })
   try {
     await aside(['read-tree', before])
     await aside(['rm', '--cached', '--force', '--quiet', '--ignore-unmatch'], gone)
     await aside(['add'], changed)
-    for (const { path, name, text } of fresh) {
+    for (const [path, text] of fresh) {
       writeFileSync(join(folder, 'text'), text)
-      const hash = (await aside(['hash-object', '-w', `--path=${name}`, join(folder, 'text')])).trim()
+      const hash = (await aside(['hash-object', '-w', `--path=${textOf(path)}`, join(folder, 'text')])).trim()
       await aside(['update-index', '--add', '--cacheinfo', `100644,${hash},${textOf(path)}`])
     }
     const tree = (await aside(['write-tree'])).trim()
@@ -111,7 +119,7 @@ export async function commitFiles(dir: string, files: Files, message: string, si
     const made = (await aside([...author, 'commit-tree', ...about, '-m', words, tree])).trim()
     await git(['read-tree', '-i', '-m', before, tree])
     await git(['update-ref', '-m', `commit: ${words}`, 'HEAD', made, parent]).catch(async (error) => {
-      await whenFree(() => git(['reset', '--quiet'], [...changed, ...gone, ...fresh.map(({ path }) => path)]), signal)
+      await whenFree(() => git(['reset', '--quiet'], [...changed, ...gone, ...fresh.keys()]), signal)
       throw error
     })
   } finally {

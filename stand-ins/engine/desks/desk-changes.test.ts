@@ -1,11 +1,22 @@
 import { execFileSync } from 'node:child_process'
-import { chmodSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, watch, writeFileSync } from 'node:fs'
+import {
+  chmodSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  rmSync,
+  utimesSync,
+  watch,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, expect, it } from 'vitest'
-import { isAboutToCommit } from './commit.ts'
+import { isAtGit } from './commit.ts'
 import { Desk } from './desk.ts'
 import { DeskChanges } from './desk-changes.ts'
+import { whenFree } from './git.ts'
 
 let root: string
 let dir: string
@@ -71,13 +82,11 @@ async function tick(steps: (run: (work: () => void) => Promise<void>) => unknown
   )
   await steps((work) => changes.during(work))
   ticks += 1
-  const texts = () => {
-    onceCommitting()
-    onceCommitting = () => {}
-    return { 'LOG.md': `${ticks}\n` }
-  }
-  const write = () => desk.writeDocuments(texts())
-  return changes.commit(`Tick ${ticks}: done`, texts, write, stop.signal).catch((error: Error) => error.message)
+  const texts = { 'LOG.md': `${ticks}\n` }
+  const commit = () => changes.commit(`Tick ${ticks}: done`, texts, () => desk.writeDocuments(texts), stop.signal)
+  onceCommitting()
+  onceCommitting = () => {}
+  return whenFree(commit, stop.signal).catch((error: Error) => error.message)
 }
 
 it('leaves the person’s files alone in a repository that has no commit yet', async () => {
@@ -199,26 +208,33 @@ it('leaves to the person what they stage or commit while it commits', async () =
   expect([committed(), staged()]).toEqual([['made.txt'], 'LOG.md\nchapter.md'])
 })
 
-it('knows when the person may be about to commit', async () => {
+it('knows when the person is at git', async () => {
   begin('a.md')
-  expect(await isAboutToCommit(dir)).toBe(false)
-  put('a.md', 'mine')
-  git('add', 'a.md')
-  expect(await isAboutToCommit(dir)).toBe(true)
-  git('commit', '--quiet', '--message', 'Mine')
-  expect(await isAboutToCommit(dir)).toBe(false)
+  const age = (secs: number, ...names: string[]) => {
+    for (const name of names) utimesSync(join(dir, '.git', name), 0, Date.now() / 1000 - secs)
+  }
+  const rest = () => age(3600, 'logs/HEAD', 'COMMIT_EDITMSG')
+  expect(await isAtGit(dir)).toBe(true)
+  rest()
+  expect(await isAtGit(dir)).toBe(false)
   // In an editor, for "--amend".
-  await expect
-    .poll(() => {
-      put('.git/COMMIT_EDITMSG', 'Better words')
-      return isAboutToCommit(dir)
-    })
-    .toBe(true)
-  git('commit', '--quiet', '--amend', '--message', 'Better words')
-  expect(await isAboutToCommit(dir)).toBe(false)
+  age(100, 'COMMIT_EDITMSG')
+  expect(await isAtGit(dir)).toBe(true)
+  rest()
   // With "--all".
   put('.git/index.lock', '')
-  expect(await isAboutToCommit(dir)).toBe(true)
+  expect(await isAtGit(dir)).toBe(true)
+  rmSync(join(dir, '.git/index.lock'))
+  for (const [text, secs, isFetching] of [
+    ['', 20, true],
+    ['', 100, false],
+    ['done', 1, true],
+    ['done', 20, false],
+  ] as const) {
+    put('.git/FETCH_HEAD', text)
+    age(secs, 'FETCH_HEAD')
+    expect(await isAtGit(dir), `${text} ${secs}`).toBe(isFetching)
+  }
 })
 
 it('leaves its own files to the person once these are staged', async () => {
@@ -247,6 +263,6 @@ it('takes out of git what it writes all the time, also when nothing else has cha
 it('makes no repository inside one that git does not open', async () => {
   begin('a.md')
   put('.git/HEAD', 'torn')
-  expect(await tick()).toMatch(/not committed/)
+  expect(await tick()).toMatch(/not in a git directory/)
   expect(readFileSync(join(dir, '.git/HEAD'), 'utf8')).toBe('torn')
 })

@@ -69,13 +69,13 @@ export const leaveOut = ({ dir }: Desk, signal: AbortSignal): Promise<void> =>
 export class DeskChanges {
   readonly #desk: Desk
   readonly #git: ReturnType<typeof gitIn>
-  readonly #writesItself: (path: string) => boolean
+  readonly #writesItself: (path: string, isNew: boolean) => boolean
   readonly #secret: () => readonly string[]
   /** By file: how a command or a tool left it, also in an earlier tick, and no commit has taken it yet. */
   readonly #made: Map<string, unknown>
 
   /** `secret` names files that are never committed. */
-  constructor(desk: Desk, writesItself: (path: string) => boolean, secret: () => readonly string[]) {
+  constructor(desk: Desk, writesItself: (path: string, isNew: boolean) => boolean, secret: () => readonly string[]) {
     this.#desk = desk
     this.#git = gitIn(desk.dir)
     this.#writesItself = writesItself
@@ -126,8 +126,9 @@ export class DeskChanges {
       // Files in conflict are the person's. The name of a repository in the folder ends with a slash.
       if (!name || line.startsWith('u') || name.endsWith('/')) continue
       const staged = /^(\?|\.[^A])/.test(kind) ? (changes.get(name)?.state ?? '') : `${found.mode} ${found.hash}`
-      const file = isOwn || this.#writesItself(textOf(name)) ? '' : stampOf(this.#desk.dir, name)
-      changes.set(name, { name, path, isNew: /[?A]/.test(kind), isGone: kind === '.D', state: staged + file })
+      const isNew = /[?A]/.test(kind)
+      const file = isOwn || this.#writesItself(textOf(name), isNew) ? '' : stampOf(this.#desk.dir, name)
+      changes.set(name, { name, path, isNew, isGone: kind === '.D', state: staged + file })
     }
     return changes
   }
@@ -136,20 +137,11 @@ export class DeskChanges {
    * Commits what is the desk's, with texts that are not in its folder yet. They are written right after the commit, with
    * what has come into them meanwhile. A folder in no repository gets one.
    */
-  async commit(message: string, textsNow: () => Texts, write: () => void, signal: AbortSignal): Promise<void> {
-    try {
-      await whenFree(() => this.#commit(message, textsNow, write, signal), signal)
-    } catch (error) {
-      throw new Error(`The folder was not committed: ${(error as Error).message}`)
-    }
-  }
-
-  async #commit(message: string, textsNow: () => Texts, write: () => void, signal: AbortSignal) {
+  async commit(message: string, texts: Texts, write: () => void, signal: AbortSignal) {
     const { dir } = this.#desk
     // A letter with an accent can be written in two ways, and git may tell the other one.
     const without = new Set(this.#secret().map((path) => path.normalize()))
     const place = (await placeOf(dir)) ?? (await this.#makeRepository())
-    const texts = textsNow()
     const [toUntrack, changes, found] = await Promise.all([
       toUntrackIn(dir),
       this.#changesIn(place),
@@ -164,10 +156,10 @@ export class DeskChanges {
       const bytes = bytesOf(name)
       const change = changes.get(bytes)
       const isTheirs = ignored.includes(bytes) || (change && !this.#isDesks(change))
-      return isTheirs ? [] : [{ path: place.way + bytes, name, text }]
+      return isTheirs ? [] : [[place.way + bytes, text] as const]
     })
     if (own.length + toUntrack.length + fresh.length === 0 && ignored.includes('.')) throw new Error('Git ignores it.')
-    const files = { changed: pathsOf(false), gone: [...toUntrack, ...pathsOf(true)], fresh }
+    const files = { changed: pathsOf(false), gone: [...toUntrack, ...pathsOf(true)], fresh: new Map(fresh) }
     await commitFiles(dir, files, message, signal)
     write()
     // Programs that ask git without this would take them for changed.
@@ -176,6 +168,10 @@ export class DeskChanges {
     this.#made.clear()
     this.#keep()
   }
+
+  /** A file as the last commit has it. */
+  committed = async (name: string) =>
+    textOf(await this.#git(['cat-file', '--filters', `HEAD:./${name}`]).catch(() => ''))
 
   async #makeRepository(): Promise<Place> {
     await this.#git(['init', '--quiet'])

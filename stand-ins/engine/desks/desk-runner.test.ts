@@ -1,6 +1,15 @@
 import { type ChildProcess, execFileSync, spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join, resolve } from 'node:path'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
@@ -66,7 +75,10 @@ function start(...words: string[]) {
   return child
 }
 
+/** Long after the person was last at git. */
 async function runOnce(): Promise<[code: number, log: string]> {
+  for (const name of ['logs/HEAD', 'COMMIT_EDITMSG'].map((each) => join(dir, '.git', each)))
+    if (existsSync(name)) utimesSync(name, 0, 0)
   const child = start('--once')
   let log = ''
   for (const stream of [child.stdout, child.stderr]) stream.on('data', (text) => (log += text))
@@ -246,26 +258,29 @@ it('says why it cannot work', async () => {
 })
 
 it('in a repository of the person, commits neither their unfinished work nor anything beside the desk', async () => {
-  define({ commit: true })
+  define({ commit: true, poll: ['rm -f old.md'] })
   const git = (...words: string[]) => execFileSync('git', words, { cwd: root, encoding: 'utf8' })
-  put('draft.md', 'First')
+  for (const name of ['draft.md', 'old.md']) put(name, 'First')
   git('init', '--quiet')
   git('add', 'my desk')
   git('-c', 'user.name=Ann', '-c', 'user.email=ann@localhost', 'commit', '--quiet', '--message', 'My work')
-  put('draft.md', 'Half a sen')
+  for (const name of ['draft.md', 'CHARTER.md']) put(name, 'Half a sen')
   put('.env', 'TOKEN=1')
-  const answer = reporting()
+  put('SCRATCHPAD.md', 'Ask about the shed\n')
+  const answer = reporting({ scratchpad: 'Nothing yet' })
   respond = (asked) => {
     put('idea.md', 'Saved while the model thinks')
     return answer(asked)
   }
-  await tick()
+  expect((await tick()).notes).toEqual([])
   expect(git('log', '--format=%s', '-1')).toMatch(/^Tick 1: /)
+  expect(read('SCRATCHPAD.md')).toBe('Ask about the shed\nNothing yet')
   const committed = git('show', '--name-only', '--no-renames', '--format=', 'HEAD').trim().split('\n')
-  expect(committed).toContain('my desk/DAILY-LOG.md')
-  expect(committed.filter((path) => !/my desk\/(\.swarm\/|DAILY-LOG|PENDING|SCRATCHPAD)/.test(path))).toEqual([])
+  expect(committed.filter((path) => !path.startsWith('my desk/.swarm/'))).toEqual(
+    ['DAILY-LOG.md', 'PENDING.md', 'SCRATCHPAD.md', 'old.md'].map((name) => `my desk/${name}`),
+  )
   expect(git('status', '--short', '--', 'my desk', ':!my desk/.swarm')).toMatch(
-    /^ M .*draft\.md"\n\?\? .*\.env"\n\?\? .*idea\.md"\n$/,
+    /^ M .*CHARTER\.md"\n M .*draft\.md"\n\?\? .*\.env"\n\?\? .*idea\.md"\n$/,
   )
 })
 

@@ -68,11 +68,12 @@ export const inAMinute = () => performance.now() + 60_000
 
 /** Does something anew while another one is at work there: for a minute, or until the signal. */
 export async function whenFree<T>(run: () => Promise<T>, signal: AbortSignal): Promise<T> {
-  const end = inAMinute()
+  let end: number | undefined
   for (;;)
     try {
       return await run()
     } catch (error) {
+      end ??= inAMinute()
       if (!(error instanceof Busy) || performance.now() > end) throw error
       signal.throwIfAborted()
       await pause(LOOK_MS)

@@ -4,12 +4,13 @@ import { DEFAULT_DOCUMENTS, DESK_STATE_FOLDER } from '../../../src/shared/agent-
 import type { DeskLaneReport, VevevManifest, VevevTickRecord } from '../../../src/shared/agent-desk/desk-records.ts'
 import { firstFree } from '../../../src/shared/first-free.ts'
 import { shortened } from '../../../src/shared/shortened.ts'
-import { joinInMerges, letPersonCommit, standstillAt } from './commit.ts'
+import { joinInMerges, letPersonWork, standstillAt } from './commit.ts'
 import { CUT_OFF, takeDecisions } from './decisions.ts'
 import { type Ask, type Desk, type Draft, LISTS, type Texts } from './desk.ts'
 import { DeskChanges } from './desk-changes.ts'
 import { DeskWorld } from './desk-world.ts'
 import { withEntries, withUnread } from './documents.ts'
+import { whenFree } from './git.ts'
 import { defaultModel, extensionsOf, type LaneModel, runLane } from './lane.ts'
 import { lensInstructions, REPORT_REMINDER, workerInstructions, workerTask } from './lane-texts.ts'
 import { type News, practiseLens, practiseWorker } from './practise-lane.ts'
@@ -76,6 +77,7 @@ export class Tick {
   #jotted: { text: string; read: string } | undefined
   /** The lists of questions and drafts with what has come of them. */
   #lists = () => takeDecisions(this.#desk)
+  #isWritten = false
   #laneSecs = 0
 
   constructor(desk: Desk, shown: ShownDesk, n: number, signal: AbortSignal) {
@@ -133,8 +135,12 @@ export class Tick {
     this.#documents = [scratchpad, pending, ledger].map(desk.nameOf)
     // Before it may commit too: that runs what the repository signs and filters with.
     this.#shown.demand(manifest)
-    const own = [...this.#documents, manifest.charter ?? 'CHARTER.md', 'vevev.yaml']
-    const writesItself = (path: string) => path.startsWith(`${DESK_STATE_FOLDER[0]}/`) || own.includes(path)
+    const definition = [manifest.charter ?? 'CHARTER.md', 'vevev.yaml']
+    const writesItself = (path: string, isNew: boolean) =>
+      path.startsWith(`${DESK_STATE_FOLDER[0]}/`) ||
+      this.#documents.includes(path) ||
+      // Later it is the person who edits it.
+      (isNew && definition.includes(path))
     const secret = () => environmentPathsInside(manifest, desk.dir)
     if (manifest.commit) this.#changes = new DeskChanges(desk, writesItself, secret)
     const run = scriptsOf(manifest, desk.dir)
@@ -247,8 +253,10 @@ export class Tick {
       desk.tell('lane_dispatched', { key, model: chosen.model, surgeon: worker.name })
       const start = performance.now()
       let report: Report | undefined
-      const read = desk.readDocument(this.#documents[0]!)
-      const known = this.#withJotted(read)
+      const [scratchpad = ''] = this.#documents
+      const known = this.#withJotted(desk.readDocument(scratchpad))
+      // What the person has written since the last commit gets into the next one, even if the worker leaves it out.
+      const read = (await this.#changes?.committed(scratchpad)) ?? desk.readDocument(scratchpad)
       const wishes = `${charter}\n${worker.brief ?? ''}`
       const lane = {
         key,
@@ -436,33 +444,38 @@ export class Tick {
       lane_secs: this.#laneSecs,
     })
     this.#save()
-    // Whoever stops it meanwhile keeps what it has worked out.
-    if (this.#changes) await letPersonCommit(desk.dir, this.#signal).catch(() => {})
-    await this.#untilHere()
-    if (this.#changes)
-      try {
-        const message = `Tick ${this.#n}: ${record.summary || outcome}`
-        await this.#changes.commit(message, this.#rest, this.#writeRest, this.#signal)
-        await joinInMerges(desk.dir, [...this.#documents, ...Object.values(LISTS)])
-      } catch (error) {
-        this.#notes.push((error as Error).message)
-      }
+    if (this.#changes) await this.#commit(this.#changes, `Tick ${this.#n}: ${record.summary || outcome}`)
     this.#writeRest()
     desk.keepLedger()
     desk.tell('tick_done', { outcome })
     console.log(`${record.ended_at} tick ${this.#n} ${outcome}: ${record.summary ?? ''}`)
   }
 
-  /** Once, also when the tick is stopped. */
+  async #commit(changes: DeskChanges, message: string) {
+    const { dir } = this.#desk
+    try {
+      await whenFree(async () => {
+        await letPersonWork(dir, this.#signal).catch(() => this.#signal.throwIfAborted())
+        await this.#untilHere()
+        await changes.commit(message, this.#rest(), this.#writeRest, this.#signal)
+      }, this.#signal)
+      await joinInMerges(dir, [...this.#documents, ...Object.values(LISTS)])
+    } catch (error) {
+      this.#signal.throwIfAborted()
+      this.#notes.push(`The folder was not committed: ${(error as Error).message}`)
+    }
+  }
+
+  /** Once, also when the tick is stopped. The person may have switched to another branch right after the commit. */
   #writeRest = () => {
+    if (this.#isWritten) return
+    this.#isWritten = true
     const desk = this.#desk
     try {
       if (desk.isHere()) desk.writeDocuments(this.#rest())
     } catch (error) {
       this.#notes.push((error as Error).message)
     }
-    this.#rest = () => ({})
-    for (const ask of desk.asks()) if (ask.told_tick === this.#n) forgetDecision(desk.dir, ask)
     this.#save()
   }
 
@@ -470,7 +483,7 @@ export class Tick {
    * What it leaves in the lists of questions and drafts and in the documents. All that comes into the folder together with
    * its commit, as by a pull, since until then git would refuse the person a pull or a switch.
    */
-  #rest = (): Texts => {
+  #rest(): Texts {
     const desk = this.#desk
     const [scratchpad = '', pending = '', log = ''] = this.#documents
     const { asks, drafts } = this.#lists()
