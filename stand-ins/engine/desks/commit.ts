@@ -86,9 +86,6 @@ export async function letPersonWork(dir: string, signal: AbortSignal): Promise<v
  */
 export async function commitFiles(dir: string, files: Files, message: string, signal: AbortSignal) {
   const { changed, gone, fresh = new Map() } = files
-  const gitDir = await gitDirOf(dir)
-  // Nothing is signed in vain, and a rebase may have begun meanwhile.
-  if (existsSync(join(gitDir, 'index.lock')) || lacksBranch(gitDir)) throw new Busy('Another git is at work there.')
   // Some commands of git take no list of names in a folder below.
   const top = join(dir, (await gitIn(dir)(['rev-parse', '--show-cdup'])).trim())
   const git = gitIn(top)
@@ -117,6 +114,7 @@ export async function commitFiles(dir: string, files: Files, message: string, si
     const tree = (await aside(['write-tree'])).trim()
     if (tree === before) return
     const made = (await aside([...author, 'commit-tree', ...about, '-m', words, tree])).trim()
+    if ((await isAtGit(dir)) || lacksBranch(await gitDirOf(dir))) throw new Busy('Another git is at work there.')
     await git(['read-tree', '-i', '-m', before, tree])
     await git(['update-ref', '-m', `commit: ${words}`, 'HEAD', made, parent]).catch(async (error) => {
       await whenFree(() => git(['reset', '--quiet'], [...changed, ...gone, ...fresh.keys()]), signal)

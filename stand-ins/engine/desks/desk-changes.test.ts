@@ -70,6 +70,13 @@ const busyUntil = (work: () => void) => {
 const committed = () => git('show', '--name-only', '--no-renames', '--format=', 'HEAD').trim().split('\n').sort()
 const staged = () => git('diff', '--cached', '--name-only').trim()
 
+const age = (secs: number, ...names: string[]) => {
+  for (const name of names.map((each) => join(dir, '.git', each)))
+    if (existsSync(name)) utimesSync(name, 0, Date.now() / 1000 - secs)
+}
+/** The person was last at git long ago. */
+const rest = () => age(3600, 'logs/HEAD', 'COMMIT_EDITMSG')
+
 let ticks = 0
 let onceCommitting = () => {}
 /** A tick in which the desk writes its log, after the steps of others. */
@@ -84,6 +91,7 @@ async function tick(steps: (run: (work: () => void) => Promise<void>) => unknown
   ticks += 1
   const texts = { 'LOG.md': `${ticks}\n` }
   const commit = () => changes.commit(`Tick ${ticks}: done`, texts, () => desk.writeDocuments(texts), stop.signal)
+  rest()
   onceCommitting()
   onceCommitting = () => {}
   return whenFree(commit, stop.signal).catch((error: Error) => error.message)
@@ -210,10 +218,6 @@ it('leaves to the person what they stage or commit while it commits', async () =
 
 it('knows when the person is at git', async () => {
   begin('a.md')
-  const age = (secs: number, ...names: string[]) => {
-    for (const name of names) utimesSync(join(dir, '.git', name), 0, Date.now() / 1000 - secs)
-  }
-  const rest = () => age(3600, 'logs/HEAD', 'COMMIT_EDITMSG')
   expect(await isAtGit(dir)).toBe(true)
   rest()
   expect(await isAtGit(dir)).toBe(false)
