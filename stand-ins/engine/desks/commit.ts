@@ -11,7 +11,7 @@ import { type Held, HeldForNow } from './shown-desk.ts'
 
 const LONGEST_MESSAGE = 10_000
 const LOOK_MS = 500
-const CALM_MS = 5000
+const CALM_MS = 10_000
 const LONGEST_FETCH_MS = 60_000
 const LONGEST_WRITING_MS = 600_000
 /** Git keeps these while the person is in the middle of something. */

@@ -91,10 +91,12 @@ async function tick(steps: (run: (work: () => void) => Promise<void>) => unknown
   ticks += 1
   const texts = { 'LOG.md': `${ticks}\n` }
   const commit = () => changes.commit(`Tick ${ticks}: done`, texts, () => desk.writeDocuments(texts), stop.signal)
-  rest()
+  const clock = setInterval(rest, 100)
   onceCommitting()
   onceCommitting = () => {}
-  return whenFree(commit, stop.signal).catch((error: Error) => error.message)
+  return whenFree(commit, stop.signal)
+    .catch((error: Error) => error.message)
+    .finally(() => clearInterval(clock))
 }
 
 it('leaves the person’s files alone in a repository that has no commit yet', async () => {
