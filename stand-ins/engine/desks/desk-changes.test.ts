@@ -141,6 +141,9 @@ it('tells what its commands have changed from what the person saves while it wor
     })
     put('sub/made.txt', 'and mine')
     put('new.md', 'mine')
+    // As hooks do with what is not staged.
+    put('data.csv', 'first\n')
+    put('data.csv', 'by the shell')
   })
   expect(committed()).toEqual(['LOG.md', 'data.csv', 'made.txt', 'old.md', 'out', 'out/a.csv'])
 })
