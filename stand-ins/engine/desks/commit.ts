@@ -41,6 +41,9 @@ export async function standstillAt({ dir, isHere }: Desk, isCommitted = false): 
   if (!gitDir) return undefined
   const found = UNFINISHED.find((name) => existsSync(join(gitDir, name)))
   if (found) return new HeldForNow(`A merge, a rebase or the like is not finished in this repository (${found}).`)
+  // As after "git stash pop".
+  const inConflict = await gitIn(dir)(['ls-files', '--unmerged', '--', ':/']).catch(() => '')
+  if (inConflict) return new HeldForNow('Files are in conflict in this repository.')
   return lacksBranch(gitDir) ? new HeldForNow(NO_BRANCH) : undefined
 }
 

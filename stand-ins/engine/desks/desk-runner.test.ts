@@ -496,6 +496,18 @@ it('writes nothing in the way of what the person does in their repository', asyn
   rmSync(join(dir, '.git/MERGE_HEAD'))
   await expect.poll(() => state('state')).toMatchObject({ status: 'waiting', tick: 2 })
 
+  put('CHARTER.md', 'Be kind, please.')
+  git('stash', '--quiet')
+  put('CHARTER.md', 'Be kind at least.')
+  git('commit', '--quiet', '--all', '--message', 'Mine')
+  expect(() => git('stash', 'pop')).toThrow()
+  put('.swarm/vevev/tick-now', '')
+  await expect
+    .poll(() => state('state'))
+    .toMatchObject({ tick: 2, hold_reason: expect.stringContaining('in conflict') })
+  git('checkout', '--force', 'HEAD', '--', 'CHARTER.md')
+  await expect.poll(() => state('state')).toMatchObject({ status: 'waiting', tick: 3 })
+
   // Nor while they look at an old commit, also in the midst of a tick.
   const rest = reporting()
   const switchMeanwhile =
@@ -510,19 +522,19 @@ it('writes nothing in the way of what the person does in their repository', asyn
   expect(git('status', '--short', '--untracked-files=no')).toBe('')
   respond = rest
   git('switch', '--quiet', 'main')
-  await expect.poll(() => state('state')).toMatchObject({ status: 'waiting', tick: 3 })
+  await expect.poll(() => state('state')).toMatchObject({ status: 'waiting', tick: 4 })
 
   // Who has staged something is about to commit, and comes first. The result is there already.
   respond = reporting({ scratchpad: 'Seen', question: { question: 'May I?', why: 'It is new.' } })
   put('CHARTER.md', 'Be very kind.')
   git('add', 'CHARTER.md')
   put('.swarm/vevev/tick-now', '')
-  await expect.poll(() => state('state')).toMatchObject({ phase: 'close', tick: 4 })
-  await expect.poll(() => state('ticks/4').outcome).toBe('done')
+  await expect.poll(() => state('state')).toMatchObject({ phase: 'close', tick: 5 })
+  await expect.poll(() => state('ticks/5').outcome).toBe('done')
   expect(existsSync(join(dir, 'SCRATCHPAD.md'))).toBe(false)
   git('commit', '--quiet', '--message', 'Mine')
-  await expect.poll(() => state('state')).toMatchObject({ status: 'waiting', tick: 4 })
-  expect(git('log', '-2', '--format=%s')).toMatch(/^Tick 4.*\nMine$/)
+  await expect.poll(() => state('state')).toMatchObject({ status: 'waiting', tick: 5 })
+  expect(git('log', '-2', '--format=%s')).toMatch(/^Tick 5.*\nMine$/)
 
   // On a branch without a desk nothing is written, and what was at work goes on afterwards.
   respond = switchMeanwhile('bare')
@@ -531,13 +543,13 @@ it('writes nothing in the way of what the person does in their repository', asyn
   await expect.poll(() => git('branch', '--show-current')).toBe('bare')
   git('switch', '--quiet', 'main')
   respond = rest
-  await expect.poll(() => state('state')).toMatchObject({ status: 'waiting', tick: 5 })
-  expect([git('status', '--short'), git('log', '-1', '--format=%s')]).toEqual(['', expect.stringMatching(/^Tick 5/)])
+  await expect.poll(() => state('state')).toMatchObject({ status: 'waiting', tick: 6 })
+  expect([git('status', '--short'), git('log', '-1', '--format=%s')]).toEqual(['', expect.stringMatching(/^Tick 6/)])
   git('switch', '--quiet', 'bare')
   put('.swarm/vevev/tick-now', '')
   await expect.poll(() => state('state').hold_reason).toContain('no vevev.yaml')
   git('switch', '--quiet', 'main')
-  await expect.poll(() => state('state')).toMatchObject({ status: 'waiting', tick: 6 })
+  await expect.poll(() => state('state')).toMatchObject({ status: 'waiting', tick: 7 })
 
   git('switch', '--quiet', 'old')
   await expect.poll(() => [git('ls-files', '.swarm'), state('state').status]).toEqual(['', 'waiting'])
