@@ -559,6 +559,20 @@ it('writes nothing in the way of what the person does in their repository', asyn
   expect(git('status', '--short')).toBe('')
 })
 
+it('commits what it has worked out when it is stopped while it waits for the person', async () => {
+  define({ commit: true })
+  const git = commitAll()
+  put('CHARTER.md', 'Be very kind.')
+  git('add', 'CHARTER.md')
+  respond = reporting({ scratchpad: 'Seen' })
+  const over = runOnce()
+  await expect.poll(() => existsSync(join(dir, '.swarm/vevev/ticks/1.json')) && state('ticks/1').outcome).toBe('done')
+  put('.swarm/vevev/stop', '')
+  await over
+  expect(git('log', '-1', '--format=%s')).toMatch(/^Tick 1/)
+  expect([git('status', '--short'), read('SCRATCHPAD.md')]).toEqual(['M  CHARTER.md', 'Seen'])
+})
+
 it('lets branches be merged on which it has worked', async () => {
   define({ commit: true })
   const git = commitAll()

@@ -20,6 +20,7 @@ import { Held, HeldForNow, holdOf, type ShownDesk } from './shown-desk.ts'
 
 const HOLDS = 3
 const LOOK_MS = 500
+const LAST_MS = 5000
 const LONGEST_RESULT = 4000
 const LONGEST_REASON = 300
 export const NO_PLAN = { next_tick_at: undefined, next_tick_reason: undefined, next_tick_local: undefined }
@@ -461,6 +462,11 @@ export class Tick {
       }, this.#signal)
       await joinInMerges(dir, [...this.#documents, ...Object.values(LISTS)])
     } catch (error) {
+      // Whoever stops it while it waits for them finds nothing in the way of a pull.
+      if (this.#signal.aborted && !this.#isWritten && !(await standstillAt(this.#desk, true)))
+        await changes
+          .commit(message, this.#rest(), this.#writeRest, AbortSignal.timeout(LAST_MS))
+          .catch((reason: Error) => this.#notes.push(`The folder was not committed: ${reason.message}`))
       this.#signal.throwIfAborted()
       this.#notes.push(`The folder was not committed: ${(error as Error).message}`)
     }
