@@ -14,7 +14,7 @@ import {
   readDrafts,
   readLedger,
   readManifest,
-  readTickRecord,
+  readTick,
   type VevevDeskRead,
   type VevevManifest,
   type VevevRosterRow,
@@ -85,7 +85,7 @@ function newest(names: readonly string[], numberIn: RegExp): number[] {
 async function readTicks(folder: string): Promise<VevevTickRecord[]> {
   const records = await Promise.all(
     newest(await namesIn(folder), /^(\d+)/).map(async (tick) => {
-      const record = readTickRecord(await readJson(join(folder, `${tick}.json`)))
+      const record = readTick(await readText(join(folder, `${tick}.json`)))
       return record ? [{ ...record, tick }] : []
     }),
   )

@@ -1,3 +1,4 @@
+import { parsedJson } from '../parsed-json.ts'
 import type { LaneDigest } from '../swarm/lane-digest.ts'
 import { flag, listOf, number, type Reader, recordOf, text } from './readers.ts'
 
@@ -91,7 +92,7 @@ export type DeskLaneReport = NonNullable<ReturnType<typeof laneReport>>
 const anything: Reader<unknown> = (value) => value ?? undefined
 
 /** `ticks/<n>.json` */
-export const readTickRecord = recordOf({
+const readTickRecord = recordOf({
   tick: number,
   started_at: text,
   ended_at: text,
@@ -112,6 +113,9 @@ export const readTickRecord = recordOf({
     staged: listOf(anything),
   }),
 })
+/** Two copies of a folder may both have had a tick of that number. A merge keeps both, each on a line. */
+export const readTick = (file: string) => readTickRecord(parsedJson(file) ?? parsedJson(file.split('\n')[0]!))
+
 type TickFields = NonNullable<ReturnType<typeof readTickRecord>>
 export type VevevTickRecord = TickFields & { tick: number }
 

@@ -6,6 +6,7 @@ import {
   mkdtempSync,
   readFileSync,
   rmSync,
+  statSync,
   utimesSync,
   watch,
   writeFileSync,
@@ -13,10 +14,10 @@ import {
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, expect, it } from 'vitest'
-import { isAtGit } from './commit.ts'
 import { Desk } from './desk.ts'
 import { DeskChanges } from './desk-changes.ts'
-import { whenFree } from './git.ts'
+import { gitIn, whenFree } from './git.ts'
+import { isAtGit } from './when-to-commit.ts'
 
 let root: string
 let dir: string
@@ -71,26 +72,29 @@ const committed = () => git('show', '--name-only', '--no-renames', '--format=', 
 const staged = () => git('diff', '--cached', '--name-only').trim()
 
 const age = (secs: number, ...names: string[]) => {
-  for (const name of names.map((each) => join(dir, '.git', each)))
+  const git = join(dir, '.git')
+  // A linked worktree has a file there, which says where its own lies.
+  const gitDir = statSync(git, { throwIfNoEntry: false })?.isFile()
+    ? readFileSync(git, 'utf8').slice('gitdir: '.length).trim()
+    : git
+  for (const name of names.map((each) => join(gitDir, each)))
     if (existsSync(name)) utimesSync(name, 0, Date.now() / 1000 - secs)
 }
 /** The person was last at git long ago. */
-const rest = () => age(3600, 'logs/HEAD', 'COMMIT_EDITMSG')
+const rest = () => age(3600, 'logs/HEAD', 'COMMIT_EDITMSG', 'index')
 
 let ticks = 0
 let onceCommitting = () => {}
 /** A tick in which the desk writes its log, after the steps of others. */
 async function tick(steps: (run: (work: () => void) => Promise<void>) => unknown = () => {}) {
   const desk = new Desk(dir)
-  const changes = new DeskChanges(
-    desk,
-    (path) => path === 'LOG.md' || path.startsWith('.swarm/'),
-    () => ['keys.env'],
-  )
+  const changes = new DeskChanges(desk, { env_file: 'keys.env' }, stop.signal)
   await steps((work) => changes.during(work))
   ticks += 1
   const texts = { 'LOG.md': `${ticks}\n` }
-  const commit = () => changes.commit(`Tick ${ticks}: done`, texts, () => desk.writeDocuments(texts), stop.signal)
+  const commit = async () => {
+    await changes.commit(`Tick ${ticks}: done`, texts, () => desk.writeDocuments(texts))
+  }
   const clock = setInterval(rest, 100)
   onceCommitting()
   onceCommitting = () => {}
@@ -146,6 +150,46 @@ it('tells what its commands have changed from what the person saves while it wor
     put('data.csv', 'by the shell')
   })
   expect(committed()).toEqual(['LOG.md', 'data.csv', 'made.txt', 'old.md', 'out', 'out/a.csv'])
+})
+
+it('leaves to the person what they take back, or put aside for a while', async () => {
+  begin('chapter.md', 'part.md', 'old.md')
+  put('chapter.md', 'half a sen')
+  await tick(async (run) => {
+    await run(() => rmSync(join(dir, 'old.md')))
+    git('checkout', '--', 'old.md')
+    git('stash', '--quiet')
+    await run(() => {
+      git('stash', 'pop', '--quiet')
+      put('part.md', 'by the shell')
+    })
+    // What is committed is no longer theirs alone.
+    git('commit', '--quiet', '--message', 'Mine', 'chapter.md')
+    await run(() => put('chapter.md', 'by the shell'))
+  })
+  expect([committed(), git('status', '--short')]).toEqual([['LOG.md', 'chapter.md', 'part.md'], ''])
+  expect(git('show', 'HEAD~1:chapter.md')).toBe('half a sen')
+})
+
+it('commits what it has made as soon as it can, though the person stashes, takes back or stages that', async () => {
+  begin('a.md', 'b.md', 'c.md')
+  const write = (text: string) => () => {
+    for (const name of ['a.md', 'b.md', 'c.md']) put(name, text)
+  }
+  await tick(async (run) => {
+    await run(write('one\n'))
+    git('checkout', '--', 'b.md')
+    git('add', 'c.md')
+    git('stash', 'push', '--quiet', 'a.md')
+    await run(() => put('d.md', ''))
+  })
+  expect([committed(), git('status', '--short')]).toEqual([['LOG.md', 'd.md'], 'M  c.md\n'])
+  git('stash', 'pop', '--quiet')
+  await tick((run) => run(write('two\n')))
+  expect([committed(), git('status', '--short')]).toEqual([['LOG.md', 'a.md', 'b.md'], 'MM c.md\n'])
+  git('commit', '--quiet', '--message', 'Mine')
+  await tick()
+  expect([committed(), git('status', '--short')]).toEqual([['LOG.md', 'c.md'], ''])
 })
 
 it.each<[string, () => void, RegExp | undefined]>([
@@ -223,17 +267,24 @@ it('leaves to the person what they stage or commit while it commits', async () =
 
 it('knows when the person is at git', async () => {
   begin('a.md')
-  expect(await isAtGit(dir)).toBe(true)
+  const atGit = (isInTheWay = false) => isAtGit(gitIn(dir), join(dir, '.git'), isInTheWay)
+  expect([await atGit(), await atGit(true)]).toEqual([true, false])
   rest()
-  expect(await isAtGit(dir)).toBe(false)
+  expect(await atGit()).toBe(false)
   // In an editor, for "--amend".
   age(100, 'COMMIT_EDITMSG')
-  expect(await isAtGit(dir)).toBe(true)
+  expect(await atGit()).toBe(true)
   rest()
   // With "--all".
   put('.git/index.lock', '')
-  expect(await isAtGit(dir)).toBe(true)
+  expect(await atGit()).toBe(true)
   rmSync(join(dir, '.git/index.lock'))
+  // With hooks.
+  put('a.md', 'mine')
+  git('add', 'a.md')
+  expect(await atGit(true)).toBe(true)
+  age(200, 'index')
+  expect(await atGit()).toBe(false)
   for (const [text, secs, isFetching] of [
     ['', 20, true],
     ['', 100, false],
@@ -242,16 +293,46 @@ it('knows when the person is at git', async () => {
   ] as const) {
     put('.git/FETCH_HEAD', text)
     age(secs, 'FETCH_HEAD')
-    expect(await isAtGit(dir), `${text} ${secs}`).toBe(isFetching)
+    expect(await atGit(), `${text} ${secs}`).toBe(isFetching)
   }
 })
 
 it('leaves its own files to the person once these are staged', async () => {
   begin('LOG.md', 'a.md')
   put('LOG.md', 'mine')
+  put('vevev.yaml', 'mine')
   git('add', 'LOG.md')
+  git('add', '--intent-to-add', 'vevev.yaml')
   await tick((run) => run(() => put('b.md', '')))
   expect([committed(), staged()]).toEqual([['b.md'], 'LOG.md'])
+  git('commit', '--quiet', '--message', 'Mine', 'LOG.md')
+  git('mv', 'LOG.md', 'OLD.md')
+  await tick((run) => run(() => put('b.md', 'more')))
+  expect([committed(), git('status', '--short')]).toEqual([['b.md'], expect.stringContaining('R  LOG.md -> OLD.md')])
+})
+
+it('commits what it has made once, whatever the person does with that later', async () => {
+  begin('a.md')
+  git('branch', 'other')
+  await tick((run) => run(() => put('made.txt', '')))
+  git('switch', '--quiet', 'other')
+  await tick()
+  expect(committed()).toEqual(['LOG.md'])
+  git('switch', '--quiet', '-')
+  git('rm', '--quiet', '--cached', 'made.txt')
+  put('.gitignore', 'made.txt')
+  git('add', '.gitignore')
+  git('commit', '--quiet', '--message', 'Out of git')
+  await tick()
+  expect([committed(), git('status', '--short')]).toEqual([['LOG.md'], ''])
+  // Also in the midst of a tick.
+  await tick(async (run) => {
+    await run(() => put('a.md', 'more'))
+    git('rm', '--quiet', '--cached', '--force', 'a.md')
+    put('.gitignore', 'made.txt\na.md')
+    git('commit', '--quiet', '--message', 'Out of git, too', '--all')
+  })
+  expect([committed(), git('status', '--short')]).toEqual([['LOG.md'], ''])
 })
 
 it('takes out of git what it writes all the time, also when nothing else has changed', async () => {

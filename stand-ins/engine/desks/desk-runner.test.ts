@@ -18,7 +18,7 @@ import { builtParts } from '../../../scripts/build.mjs'
 import { reachOf } from '../../../src/main/agent-desk/desk-reach.ts'
 import { forgetDecisions, type Seen } from '../../../src/main/agent-desk/own-decisions.ts'
 import * as steer from '../../../src/main/agent-desk/steer-desk.ts'
-import type { DeskAsk, VevevManifest } from '../../../src/shared/agent-desk/desk-records.ts'
+import { type DeskAsk, readTick, type VevevManifest } from '../../../src/shared/agent-desk/desk-records.ts'
 import { type Asked, type Reply, startCompatibleServer } from '../compatible-server.ts'
 
 let out: string
@@ -508,11 +508,12 @@ it('writes nothing in the way of what the person does in their repository', asyn
   git('checkout', '--force', 'HEAD', '--', 'CHARTER.md')
   await expect.poll(() => state('state')).toMatchObject({ status: 'waiting', tick: 3 })
 
-  // Nor while they look at an old commit, also in the midst of a tick.
+  // Nor while they look at an old commit, also in the midst of a tick. Until then git sees nothing of that.
   const rest = reporting()
   const switchMeanwhile =
     (...words: string[]) =>
     (asked: Asked) => {
+      expect(git('status', '--short')).toBe('')
       if (asked.body.messages.at(-1)?.role === 'tool') git('switch', '--quiet', ...words)
       return rest(asked)
     }
@@ -609,6 +610,20 @@ it('lets branches be merged on which it has worked', async () => {
     'six',
   ])
   expect(git('status', '--short')).toBe('')
+})
+
+it('lets two copies of its folder be merged that both had a tick', async () => {
+  define({ commit: true })
+  const git = commitAll()
+  const [own, copy] = [dir, join(root, 'copy')]
+  git('clone', '--quiet', '.', copy)
+  for (dir of [copy, own]) {
+    respond = reporting({ finding: `I am in ${dir}.`, question: { question: `What of ${dir}?`, why: 'It is new.' } })
+    await tick()
+  }
+  git('pull', '--quiet', '--no-rebase', '--no-edit', copy, 'main')
+  expect(readTick(read('.swarm/vevev/ticks/1.json'))).toMatchObject({ summary: `I am in ${own}.` })
+  expect(state('asks')).toHaveLength(2)
 })
 
 it('keeps what it has worked out until a list can be read again', async () => {

@@ -6,17 +6,19 @@ import { folderInside } from '../../../src/main/files/guarded-write.ts'
 import { DESK_STATE_FOLDER } from '../../../src/shared/agent-desk/desk-files.ts'
 import type { VevevManifest } from '../../../src/shared/agent-desk/desk-records.ts'
 import { isWindowOpen, localTime, type Plan, planTick } from './calendar.ts'
-import { standstillAt } from './commit.ts'
 import { failCutOffPosts } from './decisions.ts'
 import { Desk } from './desk.ts'
-import { leaveOut } from './desk-changes.ts'
+import { DeskChanges } from './desk-changes.ts'
 import { DeskWorld } from './desk-world.ts'
+import { whenFree } from './git.ts'
 import { defaultModel } from './lane.ts'
 import { holdOf, ShownDesk } from './shown-desk.ts'
 import { deviceOf, NO_PLAN, Tick } from './tick.ts'
+import { standstillAt } from './when-to-commit.ts'
 
 const BEAT_MS = 5000
 const LOOK_MS = 500
+const LEAVE_OUT = 'Leave out of git what the desk writes all the time'
 
 /** Takes the desk for this process, unless another one has it. */
 async function takeLock(desk: Desk) {
@@ -117,7 +119,8 @@ async function putStateBack(desk: Desk, shown: ShownDesk, manifest: VevevManifes
   // The switch may still be going on.
   await pause(LOOK_MS, undefined, { signal })
   if (await standstillAt(desk, manifest.commit)) return
-  if (manifest.commit && !shown.hold(manifest)) await leaveOut(desk, signal).catch(() => {})
+  const leaveOut = () => new DeskChanges(desk, manifest, signal).commit(LEAVE_OUT, {}, () => {})
+  if (manifest.commit && !shown.hold(manifest)) await whenFree(leaveOut, signal).catch(() => {})
   desk.write('state.json', desk.state)
 }
 
@@ -167,7 +170,10 @@ async function keepSchedule(desk: Desk, shown: ShownDesk, signal: AbortSignal) {
     const isDue = plan !== undefined && plan.at <= now
     const isWanted = isAsked || (isDue && isOpen)
     const waits = isWanted && (await hasToWait(desk, shown, manifest))
-    if (isWanted && !waits) {
+    // What hooks have put aside for a while would pass for the work of the tick's commands.
+    const isBusy = async () =>
+      manifest.commit && new DeskChanges(desk, manifest, signal).isPersonAtGit().catch(() => false)
+    if (isWanted && !waits && (isAsked || !(await isBusy()))) {
       await tickOnce(desk, shown, signal)
       continue
     }

@@ -4,7 +4,7 @@ import { parseForeignYaml } from '../../../src/main/files/foreign-yaml.ts'
 import { readTextFile, readTextInside } from '../../../src/main/files/guarded-read.ts'
 import { appendInside, folderInside, removeInside, writeInside } from '../../../src/main/files/guarded-write.ts'
 import { isInside } from '../../../src/main/folders/path-roots.ts'
-import { DESK_STATE_FOLDER } from '../../../src/shared/agent-desk/desk-files.ts'
+import { DESK_LANES_FOLDER, DESK_STATE_FOLDER } from '../../../src/shared/agent-desk/desk-files.ts'
 import {
   type DeskAsk,
   type DeskDraft,
@@ -13,7 +13,7 @@ import {
   readDrafts,
   readLedger,
   readManifest,
-  readTickRecord,
+  readTick,
   type VevevDeskState,
   type VevevManifest,
 } from '../../../src/shared/agent-desk/desk-records.ts'
@@ -25,14 +25,10 @@ export type Ask = DeskAsk & { answer?: string; told_tick?: number }
 /** A draft with the tick that was told what the person made of it. */
 export type Draft = DeskDraft & { told_tick?: number }
 
-/** What is written all the time, or means nothing later and elsewhere. Git would refuse a pull over it, and a switch. */
-const PASSING = [
-  ...['.gitignore', 'state.json', 'run.jsonl', 'heartbeat', 'lock', 'engine.log', 'ledger.json', '.*.tmp'],
-  ...['uncommitted.json', 'decisions.jsonl', 'decisions.read', 'inbox', 'stop', 'tick-now', 'paused'],
-]
-const inState = (name: string) => [...DESK_STATE_FOLDER, name].join('/')
-export const OUT_OF_GIT = PASSING.map(inState)
-export const LISTS = { asks: inState('asks.json'), drafts: inState('prepared.json') }
+export const STATE = DESK_STATE_FOLDER.join('/')
+export const LISTS = { asks: `${STATE}/asks.json`, drafts: `${STATE}/prepared.json` }
+/** All but these lists and the ticks is written at any time. Git would refuse a pull over it, and a switch. */
+export const OUT_OF_GIT = [STATE, ...[...Object.values(LISTS), `${STATE}/ticks`].map((each) => `:!${each}`)]
 
 /** By names from the desk's folder on. */
 export type Texts = Record<string, string>
@@ -44,7 +40,9 @@ export class Desk {
 
   constructor(dir: string) {
     this.dir = realpathSync(dir)
-    this.update('.gitignore', `${PASSING.join('\n')}\n`)
+    // What is committed of that is named to git.
+    for (const folder of [DESK_STATE_FOLDER, DESK_LANES_FOLDER])
+      this.writeDocuments({ [[...folder, '.gitignore'].join('/')]: '*\n' })
     this.state = readDeskState(this.#json('state.json')) ?? {}
   }
 
@@ -65,14 +63,7 @@ export class Desk {
   has = (name: string) => existsSync(this.path(name))
   remove = (name: string) => removeInside(this.dir, [...DESK_STATE_FOLDER, ...split(name)])
 
-  write(name: string, value: unknown) {
-    writeInside(this.dir, [...DESK_STATE_FOLDER, ...split(name)], textOf(value))
-  }
-
-  /** Leaves a file alone that says so already. */
-  update(name: string, value: unknown) {
-    if (this.text(name) !== textOf(value)) this.write(name, value)
-  }
+  write = (name: string, value: unknown) => this.writeDocuments({ [`${STATE}/${name}`]: textOf(value) })
 
   tell(event: string, facts: object) {
     const line = JSON.stringify({ event, tick: this.state.tick, ts: new Date().toISOString(), ...facts })
@@ -90,23 +81,18 @@ export class Desk {
   /** Whether a switch of branches has taken the state away, or put another one there. */
   isStateReplaced = () => this.text('state.json') !== textOf(this.state)
 
-  text = (name: string) => this.readDocument(inState(name))
+  text = (name: string) => this.readDocument(`${STATE}/${name}`)
   #json = (name: string): unknown => parsedJson(this.text(name))
 
   /** Why nothing may be done with the lists that the desk goes on with, if that is so: a pull may leave them in conflict. */
   unreadable(): Held | undefined {
-    const name = Object.values(LISTS).find(
-      (each) => this.readDocument(each).trim() && !parsedJson(this.readDocument(each)),
-    )
+    const isTorn = (name: string) => this.readDocument(name).trim() !== '' && !parsedJson(this.readDocument(name))
+    const name = Object.values(LISTS).find(isTorn)
     return name
       ? new Held(`${join(this.dir, name)} cannot be read. Mend it, or take it away to begin anew.`)
       : undefined
   }
 
-  textsOf = ({ asks, drafts }: { asks: Ask[]; drafts: Draft[] }): Texts => ({
-    [LISTS.asks]: textOf(asks),
-    [LISTS.drafts]: textOf(drafts),
-  })
   drafts = (): Draft[] => withoutCopies(readDrafts(this.#json('prepared.json')))
   asks = (): Ask[] => withoutCopies(readAsks(this.#json('asks.json')))
 
@@ -115,7 +101,7 @@ export class Desk {
     const { tick = [], fact = [] } = readLedger(this.#json('ledger.json'))?.kinds ?? {}
     const known = new Set(tick.map((entry) => entry.tick))
     for (const n of this.#ticks().filter((each) => !known.has(each))) {
-      const record = readTickRecord(this.#json(`ticks/${n}.json`))
+      const record = readTick(this.text(`ticks/${n}.json`))
       if (!record?.ended_at) continue
       const { ended_at: at, lanes = [], posted = [], lane_secs, synthesis: { staged = [], facts = [] } = {} } = record
       tick.push({ tick: n, at, lanes: lanes.length, staged: staged.length, posted: posted.length, lane_secs })
@@ -134,7 +120,7 @@ export class Desk {
 
   /** When the last tick began, as far as the state or its record tell. */
   lastStart(): number | undefined {
-    const record = readTickRecord(this.#json(`ticks/${this.lastTick()}.json`))
+    const record = readTick(this.text(`ticks/${this.lastTick()}.json`))
     const starts = [this.state.tick_started_at, record?.started_at].map((time) => Date.parse(time ?? '') || 0)
     return Math.max(...starts) || undefined
   }
@@ -183,20 +169,15 @@ export class Desk {
   }
 }
 
-const textOf = (value: unknown) => {
+export const textOf = (value: unknown) => {
   if (typeof value === 'string') return value
-  return Array.isArray(value) ? linesOf(value) : JSON.stringify(value, null, 1)
+  return Array.isArray(value) ? linesOf(value) : `${JSON.stringify(value)}\n`
 }
 /** A line for each item. Each begins with its comma, so that a merge may keep the lines of both sides. */
 const linesOf = (list: readonly unknown[]) => `[null\n${list.map((item) => `,${JSON.stringify(item)}\n`).join('')}]\n`
 
-/** A merge may also have kept an item as it was on either side. What was told of it is not told again. */
-function withoutCopies<T extends Ask & Draft>(list: readonly T[] = []): T[] {
-  const items = new Map<string, T>()
-  for (const item of list) {
-    const name = JSON.stringify([item.id, item.question, item.body])
-    if (!items.get(name)?.told_tick) items.set(name, item)
-  }
-  return [...items.values()]
-}
+/** A merge may also have kept an item as it was on either side. */
+const withoutCopies = <T extends Ask & Draft>(list: readonly T[] = []): T[] => [
+  ...new Map(list.map((item) => [JSON.stringify([item.id, item.question, item.body]), item])).values(),
+]
 const split = (path: string) => path.split(sep === '/' ? sep : /[\\/]/) as [...string[], string]

@@ -38,7 +38,7 @@ const lineOf = ({ id, text }: Entry) => `- ${text.replace(/\s+/g, ' ')} (${id})`
 
 /** A new text for one that was read, with the lines that have come into that since, below what they stood below. */
 export function withUnread(text: string, read: string, now: string): string {
-  const [lines, before, after] = [text, read, now].map((each) => each.split('\n')) as [string[], string[], string[]]
+  const [lines, before, after] = [text, read, now].map((each) => each.split(/\r?\n/)) as [string[], string[], string[]]
   const more = after.length - before.length
   const start = after.findIndex((line, i) => line !== before[i])
   const end = after.findLastIndex((line, i) => line !== before[i - more]) + 1

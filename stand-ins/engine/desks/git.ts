@@ -1,12 +1,10 @@
-import { spawn } from 'node:child_process'
-import { once } from 'node:events'
-import { buffer } from 'node:stream/consumers'
+import { text } from 'node:stream/consumers'
 import { setTimeout as pause } from 'node:timers/promises'
-import { environment } from '../tools/shell.ts'
+import { environment, runProgram } from '../tools/shell.ts'
 
-const TIME_LIMIT_MS = 600_000
-const GRACE_MS = 5000
+const TIME_LIMIT = 600
 const LOOK_MS = 250
+const LONGEST_WAIT_MS = 60_000
 /** Hooks put aside what the person has not staged. The other would be a program of whoever has made the repository. */
 const STARTS_NOTHING = ['-c', 'core.hooksPath=/dev/null', '-c', 'core.fsmonitor=false']
 
@@ -20,51 +18,32 @@ export const namesIn = (answer: string) => answer.split('\0').filter(Boolean)
 export class Busy extends Error {}
 const BUSY = /index\.lock|cannot lock ref|would be overwritten by merge|did not match any files/
 
-/**
- * Runs git in a folder, for all or for some files of the repository. It fails with git's own first words. What may take
- * long, such as signing, is done aside: with an index of its own, and until a signal.
- */
+/** Runs git, for all or for some files of the repository, or with an input in bytes. It fails with git's own first words. */
+export type Git = (words: string[], names?: readonly string[], input?: string) => Promise<string>
+
+/** Git in a folder, and maybe with another index than the person's, or until a signal. */
 export const gitIn =
-  (dir: string, aside?: { index: string; signal: AbortSignal }) =>
-  async (words: string[], names?: readonly string[]): Promise<string> => {
+  (dir: string, { index, signal }: { index?: string; signal?: AbortSignal } = {}): Git =>
+  async (words, names, input = names?.map((name) => `:(top,literal)${name}\0`).join('')) => {
     if (names?.length === 0) return ''
-    aside?.signal.throwIfAborted()
     // There may be more names than a command line can hold.
     const some = names ? ['--pathspec-from-file=-', '--pathspec-file-nul'] : []
-    const git = spawn('git', [...STARTS_NOTHING, ...words, ...some], {
+    const said: Promise<string>[] = []
+    const { code } = await runProgram({
+      words: ['git', ...STARTS_NOTHING, ...words, ...some],
       cwd: dir,
-      env: { ...environment(), LC_ALL: 'C', ...(aside && { GIT_INDEX_FILE: aside.index }) },
-      detached: true,
+      env: { ...environment(), LC_ALL: 'C', ...(index && { GIT_INDEX_FILE: index }) },
+      input: Buffer.from(input ?? '', 'latin1'),
+      seconds: TIME_LIMIT,
+      signal,
+      hear: (...streams) => said.push(...streams.map((stream) => text(stream.setEncoding('latin1')))),
     })
-    let limit: NodeJS.Timeout
-    const end = (how: NodeJS.Signals) => {
-      try {
-        process.kill(-git.pid!, how)
-      } catch {}
-    }
-    // As Ctrl+C does: git takes its locks away.
-    const stop = () => {
-      end('SIGINT')
-      limit = setTimeout(end, GRACE_MS, 'SIGKILL')
-    }
-    limit = setTimeout(stop, TIME_LIMIT_MS)
-    aside?.signal.addEventListener('abort', stop)
-    try {
-      // When git ends before it has read them all, its exit tells why.
-      git.stdin.on('error', () => {})
-      git.stdin.end(names?.map((name) => `:(top,literal)${name}\0`).join(''), 'latin1')
-      const [output, complaint, [code]] = await Promise.all([buffer(git.stdout), buffer(git.stderr), once(git, 'exit')])
-      if (code === 0) return output.toString('latin1')
-      aside?.signal.throwIfAborted()
-      const reason = complaint.toString().trim().split('\n')[0] || 'Git refused it and did not say why.'
-      throw BUSY.test(reason) ? new Busy(reason) : new Error(reason)
-    } finally {
-      clearTimeout(limit)
-      aside?.signal.removeEventListener('abort', stop)
-    }
+    const [output = '', complaint = ''] = await Promise.all(said)
+    if (code === 0) return output
+    signal?.throwIfAborted()
+    const reason = textOf(complaint).trim().split('\n')[0] || 'Git refused it and did not say why.'
+    throw BUSY.test(reason) ? new Busy(reason) : new Error(reason)
   }
-
-export const inAMinute = () => performance.now() + 60_000
 
 /** Does something anew while another one is at work there: for a minute, or until the signal. */
 export async function whenFree<T>(run: () => Promise<T>, signal: AbortSignal): Promise<T> {
@@ -73,7 +52,7 @@ export async function whenFree<T>(run: () => Promise<T>, signal: AbortSignal): P
     try {
       return await run()
     } catch (error) {
-      end ??= inAMinute()
+      end ??= performance.now() + LONGEST_WAIT_MS
       if (!(error instanceof Busy) || performance.now() > end) throw error
       signal.throwIfAborted()
       await pause(LOOK_MS)

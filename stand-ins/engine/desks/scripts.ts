@@ -1,25 +1,15 @@
-import { spawn } from 'node:child_process'
 import { copyFileSync, mkdtempSync, readFileSync, realpathSync } from 'node:fs'
 import { basename, join, relative } from 'node:path'
+import type { Readable } from 'node:stream'
 import { stripVTControlCharacters } from 'node:util'
 import { parse } from 'dotenv'
 import { environmentFile } from '../../../src/main/agent-desk/desk-reach.ts'
 import { isInside } from '../../../src/main/folders/path-roots.ts'
 import type { VevevManifest } from '../../../src/shared/agent-desk/desk-records.ts'
-import { environment } from '../tools/shell.ts'
+import { environment, runProgram } from '../tools/shell.ts'
 
-const TIME_LIMIT_MS = 600_000
+const TIME_LIMIT = 600
 const LONGEST = 200_000
-
-export interface ScriptResult {
-  /** Null when a signal ended it. */
-  code: number | null
-  output: string
-  /** What went wrong, in the script's words if it has any. */
-  complaint: string
-}
-
-export type Script = (command: string, signal: AbortSignal) => Promise<ScriptResult>
 
 /** The paths in the desk's folder under which that file is reached: by its name, and where a link leads. */
 export function environmentPathsInside(manifest: VevevManifest, dir: string): string[] {
@@ -33,7 +23,7 @@ export function environmentPathsInside(manifest: VevevManifest, dir: string): st
 }
 
 /** Runs the desk's own commands, in its folder and with its variables. */
-export function scriptsOf(manifest: VevevManifest, dir: string): Script {
+export function scriptsOf(manifest: VevevManifest, dir: string) {
   const path = environmentFile(manifest, dir)
   let own: Record<string, string> = {}
   try {
@@ -42,52 +32,23 @@ export function scriptsOf(manifest: VevevManifest, dir: string): Script {
     throw new Error(`The script environment file ${path} cannot be read.`)
   }
   const env = { ...environment(), ...own }
-  return (command, signal) => runScript(command, { cwd: dir, env, signal })
+  return async (command: string, signal: AbortSignal) => {
+    const texts = ['', '']
+    const hear = (...streams: Readable[]) => {
+      for (const [i, stream] of streams.entries())
+        stream.on('data', (text: string) => (texts[i] = (texts[i] + text).slice(-LONGEST)))
+    }
+    const words = ['/bin/sh', '-c', command] as const
+    const { code } = await runProgram({ words, cwd: dir, env, seconds: TIME_LIMIT, signal, hear })
+    signal.throwIfAborted()
+    const [output = '', errors] = texts.map((text) => stripVTControlCharacters(text).trimEnd())
+    // What went wrong, in the script's words if it has any.
+    const ending = code === null ? 'It was ended before it had finished.' : `It ended with code ${code}.`
+    return { code, output, complaint: errors || ending }
+  }
 }
 
-interface Place {
-  cwd: string
-  env: NodeJS.ProcessEnv
-  signal: AbortSignal
-}
-
-function runScript(command: string, { cwd, env, signal }: Place): Promise<ScriptResult> {
-  signal.throwIfAborted()
-  return new Promise((settle, reject) => {
-    const shell = spawn('/bin/sh', ['-c', command], { cwd, env, stdio: ['ignore', 'pipe', 'pipe'], detached: true })
-    const texts = { stdout: '', stderr: '' }
-    for (const name of ['stdout', 'stderr'] as const)
-      shell[name].setEncoding('utf8').on('data', (text: string) => {
-        texts[name] = (texts[name] + text).slice(-LONGEST)
-      })
-    // With all that it started: a command that is cut off must not go on unseen.
-    const stop = () => {
-      try {
-        process.kill(-shell.pid!, 'SIGKILL')
-      } catch {}
-    }
-    const limit = setTimeout(stop, TIME_LIMIT_MS)
-    signal.addEventListener('abort', stop)
-    process.on('exit', stop)
-    const leave = () => {
-      clearTimeout(limit)
-      signal.removeEventListener('abort', stop)
-      process.off('exit', stop)
-    }
-    shell.on('error', (error) => {
-      leave()
-      reject(error)
-    })
-    shell.on('exit', stop)
-    shell.on('close', (code) => {
-      leave()
-      if (signal.aborted) return reject(signal.reason)
-      const [output, errors] = [texts.stdout, texts.stderr].map((text) => stripVTControlCharacters(text).trimEnd())
-      const ending = code === null ? 'It was ended before it had finished.' : `It ended with code ${code}.`
-      settle({ code, output: output!, complaint: errors || ending })
-    })
-  })
-}
+export type Script = ReturnType<typeof scriptsOf>
 
 /**
  * A path of a file that means the same to a shell within quotes and without them. Where its own has other signs, such as

@@ -1,12 +1,11 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { forgetDecision, keepOutcome } from '../../../src/main/agent-desk/own-decisions.ts'
-import { DEFAULT_DOCUMENTS, DESK_STATE_FOLDER } from '../../../src/shared/agent-desk/desk-files.ts'
+import { DEFAULT_DOCUMENTS } from '../../../src/shared/agent-desk/desk-files.ts'
 import type { DeskLaneReport, VevevManifest, VevevTickRecord } from '../../../src/shared/agent-desk/desk-records.ts'
 import { firstFree } from '../../../src/shared/first-free.ts'
 import { shortened } from '../../../src/shared/shortened.ts'
-import { joinInMerges, letPersonWork, standstillAt } from './commit.ts'
 import { CUT_OFF, takeDecisions } from './decisions.ts'
-import { type Ask, type Desk, type Draft, LISTS, type Texts } from './desk.ts'
+import { type Ask, type Desk, type Draft, LISTS, STATE, type Texts, textOf } from './desk.ts'
 import { DeskChanges } from './desk-changes.ts'
 import { DeskWorld } from './desk-world.ts'
 import { withEntries, withUnread } from './documents.ts'
@@ -15,15 +14,18 @@ import { defaultModel, extensionsOf, type LaneModel, runLane } from './lane.ts'
 import { lensInstructions, REPORT_REMINDER, workerInstructions, workerTask } from './lane-texts.ts'
 import { type News, practiseLens, practiseWorker } from './practise-lane.ts'
 import { type Report, reportTool } from './report-tool.ts'
-import { environmentPathsInside, plainPathOf, type Script, scriptsOf } from './scripts.ts'
+import { plainPathOf, type Script, scriptsOf } from './scripts.ts'
 import { Held, HeldForNow, holdOf, type ShownDesk } from './shown-desk.ts'
+import { standstillAt } from './when-to-commit.ts'
 
 const HOLDS = 3
 const LOOK_MS = 500
-const LAST_MS = 5000
 const LONGEST_RESULT = 4000
 const LONGEST_REASON = 300
 export const NO_PLAN = { next_tick_at: undefined, next_tick_reason: undefined, next_tick_local: undefined }
+
+/** The scratchpad as the desk has last written it. */
+const WRITTEN = 'scratchpad.md'
 
 type Outcome = 'done' | 'held' | 'failed'
 type Worker = NonNullable<VevevManifest['surgeons']>[number]
@@ -78,7 +80,6 @@ export class Tick {
   #jotted: { text: string; read: string } | undefined
   /** The lists of questions and drafts with what has come of them. */
   #lists = () => takeDecisions(this.#desk)
-  #isWritten = false
   #laneSecs = 0
 
   constructor(desk: Desk, shown: ShownDesk, n: number, signal: AbortSignal) {
@@ -96,7 +97,7 @@ export class Tick {
   }
 
   #save() {
-    this.#desk.update(`ticks/${this.#n}.json`, this.#record)
+    this.#desk.write(`ticks/${this.#n}.json`, this.#record)
   }
 
   #enter(phase: string) {
@@ -124,7 +125,7 @@ export class Tick {
       return held
     } catch (error) {
       if (this.#signal.aborted) this.#notes.push('The desk was stopped during this tick.')
-      this.#writeRest()
+      this.#write()
       throw error
     }
   }
@@ -136,16 +137,10 @@ export class Tick {
     this.#documents = [scratchpad, pending, ledger].map(desk.nameOf)
     // Before it may commit too: that runs what the repository signs and filters with.
     this.#shown.demand(manifest)
-    const definition = [manifest.charter ?? 'CHARTER.md', 'vevev.yaml']
-    const writesItself = (path: string, isNew: boolean) =>
-      path.startsWith(`${DESK_STATE_FOLDER[0]}/`) ||
-      this.#documents.includes(path) ||
-      // Later it is the person who edits it.
-      (isNew && definition.includes(path))
-    const secret = () => environmentPathsInside(manifest, desk.dir)
-    if (manifest.commit) this.#changes = new DeskChanges(desk, writesItself, secret)
+    if (manifest.commit) this.#changes = new DeskChanges(desk, manifest, this.#signal)
     const run = scriptsOf(manifest, desk.dir)
-    const script: Script = (command, signal) => {
+    const script: Script = async (command, signal) => {
+      await this.#untilHere()
       this.#shown.demand(manifest)
       return this.#during(() => run(command, signal))
     }
@@ -256,8 +251,8 @@ export class Tick {
       let report: Report | undefined
       const [scratchpad = ''] = this.#documents
       const known = this.#withJotted(desk.readDocument(scratchpad))
-      // What the person has written since the last commit gets into the next one, even if the worker leaves it out.
-      const read = (await this.#changes?.committed(scratchpad)) ?? desk.readDocument(scratchpad)
+      // What the person has written since the last tick gets into a commit, even if the worker leaves it out.
+      const read = this.#changes ? desk.text(WRITTEN) : desk.readDocument(scratchpad)
       const wishes = `${charter}\n${worker.brief ?? ''}`
       const lane = {
         key,
@@ -446,39 +441,38 @@ export class Tick {
     })
     this.#save()
     if (this.#changes) await this.#commit(this.#changes, `Tick ${this.#n}: ${record.summary || outcome}`)
-    this.#writeRest()
+    this.#write()
     desk.keepLedger()
     desk.tell('tick_done', { outcome })
     console.log(`${record.ended_at} tick ${this.#n} ${outcome}: ${record.summary ?? ''}`)
   }
 
   async #commit(changes: DeskChanges, message: string) {
-    const { dir } = this.#desk
+    const commit = async () => {
+      await changes.letPersonWork()
+      await this.#untilHere()
+      await changes.commit(message, this.#rest(), this.#write)
+    }
     try {
-      await whenFree(async () => {
-        await letPersonWork(dir, this.#signal).catch(() => this.#signal.throwIfAborted())
-        await this.#untilHere()
-        await changes.commit(message, this.#rest(), this.#writeRest, this.#signal)
-      }, this.#signal)
-      await joinInMerges(dir, [...this.#documents, ...Object.values(LISTS)])
+      // Whoever stops the desk meanwhile is to find nothing in the way of a pull.
+      await whenFree(commit, this.#signal).catch((error) => (this.#signal.aborted ? commit() : Promise.reject(error)))
     } catch (error) {
-      // Whoever stops it while it waits for them finds nothing in the way of a pull.
-      if (this.#signal.aborted && !this.#isWritten && !(await standstillAt(this.#desk, true)))
-        await changes
-          .commit(message, this.#rest(), this.#writeRest, AbortSignal.timeout(LAST_MS))
-          .catch((reason: Error) => this.#notes.push(`The folder was not committed: ${reason.message}`))
-      this.#signal.throwIfAborted()
       this.#notes.push(`The folder was not committed: ${(error as Error).message}`)
     }
   }
 
-  /** Once, also when the tick is stopped. The person may have switched to another branch right after the commit. */
-  #writeRest = () => {
-    if (this.#isWritten) return
-    this.#isWritten = true
+  /** The person may have switched to another branch right after the commit. */
+  #write = () => {
     const desk = this.#desk
     try {
-      if (desk.isHere()) desk.writeDocuments(this.#rest())
+      if (desk.isHere()) {
+        const texts = this.#rest()
+        desk.writeDocuments(texts)
+        desk.write(WRITTEN, texts[this.#documents[0]!] ?? '')
+        // From now on they hold it all.
+        this.#lists = () => takeDecisions(desk)
+        this.#jotted = undefined
+      }
     } catch (error) {
       this.#notes.push((error as Error).message)
     }
@@ -493,16 +487,20 @@ export class Tick {
     const desk = this.#desk
     const [scratchpad = '', pending = '', log = ''] = this.#documents
     const { asks, drafts } = this.#lists()
-    const texts = desk.textsOf({ asks, drafts })
+    const texts: Texts = {
+      [LISTS.asks]: textOf(asks),
+      [LISTS.drafts]: textOf(drafts),
+      [`${STATE}/ticks/${this.#n}.json`]: textOf(this.#record),
+    }
     const edit = (name: string, change: (text: string) => string) => {
-      const text = texts[name] ?? desk.readDocument(name)
+      const text = desk.readDocument(name)
       const changed = change(text)
-      if (changed !== text) texts[name] = changed
+      if (text || changed) texts[name] = changed
     }
     edit(scratchpad, this.#withJotted)
     const { outcome, summary = '', ended_at = '' } = this.#record
     const line = `- ${ended_at.slice(0, 16).replace('T', ' ')} UTC · tick ${this.#n} ${outcome}: ${firstSentence(summary)}\n`
-    if (outcome) edit(log, (text) => `${text}${text && !text.endsWith('\n') ? '\n' : ''}${line}`)
+    if (outcome) edit(log, (text) => (text.includes(line) ? text : `${text}${/[^\n]$/.test(text) ? '\n' : ''}${line}`))
 
     const asked = asks.map(({ id, status, question }) => ({
       id,

@@ -65,37 +65,46 @@ function tellOutput(stream: Readable, name: string, notify: ToolNotice) {
   return () => clearTimeout(timer)
 }
 
-interface ShellRun {
-  command: string
+interface ProgramRun {
+  words: readonly [program: string, ...rest: string[]]
   cwd: string
+  env?: NodeJS.ProcessEnv
+  input?: Buffer
   seconds: number
   signal?: AbortSignal
   /** Is given both outputs before anything has been written to them. */
   hear: (stdout: Readable, stderr: Readable) => void
 }
 
-interface ShellEnd {
+interface ShellRun extends Omit<ProgramRun, 'words'> {
+  command: string
+}
+
+interface ProgramEnd {
   code: number | null
   endedBy: NodeJS.Signals | null
   /** Its time was up. */
   isLate: boolean
 }
 
-/** Runs a command in a process group of its own, which ends with the command, with the signal, or when its time is up. */
-export function runInShell({ command, cwd, seconds, signal, hear }: ShellRun): Promise<ShellEnd> {
+/** A command of the person's or of a model. */
+export const runInShell = ({ command, ...run }: ShellRun) => runProgram({ words: [SHELL, '-c', command], ...run })
+
+/** Runs a program in a process group of its own, which ends with the program, with the signal, or when its time is up. */
+export function runProgram({ words, cwd, env, input, seconds, signal, hear }: ProgramRun): Promise<ProgramEnd> {
   signal?.throwIfAborted()
   demandFolder(cwd)
   return new Promise((resolve, reject) => {
-    const shell = spawn(SHELL, ['-c', command], {
-      cwd,
-      env: environment(),
-      stdio: ['ignore', 'pipe', 'pipe'],
-      detached: true,
-    })
-    const group = shell.pid
-    if (!group) return shell.on('error', reject)
+    const [program, ...rest] = words
+    // Some programs read a pipe in place of the folder.
+    const stdio = [input ? 'pipe' : 'ignore', 'pipe', 'pipe'] as const
+    const child = spawn(program, rest, { cwd, env: env ?? environment(), stdio: [...stdio], detached: true })
+    const group = child.pid
+    if (!group) return child.on('error', reject)
     groups.add(group)
-    hear(shell.stdout.setEncoding('utf8'), shell.stderr.setEncoding('utf8'))
+    // When it ends before it has read that, its exit tells why.
+    child.stdin?.on('error', () => {}).end(input)
+    hear(child.stdout!.setEncoding('utf8'), child.stderr!.setEncoding('utf8'))
 
     const stop = () => {
       end(group, 'SIGTERM')
@@ -109,8 +118,8 @@ export function runInShell({ command, cwd, seconds, signal, hear }: ShellRun): P
     signal?.addEventListener('abort', stop)
 
     // What it left in the background would run on without an owner, and keep the output open.
-    shell.on('exit', stop)
-    shell.on('close', (code, endedBy) => {
+    child.on('exit', stop)
+    child.on('close', (code, endedBy) => {
       groups.delete(group)
       clearTimeout(limit)
       signal?.removeEventListener('abort', stop)
