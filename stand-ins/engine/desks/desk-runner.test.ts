@@ -560,6 +560,24 @@ it('writes nothing in the way of what the person does in their repository', asyn
   expect(git('status', '--short')).toBe('')
 })
 
+it('loses no line that the person writes into its scratchpad, whenever that is', async () => {
+  define({ commit: true, poll: ['echo mail; test ! -e ../slow || sleep 60'] })
+  put('SCRATCHPAD.md', 'Old\n')
+  const git = commitAll()
+  respond = reporting({ scratchpad: 'Of Sam\n' })
+  await tick()
+  put('../slow', '')
+  put('SCRATCHPAD.md', `${read('SCRATCHPAD.md')}Mine\n`)
+  const stopped = runOnce()
+  await expect.poll(() => state('state')).toMatchObject({ tick: 2, phase: 'poll' })
+  put('.swarm/vevev/stop', '')
+  await stopped
+  for (const name of ['../slow', '.swarm/vevev/stop']) rmSync(join(dir, name))
+  await tick()
+  expect(git('show', 'HEAD:SCRATCHPAD.md')).toContain('Mine')
+  expect(git('status', '--short')).toBe('')
+})
+
 it('commits what it has worked out when it is stopped while it waits for the person', async () => {
   define({ commit: true })
   const git = commitAll()

@@ -18,6 +18,7 @@ import { standstillAt } from './when-to-commit.ts'
 
 const BEAT_MS = 5000
 const LOOK_MS = 500
+const LONGEST_WAIT_MS = 60_000
 const LEAVE_OUT = 'Leave out of git what the desk writes all the time'
 
 /** Takes the desk for this process, unless another one has it. */
@@ -173,7 +174,8 @@ async function keepSchedule(desk: Desk, shown: ShownDesk, signal: AbortSignal) {
     // What hooks have put aside for a while would pass for the work of the tick's commands.
     const isBusy = async () =>
       manifest.commit && new DeskChanges(desk, manifest, signal).isPersonAtGit().catch(() => false)
-    if (isWanted && !waits && (isAsked || !(await isBusy()))) {
+    const isLate = plan !== undefined && now - plan.at > LONGEST_WAIT_MS
+    if (isWanted && !waits && (isAsked || isLate || !(await isBusy()))) {
       await tickOnce(desk, shown, signal)
       continue
     }

@@ -4,7 +4,7 @@ import { environment, runProgram } from '../tools/shell.ts'
 
 const TIME_LIMIT = 600
 const LOOK_MS = 250
-const LONGEST_WAIT_MS = 60_000
+const MOST_TRIES = 240
 /** Hooks put aside what the person has not staged. The other would be a program of whoever has made the repository. */
 const STARTS_NOTHING = ['-c', 'core.hooksPath=/dev/null', '-c', 'core.fsmonitor=false']
 
@@ -45,15 +45,13 @@ export const gitIn =
     throw BUSY.test(reason) ? new Busy(reason) : new Error(reason)
   }
 
-/** Does something anew while another one is at work there: for a minute, or until the signal. */
+/** Does something anew while another one is at work there, for a minute or so, or until the signal. */
 export async function whenFree<T>(run: () => Promise<T>, signal: AbortSignal): Promise<T> {
-  let end: number | undefined
-  for (;;)
+  for (let tries = 1; ; tries++)
     try {
       return await run()
     } catch (error) {
-      end ??= performance.now() + LONGEST_WAIT_MS
-      if (!(error instanceof Busy) || performance.now() > end) throw error
+      if (!(error instanceof Busy) || tries === MOST_TRIES) throw error
       signal.throwIfAborted()
       await pause(LOOK_MS)
     }

@@ -24,8 +24,8 @@ const LONGEST_RESULT = 4000
 const LONGEST_REASON = 300
 export const NO_PLAN = { next_tick_at: undefined, next_tick_reason: undefined, next_tick_local: undefined }
 
-/** The scratchpad as the desk has last written it. */
-const WRITTEN = 'scratchpad.md'
+/** The scratchpad as it was last committed. */
+const COMMITTED = 'scratchpad.md'
 
 type Outcome = 'done' | 'held' | 'failed'
 type Worker = NonNullable<VevevManifest['surgeons']>[number]
@@ -80,6 +80,7 @@ export class Tick {
   #jotted: { text: string; read: string } | undefined
   /** The lists of questions and drafts with what has come of them. */
   #lists = () => takeDecisions(this.#desk)
+  #isWritten = false
   #laneSecs = 0
 
   constructor(desk: Desk, shown: ShownDesk, n: number, signal: AbortSignal) {
@@ -252,7 +253,7 @@ export class Tick {
       const [scratchpad = ''] = this.#documents
       const known = this.#withJotted(desk.readDocument(scratchpad))
       // What the person has written since the last tick gets into a commit, even if the worker leaves it out.
-      const read = this.#changes ? desk.text(WRITTEN) : desk.readDocument(scratchpad)
+      const read = this.#changes ? desk.text(COMMITTED) : desk.readDocument(scratchpad)
       const wishes = `${charter}\n${worker.brief ?? ''}`
       const lane = {
         key,
@@ -448,10 +449,12 @@ export class Tick {
   }
 
   async #commit(changes: DeskChanges, message: string) {
+    let texts: Texts = {}
     const commit = async () => {
       await changes.letPersonWork()
       await this.#untilHere()
-      await changes.commit(message, this.#rest(), this.#write)
+      texts = this.#rest()
+      await changes.commit(message, texts, this.#write)
     }
     try {
       // Whoever stops the desk meanwhile is to find nothing in the way of a pull.
@@ -459,16 +462,16 @@ export class Tick {
     } catch (error) {
       this.#notes.push(`The folder was not committed: ${(error as Error).message}`)
     }
+    this.#desk.write(COMMITTED, texts[this.#documents[0]!] ?? '')
   }
 
-  /** The person may have switched to another branch right after the commit. */
+  /** Once, since the person may switch to another branch right after the commit. */
   #write = () => {
     const desk = this.#desk
     try {
-      if (desk.isHere()) {
-        const texts = this.#rest()
-        desk.writeDocuments(texts)
-        desk.write(WRITTEN, texts[this.#documents[0]!] ?? '')
+      if (!this.#isWritten && desk.isHere()) {
+        desk.writeDocuments(this.#rest())
+        this.#isWritten = true
         // From now on they hold it all.
         this.#lists = () => takeDecisions(desk)
         this.#jotted = undefined
