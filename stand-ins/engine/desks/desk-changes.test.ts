@@ -85,6 +85,7 @@ const rest = () => age(3600, 'logs/HEAD', 'COMMIT_EDITMSG', 'index')
 
 let ticks = 0
 let onceCommitting = () => {}
+let onceWritten = () => {}
 /** A tick in which the desk writes its log, after the steps of others. */
 async function tick(steps: (run: (work: () => void) => Promise<void>) => unknown = () => {}) {
   const desk = new Desk(dir)
@@ -92,9 +93,12 @@ async function tick(steps: (run: (work: () => void) => Promise<void>) => unknown
   await steps((work) => changes.during(work))
   ticks += 1
   const texts = { 'LOG.md': `${ticks}\n` }
-  const commit = async () => {
-    await changes.commit(`Tick ${ticks}: done`, texts, () => desk.writeDocuments(texts))
+  const write = () => {
+    desk.writeDocuments(texts)
+    onceWritten()
+    onceWritten = () => {}
   }
+  const commit = () => changes.commit(`Tick ${ticks}: done`, texts, write)
   const clock = setInterval(rest, 100)
   onceCommitting()
   onceCommitting = () => {}
@@ -309,6 +313,16 @@ it('leaves its own files to the person once these are staged', async () => {
   git('mv', 'LOG.md', 'OLD.md')
   await tick((run) => run(() => put('b.md', 'more')))
   expect([committed(), git('status', '--short')]).toEqual([['b.md'], expect.stringContaining('R  LOG.md -> OLD.md')])
+})
+
+it('leaves nothing undone when the person stashes in the very moment of its commit', async () => {
+  begin('LOG.md', 'a.md', 'mine.md')
+  put('mine.md', 'mine')
+  onceWritten = () => git('stash', '--quiet')
+  expect(await tick((run) => run(() => put('a.md', 'by the shell')))).toBeUndefined()
+  expect([committed(), git('status', '--short')]).toEqual([['LOG.md', 'a.md'], ''])
+  git('stash', 'pop', '--quiet')
+  expect(git('status', '--short')).toBe(' M mine.md\n')
 })
 
 it('commits what it has made once, whatever the person does with that later', async () => {

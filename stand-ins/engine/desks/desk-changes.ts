@@ -250,5 +250,7 @@ async function putOnBranch(place: Place, made: string, tree: string, words: stri
     await whenFree(() => git(['reset', '--quiet'], names), AbortSignal.timeout(60_000))
     throw error
   })
+  // Where they have stashed in that very moment, index and folder are back at the commit before.
+  await git(['read-tree', '-m', '-u', before, tree]).catch(() => {})
   await followHead(place, tree)
 }
