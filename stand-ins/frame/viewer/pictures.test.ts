@@ -50,10 +50,11 @@ function createLooker(channel: Channel) {
   const seen: string[] = []
   const waiting = new Set<{ draw(picture: Buffer): void }>()
   const pictures = new Pictures(channel, waiting)
+  let next: NodeJS.Immediate | undefined
   const looker = {
     draw: (picture: Buffer) => {
       seen.push(String(picture))
-      setImmediate(look)
+      next = setImmediate(look)
     },
   }
   const look = () => {
@@ -61,6 +62,7 @@ function createLooker(channel: Channel) {
     pictures.follow()
   }
   const lookAway = () => {
+    clearImmediate(next)
     waiting.clear()
     pictures.follow()
   }
