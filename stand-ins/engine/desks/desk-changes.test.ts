@@ -270,11 +270,22 @@ it('leaves to the person what they stage or commit while it commits', async () =
 })
 
 it('knows when the person is at git', async () => {
-  begin('a.md')
+  begin('a.md', 'PENDING.md')
   const atGit = (isInTheWay = false) => isAtGit(gitIn(dir), join(dir, '.git'), isInTheWay)
+  expect([await atGit(), await atGit(true)]).toEqual([true, false])
+  // A better message may still follow.
+  age(50, 'logs/HEAD', 'COMMIT_EDITMSG')
   expect([await atGit(), await atGit(true)]).toEqual([true, false])
   rest()
   expect(await atGit()).toBe(false)
+  // In a document of the desk's, which they may commit.
+  const isAtDesk = () => new DeskChanges(new Desk(dir), {}, stop.signal).isPersonAtGit()
+  put('a.md', 'mine')
+  expect(await isAtDesk()).toBe(false)
+  put('PENDING.md', 'mine')
+  expect(await isAtDesk()).toBe(true)
+  age(100, '../PENDING.md')
+  expect(await isAtDesk()).toBe(false)
   // In an editor, for "--amend".
   age(100, 'COMMIT_EDITMSG')
   expect(await atGit()).toBe(true)

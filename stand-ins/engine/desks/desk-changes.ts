@@ -5,7 +5,6 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { readTextInside } from '../../../src/main/files/guarded-read.ts'
 import { appendInside } from '../../../src/main/files/guarded-write.ts'
 import type { VevevManifest } from '../../../src/shared/agent-desk/desk-records.ts'
-import { shortened } from '../../../src/shared/shortened.ts'
 import { type Desk, OUT_OF_GIT, STATE, type Texts } from './desk.ts'
 import { Busy, bytesOf, type Git, gitIn, namesIn, textOf, whenFree } from './git.ts'
 import { environmentPathsInside } from './scripts.ts'
@@ -14,7 +13,6 @@ import { isAtGit, lacksBranch, stagedIn } from './when-to-commit.ts'
 const LOOK_MS = 500
 const LONGEST_WAIT_MS = 600_000
 const LAST_MS = 5000
-const LONGEST_MESSAGE = 10_000
 /** Such files hold secrets, but for the examples of them. */
 const SECRETS = /(^|\/)\.env(?!\.(example|sample|template)$)(\.[^/]*)?$/i
 
@@ -55,23 +53,21 @@ const copyIndex = (from: string, to: string) => cpSync(from, to, { preserveTimes
 /** A change as git tells it, and as it takes it over into an index. */
 const CHANGED = /:\d+ (\d+) \w+ (\w+) \w\0([^\0]+\0)/g
 
-/** Puts what the desk has made, and somebody else has not changed since, upon another commit. */
+/** Puts what the desk has made upon another commit. */
 async function followHead({ gitDir, index, next }: Pick<Place, 'gitDir' | 'index' | 'next'>, tree: string) {
   const noted = `${index}.tree`
-  const before = existsSync(noted) && readFileSync(noted, 'utf8')
+  const before = existsSync(noted) ? readFileSync(noted, 'utf8') : ''
   if (before === tree) return
-  const made = await next(['diff-index', '--cached', '--no-renames', '-z', String(before)]).catch(() => '')
+  const made = await next(['diff-index', '--cached', '--no-renames', '-z', before]).catch(() => '')
+  // What somebody has taken out of git stays out.
+  const gone = await next(['diff', '--name-only', '--no-renames', '--diff-filter=D', '-z', before, tree]).catch(
+    () => '',
+  )
   // The person's index knows how their files lie there.
   if (!before && existsSync(join(gitDir, 'index'))) copyIndex(join(gitDir, 'index'), index)
   await next(['read-tree', '--reset', tree])
   await next(['update-index', '-z', '--index-info'], undefined, made.replace(CHANGED, '$1 $2\t$3'))
-  const namesOf = async (...trees: string[]) =>
-    namesIn(await next(['diff', '--name-only', '--no-renames', '-z', ...trees]))
-  const moved = new Set(await namesOf(before || tree, tree).catch(() => []))
-  const both = (await namesOf()).filter((path) => moved.has(path))
-  // What somebody has taken out of git stays out.
-  const gone = await namesOf('--diff-filter=D', before || tree, tree).catch(() => [])
-  await next(['reset', '--quiet'], [...both, ...gone])
+  await next(['reset', '--quiet'], namesIn(gone))
   writeFileSync(noted, tree)
 }
 
@@ -80,7 +76,10 @@ async function statusOf(git: Git, way: string) {
   // A submodule is a repository of its own.
   const wanted = ['--porcelain', '--no-renames', '--untracked-files=all', '--ignore-submodules=all', '-z']
   const status = await git(['--no-optional-locks', 'status', ...wanted, '--', `:(top,literal)${textOf(way)}`])
-  return namesIn(status).map((line) => ({ made: line[0]!, since: line[1]!, path: line.slice(3) }))
+  return namesIn(status).map((line) => {
+    const path = line.slice(3)
+    return { made: line[0]!, since: line[1]!, path, name: textOf(path.slice(way.length)) }
+  })
 }
 
 async function changesIn(way: string, git: Git, next: Git) {
@@ -125,7 +124,7 @@ export class DeskChanges {
     const isDesks = ({ path }: Change) => !this.#theirs.has(tree + path)
     const take = async () => {
       const place = (await placeOf(this.#desk.dir))!
-      await this.#add(place, place.changes.filter(isDesks))
+      await this.#add(place.next, place.changes.filter(isDesks))
     }
     try {
       return await run()
@@ -134,13 +133,12 @@ export class DeskChanges {
     }
   }
 
-  async #add({ way, next }: Pick<Place, 'way' | 'next'>, changes: readonly Change[]) {
+  async #add(next: Git, changes: readonly Change[]) {
     // A letter with an accent can be written in two ways, and git may tell the other one.
-    const variables = environmentPathsInside(this.#manifest, this.#desk.dir)
-    const secret = new Set(variables.map((name) => (textOf(way) + name).normalize()))
-    const isLeftOut = ({ path, made }: Change) =>
-      (made === '?' && SECRETS.test(path)) || secret.has(textOf(path).normalize())
-    const own = changes.filter((change) => !isLeftOut(change))
+    const secret = environmentPathsInside(this.#manifest, this.#desk.dir).map((name) => name.normalize())
+    const isSecret = ({ name, made }: Change) =>
+      (made === '?' && SECRETS.test(name)) || secret.includes(name.normalize())
+    const own = changes.filter((change) => !isSecret(change))
     const pathsOf = (areGone: boolean) => own.flatMap(({ path, since }) => ((since === 'D') === areGone ? [path] : []))
     // Where a link has taken the place of a folder, "add" refuses what was in there.
     await next(UNTRACK, pathsOf(true))
@@ -154,7 +152,12 @@ export class DeskChanges {
   async isPersonAtGit(place?: Place): Promise<boolean> {
     if (this.#signal.aborted || performance.now() > this.#end) return false
     const found = place ?? (await placeOf(this.#desk.dir))
-    return found !== undefined && isAtGit(found.git, found.gitDir, found.isInTheWay)
+    if (!found) return false
+    // They write in the desk's documents too, and mostly commit that themselves.
+    const documents = found.isOwn ? [] : this.#desk.documentsOf(this.#manifest)
+    const written = found.changes.filter(({ name, made }) => made !== '?' && documents.includes(name))
+    const paths = written.map(({ name }) => join(this.#desk.dir, name))
+    return isAtGit(found.git, found.gitDir, found.isInTheWay, paths)
   }
 
   async letPersonWork() {
@@ -185,8 +188,8 @@ export class DeskChanges {
     await now(['reset', '--quiet'], touched)
     // Later it is the person who edits it.
     const definition = [this.#manifest.charter ?? 'CHARTER.md', 'vevev.yaml']
-    const isDefined = ({ path, made }: Change) => made === '?' && definition.includes(textOf(path.slice(way.length)))
-    await this.#add({ way, next: now }, isOwn ? changes : changes.filter(isDefined))
+    const isDefined = ({ name, made }: Change) => made === '?' && definition.includes(name)
+    await this.#add(now, isOwn ? changes : changes.filter(isDefined))
     const wanted = Object.keys(texts).filter(
       (name) => !ignored.includes(name.startsWith(STATE) ? STATE : bytesOf(name)),
     )
@@ -205,13 +208,12 @@ export class DeskChanges {
     const tree = answer.trim()
     if (tree === before && ignored.includes('.')) throw new Error('Git ignores it.')
     if (tree === before) return
-    const words = shortened(message, LONGEST_MESSAGE, '…')
-    const made = await commitOf(place, now, tree, words)
+    const made = await commitOf(place, now, tree, message)
     const last = (await placeOf(dir))!
     const isSame = last.tree === before && last.touched.length <= touched.length
     if (!isSame || lacksBranch(last.gitDir) || (await this.isPersonAtGit(last)))
       throw new Busy('Another git is at work there.')
-    await putOnBranch(place, made, tree, words, write)
+    await putOnBranch(place, made, tree, message, write)
     await joinInMerges(place, Object.keys(texts))
     // Programs that ask git without this would take them for changed.
     await git(['update-index', '-q', '--refresh']).catch(() => {})
@@ -231,21 +233,21 @@ async function joinInMerges({ way, git }: Place, names: readonly string[]) {
 }
 
 /** Makes a commit that belongs to no branch yet. */
-async function commitOf({ git, head }: Place, now: Git, tree: string, words: string): Promise<string> {
+async function commitOf({ git, head }: Place, now: Git, tree: string, message: string): Promise<string> {
   const isNamed = await git(['config', 'user.email']).catch(() => '')
   const author = isNamed ? [] : ['-c', 'user.name=Vesk desk', '-c', 'user.email=desk@localhost']
   const isSigned = await git(['config', '--type=bool', 'commit.gpgsign']).catch(() => '')
   const about = [...(head ? ['-p', head] : []), ...(isSigned.startsWith('true') ? ['--gpg-sign'] : [])]
-  return (await now([...author, 'commit-tree', ...about, '-m', words, tree])).trim()
+  return (await now([...author, 'commit-tree', ...about, '-m', message, tree])).trim()
 }
 
 /** The person's index takes the files over in one step, as with a checkout, and the folder right afterwards. */
-async function putOnBranch(place: Place, made: string, tree: string, words: string, write: () => void) {
+async function putOnBranch(place: Place, made: string, tree: string, message: string, write: () => void) {
   const { git, head, tree: before } = place
   // Git refuses that where they have staged one of these files meanwhile.
   await git(['read-tree', '-i', '-m', before, tree])
   write()
-  await git(['update-ref', '-m', `commit: ${words}`, 'HEAD', made, head]).catch(async (error) => {
+  await git(['update-ref', '-m', `commit: ${message}`, 'HEAD', made, head]).catch(async (error) => {
     const names = namesIn(await git(['diff', '--name-only', '-z', before, tree]))
     await whenFree(() => git(['reset', '--quiet'], names), AbortSignal.timeout(60_000))
     throw error

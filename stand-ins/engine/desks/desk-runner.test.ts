@@ -48,13 +48,10 @@ beforeEach(() => {
   server.asked.length = 0
   clock = setInterval(letTimePass, 100)
 })
-/** A desk waits for some seconds after the person was at git. */
+/** A desk waits for a while after the person was at git, or has written in its documents. */
 function letTimePass() {
-  for (const name of ['logs/HEAD', 'COMMIT_EDITMSG'].flatMap((each) => [
-    join(dir, '.git', each),
-    join(root, '.git', each),
-  ]))
-    if (existsSync(name)) utimesSync(name, 0, 0)
+  const names = [dir, root].flatMap((each) => ['logs/HEAD', 'COMMIT_EDITMSG'].map((name) => join(each, '.git', name)))
+  for (const name of [...names, join(dir, 'SCRATCHPAD.md')]) if (existsSync(name)) utimesSync(name, 0, 0)
 }
 afterEach(async () => {
   clearInterval(clock)
@@ -553,10 +550,8 @@ it('writes nothing in the way of what the person does in their repository', asyn
   await expect.poll(() => state('state')).toMatchObject({ status: 'waiting', tick: 7 })
 
   git('switch', '--quiet', 'old')
-  await expect.poll(() => [git('ls-files', '.swarm'), state('state').status]).toEqual(['', 'waiting'])
-  put('.swarm/vevev/paused', '')
-  await expect.poll(() => state('state').status).toBe('paused')
   git('switch', '--quiet', 'main')
+  await expect.poll(() => existsSync(join(dir, '.swarm/vevev/state.json')) && state('state').status).toBe('waiting')
   expect(git('status', '--short')).toBe('')
 })
 

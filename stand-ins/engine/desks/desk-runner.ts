@@ -10,7 +10,6 @@ import { failCutOffPosts } from './decisions.ts'
 import { Desk } from './desk.ts'
 import { DeskChanges } from './desk-changes.ts'
 import { DeskWorld } from './desk-world.ts'
-import { whenFree } from './git.ts'
 import { defaultModel } from './lane.ts'
 import { holdOf, ShownDesk } from './shown-desk.ts'
 import { deviceOf, NO_PLAN, Tick } from './tick.ts'
@@ -19,7 +18,6 @@ import { standstillAt } from './when-to-commit.ts'
 const BEAT_MS = 5000
 const LOOK_MS = 500
 const LONGEST_WAIT_MS = 60_000
-const LEAVE_OUT = 'Leave out of git what the desk writes all the time'
 
 /** Takes the desk for this process, unless another one has it. */
 async function takeLock(desk: Desk) {
@@ -49,7 +47,7 @@ export async function runDesk(folder: string, { once }: { once: boolean }): Prom
   const desk = new Desk(realpathSync(folder))
   const manifest = desk.manifest()
   const shown = new ShownDesk(desk.dir, manifest)
-  const held = once && needsPerson(desk, shown, manifest)
+  const held = once && (desk.unreadable() ?? shown.hold(manifest))
   if (held) throw held
   await takeLock(desk)
   const stop = new AbortController()
@@ -103,26 +101,10 @@ function devicesNow() {
 
 /** Whether no tick may begin. Only the log and the state say why: what git sees there would stand in the person's way. */
 async function hasToWait(desk: Desk, shown: ShownDesk, manifest: VevevManifest): Promise<boolean> {
-  const held = (await standstillAt(desk, manifest.commit)) ?? needsPerson(desk, shown, manifest)
+  const held = (await standstillAt(desk, manifest.commit)) ?? desk.unreadable() ?? shown.hold(manifest)
   if (held && held.message !== desk.state.hold_reason) console.log(held.message)
   if (held) desk.setState(holdOf(held))
   return Boolean(held)
-}
-
-/** Why nothing may go on until the person has looked at something, if that is so. */
-const needsPerson = (desk: Desk, shown: ShownDesk, manifest: VevevManifest) => desk.unreadable() ?? shown.hold(manifest)
-
-/**
- * Puts the state back after a switch of branches. Where git knows another one there, it is taken out first; while that
- * cannot be, nothing is written.
- */
-async function putStateBack(desk: Desk, shown: ShownDesk, manifest: VevevManifest, signal: AbortSignal) {
-  // The switch may still be going on.
-  await pause(LOOK_MS, undefined, { signal })
-  if (await standstillAt(desk, manifest.commit)) return
-  const leaveOut = () => new DeskChanges(desk, manifest, signal).commit(LEAVE_OUT, {}, () => {})
-  if (manifest.commit && !shown.hold(manifest)) await whenFree(leaveOut, signal).catch(() => {})
-  desk.write('state.json', desk.state)
 }
 
 async function tickOnce(desk: Desk, shown: ShownDesk, signal: AbortSignal) {
@@ -140,7 +122,6 @@ async function keepSchedule(desk: Desk, shown: ShownDesk, signal: AbortSignal) {
   let manifest = desk.manifest()
   let plan: Plan | undefined
   let plannedFor = ''
-  let complaint = ''
   for (;;) {
     signal.throwIfAborted()
     const now = Date.now()
@@ -149,24 +130,21 @@ async function keepSchedule(desk: Desk, shown: ShownDesk, signal: AbortSignal) {
     const isPaused = desk.has('paused')
     const circumstances = `${statSync(definition, { throwIfNoEntry: false })?.mtimeMs} ${isPaused} ${desk.state.tick}`
     if (circumstances !== plannedFor) {
+      const planBy = (read: VevevManifest) => (isPaused ? undefined : planTick(read, desk.lastStart(), now))
       try {
         const edited = desk.manifest()
-        plan = isPaused ? undefined : planTick(edited, desk.lastStart(), now)
+        plan = planBy(edited)
         manifest = edited
-        plannedFor = circumstances
       } catch (error) {
         // Somebody is editing it. Until it can be read again, the old one holds.
         if (plannedFor === '') throw error
-        const reason = (error as Error).message
-        if (reason !== complaint) console.error(reason)
-        complaint = reason
-        plan = isPaused ? undefined : planTick(manifest, desk.lastStart(), now)
+        console.error((error as Error).message)
+        plan = planBy(manifest)
       }
+      plannedFor = circumstances
     }
-    if (desk.isStateReplaced()) {
-      await putStateBack(desk, shown, manifest, signal)
-      continue
-    }
+    // Whoever switches from an old branch, where git still has it, takes it away.
+    if (desk.isHere() && !desk.has('state.json')) desk.write('state.json', desk.state)
     const isOpen = isWindowOpen(manifest, now)
     const isDue = plan !== undefined && plan.at <= now
     const isWanted = isAsked || (isDue && isOpen)

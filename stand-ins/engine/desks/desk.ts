@@ -1,10 +1,10 @@
 import { existsSync, mkdirSync, readdirSync, realpathSync } from 'node:fs'
-import { basename, dirname, join, relative, resolve, sep } from 'node:path'
+import { join, relative, resolve, sep } from 'node:path'
 import { parseForeignYaml } from '../../../src/main/files/foreign-yaml.ts'
 import { readTextFile, readTextInside } from '../../../src/main/files/guarded-read.ts'
-import { appendInside, folderInside, removeInside, writeInside } from '../../../src/main/files/guarded-write.ts'
+import { appendInside, removeInside, writeInside } from '../../../src/main/files/guarded-write.ts'
 import { isInside } from '../../../src/main/folders/path-roots.ts'
-import { DESK_LANES_FOLDER, DESK_STATE_FOLDER } from '../../../src/shared/agent-desk/desk-files.ts'
+import { DEFAULT_DOCUMENTS, DESK_LANES_FOLDER, DESK_STATE_FOLDER } from '../../../src/shared/agent-desk/desk-files.ts'
 import {
   type DeskAsk,
   type DeskDraft,
@@ -77,9 +77,6 @@ export class Desk {
     this.state = next
     this.write('state.json', next)
   }
-
-  /** Whether a switch of branches has taken the state away, or put another one there. */
-  isStateReplaced = () => this.text('state.json') !== textOf(this.state)
 
   text = (name: string) => this.readDocument(`${STATE}/${name}`)
   #json = (name: string): unknown => parsedJson(this.text(name))
@@ -155,11 +152,10 @@ export class Desk {
       if (text !== this.readDocument(name)) writeInside(this.dir, split(name), text)
   }
 
-  /** As git knows it, which follows no link. */
-  nameOf = (document: string) => {
-    const path = this.#documentPath(document)
-    const folder = folderInside(this.dir, relative(this.dir, dirname(path))) ?? dirname(path)
-    return split(relative(this.dir, join(folder, basename(path)))).join('/')
+  /** Scratchpad, pending list and daily log, as git knows them. */
+  documentsOf(manifest: VevevManifest): string[] {
+    const { scratchpad, pending, ledger } = { ...DEFAULT_DOCUMENTS, ...manifest }
+    return [scratchpad, pending, ledger].map((name) => split(relative(this.dir, this.#documentPath(name))).join('/'))
   }
 
   #documentPath(name: string): string {

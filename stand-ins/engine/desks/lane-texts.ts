@@ -2,7 +2,7 @@ import type { VevevManifest } from '../../../src/shared/agent-desk/desk-records.
 import type { News } from './practise-lane.ts'
 
 const section = (title: string, text: string) => text.trim() && `# ${title}\n\n${text.trim()}`
-const joined = (...parts: (string | false | undefined)[]) => parts.filter(Boolean).join('\n\n')
+export const joined = (...parts: (string | false | undefined)[]) => parts.filter(Boolean).join('\n\n')
 const listed = (lines: readonly string[]) => lines.map((line) => `- ${line}`).join('\n')
 
 type Worker = NonNullable<VevevManifest['surgeons']>[number]

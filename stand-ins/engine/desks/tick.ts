@@ -11,7 +11,7 @@ import { DeskWorld } from './desk-world.ts'
 import { withEntries, withUnread } from './documents.ts'
 import { whenFree } from './git.ts'
 import { defaultModel, extensionsOf, type LaneModel, runLane } from './lane.ts'
-import { lensInstructions, REPORT_REMINDER, workerInstructions, workerTask } from './lane-texts.ts'
+import { joined, lensInstructions, REPORT_REMINDER, workerInstructions, workerTask } from './lane-texts.ts'
 import { type News, practiseLens, practiseWorker } from './practise-lane.ts'
 import { type Report, reportTool } from './report-tool.ts'
 import { plainPathOf, type Script, scriptsOf } from './scripts.ts'
@@ -50,13 +50,8 @@ function laneIdsOf(workers: readonly Worker[]): string[] {
   const ids: string[] = []
   for (const { name } of workers) {
     const wanted = laneIdOf(name || 'general')
-    ids.push(
-      firstFree(
-        wanted,
-        (id) => ids.includes(id),
-        (count) => `${wanted}-${count}`,
-      ),
-    )
+    const isTaken = (id: string) => ids.includes(id)
+    ids.push(firstFree(wanted, isTaken, (count) => `${wanted}-${count}`))
   }
   return ids
 }
@@ -134,8 +129,7 @@ export class Tick {
   async #work() {
     const desk = this.#desk
     const manifest = desk.manifest()
-    const { scratchpad, pending, ledger } = { ...DEFAULT_DOCUMENTS, ...manifest }
-    this.#documents = [scratchpad, pending, ledger].map(desk.nameOf)
+    this.#documents = desk.documentsOf(manifest)
     // Before it may commit too: that runs what the repository signs and filters with.
     this.#shown.demand(manifest)
     if (manifest.commit) this.#changes = new DeskChanges(desk, manifest, this.#signal)
@@ -362,19 +356,17 @@ export class Tick {
     this.#enter('synthesis')
     const single = delivered.length === 1 ? delivered[0] : undefined
     if (single) desk.tell('synthesis_not_needed', {})
-    const handoff = delivered
-      .map(({ worker, report: { finding, next_step } }) =>
-        [!single && `## ${worker.name}`, finding, next_step && `**Next step:** ${next_step}`]
-          .filter(Boolean)
-          .join('\n\n'),
-      )
-      .join('\n\n')
+    const parts = delivered.flatMap(({ worker, report: { finding, next_step } }) => [
+      !single && `## ${worker.name}`,
+      finding,
+      next_step && `**Next step:** ${next_step}`,
+    ])
     const log_line = delivered.map(({ report }) => firstSentence(report.finding)).join(' ')
     const facts = delivered.flatMap(({ report }) => report.facts)
     const pending = asks.flatMap(({ status, question }) => (status === 'open' && question ? [question] : []))
     this.#record.synthesis = {
       source: single ? { mode: 'lane_report', key: single.key } : { mode: 'handoff' },
-      handoff,
+      handoff: joined(...parts),
       log_line,
       facts,
       pending,
@@ -441,7 +433,8 @@ export class Tick {
       lane_secs: this.#laneSecs,
     })
     this.#save()
-    if (this.#changes) await this.#commit(this.#changes, `Tick ${this.#n}: ${record.summary || outcome}`)
+    const message = shortened(`Tick ${this.#n}: ${record.summary || outcome}`, LONGEST_RESULT, '…')
+    if (this.#changes) await this.#commit(this.#changes, message)
     this.#write()
     desk.keepLedger()
     desk.tell('tick_done', { outcome })

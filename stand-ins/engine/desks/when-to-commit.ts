@@ -1,13 +1,11 @@
 import { existsSync, readFileSync, statSync } from 'node:fs'
-import { basename, join } from 'node:path'
+import { basename, join, resolve } from 'node:path'
 import type { Desk } from './desk.ts'
 import { type Git, gitIn, textOf } from './git.ts'
 import { type Held, HeldForNow } from './shown-desk.ts'
 
 const CALM_MS = 10_000
-const LONGEST_FETCH_MS = 60_000
-const LONGEST_HOOKS_MS = 120_000
-const LONGEST_WRITING_MS = 600_000
+const MINUTE_MS = 60_000
 /** Git keeps these while the person is in the middle of something. */
 const UNFINISHED = ['MERGE_HEAD', 'MERGE_MSG', 'SQUASH_MSG', 'rebase-merge', 'rebase-apply', 'BISECT_LOG']
 
@@ -35,21 +33,24 @@ export const stagedIn = (git: Git) =>
 
 /**
  * Whether the person is at git there, or was so until just now: often a better message, another commit or a pull follows.
- * Where something of the desk's would have that pull refused, it does not wait for what may follow.
+ * Where something of the desk's would have that pull refused, it does not wait for what may follow. `written` are documents
+ * of its own that they have changed, and may commit.
  */
-export async function isAtGit(git: Git, gitDir: string, isInTheWay: boolean): Promise<boolean> {
-  const find = (name: string) => statSync(join(gitDir, name), { throwIfNoEntry: false })
+export async function isAtGit(git: Git, gitDir: string, isInTheWay: boolean, written: string[] = []): Promise<boolean> {
+  const find = (name: string) => statSync(resolve(gitDir, name), { throwIfNoEntry: false })
   const ageOf = (name: string) => Date.now() - (find(name)?.mtimeMs ?? 0)
   const calm = isInTheWay ? 0 : CALM_MS
-  const committed = ageOf('logs/HEAD')
+  const moved = ageOf('logs/HEAD')
   return (
-    committed < calm ||
+    moved < calm ||
     // Empty until all has been fetched.
-    ageOf('FETCH_HEAD') < (find('FETCH_HEAD')?.size ? calm : LONGEST_FETCH_MS) ||
-    // A message lies there before its commit is noted in the log.
-    ageOf('COMMIT_EDITMSG') < Math.min(committed, LONGEST_WRITING_MS) ||
-    ageOf('index.lock') < LONGEST_WRITING_MS ||
+    ageOf('FETCH_HEAD') < (find('FETCH_HEAD')?.size ? calm : MINUTE_MS) ||
+    // Only the person's commits leave a message there.
+    [...written, 'COMMIT_EDITMSG'].some((name) => !isInTheWay && ageOf(name) < MINUTE_MS) ||
+    // It lies there before its commit is noted in the log.
+    ageOf('COMMIT_EDITMSG') < Math.min(moved, 10 * MINUTE_MS) ||
+    ageOf('index.lock') < 10 * MINUTE_MS ||
     // Hooks may be at work on what was staged. Other things lie there for long.
-    (ageOf('index') < LONGEST_HOOKS_MS && (await stagedIn(git)) !== '')
+    (ageOf('index') < 2 * MINUTE_MS && (await stagedIn(git)) !== '')
   )
 }
