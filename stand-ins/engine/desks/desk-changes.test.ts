@@ -1,4 +1,5 @@
-import { execFileSync } from 'node:child_process'
+import { execFileSync, spawn } from 'node:child_process'
+import { once } from 'node:events'
 import {
   chmodSync,
   existsSync,
@@ -16,8 +17,7 @@ import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, expect, it } from 'vitest'
 import { Desk } from './desk.ts'
 import { DeskChanges } from './desk-changes.ts'
-import { gitIn, whenFree } from './git.ts'
-import { isAtGit } from './when-to-commit.ts'
+import { whenFree } from './git.ts'
 
 let root: string
 let dir: string
@@ -81,7 +81,7 @@ const age = (secs: number, ...names: string[]) => {
     if (existsSync(name)) utimesSync(name, 0, Date.now() / 1000 - secs)
 }
 /** The person was last at git long ago. */
-const rest = () => age(3600, 'logs/HEAD', 'COMMIT_EDITMSG', 'index')
+const rest = () => age(3600, 'logs/HEAD')
 
 let ticks = 0
 let onceCommitting = () => {}
@@ -173,6 +173,9 @@ it('leaves to the person what they take back, or put aside for a while', async (
   })
   expect([committed(), git('status', '--short')]).toEqual([['LOG.md', 'chapter.md', 'part.md'], ''])
   expect(git('show', 'HEAD~1:chapter.md')).toBe('half a sen')
+  put('old.md', 'mine')
+  await tick()
+  expect([committed(), git('status', '--short')]).toEqual([['LOG.md'], ' M old.md\n'])
 })
 
 it('commits what it has made as soon as it can, though the person stashes, takes back or stages that', async () => {
@@ -194,6 +197,23 @@ it('commits what it has made as soon as it can, though the person stashes, takes
   git('commit', '--quiet', '--message', 'Mine')
   await tick()
   expect([committed(), git('status', '--short')]).toEqual([['LOG.md', 'c.md'], ''])
+})
+
+it('commits what it has made, though the person puts that aside to look at another branch', async () => {
+  begin('a.md')
+  git('branch', 'other')
+  put('data.csv', 'first\n')
+  git('add', '.')
+  git('commit', '--quiet', '--message', 'Data')
+  await tick(async (run) => {
+    await run(() => put('data.csv', 'more\n'))
+    git('stash', '--quiet')
+    git('switch', '--quiet', 'other')
+    await run(() => {})
+    git('switch', '--quiet', '-')
+    git('stash', 'pop', '--quiet')
+  })
+  expect([committed(), git('status', '--short')]).toEqual([['LOG.md', 'data.csv'], ''])
 })
 
 it.each<[string, () => void, RegExp | undefined]>([
@@ -269,47 +289,31 @@ it('leaves to the person what they stage or commit while it commits', async () =
   expect([committed(), staged()]).toEqual([['made.txt'], 'LOG.md\nchapter.md'])
 })
 
-it('knows when the person is at git', async () => {
+it('knows when somebody is at git', async () => {
   begin('a.md', 'PENDING.md')
-  const atGit = (isInTheWay = false) => isAtGit(gitIn(dir), join(dir, '.git'), isInTheWay)
-  expect([await atGit(), await atGit(true)]).toEqual([true, false])
-  // A better message may still follow.
-  age(50, 'logs/HEAD', 'COMMIT_EDITMSG')
-  expect([await atGit(), await atGit(true)]).toEqual([true, false])
+  const changes = new DeskChanges(new Desk(dir), {}, stop.signal)
+  const isAtGit = () => changes.isPersonAtGit()
+  expect(await isAtGit()).toBe(true)
   rest()
-  expect(await atGit()).toBe(false)
-  // In a document of the desk's, which they may commit.
-  const isAtDesk = () => new DeskChanges(new Desk(dir), {}, stop.signal).isPersonAtGit()
-  put('a.md', 'mine')
-  expect(await isAtDesk()).toBe(false)
-  put('PENDING.md', 'mine')
-  expect(await isAtDesk()).toBe(true)
+  expect(await isAtGit()).toBe(false)
+  // For a better message nothing is staged, and nothing locked.
+  program('hooks/pre-commit', 'sleep 60')
+  const words = [...ANN, 'commit', '--amend', '--message', 'Better']
+  const commit = spawn('git', words, { cwd: dir, detached: true, stdio: 'ignore' })
+  await expect.poll(isAtGit).toBe(true)
+  process.kill(-commit.pid!, 'SIGKILL')
+  await once(commit, 'exit')
+  expect(await isAtGit()).toBe(false)
+  // They may commit what they write in its documents, also while it works.
+  await changes.during(() => put('PENDING.md', 'mine'))
+  expect(await isAtGit()).toBe(true)
   age(100, '../PENDING.md')
-  expect(await isAtDesk()).toBe(false)
-  // In an editor, for "--amend".
-  age(100, 'COMMIT_EDITMSG')
-  expect(await atGit()).toBe(true)
-  rest()
-  // With "--all".
-  put('.git/index.lock', '')
-  expect(await atGit()).toBe(true)
-  rmSync(join(dir, '.git/index.lock'))
-  // With hooks.
-  put('a.md', 'mine')
-  git('add', 'a.md')
-  expect(await atGit(true)).toBe(true)
-  age(200, 'index')
-  expect(await atGit()).toBe(false)
-  for (const [text, secs, isFetching] of [
-    ['', 20, true],
-    ['', 100, false],
-    ['done', 1, true],
-    ['done', 20, false],
-  ] as const) {
-    put('.git/FETCH_HEAD', text)
-    age(secs, 'FETCH_HEAD')
-    expect(await atGit(), `${text} ${secs}`).toBe(isFetching)
-  }
+  expect(await isAtGit()).toBe(false)
+  git('add', 'PENDING.md')
+  expect(await isAtGit()).toBe(true)
+  // A pull would be refused.
+  await changes.during(() => put('a.md', 'by the shell'))
+  expect(await isAtGit()).toBe(false)
 })
 
 it('leaves its own files to the person once these are staged', async () => {

@@ -18,6 +18,7 @@ import { builtParts } from '../../../scripts/build.mjs'
 import { reachOf } from '../../../src/main/agent-desk/desk-reach.ts'
 import { forgetDecisions, type Seen } from '../../../src/main/agent-desk/own-decisions.ts'
 import * as steer from '../../../src/main/agent-desk/steer-desk.ts'
+import { DEFAULT_DOCUMENTS } from '../../../src/shared/agent-desk/desk-files.ts'
 import { type DeskAsk, readTick, type VevevManifest } from '../../../src/shared/agent-desk/desk-records.ts'
 import { type Asked, type Reply, startCompatibleServer } from '../compatible-server.ts'
 
@@ -50,8 +51,9 @@ beforeEach(() => {
 })
 /** A desk waits for a while after the person was at git, or has written in its documents. */
 function letTimePass() {
-  const names = [dir, root].flatMap((each) => ['logs/HEAD', 'COMMIT_EDITMSG'].map((name) => join(each, '.git', name)))
-  for (const name of [...names, join(dir, 'SCRATCHPAD.md')]) if (existsSync(name)) utimesSync(name, 0, 0)
+  const documents = Object.values(DEFAULT_DOCUMENTS).map((name) => join(dir, name))
+  for (const name of [join(dir, '.git/logs/HEAD'), join(root, '.git/logs/HEAD'), ...documents])
+    if (existsSync(name)) utimesSync(name, 0, 0)
 }
 afterEach(async () => {
   clearInterval(clock)
@@ -117,6 +119,17 @@ function commitAll() {
   return git
 }
 
+/** The person commits their charter, and writes the message until this is told to end. */
+function writeMessage() {
+  execFileSync('git', ['add', 'CHARTER.md'], { cwd: dir })
+  const wait = 'while test -d "$PWD" -a ! -e ../written; do sleep 0.1; done'
+  const env = { ...process.env, GIT_EDITOR: `sh -c '${wait}; echo Mine > "$1"' editor` }
+  const child = spawn('git', ['commit', '--quiet'], { cwd: dir, env, stdio: 'ignore' })
+  running.add(child)
+  child.once('exit', () => running.delete(child))
+  return () => put('../written', '')
+}
+
 const report = (more: object = {}): Reply => ({
   calls: [{ name: 'desk__report', input: { finding: 'All is well.', evidence: ['e'], next_step: 'Rest', ...more } }],
 })
@@ -172,7 +185,7 @@ it('does what its workers are for, and posts only what the person approved, once
   expect(JSON.stringify(server.asked[0]!.body)).toMatch(/Mind the cat.*Yes, do/)
   expect(read('posted.txt')).toBe("It's $HOME t1-sam\n")
   expect([read('SCRATCHPAD.md'), read('PENDING.md')]).toEqual([
-    'or for Bob\nAnn wrote',
+    'Wait for Ann\nor for Bob\nAnn wrote\n',
     expect.stringMatching(/\n\nBuy milk\n$/),
   ])
 
@@ -279,7 +292,7 @@ it('in a repository of the person, commits neither their unfinished work nor any
   }
   expect((await tick()).notes).toEqual([])
   expect(git('log', '--format=%s', '-1')).toMatch(/^Tick 1: /)
-  expect(read('SCRATCHPAD.md')).toBe('Ask about the shed\nNothing yet')
+  expect(read('SCRATCHPAD.md')).toBe('Nothing yet\nAsk about the shed\n')
   const committed = git('show', '--name-only', '--no-renames', '--format=', 'HEAD').trim().split('\n')
   expect(committed.filter((path) => !path.startsWith('my desk/.swarm/'))).toEqual(
     ['DAILY-LOG.md', 'PENDING.md', 'SCRATCHPAD.md', 'old.md'].map((name) => `my desk/${name}`),
@@ -443,18 +456,15 @@ it('keeps its schedule until it is stopped, and never posts again what was cut o
   expect(state('state').tick).toBe(1)
   put('vevev.yaml', 'half: [')
   put('.swarm/vevev/tick-now', '')
-  await expect.poll(() => state('state').hold_reason ?? state('ticks/2').outcome).toBe('failed')
-  // By what it said before, until it can be read again.
-  await expect.poll(() => state('state')).toMatchObject({ status: 'waiting', next_tick_reason: 'every 1h' })
+  await expect.poll(() => state('state').hold_reason).toContain('half')
   define({ post: { command: 'echo once >> posted.txt; sleep 60' } })
-  put('.swarm/vevev/tick-now', '')
   await expect.poll(() => existsSync(join(dir, 'posted.txt'))).toBe(true)
   expect(state('prepared')[0].status).toBe('posting')
   put('.swarm/vevev/tick-now', '')
   put('.swarm/vevev/stop', '')
   expect(await once(first, 'exit')).toEqual([0, null])
   expect(state('state')).toMatchObject({ status: 'stopped', phase: 'idle' })
-  expect(state('ticks/3')).not.toHaveProperty('outcome')
+  expect(state('ticks/2')).not.toHaveProperty('outcome')
   const left = ['lock', 'tick-now'].filter((name) => existsSync(join(dir, '.swarm/vevev', name)))
   expect([state('prepared')[0].status, left]).toEqual(['failed', []])
 
@@ -522,15 +532,15 @@ it('writes nothing in the way of what the person does in their repository', asyn
   git('switch', '--quiet', 'main')
   await expect.poll(() => state('state')).toMatchObject({ status: 'waiting', tick: 4 })
 
-  // Who has staged something is about to commit, and comes first. The result is there already.
+  // Who writes a message comes first. The result is there already.
   respond = reporting({ scratchpad: 'Seen', question: { question: 'May I?', why: 'It is new.' } })
   put('CHARTER.md', 'Be very kind.')
-  git('add', 'CHARTER.md')
+  const finish = writeMessage()
   put('.swarm/vevev/tick-now', '')
   await expect.poll(() => state('state')).toMatchObject({ phase: 'close', tick: 5 })
   await expect.poll(() => state('ticks/5').outcome).toBe('done')
   expect(existsSync(join(dir, 'SCRATCHPAD.md'))).toBe(false)
-  git('commit', '--quiet', '--message', 'Mine')
+  finish()
   await expect.poll(() => state('state')).toMatchObject({ status: 'waiting', tick: 5 })
   expect(git('log', '-2', '--format=%s')).toMatch(/^Tick 5.*\nMine$/)
 
@@ -568,6 +578,10 @@ it('loses no line that the person writes into its scratchpad, whenever that is',
   put('.swarm/vevev/stop', '')
   await stopped
   for (const name of ['../slow', '.swarm/vevev/stop']) rmSync(join(dir, name))
+  git('config', 'gpg.program', '/bin/false')
+  git('config', 'commit.gpgsign', 'true')
+  expect((await tick()).notes).toEqual([expect.stringContaining('not committed')])
+  git('config', 'commit.gpgsign', 'false')
   await tick()
   expect(git('show', 'HEAD:SCRATCHPAD.md')).toContain('Mine')
   expect(git('status', '--short')).toBe('')
@@ -577,7 +591,7 @@ it('commits what it has worked out when it is stopped while it waits for the per
   define({ commit: true })
   const git = commitAll()
   put('CHARTER.md', 'Be very kind.')
-  git('add', 'CHARTER.md')
+  writeMessage()
   respond = reporting({ scratchpad: 'Seen' })
   const over = runOnce()
   await expect.poll(() => existsSync(join(dir, '.swarm/vevev/ticks/1.json')) && state('ticks/1').outcome).toBe('done')

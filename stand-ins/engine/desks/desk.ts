@@ -1,8 +1,8 @@
 import { existsSync, mkdirSync, readdirSync, realpathSync } from 'node:fs'
-import { join, relative, resolve, sep } from 'node:path'
+import { basename, dirname, join, relative, resolve, sep } from 'node:path'
 import { parseForeignYaml } from '../../../src/main/files/foreign-yaml.ts'
 import { readTextFile, readTextInside } from '../../../src/main/files/guarded-read.ts'
-import { appendInside, removeInside, writeInside } from '../../../src/main/files/guarded-write.ts'
+import { appendInside, folderInside, removeInside, writeInside } from '../../../src/main/files/guarded-write.ts'
 import { isInside } from '../../../src/main/folders/path-roots.ts'
 import { DEFAULT_DOCUMENTS, DESK_LANES_FOLDER, DESK_STATE_FOLDER } from '../../../src/shared/agent-desk/desk-files.ts'
 import {
@@ -55,6 +55,7 @@ export class Desk {
     if (text === undefined) throw new Error(`There is no ${path}.`)
     const manifest = readManifest(parseForeignYaml(text))
     if (!manifest) throw new Error(`${path} must hold keys with their values.`)
+    this.documentsOf(manifest)
     return manifest
   }
 
@@ -81,13 +82,16 @@ export class Desk {
   text = (name: string) => this.readDocument(`${STATE}/${name}`)
   #json = (name: string): unknown => parsedJson(this.text(name))
 
-  /** Why nothing may be done with the lists that the desk goes on with, if that is so: a pull may leave them in conflict. */
+  /** Why nothing may go on, while its definition or a list cannot be read: a pull may leave them in conflict. */
   unreadable(): Held | undefined {
     const isTorn = (name: string) => this.readDocument(name).trim() !== '' && !parsedJson(this.readDocument(name))
-    const name = Object.values(LISTS).find(isTorn)
-    return name
-      ? new Held(`${join(this.dir, name)} cannot be read. Mend it, or take it away to begin anew.`)
-      : undefined
+    try {
+      this.manifest()
+      const name = Object.values(LISTS).find(isTorn)
+      if (name) throw new Error(`${join(this.dir, name)} cannot be read. Mend it, or take it away to begin anew.`)
+    } catch (error) {
+      return new Held((error as Error).message)
+    }
   }
 
   drafts = (): Draft[] => withoutCopies(readDrafts(this.#json('prepared.json')))
@@ -152,10 +156,14 @@ export class Desk {
       if (text !== this.readDocument(name)) writeInside(this.dir, split(name), text)
   }
 
-  /** Scratchpad, pending list and daily log, as git knows them. */
+  /** Scratchpad, pending list and daily log, as git knows them: it follows no link. */
   documentsOf(manifest: VevevManifest): string[] {
     const { scratchpad, pending, ledger } = { ...DEFAULT_DOCUMENTS, ...manifest }
-    return [scratchpad, pending, ledger].map((name) => split(relative(this.dir, this.#documentPath(name))).join('/'))
+    return [scratchpad, pending, ledger].map((name) => {
+      const path = this.#documentPath(name)
+      const folder = folderInside(this.dir, relative(this.dir, dirname(path))) ?? dirname(path)
+      return split(relative(this.dir, join(folder, basename(path)))).join('/')
+    })
   }
 
   #documentPath(name: string): string {

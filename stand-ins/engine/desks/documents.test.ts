@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { withEntries, withUnread } from './documents.ts'
+import { withEntries, withMore } from './documents.ts'
 
 const questions = { bob: 'May I *really* write to Bob?', ann: 'To Ann?', both: 'Which?\n1. This\n2. That' }
 const entries = (...open: string[]) =>
@@ -31,16 +31,8 @@ it.each([
   expect(withEntries(first, entries())).toBe(change(withEntries('', [])))
 })
 
-it.each([
-  ['nothing', '# Bob\nWaits.\n', '# Bob\nWrote.\n'],
-  [
-    'a paragraph under a heading',
-    '# Bob\n\nIs away.\n\nUntil May.\nWaits.\n',
-    '# Bob\n\nIs away.\n\nUntil May.\nWrote.\n',
-  ],
-  ['a line at the end', '# Bob\nWaits.\nIs away.\n', '# Bob\nIs away.\nWrote.\n'],
-  ['a line at the top', 'Mind the cat\n# Bob\nWaits.\n', 'Mind the cat\n# Bob\nWrote.\n'],
-  ['what it has written itself', '# Bob\nWrote.\n', '# Bob\nWrote.\n'],
-])('keeps in a text that was read before: %s', (_case, now, expected) => {
-  expect(withUnread('# Bob\nWrote.\n', '# Bob\nWaits.\n', now)).toBe(expected)
+it('adds to a text what another one has more, once', () => {
+  const more = withMore('# Bob\n\nWrote.\n', 'Mind the cat\r\n# Bob\r\nWaits.\r\n\r\nIs away.\r\n', '# Bob\nWaits.\n')
+  expect(more).toBe('# Bob\n\nWrote.\nMind the cat\nIs away.\n')
+  expect(withMore(more, 'Is away.', '')).toBe(more)
 })

@@ -36,15 +36,9 @@ export function withEntries(list: string, entries: readonly Entry[]): string {
 
 const lineOf = ({ id, text }: Entry) => `- ${text.replace(/\s+/g, ' ')} (${id})`
 
-/** A new text for one that was read, with the lines that have come into that since, below what they stood below. */
-export function withUnread(text: string, read: string, now: string): string {
-  const [lines, before, after] = [text, read, now].map((each) => each.split(/\r?\n/)) as [string[], string[], string[]]
-  const more = after.length - before.length
-  const start = after.findIndex((line, i) => line !== before[i])
-  const end = after.findLastIndex((line, i) => line !== before[i - more]) + 1
-  const unread = after.slice(start, Math.max(end, start + more))
-  if (start < 0 || text.includes(unread.join('\n').trim())) return text
-  const above = after.slice(0, start).findLast((line) => line.trim() && lines.includes(line))
-  lines.splice(above === undefined ? 0 : lines.indexOf(above) + 1, 0, ...unread)
-  return lines.join('\n')
+/** A text with the lines of another one that neither it nor a known one has. */
+export function withMore(text: string, other: string, known: string): string {
+  const old = new Set(`${text}\n${known}`.split(/\r?\n/))
+  const more = other.split(/\r?\n/).filter((line) => line.trim() && !old.has(line))
+  return more.length > 0 ? `${text.trimEnd()}\n${more.join('\n')}\n` : text
 }

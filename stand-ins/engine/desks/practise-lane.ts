@@ -10,6 +10,7 @@ export interface News {
   answers: string[]
 }
 
+const LAST_LOOK = /^Last looked at on .*\n?/gm
 const has = (text: string, word: string) => new RegExp(`#${word}(?![\\w-])`).test(text)
 const count = (n: number, word: string) => `${n} ${word}${n === 1 ? '' : 's'}`
 
@@ -23,7 +24,7 @@ async function callReport(turn: Turn, input: Record<string, unknown>) {
  * also a draft, with `#ask` a question, and with `#silent` nothing at all.
  */
 export const practiseWorker =
-  (world: DeskWorld, wishes: string, news: News) =>
+  (world: DeskWorld, wishes: string, news: News, scratchpad: string) =>
   (servers: ChatServers): Model => ({
     answer: async (turn) => {
       for (const { scene, argument } of scenesIn(wishes)) {
@@ -43,7 +44,7 @@ export const practiseWorker =
         homework: 'Nothing was looked up.',
         confidence: 2,
         facts: has(wishes, 'fact') ? ['The practice model has been here.'] : [],
-        scratchpad: `Last looked at on ${new Date().toDateString()}.\n`,
+        scratchpad: `Last looked at on ${new Date().toDateString()}.\n${scratchpad.replace(LAST_LOOK, '')}`,
         ...(has(wishes, 'draft') && {
           draft: {
             kind: 'comment',

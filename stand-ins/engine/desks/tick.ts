@@ -1,14 +1,13 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { forgetDecision, keepOutcome } from '../../../src/main/agent-desk/own-decisions.ts'
-import { DEFAULT_DOCUMENTS } from '../../../src/shared/agent-desk/desk-files.ts'
-import type { DeskLaneReport, VevevManifest, VevevTickRecord } from '../../../src/shared/agent-desk/desk-records.ts'
+import type { VevevManifest, VevevTickRecord } from '../../../src/shared/agent-desk/desk-records.ts'
 import { firstFree } from '../../../src/shared/first-free.ts'
 import { shortened } from '../../../src/shared/shortened.ts'
 import { CUT_OFF, takeDecisions } from './decisions.ts'
 import { type Ask, type Desk, type Draft, LISTS, STATE, type Texts, textOf } from './desk.ts'
 import { DeskChanges } from './desk-changes.ts'
 import { DeskWorld } from './desk-world.ts'
-import { withEntries, withUnread } from './documents.ts'
+import { withEntries, withMore } from './documents.ts'
 import { whenFree } from './git.ts'
 import { defaultModel, extensionsOf, type LaneModel, runLane } from './lane.ts'
 import { joined, lensInstructions, REPORT_REMINDER, workerInstructions, workerTask } from './lane-texts.ts'
@@ -34,7 +33,6 @@ interface Delivered {
   id: string
   worker: Worker
   report: Report
-  secs: number
 }
 
 const firstSentence = (text: string) =>
@@ -59,37 +57,31 @@ function laneIdsOf(workers: readonly Worker[]): string[] {
 /** One waking of a desk. It ends when the signal says so, and then leaves its record without an outcome. */
 export class Tick {
   readonly #desk: Desk
+  readonly #manifest: VevevManifest
   readonly #shown: ShownDesk
   readonly #n: number
   readonly #signal: AbortSignal
   readonly #began = performance.now()
-  readonly #notes: string[] = []
-  readonly #lanes: DeskLaneReport[] = []
-  readonly #posted: { id?: string }[] = []
-  readonly #record: VevevTickRecord
+  readonly #record: VevevTickRecord & Required<Pick<VevevTickRecord, 'notes' | 'lanes' | 'posted'>>
   /** Scratchpad, pending list and daily log. */
-  #documents: string[] = Object.values(DEFAULT_DOCUMENTS)
+  readonly #documents: string[]
   /** Only where the desk's work is committed. */
   #changes: DeskChanges | undefined
-  /** What the last worker has made of the scratchpad, and how that lay there before. */
-  #jotted: { text: string; read: string } | undefined
+  /** What the last worker has made of the scratchpad, how that lay there when it began, and what it need not keep. */
+  #jotted: Record<'text' | 'began' | 'known', string> | undefined
   /** The lists of questions and drafts with what has come of them. */
   #lists = () => takeDecisions(this.#desk)
   #isWritten = false
   #laneSecs = 0
 
-  constructor(desk: Desk, shown: ShownDesk, n: number, signal: AbortSignal) {
+  constructor(desk: Desk, manifest: VevevManifest, shown: ShownDesk, n: number, signal: AbortSignal) {
     this.#desk = desk
+    this.#manifest = manifest
+    this.#documents = desk.documentsOf(manifest)
     this.#shown = shown
     this.#n = n
     this.#signal = signal
-    this.#record = {
-      tick: n,
-      started_at: new Date().toISOString(),
-      notes: this.#notes,
-      lanes: this.#lanes,
-      posted: this.#posted,
-    }
+    this.#record = { tick: n, started_at: new Date().toISOString(), notes: [], lanes: [], posted: [] }
   }
 
   #save() {
@@ -120,7 +112,7 @@ export class Tick {
       await this.#close(held ? 'held' : failure ? 'failed' : 'done')
       return held
     } catch (error) {
-      if (this.#signal.aborted) this.#notes.push('The desk was stopped during this tick.')
+      if (this.#signal.aborted) this.#record.notes.push('The desk was stopped during this tick.')
       this.#write()
       throw error
     }
@@ -128,8 +120,7 @@ export class Tick {
 
   async #work() {
     const desk = this.#desk
-    const manifest = desk.manifest()
-    this.#documents = desk.documentsOf(manifest)
+    const manifest = this.#manifest
     // Before it may commit too: that runs what the repository signs and filters with.
     this.#shown.demand(manifest)
     if (manifest.commit) this.#changes = new DeskChanges(desk, manifest, this.#signal)
@@ -153,10 +144,9 @@ export class Tick {
       answers: [...answered.map(tellAnswer), ...settled.map(tellDecision)],
     }
 
-    let failure: Error | undefined
     try {
-      const delivered = await this.#ask(manifest, news)
-      const staged = await this.#review(manifest, delivered)
+      const delivered = await this.#ask(news)
+      const staged = await this.#review(delivered)
       await this.#untilHere()
       const questions = delivered.flatMap(({ id, report: { question } }) =>
         question ? [{ id: `t${this.#n}-${id}-ask`, tick: this.#n, ...question, status: 'open' }] : [],
@@ -172,20 +162,20 @@ export class Tick {
       }
       // What no worker has read, or of which nothing has come yet, is told again.
       for (const { name } of notes) desk.remove(name)
-    } catch (error) {
-      this.#signal.throwIfAborted()
-      failure = error as Error
+    } finally {
+      await this.#post(script)
     }
-    await this.#post(manifest, script)
-    if (failure) throw failure
   }
 
-  /** What was worked out waits while the person is on a branch that has no desk, in a merge, or has to mend a list. */
-  async #untilHere() {
+  /**
+   * What was worked out waits while the person is on a branch that has no desk, in a merge, or has to mend a list. A
+   * commit may have to wait for more.
+   */
+  async #untilHere(more?: () => Promise<Held | undefined>) {
     const desk = this.#desk
     const { hold_reason, needs_person } = desk.state
     for (;;) {
-      const held = (await standstillAt(desk, Boolean(this.#changes))) ?? desk.unreadable()
+      const held = (await standstillAt(desk, Boolean(this.#changes))) ?? desk.unreadable() ?? (await more?.())
       desk.setState(held ? holdOf(held) : { hold_reason, needs_person })
       if (!held) return
       await pause(LOOK_MS, undefined, { signal: this.#signal })
@@ -215,15 +205,16 @@ export class Tick {
     const found: string[] = []
     for (const command of commands) {
       const { code, output, complaint } = await script(command, this.#signal)
-      if (code !== 0) this.#notes.push(`The poll “${command}” failed. ${complaint}`)
+      if (code !== 0) this.#record.notes.push(`The poll “${command}” failed. ${complaint}`)
       found.push(output)
     }
     return found.filter(Boolean).join('\n').trim()
   }
 
   /** Each worker in its turn, since there is one node. */
-  async #ask(manifest: VevevManifest, news: News): Promise<Delivered[]> {
+  async #ask(news: News): Promise<Delivered[]> {
     const desk = this.#desk
+    const manifest = this.#manifest
     this.#enter('lanes')
     const workers = manifest.surgeons ?? []
     if (workers.length === 0) throw new Error('This desk has no worker. Add one under “surgeons” in vevev.yaml.')
@@ -232,7 +223,7 @@ export class Tick {
     desk.setState({ devices: [deviceOf(chosen)] })
     const charter = desk.readDocument(manifest.charter ?? 'CHARTER.md')
     const extensions = extensionsOf(world, manifest, (name) =>
-      this.#notes.push(`The extension “${name}” is not set up, so its tools were missing.`),
+      this.#record.notes.push(`The extension “${name}” is not set up, so its tools were missing.`),
     )
     const ids = laneIdsOf(workers)
     const lanes = workers.map((worker, i) => ({ worker, id: ids[i]!, key: `t${this.#n}-${ids[i]}` }))
@@ -245,40 +236,39 @@ export class Tick {
       const start = performance.now()
       let report: Report | undefined
       const [scratchpad = ''] = this.#documents
-      const known = this.#withJotted(desk.readDocument(scratchpad))
+      const began = desk.readDocument(scratchpad)
+      const jotted = this.#withJotted(began)
       // What the person has written since the last tick gets into a commit, even if the worker leaves it out.
-      const read = this.#changes ? desk.text(COMMITTED) : desk.readDocument(scratchpad)
+      const known = this.#changes ? desk.text(COMMITTED) : began
       const wishes = `${charter}\n${worker.brief ?? ''}`
       const lane = {
         key,
         system: workerInstructions(manifest.title || manifest.name || 'this desk', charter, worker),
-        task: workerTask(news, known),
+        task: workerTask(news, jotted),
         extensions,
         isRestricted: worker.read_only !== false,
         tools: [reportTool((given) => (report = given))],
         missing: () => (report ? undefined : REPORT_REMINDER),
-        practise: practiseWorker(world, wishes, news),
+        practise: practiseWorker(world, wishes, news, jotted),
         during: this.#during,
-        onDenied: (title: string) => this.#notes.push(`Denied to ${worker.name}: “${title}” needs your permission.`),
+        onDenied: (title: string) =>
+          this.#record.notes.push(`Denied to ${worker.name}: “${title}” needs your permission.`),
       }
-      let failure: string | undefined
-      try {
-        await runLane(world, desk.dir, chosen, lane, this.#signal)
-      } catch (error) {
-        this.#signal.throwIfAborted()
-        failure = (error as Error).message
-      }
+      const error = await runLane(world, desk.dir, chosen, lane, this.#signal).then(
+        () => 'It ended without a report.',
+        (failure: Error) => failure.message,
+      )
+      this.#signal.throwIfAborted()
       const secs = this.#count(start)
       if (!report) {
-        failure ??= 'It ended without a report.'
-        failures.push(failure)
-        desk.tell('lane_failed', { key, secs, error: failure })
+        failures.push(error)
+        desk.tell('lane_failed', { key, secs, error })
         continue
       }
-      delivered.push({ key, id, worker, report, secs })
+      delivered.push({ key, id, worker, report })
       const { scratchpad: notes, question, draft, facts, ...words } = report
-      this.#lanes.push({ key, surgeon: worker.name, model: chosen.model, secs, ...words })
-      if (notes !== undefined) this.#jotted = { text: notes, read }
+      this.#record.lanes.push({ key, surgeon: worker.name, model: chosen.model, secs, ...words })
+      if (notes !== undefined) this.#jotted = { text: notes, began, known }
       desk.tell('lane_done', { key, secs, has_draft: !!draft, confidence: words.confidence, ask: question?.question })
       this.#save()
       await this.#untilHere()
@@ -287,8 +277,12 @@ export class Tick {
     return delivered
   }
 
-  #withJotted = (scratchpad: string) =>
-    this.#jotted ? withUnread(this.#jotted.text, this.#jotted.read, scratchpad) : scratchpad
+  /** Where the person has written meanwhile, their text stays, and the worker's new lines are added. */
+  #withJotted = (scratchpad: string) => {
+    if (!this.#jotted) return scratchpad
+    const { text, began, known } = this.#jotted
+    return scratchpad === began ? withMore(text, scratchpad, known) : withMore(scratchpad, text, began)
+  }
 
   #count(start: number): number {
     const secs = secondsSince(start)
@@ -297,8 +291,9 @@ export class Tick {
   }
 
   /** Every lens looks at every draft. Those that pass are staged. */
-  async #review({ review, charter = 'CHARTER.md' }: VevevManifest, delivered: Delivered[]): Promise<Draft[]> {
+  async #review(delivered: Delivered[]): Promise<Draft[]> {
     const desk = this.#desk
+    const { review, charter = 'CHARTER.md' } = this.#manifest
     const drafting = delivered.filter(({ report }) => report.draft)
     const lenses = review?.enabled === false ? [] : (review?.lenses ?? [])
     if (drafting.length > 0 && lenses.length > 0) this.#enter('review')
@@ -319,7 +314,7 @@ export class Tick {
       if (objections.length === 0) staged.push(draft)
       else {
         const reasons = objections.map(({ lens, notes }) => `${lens}: ${notes}`).join(' ')
-        this.#notes.push(`The draft of ${worker.name} for ${draft.target} was not staged. ${reasons}`)
+        this.#record.notes.push(`The draft of ${worker.name} for ${draft.target} was not staged. ${reasons}`)
       }
     }
     return staged
@@ -377,8 +372,8 @@ export class Tick {
   }
 
   /** Posts what the person approved, or what waits since an earlier tick where nobody has to approve. */
-  async #post(manifest: VevevManifest, script: Script) {
-    const { post } = manifest
+  async #post(script: Script) {
+    const { post } = this.#manifest
     const command = post?.command?.trim()
     if (!command) return
     const desk = this.#desk
@@ -398,7 +393,7 @@ export class Tick {
         desk.write('prepared.json', drafts)
       }
       // Before it is marked: a draft that was held is posted later.
-      this.#shown.demand(manifest)
+      this.#shown.demand(this.#manifest)
       if (tried.size === 0) this.#enter('post')
       const { id = '', body = '' } = draft
       tried.add(id)
@@ -412,10 +407,10 @@ export class Tick {
       const { code, output, complaint } = await script(post, this.#signal)
       if (code === 0) {
         store({ status: 'posted', posted_tick: this.#n })
-        this.#posted.push({ id })
+        this.#record.posted.push({ id })
       } else {
         store({ status: 'failed', result: [output, complaint].filter(Boolean).join('\n').slice(-LONGEST_RESULT) })
-        this.#notes.push(`The post of ${id} failed.`)
+        this.#record.notes.push(`The post of ${id} failed.`)
       }
       keepOutcome(desk.dir, draft)
     }
@@ -444,18 +439,17 @@ export class Tick {
   async #commit(changes: DeskChanges, message: string) {
     let texts: Texts = {}
     const commit = async () => {
-      await changes.letPersonWork()
-      await this.#untilHere()
+      await this.#untilHere(() => changes.hold())
       texts = this.#rest()
       await changes.commit(message, texts, this.#write)
     }
     try {
       // Whoever stops the desk meanwhile is to find nothing in the way of a pull.
       await whenFree(commit, this.#signal).catch((error) => (this.#signal.aborted ? commit() : Promise.reject(error)))
+      this.#desk.write(COMMITTED, texts[this.#documents[0]!] ?? '')
     } catch (error) {
-      this.#notes.push(`The folder was not committed: ${(error as Error).message}`)
+      this.#record.notes.push(`The folder was not committed: ${(error as Error).message}`)
     }
-    this.#desk.write(COMMITTED, texts[this.#documents[0]!] ?? '')
   }
 
   /** Once, since the person may switch to another branch right after the commit. */
@@ -470,7 +464,7 @@ export class Tick {
         this.#jotted = undefined
       }
     } catch (error) {
-      this.#notes.push((error as Error).message)
+      this.#record.notes.push((error as Error).message)
     }
     this.#save()
   }

@@ -1,9 +1,13 @@
-import { existsSync, readFileSync, statSync } from 'node:fs'
-import { basename, join, resolve } from 'node:path'
+import { execFile } from 'node:child_process'
+import { existsSync, readFileSync, readlinkSync, statSync } from 'node:fs'
+import { basename, join } from 'node:path'
+import { promisify } from 'node:util'
 import type { Desk } from './desk.ts'
-import { type Git, gitIn, textOf } from './git.ts'
+import type { Place } from './desk-changes.ts'
+import { gitIn, textOf } from './git.ts'
 import { type Held, HeldForNow } from './shown-desk.ts'
 
+const run = promisify(execFile)
 const CALM_MS = 10_000
 const MINUTE_MS = 60_000
 /** Git keeps these while the person is in the middle of something. */
@@ -28,29 +32,29 @@ export async function standstillAt({ dir, isHere }: Desk, isCommitted = false): 
   return lacksBranch(gitDir) ? new HeldForNow(lacking) : undefined
 }
 
-export const stagedIn = (git: Git) =>
-  git(['diff', '--cached', '--ita-visible-in-index', '--no-renames', '--name-only', '-z'])
+/** What ends in another commit, or puts files aside for a while. */
+const AT_WORK =
+  /^ *(\d+) .*\bgit (?:-.* )?(?:am|checkout|cherry-pick|commit|merge|pull|rebase|reset|revert|stash|switch)(?: |$)/gm
+
+const folderOf = async (pid: string): Promise<string | undefined> =>
+  process.platform === 'linux'
+    ? readlinkSync(`/proc/${pid}/cwd`)
+    : /^n(.*)/m.exec((await run('lsof', ['-a', '-d', 'cwd', '-Fn', '-p', pid])).stdout)?.[1]
 
 /**
- * Whether the person is at git there, or was so until just now: often a better message, another commit or a pull follows.
- * Where something of the desk's would have that pull refused, it does not wait for what may follow. `written` are documents
- * of its own that they have changed, and may commit.
+ * Whether somebody is at git in a repository, or was so until just now: often a better message, another commit or a pull
+ * follows, or what they have written in a document of the desk's. Where something of the desk's would have a pull refused,
+ * it does not wait for what may follow.
  */
-export async function isAtGit(git: Git, gitDir: string, isInTheWay: boolean, written: string[] = []): Promise<boolean> {
-  const find = (name: string) => statSync(resolve(gitDir, name), { throwIfNoEntry: false })
-  const ageOf = (name: string) => Date.now() - (find(name)?.mtimeMs ?? 0)
-  const calm = isInTheWay ? 0 : CALM_MS
-  const moved = ageOf('logs/HEAD')
-  return (
-    moved < calm ||
-    // Empty until all has been fetched.
-    ageOf('FETCH_HEAD') < (find('FETCH_HEAD')?.size ? calm : MINUTE_MS) ||
-    // Only the person's commits leave a message there.
-    [...written, 'COMMIT_EDITMSG'].some((name) => !isInTheWay && ageOf(name) < MINUTE_MS) ||
-    // It lies there before its commit is noted in the log.
-    ageOf('COMMIT_EDITMSG') < Math.min(moved, 10 * MINUTE_MS) ||
-    ageOf('index.lock') < 10 * MINUTE_MS ||
-    // Hooks may be at work on what was staged. Other things lie there for long.
-    (ageOf('index') < 2 * MINUTE_MS && (await stagedIn(git)) !== '')
-  )
+export async function isAtGit(place: Place, documents: readonly string[]): Promise<boolean> {
+  const { dir, top, gitDir, changes, isInTheWay } = place
+  const isWithin = (ms: number, path: string) =>
+    Date.now() - (statSync(path, { throwIfNoEntry: false })?.mtimeMs ?? 0) < ms
+  const written = changes.filter(({ name, made }) => made !== '?' && documents.includes(name))
+  const isAtDesk = written.some(({ name, isStaged }) => isStaged || isWithin(MINUTE_MS, join(dir, name)))
+  if (!isInTheWay && (isAtDesk || isWithin(CALM_MS, join(gitDir, 'logs/HEAD')))) return true
+  // Git runs as long as its hooks do, and the editor for its message.
+  const listed = await run('ps', ['-axwwo', 'pid=,args='], { maxBuffer: 2 ** 26 }).catch(() => ({ stdout: '' }))
+  const pids = [...listed.stdout.matchAll(AT_WORK)].map(([, pid]) => pid!)
+  return (await Promise.all(pids.map((pid) => folderOf(pid).catch(() => undefined)))).includes(top)
 }
