@@ -81,7 +81,7 @@ const age = (secs: number, ...names: string[]) => {
     if (existsSync(name)) utimesSync(name, 0, Date.now() / 1000 - secs)
 }
 /** The person was last at git long ago. */
-const rest = () => age(3600, 'logs/HEAD')
+const rest = () => age(3600, 'logs/HEAD', 'COMMIT_EDITMSG')
 
 let ticks = 0
 let onceCommitting = () => {}
@@ -293,6 +293,9 @@ it('knows when somebody is at git', async () => {
   begin('a.md', 'PENDING.md')
   const changes = new DeskChanges(new Desk(dir), {}, stop.signal)
   const isAtGit = () => changes.isPersonAtGit()
+  expect(await isAtGit()).toBe(true)
+  // A better message may still follow.
+  age(20, 'logs/HEAD', 'COMMIT_EDITMSG')
   expect(await isAtGit()).toBe(true)
   rest()
   expect(await isAtGit()).toBe(false)

@@ -51,8 +51,8 @@ beforeEach(() => {
 })
 /** A desk waits for a while after the person was at git, or has written in its documents. */
 function letTimePass() {
-  const documents = Object.values(DEFAULT_DOCUMENTS).map((name) => join(dir, name))
-  for (const name of [join(dir, '.git/logs/HEAD'), join(root, '.git/logs/HEAD'), ...documents])
+  const ofGit = [dir, root].flatMap((each) => ['logs/HEAD', 'COMMIT_EDITMSG'].map((name) => join(each, '.git', name)))
+  for (const name of [...ofGit, ...Object.values(DEFAULT_DOCUMENTS).map((name) => join(dir, name))])
     if (existsSync(name)) utimesSync(name, 0, 0)
 }
 afterEach(async () => {

@@ -63,8 +63,7 @@ export async function runDesk(folder: string, { once }: { once: boolean }): Prom
   try {
     failCutOffPosts(desk)
     const fresh = { ...holdOf(shown.hold(manifest)), planner_model: undefined, devices: devicesNow() }
-    const window_open = isWindowOpen(manifest, Date.now())
-    desk.setState({ status: 'starting', phase: 'idle', window_open, ...fresh })
+    desk.setState({ status: 'starting', phase: 'idle', window_open: isWindowOpen(manifest, Date.now()), ...fresh })
     if (once) {
       while (await hasToWait(desk, shown, manifest)) await pause(LOOK_MS, undefined, { signal: stop.signal })
       await tickOnce(desk, manifest, shown, stop.signal)

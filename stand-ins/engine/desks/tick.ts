@@ -18,7 +18,7 @@ import { Held, HeldForNow, holdOf, type ShownDesk } from './shown-desk.ts'
 import { standstillAt } from './when-to-commit.ts'
 
 const HOLDS = 3
-const LOOK_MS = 500
+const LOOK_MS = 1000
 const LONGEST_RESULT = 4000
 const LONGEST_REASON = 300
 export const NO_PLAN = { next_tick_at: undefined, next_tick_reason: undefined, next_tick_local: undefined }
@@ -26,7 +26,6 @@ export const NO_PLAN = { next_tick_at: undefined, next_tick_reason: undefined, n
 /** The scratchpad as it was last committed. */
 const COMMITTED = 'scratchpad.md'
 
-type Outcome = 'done' | 'held' | 'failed'
 type Worker = NonNullable<VevevManifest['surgeons']>[number]
 interface Delivered {
   key: string
@@ -167,10 +166,7 @@ export class Tick {
     }
   }
 
-  /**
-   * What was worked out waits while the person is on a branch that has no desk, in a merge, or has to mend a list. A
-   * commit may have to wait for more.
-   */
+  /** What was worked out waits while nothing may be written there. A commit may have to wait for more. */
   async #untilHere(more?: () => Promise<Held | undefined>) {
     const desk = this.#desk
     const { hold_reason, needs_person } = desk.state
@@ -357,14 +353,12 @@ export class Tick {
       next_step && `**Next step:** ${next_step}`,
     ])
     const log_line = delivered.map(({ report }) => firstSentence(report.finding)).join(' ')
-    const facts = delivered.flatMap(({ report }) => report.facts)
-    const pending = asks.flatMap(({ status, question }) => (status === 'open' && question ? [question] : []))
     this.#record.synthesis = {
       source: single ? { mode: 'lane_report', key: single.key } : { mode: 'handoff' },
       handoff: joined(...parts),
       log_line,
-      facts,
-      pending,
+      facts: delivered.flatMap(({ report }) => report.facts),
+      pending: asks.flatMap(({ status, question }) => (status === 'open' && question ? [question] : [])),
       staged: staged.map(({ id }) => id),
     }
     this.#record.summary = log_line
@@ -416,7 +410,7 @@ export class Tick {
     }
   }
 
-  async #close(outcome: Outcome) {
+  async #close(outcome: 'done' | 'held' | 'failed') {
     const desk = this.#desk
     this.#enter('close')
     const record = this.#record
@@ -469,10 +463,7 @@ export class Tick {
     this.#save()
   }
 
-  /**
-   * What it leaves in the lists of questions and drafts and in the documents. All that comes into the folder together with
-   * its commit, as by a pull, since until then git would refuse the person a pull or a switch.
-   */
+  /** What it leaves in lists and documents. That comes into the folder with its commit, since git would refuse a pull over it. */
   #rest(): Texts {
     const desk = this.#desk
     const [scratchpad = '', pending = '', log = ''] = this.#documents
@@ -511,9 +502,9 @@ export class Tick {
 const isSame = (one: Ask) => (other: Ask) =>
   one.id === other.id && one.status === other.status && one.answer === other.answer
 
-export const deviceOf = ({ provider, model }: LaneModel) => ({
-  id: provider,
-  model_id: model,
+export const deviceOf = ({ provider: id, model: model_id }: LaneModel) => ({
+  id,
+  model_id,
   weight: 1,
   supervision: false,
 })

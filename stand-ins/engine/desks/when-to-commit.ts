@@ -42,17 +42,17 @@ const folderOf = async (pid: string): Promise<string | undefined> =>
     : /^n(.*)/m.exec((await run('lsof', ['-a', '-d', 'cwd', '-Fn', '-p', pid])).stdout)?.[1]
 
 /**
- * Whether somebody is at git in a repository, or was so until just now: often a better message, another commit or a pull
- * follows, or what they have written in a document of the desk's. Where something of the desk's would have a pull refused,
- * it does not wait for what may follow.
+ * Whether somebody is at git in a repository, or may be soon: for a better message, a pull, or what they have written in a
+ * document of the desk's. That does not count where something of the desk's would have the pull refused.
  */
-export async function isAtGit(place: Place, documents: readonly string[]): Promise<boolean> {
-  const { dir, top, gitDir, changes, isInTheWay } = place
+export async function isAtGit({ dir, top, gitDir, changes, isInTheWay }: Place, documents: string[]): Promise<boolean> {
   const isWithin = (ms: number, path: string) =>
     Date.now() - (statSync(path, { throwIfNoEntry: false })?.mtimeMs ?? 0) < ms
   const written = changes.filter(({ name, made }) => made !== '?' && documents.includes(name))
   const isAtDesk = written.some(({ name, isStaged }) => isStaged || isWithin(MINUTE_MS, join(dir, name)))
-  if (!isInTheWay && (isAtDesk || isWithin(CALM_MS, join(gitDir, 'logs/HEAD')))) return true
+  // Only the person's commits leave a message.
+  const isRecent = isWithin(3 * CALM_MS, join(gitDir, 'COMMIT_EDITMSG')) || isWithin(CALM_MS, join(gitDir, 'logs/HEAD'))
+  if (!isInTheWay && (isAtDesk || isRecent)) return true
   // Git runs as long as its hooks do, and the editor for its message.
   const listed = await run('ps', ['-axwwo', 'pid=,args='], { maxBuffer: 2 ** 26 }).catch(() => ({ stdout: '' }))
   const pids = [...listed.stdout.matchAll(AT_WORK)].map(([, pid]) => pid!)
