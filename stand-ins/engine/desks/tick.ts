@@ -297,15 +297,10 @@ export class Tick {
     const text = desk.readDocument(charter)
     const staged: Draft[] = []
     for (const { id, worker, report } of drafting) {
-      const draft: Draft = {
-        id: `t${this.#n}-${id}`,
-        tick: this.#n,
-        ...report.draft!,
-        status: 'staged',
-        surgeon: worker.name,
-        review: [],
-      }
-      for (const lens of lenses) draft.review!.push(await this.#look(world, `t${this.#n}-${id}`, lens, text, draft))
+      const lane = `t${this.#n}-${id}`
+      const made = { id: lane, tick: this.#n, ...report.draft!, status: 'staged', surgeon: worker.name }
+      const draft: Draft = { ...made, review: [] }
+      for (const lens of lenses) draft.review!.push(await this.#look(world, lane, lens, text, draft))
       const objections = draft.review!.filter(({ verdict }) => verdict !== 'PASS')
       if (objections.length === 0) staged.push(draft)
       else {
@@ -483,17 +478,15 @@ export class Tick {
     const line = `- ${ended_at.slice(0, 16).replace('T', ' ')} UTC · tick ${this.#n} ${outcome}: ${firstSentence(summary)}\n`
     if (outcome) edit(log, (text) => (text.includes(line) ? text : `${text}${/[^\n]$/.test(text) ? '\n' : ''}${line}`))
 
-    const asked = asks.map(({ id, status, question }) => ({
-      id,
-      text: `Answer: ${question}`,
-      isOpen: status === 'open',
-    }))
-    const drafted = drafts.map(({ id, kind, target, status }) => ({
-      id,
-      text: `Decide about the ${kind} for ${target}`,
-      isOpen: status === 'staged' || status === 'failed',
-    }))
-    edit(pending, (list) => withEntries(list, [...asked, ...drafted]))
+    const entries = [
+      ...asks.map(({ id, status, question }) => ({ id, text: `Answer: ${question}`, isOpen: status === 'open' })),
+      ...drafts.map(({ id, kind, target, status }) => ({
+        id,
+        text: `Decide about the ${kind} for ${target}`,
+        isOpen: status === 'staged' || status === 'failed',
+      })),
+    ]
+    edit(pending, (list) => withEntries(list, entries))
     return texts
   }
 }
