@@ -13,6 +13,13 @@ import { expandHome, isInside } from '../folders/path-roots.ts'
 const LONGEST = 2 ** 15
 const TIME_LIMIT_MS = 20_000
 
+/** Git fetches what is missing with a program that the repository names. Older versions know only the second. */
+export const FETCHES_NOTHING = {
+  GIT_NO_LAZY_FETCH: '1',
+  // No alias can have an underscore, and so none can pass for that protocol.
+  GIT_ALLOW_PROTOCOL: 'no_protocol',
+}
+
 /** The file of the variables for a desk's own commands, if it names one. */
 export function environmentFile({ env_file: name }: VevevManifest, dir: string): string | undefined {
   return name?.trim() ? resolve(dir, String(expandHome(name.trim()))) : undefined
@@ -34,8 +41,7 @@ function isTracked(file: string): boolean {
   // A copied repository can name programs for git to ask what has changed, and to fetch what is missing.
   const git = ['-c', 'core.fsmonitor=false', '--literal-pathspecs']
   const words = [...git, 'ls-files', '--error-unmatch', '--', relative(root, path)]
-  // Older versions know only the second. No alias can have an underscore, and so none can pass for that protocol.
-  const env = { ...process.env, GIT_NO_LAZY_FETCH: '1', GIT_ALLOW_PROTOCOL: 'no_protocol' }
+  const env = { ...process.env, ...FETCHES_NOTHING }
   // Where its index is a pipe, git would wait for good, and Vesk with it.
   return spawnSync('git', words, { cwd: root, env, stdio: 'ignore', timeout: TIME_LIMIT_MS }).status !== 1
 }

@@ -10,7 +10,7 @@ import { toolsOfBuiltin } from '../world/builtin-extensions.ts'
 import { tokensIn } from '../world/conversation.ts'
 import type { McpEntry } from '../world/extensions.ts'
 import { toolsOf } from '../world/mcp.ts'
-import { entriesFor, toolInfo, toolsOfSession } from '../world/session-tools.ts'
+import { entriesFor, nameOfServerTool, toolInfo, toolsOfSession } from '../world/session-tools.ts'
 import { systemDetails } from '../world/system-details.ts'
 import { setRule } from '../world/tool-rules.ts'
 import { NO_MODELS } from './media.ts'
@@ -36,9 +36,10 @@ export function toolMethods({ world, servers }: Engine): Area {
       return {}
     },
     '_marlo/unstable/tools/call': async ({ sessionId, name, arguments: given }) => {
-      if (world.toolRules.value[name] === 'never_allow') throw refused(`The tool “${name}” is set to “Never allow”.`)
       const [extension, tool] = splitToolName(name)
       const entry = serverOf(sessionId, extension)
+      if (world.toolRules.value[entry ? nameOfServerTool(entry, tool) : name] === 'never_allow')
+        throw refused(`The tool “${name}” is set to “Never allow”.`)
       if (entry) {
         const input = (given ?? {}) as Record<string, unknown>
         const result = await servers.use(world.sessions.get(sessionId), entry, async ({ client }) => {

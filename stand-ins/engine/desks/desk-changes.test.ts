@@ -5,7 +5,9 @@ import {
   existsSync,
   mkdirSync,
   mkdtempSync,
+  readdirSync,
   readFileSync,
+  renameSync,
   rmSync,
   statSync,
   utimesSync,
@@ -15,9 +17,11 @@ import {
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, expect, it } from 'vitest'
+import { lureGit } from '../../../src/main/agent-desk/luring-repository.fixture.ts'
 import { Desk } from './desk.ts'
 import { DeskChanges } from './desk-changes.ts'
 import { whenFree } from './git.ts'
+import { standstillAt } from './when-to-commit.ts'
 
 let root: string
 let dir: string
@@ -380,6 +384,18 @@ it('takes out of git what it writes all the time, also when nothing else has cha
   expect(committed()).toEqual(['.swarm/vevev/run.jsonl', '.swarm/vevev/state.json'])
   expect(readFileSync(join(dir, '.swarm/vevev/state.json'), 'utf8')).toBe('later')
   expect([git('status', '--short'), existsSync(message)]).toEqual(['AM LOG.md\n', false])
+})
+
+it('has git start no program of a folder that nobody has seen, or that only looks like a repository', async () => {
+  put('vevev.yaml', '')
+  lureGit(dir, `touch ${root}/ran`)
+  await standstillAt(new Desk(dir), true)
+  git('config', 'core.bare', 'true')
+  for (const name of readdirSync(join(dir, '.git'))) renameSync(join(dir, '.git', name), join(dir, name))
+  rmSync(join(dir, '.git'), { recursive: true })
+  await standstillAt(new Desk(dir), true)
+  expect(await tick((run) => run(() => {}))).toContain('bare repository')
+  expect(existsSync(join(root, 'ran'))).toBe(false)
 })
 
 it('makes no repository inside one that git does not open', async () => {

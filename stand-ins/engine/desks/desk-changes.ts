@@ -21,9 +21,8 @@ const UNTRACK = ['rm', '--cached', '--force', '--quiet', '--ignore-unmatch']
 /** The setting of a repository that was made for a desk alone. It stays on this computer: no clone brings it. */
 const MARK = 'vesk.desk'
 
-// What looks like a repository without files may have come in a clone, with settings of a stranger.
 const WHERE = [
-  ...['-c', 'safe.bareRepository=explicit', 'rev-parse', '--path-format=absolute'],
+  ...['rev-parse', '--path-format=absolute'],
   ...['--show-prefix', '--show-toplevel', '--git-dir', '--git-common-dir'],
 ]
 

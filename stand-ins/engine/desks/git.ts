@@ -5,8 +5,12 @@ import { environment, runProgram } from '../tools/shell.ts'
 const TIME_LIMIT = 600
 const LOOK_MS = 250
 const MOST_TRIES = 240
-/** Hooks put aside what the person has not staged. The other would be a program of whoever has made the repository. */
-const STARTS_NOTHING = ['-c', 'core.hooksPath=/dev/null', '-c', 'core.fsmonitor=false']
+const STARTS_NOTHING = [
+  // Hooks put aside what the person has not staged. The other would be a program of whoever has made the repository.
+  ...['-c', 'core.hooksPath=/dev/null', '-c', 'core.fsmonitor=false'],
+  // What looks like a repository without files may have come in a clone, with settings of a stranger.
+  ...['-c', 'safe.bareRepository=explicit'],
+]
 
 /* To git a file's name is a row of bytes, which may be no text. Here it is a string with a character for each of them. */
 export const textOf = (name: string) => Buffer.from(name, 'latin1').toString()
@@ -21,9 +25,12 @@ const BUSY = /index\.lock|cannot lock ref|would be overwritten by merge|did not 
 /** Runs git, for all or for some files of the repository, or with an input in bytes. It fails with git's own first words. */
 export type Git = (words: string[], names?: readonly string[], input?: string) => Promise<string>
 
-/** Git in a folder, and maybe with another index than the person's, or until a signal. */
+/** Git in a folder, and maybe with another index than the person's, with more variables, or until a signal. */
 export const gitIn =
-  (dir: string, { index, signal }: { index?: string; signal?: AbortSignal } = {}): Git =>
+  (
+    dir: string,
+    { index, signal, env }: { index?: string; signal?: AbortSignal; env?: Record<string, string> } = {},
+  ): Git =>
   async (words, names, input = names?.map((name) => `:(top,literal)${name}\0`).join('')) => {
     if (names?.length === 0) return ''
     // There may be more names than a command line can hold.
@@ -32,7 +39,7 @@ export const gitIn =
     const { code } = await runProgram({
       words: ['git', ...STARTS_NOTHING, ...words, ...some],
       cwd: dir,
-      env: { ...environment(), LC_ALL: 'C', ...(index && { GIT_INDEX_FILE: index }) },
+      env: { ...environment(), LC_ALL: 'C', ...env, ...(index && { GIT_INDEX_FILE: index }) },
       input: Buffer.from(input ?? '', 'latin1'),
       seconds: TIME_LIMIT,
       signal,

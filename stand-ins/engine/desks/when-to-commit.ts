@@ -2,6 +2,7 @@ import { execFile } from 'node:child_process'
 import { existsSync, readFileSync, readlinkSync, statSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { promisify } from 'node:util'
+import { FETCHES_NOTHING } from '../../../src/main/agent-desk/desk-reach.ts'
 import type { Desk } from './desk.ts'
 import type { Place } from './desk-changes.ts'
 import { gitIn, textOf } from './git.ts'
@@ -20,13 +21,15 @@ export const lacksBranch = (gitDir: string) =>
 /** Why a desk has to wait, if it has to: what it writes would stand in the way of what the person does there. */
 export async function standstillAt({ dir, isHere }: Desk, isCommitted = false): Promise<Held | undefined> {
   if (!isHere()) return new HeldForNow('There is no vevev.yaml here now.')
-  const found = isCommitted && (await gitIn(dir)(['rev-parse', '--absolute-git-dir']).catch(() => ''))
+  // The person may not have seen yet what lies there.
+  const git = gitIn(dir, { env: FETCHES_NOTHING })
+  const found = isCommitted && (await git(['rev-parse', '--absolute-git-dir']).catch(() => ''))
   if (!found) return undefined
   const gitDir = textOf(found).trimEnd()
   const name = UNFINISHED.find((each) => existsSync(join(gitDir, each)))
   if (name) return new HeldForNow(`A merge, a rebase or the like is not finished in this repository (${name}).`)
   // As after "git stash pop".
-  const inConflict = await gitIn(dir)(['ls-files', '--unmerged', '--', ':/']).catch(() => '')
+  const inConflict = await git(['ls-files', '--unmerged', '--', ':/']).catch(() => '')
   if (inConflict) return new HeldForNow('Files are in conflict in this repository.')
   const lacking = 'No branch is checked out in this repository, so a commit would belong to none.'
   return lacksBranch(gitDir) ? new HeldForNow(lacking) : undefined

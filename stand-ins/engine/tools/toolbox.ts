@@ -9,6 +9,7 @@ import type { ToolNotice, ToolResult, ToolUse } from '../turns/tool-call.ts'
 import type { Turn } from '../turns/turn.ts'
 import type { McpEntry } from '../world/extensions.ts'
 import { type ServerTool, toolsOf } from '../world/mcp.ts'
+import { nameOfServerTool } from '../world/session-tools.ts'
 import type { Session } from '../world/sessions.ts'
 import { ruleFor } from '../world/tool-rules.ts'
 import type { World } from '../world/world.ts'
@@ -113,7 +114,9 @@ export async function openToolbox(world: World, servers: ChatServers, turn: Turn
     known.delete(extensionEntryName(entry))
     if (!tools.length) continue
     const wanted = entry.available_tools?.length ? entry.available_tools : undefined
-    for (const tool of tools) if (!wanted || wanted.some((name) => tool.name.endsWith(`__${name}`))) add(tool)
+    const isNamed = (tool: Tool, name: string) =>
+      tool.name.endsWith(`__${name}`) || (entry.type === 'mcp' && tool.name === nameOfServerTool(entry, name))
+    for (const tool of tools) if (!wanted || wanted.some((name) => isNamed(tool, name))) add(tool)
     toolbox.extensions.push({ name: extensionEntryName(entry), description: instructions || entry.description || '' })
   }
   for (const tool of subRecipeTools(world, turn)) add(tool)
@@ -146,7 +149,7 @@ function kindOf({ annotations = {} }: ServerTool): ToolUse['kind'] {
 
 function serverTool(servers: ChatServers, turn: Turn, entry: McpEntry, tool: ServerTool): Tool {
   const extensionName = extensionEntryName(entry)
-  const name = `${extensionName}__${tool.name}`
+  const name = nameOfServerTool(entry, tool.name)
   const { ui } = tool._meta ?? {}
   const resourceUri = isRecord(ui) ? ui.resourceUri : tool._meta?.['ui/resourceUri']
   // Some providers refuse a schema that names no inputs, or its own kind.

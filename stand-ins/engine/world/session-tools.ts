@@ -2,6 +2,7 @@ import { type ExtensionEntry, extensionEntryName } from '../../../src/shared/pro
 import type { ToolInfo } from '../../../src/shared/protocol/tools.ts'
 import { READING_RULE, TEXT_EDITOR } from '../../../src/shared/tool-name.ts'
 import { inputSchemaOf, toolsOfBuiltin } from './builtin-extensions.ts'
+import type { McpEntry } from './extensions.ts'
 import { serverTools } from './mcp.ts'
 import type { World } from './world.ts'
 
@@ -36,13 +37,22 @@ export function entriesFor(world: World, tool: ToolInfo): ToolInfo[] {
   ])
 }
 
+/** A server may call itself and a tool like the engine's own. What the person allows the one does not hold for the other. */
+export function nameOfServerTool(entry: McpEntry, tool: string) {
+  const extension = extensionEntryName(entry)
+  const name = `${extension}__${tool}`
+  const isOwn = name === READING_RULE || toolsOfBuiltin(extension).some((own) => own.name === tool)
+  return isOwn ? `${name}_of_server` : name
+}
+
 /** The tools of a chat's extensions, the engine's own first. */
 export async function toolsOfSession(world: World, entries: readonly ExtensionEntry[]): Promise<ToolInfo[]> {
-  const info = (extension: string, tool: Described) => toolInfo(world, { ...tool, name: `${extension}__${tool.name}` })
   const own = entries
     .filter((entry) => entry.type !== 'mcp')
-    .flatMap(({ name }) =>
-      toolsOfBuiltin(name).map((tool) => info(name, { ...tool, inputSchema: inputSchemaOf(tool) })),
+    .flatMap(({ name: extension }) =>
+      toolsOfBuiltin(extension).map((tool) =>
+        toolInfo(world, { ...tool, name: `${extension}__${tool.name}`, inputSchema: inputSchemaOf(tool) }),
+      ),
     )
   // A server that does not answer has no tools; the others still count.
   const theirs = entries
@@ -50,7 +60,13 @@ export async function toolsOfSession(world: World, entries: readonly ExtensionEn
     .map((entry) =>
       serverTools(world, entry).then(
         (tools) =>
-          tools.map((tool) => info(extensionEntryName(entry), { ...tool, description: tool.description ?? '' })),
+          tools.map((tool) =>
+            toolInfo(world, {
+              ...tool,
+              name: nameOfServerTool(entry, tool.name),
+              description: tool.description ?? '',
+            }),
+          ),
         () => [],
       ),
     )
