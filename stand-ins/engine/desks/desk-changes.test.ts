@@ -278,6 +278,26 @@ it('starts no hooks, and signs and filters as everybody does', async () => {
   expect([readFileSync(join(root, 'changed'), 'utf8'), git('status', '--short')]).toEqual(['', ''])
 })
 
+it.each([
+  ['its own', () => {}],
+  ['the person’s', () => begin('a.md')],
+])('reads no file anew at each look, in %s repository', async (_whose, make) => {
+  make()
+  await tick()
+  program('read', 'echo >> ../read', 'cat')
+  git('config', 'filter.read.clean', './.git/read')
+  put('.git/info/attributes', '*.png filter=read')
+  await tick((run) => run(() => put('large.png', 'large')))
+  git('commit', '--quiet', '--allow-empty', '--message', 'Mine')
+  // Of a file that is as old as its index nobody knows whether it has changed since.
+  utimesSync(join(dir, 'large.png'), 0, 0)
+  const look = () => tick((run) => run(() => {}))
+  await look()
+  rmSync(join(root, 'read'))
+  await look()
+  expect(existsSync(join(root, 'read'))).toBe(false)
+})
+
 it('leaves to the person what they stage or commit while it commits', async () => {
   begin('LOG.md', 'chapter.md', 'part.md')
   put('part.md', 'mine')
@@ -311,6 +331,18 @@ it('knows when somebody is at git', async () => {
   process.kill(-commit.pid!, 'SIGKILL')
   await once(commit, 'exit')
   expect(await isAtGit()).toBe(false)
+  for (const [words, isAtWork] of [
+    ['git stash show -p', false],
+    ['git --no-pager stash list', false],
+    ['git stash', true],
+    ['git stash push --keep-index', true],
+  ] as const) {
+    const played = spawn('sleep', ['60'], { argv0: words, cwd: dir })
+    await once(played, 'spawn')
+    expect([words, await isAtGit()]).toEqual([words, isAtWork])
+    played.kill()
+    await once(played, 'exit')
+  }
   // They may commit what they write in its documents, also while it works.
   await changes.during(() => put('PENDING.md', 'mine'))
   expect(await isAtGit()).toBe(true)
@@ -390,11 +422,11 @@ it('has git start no program of a folder that nobody has seen, or that only look
   put('vevev.yaml', '')
   lureGit(dir, `touch ${root}/ran`)
   await standstillAt(new Desk(dir), true)
-  git('config', 'core.bare', 'true')
+  git('config', 'core.worktree', '.')
   for (const name of readdirSync(join(dir, '.git'))) renameSync(join(dir, '.git', name), join(dir, name))
   rmSync(join(dir, '.git'), { recursive: true })
   await standstillAt(new Desk(dir), true)
-  expect(await tick((run) => run(() => {}))).toContain('bare repository')
+  expect(await tick((run) => run(() => {}))).toContain('repository')
   expect(existsSync(join(root, 'ran'))).toBe(false)
 })
 

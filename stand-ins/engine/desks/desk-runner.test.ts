@@ -587,6 +587,29 @@ it('loses no line that the person writes into its scratchpad, whenever that is',
   expect(git('status', '--short')).toBe('')
 })
 
+it('takes back what it has written where nothing can be committed, and nothing that the person has', async () => {
+  define({ commit: true })
+  put('SCRATCHPAD.md', '')
+  const git = commitAll()
+  git('config', 'gpg.program', '/bin/false')
+  git('config', 'commit.gpgsign', 'true')
+  const note = async (scratchpad: string) => {
+    respond = reporting({ scratchpad })
+    expect((await tick()).notes).toEqual([expect.stringContaining('not committed')])
+    return read('SCRATCHPAD.md')
+  }
+  expect(await note('One')).toBe('One')
+  put('SCRATCHPAD.md', 'One\nMine\n')
+  expect(await note('Two\nMine')).toBe('Two\nMine')
+  expect(await note('Three')).toBe('Three\nMine\n')
+  git('config', 'commit.gpgsign', 'false')
+  respond = reporting({ scratchpad: 'Four' })
+  await tick()
+  expect(git('show', 'HEAD:SCRATCHPAD.md')).toBe('Four\nMine')
+  await tick()
+  expect(read('SCRATCHPAD.md')).toBe('Four')
+})
+
 it('commits what it has worked out when it is stopped while it waits for the person', async () => {
   define({ commit: true })
   const git = commitAll()

@@ -42,3 +42,10 @@ export function withMore(text: string, other: string, known: string): string {
   const more = other.split(/\r?\n/).filter((line) => line.trim() && !old.has(line))
   return more.length > 0 ? `${text.trimEnd()}\n${more.join('\n')}\n` : text
 }
+
+/** A text without the lines that another one has and a known one has not. */
+export function withoutNews(text: string, other: string, known: string): string {
+  const [news, old] = [other, known].map((each) => new Set(each.split(/\r?\n/)))
+  const lines = text.split(/\r?\n/)
+  return lines.filter((line) => old!.has(line) || !news!.has(line)).join('\n')
+}

@@ -7,7 +7,7 @@ import { CUT_OFF, takeDecisions } from './decisions.ts'
 import { type Ask, type Desk, type Draft, LISTS, STATE, type Texts, textOf } from './desk.ts'
 import { DeskChanges } from './desk-changes.ts'
 import { DeskWorld } from './desk-world.ts'
-import { withEntries, withMore } from './documents.ts'
+import { withEntries, withMore, withoutNews } from './documents.ts'
 import { whenFree } from './git.ts'
 import { defaultModel, extensionsOf, type LaneModel, runLane } from './lane.ts'
 import { joined, lensInstructions, REPORT_REMINDER, workerInstructions, workerTask } from './lane-texts.ts'
@@ -23,8 +23,8 @@ const LONGEST_RESULT = 4000
 const LONGEST_REASON = 300
 export const NO_PLAN = { next_tick_at: undefined, next_tick_reason: undefined, next_tick_local: undefined }
 
-/** The scratchpad as it was last committed. */
-const COMMITTED = 'scratchpad.md'
+/** Of the scratchpad, what a worker may take back: what was committed, and until then what workers have written. */
+const KNOWN = 'scratchpad.md'
 
 type Worker = NonNullable<VevevManifest['surgeons']>[number]
 interface Delivered {
@@ -235,7 +235,7 @@ export class Tick {
       const began = desk.readDocument(scratchpad)
       const jotted = this.#withJotted(began)
       // What the person has written since the last tick gets into a commit, even if the worker leaves it out.
-      const known = this.#changes ? desk.text(COMMITTED) : began
+      const known = this.#changes ? desk.text(KNOWN) : began
       const wishes = `${charter}\n${worker.brief ?? ''}`
       const lane = {
         key,
@@ -435,7 +435,7 @@ export class Tick {
     try {
       // Whoever stops the desk meanwhile is to find nothing in the way of a pull.
       await whenFree(commit, this.#signal).catch((error) => (this.#signal.aborted ? commit() : Promise.reject(error)))
-      this.#desk.write(COMMITTED, texts[this.#documents[0]!] ?? '')
+      this.#desk.write(KNOWN, texts[this.#documents[0]!] ?? '')
     } catch (error) {
       this.#record.notes.push(`The folder was not committed: ${(error as Error).message}`)
     }
@@ -446,7 +446,11 @@ export class Tick {
     const desk = this.#desk
     try {
       if (!this.#isWritten && desk.isHere()) {
-        desk.writeDocuments(this.#rest())
+        const texts = this.#rest()
+        const [scratchpad = ''] = this.#documents
+        const lay = desk.readDocument(scratchpad)
+        desk.write(KNOWN, withoutNews(texts[scratchpad] ?? '', lay, desk.text(KNOWN)))
+        desk.writeDocuments(texts)
         this.#isWritten = true
         // From now on they hold it all.
         this.#lists = () => takeDecisions(desk)

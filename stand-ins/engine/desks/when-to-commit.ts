@@ -37,7 +37,7 @@ export async function standstillAt({ dir, isHere }: Desk, isCommitted = false): 
 
 /** What ends in another commit, or puts files aside for a while. */
 const AT_WORK =
-  /^ *(\d+) .*\bgit (?:-.* )?(?:am|checkout|cherry-pick|commit|merge|pull|rebase|reset|revert|stash|switch)(?: |$)/gm
+  /^ *(\d+) .*\bgit (?:-.* )?(?:am|checkout|cherry-pick|commit|merge|pull|rebase|reset|revert|stash(?! (?:list|show)\b)|switch)(?: |$)/gm
 
 const folderOf = async (pid: string): Promise<string | undefined> =>
   process.platform === 'linux'

@@ -172,12 +172,12 @@ export function tasksOf(folder: string): PlayedTask[] {
 }
 
 /** The task that is too much for one node, and the parts into which it is cut. */
-export const SPLIT = { module: 'src/calendar', task: 'calendar', shards: ['calendar-month', 'calendar-print'] }
+export const SPLIT = { module: 'calendar', task: 'calendar', shards: ['calendar-month', 'calendar-print'] }
 
 export const shardScript = (shard: string): Script => ({
   ms: 5_000,
   thinks: `Only ${shard} is mine; what it hands over stands in the README of this part.`,
-  calls: [write(`${SPLIT.module}/${shard}.js`, `export function ${shard.replace('calendar-', '')}() {}`)],
+  calls: [write(`src/${SPLIT.module}/${shard}.js`, `export function ${shard.replace('calendar-', '')}() {}`)],
   says: `${shard} is written, with a README that names what it exports.`,
 })
 

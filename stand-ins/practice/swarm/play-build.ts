@@ -221,7 +221,7 @@ class Build {
     const parts: tides.PlayedTask[] = shards.map((id) => ({
       id,
       description: `One part of the calendar: ${id.replace('calendar-', '')}.`,
-      files: [`${module}/${id}.js`],
+      files: [`src/${module}/${id}.js`],
       deps: ['skeleton'],
       difficulty: 'medium',
       script: tides.shardScript(id),
