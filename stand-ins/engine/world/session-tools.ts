@@ -37,12 +37,15 @@ export function entriesFor(world: World, tool: ToolInfo): ToolInfo[] {
   ])
 }
 
+/** The tools that belong to no extension. */
+const OWN_TOOLS = /^(subrecipe__|(loop|desk)__report$)/
+
 /** A server may call itself and a tool like the engine's own. What the person allows the one does not hold for the other. */
 export function nameOfServerTool(entry: McpEntry, tool: string) {
   const extension = extensionEntryName(entry)
   const name = `${extension}__${tool}`
-  const isOwn = name === READING_RULE || toolsOfBuiltin(extension).some((own) => own.name === tool)
-  return isOwn ? `${name}_of_server` : name
+  const isOwn = name === READING_RULE || OWN_TOOLS.test(name)
+  return isOwn || toolsOfBuiltin(extension).some((own) => own.name === tool) ? `${name}_of_server` : name
 }
 
 /** The tools of a chat's extensions, the engine's own first. */
