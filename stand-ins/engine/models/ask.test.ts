@@ -168,11 +168,12 @@ describe('a question that is refused for a reason that nobody knows', () => {
   ]
   it.each<[string, (body: Body, count: number) => boolean, number[], string[]]>([
     ['a fault that passes', (_body, count) => count > 1, [2, 1, 1], [calls, options]],
-    ['a text beside each call', hasTextBesideCalls, [4, 1, 1], [calls, options, emptyText]],
-    ['nothing optional', ({ stream_options }) => !stream_options, [3, 1, 1], [calls]],
-    ['plain schemas', ({ tools }) => !JSON.stringify(tools).includes('anyOf'), [3, 1, 1], [calls]],
+    ['one that passes later', (_body, count) => count > 4, [5, 1, 1], [calls, options]],
+    ['a text beside each call', hasTextBesideCalls, [4, 2, 1], [calls, options, emptyText]],
+    ['nothing optional', ({ stream_options }) => !stream_options, [3, 2, 1], [calls]],
+    ['plain schemas', ({ tools }) => !JSON.stringify(tools).includes('anyOf'), [3, 2, 1], [calls]],
     ['both', (body) => hasTextBesideCalls(body) && !body.stream_options, [4, 3, 1], [calls, emptyText]],
-    ['a person and a model alone', isDialogue, [5, 1, 1], [options, inWords]],
+    ['a person and a model alone', isDialogue, [5, 2, 1], [options, inWords]],
   ])('is put no plainer than the server wants it: %s', async (_what, isTaken, counts, parts) => {
     const asked = await askThrice(isTaken)
     expect(asked).toMatchObject({ counts, told: [] })
@@ -185,6 +186,8 @@ describe('a question that is refused for a reason that nobody knows', () => {
     [500, true, [4, 4, 4], [1, 5, 9]],
     [500, false, [1, 1, 1], [1, 2, 3]],
     [503, true, [1, 1, 1], [1, 2, 3]],
+    [524, true, [1, 1, 1], [1, 2, 3]],
+    [408, true, [1, 1, 1], [1, 2, 3]],
     [401, false, [1, 1, 1], [1, 2, 3]],
     [429, true, [1, 1, 1], [1, 2, 3]],
   ])('is given up where no form helps, with the first refusal (%i, after the usual retries: %j)', async (...row) => {
@@ -192,19 +195,44 @@ describe('a question that is refused for a reason that nobody knows', () => {
     expect(await askThrice(() => false, status, hasWaited)).toMatchObject({ counts, told })
   })
 
-  it('goes without its pictures at last, of which the person is told once', async () => {
-    const picture = { type: 'image' as const, data: 'a chart', mimeType: 'image/png' }
-    const messages = [...question.messages, { role: 'user' as const, parts: [picture] }]
-    const [chat, told, counts]: [object, string[], number[]] = [{}, [], []]
-    reply = (body) => (JSON.stringify(body).includes('a chart') ? { status: 400 } : { text: 'Fine.' })
-    for (const _time of [1, 2]) {
+  it.each([
+    [400, [3, 1, 2, 1, 1]],
+    [500, [2, 1, 2, 1, 1]],
+  ])('is not judged by what is asked aside, and waits once at most (%i)', async (status, counts) => {
+    const chat = {}
+    const refused = refusedIn(chat, box(), question.model)
+    reply = (body) => (JSON.stringify(body.tools ?? []).includes('anyOf') ? { status } : { text: 'Fine.' })
+    const asked: number[] = []
+    for (const isAside of [false, true, false, true, false]) {
       const before = server.asked.length
-      const asking = { signal: new AbortController().signal, chat, leftOut: (what: string) => told.push(what) }
-      for await (const _piece of ask(box(), { ...question, messages }, asking));
-      counts.push(server.asked.length - before)
+      const trial = isAside ? undefined : Object.assign(new Trial(refused), { hasWaited: asked.length === 0 })
+      const asking = { signal: new AbortController().signal, chat, trial }
+      for await (const _piece of ask(box(), isAside ? { ...question, tools: [] } : question, asking));
+      asked.push(server.asked.length - before)
     }
-    expect({ told, counts }).toEqual({ told: ['user'], counts: [6, 1] })
+    expect(asked).toEqual(counts)
+  })
+
+  it.each([
+    ['one picture', 'a chart 1', ['picture'], [6, 2, 1, 1], ['a chart 2', 'a chart 3', 'a chart 4']],
+    ['any picture', 'image_url', ['picture', 'user'], [6, 4, 2, 1], []],
+  ])('goes without its pictures at last, of which the person is told: %s', async (_what, bad, told, counts, seen) => {
+    const refused = refusedIn({}, box(), question.model)
+    const [heard, asked]: [string[], number[]] = [[], []]
+    reply = (body) => (JSON.stringify(body).includes(bad) ? { status: 400 } : { text: 'Fine.' })
+    const messages = [...question.messages]
+    const charts = [1, 2, 3, 4].map((n) => `a chart ${n}`)
+    for (const data of charts) {
+      const before = server.asked.length
+      messages.push({ role: 'user', parts: [{ type: 'image', data, mimeType: 'image/png' }] })
+      const leftOut = (what: string) => heard.push(what)
+      const asking = { signal: new AbortController().signal, trial: new Trial(refused), leftOut }
+      for await (const _piece of ask(box(), { ...question, messages }, asking));
+      asked.push(server.asked.length - before)
+    }
+    expect({ heard, asked }).toEqual({ heard: told, asked: counts })
     const last = JSON.stringify(server.asked.at(-1)!.body)
+    expect(charts.filter((data) => last.includes(data))).toEqual(seen)
     for (const part of [calls, options]) expect(last).toContain(part)
   })
 
@@ -231,6 +259,11 @@ describe('a question that is refused for a reason that nobody knows', () => {
       'false true',
       'false true',
     ])
-    expect(refused.manners).toMatchObject({ textBesideCalls: 'always', isBare: undefined })
+    reply = (body) => (hasTextBesideCalls(body) ? { text: 'Fine.' } : { status: 400 })
+    for await (const _piece of ask(box(), question, {
+      signal: new AbortController().signal,
+      trial: new Trial(refused),
+    }));
+    expect(refused.manners).toEqual({ textBesideCalls: 'always' })
   })
 })

@@ -2,7 +2,7 @@ import type { IncomingMessage } from 'node:http'
 import { isRecord } from '../../../src/shared/is-record.ts'
 import { parsedJson } from '../../../src/shared/parsed-json.ts'
 import type { Endpoint } from './endpoint.ts'
-import { ProviderFailure, refusalOf } from './provider-failure.ts'
+import { badCall, ProviderFailure, refusalOf } from './provider-failure.ts'
 import type { ListedModel, Piece, Question } from './question.ts'
 import { type LeftOut, learnFrom, type Refused, refusedIn, Trial, withoutRefused } from './refusals.ts'
 import { brokenOff, eventsOf, linesOf, send } from './request.ts'
@@ -13,9 +13,9 @@ const AFTER_END_MS = 5000
 
 interface Asking {
   signal: AbortSignal
-  /** The chat that the question belongs to. What the model refuses in it is left out from then on. */
+  /** The chat beside which the question is asked. What the model refuses in it is left out from then on. */
   chat?: object
-  /** In which forms the question was put already, when it is asked again. */
+  /** In which forms a question of the conversation itself was put already, when it is asked again. */
   trial?: Trial
   /** Hears of each thing that had to be left out, once for each chat, and how the server refused it. */
   leftOut?: (what: LeftOut, refusal: ProviderFailure) => void
@@ -33,7 +33,7 @@ export const forgetAnswer = (endpoint: Endpoint) => answering.delete(identityOf(
 export async function* ask(
   endpoint: Endpoint,
   question: Question,
-  { signal, chat = {}, trial = new Trial(refusedIn(chat, endpoint, question.model)), leftOut = () => {} }: Asking,
+  { signal, chat = {}, trial = new Trial(refusedIn(chat, endpoint, question.model), true), leftOut = () => {} }: Asking,
 ): AsyncGenerator<Piece> {
   const { routing } = endpoint
   if (typeof routing === 'string') throw new ProviderFailure({ kind: 'execution', said: routing })
@@ -44,10 +44,6 @@ export async function* ask(
     for (const [member, value] of known.members) if (member in body) body[member] = value
     return { body, question: asked, endpoint }
   }
-  const settle = () => {
-    const refusal = trial.settle()
-    if (refusal) leftOut('user', refusal)
-  }
   for (;;) {
     const sent = write(trial.known)
     const { body } = sent
@@ -55,23 +51,25 @@ export async function* ask(
     try {
       const response = await send(endpoint, { address: endpoint.questions, body, model: question.model, signal })
       for await (const piece of thoughtsApart(read(endpoint, question.model, response, signal))) {
-        hasBegun ||= isSaid(piece)
-        if (hasBegun) settle()
+        if (!hasBegun && isSaid(piece)) {
+          hasBegun = true
+          trial.settle(write, leftOut)
+        }
         yield piece
       }
-      settle()
+      if (!hasBegun) trial.settle(write, leftOut)
       answering.set(identityOf(endpoint), { model: question.model, at: performance.now() })
       return
     } catch (error) {
       // Some servers refuse a question in the answer to it.
-      const what = hasBegun ? undefined : learnFrom(error, trial.known, sent)
+      const what = hasBegun ? undefined : learnFrom(error, trial.refused, sent)
       if (what) {
         leftOut(what, error as ProviderFailure)
         continue
       }
       if (!signal.aborted) forgetAnswer(endpoint)
       if (hasBegun) throw error
-      trial.turnTo(error, (known) => write(known).body)
+      trial.turnTo(error, write)
     }
   }
 }
@@ -94,7 +92,7 @@ async function* read(endpoint: Endpoint, model: string, response: IncomingMessag
         yield { type: 'model' as const, name: name.replace(/^models\//, '') }
       }
       for (const piece of reader(message)) {
-        if (piece.type === 'end' && FAILED.test(piece.reason ?? '')) throw failedMidway(endpoint, piece.reason!)
+        if (piece.type === 'end' && FAILED.test(piece.reason ?? '')) throw failedMidway(endpoint, model, piece.reason!)
         if (piece.type === 'end' || (isWhole && isSaid(piece))) hasEnded = true
         // Only what it cost may follow, and some servers never close the connection.
         if (piece.type === 'end') response.setTimeout(AFTER_END_MS)
@@ -111,15 +109,14 @@ async function* read(endpoint: Endpoint, model: string, response: IncomingMessag
 }
 
 /** Why a server ends an answer that it could not complete. */
-const FAILED = /error|insufficient/
+const FAILED = /error|insufficient|function_call_filter/
 
-const failedMidway = ({ name }: Endpoint, reason: string) =>
-  new ProviderFailure({
-    kind: 'server',
-    said: `${name} failed while it answered. Try again in a moment.`,
-    detail: `${name} ended its answer with the reason “${reason}”.`,
-    transient: true,
-  })
+function failedMidway({ name }: Endpoint, model: string, reason: string) {
+  const detail = `${name} ended its answer with the reason “${reason}”.`
+  if (reason.startsWith('function_call')) return badCall(model, detail)
+  const said = `${name} failed while it answered. Try again in a moment.`
+  return new ProviderFailure({ kind: 'server', said, detail, transient: true })
+}
 
 /** Says that nothing follows. Some servers give no other sign of it. */
 const LAST: Record<string, unknown> = {}

@@ -89,6 +89,7 @@ it.each<[string, number, unknown, object]>([
     { error: { message: 'Failed to call a function.', code: 'tool_use_failed', failed_generation: '<look>' } },
     { kind: 'no_answer', transient: true },
   ],
+  ['a server that was too slow', 408, { error: { message: 'Timed out' } }, { kind: 'server', transient: true }],
 ])('knows what %s means with %i', (_who, status, body, facts) => {
   const failure = refusal(status, body)
   expect(failure.facts).toMatchObject(facts)

@@ -152,6 +152,14 @@ function limited(name: string, model: string, text: string, words: string, heade
   return ['rate_limit', `${name} limits how often it can be asked${why}. ${advice}`, { transient: true, retryAfterMs }]
 }
 
+export const badCall = (model: string, detail: string) =>
+  new ProviderFailure({
+    kind: 'no_answer',
+    said: `“${model}” made a mistake when it called a tool. Try again, or choose another model.`,
+    detail,
+    transient: true,
+  })
+
 interface Refusal {
   status: number
   text: string
@@ -183,10 +191,7 @@ export function refusalOf(
       credit: endpoint.credit,
     })
   if (status === 429 && !OVER_LIMIT.test(words)) return failure(...limited(name, model, clean, whole, headers))
-  if (BAD_CALL.test(told)) {
-    const said = `“${model}” made a mistake when it called a tool. Try again, or choose another model.`
-    return failure('no_answer', said, { transient: true })
-  }
+  if (BAD_CALL.test(told)) return badCall(model, detail)
   if (AGAINST_RULES.test(told))
     return failure(
       'request',
@@ -232,7 +237,7 @@ export function refusalOf(
     case 501:
       return failure('not_implemented', `${name} cannot do this${quoted}.`)
   }
-  if (status >= 500)
+  if (status >= 500 || status === 408)
     return failure('server', `${name} failed while it answered (${status})${quoted}. Try again in a moment.`, {
       transient: true,
     })

@@ -44,6 +44,7 @@ it.each([
   ],
   [400, 'messages.1.content.0: image dimensions exceed max allowed size: 8000 pixels', 'picture'],
   [400, 'Could not process image', 'picture'],
+  [400, 'Provided image is not valid.', 'picture'],
   [400, 'The image was specified using the image/png media type, but appears to be a image/jpeg image', 'picture'],
   [400, 'You uploaded an unsupported image. Please make sure your image has one of the following formats', 'picture'],
   [400, 'At most 2 image(s) may be provided in one request.', 'picture'],

@@ -365,10 +365,10 @@ describe('a server with manners of its own', () => {
 
   const noText = ({ content }: Asked['body']['messages'][number]) => content === undefined
   it.each<[string, boolean, string, typeof noText, number, number]>([
-    ['openai', true, 'InternalError.Algo.InvalidParameter: The content field is a required field.', noText, 3, 3],
-    ['openai', false, 'The messages content is required', noText, 2, 3],
-    ['anthropic', true, 'Oh', (message) => JSON.stringify(message).includes('cache_control'), 2, 3],
-    ['ollama', true, 'Not like this', ({ role }) => role === 'tool', 2, 0],
+    ['openai', true, 'InternalError.Algo.InvalidParameter: The content field is a required field.', noText, 4, 3],
+    ['openai', false, 'The messages content is required', noText, 3, 3],
+    ['anthropic', true, 'Oh', (message) => JSON.stringify(message).includes('cache_control'), 3, 3],
+    ['ollama', true, 'Not like this', ({ role }) => role === 'tool', 3, 0],
   ])('is asked in plainer forms, whatever it says (%s, streaming: %j): %s', async (...row) => {
     const [format, supportsStreaming, error, isRefused, refusals, calls] = row
     const { sessionId } = await newChat(endpoint(format, { supportsStreaming }))
@@ -406,6 +406,19 @@ describe('a server with manners of its own', () => {
     ]
     await prompt(sessionId, 'And now?')
     expect(client.said(sessionId)).toBe('Done.I see.')
+  })
+
+  it('that could not read a call is asked again, also when the model had said something', async () => {
+    const { sessionId } = await newChat()
+    replies = [
+      shell('true'),
+      { text: 'I write it.', reason: 'function_call_filter: MALFORMED_FUNCTION_CALL' },
+      shell('true'),
+      { text: 'Done.' },
+    ]
+    await prompt(sessionId)
+    expect(client.said(sessionId)).toBe('I write it.Done.')
+    expect(ended(sessionId)).toHaveLength(2)
   })
 
   it.each<[string, Reply, string, string]>([

@@ -249,8 +249,10 @@ class Conversation {
         return await this.#listen(this.#question(), trial)
       } catch (error) {
         turn.signal.throwIfAborted()
-        if (!(error instanceof ProviderFailure) || turn.outputTokens > written) throw error
+        if (!(error instanceof ProviderFailure)) throw error
         const { kind, transient, isUnreachable, said, contextTokens, retryAfterMs } = error.facts
+        const hasSpoken = turn.outputTokens > written
+        if (hasSpoken && kind !== 'no_answer') throw error
         if (kind === 'context_length' && contextTokens) this.#refused.contextTokens = contextTokens
         if (kind === 'context_length' && this.#hasNext)
           throw new TooLong({ ...error.facts, contextTokens: this.#contextLimit })
@@ -260,7 +262,7 @@ class Conversation {
           if (isShortened) continue
         }
         if (kind === 'context_length') throw this.#tooManyTools(error) ?? error
-        if (this.#hasNext && written === 0) throw error
+        if (this.#hasNext && turn.outputTokens === 0) throw error
         // Who names a short time may do so again and again.
         const wait = Math.max(retryAfterMs ?? 0, RETRIES_MS[attempt] ?? Number.POSITIVE_INFINITY)
         if (!transient || isUnreachable || wait > LONGEST_RETRY_MS) throw error
@@ -270,6 +272,7 @@ class Conversation {
         tell(`in ${Math.ceil(wait / 1000)} s`)
         await pause(turn, wait)
         tell('now')
+        if (hasSpoken) turn.addForModel(UNREADABLE)
       }
     }
   }
@@ -463,6 +466,7 @@ const LEFT_OUT: Partial<Record<LeftOut, (model: string, said: string) => string>
 }
 
 const GO_ON: Message = { role: 'user', parts: [{ type: 'text', text: 'Go on with the work from here.' }] }
+const UNREADABLE = 'Your last call could not be read. Write it again.'
 const CUT_OFF = 'The answer reached its longest before this call was complete. Write less at once.'
 
 const isCutOff = (reason = '') => /length|max_tokens|context/.test(reason)
