@@ -22,7 +22,7 @@ const UNTRACK = ['rm', '--cached', '--force', '--quiet', '--ignore-unmatch']
 /** The setting of a repository that was made for a desk alone. It stays on this computer: no clone brings it. */
 const MARK = 'vesk.desk'
 
-const WHERE = ['rev-parse', '--show-prefix', '--show-toplevel', '--git-dir', '--git-common-dir']
+const WHERE = ['rev-parse', '--show-prefix', '--show-toplevel', '--absolute-git-dir', '--git-common-dir']
 
 /** A desk's place in a repository, if it lies in one. It fails where git does not open that. */
 async function placeOf(dir: string) {
