@@ -15,6 +15,7 @@ import {
   fromXml,
   type Place,
   ROWS,
+  reaching,
   type SharedStrings,
   type SheetText,
   textIn,
@@ -237,13 +238,7 @@ function columnStyles(sheet: SheetText): (column: number) => string | undefined 
 function headOf(sheet: SheetText, changes: Changes<CellChange>): string {
   const head = sheet.data.toString('latin1', 0, sheet.start)
   return head.replace(/(<(?:[\w.-]+:)?dimension\s+ref=")([^"]*)"/, (_, tag: string, ref: string) => {
-    const area = areaOf(ref)
-    for (const { row, column } of changes.places()) {
-      area.top = Math.min(area.top, row)
-      area.left = Math.min(area.left, column)
-      area.bottom = Math.max(area.bottom, row)
-      area.right = Math.max(area.right, column)
-    }
+    const area = [...changes.places()].reduce(reaching, areaOf(ref))
     return `${tag}${areaName(area)}"`
   })
 }

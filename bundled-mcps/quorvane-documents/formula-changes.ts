@@ -1,9 +1,13 @@
-import { type CellChange, Changes, newFormula } from './changed-sheet.ts'
+import { tokenize } from '@borgar/fx/xlsx'
+import { mayBeNumber } from './cell-format.ts'
+import { type CellChange, Changes, newFormula, newValue } from './changed-sheet.ts'
 import { formulaFiller, spills } from './formula-text.ts'
+import { ROOM_ABOVE_TOTALS } from './grown-tables.ts'
 import { allOf } from './office-package.ts'
 import {
   type Area,
   addressOf,
+  areaAt,
   areaOf,
   attributeIn,
   COLUMNS,
@@ -11,18 +15,19 @@ import {
   type Place,
   placesIn,
   ROWS,
+  reaching,
   type SheetText,
   type StoredFormula,
   sizeOf,
 } from './sheet-text.ts'
 import type { Growth } from './table-growth.ts'
 import { lostColumn, type RenamedColumn } from './table-heads.ts'
-import { CLOCK, type TouchedFormula, touchedFormulas } from './touched-formulas.ts'
+import { type AreaIndex, CLOCK, type TouchedFormula, touchedFormulas } from './touched-formulas.ts'
 import type { WorkbookFile } from './workbook-file.ts'
 
 /**
- * Adds what new values do to the formulas of all sheets. Gives the number of those that wait for their result, and those
- * that read what was a formula.
+ * Adds what new values do to the formulas of all sheets. Gives the number of those that wait for their result, those that
+ * read what was another formula or is none any more, and by sheet what totals add up.
  */
 export async function changeFormulas(
   file: WorkbookFile,
@@ -30,7 +35,7 @@ export async function changeFormulas(
   changes: Changes<CellChange>[],
   renamed: RenamedColumn[],
   growth: Growth,
-): Promise<{ waiting: number; readers: TouchedFormula[] }> {
+): Promise<{ waiting: number; readers: TouchedFormula[]; summed: AreaIndex[] }> {
   const written = changes.flatMap((cells, sheet) => Array.from(cells.places(), (place) => ({ sheet, ...place })))
   const added = written.flatMap(({ sheet, ...place }) => {
     const change = changes[sheet]!.at(place)
@@ -40,6 +45,8 @@ export async function changeFormulas(
   })
   const lost: typeof written = []
   const totals = file.tables().filter(({ area, data }) => data.bottom < area.bottom)
+  const hasGrown = growth.tables.length > 0
+  const asked = changes.map(doubtful)
   written.push(CLOCK)
   demandNames(file, renamed)
   /** Formulas that get a text of their own. */
@@ -50,14 +57,17 @@ export async function changeFormulas(
       if (attributeIn(formula.tag, 't') !== 'shared')
         for (const place of emptiedBy(formula, changes[sheet]!)) written.push({ sheet, ...place })
       const change = changes[sheet]!.at(formula)
-      if (change && !newFormula(change)) {
+      const next = newFormula(change)
+      if (change && !next) {
         const table = totals.find(
           ({ area, ...table }) => table.sheet === sheet && holds({ ...area, top: area.bottom }, formula),
         )
         if (table)
-          throw new Error(`Only a formula replaces ${addressOf(formula)}, a total of the table "${table.name}".`)
-        lost.push({ sheet, row: formula.row, column: formula.column })
+          throw new Error(
+            `Only a formula replaces ${addressOf(formula)}, a total of the table "${table.name}". ${ROOM_ABOVE_TOTALS}`,
+          )
       }
+      if (change && (!next || isOther(formula, next))) lost.push({ sheet, row: formula.row, column: formula.column })
       if (change) continue
       demandColumns(formula.text, addressOf(formula), renamed)
       const { from } = formula
@@ -67,14 +77,15 @@ export async function changeFormulas(
       if (text !== formula.text) freed[sheet]!.set(formula, text)
       yield text === formula.text ? formula : { ...formula, text, from: undefined }
     }
-    // What belongs to a table now may be calculated from it.
-    for (const { place, text, ...own } of growth.tables.length > 0 ? added : [])
-      if (own.sheet === sheet) yield { ...place, text, tag: '', cellTag: '', isNew: true }
+    // What belongs to a table now may be calculated from it, and totals tell what is a number.
+    for (const { place, text, ...own } of added)
+      if (own.sheet === sheet && (hasGrown || (asked.some(Boolean) && /\b(?:SUM|SUBTOTAL|AVERAGE)\(/i.test(text))))
+        yield { ...place, text, tag: '', cellTag: '', isNew: true }
   }
 
-  const { touched, readers } = await touchedFormulas(
+  const { touched, readers, summed } = await touchedFormulas(
     texts.map((_, sheet) => watched(sheet)),
-    { written, lost, open: openAreas(added) },
+    { written, lost, open: openAreas(added), asked, hasGrown },
     file.names(),
   )
   const stale = touched.filter(({ isNew }) => !isNew)
@@ -82,7 +93,30 @@ export async function changeFormulas(
     for (const place of formulas.places()) changes[sheet]!.set(place, { formula: formulas.at(place), isStale: false })
   for (const { sheet, area } of stale)
     for (const place of placesIn(area)) changes[sheet]!.set(place, { formula: freed[sheet]!.at(place), isStale: true })
-  return { waiting: stale.length + added.length, readers: readers.filter(({ isNew }) => !isNew) }
+  return { waiting: stale.length + added.length, readers: readers.filter(({ isNew }) => !isNew), summed }
+}
+
+/** Whether a cell gets a formula that calculates something else, and not only the same from other rows. */
+function isOther({ text, from, ...place }: StoredFormula, formula: string): boolean {
+  const partsOf = (one: string) => {
+    const tokens = tokenize(one.toUpperCase(), { withLocation: false })
+    const parts = tokens.map(({ type, value }) =>
+      type === 'range' ? value.replace(/\$|\d+(?=:|$)/g, '') : value.trim(),
+    )
+    // One row alone is no area yet, and some add up their rows one by one.
+    return [...new Set(parts.flatMap((part) => part.split(':')))].join(' ')
+  }
+  const present = from ? formulaFiller(from.text, from)(place) : text
+  return present !== formula && partsOf(present) !== partsOf(formula)
+}
+
+/** The area with all texts that may be numbers. */
+function doubtful(cells: Changes<CellChange>): Area | undefined {
+  const places = Array.from(cells.places()).filter((place) => {
+    const value = newValue(cells.at(place))
+    return typeof value === 'string' && mayBeNumber(value)
+  })
+  return places[0] && places.reduce(reaching, areaAt(places[0]))
 }
 
 /** By sheet, where new formulas may come to fill cells beside their own. */

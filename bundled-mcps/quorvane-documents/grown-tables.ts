@@ -31,6 +31,10 @@ import {
 import type { GrownTable } from './table-growth.ts'
 import { sameName, type Table, type WorkbookFile } from './workbook-file.ts'
 
+/** A table ends with its totals, and only spreadsheet programs move these. */
+export const ROOM_ABOVE_TOTALS =
+  'For new rows, the person inserts empty rows above the totals in a spreadsheet program. A write with "table" and without "cell" then fills them.'
+
 interface World {
   text: SheetText
   changes: Changes<CellChange>
@@ -82,7 +86,9 @@ function growTable(table: Table, writes: CellWrite[], world: World): GrownTable 
   if (taken) {
     const way = overlap({ ...area, bottom: data.bottom }, taken)
       ? 'Leave out "cell" for new rows, or "table" to change what is there.'
-      : 'Move what stands there, or insert rows above it in a spreadsheet program.'
+      : overlap(area, taken)
+        ? ROOM_ABOVE_TOTALS
+        : 'Move what stands there, or insert rows above it in a spreadsheet program.'
     throw new Error(`${areaName(taken)} is in the way of what the table "${name}" would get. ${way}`)
   }
   for (const place of added.places()) world.changes.set(place, { value: added.at(place)! })
@@ -113,7 +119,7 @@ function lastRow(data: Area, { text, changes }: World): number {
 
 /** What a table gets, and where it then is. Rows for which no cell is given follow those that have one. */
 function valuesFor(
-  { name, area }: Table,
+  { name, area, columns }: Table,
   writes: CellWrite[],
   last: number,
 ): { added: Changes<CellValue>; grown: Area } {
@@ -121,7 +127,11 @@ function valuesFor(
   const grown = { ...area }
   let next = last + 1
   const rowOf = ({ cell }: CellWrite) => (cell ? placeOf(cell).row : ROWS)
+  const isHead = (value: CellValue, i: number) => sameName(String(value).trim(), columns[i]?.name.trim() ?? '')
   for (const write of [...writes].sort((a, b) => rowOf(a) - rowOf(b))) {
+    const [first = []] = write.rows
+    if (!write.cell && first.some(isHead) && first.every((value, i) => value === null || isHead(value, i)))
+      throw new Error(`The table "${name}" has these heads already. Write its new rows only, without heads and totals.`)
     const start = write.cell ? placeOf(write.cell) : { row: next, column: area.left }
     const isNext = start.row >= area.top && start.row <= grown.bottom + 1 && start.column >= area.left
     let isNew = false
@@ -239,18 +249,35 @@ function extend({ element, area, columns }: Table, grown: Area): void {
   list.setAttribute('count', String(columns.length + count))
 }
 
+/** Whoever corrects a row of a table gives null for what its columns calculate, which then stays. */
+export function keepFormulas(tables: Table[], texts: SheetText[], changes: Changes<CellChange>[]): void {
+  for (const { sheet, data } of tables) {
+    let row = texts[sheet]!.firstRow()
+    for (const [number, cells] of [...changes[sheet]!.rows].sort(([a], [b]) => a - b)) {
+      const own = [...cells].filter(([column]) => holds(data, { row: number, column }))
+      const emptied = new Set(own.filter(([, change]) => newValue(change) === null).map(([column]) => column))
+      if (emptied.size === 0 || emptied.size === own.length) continue
+      row = texts[sheet]!.findRow(number, row)
+      if (row.number !== number) continue
+      for (const cell of texts[sheet]!.cellsIn(row))
+        if (emptied.has(cell.column) && isCalculated(cell)) cells.delete(cell.column)
+    }
+  }
+}
+
 /** Tells what comes to stand right below or beside a table without being a part of it. */
 export function neighbours(tables: Table[], texts: SheetText[], changes: Changes<CellChange>[]): string[] {
   return tables.flatMap(({ sheet, name, area, data }) => {
     const isOfTable = (place: Place) => tables.some((one) => one.sheet === sheet && holds(one.area, place))
     const below = { ...area, top: area.bottom + 1, bottom: area.bottom + 1 }
     const beside = { ...area, left: area.right + 1, right: area.right + 1 }
-    return (data.bottom < area.bottom ? [beside] : [below, beside]).flatMap((side) => {
+    return [below, beside].flatMap((side) => {
       const written = writtenIn(changes[sheet]!, side).filter((place) => !isOfTable(place))
       const filled = new Set(written.length > 0 ? filledIn(texts[sheet]!, side).map(addressOf) : [])
       const news = written.map(addressOf).filter((address) => !filled.has(address))
-      const again = `If it belongs there, make the same write again with table: "${name}".`
-      return news.slice(0, 1).map((cell) => `${cell} is next to the table "${name}" and no part of it. ${again}`)
+      const again = `If it belongs there, write it again with table: "${name}": only what is new, without totals.`
+      const way = side === below && data.bottom < area.bottom ? ROOM_ABOVE_TOTALS : again
+      return news.slice(0, 1).map((cell) => `${cell} is next to the table "${name}" and no part of it. ${way}`)
     })
   })
 }

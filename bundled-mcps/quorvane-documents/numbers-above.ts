@@ -1,4 +1,4 @@
-import { type CellFormat, isPlainNumber, numberFrom } from './cell-format.ts'
+import { type CellFormat, isPlainNumber, mayBeNumber, numberFrom } from './cell-format.ts'
 import type { CellStyles } from './cell-styles.ts'
 import { type CellChange, type Changes, isFormula } from './changed-sheet.ts'
 import { attributeIn, isFilled, numberOf, type Place, type SheetText } from './sheet-text.ts'
@@ -7,8 +7,16 @@ const PLAIN: CellFormat = { kind: 'plain' }
 /** What stands higher belongs to something else. */
 const MOST_EMPTY_ROWS = 1000
 
-/** Finds the numbers that texts such as "40" replace or go on with, so that these count in the sum of their column. */
-export function findNumbersAbove(sheet: SheetText, changes: Changes<CellChange>, styles: CellStyles): void {
+/**
+ * Finds the numbers that texts such as "40" replace or go on with, so that these count in the sum of their column. Where
+ * a total reads them, they are numbers without one.
+ */
+export function findNumbersAbove(
+  sheet: SheetText,
+  changes: Changes<CellChange>,
+  styles: CellStyles,
+  isSummed: (place: Place) => boolean,
+): void {
   /** The last filled cell of each column. It has a format when it is a number that others can go on with. */
   const filled = new Map<number, { row: number; format: CellFormat | undefined }>()
   let place = sheet.firstRow()
@@ -36,13 +44,10 @@ export function findNumbersAbove(sheet: SheetText, changes: Changes<CellChange>,
       const { value, isText } = change
       let format = typeof value === 'number' ? PLAIN : undefined
       if (typeof value === 'string' && !isText) {
-        if (isPlainNumber(value)) {
-          change.above = formatAbove({ row, column })
-          format = change.above
-        } else {
-          const meant = numberFrom(value, PLAIN, false)?.format
-          if (meant?.kind === 'money') format = meant
-        }
+        const place = { row, column }
+        if (mayBeNumber(value)) change.above = formatAbove(place) ?? (isSummed(place) ? PLAIN : undefined)
+        const meant = isPlainNumber(value) ? change.above : numberFrom(value, PLAIN, false, change.above)?.format
+        if (meant?.kind === 'plain' || meant?.kind === 'money') format = meant
       }
       filled.set(column, { row, format })
     }

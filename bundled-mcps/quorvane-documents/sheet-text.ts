@@ -71,6 +71,14 @@ export function* placesIn({ top, left, bottom, right }: Area): Generator<Place> 
 export const holds = ({ top, left, bottom, right }: Area, { row, column }: Place): boolean =>
   row >= top && row <= bottom && column >= left && column <= right
 
+/** The area that holds a place too. */
+export const reaching = ({ top, left, bottom, right }: Area, { row, column }: Place): Area => ({
+  top: Math.min(top, row),
+  left: Math.min(left, column),
+  bottom: Math.max(bottom, row),
+  right: Math.max(right, column),
+})
+
 export const overlap = (a: Area, b: Area): boolean =>
   a.top <= b.bottom && b.top <= a.bottom && a.left <= b.right && b.left <= a.right
 

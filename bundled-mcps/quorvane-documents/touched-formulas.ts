@@ -29,6 +29,8 @@ export interface Names {
 interface Read {
   sheet: number
   range: RangeA1
+  /** Whether a total adds up just this, so that it is all numbers. */
+  isSummed?: boolean
 }
 
 /** Their results do not depend on what they are given alone, as if they read a clock too. */
@@ -39,6 +41,7 @@ export const CLOCK = { sheet: -1, row: 0, column: 0 }
 const SEEKING = new Set(['GETPIVOTDATA', 'INDIRECT', 'OFFSET'])
 /** These read as many cells from their last area as the first one has, whatever it says. */
 const STRETCHING = new Set(['AVERAGEIF', 'SUMIF'])
+const TOTALS = new Set(['AVERAGE', 'SUBTOTAL', 'SUM'])
 /** These need not read all cells that they name, so they may stand among them. */
 const UNSURE = /\b(?:AVERAGEIF|COLUMNS?|INDEX|ROWS?|SUMIF)\(/i
 
@@ -58,7 +61,17 @@ function readsOf(text: string, sheet: number, row: number, names: Names, depth =
   if (!text) return
   const reads: Read[] = []
   let stretches = false
+  /** The functions whose brackets are open. */
+  const calls = ['']
+  let called = ''
+  const add = (sheet: number, range: RangeA1) =>
+    reads.push({ sheet, range, isSummed: range.top != null && TOTALS.has(calls.at(-1)!) })
   for (const { type, value } of tokenize(text, { withLocation: false })) {
+    if (value === '(') calls.push(called)
+    else if (value === ')') calls.pop()
+    // This one counts texts too.
+    else if (calls.at(-1) === 'SUBTOTAL' && /^(?:10)?3$/.test(value)) calls.splice(-1, 1, 'COUNTA')
+    called = type === 'func' ? value.toUpperCase() : ''
     if (type === 'func') {
       const name = shownFormula(value).toUpperCase()
       if (SEEKING.has(name)) return
@@ -77,10 +90,7 @@ function readsOf(text: string, sheet: number, row: number, names: Names, depth =
       const { left, ...rows } = /all|headers|totals/.test(sections.join()) ? found.area : found.data
       const range = fixed({ ...rows, left: left + first, right: left + last })
       const isOneRow = sections.includes('this row')
-      reads.push({
-        sheet: found.sheet,
-        range: isOneRow ? { ...range, top: row, bottom: row, $top: false, $bottom: false } : range,
-      })
+      add(found.sheet, isOneRow ? { ...range, top: row, bottom: row, $top: false, $bottom: false } : range)
     } else if (type === 'range' || type === 'range_beam') {
       const found = parseA1Ref(value)
       if (!found || !('range' in found) || !found.range) return
@@ -88,19 +98,19 @@ function readsOf(text: string, sheet: number, row: number, names: Names, depth =
       if (found.workbookName) continue
       const place = found.sheetName ? names.sheet(found.sheetName) : sheet
       if (place === undefined) return
-      reads.push({ sheet: place, range: found.range })
+      add(place, found.range)
     } else if (type === 'range_named' || type === 'func') {
       const { sheetName = '', ...ref } = parseA1Ref(value) ?? {}
       const owner = sheetName ? names.sheet(sheetName) : sheet
       const name = 'name' in ref ? ref.name : value
       const formula = owner === undefined ? undefined : names.formula(name, owner)
       const table = formula === undefined && type === 'range_named' ? names.table(name) : undefined
-      if (table) reads.push({ sheet: table.sheet, range: fixed(table.area) })
+      if (table) add(table.sheet, fixed(table.area))
       else if (formula !== undefined) {
         const found = depth < 20 ? readsOf(formula, owner!, row, names, depth + 1) : undefined
         // Whatever is not fixed in a name counts from the cell that uses it.
         if (!found?.every(({ range }) => isFixed(range))) return
-        reads.push(...found)
+        for (const { sheet, range } of found) add(sheet, range)
       } else if (type === 'range_named' && !/^_xlpm\./i.test(value)) return
     }
   }
@@ -202,20 +212,24 @@ interface Changed {
   lost: (Place & { sheet: number })[]
   /** By sheet, where any cell may have changed. */
   open: (Area | undefined)[]
+  /** By sheet, where it matters what totals add up. */
+  asked: (Area | undefined)[]
+  hasGrown: boolean
 }
 
 /**
  * The formulas whose results can differ after a change, through however many others. Where that is not certain, they
- * count among them. Those that themselves read a lost formula are named apart.
+ * count among them. Those that themselves read a lost formula are named apart, and so is what totals add up.
  */
 export async function touchedFormulas(
   sheets: Iterable<StoredFormula>[],
-  { written, lost, open }: Changed,
+  { written, lost, open, asked, hasGrown }: Changed,
   names: Names,
-): Promise<{ touched: TouchedFormula[]; readers: TouchedFormula[] }> {
+): Promise<{ touched: TouchedFormula[]; readers: TouchedFormula[]; summed: AreaIndex[] }> {
   const formulas: TouchedFormula[] = []
   // The last one is the clock's.
   const indexes = [...sheets, CLOCK].map(() => new AreaIndex())
+  const summed = sheets.map(() => new AreaIndex())
   const unsure: number[] = []
   for (const [sheet, stored] of sheets.entries()) {
     const known = new Map<StoredFormula, Read[] | undefined>()
@@ -232,8 +246,9 @@ export async function touchedFormulas(
       const reads = known.get(from) ?? readsOf(from.text, sheet, from.row, names)
       if (from !== formula) known.set(from, reads)
       if (!reads) unsure.push(number)
-      for (const { sheet, range } of reads ?? []) {
+      for (const { sheet, range, isSummed } of reads ?? []) {
         const area = areaFrom(range, row - from.row, column - from.column)
+        if (isSummed && asked[sheet] && overlap(asked[sheet], area)) summed[sheet]!.add(area, number)
         if (open[sheet] && overlap(open[sheet], area)) unsure.push(number)
         else indexes.at(sheet)!.add(area, number)
       }
@@ -244,16 +259,16 @@ export async function touchedFormulas(
     for (const place of placesIn(area)) yield* take({ sheet, ...place })
   }
   const listed = (numbers: Iterable<number>) => Array.from(numbers, (number) => formulas[number]!)
-  const found = followNew(formulas, readersOf)
-  const readers = lost.flatMap((cell) => [...take(cell)])
+  const found = hasGrown ? followNew(formulas, readersOf) : new Set<number>()
+  const readers = new Set(lost.flatMap((cell) => [...take(cell)]))
   for (const number of [...unsure, ...readers, ...written.flatMap((cell) => [...take(cell)])]) found.add(number)
   // A set gives also what is added while it is gone through.
   for (const number of found) {
     // Its result may come to fill other cells than now.
-    if (formulas[number]!.canGrow) return { touched: formulas, readers: listed(readers) }
+    if (formulas[number]!.canGrow) return { touched: formulas, readers: listed(readers), summed }
     for (const reader of readersOf(formulas[number]!)) found.add(reader)
   }
-  return { touched: listed(found), readers: listed(readers) }
+  return { touched: listed(found), readers: listed(readers), summed }
 }
 
 /** Goes from new formulas to all that depend on them, which may not lead back. */

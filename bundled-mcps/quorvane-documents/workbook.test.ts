@@ -445,7 +445,8 @@ it.each<[what: string, given: Parameters<typeof bill>[0], write: Partial<CellWri
   ],
   ['a column without a name', {}, { rows: [[1, 2, 3, null, 5]] }, 'A new one needs its name in E1'],
   ['a row further down', {}, { cell: 'A5' }, 'A5 is no place for new rows'],
-  ['a row in the place of totals', totals, {}, 'A4:D4 is in the way'],
+  ['a row in the place of totals', totals, {}, 'the person inserts empty rows above the totals'],
+  ['the whole table again', {}, { rows: [['item', 'Pieces', 'Price', null], ['Cap']] }, 'has these heads already'],
   ['filled cells', { sixth: row(4, words('D4', 'Paid')) }, { cell: 'A4' }, 'D4 is in the way'],
   ['merged cells', { rest: merged }, {}, 'A4:B4 is in the way'],
 ])('refuses to add to a table: %s', async (_, given, write, says) => {
@@ -478,7 +479,7 @@ it('keeps two tables and what the same call writes apart', async () => {
   expect(cellsIn(moved.data)).toMatchObject({ A8: '"z"', B8: '3' })
 })
 
-it('joins nothing by itself, and takes the same write again for a table', async () => {
+it('joins nothing by itself, and takes the same rows again for a table', async () => {
   const rows: CellValue[][] = [
     ['Cap', '40', '2,50 €', '=B4*C4'],
     ['2024-05-01', 1, true, null],
@@ -490,7 +491,7 @@ it('joins nothing by itself, and takes the same write again for a table', async 
     { table: '', cell: 'E1', rows: beside },
   )
   const hint =
-    ' is next to the table "T" and no part of it. If it belongs there, make the same write again with table: "T".'
+    ' is next to the table "T" and no part of it. If it belongs there, write it again with table: "T": only what is new, without totals.'
   expect(remarks.slice(0, 2)).toEqual([`A4${hint}`, `E1${hint}`])
   expect(areasOf(data)).toEqual(['A1:D3', 'A1:D3'])
   expect((await add(data, { table: '', cell: 'A4', rows })).remarks.join()).not.toContain(hint)
@@ -542,14 +543,85 @@ it.each<[isAllowed: boolean, ...row: CellValue[]]>([
   else await expect(added).rejects.toThrow('B5 would depend on itself')
 })
 
-it('tells of formulas that read what was one, and keeps the totals of tables', async () => {
+it('tells of formulas that read what was another one or is none now, and keeps the totals of tables', async () => {
   const list = [value('B1', 1), value('B2', 2), formula('B3', 'SUM(B1:B2)', 3)].map((cell, i) => row(i + 1, cell))
   const other = row(1, formula('A1', 'A!B3', 3), formula('B1', 'A1*2', 6))
   const given = workbook({ sheets: { A: list.join(''), B: other } })
-  const { remarks } = await writeCells(given, [{ sheet: 'A', cell: 'B3', rows: [[4], ['=SUM(B1:B3)']] }])
-  expect(remarks[0]).toBe('These formulas read a cell that was calculated and is not any more: A1 of "B".')
+  const replaced = async (value: CellValue) => {
+    const { remarks } = await writeCells(given, [{ sheet: 'A', cell: 'B3', rows: [[value], ['=SUM(B1:B3)']] }])
+    return remarks[0]!.startsWith('These formulas read a cell whose formula was replaced') && remarks[0]!.slice(-12)
+  }
+  for (const other of [4, '=A3*2', '=SUM(C1:C2)']) expect(await replaced(other)).toBe(': A1 of "B".')
+  for (const same of ['=SUM(B1:B2)', '=sum($B$1:B9)', '=SUM(B1)']) expect(await replaced(same)).toBe(false)
   await expect(write(bill(totals), 'A4', [['Cap', 1, 2, 3]])).rejects.toThrow('Only a formula replaces D4')
+  const { remarks } = await add(bill(totals), { table: '', cell: 'A5', rows: [['Cap', 1, 2, 3]] })
+  expect(remarks[0]).toMatch(/^A5 is next to the table "T".* the person inserts empty rows above the totals/)
   expect(cellsIn(await write(bill(totals), 'A4', [['All', 1, 2, '=MAX(D2:D3)']]))).toMatchObject({ D4: '=MAX(D2:D3)' })
+})
+
+it('leaves the formulas of a table in rows that are corrected', async () => {
+  const rows = [
+    ['Ink', 4, null, null],
+    [null, null, null, null],
+  ]
+  expect(cellsIn(await write(bill(), 'A2', rows))).toMatchObject({
+    B2: '4',
+    C2: ' as 200',
+    D2: '=B2*C2',
+    A3: '',
+    D3: '',
+  })
+})
+
+it('adds no sheet whose name differs from another only by blanks, and names those that it adds', async () => {
+  const given = workbook({ sheets: { 'Costs ': '' } })
+  await expect(write(given, 'A1', [[1]], 'costs')).rejects.toThrow('no sheet "costs", but one that is called "Costs "')
+  const { remarks } = await writeCells(
+    given,
+    ['Rent', 'Tax'].map((sheet) => ({ sheet, rows: [[1]] })),
+  )
+  expect(remarks).toEqual(['New sheets: "Rent", "Tax".'])
+})
+
+it('takes signs and codes of money for what they are', async () => {
+  const sums = ['-$45.10', 'CHF 45.10', '-45,10 EUR', '45.10 zł', 'kr 45', 'R$ 1.250,50', '45\u00a0Kč', '12.50USD']
+  const names = ['TOP 1', 'COP 28', 'PHP 8.1', '12CAD', 'DE 45.10', '45.10 m', '€ 5 €', '-$-5', '- 5 €']
+  const data = await write(workbook({ sheets: { A: '' } }), 'A1', [sums])
+  expect(await readWorkbook(data, {})).toContain(
+    '| 1 | -45.1 $ | 45.1 CHF | -45.1 EUR | 45.1 zł | 45 kr | 1250.5 R$ | 45 Kč | 12.5 USD |',
+  )
+  const named = cellsIn(await write(workbook({ sheets: { A: '' } }), 'A1', [names]))
+  expect(Object.values(named)).toEqual(names.map((name) => `"${name}"`))
+  // Numbers around it tell that it is one.
+  const below = await write(workbook({ sheets: { A: row(1, value('A1', 5)) } }), 'A2', [['CHF 45', 'CHF 45']])
+  expect(cellsIn(below)).toMatchObject({ A2: '45 as 164', B2: '"CHF 45"' })
+})
+
+it.each([
+  [true, '=SUM(A!A1:A2)'],
+  [true, '=ROUND(subtotal(9,A!$A1:A2),2)'],
+  [true, '=AVERAGE(Sums)-SUM(B:B)'],
+  [false, '=SUM(A!A:A)'],
+  [false, '=SUBTOTAL(103,A!A1:A2)'],
+  [false, '=SUM(LEN(A!A1:A2))'],
+  [false, '=COUNTIF(A!A1:A2,"800")'],
+])('takes texts for numbers where a plain total reads them: %s for %s', async (isNumber, total) => {
+  const after = '<definedNames><definedName name="Sums">A!$A$1:$A$2</definedName></definedNames>'
+  const rows = [['800', '10115'], ['CHF 45'], ['007']]
+  const all = await writeCells(workbook({ sheets: { A: '', B: '' }, after }), [
+    { sheet: 'A', rows },
+    { sheet: 'B', rows: [[total]] },
+  ])
+  const waiting = await write(
+    workbook({ sheets: { A: '', B: row(1, formula('A1', total.slice(1), 0)) }, after }),
+    'A1',
+    rows,
+  )
+  for (const data of [all.data, waiting]) {
+    const { A1, A2, A3, B1 } = cellsIn(data)
+    expect([A1, A2]).toEqual(isNumber ? ['800', '45 as 164'] : ['"800"', '"CHF 45"'])
+    expect([A3, B1]).toEqual(['"007"', '"10115"'])
+  }
 })
 
 it('lets a number that is given as text count where numbers are summed up, and nowhere else', async () => {

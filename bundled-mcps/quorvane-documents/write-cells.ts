@@ -10,7 +10,7 @@ import {
   valuesOf,
 } from './changed-sheet.ts'
 import { changeFormulas } from './formula-changes.ts'
-import { growTables, neighbours } from './grown-tables.ts'
+import { growTables, keepFormulas, neighbours } from './grown-tables.ts'
 import { guardRemarks, lockOf } from './guards.ts'
 import { findNumbersAbove } from './numbers-above.ts'
 import { allOf, childOf, elementsOf } from './office-package.ts'
@@ -31,9 +31,12 @@ export async function writeCells(data: Uint8Array, writes: CellWrite[]): Promise
   const guards = guardRemarks(file.pack)
   const known = file.sheets().length
   const [ofTables, others] = [true, false].map((is) => writes.filter(({ table }) => Boolean(table?.trim()) === is))
-  for (const { sheet, cell, rows } of others!)
-    if (!file.sheets().some(({ name }) => sameName(name, sheet)))
-      await file.addSheet(sheet, columnWidths(rows, cell ? placeOf(cell).column : 0))
+  for (const { sheet, cell, rows } of others!) {
+    const alike = file.sheets().filter(({ name }) => sameName(name.trim(), sheet.trim()))
+    if (alike.some(({ name }) => sameName(name, sheet))) continue
+    if (alike[0]) throw new Error(`There is no sheet "${sheet}", but one that is called "${alike[0].name}".`)
+    await file.addSheet(sheet, columnWidths(rows, cell ? placeOf(cell).column : 0))
+  }
   const sheets = file.sheets()
   const texts = await file.texts()
   const changes = sheets.map(() => new Changes<CellChange>())
@@ -46,6 +49,7 @@ export async function writeCells(data: Uint8Array, writes: CellWrite[]): Promise
     for (const { value, ...place } of valuesOf(write, placeOf(write.cell || 'A1')))
       changes[number]!.set(place, { value })
   }
+  keepFormulas(file.tables(), texts, changes)
   const startsIn1904 = file.startsIn1904()
   const styles = new CellStyles(file.pack, file.main)
   const hints = neighbours(file.tables(), texts, changes)
@@ -57,7 +61,7 @@ export async function writeCells(data: Uint8Array, writes: CellWrite[]): Promise
   const renamed = renameColumns(file.tables(), changes)
   const growth = new Growth(grown, file.names().sheet)
   growth.names(file)
-  const { waiting, readers } = await changeFormulas(file, texts, changes, renamed, growth)
+  const { waiting, readers, summed } = await changeFormulas(file, texts, changes, renamed, growth)
   const world = {
     styles,
     startsIn1904,
@@ -65,7 +69,7 @@ export async function writeCells(data: Uint8Array, writes: CellWrite[]): Promise
   }
   const locked: string[] = []
   for (const [i, { part, name }] of sheets.entries()) {
-    findNumbersAbove(texts[i]!, changes[i]!, styles)
+    findNumbersAbove(texts[i]!, changes[i]!, styles, summed[i]!.has)
     const isLocked = changes[i]!.rows.size > 0 ? lockOf(texts[i]!) : undefined
     const onValue = (place: Place, style: number) => {
       if (isLocked?.(place, styles.isLocked(style))) locked.push(`${addressOf(place)} of "${name}"`)
@@ -78,13 +82,15 @@ export async function writeCells(data: Uint8Array, writes: CellWrite[]): Promise
   await growth.charts(file)
   const written = sheets.filter((_, i) => changes[i]!.rows.size > 0).map(({ name }) => name)
   calculateWhenOpened(file, waiting > 0)
+  const added = sheets.slice(known).map(({ name }) => `"${name}"`)
   const remarks = [
+    known > 0 && added.length > 0 && `New sheets: ${added.join(', ')}.`,
     ...grown.map(({ remark }) => remark),
     ...hints,
     readers.length > 0 &&
-      `These formulas read a cell that was calculated and is not any more: ${listed(readers.map(({ sheet, area }) => `${areaName(area)} of "${sheets[sheet]!.name}"`))}.`,
+      `These formulas read a cell whose formula was replaced, as when a total moves: ${listed(readers.map(({ sheet, area }) => `${areaName(area)} of "${sheets[sheet]!.name}"`))}.`,
     locked.length > 0 && `Changed although their sheet is protected and they are locked: ${listed(locked)}.`,
-    sheets.length > known && isListProtected(file) && 'A sheet was added although the list of sheets is protected.',
+    added.length > 0 && isListProtected(file) && 'A sheet was added although the list of sheets is protected.',
     hidden.length > 0 && `Not to be seen, because merged cells cover them: ${listed(hidden)}.`,
     waiting > 0 && `Formulas that get their result when a spreadsheet program opens the file: ${waiting}.`,
     (await hasPivots(file, written)) && 'Pivot tables show this after "Refresh All" in Excel.',
