@@ -53,11 +53,11 @@ export async function* ask(
       for await (const piece of thoughtsApart(read(endpoint, question.model, response, signal))) {
         if (!hasBegun && isSaid(piece)) {
           hasBegun = true
-          trial.settle(write, leftOut)
+          trial.settle(leftOut)
         }
         yield piece
       }
-      if (!hasBegun) trial.settle(write, leftOut)
+      if (!hasBegun) trial.settle(leftOut)
       answering.set(identityOf(endpoint), { model: question.model, at: performance.now() })
       return
     } catch (error) {

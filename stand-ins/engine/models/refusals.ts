@@ -164,11 +164,6 @@ const withSteps = (refused: Refused, steps: Partial<Refused>[]): Refused =>
 /** Only the last step made a difference: what had been left out before it comes back. */
 const leastOf = (steps: Partial<Refused>[] = []) => steps.slice(steps.at(-1)?.pictures ? -1 : steps.length > 1 ? 1 : 0)
 
-type Write = (known: Refused) => Sent
-
-const isSame = (write: Write, one: Refused, other: Refused) =>
-  JSON.stringify(write(one).body) === JSON.stringify(write(other).body)
-
 /** One question and the forms in which it is put, until one is taken. */
 export class Trial {
   /** The usual retries have failed. Then it may be the question at which a server fails. */
@@ -193,34 +188,39 @@ export class Trial {
   }
 
   /** Turns to the next form that changes what is sent. Rejects with what went wrong when no form would help. */
-  turnTo(error: unknown, write: Write) {
+  turnTo(error: unknown, write: (known: Refused) => Sent) {
     if (!(error instanceof ProviderFailure)) throw error
     const { kind, status = 0, isFinal } = error.facts
-    const { refused, known } = this
+    const { refused } = this
     const { taken = [] } = refused
     const isServers = kind === 'server'
     if (status < 400 || isFinal || CLEAR.includes(kind) || BUSY.includes(status)) throw error
-    // What was taken the last time comes at once, and then what is plainer still. If none helps, the server gets its time.
-    const isDue = taken.length > 0 && (!this.#first || this.#steps.length > 0)
-    if (isServers && !this.hasWaited && !isDue) throw error
+    // What was taken the last time comes at once. If that does not help, the server gets its time.
+    const isDue = this.#steps.length < taken.length && (!this.#first || this.#steps.length > 0)
+    if (isServers && !this.hasWaited && !isDue) {
+      this.#steps = []
+      throw error
+    }
     if (!this.#first) {
       this.#first = error
       // The fault may pass by itself. One of the server's own has had the time to.
       if (!isServers && !taken.length) return
     }
     const { question } = write(refused)
+    const put = () => JSON.stringify(write(this.known).body)
+    const before = put()
     while (this.#steps.length < plainer.length) {
       const { length } = this.#steps
       if (length >= taken.length) this.#steps = [...this.#steps, plainer[length]!(question, refused)]
       else this.#steps = length ? taken : leastOf(taken)
-      if (!isSame(write, known, this.known)) return
+      if (put() !== before) return
     }
     this.#steps = []
     throw this.#first
   }
 
   /** The question was taken. A plainer form is known to be needed once the next question is refused in full as well. */
-  settle(write: Write, leftOut: (what: LeftOut, refusal: ProviderFailure) => void) {
+  settle(leftOut: (what: LeftOut, refusal: ProviderFailure) => void) {
     const { refused, known } = this
     const { taken = [] } = refused
     const steps = this.#steps
@@ -231,8 +231,7 @@ export class Trial {
       const { pictures } = steps.at(-1)!
       if (pictures) leftOut(pictures.has('user') ? 'user' : 'picture', this.#first!)
     } else if (steps.length) Object.assign(refused, known, { taken: undefined })
-    // One that is the same in both forms does not tell.
-    else if (taken.length && !isSame(write, refused, withSteps(refused, leastOf(taken)))) refused.taken = undefined
+    else refused.taken = undefined
   }
 }
 
