@@ -41,7 +41,7 @@ export function formatOf(code: string): CellFormat {
 /** The code, or the number of one that is built in, for a value of this form. */
 export function formatCode(format: CellFormat, text: string): string | number {
   if (format.kind === 'money') {
-    const first = CODES.has(format.unit) ? `${format.unit} ` : format.unit
+    const first = /\p{L}$/u.test(format.unit) ? `${format.unit} ` : format.unit
     return /^-?\d/.test(text) ? `#,##0.00 "${format.unit}"` : `"${first}"#,##0.00`
   }
   if (format.kind === 'date') return text.includes(':') ? 22 : 14
@@ -105,7 +105,7 @@ export const isPlainNumber = (text: string): boolean =>
   PLAIN_NUMBER.test(text) && text.replace(/\D/g, '').length <= MOST_DIGITS
 
 /** "CHF 40" is money and "TOP 1" is none: only numbers around them tell. */
-const CODE_AND_WHOLE = /^-?(?:[A-Z]{3}\s?-?\d+(?:[.,]\d)?|\d+[A-Z]{3})$/
+const CODE_AND_WHOLE = /^-?(?:[A-Z]{3}\s?-?\d+(?:[.,](?:\d|\d{3}))?|\d+[A-Z]{3})$/
 
 /** Whether it depends on what stands above, or reads it, if a text is a number. */
 export const mayBeNumber = (text: string): boolean => isPlainNumber(text) || CODE_AND_WHOLE.test(text)

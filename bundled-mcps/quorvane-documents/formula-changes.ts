@@ -53,6 +53,7 @@ export async function changeFormulas(
   const freed = changes.map(() => new Changes<string>())
 
   function* watched(sheet: number): Generator<StoredFormula> {
+    const alike: Place[] = []
     for (const formula of texts[sheet]!.formulas()) {
       if (attributeIn(formula.tag, 't') !== 'shared')
         for (const place of emptiedBy(formula, changes[sheet]!)) written.push({ sheet, ...place })
@@ -67,8 +68,12 @@ export async function changeFormulas(
             `Only a formula replaces ${addressOf(formula)}, a total of the table "${table.name}". ${ROOM_ABOVE_TOTALS}`,
           )
       }
-      if (change && (!next || isOther(formula, next))) lost.push({ sheet, row: formula.row, column: formula.column })
-      if (change) continue
+      if (change) {
+        const { row, column } = formula
+        if (!next || isOther(formula, next)) lost.push({ sheet, row, column })
+        else alike.push({ row, column })
+        continue
+      }
       demandColumns(formula.text, addressOf(formula), renamed)
       const { from } = formula
       const isLost = from && (changes[sheet]!.at(from) || growth.formula(from.text, sheet, from) !== from.text)
@@ -77,6 +82,9 @@ export async function changeFormulas(
       if (text !== formula.text) freed[sheet]!.set(formula, text)
       yield text === formula.text ? formula : { ...formula, text, from: undefined }
     }
+    // Totals go on across their row as the rows above them do.
+    const rows = new Set(lost.flatMap((cell) => (cell.sheet === sheet ? [cell.row] : [])))
+    for (const place of alike) if (rows.has(place.row)) lost.push({ sheet, ...place })
     // What belongs to a table now may be calculated from it, and totals tell what is a number.
     for (const { place, text, ...own } of added)
       if (own.sheet === sheet && (hasGrown || (asked.some(Boolean) && /\b(?:SUM|SUBTOTAL|AVERAGE)\(/i.test(text))))
@@ -101,10 +109,10 @@ function isOther({ text, from, ...place }: StoredFormula, formula: string): bool
   const partsOf = (one: string) => {
     const tokens = tokenize(one.toUpperCase(), { withLocation: false })
     const parts = tokens.map(({ type, value }) =>
-      type === 'range' ? value.replace(/\$|\d+(?=:|$)/g, '') : value.trim(),
+      type === 'range' ? value.replace(/['$]|\d+(?=:|$)/g, '') : value.trim(),
     )
     // One row alone is no area yet, and some add up their rows one by one.
-    return [...new Set(parts.flatMap((part) => part.split(':')))].join(' ')
+    return [...new Set(parts.flatMap((part) => part.split(':')).filter(Boolean))].join(' ')
   }
   const present = from ? formulaFiller(from.text, from)(place) : text
   return present !== formula && partsOf(present) !== partsOf(formula)

@@ -128,9 +128,10 @@ function valuesFor(
   let next = last + 1
   const rowOf = ({ cell }: CellWrite) => (cell ? placeOf(cell).row : ROWS)
   const isHead = (value: CellValue, i: number) => sameName(String(value).trim(), columns[i]?.name.trim() ?? '')
+  const isNamed = (value: CellValue, i: number) => typeof value === 'string' && isHead(value, i)
   for (const write of [...writes].sort((a, b) => rowOf(a) - rowOf(b))) {
     const [first = []] = write.rows
-    if (!write.cell && first.some(isHead) && first.every((value, i) => value === null || isHead(value, i)))
+    if (!write.cell && first.some(isNamed) && first.every((value, i) => value === null || isHead(value, i)))
       throw new Error(`The table "${name}" has these heads already. Write its new rows only, without heads and totals.`)
     const start = write.cell ? placeOf(write.cell) : { row: next, column: area.left }
     const isNext = start.row >= area.top && start.row <= grown.bottom + 1 && start.column >= area.left

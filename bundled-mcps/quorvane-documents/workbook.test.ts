@@ -552,11 +552,29 @@ it('tells of formulas that read what was another one or is none now, and keeps t
     return remarks[0]!.startsWith('These formulas read a cell whose formula was replaced') && remarks[0]!.slice(-12)
   }
   for (const other of [4, '=A3*2', '=SUM(C1:C2)']) expect(await replaced(other)).toBe(': A1 of "B".')
-  for (const same of ['=SUM(B1:B2)', '=sum($B$1:B9)', '=SUM(B1)']) expect(await replaced(same)).toBe(false)
+  for (const same of ['=SUM(B1:B2)', '=sum( $B$1:B9 )', '=SUM(B1)']) expect(await replaced(same)).toBe(false)
+  // Totals go on across their row as the rows above them do.
+  const [flat, total] = [
+    [value('B1', 10), formula('C1', 'B1*2', 20)],
+    [formula('B2', 'SUM(B1:B1)', 10), formula('C2', 'B2*2', 20)],
+  ]
+  const across = workbook({ sheets: { A: row(1, ...flat) + row(2, ...total), B: row(1, formula('A1', 'A!C2', 20)) } })
+  const rows = [
+    [5, '=B2*2'],
+    ['=SUM(B1:B2)', '=B3*2'],
+  ]
+  expect((await writeCells(across, [{ sheet: 'A', cell: 'B2', rows }])).remarks[0]).toContain('A1 of "B"')
   await expect(write(bill(totals), 'A4', [['Cap', 1, 2, 3]])).rejects.toThrow('Only a formula replaces D4')
   const { remarks } = await add(bill(totals), { table: '', cell: 'A5', rows: [['Cap', 1, 2, 3]] })
   expect(remarks[0]).toMatch(/^A5 is next to the table "T".* the person inserts empty rows above the totals/)
   expect(cellsIn(await write(bill(totals), 'A4', [['All', 1, 2, '=MAX(D2:D3)']]))).toMatchObject({ D4: '=MAX(D2:D3)' })
+})
+
+it('takes a row of numbers for no heads, though the columns are called the same', async () => {
+  const cells = [row(1, words('A1', '1'), words('B1', '2')), row(2, value('A2', 5), value('B2', 6))]
+  const numbered = workbook({ sheets: { A: cells.join('') }, parts: tableParts('A1:B2', { 1: '', 2: '' }) })
+  expect(cellsIn((await add(numbered, { rows: [[1, 2]] })).data)).toMatchObject({ A3: '1', B3: '2' })
+  await expect(add(numbered, { rows: [['1', '2']] })).rejects.toThrow('has these heads already')
 })
 
 it('leaves the formulas of a table in rows that are corrected', async () => {
