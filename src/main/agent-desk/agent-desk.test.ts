@@ -326,6 +326,19 @@ it('takes new variables for seen only where the first edition never compared the
   expect([await changesAfter(1), await changesAfter(2)]).toEqual([undefined, ['./.env']])
 })
 
+it('takes where a desk writes for seen once, and asks about it from then on', async () => {
+  const define = (scratchpad: string) => put(join(dir, 'vevev.yaml'), `guard: [ls]\nscratchpad: ${scratchpad}`)
+  const changes = async () => (await readUnseenDesk(dir))?.changes
+  const { guard } = reachOf({ guard: ['ls'] }, root).marks
+  define('notes.md')
+  put(registry(), JSON.stringify({ agents: [{ dir, addedAt: 'then', shown: { guard }, edition: 6 }] }))
+  expect(await changes()).toBeUndefined()
+  takeOverOldDesks(await listDesks())
+  expect([await changes(), readVevevRegistry()[0]!.edition]).toEqual([undefined, EDITION])
+  define('.git/config')
+  expect(await readUnseenDesk(dir)).toMatchObject({ changes: ['files'], files: ['scratchpad: .git/config'] })
+})
+
 it('takes the word of a folder for what the person has decided only where they ran the agent before', async () => {
   const known = { old: {}, seen: { shown: {} }, added: { shown: null } }
   const folder = (name: string) => join(root, name)

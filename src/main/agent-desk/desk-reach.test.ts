@@ -1,8 +1,19 @@
 import { execFileSync } from 'node:child_process'
-import { existsSync, mkdirSync, mkdtempSync, realpathSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  chmodSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  realpathSync,
+  renameSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
-import { afterEach, beforeEach, expect, it } from 'vitest'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { VevevManifest } from '../../shared/agent-desk/desk-records.ts'
 import { reachOf, variablesIn } from './desk-reach.ts'
 import { changesIn } from './desk-registry.ts'
 import { lureGit } from './luring-repository.fixture.ts'
@@ -34,6 +45,40 @@ it('has git start no program that a folder names', () => {
   git('init', '--quiet')
   git('add', 'keys/.env')
   expect(marksOf('keys/.env')).toHaveProperty('./keys/.env')
+})
+
+it('looks for git in no folder of a stranger’s, though the system looks for programs where one is started', () => {
+  git('init', '--quiet')
+  put('.env', 'WHO=Ann')
+  put('git', `#!/bin/sh\ntouch ${dir}/ran`)
+  chmodSync(join(dir, 'git'), 0o755)
+  vi.stubEnv('PATH', `.:${process.env.PATH}`)
+  const marks = marksOf('.env')
+  vi.unstubAllEnvs()
+  expect([existsSync(join(dir, 'ran')), Object.keys(marks)]).toEqual([false, ['env_file']])
+})
+
+it('holds a desk to where it writes and what its variables lead to, unless that is the usual', () => {
+  const reach = (manifest: VevevManifest) => {
+    const { files, marks } = reachOf(manifest, dir)
+    return { files, mark: marks.files }
+  }
+  const usual = { charter: 'CHARTER.md', scratchpad: 'SCRATCHPAD.md', pending: 'PENDING.md', ledger: 'DAILY-LOG.md' }
+  put('.env', 'WHO=Ann')
+  for (const manifest of [{}, usual, { env_file: '.env' }]) expect(reach(manifest)).toEqual({ files: [] })
+  expect(reach({ ...usual, scratchpad: '.git/config' }).files).toEqual(['scratchpad: .git/config'])
+  expect(reach({ ledger: 'a.md' }).mark).not.toBe(reach({ ledger: 'b.md' }).mark)
+
+  // What the desk itself writes can be changed by whoever writes to it.
+  put('.swarm/vevev/notes', 'PATH=bin')
+  symlinkSync('.swarm/vevev/notes', join(dir, 'link.env'))
+  for (const env_file of ['link.env', '.swarm/vevev/notes']) {
+    put('.swarm/vevev/notes', 'PATH=bin')
+    const before = reach({ env_file })
+    expect(before.files).toEqual(['env_file: ./.swarm/vevev/notes'])
+    put('.swarm/vevev/notes', 'PATH=other')
+    expect(reach({ env_file }).mark).not.toBe(before.mark)
+  }
 })
 
 it('holds a desk to variables about which git cannot tell', () => {

@@ -1,10 +1,12 @@
 import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { existsSync, realpathSync } from 'node:fs'
-import { dirname, join, relative, resolve } from 'node:path'
+import { existsSync, readlinkSync, realpathSync } from 'node:fs'
+import { basename, dirname, join, parse as parsePath, relative, resolve } from 'node:path'
 import { parse } from 'dotenv'
+import { DEFAULT_DOCUMENTS } from '../../shared/agent-desk/desk-files.ts'
 import type { DeskMarks } from '../../shared/agent-desk/desk-reach.ts'
 import type { VevevManifest } from '../../shared/agent-desk/desk-records.ts'
+import { isOnOtherComputer, notAsked } from '../../shared/other-computer.ts'
 import { isSecretName } from '../../shared/secret-name.ts'
 import { readTextFile } from '../files/guarded-read.ts'
 import { expandHome, isInside } from '../folders/path-roots.ts'
@@ -25,6 +27,36 @@ export function environmentFile({ env_file: name }: VevevManifest, dir: string):
   return name?.trim() ? resolve(dir, String(expandHome(name.trim()))) : undefined
 }
 
+/** What a link says that lies at a path. */
+export function linkAt(path: string): string | undefined {
+  try {
+    return resolve(dirname(path), readlinkSync(path))
+  } catch {
+    return undefined
+  }
+}
+
+/** Where a path of a desk really leads, though nothing may lie there yet. What is on another computer is not opened. */
+export function whereLeads(path: string, dir: string): string {
+  const next = isOnOtherComputer(path, dir) ? path : linkAt(path)
+  if (next && isOnOtherComputer(next, dir)) return next
+  try {
+    return realpathSync(path)
+  } catch {
+    return next ?? join(whereLeads(dirname(path), dir), basename(path))
+  }
+}
+
+/** A path in one spelling for all that some disk takes for the same: many know no case, and Windows no dot at an end. */
+export const plainSpelling = (path: string) =>
+  path
+    .normalize('NFKC')
+    .replaceAll('\\', '/')
+    .replace(/\p{Default_Ignorable_Code_Point}|:[:$][^/]*/gu, '')
+    .replace(/[. ]+(?=\/|$)/g, '')
+    .toUpperCase()
+    .toLowerCase()
+
 /** The nearest folder above a file that is a repository of its own. */
 function repositoryOf(path: string): string | undefined {
   const folder = dirname(path)
@@ -39,11 +71,13 @@ function isTracked(file: string): boolean {
   const root = repositoryOf(path)
   if (!root) return false
   // A copied repository can name programs for git to ask what has changed, and to fetch what is missing.
-  const git = ['-c', 'core.fsmonitor=false', '--literal-pathspecs']
+  const git = ['-C', root, '-c', 'core.fsmonitor=false', '--literal-pathspecs']
   const words = [...git, 'ls-files', '--error-unmatch', '--', relative(root, path)]
   const env = { ...process.env, ...FETCHES_NOTHING }
+  // Windows looks for programs there first, so it is a folder in which no stranger writes.
+  const { root: cwd } = parsePath(process.execPath)
   // Where its index is a pipe, git would wait for good, and Vesk with it.
-  return spawnSync('git', words, { cwd: root, env, stdio: 'ignore', timeout: TIME_LIMIT_MS }).status !== 1
+  return spawnSync('git', words, { cwd, env, stdio: 'ignore', timeout: TIME_LIMIT_MS }).status !== 1
 }
 
 const markOf = (lines: readonly string[]) => createHash('sha256').update(JSON.stringify(lines)).digest('hex')
@@ -63,24 +97,41 @@ export function variablesIn(file: string): string[] {
 /** It begins with a dot. */
 const pathFrom = (dir: string, file: string) => `${isInside(file, dir) ? './' : ''}${relative(dir, file)}`
 
+const USUAL = { charter: 'CHARTER.md', ...DEFAULT_DOCUMENTS }
+
+/** The charter and the documents of a desk, as far as their names are not the usual ones. */
+const renamedIn = (manifest: VevevManifest) =>
+  (Object.keys(USUAL) as (keyof typeof USUAL)[]).flatMap((key) => {
+    const name = manifest[key] ?? USUAL[key]
+    return name === USUAL[key] ? [] : [`${key}: ${name}`]
+  })
+
 /**
- * What the definition of a desk has it run, looked up and marked anew. What these commands start in turn is the folder's
- * own, as with a Makefile.
+ * What the definition of a desk has it run, and where that has it write, looked up and marked anew. What its commands start
+ * in turn is the folder's own, as with a Makefile.
  */
 export function reachOf(manifest: VevevManifest, folder: string) {
   // Where its commands really run.
   const dir = realpathSync(folder)
   const { guard = [], poll = [], close = [], post, env_file, extensions = [] } = manifest
   const command = post?.command?.trim()
-  const file = environmentFile(manifest, dir)
+  const file = environmentFile(manifest, dir) ?? ''
+  const real = file && whereLeads(file, dir)
+  const isNear = real !== '' && !isOnOtherComputer(real, dir)
+  // There the desk itself writes, or git.
+  const isWritten = isNear && /(^|\/)\.(git|swarm)\//.test(plainSpelling(relative(dir, real)))
+  const isLed = isWritten || (real !== file && linkAt(file) !== undefined)
+  const files = [...renamedIn(manifest), ...(isLed ? [`env_file: ${pathFrom(dir, real)}`] : [])]
   const named: Record<string, readonly string[]> = {
     ...{ guard, poll, post: command ? [command, post?.approval ?? 'human'] : [], close, extensions },
     env_file: env_file?.trim() ? [env_file.trim()] : [],
+    files: [...files, ...(isWritten ? variablesIn(real) : [])],
     // A variable can make another command of one.
-    ...(file && isTracked(file) && { [pathFrom(dir, file)]: variablesIn(file) }),
+    ...(isNear && isTracked(file) && { [pathFrom(dir, file)]: variablesIn(file) }),
   }
   const marks: DeskMarks = Object.fromEntries(
     Object.entries(named).flatMap(([name, lines]) => (lines.length > 0 ? [[name, markOf(lines)]] : [])),
   )
-  return { file, marks }
+  const variables = () => (isNear ? variablesIn(real) : file ? [notAsked(real)] : [])
+  return { files, variables, marks }
 }

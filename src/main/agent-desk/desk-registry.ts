@@ -12,7 +12,10 @@ import { forgetDecisions, keepOutcomesOf } from './own-decisions.ts'
  * By which rules a runner holds a desk to what the person has seen and decided. Runners outlive Vesk: whoever changes these
  * rules counts this up, and `takeOverOldDesks` brings each desk along and renews its runner.
  */
-export const EDITION = 6
+export const EDITION = 7
+
+/** Runners before the seventh edition did not look where a desk writes. */
+export const isHeldTo = (mark: string, edition: number) => mark !== 'files' || edition >= 7
 
 interface Registry {
   agents: unknown[]

@@ -15,7 +15,7 @@ import { readTextInside } from '../files/guarded-read.ts'
 import { removeInside, writeInside } from '../files/guarded-write.ts'
 import { deskStateDir } from './desk-folder.ts'
 import { reachOf } from './desk-reach.ts'
-import { EDITION, type RegisteredDesk, readVevevRegistry, rememberOf } from './desk-registry.ts'
+import { EDITION, isHeldTo, type RegisteredDesk, readVevevRegistry, rememberOf } from './desk-registry.ts'
 import { fileAnew, keepDecision, keepOutcomesOf } from './own-decisions.ts'
 import { renewRunner } from './run-desk.ts'
 
@@ -87,8 +87,8 @@ function bringAlong({ dir, shown, edition, isAlone }: RegisteredDesk, manifest: 
   }
   const { marks } = reachOf(manifest, dir)
   if (!shown) return marks
-  const ofVariables = isAlone && edition < 2 ? Object.entries(marks).filter(([name]) => name.startsWith('.')) : []
-  return { ...shown, ...Object.fromEntries(ofVariables) }
+  const isNew = (name: string) => (name.startsWith('.') ? isAlone && edition < 2 : !isHeldTo(name, edition))
+  return { ...shown, ...Object.fromEntries(Object.entries(marks).filter(([name]) => isNew(name))) }
 }
 
 function readIn(dir: string, name: string): string {

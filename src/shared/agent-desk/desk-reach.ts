@@ -1,8 +1,8 @@
 import type { VevevManifest } from './desk-records.ts'
 
 /**
- * Fingerprints of what a desk runs: by the names in its manifest, and of the variables that come with a repository by the
- * path of their file, which begins with a dot.
+ * Fingerprints of what a desk runs: by the names in its manifest, of where it writes as `files`, and of the variables that
+ * come with a repository by the path of their file, which begins with a dot.
  */
 export type DeskMarks = Readonly<Record<string, string>>
 
@@ -10,6 +10,8 @@ export type DeskMarks = Readonly<Record<string, string>>
 export interface UnseenDesk {
   manifest: VevevManifest
   charter: string
+  /** Where it keeps what it writes and finds its variables, as far as that is not the usual. */
+  files: string[]
   /** Those that its commands get, with their values unless they are secret. */
   variables: string[]
   /** What is not as the person last saw it. Nothing where they never did. */

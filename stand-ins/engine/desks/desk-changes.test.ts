@@ -430,6 +430,19 @@ it('has git start no program of a folder that nobody has seen, or that only look
   expect(existsSync(join(root, 'ran'))).toBe(false)
 })
 
+it.each([
+  ['is gone', (index: string) => rmSync(index)],
+  ['is empty', (index: string) => writeFileSync(index, '')],
+  ['holds nothing but zeros', (index: string) => writeFileSync(index, Buffer.alloc(statSync(index).size))],
+])('begins its own index anew when that %s', async (_case, harm) => {
+  begin('a.md', 'b.md', 'mine/c.md')
+  await tick()
+  const index = readdirSync(join(dir, '.git')).find((name) => /^vesk-\w+$/.test(name))!
+  harm(join(dir, '.git', index))
+  expect(await tick((run) => run(() => put('a.md', 'by the shell')))).toBeUndefined()
+  expect([committed(), git('status', '--short')]).toEqual([['LOG.md', 'a.md'], ''])
+})
+
 it('makes no repository inside one that git does not open', async () => {
   begin('a.md')
   put('.git/HEAD', 'torn')

@@ -17,6 +17,12 @@ const AT_GIT = 'Somebody is at git in this repository, or was so just now. The w
 /** Such files hold secrets, but for the examples of them. */
 const SECRETS = /(^|\/)\.env(?!\.(example|sample|template)$)(\.[^/]*)?$/i
 
+/** What git says of an index that a power cut has left half written, or empty. */
+const TORN = /bad (?:signature|index)|index (?:entry|file smaller|info|uses)/
+
+/** The documents that were links when the desk last committed, and are not committed by the person since. */
+const LINKS = 'links'
+
 const UNTRACK = ['rm', '--cached', '--force', '--quiet', '--ignore-unmatch']
 
 /** The setting of a repository that was made for a desk alone. It stays on this computer: no clone brings it. */
@@ -58,8 +64,16 @@ async function placeOf(dir: string) {
     index,
     noted: `${index}.tree`,
   }
-  await followHead(place, tree)
-  return { ...place, head, tree, ...(await changesIn(way, git, place.next)) }
+  const follow = async (): Promise<Status> => {
+    await followHead(place, tree)
+    return statusOf(place.next, way)
+  }
+  const files = await follow().catch((error: Error) => {
+    if (!TORN.test(error.message)) throw error
+    rmSync(index)
+    return follow()
+  })
+  return { ...place, head, tree, ...(await changesIn(way, git, files)) }
 }
 export type Place = NonNullable<Awaited<ReturnType<typeof placeOf>>>
 
@@ -74,7 +88,7 @@ async function followHead(
   { top, gitDir, index, noted, next }: Pick<Place, 'top' | 'gitDir' | 'index' | 'noted' | 'next'>,
   tree: string,
 ) {
-  const before = existsSync(noted) ? readFileSync(noted, 'utf8') : ''
+  const before = existsSync(index) && existsSync(noted) ? readFileSync(noted, 'utf8') : ''
   if (before === tree) return
   const compare = (...words: string[]) => next([...words, '--no-renames', '-z', before]).catch(() => '')
   const made = await compare('diff-index', '--cached')
@@ -105,8 +119,9 @@ async function statusOf(git: Git, way: string, ...options: string[]) {
   return [...files.values()]
 }
 
-async function changesIn(way: string, git: Git, next: Git) {
-  const files = await statusOf(next, way)
+type Status = Awaited<ReturnType<typeof statusOf>>
+
+async function changesIn(way: string, git: Git, files: Status) {
   /** Something that its commands have changed, and the next commit takes, stands in the way of a pull until then. */
   const isInTheWay = files.some(({ made, since }) => since === ' ' && made !== 'A')
   // The name of a repository in the folder ends with a slash.
@@ -190,6 +205,10 @@ export class DeskChanges {
     return (await this.isPersonAtGit()) ? new HeldForNow(AT_GIT) : undefined
   }
 
+  /** What the last commit holds of a document. */
+  committed = (name: string) =>
+    gitIn(this.#desk.dir)(['cat-file', '--filters', `HEAD:./${name}`]).then(textOf, () => '')
+
   /** Commits what is the desk's, with texts that `write` puts into its folder just then. A folder in no repository gets one. */
   async commit(message: string, texts: Texts, write: () => void) {
     const { dir } = this.#desk
@@ -208,6 +227,12 @@ export class DeskChanges {
       git(['-c', 'core.quotePath=false', 'check-ignore', '--', '.', STATE, ...Object.keys(texts)]).catch(() => ''),
     ])
     const ignored = unwanted.split('\n')
+    // What lies behind a link may be no note at all, and the desk writes a copy of it in its place.
+    const were = this.#desk.text(LINKS).split('\n')
+    const isCopy = (name: string) => were.includes(name) && changes.some((change) => change.name === name)
+    const links = this.#documents.filter((name) => this.#desk.isLink(name) || isCopy(name))
+    this.#desk.write(LINKS, links.join('\n'))
+    const left = [...staged, ...links.map((name) => way + bytesOf(name))]
     await now(UNTRACK, toUntrack)
     // What somebody has gone on with since is theirs too, such as a log.
     await now(['reset', '--quiet'], touched)
@@ -216,7 +241,7 @@ export class DeskChanges {
     const isDefined = ({ name, made }: Change) => made === '?' && definition.includes(name)
     await this.#add(now, isOwn ? changes : changes.filter(isDefined))
     const wanted = Object.keys(texts).filter(
-      (name) => !ignored.includes(name.startsWith(STATE) ? STATE : bytesOf(name)),
+      (name) => !ignored.includes(name.startsWith(STATE) ? STATE : bytesOf(name)) && !links.includes(name),
     )
     const fresh = wanted.map(async (name) => {
       const path = textOf(way) + name
@@ -224,7 +249,7 @@ export class DeskChanges {
       return ['--cacheinfo', `100644,${hash.trim()},${path}`]
     })
     await now(['update-index', '--add', ...(await Promise.all(fresh)).flat()])
-    await now(['reset', '--quiet'], staged)
+    await now(['reset', '--quiet'], left)
     const answer = await now(['write-tree']).catch((error) => {
       // Git has cleared away what it held for long. So the next one begins anew.
       rmSync(place.noted)

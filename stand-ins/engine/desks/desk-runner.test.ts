@@ -7,6 +7,7 @@ import {
   readdirSync,
   readFileSync,
   rmSync,
+  symlinkSync,
   utimesSync,
   writeFileSync,
 } from 'node:fs'
@@ -609,6 +610,75 @@ it('takes back what it has written where nothing can be committed, and nothing t
   await tick()
   expect(read('SCRATCHPAD.md')).toBe('Four')
 })
+
+it('takes back nothing that the person has staged and not committed', async () => {
+  define({ commit: true })
+  put('SCRATCHPAD.md', 'Old\n')
+  const git = commitAll()
+  put('SCRATCHPAD.md', 'Old\nMine\n')
+  git('add', 'SCRATCHPAD.md')
+  for (const [n, scratchpad] of ['One', 'Two', 'Three'].entries()) {
+    respond = reporting({ scratchpad })
+    const over = runOnce()
+    const record = `.swarm/vevev/ticks/${n + 1}.json`
+    await expect.poll(() => existsSync(join(dir, record)) && readTick(read(record))?.outcome).toBe('done')
+    // It waits for whoever has staged that, but not when it is stopped.
+    put('.swarm/vevev/stop', '')
+    await over
+    rmSync(join(dir, '.swarm/vevev/stop'))
+  }
+  expect(read('SCRATCHPAD.md')).toBe('Three\nMine\n')
+  expect(git('log', '-1', '--format=%s')).toMatch(/^Tick 3/)
+  expect(git('diff', '--cached', '--name-only')).toBe('SCRATCHPAD.md')
+})
+
+it.each([
+  ['git’s own folder', { scratchpad: '.git' }],
+  ['git’s settings, as other disks spell them', { pending: 'sub/.GIT./config' }],
+  ['git’s folder by its short name', { ledger: 'GIT~1/config' }],
+  ['its variables', { ledger: './.ENV', env_file: '.env' }],
+  ['its variables by a link', { env_file: '.env' }],
+])('does not begin where a document is %s', async (_case, manifest) => {
+  define({ ...manifest, commit: true })
+  put('.env', 'TOKEN=1')
+  symlinkSync('.env', join(dir, 'DAILY-LOG.md'))
+  await expectNoTick('leads to git’s own folder or to the desk’s variables')
+  expect(readdirSync(dir).sort()).toEqual(['.env', '.swarm', 'CHARTER.md', 'DAILY-LOG.md', 'vevev.yaml'])
+})
+
+it.each(['a pull', 'the person'])(
+  'never commits what a link of %s in the place of a document leads to',
+  async (whose) => {
+    define({ commit: true })
+    put('SCRATCHPAD.md', 'Old')
+    put('DAILY-LOG.md', 'Old')
+    put('notes.md', 'Linked')
+    const git = commitAll()
+    put('.env', 'TOKEN=1')
+    for (const [name, target] of [
+      ['DAILY-LOG.md', '.env'],
+      ['SCRATCHPAD.md', 'notes.md'],
+    ] as const) {
+      rmSync(join(dir, name))
+      symlinkSync(target, join(dir, name))
+    }
+    if (whose === 'a pull') git('commit', '--quiet', '--all', '--message', 'Links')
+    const before = git('rev-parse', 'HEAD:DAILY-LOG.md', 'HEAD:SCRATCHPAD.md')
+    respond = reporting({ scratchpad: 'Linked\nOne' })
+    for (let n = 1; n <= 3; n++) expect((await tick()).notes).toEqual([])
+    expect(git('rev-parse', 'HEAD:DAILY-LOG.md', 'HEAD:SCRATCHPAD.md')).toBe(before)
+    expect([read('SCRATCHPAD.md'), read('notes.md')]).toEqual(['Linked\nOne', 'Linked'])
+    // From then on it is a document like any other.
+    git('commit', '--quiet', '--message', 'Mine', 'SCRATCHPAD.md')
+    respond = reporting({ scratchpad: 'Two' })
+    await tick()
+    await tick()
+    expect([git('show', 'HEAD:SCRATCHPAD.md'), git('rev-parse', 'HEAD:DAILY-LOG.md')]).toEqual([
+      'Two',
+      before.split('\n')[0],
+    ])
+  },
+)
 
 it('commits what it has worked out when it is stopped while it waits for the person', async () => {
   define({ commit: true })

@@ -1,5 +1,6 @@
 import { existsSync, mkdirSync, readdirSync, realpathSync } from 'node:fs'
 import { basename, dirname, join, relative, resolve, sep } from 'node:path'
+import { linkAt, plainSpelling } from '../../../src/main/agent-desk/desk-reach.ts'
 import { parseForeignYaml } from '../../../src/main/files/foreign-yaml.ts'
 import { readTextFile, readTextInside } from '../../../src/main/files/guarded-read.ts'
 import { appendInside, folderInside, removeInside, writeInside } from '../../../src/main/files/guarded-write.ts'
@@ -18,6 +19,7 @@ import {
   type VevevManifest,
 } from '../../../src/shared/agent-desk/desk-records.ts'
 import { parsedJson } from '../../../src/shared/parsed-json.ts'
+import { environmentPathsInside, pathsInside } from './scripts.ts'
 import { Held } from './shown-desk.ts'
 
 /** An ask with what the person said, and the tick that was told of it. */
@@ -29,6 +31,9 @@ export const STATE = DESK_STATE_FOLDER.join('/')
 export const LISTS = { asks: `${STATE}/asks.json`, drafts: `${STATE}/prepared.json` }
 /** All but these lists and the ticks is written at any time. Git would refuse a pull over it, and a switch. */
 export const OUT_OF_GIT = [STATE, ...[...Object.values(LISTS), `${STATE}/ticks`].map((each) => `:!${each}`)]
+
+/** Git's own folder, also by a short name of Windows', which may stand for any file. */
+const OF_GIT = /(^|\/)(\.git|[^/.]{1,6}~\d(\.[^/]{1,3})?)(\/|$)/
 
 /** By names from the desk's folder on. */
 export type Texts = Record<string, string>
@@ -159,12 +164,19 @@ export class Desk {
   /** Scratchpad, pending list and daily log, as git knows them: it follows no link. */
   documentsOf(manifest: VevevManifest): string[] {
     const { scratchpad, pending, ledger } = { ...DEFAULT_DOCUMENTS, ...manifest }
+    const ofCommands = environmentPathsInside(manifest, this.dir).map(plainSpelling)
     return [scratchpad, pending, ledger].map((name) => {
       const path = this.#documentPath(name)
+      // What is written there would be git's settings, or the variables of commands.
+      const ways = pathsInside(path, this.dir).map(plainSpelling)
+      if (ways.some((way) => OF_GIT.test(way) || ofCommands.includes(way)))
+        throw new Error(`“${name}” in vevev.yaml leads to git’s own folder or to the desk’s variables.`)
       const folder = folderInside(this.dir, relative(this.dir, dirname(path))) ?? dirname(path)
       return split(relative(this.dir, join(folder, basename(path)))).join('/')
     })
   }
+
+  isLink = (name: string) => linkAt(join(this.dir, name)) !== undefined
 
   #documentPath(name: string): string {
     const path = resolve(this.dir, name)

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { withEntries, withMore } from './documents.ts'
+import { withEntries, withMore, withoutNews } from './documents.ts'
 
 const questions = { bob: 'May I *really* write to Bob?', ann: 'To Ann?', both: 'Which?\n1. This\n2. That' }
 const entries = (...open: string[]) =>
@@ -35,4 +35,7 @@ it('adds to a text what another one has more, once', () => {
   const more = withMore('# Bob\n\nWrote.\n', 'Mind the cat\r\n# Bob\r\nWaits.\r\n\r\nIs away.\r\n', '# Bob\nWaits.\n')
   expect(more).toBe('# Bob\n\nWrote.\nMind the cat\nIs away.\n')
   expect(withMore(more, 'Is away.', '')).toBe(more)
+  // Whoever was shown it has seen no blanks around it.
+  expect(withMore('One\nTwo', '  One\nTwo \n\tThree', '')).toBe('One\nTwo\n\tThree\n')
+  expect(withoutNews('One\nTwo', ' One\nMine ', 'Two ')).toBe('Two')
 })

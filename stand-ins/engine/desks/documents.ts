@@ -36,16 +36,19 @@ export function withEntries(list: string, entries: readonly Entry[]): string {
 
 const lineOf = ({ id, text }: Entry) => `- ${text.replace(/\s+/g, ' ')} (${id})`
 
+/** Workers are shown a text without the blanks around it. */
+const bareLinesOf = (text: string) => new Set(text.split('\n').map((line) => line.trim()))
+
 /** A text with the lines of another one that neither it nor a known one has. */
 export function withMore(text: string, other: string, known: string): string {
-  const old = new Set(`${text}\n${known}`.split(/\r?\n/))
-  const more = other.split(/\r?\n/).filter((line) => line.trim() && !old.has(line))
+  const old = bareLinesOf(`${text}\n${known}`)
+  const more = other.split(/\r?\n/).filter((line) => line.trim() && !old.has(line.trim()))
   return more.length > 0 ? `${text.trimEnd()}\n${more.join('\n')}\n` : text
 }
 
 /** A text without the lines that another one has and a known one has not. */
 export function withoutNews(text: string, other: string, known: string): string {
-  const [news, old] = [other, known].map((each) => new Set(each.split(/\r?\n/)))
+  const [news, old] = [bareLinesOf(other), bareLinesOf(known)]
   const lines = text.split(/\r?\n/)
-  return lines.filter((line) => old!.has(line) || !news!.has(line)).join('\n')
+  return lines.filter((line) => old.has(line.trim()) || !news.has(line.trim())).join('\n')
 }

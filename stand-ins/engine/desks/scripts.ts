@@ -1,9 +1,9 @@
-import { copyFileSync, mkdtempSync, readFileSync, realpathSync } from 'node:fs'
+import { copyFileSync, mkdtempSync, readFileSync } from 'node:fs'
 import { basename, join, relative } from 'node:path'
 import type { Readable } from 'node:stream'
 import { stripVTControlCharacters } from 'node:util'
 import { parse } from 'dotenv'
-import { environmentFile } from '../../../src/main/agent-desk/desk-reach.ts'
+import { environmentFile, whereLeads } from '../../../src/main/agent-desk/desk-reach.ts'
 import { isInside } from '../../../src/main/folders/path-roots.ts'
 import type { VevevManifest } from '../../../src/shared/agent-desk/desk-records.ts'
 import { environment, runProgram } from '../tools/shell.ts'
@@ -11,15 +11,14 @@ import { environment, runProgram } from '../tools/shell.ts'
 const TIME_LIMIT = 600
 const LONGEST = 200_000
 
-/** The paths in the desk's folder under which that file is reached: by its name, and where a link leads. */
+/** The paths in the desk's folder under which a file is reached: by its name, and where a link leads. */
+export const pathsInside = (path: string, dir: string): string[] =>
+  [...new Set([path, whereLeads(path, dir)])].filter((each) => isInside(each, dir)).map((each) => relative(dir, each))
+
+/** The same for the file of the desk's variables, if it has one. */
 export function environmentPathsInside(manifest: VevevManifest, dir: string): string[] {
   const path = environmentFile(manifest, dir)
-  if (!path) return []
-  let real = path
-  try {
-    real = realpathSync(path)
-  } catch {}
-  return [...new Set([path, real])].filter((each) => isInside(each, dir)).map((each) => relative(dir, each))
+  return path ? pathsInside(path, dir) : []
 }
 
 /** Runs the desk's own commands, in its folder and with its variables. */

@@ -2,6 +2,7 @@ import { dirname, resolve } from 'node:path'
 import { readTextFile } from '../../../src/main/files/guarded-read.ts'
 import { expandHome } from '../../../src/main/folders/path-roots.ts'
 import { withoutHiddenCharacters } from '../../../src/shared/hidden-characters.ts'
+import { isOnOtherComputer, notAsked } from '../../../src/shared/other-computer.ts'
 import type { Recipe, SavedRecipe, SubRecipe, SubRecipeText } from '../../../src/shared/protocol/recipes.ts'
 import { parseRunnableRecipe } from '../world/recipe-text.ts'
 
@@ -14,8 +15,10 @@ export interface RecipePlace {
 /** Of all together: more than people write. */
 const MOST_BYTES = 1024 * 1024
 
-export const subRecipeFile = ({ recipeFile, cwd }: RecipePlace, { path }: SubRecipe) =>
-  resolve(recipeFile ? dirname(recipeFile) : cwd, String(expandHome(withoutHiddenCharacters(path))))
+const folderOf = ({ recipeFile, cwd }: RecipePlace) => (recipeFile ? dirname(recipeFile) : cwd)
+
+export const subRecipeFile = (place: RecipePlace, { path }: SubRecipe) =>
+  resolve(folderOf(place), String(expandHome(withoutHiddenCharacters(path))))
 
 /** Whether a saved recipe has what is saved in `file` as a sub-recipe. */
 export const callsFile = ({ recipe, file_path: recipeFile }: Pick<SavedRecipe, 'recipe' | 'file_path'>, file: string) =>
@@ -34,6 +37,7 @@ export function readSubRecipes({ sub_recipes }: Recipe, place: RecipePlace): Sub
   let room = MOST_BYTES
   return (sub_recipes ?? []).map((sub) => {
     const path = subRecipeFile(place, sub)
+    if (isOnOtherComputer(path, folderOf(place))) return notAsked(path)
     let text: string | undefined
     try {
       text = readTextFile(path, room)

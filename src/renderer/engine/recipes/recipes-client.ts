@@ -1,6 +1,7 @@
 import { APP_LOCALE } from '../../../i18n/choose-locale.ts'
 import { buildDeepLink } from '../../../shared/deep-link.ts'
 import { isAbsolutePath } from '../../../shared/is-absolute-path.ts'
+import { isOnOtherComputer, notAsked } from '../../../shared/other-computer.ts'
 import type { Recipe, SavedRecipe, SubRecipeText } from '../../../shared/protocol/recipes.ts'
 import { getEngineClient } from '../connection/engine-connection.ts'
 import { EngineError } from '../connection/json-rpc-connection.ts'
@@ -70,6 +71,7 @@ const readSubRecipesHere = ({ sub_recipes }: Recipe, beside: string) =>
   Promise.all(
     (sub_recipes ?? []).map(async ({ path }) => {
       const isWhole = isAbsolutePath(path) || path.startsWith('~')
+      if (isOnOtherComputer(path, beside)) return notAsked(path)
       const { file, error } = await window.desktopBridge.readFile(isWhole ? path : beside + path)
       return error ?? parseRecipeText(file).catch(({ message }: Error) => message)
     }),

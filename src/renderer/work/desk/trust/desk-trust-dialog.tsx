@@ -8,7 +8,7 @@ import { deskQuestions } from './desk-trust.ts'
 const LONGEST_LIST = 200
 
 /** What runs comes first, and of that what has changed; last what its workers are told. */
-function sectionsOf({ manifest, charter, variables, changes = [] }: UnseenDesk): TrustSection[] {
+function sectionsOf({ manifest, charter, files, variables, changes = [] }: UnseenDesk): TrustSection[] {
   const { guard = [], poll = [], close = [], post, env_file, extensions = [], surgeons = [] } = manifest
   const command = post?.command?.trim()
   const approval = post?.approval === 'none' ? 'It posts without asking you' : 'It posts each draft that you approve'
@@ -25,9 +25,10 @@ function sectionsOf({ manifest, charter, variables, changes = [] }: UnseenDesk):
       'These commands get the variables of:',
       env_file?.trim() ? [env_file.trim(), ...variables] : [],
     ),
+    section('files', 'It reads or writes these files instead of the usual ones:', files),
     section('extensions', 'Its workers use these extensions of yours:', extensions, 'names'),
   ]
-  // The one file that may have changed is that of variables.
+  // What is called by a path are variables.
   const changed = changes.map((name) => `desk-${name.startsWith('.') ? 'env_file' : name}`)
   const isNews = ({ testId }: TrustSection) => Number(changed.includes(testId))
   return [
