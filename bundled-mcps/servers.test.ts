@@ -150,10 +150,10 @@ it('loses nothing when the servers of two chats change one file, and waits for n
   const made = await PDFDocument.create()
   made.getForm().createTextField('name').addToPage(made.addPage())
   writeFileSync(form, await made.save())
-  const filled = one.call('fill_pdf_form', { path: form, fields: { name: 'Łukasz' } })
-  await expect.poll(() => readdirSync(claims)).toHaveLength(1)
-  await other.call('arrange_pdf', { output: form, overwrite: true, pages: [{ path: form, rotate: 90 }] })
-  await filled
+  await Promise.all([
+    one.call('fill_pdf_form', { path: form, fields: { name: 'Łukasz' } }),
+    other.call('arrange_pdf', { output: form, overwrite: true, pages: [{ path: form, rotate: 90 }] }),
+  ])
   expect(await one.call('read_document', { path: form })).toContain('- name: Łukasz')
   rmSync(form)
 

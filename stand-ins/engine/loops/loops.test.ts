@@ -191,10 +191,13 @@ test('the person pauses, runs one tick, stops a tick, answers a question, and a 
 })
 
 test('a pause holds: over a question of its tick, and over the end of the engine in that tick', async () => {
+  // The tick goes on only when that is done.
+  client.answers['session/request_permission'] = async () => {
+    await control('pause')
+    return { outcome: { outcome: 'selected', optionId: 'allow' } }
+  }
   drive(client)
-  await start({ goal: 'Go #ask:1 #wait:50' })
-  await until('running')
-  await control('pause')
+  await start({ goal: 'Go #ask:1 #permission:1' })
   while (!(await until('paused')).ticks[0]!.endedAt);
   expect((await until('paused')).statusReason).toEqual({ kind: 'by_you', afterTick: 1 })
 
