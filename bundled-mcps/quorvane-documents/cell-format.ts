@@ -38,6 +38,9 @@ export function formatOf(code: string): CellFormat {
   return unit ? { kind: 'money', unit: unit.trim() } : { kind: 'plain' }
 }
 
+export const isMoney = (format: CellFormat): boolean =>
+  format.kind === 'money' || (format.kind === 'plain' && format.isMoney === true)
+
 /** The code, or the number of one that is built in, for a value of this form. */
 export function formatCode(format: CellFormat, text: string): string | number {
   if (format.kind === 'money') {
@@ -118,7 +121,7 @@ function amountFrom(text: string): number | undefined {
       `Nothing was saved: "${text}" can be two numbers. Write ${whole}${rest}.00 or ${whole}.${rest}0 instead.`,
     )
   }
-  const [, sign] = /^-?\d{1,3}([.,'’ \u00a0\u202f])\d{3}(?:\1\d{3})*(?:(?!\1)[.,]\d\d?)?$/.exec(text) ?? []
+  const [, sign] = /^-?[1-9]\d{0,2}([.,'’ \u00a0\u202f])\d{3}(?:\1\d{3})*(?:(?!\1)[.,]\d\d?)?$/.exec(text) ?? []
   if (sign) return Number(text.replaceAll(sign, '').replace(',', '.'))
   return /^-?\d+(?:[.,]\d+)?$/.test(text) ? Number(text.replace(',', '.')) : undefined
 }
@@ -135,8 +138,7 @@ export function numberFrom(
   above?: CellFormat,
 ): { number: number; format: CellFormat } | undefined {
   if (present.kind === 'text') return
-  const isMoney = present.kind === 'money' || (present.kind === 'plain' && present.isMoney)
-  const counted = isMoney ? present : present.kind === 'plain' ? above : undefined
+  const counted = isMoney(present) ? present : present.kind === 'plain' ? above : undefined
   if (counted && isPlainNumber(text)) {
     const number = amountFrom(text)
     if (number !== undefined) return { number, format: counted }

@@ -1,4 +1,4 @@
-import { type CellFormat, isPlainNumber, mayBeNumber, numberFrom } from './cell-format.ts'
+import { type CellFormat, isMoney, isPlainNumber, mayBeNumber, numberFrom } from './cell-format.ts'
 import type { CellStyles } from './cell-styles.ts'
 import { type CellChange, type Changes, isFormula } from './changed-sheet.ts'
 import { attributeIn, isFilled, numberOf, type Place, type SheetText } from './sheet-text.ts'
@@ -19,6 +19,8 @@ export function findNumbersAbove(
 ): void {
   /** The last filled cell of each column. It has a format when it is a number that others can go on with. */
   const filled = new Map<number, { row: number; format: CellFormat | undefined }>()
+  /** Money where the sheet had none. It may be one value among others, so only a total tells that more follows. */
+  const firsts = new Set<CellFormat | undefined>()
   let place = sheet.firstRow()
 
   const formatAbove = ({ row, column }: Place): CellFormat | undefined => {
@@ -45,9 +47,17 @@ export function findNumbersAbove(
       let format = typeof value === 'number' ? PLAIN : undefined
       if (typeof value === 'string' && !isText) {
         const place = { row, column }
-        if (mayBeNumber(value)) change.above = formatAbove(place) ?? (isSummed(place) ? PLAIN : undefined)
+        if (mayBeNumber(value)) {
+          const above = formatAbove(place)
+          if (isSummed(place)) change.above = above ?? PLAIN
+          else change.above = firsts.has(above) ? PLAIN : above
+        }
         const meant = isPlainNumber(value) ? change.above : numberFrom(value, PLAIN, false, change.above)?.format
         if (meant?.kind === 'plain' || meant?.kind === 'money') format = meant
+        if (meant?.kind === 'money' && meant !== change.above) {
+          const above = formatAbove(place)
+          if (!above || !isMoney(above) || firsts.has(above)) firsts.add(meant)
+        }
       }
       filled.set(column, { row, format })
     }

@@ -204,6 +204,9 @@ export const isFilled = ({ content }: Cell): boolean => /<(?:[\w.-]+:)?(?:v|f|is
 
 export const isCalculated = ({ content }: Cell): boolean => /<(?:[\w.-]+:)?f[\s>/]/.test(content)
 
+/** Whether somebody wrote a text there. */
+export const isWritten = ({ tag }: Cell): boolean => /^(?:s|inlineStr)$/.test(attributeIn(tag, 't') ?? '')
+
 export function numberOf({ tag, content }: Cell): number | undefined {
   const [, value] = /<(?:[\w.-]+:)?v(?:\s[^>]*)?>([^<]+)</.exec(content) ?? []
   return value !== undefined && (attributeIn(tag, 't') ?? 'n') === 'n' ? Number(value) : undefined

@@ -157,6 +157,7 @@ const changes: Record<string, { given: Given; cell: string; rows: CellValue[][];
       ['2024-02-29 06:00:00', '06:00:00', '36:00:00', '7%', '1.5 €', '1,5'],
       ['29.02.2024', '18:00', '1:30', '7,5 %', '1.250,50 €', ''],
       ['$1,250.50', '€ 5/m²', "-1'250 €", '1 250 000 €'],
+      ['0.325 €', '-0,325 €', '00.325 €', "0'325 €"],
     ],
     cells: [
       {
@@ -181,6 +182,10 @@ const changes: Record<string, { given: Given; cell: string; rows: CellValue[][];
         B4: '"€ 5/m²"',
         C4: '-1250 as 201',
         D4: '1250000 as 201',
+        A5: '0.325 as 201',
+        B5: '-0.325 as 201',
+        C5: '0.325 as 201',
+        D5: `"0'325 €"`,
       },
     ],
   },
@@ -570,6 +575,25 @@ it('tells of formulas that read what was another one or is none now, and keeps t
   expect(cellsIn(await write(bill(totals), 'A4', [['All', 1, 2, '=MAX(D2:D3)']]))).toMatchObject({ D4: '=MAX(D2:D3)' })
 })
 
+it('tells of all that read one of several totals when these move, and of nobody when they stay or are sorted', async () => {
+  const quarter = (number: number, first = number * 3 - 2) => [`Q${number}`, `=SUM(C${first}:C${number * 3})`]
+  const rows = [1, 2, 3].map((n) => quarter(n))
+  const readers = [['=A!B1', '=A!B2', '=A!B3', '=SUM(A!B1:B3)']]
+  const given = await writeCells(workbook({ sheets: { A: '', B: '' } }), [
+    { sheet: 'A', rows },
+    { sheet: 'B', rows: readers },
+  ])
+  const told = async (rows: CellValue[][]) => {
+    const { remarks } = await writeCells(given.data, [{ sheet: 'A', cell: 'A1', rows }])
+    return remarks[0]!.match(/\w+(?= of "B")/g)?.sort() ?? []
+  }
+  expect(await told([['Before', 5], ...rows])).toEqual(['A1', 'B1', 'C1', 'D1'])
+  expect(await told([...rows, quarter(4)])).toEqual([])
+  expect(await told(rows.toReversed())).toEqual([])
+  // A total is mended, or moves on under the same name.
+  expect(await told([quarter(1), quarter(2, 3), quarter(3, 8)])).toEqual([])
+})
+
 it('takes a row of numbers for no heads, though the columns are called the same', async () => {
   const cells = [row(1, words('A1', '1'), words('B1', '2')), row(2, value('A2', 5), value('B2', 6))]
   const numbered = workbook({ sheets: { A: cells.join('') }, parts: tableParts('A1:B2', { 1: '', 2: '' }) })
@@ -670,6 +694,17 @@ it('lets a number that is given as text count where numbers are summed up, and n
     '"40" as 49',
   ])
   expect(await below(column('<c r="A1" s="4"/>'), 'A1', '40')).toEqual(['40 as 44'])
+  // Below a new sum of money, only a total or money in the sheet tells that others are money too.
+  const first = '<c r="A1" s="1"><v>3</v></c>'
+  expect(await below('', 'A1', '850.00 €', '10115', '1921')).toEqual(['850 as 200', '10115', '1921'])
+  expect(await below(column(first, value('A2', 10115)), 'A1', '9.00 €', '10117')).toEqual(['9 as 200', '10117'])
+  expect(await below('', 'A1', '850.00 €', '920', '=SUM(A1:A2)', '1921')).toEqual([
+    '850 as 200',
+    '920 as 200',
+    '=SUM(A1:A2)',
+    '1921',
+  ])
+  expect(await below(column(first), 'A2', '30.00 €', '40', '50')).toEqual(['30 as 200', '40 as 200', '50 as 200'])
   // What replaces a number is one, whatever stands above.
   expect(await below(column(words('A1', 'x'), value('A2', 800)), 'A2', '850', '900')).toEqual(['850', '900'])
   for (const cell of [words('A1', '10115'), '<c r="A1" s="3"><v>45000</v></c>', '<c r="A1" t="b"><v>1</v></c>'])

@@ -61,7 +61,7 @@ export async function writeCells(data: Uint8Array, writes: CellWrite[]): Promise
   const renamed = renameColumns(file.tables(), changes)
   const growth = new Growth(grown, file.names().sheet)
   growth.names(file)
-  const { waiting, readers, summed } = await changeFormulas(file, texts, changes, renamed, growth)
+  const { waiting, readers, summed } = await changeFormulas(file, texts, changes, renamed, growth, isSame)
   const world = {
     styles,
     startsIn1904,
