@@ -285,6 +285,14 @@ surgeons: [{ name: sam, brief: Look around }]
   await button(question, 'Trust and run').click()
   await expect(page.getByTestId('hold-reason')).toHaveText('Held: Nothing is new.')
 
+  // So it is with where it writes.
+  writeFileSync(join(folder, 'vevev.yaml'), `${manifest('sh check.sh --all')}scratchpad: notes/today.md\n`)
+  await expect(page.getByTestId('hold-reason')).toContainText('since you last saw it: files.')
+  await button(hero(page), 'Tick now').click()
+  await expect(question.getByRole('list').first()).toHaveText('scratchpad: notes/today.md')
+  await button(question, 'Trust and run').click()
+  await expect(page.getByTestId('hold-reason')).toHaveText('Held: Nothing is new.')
+
   // A copy has the lock of the first, and is a desk of its own.
   const copy = join(vesk.home, 'copy')
   for (const name of ['vevev.yaml', 'check.sh', '.swarm/vevev/lock'])

@@ -164,13 +164,14 @@ export class Desk {
   /** Scratchpad, pending list and daily log, as git knows them: it follows no link. */
   documentsOf(manifest: VevevManifest): string[] {
     const { scratchpad, pending, ledger } = { ...DEFAULT_DOCUMENTS, ...manifest }
-    const ofCommands = environmentPathsInside(manifest, this.dir).map(plainSpelling)
-    return [scratchpad, pending, ledger].map((name) => {
+    const names = [scratchpad, pending, ledger]
+    const variables = environmentPathsInside(manifest, this.dir).map(plainSpelling)
+    for (const name of names)
+      for (const way of pathsInside(this.#documentPath(name), this.dir).map(plainSpelling))
+        if (OF_GIT.test(way) || variables.includes(way))
+          throw new Error(`“${name}” in vevev.yaml leads to git’s own folder or to the desk’s variables.`)
+    return names.map((name) => {
       const path = this.#documentPath(name)
-      // What is written there would be git's settings, or the variables of commands.
-      const ways = pathsInside(path, this.dir).map(plainSpelling)
-      if (ways.some((way) => OF_GIT.test(way) || ofCommands.includes(way)))
-        throw new Error(`“${name}” in vevev.yaml leads to git’s own folder or to the desk’s variables.`)
       const folder = folderInside(this.dir, relative(this.dir, dirname(path))) ?? dirname(path)
       return split(relative(this.dir, join(folder, basename(path)))).join('/')
     })

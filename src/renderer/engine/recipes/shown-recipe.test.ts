@@ -29,12 +29,16 @@ it.each([
 test('where an engine does not tell the sub-recipes, their files are read whole', async () => {
   marlo.recipesSubRecipes_unstable.mockRejectedValue(new EngineError(-32601, 'Method not found'))
   marlo.recipesParse_unstable.mockImplementation(async ({ content }) => ({ recipe: { ...recipe, title: content } }))
-  const paths = ['parts/look.yaml', '~/own.yaml', '/gone.yaml']
+  const far = String.raw`\\thief\share\a.yaml`
+  const paths = ['parts/look.yaml', '~/own.yaml', '/gone.yaml', far]
   const sub_recipes = paths.map((path) => ({ name: path, path, sequential_when_repeated: false }))
   const texts = async (file?: string) =>
     (await toShow({ ...recipe, sub_recipes }, { folder: '/garden', file })).subRecipes?.map((text) =>
       typeof text === 'string' ? text : text.title,
     )
-  expect(await texts()).toEqual(['/garden/parts/look.yaml', '~/own.yaml', 'Gone'])
-  expect(await texts('/recipes/tidy.yaml')).toEqual(['/recipes/parts/look.yaml', '~/own.yaml', 'Gone'])
+  // The system would sign in there before anybody has agreed.
+  const notAsked = expect.stringContaining(far)
+  expect(await texts()).toEqual(['/garden/parts/look.yaml', '~/own.yaml', 'Gone', notAsked])
+  expect(await texts('/recipes/tidy.yaml')).toEqual(['/recipes/parts/look.yaml', '~/own.yaml', 'Gone', notAsked])
+  expect(readFile).not.toHaveBeenCalledWith(far)
 })
