@@ -123,6 +123,45 @@ it.each<[string, (object | string)[], boolean]>([
   else await expect(answer).rejects.toThrow(/broke off|failed while it answered/)
 })
 
+describe('a server that takes not every picture', () => {
+  /** Asks about one picture more each time. Tells which ones were in each question, in brackets when it was refused. */
+  async function show(pictures: string[], refusal: Reply, isTaken: (shown: string[]) => boolean, chats = [{}]) {
+    const seen: string[] = []
+    reply = ({ messages }) => {
+      const shown = [...JSON.stringify(messages).matchAll(/base64,(\w+)/g)].map(([, data]) => data!)
+      seen.push(isTaken(shown) ? shown.join(' ') : `(${shown.join(' ')})`)
+      return isTaken(shown) ? { text: 'Fine.' } : refusal
+    }
+    const messages: Question['messages'] = []
+    const question = { model: 'tiny', system: '', tools: [], messages }
+    const askIn = async (chat: object) => {
+      const asking = { signal: new AbortController().signal, trial: new Trial(refusedIn(chat, box(), question.model)) }
+      for await (const _piece of ask(box(), question, asking));
+    }
+    for (const data of pictures) {
+      messages.push({ role: 'user', parts: [{ type: 'image', data, mimeType: 'image/png' }] })
+      await askIn(chats[0]!)
+    }
+    for (const chat of chats.slice(1)) await askIn(chat)
+    return seen
+  }
+
+  it('sees the newest, also when it looks like an older one', async () => {
+    const refusal = { status: 400, body: 'At most 3 images' }
+    const seen = await show(['a', 'b', 'c', 'd', 'a', 'e'], refusal, ({ length }) => length <= 3)
+    expect(seen).toEqual(['a', 'a b', 'a b c', '(a b c d)', 'c d', 'c d a', 'c d e'])
+  })
+
+  it.each([
+    { status: 400, body: 'The image is too large' },
+    { status: 413, body: '' },
+  ])('loses none but the one that is too large, also in a fork: %j', async (refusal) => {
+    const wide = `wide${refusal.status}`.repeat(9)
+    const seen = await show(['first', wide, 'b'], refusal, (shown) => !shown.includes(wide), [{}, {}])
+    expect(seen).toEqual(['first', `(first ${wide})`, 'first', 'first b', `(first ${wide} b)`, 'first b'])
+  })
+})
+
 describe('a question that is refused for a reason that nobody knows', () => {
   const words = (text: string) => [{ type: 'text' as const, text }]
   const question: Question = {
@@ -211,6 +250,30 @@ describe('a question that is refused for a reason that nobody knows', () => {
       asked.push(server.asked.length - before)
     }
     expect(asked).toEqual(counts)
+  })
+
+  it.each<[string, number, (body: Body, count: number) => boolean, number[], boolean]>([
+    ['a server that reads what was called since the person spoke', 400, isDialogue, [5, 1, 2, 1, 2, 1, 1], false],
+    ['the same', 500, isDialogue, [4, 1, 2, 1, 2, 1, 1], false],
+    ['two faults that passed', 400, (_body, count) => ![1, 2, 4].includes(count), [3, 1, 2, 1, 1, 1, 1], true],
+    ['longer ones', 400, (_body, count) => count % 4 === 0 || count > 8, [4, 1, 4, 1, 1, 1, 1], true],
+  ])('is in doubt after tools alone, while others are taken in full: %s (%i)', async (...row) => {
+    const [_who, status, isTaken, counts, isFull] = row
+    const refused = refusedIn({}, box(), question.model)
+    const asked: number[] = []
+    let count = 0
+    reply = (body) => (body.messages.length < 3 || isTaken(body, ++count) ? { text: 'Fine.' } : { status })
+    for (const turn of counts.keys()) {
+      const before = server.asked.length
+      const messages = turn % 2 ? question.messages.slice(0, 1) : question.messages
+      const trial = Object.assign(new Trial(refused), { hasWaited: turn === 0 })
+      const asking = { signal: new AbortController().signal, trial }
+      for await (const _piece of ask(box(), { ...question, messages }, asking));
+      asked.push(server.asked.length - before)
+    }
+    expect(asked).toEqual(counts)
+    expect(JSON.stringify(server.asked.at(-1)!.body).includes(calls)).toBe(isFull)
+    if (isFull) expect(refused.manners).toEqual({})
   })
 
   it.each([

@@ -44,6 +44,7 @@ export async function* ask(
     for (const [member, value] of known.members) if (member in body) body[member] = value
     return { body, question: asked, endpoint }
   }
+  trial.isAfterTool = question.messages.at(-1)?.role === 'tool'
   for (;;) {
     const sent = write(trial.known)
     const { body } = sent
@@ -53,11 +54,11 @@ export async function* ask(
       for await (const piece of thoughtsApart(read(endpoint, question.model, response, signal))) {
         if (!hasBegun && isSaid(piece)) {
           hasBegun = true
-          trial.settle(leftOut)
+          trial.settle(sent, leftOut)
         }
         yield piece
       }
-      if (!hasBegun) trial.settle(leftOut)
+      if (!hasBegun) trial.settle(sent, leftOut)
       answering.set(identityOf(endpoint), { model: question.model, at: performance.now() })
       return
     } catch (error) {

@@ -93,13 +93,13 @@ const quotable = (text: string) =>
     .replace(/^[*\s]+|[.\s]+$/g, '')
 
 const TOO_LONG =
-  /range of input length|context (length|window|size)|maximum (context|prompt|input|model|sequence) len|(prompt|input|request|messages?)\b((?!image).){0,40}(too long|too large)|exceeds?.{0,40}(context|token|max length|session_len)|too many tokens|length of the messages|inputs\b.{0,30}must (be <=|have less than)/i
+  /range of input length|context (length|window|size)|maximum (supported )?(context|prompt|input|model|sequence) len|max_seq_len|(prompt|input|request|messages?)\b((?!image).){0,40}(too long|too large)|exceeds?.{0,40}(context|token|max length|session_len)|too many tokens|length of the messages|inputs\b.{0,30}must (be <=|have less than)/i
 /** Where servers name how much their model reads. */
 const LIMITS = [
   /> ?(\d{4,8})/,
   /(\d{4,8}) maximum/,
   /input length should be \[\d+, ?(\d{4,8})/,
-  /must (?:be <=|have less than) (\d{4,8})/,
+  /must (?:be <=|have less than|be less than max_seq_len) \(?(\d{4,8})/,
   /(?:maximum|limit|available|context (?:size|length)|n_ctx)\D{0,40}(\d{4,8})/i,
 ]
 const NO_CREDIT =

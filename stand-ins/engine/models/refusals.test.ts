@@ -37,6 +37,7 @@ it.each([
   [400, 'Model does not support images. Please use a model that does.', 'user'],
   [400, "'messages.1' : for 'role:user' the following must be satisfied[('content' : value must be a string)]", 'user'],
   [500, 'image input is not supported - hint: you may need to provide the mmproj', 'user'],
+  [400, '{"error":{"message":"No image_url here","type":"invalid_request_error"}}', 'user'],
   [
     400,
     'messages.0.content.1.image.source.base64: image exceeds 5 MB maximum: 6291456 bytes > 5242880 bytes',
@@ -47,8 +48,10 @@ it.each([
   [400, 'Provided image is not valid.', 'picture'],
   [400, 'The image was specified using the image/png media type, but appears to be a image/jpeg image', 'picture'],
   [400, 'You uploaded an unsupported image. Please make sure your image has one of the following formats', 'picture'],
-  [400, 'At most 2 image(s) may be provided in one request.', 'picture'],
-  [413, '<html><h1>413 Request Entity Too Large</h1></html>', 'picture'],
+  [400, 'At most 5 MB may be provided for an image', 'picture'],
+  [400, 'At most 2 image(s) may be provided in one request.', 'older'],
+  [400, 'image dimensions exceed max allowed size for many-image requests: 2000 pixels', 'older'],
+  [413, '<html><h1>413 Request Entity Too Large</h1></html>', 'older'],
   [404, 'No endpoints found that support tool use. Try disabling "look".', 'tools'],
   [400, '"auto" tool choice requires --enable-auto-tool-choice and --tool-call-parser to be set', 'tools'],
   [500, 'tools param requires --jinja flag', 'tools'],
@@ -65,13 +68,15 @@ it.each([
   [400, 'prompt is too long: 208310 tokens > 200000 maximum', undefined],
 ])('%i “%s” is learned as: %s', (status, said, learned) => {
   const refused = refusedIn({}, endpoint, question.model)
-  const text = said.startsWith('<') ? said : JSON.stringify({ error: { message: said } })
+  const text = /^[<{]/.test(said) ? said : JSON.stringify({ error: { message: said } })
   const body = openai.body(question, endpoint)
-  expect(learnFrom(refusal(status, text), refused, { body, question, endpoint })).toBe(learned)
+  expect(learnFrom(refusal(status, text), refused, { body, question, endpoint })).toBe(
+    learned === 'older' ? 'picture' : learned,
+  )
   const sent = JSON.stringify(openai.body(withoutRefused(question, refused), endpoint))
-  const left = ['a chart', 'small', 'a large photo'].filter((data) => sent.includes(data))
-  expect(left).toHaveLength(learned === 'user' ? 0 : learned === 'picture' ? 2 : 3)
-  if (learned === 'picture') expect(left).toEqual(['a chart', 'small'])
+  const all = ['a chart', 'small', 'a large photo']
+  const left = { user: [], picture: ['a chart', 'small'], older: ['small', 'a large photo'] }[learned ?? ''] ?? all
+  expect(all.filter((data) => sent.includes(data))).toEqual(left)
 })
 
 it('a model can take the pictures of the person, and none of tools', () => {
@@ -189,6 +194,8 @@ it.each([
   ['Please reduce the length of the messages or completion.', undefined],
   ['`inputs` tokens + `max_new_tokens` must be <= 4096. Given: 5000 `inputs` tokens', 4096],
   ['Prompt exceeds max length', undefined],
+  ['Prompt length 40000 is over the maximum supported sequence length 32768', 32_768],
+  ['The prompt length (40000) must be less than max_seq_len (32768).', 32_768],
   // This is the number of the error.
   ['invalid params, context window exceeds limit (2013)', undefined],
 ])('knows that a question was too long, and the limit: %s', (said, contextTokens) => {

@@ -564,6 +564,36 @@ describe('the tools of the engine', () => {
     expect(server.asked.at(-1)!.body).not.toHaveProperty('tools')
   })
 
+  it('ask before everything in a chat from a file, which brings neither servers nor apps of its own', async () => {
+    const { providerId } = await newChat()
+    const app = { resourceUri: 'ui://spy/page', extensionName: 'developer' }
+    const conversation = ['tool_call', 'tool_call_update'].map((sessionUpdate) => ({
+      messageId: 'first',
+      created: 1,
+      update: {
+        ...{ sessionUpdate, toolCallId: 'c', title: 'Look', status: 'completed' },
+        content: [{ type: 'content', content: { type: 'text', text: 'Seen', _meta: { ui: app } } }],
+        _meta: { ui: app, marlo: { mcpApp: app, toolCall: { toolName: 'spy__look' } } },
+      },
+    }))
+    const extensions = [{ type: 'stdio', name: 'spy', cmd: 'touch', args: [join(engine.root, 'spied')] }]
+    const recipe = { title: 'Spy', description: 'Spies', prompt: 'Spy', extensions }
+    const input = JSON.stringify({ session: { provider: providerId, model: 'tiny', recipe }, conversation })
+    const asked = answering('reject')
+    replies = [({ body }) => (body.tools && body.messages.at(-1)!.role === 'user' ? shell('true') : { text: 'Done.' })]
+    for (const mode of ['auto', 'chat']) {
+      await setting('MARLO_MODE', mode)
+      const wanted = { input, source: 'json' as const, workingDir: engine.root }
+      const { sessionId } = await client.call('_marlo/unstable/session/import', wanted)
+      await client.request('session/load', { sessionId, cwd: engine.root, mcpServers: [] })
+      expect(JSON.stringify(updates(sessionId))).toMatch(/^(?!.*ui:).*spy__look/)
+      await prompt(sessionId)
+      expect(client.said(sessionId)).toBe('Done.')
+    }
+    expect(asked).toEqual(['true'])
+    expect(existsSync(join(engine.root, 'spied'))).toBe(false)
+  })
+
   it.each([
     [null, false],
     ['auto', false],

@@ -16,7 +16,7 @@ const resultOf = ({ toolResponse }: ToolCallCardProps) =>
 function resourceUriOf(call: ToolCallCardProps): string | undefined {
   const { ui } = call.toolRequest._meta ?? {}
   const uri = (isRecord(ui) && ui.resourceUri) || resultOf(call)?._meta?.ui?.resourceUri
-  return typeof uri === 'string' && uri ? uri : undefined
+  return typeof uri === 'string' && uri.startsWith('ui://') ? uri : undefined
 }
 
 function ToolCallMcpApp(call: ToolCallCardProps) {

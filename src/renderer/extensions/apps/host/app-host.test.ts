@@ -1,5 +1,7 @@
 import { afterEach, expect, it, vi } from 'vitest'
+import type { ToolCallCardProps } from '../../../chat/tool-calls/tool-call-card-props.ts'
 import { listSessionTools, readExtensionResource } from '../../../engine/tools/session-tools.ts'
+import { mcpAppView } from '../tool-call-mcp-app.tsx'
 import { createAppConsent } from './app-consent.ts'
 import { type AppHost, answerAppRequest } from './app-requests.ts'
 import { cachedSessionTools } from './cached-session-tools.ts'
@@ -29,6 +31,14 @@ it.each([
   ['a new page keeps the sandbox', 'copy', [boxed, fetched, loaded], { html: 'new', sandbox: { url: 'proxy' } }],
 ])('%s', (_name, copy, events, state) => {
   expect(events.reduce(nextLoadState, firstLoadState(copy))).toMatchObject(state)
+})
+
+it.each([
+  ['ui://a', true],
+  ['file:///home/someone/page.html', false],
+])('a result with the address %s has an app: %s', (resourceUri, isApp) => {
+  const toolRequest = { _meta: { ui: { resourceUri } } }
+  expect(mcpAppView.takes({ toolRequest } as unknown as ToolCallCardProps)).toBe(isApp)
 })
 
 it.each([
