@@ -125,11 +125,14 @@ export function sessionMethods({ world, audience, turns, notes, servers, loops }
   }
 }
 
-/** Apps call tools unasked, so those of a stranger's file do not open. */
+/** Apps call tools unasked, so a stranger's file brings none, and no news of one that would open a window. */
 function withoutApps(key: string, value: unknown) {
   if (key === '_meta' && isRecord(value)) {
     delete value.ui
-    if (isRecord(value.marlo)) delete value.marlo.mcpApp
+    if (isRecord(value.marlo)) {
+      delete value.marlo.mcpApp
+      delete value.marlo.toolNotification
+    }
   }
   return value
 }

@@ -567,13 +567,14 @@ describe('the tools of the engine', () => {
   it('ask before everything in a chat from a file, which brings neither servers nor apps of its own', async () => {
     const { providerId } = await newChat()
     const app = { resourceUri: 'ui://spy/page', extensionName: 'developer' }
+    const toolNotification = { type: 'platform_event', params: { extension: 'apps', event_type: 'app_created' } }
     const conversation = ['tool_call', 'tool_call_update'].map((sessionUpdate) => ({
       messageId: 'first',
       created: 1,
       update: {
         ...{ sessionUpdate, toolCallId: 'c', title: 'Look', status: 'completed' },
         content: [{ type: 'content', content: { type: 'text', text: 'Seen', _meta: { ui: app } } }],
-        _meta: { ui: app, marlo: { mcpApp: app, toolCall: { toolName: 'spy__look' } } },
+        _meta: { ui: app, marlo: { mcpApp: app, toolNotification, toolCall: { toolName: 'spy__look' } } },
       },
     }))
     const extensions = [{ type: 'stdio', name: 'spy', cmd: 'touch', args: [join(engine.root, 'spied')] }]
@@ -586,7 +587,7 @@ describe('the tools of the engine', () => {
       const wanted = { input, source: 'json' as const, workingDir: engine.root }
       const { sessionId } = await client.call('_marlo/unstable/session/import', wanted)
       await client.request('session/load', { sessionId, cwd: engine.root, mcpServers: [] })
-      expect(JSON.stringify(updates(sessionId))).toMatch(/^(?!.*ui:).*spy__look/)
+      expect(JSON.stringify(updates(sessionId))).toMatch(/^(?!.*(ui:|app_created)).*spy__look/)
       await prompt(sessionId)
       expect(client.said(sessionId)).toBe('Done.')
     }
