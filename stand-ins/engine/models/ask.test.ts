@@ -146,10 +146,14 @@ describe('a server that takes not every picture', () => {
     return seen
   }
 
-  it('sees the newest, also when it looks like an older one', async () => {
-    const refusal = { status: 400, body: 'At most 3 images' }
-    const seen = await show(['a', 'b', 'c', 'd', 'a', 'e'], refusal, ({ length }) => length <= 3)
-    expect(seen).toEqual(['a', 'a b', 'a b c', '(a b c d)', 'c d', 'c d a', 'c d e'])
+  it.each([
+    ['looks like an older one', false, ['a', 'b', 'c', 'd', 'a'], ['(a b c d)', 'c d', 'c d a']],
+    ['is the largest of a dialogue', true, ['a', 'b', 'c', 'dd'], ['(a b c dd)', 'b c dd']],
+  ])('sees the newest, also when it %s', async (_what, isDialogue, pictures, seen) => {
+    const chat = {}
+    refusedIn(chat, box(), 'tiny').isDialogue = isDialogue
+    const all = await show(pictures, { status: 400, body: 'At most 3 images' }, ({ length }) => length <= 3, [chat])
+    expect(all).toEqual(['a', 'a b', 'a b c', ...seen])
   })
 
   it.each([

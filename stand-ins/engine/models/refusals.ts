@@ -36,8 +36,7 @@ const BAD_PICTURE =
   /exceed|too (large|big|many|small)|at most [1-9]|(not|could|unable|fail).{0,12} (process|load|decode|identify)|(in|a )valid (base64 )?image|(image|data|url)[^"]{0,20}(invalid|not valid)|appears to be|format|pixels|safety/i
 
 /** Each of them would be taken, but not all of them together. */
-const TOO_MANY =
-  /too many(?! pixels)|(number of|\d) images|at most \d+(?![.,]?\d| ?x ?\d| ?([kmg]i?b|\w*bytes|pixels|px)\b)|many-image|total.{0,12} size/i
+const TOO_MANY = /too many(?! pixels)|(number of|\b\d+) image|many-image|total.{0,12} size/i
 /** One would be taken if it were smaller. */
 const TOO_LARGE = /exceed|too (large|big)|at most|pixels/i
 
@@ -54,16 +53,16 @@ export interface Refused {
   isDialogue?: boolean
   /** All pictures of the person or of tools, or single ones by what they hold. */
   pictures: Set<string>
-  /** Pictures that made room for newer ones. What looks the same is shown again where it is the newest. */
-  olderPictures?: Set<string>
+  /** Those that made room for newer ones. What looks like one of them is seen where it is the newest. */
+  olderPictures: Set<string>
   /** Pictures were left out for a reason that nobody knows. */
   hasLostPictures?: boolean
   /** Step by step, how the last question became so plain that it was taken. The next one shows whether it has to be. */
   taken?: Partial<Refused>[]
-  /** How often a question right after a tool's result needed that. */
-  timesAfterTool?: number
-  /** Another question was taken in full since then. Only the next tool's result shows more. */
-  rests?: boolean
+  /** That question followed the result of a tool. */
+  isAfterTool?: boolean
+  /** Others were taken in full since then: how many results of tools still have to show it. */
+  resultsToGo?: number
   /** How much it reads, when a question was longer and its server said so. */
   contextTokens?: number
 }
@@ -81,7 +80,12 @@ export function refusedIn(chat: object, { questions }: Endpoint, model: string):
   refusals.set(questions, chats)
   const models = chats.get(chat) ?? new Map<string, Refused>()
   chats.set(chat, models)
-  const refused: Refused = models.get(model) ?? { members: new Map(), manners: {}, pictures: new Set() }
+  const refused: Refused = models.get(model) ?? {
+    members: new Map(),
+    manners: {},
+    pictures: new Set(),
+    olderPictures: new Set(),
+  }
   models.set(model, refused)
   return refused
 }
@@ -92,8 +96,11 @@ const picturesIn = (message: Message) =>
 /** Pictures that models have answered to since the engine began, in whatever chat. */
 const answered = new Set<string>()
 
+/** Its length and its end tell a picture from others. To read all of a hundred would hold up the engine. */
 const answeredAs = (picture: string, { endpoint, question }: Sent) =>
-  createHash('sha1').update(`${endpoint.questions} ${question.model} `).update(picture).digest('base64')
+  createHash('sha1')
+    .update(`${endpoint.questions} ${question.model} ${picture.length} ${picture.slice(-100)}`)
+    .digest('base64')
 
 interface Sent {
   body: object
@@ -112,22 +119,18 @@ const BUSY = [408, 503, 504, 524, 529]
 /** Leaves out what a server most likely means that would take other pictures. */
 function leaveOutPictures(refused: Refused, sent: Sent, said: string, isTooMuch: boolean) {
   const shown = sent.question.messages.map(picturesIn).filter(({ length }) => length > 0)
+  const [older, newest] = [shown.slice(0, -1).flat(), shown.at(-1)!]
   const all = shown.flat()
-  const newest = shown.pop()!
-  const before = shown.flat()
   const bySize = (a: string, b: string) => b.length - a.length
-  const [unseen] = all.filter((picture) => !answered.has(answeredAs(picture, sent))).sort(bySize)
-  // Too much are all of them together, unless one outweighs the others by far.
-  const isTogether = isTooMuch ? !unseen || unseen.length < 0.8 * all.join('').length : TOO_MANY.test(said)
-  if (isTogether && before.length) {
-    const older = before.slice(0, Math.ceil(before.length / 2))
-    refused.olderPictures = new Set([...(refused.olderPictures ?? []), ...older])
-    return
-  }
+  const [suspect = ''] = all.filter((picture) => !answered.has(answeredAs(picture, sent))).sort(bySize)
+  const areTooMany = isTooMuch || TOO_MANY.test(said)
+  // Where only a status says so, it can also be one that outweighs all others by far.
+  const isOneTooLarge = areTooMany ? isTooMuch && suspect.length > 0.8 * all.join('').length : TOO_LARGE.test(said)
+  if (isOneTooLarge && suspect) refused.pictures.add(suspect)
+  else if (areTooMany && older.length)
+    for (const picture of older.slice(0, Math.ceil(older.length / 2))) refused.olderPictures.add(picture)
   // In a dialogue one message holds what several tools have shown, the newest at its end.
-  if (!isTogether || !refused.isDialogue) newest.sort(bySize)
-  const isOne = !isTogether && (isTooMuch || TOO_LARGE.test(said))
-  refused.pictures.add((isOne && unseen) || newest[0]!)
+  else refused.pictures.add((areTooMany && refused.isDialogue ? newest : newest.sort(bySize))[0]!)
 }
 
 /** Notes what a server turned a question away for. Answers what that was, or nothing when it cannot be helped. */
@@ -226,8 +229,8 @@ export class Trial {
 
   /** What the last question was taken with, unless that says nothing of this one. */
   get #taken() {
-    const { taken = [], rests } = this.refused
-    return rests && !this.isAfterTool ? [] : taken
+    const { taken = [], resultsToGo } = this.refused
+    return resultsToGo && !this.isAfterTool ? [] : taken
   }
 
   /** What is known of the model, with the form that is tried. */
@@ -273,22 +276,21 @@ export class Trial {
     const { refused, known, isAfterTool } = this
     const taken = this.#taken
     const steps = this.#steps
-    // Two faults that passed, many turns apart, look the same.
-    const isSure = !refused.rests || refused.timesAfterTool === 2
     this.#steps = []
     if (this.#isAside && (taken.length || !this.#first)) return
+    if (!steps.length) {
+      // Some servers look only at what was called since the person spoke. A second fault that passes would look like that.
+      if (refused.isAfterTool && !isAfterTool) refused.resultsToGo ??= 2
+      else refused.taken = undefined
+      return
+    }
+    const isSure = !refused.resultsToGo || --refused.resultsToGo === 0
     if (steps.length > taken.length) {
-      Object.assign(refused, withSteps(refused, isSure ? leastOf(taken) : []), {
-        taken: steps,
-        timesAfterTool: isAfterTool ? 1 : 0,
-        rests: false,
-      })
+      const learned = withSteps(refused, isSure ? leastOf(taken) : [])
+      Object.assign(refused, learned, { taken: steps, isAfterTool, resultsToGo: undefined })
       const { pictures } = steps.at(-1)!
       if (pictures) leftOut(pictures.has('user') ? 'user' : 'picture', this.#first!)
-    } else if (steps.length && !isSure) Object.assign(refused, { timesAfterTool: 2, rests: false })
-    else if (steps.length) Object.assign(refused, known, { taken: undefined })
-    else if (refused.timesAfterTool && !isAfterTool) refused.rests = true
-    else refused.taken = undefined
+    } else if (isSure) Object.assign(refused, known, { taken: undefined })
   }
 }
 
@@ -310,17 +312,14 @@ export function withoutRefused(asked: Question, refused: Refused): Question {
   const newest = question.messages.findLast((message) => picturesIn(message).length > 0)
   const partsFor = (message: Exclude<Message, { role: 'assistant' }>) => {
     const isLeftOut = (data: string) =>
-      pictures.has(message.role) || pictures.has(data) || (message !== newest && olderPictures?.has(data))
+      pictures.has(message.role) || pictures.has(data) || (message !== newest && olderPictures.has(data))
     return message.parts.map((part) => (part.type === 'image' && isLeftOut(part.data) ? NOT_SEEN : part))
   }
   return {
     ...question,
     tools: members.has('tools') ? [] : question.tools,
-    messages:
-      pictures.size || olderPictures
-        ? question.messages.map((message) =>
-            message.role === 'assistant' ? message : { ...message, parts: partsFor(message) },
-          )
-        : question.messages,
+    messages: question.messages.map((message) =>
+      message.role === 'assistant' ? message : { ...message, parts: partsFor(message) },
+    ),
   }
 }
