@@ -16,6 +16,7 @@ import {
   type Place,
   placesIn,
   ROWS,
+  type Row,
   reaching,
   type SheetText,
   type StoredFormula,
@@ -56,14 +57,17 @@ export async function changeFormulas(
 
   function* watched(sheet: number): Generator<StoredFormula> {
     const alike: Place[] = []
-    const moved: [place: Place, began: string, begins: string][] = []
-    let line = texts[sheet]!.firstRow()
+    const moved: [place: Place, present: string, next: string][] = []
+    let line: (Row & { hasOtherText: boolean }) | undefined
     const hasOtherText = (row: number) => {
-      line = texts[sheet]!.findRow(row, line)
-      return texts[sheet]!.cellsIn(line).some((cell) => {
+      if (line?.number === row) return line.hasOtherText
+      const found = texts[sheet]!.findRow(row, line)
+      const hasOtherText = texts[sheet]!.cellsIn(found).some((cell) => {
         const change = changes[sheet]!.at({ row, column: cell.column })
-        return change && isWritten(cell) && !isSame(cell, newValue(change))
+        return change !== undefined && isWritten(cell) && !isSame(cell, newValue(change))
       })
+      line = { ...found, hasOtherText }
+      return hasOtherText
     }
     for (const formula of texts[sheet]!.formulas()) {
       if (attributeIn(formula.tag, 't') !== 'shared')
@@ -82,9 +86,8 @@ export async function changeFormulas(
       if (change) {
         const place = { row: formula.row, column: formula.column }
         const present = next ? textOf(formula) : ''
-        const [began, begins] = [beginsOf(present), beginsOf(next ?? '')]
         if (!next || isOther(present, next)) lost.push({ sheet, ...place })
-        else if (began !== begins && hasOtherText(place.row)) moved.push([place, began, begins])
+        else if (present !== next && hasOtherText(place.row)) moved.push([place, areasIn(present), areasIn(next)])
         else alike.push(place)
         continue
       }
@@ -98,8 +101,8 @@ export async function changeFormulas(
     }
     // Rows that were only sorted still hold the same totals.
     const [before, after] = [1, 2].map((i) => String(moved.map((one) => one[i]).sort()))
-    for (const [place] of moved)
-      if (before === after) alike.push(place)
+    for (const [place, present, next] of moved)
+      if (before === after || beginsOf(present) === beginsOf(next)) alike.push(place)
       else lost.push({ sheet, ...place })
     // Totals go on across their row as the rows above them do.
     const rows = new Set(lost.flatMap((cell) => (cell.sheet === sheet ? [cell.row] : [])))
@@ -139,9 +142,12 @@ function isOther(present: string, next: string): boolean {
 const textOf = ({ text, from, ...place }: StoredFormula): string =>
   from ? formulaFiller(from.text, from)(place) : text
 
-/** The rows in which its areas begin. With other texts beside it, it is the total of something else from there. */
-const beginsOf = (formula: string): string =>
-  Array.from(formula.replace(/[\s$]/g, '').matchAll(/(\d+)(?:[:+][A-Z]+\d+)+/gi), ([, row]) => row).join()
+/** Its areas without their first column. */
+const areasIn = (formula: string): string =>
+  Array.from(formula.replace(/[\s$]/g, '').matchAll(/\d+(?:[:+][A-Z]+\d+)+/gi), ([area]) => area.toUpperCase()).join()
+
+/** The rows in which they begin. With other texts beside it, it is the total of something else from there. */
+const beginsOf = (areas: string): string => areas.replace(/[:+][^,]+/g, '')
 
 /** The area with all texts that may be numbers. */
 function doubtful(cells: Changes<CellChange>): Area | undefined {

@@ -577,8 +577,9 @@ it('tells of formulas that read what was another one or is none now, and keeps t
 
 it('tells of all that read one of several totals when these move, and of nobody when they stay or are sorted', async () => {
   const quarter = (number: number, first = number * 3 - 2) => [`Q${number}`, `=SUM(C${first}:C${number * 3})`]
-  const rows = [1, 2, 3].map((n) => quarter(n))
-  const readers = [['=A!B1', '=A!B2', '=A!B3', '=SUM(A!B1:B3)']]
+  // The last total begins where the first one does.
+  const rows = [...[1, 2, 3].map((n) => quarter(n)), ['Year', '=SUM(C1:C9)']]
+  const readers = [['=A!B1', '=A!B2', '=A!B3', '=A!B4', '=SUM(A!B1:B3)']]
   const given = await writeCells(workbook({ sheets: { A: '', B: '' } }), [
     { sheet: 'A', rows },
     { sheet: 'B', rows: readers },
@@ -587,7 +588,7 @@ it('tells of all that read one of several totals when these move, and of nobody 
     const { remarks } = await writeCells(given.data, [{ sheet: 'A', cell: 'A1', rows }])
     return remarks[0]!.match(/\w+(?= of "B")/g)?.sort() ?? []
   }
-  expect(await told([['Before', 5], ...rows])).toEqual(['A1', 'B1', 'C1', 'D1'])
+  expect(await told([['Before', 5], ...rows])).toEqual(['A1', 'B1', 'C1', 'D1', 'E1'])
   expect(await told([...rows, quarter(4)])).toEqual([])
   expect(await told(rows.toReversed())).toEqual([])
   // A total is mended, or moves on under the same name.
@@ -704,7 +705,8 @@ it('lets a number that is given as text count where numbers are summed up, and n
     '=SUM(A1:A2)',
     '1921',
   ])
-  expect(await below(column(first), 'A2', '30.00 €', '40', '50')).toEqual(['30 as 200', '40 as 200', '50 as 200'])
+  for (const list of [column(first), column(first, value('A2', 30))])
+    expect(await below(list, 'A2', '30.00 €', '40', '50')).toEqual(['30 as 200', '40 as 200', '50 as 200'])
   // What replaces a number is one, whatever stands above.
   expect(await below(column(words('A1', 'x'), value('A2', 800)), 'A2', '850', '900')).toEqual(['850', '900'])
   for (const cell of [words('A1', '10115'), '<c r="A1" s="3"><v>45000</v></c>', '<c r="A1" t="b"><v>1</v></c>'])
