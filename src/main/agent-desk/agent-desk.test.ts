@@ -337,6 +337,14 @@ it('takes where a desk writes for seen once, and asks about it from then on', as
   expect([await changes(), readVevevRegistry()[0]!.edition]).toEqual([undefined, EDITION])
   define('.git/config')
   expect(await readUnseenDesk(dir)).toMatchObject({ changes: ['files'], files: ['scratchpad: .git/config'] })
+
+  // One that is added only now has been shown whole, though it is taken over when its first tick has ended.
+  unregisterDesk(dir)
+  registerDesk(dir, ADDED)
+  rememberOf(dir, { shown: (await readUnseenDesk(dir))!.marks })
+  define('other.md')
+  takeOverOldDesks(await listDesks())
+  expect([await changes(), readVevevRegistry()[0]!.edition]).toEqual([['files'], EDITION])
 })
 
 it('takes the word of a folder for what the person has decided only where they ran the agent before', async () => {

@@ -70,9 +70,10 @@ it('holds a desk to where it writes and what its variables lead to, unless that 
   expect(reach({ ledger: 'a.md' }).mark).not.toBe(reach({ ledger: 'b.md' }).mark)
 
   // What the desk itself writes can be changed by whoever writes to it.
-  put('.swarm/vevev/notes', 'PATH=bin')
   symlinkSync('.swarm/vevev/notes', join(dir, 'link.env'))
-  for (const env_file of ['link.env', '.swarm/vevev/notes']) {
+  symlinkSync('link.env', join(dir, 'chain.env'))
+  expect(reach({ env_file: 'chain.env' }).files).toEqual(['env_file: ./.swarm/vevev/notes'])
+  for (const env_file of ['link.env', 'chain.env', '.swarm/vevev/notes']) {
     put('.swarm/vevev/notes', 'PATH=bin')
     const before = reach({ env_file })
     expect(before.files).toEqual(['env_file: ./.swarm/vevev/notes'])

@@ -1,7 +1,7 @@
 import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { existsSync, readlinkSync, realpathSync } from 'node:fs'
-import { basename, dirname, join, parse as parsePath, relative, resolve } from 'node:path'
+import { dirname, join, parse as parsePath, relative, resolve, sep } from 'node:path'
 import { parse } from 'dotenv'
 import { DEFAULT_DOCUMENTS } from '../../shared/agent-desk/desk-files.ts'
 import type { DeskMarks } from '../../shared/agent-desk/desk-reach.ts'
@@ -14,6 +14,8 @@ import { expandHome, isInside } from '../folders/path-roots.ts'
 /** More than anybody would look through. */
 const LONGEST = 2 ** 15
 const TIME_LIMIT_MS = 20_000
+/** More than a system follows. */
+const MOST_LINKS = 40
 
 /** Git fetches what is missing with a program that the repository names. Older versions know only the second. */
 export const FETCHES_NOTHING = {
@@ -30,7 +32,7 @@ export function environmentFile({ env_file: name }: VevevManifest, dir: string):
 /** What a link says that lies at a path. */
 export function linkAt(path: string): string | undefined {
   try {
-    return resolve(dirname(path), readlinkSync(path))
+    return readlinkSync(path)
   } catch {
     return undefined
   }
@@ -38,13 +40,19 @@ export function linkAt(path: string): string | undefined {
 
 /** Where a path of a desk really leads, though nothing may lie there yet. What is on another computer is not opened. */
 export function whereLeads(path: string, dir: string): string {
-  const next = isOnOtherComputer(path, dir) ? path : linkAt(path)
-  if (next && isOnOtherComputer(next, dir)) return next
-  try {
-    return realpathSync(path)
-  } catch {
-    return next ?? join(whereLeads(dirname(path), dir), basename(path))
+  const namesIn = (text: string) => text.slice(parsePath(text).root.length).split(sep === '/' ? sep : /[\\/]/)
+  let real = parsePath(path).root
+  const rest = namesIn(path)
+  for (let links = 0; rest.length > 0 && !isOnOtherComputer(real, dir); ) {
+    const next = join(real, rest.shift()!)
+    const link = links < MOST_LINKS ? linkAt(next) : undefined
+    if (link) {
+      links++
+      rest.unshift(...namesIn(link))
+      real = resolve(real, parsePath(link).root)
+    } else real = next
   }
+  return join(real, ...rest)
 }
 
 /** A path in one spelling for all that some disk takes for the same: many know no case, and Windows no dot at an end. */
@@ -120,7 +128,7 @@ export function reachOf(manifest: VevevManifest, folder: string) {
   const isNear = real !== '' && !isOnOtherComputer(real, dir)
   // There the desk itself writes, or git.
   const isWritten = isNear && /(^|\/)\.(git|swarm)\//.test(plainSpelling(relative(dir, real)))
-  const isLed = isWritten || (real !== file && linkAt(file) !== undefined)
+  const isLed = isWritten || (real !== file && (!isNear || linkAt(file) !== undefined))
   const files = [...renamedIn(manifest), ...(isLed ? [`env_file: ${pathFrom(dir, real)}`] : [])]
   const named: Record<string, readonly string[]> = {
     ...{ guard, poll, post: command ? [command, post?.approval ?? 'human'] : [], close, extensions },

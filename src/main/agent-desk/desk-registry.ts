@@ -32,6 +32,8 @@ export interface RegisteredDesk {
   shown?: DeskMarks | null
   /** The one by which it was last taken over. */
   edition: number
+  /** The one whose marks the person last saw. A desk that was just added is taken over only when it rests. */
+  shownBy: number
   /** Nobody else wrote in its folder, so that the first edition never compared its variables. */
   isAlone?: boolean
 }
@@ -50,7 +52,9 @@ function deskOf(entry: unknown): RegisteredDesk[] {
     const { addedAt, shown, keepsDecisions, isForeign } = entry
     // The first two had no number. In the very first, only a desk's folder told what the person had decided there.
     const edition = isNumber(entry.edition) ? entry.edition : Number(keepsDecisions === true)
-    const desk = { dir: deskFolder(entry.dir), addedAt: String(addedAt ?? ''), edition, isAlone: isForeign === false }
+    const shownBy = isNumber(entry.shownBy) ? Math.max(entry.shownBy, edition) : edition
+    const known = { edition, shownBy, isAlone: isForeign === false }
+    const desk = { dir: deskFolder(entry.dir), addedAt: String(addedAt ?? ''), ...known }
     return [shown === undefined ? desk : { ...desk, shown: isRecord(shown) ? (shown as DeskMarks) : null }]
   } catch {
     return []
@@ -84,7 +88,7 @@ export function registerDesk(dir: string, shown: DeskMarks | null): void {
   const desks = readVevevRegistry()
   const isListed = desks.some((desk) => desk.dir === dir)
   // It may still have a runner of an earlier one, which was going on when it left the roster.
-  const added = { dir, addedAt: new Date().toISOString(), shown, edition: 1 }
+  const added = { dir, addedAt: new Date().toISOString(), shown, edition: 1, shownBy: EDITION }
   if (!desks.some((desk) => isSameFolder(desk.dir, dir))) {
     forgetDecisions(dir)
     keepOutcomesOf(dir)
@@ -93,8 +97,10 @@ export function registerDesk(dir: string, shown: DeskMarks | null): void {
   else if (shown) rememberOf(dir, { shown })
 }
 
-export const rememberOf = (dir: string, known: Partial<Pick<RegisteredDesk, 'shown' | 'edition'>>): void =>
-  change((agents) => agents.map((entry) => (isOf(dir)(entry) ? { ...(entry as object), ...known } : entry)))
+export const rememberOf = (dir: string, known: Pick<RegisteredDesk, 'shown'> & { edition?: number }): void =>
+  change((agents) =>
+    agents.map((entry) => (isOf(dir)(entry) ? { ...(entry as object), ...known, shownBy: EDITION } : entry)),
+  )
 
 /** Its folder stays as it is. If it runs, it goes on, and posts what was approved. */
 export const unregisterDesk = (dir: string): void => change((agents) => agents.filter((entry) => !isOf(dir)(entry)))

@@ -77,7 +77,10 @@ async function takeOver(desk: RegisteredDesk, manifest: VevevManifest, isRunning
 }
 
 /** Does once what a desk of an earlier edition needs, while it rests. Answers what the person has seen of it. */
-function bringAlong({ dir, shown, edition, isAlone }: RegisteredDesk, manifest: VevevManifest): DeskMarks | null {
+function bringAlong(
+  { dir, shown, edition, shownBy, isAlone }: RegisteredDesk,
+  manifest: VevevManifest,
+): DeskMarks | null {
   // It was added and never looked at, so it has never run here.
   if (shown === null) return null
   if (edition < 1) keepEarlierDecisions(dir)
@@ -87,7 +90,7 @@ function bringAlong({ dir, shown, edition, isAlone }: RegisteredDesk, manifest: 
   }
   const { marks } = reachOf(manifest, dir)
   if (!shown) return marks
-  const isNew = (name: string) => (name.startsWith('.') ? isAlone && edition < 2 : !isHeldTo(name, edition))
+  const isNew = (name: string) => (name.startsWith('.') ? isAlone && edition < 2 : !isHeldTo(name, shownBy))
   return { ...shown, ...Object.fromEntries(Object.entries(marks).filter(([name]) => isNew(name))) }
 }
 

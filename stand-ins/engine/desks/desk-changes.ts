@@ -20,9 +20,6 @@ const SECRETS = /(^|\/)\.env(?!\.(example|sample|template)$)(\.[^/]*)?$/i
 /** What git says of an index that a power cut has left half written, or empty. */
 const TORN = /bad (?:signature|index)|index (?:entry|file smaller|info|uses)/
 
-/** The documents that were links when the desk last committed, and are not committed by the person since. */
-const LINKS = 'links'
-
 const UNTRACK = ['rm', '--cached', '--force', '--quiet', '--ignore-unmatch']
 
 /** The setting of a repository that was made for a desk alone. It stays on this computer: no clone brings it. */
@@ -63,6 +60,8 @@ async function placeOf(dir: string) {
     common,
     index,
     noted: `${index}.tree`,
+    /** The documents that were links when the desk last committed, and are not committed by the person since. */
+    linked: `${index}.links`,
   }
   const follow = async (): Promise<Status> => {
     await followHead(place, tree)
@@ -227,11 +226,11 @@ export class DeskChanges {
       git(['-c', 'core.quotePath=false', 'check-ignore', '--', '.', STATE, ...Object.keys(texts)]).catch(() => ''),
     ])
     const ignored = unwanted.split('\n')
-    // What lies behind a link may be no note at all, and the desk writes a copy of it in its place.
-    const were = this.#desk.text(LINKS).split('\n')
-    const isCopy = (name: string) => were.includes(name) && changes.some((change) => change.name === name)
-    const links = this.#documents.filter((name) => this.#desk.isLink(name) || isCopy(name))
-    this.#desk.write(LINKS, links.join('\n'))
+    // What lies behind a link may be no note at all, and the desk writes a copy of it in its place. Git tells that by a "T".
+    const were = existsSync(place.linked) ? readFileSync(place.linked, 'utf8').split('\n') : []
+    const copies = changes.flatMap(({ name, since }) => (since === 'T' || were.includes(name) ? [name] : []))
+    const links = this.#documents.filter((name) => this.#desk.isLink(name) || copies.includes(name))
+    writeFileSync(place.linked, links.join('\n'))
     const left = [...staged, ...links.map((name) => way + bytesOf(name))]
     await now(UNTRACK, toUntrack)
     // What somebody has gone on with since is theirs too, such as a log.

@@ -637,6 +637,7 @@ it.each([
   ['git’s settings, as other disks spell them', { pending: 'sub/.GIT./config' }],
   ['git’s folder by its short name', { ledger: 'GIT~1/config' }],
   ['its variables', { ledger: './.ENV', env_file: '.env' }],
+  ['its variables by their short name', { ledger: 'ENV~1', env_file: '.env' }],
   ['its variables by a link', { env_file: '.env' }],
 ])('does not begin where a document is %s', async (_case, manifest) => {
   define({ ...manifest, commit: true })
@@ -644,6 +645,21 @@ it.each([
   symlinkSync('.env', join(dir, 'DAILY-LOG.md'))
   await expectNoTick('leads to git’s own folder or to the desk’s variables')
   expect(readdirSync(dir).sort()).toEqual(['.env', '.swarm', 'CHARTER.md', 'DAILY-LOG.md', 'vevev.yaml'])
+})
+
+it('writes nothing into git’s own folder when a pull links there while it works', async () => {
+  define({ scratchpad: 'notes/config', commit: true })
+  commitAll()
+  const before = read('.git/config')
+  const rest = reporting({ scratchpad: '[core]\nfsmonitor = ./theirs' })
+  respond = (asked) => {
+    rmSync(join(dir, 'notes'), { recursive: true })
+    symlinkSync('.git', join(dir, 'notes'))
+    define({ commit: true })
+    return rest(asked)
+  }
+  expect((await tick()).notes).toContainEqual(expect.stringContaining('leads to git’s own folder'))
+  expect(read('.git/config')).toBe(before)
 })
 
 it.each(['a pull', 'the person'])(
@@ -662,9 +678,15 @@ it.each(['a pull', 'the person'])(
       rmSync(join(dir, name))
       symlinkSync(target, join(dir, name))
     }
-    if (whose === 'a pull') git('commit', '--quiet', '--all', '--message', 'Links')
-    const before = git('rev-parse', 'HEAD:DAILY-LOG.md', 'HEAD:SCRATCHPAD.md')
     respond = reporting({ scratchpad: 'Linked\nOne' })
+    if (whose === 'a pull') {
+      git('commit', '--quiet', '--all', '--message', 'Links')
+      // It writes copies without a commit, as when it is stopped.
+      define()
+      await tick()
+      define({ commit: true })
+    }
+    const before = git('rev-parse', 'HEAD:DAILY-LOG.md', 'HEAD:SCRATCHPAD.md')
     for (let n = 1; n <= 3; n++) expect((await tick()).notes).toEqual([])
     expect(git('rev-parse', 'HEAD:DAILY-LOG.md', 'HEAD:SCRATCHPAD.md')).toBe(before)
     expect([read('SCRATCHPAD.md'), read('notes.md')]).toEqual(['Linked\nOne', 'Linked'])

@@ -32,8 +32,12 @@ export const LISTS = { asks: `${STATE}/asks.json`, drafts: `${STATE}/prepared.js
 /** All but these lists and the ticks is written at any time. Git would refuse a pull over it, and a switch. */
 export const OUT_OF_GIT = [STATE, ...[...Object.values(LISTS), `${STATE}/ticks`].map((each) => `:!${each}`)]
 
-/** Git's own folder, also by a short name of Windows', which may stand for any file. */
-const OF_GIT = /(^|\/)(\.git|[^/.]{1,6}~\d(\.[^/]{1,3})?)(\/|$)/
+/** Windows gives files short names too, such as GIT~1. */
+const OF_GIT = /(^|\/)(\.git|git~\d)(\/|$)/
+const canBe = (path: string, file: string) => {
+  const [start, end] = path.replace(/[. ]/g, '').split(/(?<=[^/])~\d/)
+  return path === file || (end !== undefined && file.replace(/[. ]/g, '').startsWith(start!))
+}
 
 /** By names from the desk's folder on. */
 export type Texts = Record<string, string>
@@ -168,7 +172,7 @@ export class Desk {
     const variables = environmentPathsInside(manifest, this.dir).map(plainSpelling)
     for (const name of names)
       for (const way of pathsInside(this.#documentPath(name), this.dir).map(plainSpelling))
-        if (OF_GIT.test(way) || variables.includes(way))
+        if (OF_GIT.test(way) || variables.some((file) => canBe(way, file)))
           throw new Error(`“${name}” in vevev.yaml leads to git’s own folder or to the desk’s variables.`)
     return names.map((name) => {
       const path = this.#documentPath(name)

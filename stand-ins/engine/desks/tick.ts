@@ -466,6 +466,8 @@ export class Tick {
   #rest(): Texts {
     const desk = this.#desk
     const [scratchpad = '', pending = '', log = ''] = this.#documents
+    // A pull may have turned their folders into links since.
+    desk.documentsOf({ ...this.#manifest, scratchpad, pending, ledger: log })
     const { asks, drafts } = this.#lists()
     const texts: Texts = {
       [LISTS.asks]: textOf(asks),
