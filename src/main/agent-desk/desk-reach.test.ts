@@ -80,6 +80,14 @@ it('holds a desk to where it writes and what its variables lead to, unless that 
     put('.swarm/vevev/notes', 'PATH=other')
     expect(reach({ env_file }).mark).not.toBe(before.mark)
   }
+
+  // It may lie behind a linked folder, and be away for a while.
+  put('cloud/keys', 'WHO=Ann')
+  symlinkSync('cloud', join(dir, 'drive'))
+  symlinkSync('drive/keys', join(dir, 'far.env'))
+  const before = reach({ env_file: 'far.env' })
+  rmSync(join(dir, 'cloud/keys'))
+  expect([before.files, reach({ env_file: 'far.env' })]).toEqual([['env_file: ./cloud/keys'], before])
 })
 
 it('holds a desk to variables about which git cannot tell', () => {

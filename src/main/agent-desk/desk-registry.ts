@@ -105,11 +105,11 @@ export const rememberOf = (dir: string, known: Pick<RegisteredDesk, 'shown'> & {
 /** Its folder stays as it is. If it runs, it goes on, and posts what was approved. */
 export const unregisterDesk = (dir: string): void => change((agents) => agents.filter((entry) => !isOf(dir)(entry)))
 
-/** What a desk runs that is not as the person last saw it; nothing at all where they never did. */
-export function changesIn(shown: DeskMarks | null, marks: DeskMarks): string[] | undefined {
+/** What a desk runs that is not as the person last saw it, by the rules of that edition; nothing at all where they never did. */
+export function changesIn(shown: DeskMarks | null, marks: DeskMarks, shownBy = EDITION): string[] | undefined {
   if (!shown) return undefined
   // A guard that has gone matters, and variables that are no longer the repository's do no harm.
-  const matters = (name: string) => name in marks || !name.startsWith('.')
+  const matters = (name: string) => isHeldTo(name, shownBy) && (name in marks || !name.startsWith('.'))
   // The second edition wrote "./../" for "../".
   const known = (name: string) => shown[name] ?? shown[name.replace(/^\.\./, './..')]
   return Object.keys({ ...shown, ...marks }).filter((name) => marks[name] !== known(name) && matters(name))

@@ -1,6 +1,6 @@
 import type { UnseenDesk } from '../../shared/agent-desk/desk-reach.ts'
 import { reachOf } from './desk-reach.ts'
-import { changesIn, isHeldTo, readVevevRegistry } from './desk-registry.ts'
+import { changesIn, readVevevRegistry } from './desk-registry.ts'
 import { readDocument, readVevevManifest } from './read-desk.ts'
 
 /** An address can hold a password. What is held to its fingerprint stays whole. */
@@ -16,7 +16,7 @@ export async function readUnseenDesk(dir: string): Promise<UnseenDesk | null> {
   // It was there before Vesk kept this, and `takeOverOldDesks` is about to.
   if (desk.shown === undefined) return null
   const { marks, files, variables } = reachOf(manifest, dir)
-  const changes = changesIn(desk.shown, marks)?.filter((name) => isHeldTo(name, desk.shownBy))
+  const changes = changesIn(desk.shown, marks, desk.shownBy)
   if (changes?.length === 0) return null
   const charter = await readDocument(dir, manifest.charter ?? 'CHARTER.md')
   return { manifest, charter, files, variables: variables().map(withoutPassword), changes, marks }

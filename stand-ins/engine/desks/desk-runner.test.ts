@@ -820,6 +820,14 @@ it('runs only what the person has seen, and looks each time', async () => {
   expect(read('ran.txt')).toBe(`guard\nguard\nchecked\n${DRAFT.body}`)
   define({ ...manifest, extensions: ['garden'] })
   await expectNoTick('extensions')
+
+  // Before the seventh edition nobody looked where it writes, and Vesk may not have been opened since.
+  const { marks: shown } = reachOf(manifest, dir)
+  define({ ...manifest, scratchpad: 'draft~1.md' })
+  roster({ shown, edition: 7 })
+  await expectNoTick('files')
+  roster({ shown, edition: 6 })
+  expect(await tick()).toMatchObject({ outcome: 'done' })
 })
 
 it('goes on as it began when it is on no roster', async () => {

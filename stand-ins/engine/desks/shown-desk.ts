@@ -28,18 +28,18 @@ const HOW = 'Run a tick in Vesk to look at it and go on.'
 export class ShownDesk {
   readonly #dir: string
   /** More than one where it is on the roster by several paths. */
-  #shown: (DeskMarks | null)[]
+  #shown: { shown: DeskMarks | null; shownBy?: number }[]
 
   constructor(dir: string, manifest: VevevManifest) {
     this.#dir = dir
     const shown = this.#onRoster()
     // The person has started it in a terminal, as it stands there.
-    this.#shown = shown.length > 0 ? shown : [reachOf(manifest, dir).marks]
+    this.#shown = shown.length > 0 ? shown : [{ shown: reachOf(manifest, dir).marks }]
   }
 
   #onRoster = () =>
-    desksIn(parsedJson(readTextFile(registryPath()) ?? '')).flatMap(({ dir, shown }) =>
-      shown !== undefined && isSameFolder(dir, this.#dir) ? [shown] : [],
+    desksIn(parsedJson(readTextFile(registryPath()) ?? '')).flatMap(({ dir, shown, shownBy }) =>
+      shown !== undefined && isSameFolder(dir, this.#dir) ? [{ shown, shownBy }] : [],
     )
 
   /** Why nothing may run by a manifest, if that is so. */
@@ -48,7 +48,7 @@ export class ShownDesk {
     // One that has left the roster goes on as before.
     if (shown.length > 0) this.#shown = shown
     const { marks } = reachOf(manifest, this.#dir)
-    const found = this.#shown.map((each) => changesIn(each, marks))
+    const found = this.#shown.map(({ shown, shownBy }) => changesIn(shown, marks, shownBy))
     if (found.some((changes) => changes?.length === 0)) return undefined
     const changes = shortened(found[0]?.join(', ') ?? '', LONGEST_LIST, '…')
     return new Held(
