@@ -1,6 +1,6 @@
 import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { existsSync, readlinkSync, realpathSync } from 'node:fs'
+import { existsSync, realpathSync } from 'node:fs'
 import { dirname, join, parse as parsePath, relative, resolve, sep } from 'node:path'
 import { parse } from 'dotenv'
 import { DEFAULT_DOCUMENTS } from '../../shared/agent-desk/desk-files.ts'
@@ -9,7 +9,7 @@ import type { VevevManifest } from '../../shared/agent-desk/desk-records.ts'
 import { isOnOtherComputer, notAsked } from '../../shared/other-computer.ts'
 import { isSecretName } from '../../shared/secret-name.ts'
 import { readTextFile } from '../files/guarded-read.ts'
-import { expandHome, isInside } from '../folders/path-roots.ts'
+import { expandHome, isInside, linkAt } from '../folders/path-roots.ts'
 
 /** More than anybody would look through. */
 const LONGEST = 2 ** 15
@@ -27,15 +27,6 @@ export const FETCHES_NOTHING = {
 /** The file of the variables for a desk's own commands, if it names one. */
 export function environmentFile({ env_file: name }: VevevManifest, dir: string): string | undefined {
   return name?.trim() ? resolve(dir, String(expandHome(name.trim()))) : undefined
-}
-
-/** What a link says that lies at a path. */
-export function linkAt(path: string): string | undefined {
-  try {
-    return readlinkSync(path)
-  } catch {
-    return undefined
-  }
 }
 
 /** Where a path of a desk really leads, though nothing may lie there yet. What is on another computer is not opened. */

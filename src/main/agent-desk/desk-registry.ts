@@ -52,7 +52,7 @@ function deskOf(entry: unknown): RegisteredDesk[] {
     const { addedAt, shown, keepsDecisions, isForeign } = entry
     // The first two had no number. In the very first, only a desk's folder told what the person had decided there.
     const edition = isNumber(entry.edition) ? entry.edition : Number(keepsDecisions === true)
-    const shownBy = isNumber(entry.shownBy) ? Math.max(entry.shownBy, edition) : edition
+    const shownBy = isNumber(entry.shownBy) ? entry.shownBy : edition
     const known = { edition, shownBy, isAlone: isForeign === false }
     const desk = { dir: deskFolder(entry.dir), addedAt: String(addedAt ?? ''), ...known }
     return [shown === undefined ? desk : { ...desk, shown: isRecord(shown) ? (shown as DeskMarks) : null }]

@@ -25,6 +25,15 @@ export function folderState(path: string): FolderState {
 export const isUsable = (state: FolderState) => state === 'dir' || state === 'link-to-dir'
 export const isLink = (state: FolderState) => state === 'link-to-dir' || state === 'link-broken'
 
+/** What a link says that lies at a path. */
+export function linkAt(path: string): string | undefined {
+  try {
+    return readlinkSync(path)
+  } catch {
+    return undefined
+  }
+}
+
 export function pointsAt(link: string, folder: string): boolean {
   try {
     return resolve(dirname(link), readlinkSync(link)) === resolve(folder) || realpathSync(link) === realpathSync(folder)

@@ -10,6 +10,7 @@ import {
   renameSync,
   rmSync,
   statSync,
+  symlinkSync,
   utimesSync,
   watch,
   writeFileSync,
@@ -311,6 +312,26 @@ it('leaves to the person what they stage or commit while it commits', async () =
   meanwhile('echo mine > LOG.md', 'git add chapter.md LOG.md')
   expect(await tick((run) => run(() => put('made.txt', 'more')))).toBeUndefined()
   expect([committed(), staged()]).toEqual([['made.txt'], 'LOG.md\nchapter.md'])
+})
+
+it('does not wait for the person because of what it has written itself in the place of a link', async () => {
+  begin('notes.md')
+  symlinkSync('notes.md', join(dir, 'SCRATCHPAD.md'))
+  git('add', '.')
+  git('commit', '--quiet', '--message', 'My notes')
+  rest()
+  const desk = new Desk(dir)
+  const changes = new DeskChanges(desk, {}, stop.signal)
+  const texts = { 'SCRATCHPAD.md': 'Seen', 'DAILY-LOG.md': 'Seen' }
+  await changes.commit('Tick 1: done', texts, () => desk.writeDocuments(texts))
+  rest()
+  expect([committed(), git('status', '--short'), await changes.isPersonAtGit()]).toEqual([
+    ['DAILY-LOG.md'],
+    ' T SCRATCHPAD.md\n',
+    false,
+  ])
+  put('DAILY-LOG.md', 'Mine')
+  expect(await changes.isPersonAtGit()).toBe(true)
 })
 
 it('knows when somebody is at git', async () => {

@@ -76,6 +76,8 @@ async function placeOf(dir: string) {
 }
 export type Place = NonNullable<Awaited<ReturnType<typeof placeOf>>>
 
+const linkedIn = ({ linked }: Place) => (existsSync(linked) ? readFileSync(linked, 'utf8').split('\n') : [])
+
 /** Of files that are as old as an index git compares the content. */
 const copyIndex = (from: string, to: string) => cpSync(from, to, { preserveTimestamps: true })
 
@@ -195,7 +197,13 @@ export class DeskChanges {
   async isPersonAtGit(place?: Place): Promise<boolean> {
     if (this.#signal.aborted || performance.now() > this.#end) return false
     const found = place ?? (await placeOf(this.#desk.dir))
-    return found !== undefined && !found.isOwn && isAtGit(found, this.#documents)
+    if (!found || found.isOwn) return false
+    // The copies that it writes in the place of links are never committed, and so they look like the person's work.
+    const copies = linkedIn(found)
+    return isAtGit(
+      found,
+      this.#documents.filter((name) => !copies.includes(name)),
+    )
   }
 
   /** Why a commit has to wait now, if it has to. */
@@ -227,7 +235,7 @@ export class DeskChanges {
     ])
     const ignored = unwanted.split('\n')
     // What lies behind a link may be no note at all, and the desk writes a copy of it in its place. Git tells that by a "T".
-    const were = existsSync(place.linked) ? readFileSync(place.linked, 'utf8').split('\n') : []
+    const were = linkedIn(place)
     const copies = changes.flatMap(({ name, since }) => (since === 'T' || were.includes(name) ? [name] : []))
     const links = this.#documents.filter((name) => this.#desk.isLink(name) || copies.includes(name))
     writeFileSync(place.linked, links.join('\n'))

@@ -1,10 +1,10 @@
 import { existsSync, mkdirSync, readdirSync, realpathSync } from 'node:fs'
 import { basename, dirname, join, relative, resolve, sep } from 'node:path'
-import { linkAt, plainSpelling } from '../../../src/main/agent-desk/desk-reach.ts'
+import { plainSpelling } from '../../../src/main/agent-desk/desk-reach.ts'
 import { parseForeignYaml } from '../../../src/main/files/foreign-yaml.ts'
 import { readTextFile, readTextInside } from '../../../src/main/files/guarded-read.ts'
 import { appendInside, folderInside, removeInside, writeInside } from '../../../src/main/files/guarded-write.ts'
-import { isInside } from '../../../src/main/folders/path-roots.ts'
+import { isInside, linkAt } from '../../../src/main/folders/path-roots.ts'
 import { DEFAULT_DOCUMENTS, DESK_LANES_FOLDER, DESK_STATE_FOLDER } from '../../../src/shared/agent-desk/desk-files.ts'
 import {
   type DeskAsk,

@@ -1,6 +1,6 @@
-import { existsSync, readlinkSync } from 'node:fs'
+import { existsSync } from 'node:fs'
 import { join, parse, sep } from 'node:path'
-import { isInside } from '../../../src/main/folders/path-roots.ts'
+import { isInside, linkAt } from '../../../src/main/folders/path-roots.ts'
 import { demandFolder } from '../world/folders.ts'
 
 export const isWithin = (path: string, folder: string) => path === folder || isInside(path, folder)
@@ -28,12 +28,4 @@ export function realPath(path: string): string {
     }
   }
   return place
-}
-
-function linkAt(path: string): string | undefined {
-  try {
-    return readlinkSync(path)
-  } catch {
-    return undefined
-  }
 }
