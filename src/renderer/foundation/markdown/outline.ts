@@ -1,12 +1,12 @@
 import type { Nodes, RootContent } from 'mdast'
-import remarkGfm from 'remark-gfm'
 import remarkMath from 'remark-math'
 import remarkParse from 'remark-parse'
 import { type PluggableList, type Processor, unified } from 'unified'
+import { WRITTEN_MARKDOWN } from '../../../shared/written-markdown.ts'
 import { fenceRawHtml } from './raw-html.ts'
 
 /** The markdown that is read here. Who cuts a text and who draws it go by the same rules. */
-export const GRAMMAR: PluggableList = [remarkGfm, [remarkMath, { singleDollarTextMath: false }], fenceRawHtml]
+export const GRAMMAR: PluggableList = [...WRITTEN_MARKDOWN, [remarkMath, { singleDollarTextMath: false }], fenceRawHtml]
 
 /** So many lists, quotes and notes inside one another are nothing to read, and the parser takes minutes for them. */
 const TANGLE = /^(?![-* \t]*$)(?:[ \t]*(?:>|\[\^[^\]\s]+\]:|(?:[-*+]|\d{1,9}[.)])[ \t])){40}/gm

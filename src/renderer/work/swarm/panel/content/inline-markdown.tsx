@@ -1,6 +1,6 @@
 import { memo, type ReactNode } from 'react'
 import Markdown, { type Components } from 'react-markdown'
-import remarkGfm from 'remark-gfm'
+import { WRITTEN_MARKDOWN } from '../../../../../shared/written-markdown.ts'
 import { fontWeight, surfaces } from '../../../../foundation/look/class-maps.ts'
 import { cn } from '../../../../foundation/look/cn.ts'
 import { stripUnsafeUrl } from '../../../../foundation/markdown/link-policy.ts'
@@ -58,7 +58,7 @@ export const InlineMarkdown = memo(function InlineMarkdown({
     <span className={className}>
       {isMarked(content) && !isTangled(content) ? (
         <Markdown
-          remarkPlugins={[remarkGfm]}
+          remarkPlugins={WRITTEN_MARKDOWN}
           components={components}
           disallowedElements={LEFT_OUT}
           unwrapDisallowed
