@@ -106,7 +106,7 @@ export function createDocumentsServer(outputDir = process.env.DOC_OUTPUT_DIR): M
     {
       title: 'Replace text in a document',
       description:
-        'Replaces texts in a Word or PowerPoint file and keeps how they look. All are found in the text as it was, so that two can change places.',
+        'Replaces texts in a Word or PowerPoint file, speaker notes too, and keeps how they look. Comments stay as they are. All are found in the text as it was, so that two can change places.',
       inputSchema: z.object({
         path: path.describe('The .docx or .pptx file'),
         replacements: z

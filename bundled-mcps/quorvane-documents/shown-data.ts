@@ -41,11 +41,12 @@ const OTHERWISE_KEPT = ['date', 'dropDownList', 'comboBox', 'checkbox']
 const STATES = { checkedState: '1', uncheckedState: '0' }
 const BREAKS: Record<string, string> = { br: '\n', cr: '\n', tab: '\t' }
 
-/** Everything that people read in the document, each part once. */
+/** Everything that people read in the document, and what they say to its slides, each part once. */
 export function textParts(pack: OfficePackage): string[] {
   const main = pack.main()
-  const others = pack.relations(main).filter(({ type, target }) => TEXT_PARTS.includes(type) && pack.has(target))
-  return [...new Set([main, ...others.map(({ target }) => target)])]
+  const others = pack.relations(main).flatMap(({ type, target }) => (TEXT_PARTS.includes(type) ? [target] : []))
+  const notes = others.flatMap((part) => pack.related(part, 'notesSlide') ?? [])
+  return [...new Set([main, ...others, ...notes])].filter(pack.has)
 }
 
 export const textOfPiece = (piece: Element): string => BREAKS[piece.localName!] ?? piece.textContent ?? ''

@@ -7,7 +7,7 @@ import { afterAll, beforeAll, expect, it } from 'vitest'
 import { connectTo } from '../tool-client.ts'
 import { createDocumentsServer } from './documents-server.ts'
 import { emptyPresentation } from './new-presentation.ts'
-import { allOf, importXml, type OfficePackage, R } from './office-package.ts'
+import { allOf, importXml, OfficePackage, R } from './office-package.ts'
 import { emptyWord } from './word.ts'
 import { W, WORD_TYPE } from './word-styles.ts'
 
@@ -32,6 +32,7 @@ function see(path: string, part: string, tag: string, attribute?: string): strin
 }
 
 const [DOCUMENT, SLIDE] = ['word/document.xml', 'ppt/slides/slide1.xml']
+const MATH = 'http://schemas.openxmlformats.org/officeDocument/2006/math'
 const far = 'A line of text.\n\n'.repeat(500)
 
 /** What a text has, with the part, the element and the attribute that show it in a Word file and on a slide. */
@@ -116,6 +117,14 @@ const wishes: [name: string, content: string, shown: [part: string, tag: string,
         [DOCUMENT, 'w:gridCol', 'w:w', Array(20).fill('464')],
         [DOCUMENT, 'w:jc', 'w:val', Array(40).fill('right')],
         [SLIDE, 'a:gridCol', 'w', Array(20).fill('525780')],
+      ],
+    ],
+    [
+      'sums and spans of time as they were typed',
+      '3*12.50 + 2*8.90, 9:00~18:00 and 10:00~14:00',
+      [
+        [DOCUMENT, 'w:t', '', ['3*12.50 + 2*8.90, 9:00~18:00 and 10:00~14:00']],
+        [SLIDE, 'a:t', '', ['3*12.50 + 2*8.90, 9:00~18:00 and 10:00~14:00']],
       ],
     ],
     [
@@ -389,6 +398,127 @@ it('finds all texts to replace in the text as it was', async () => {
   expect(readFileSync(path)).toEqual(before)
   expect(await replace(['Maria', 'Eva'], ['Anna Maria', 'Anna Eva'])).toContain(
     '"Maria" stood only inside of longer texts',
+  )
+})
+
+/** What stands beside a rent of 50 €, and what becomes of it when the rent is 60 €. */
+const besideRent: [find: string, replace: string, changed: string[], kept: string[]][] = [
+  [
+    '50 €',
+    '60 €',
+    ['50 €|60 €', '50\u00a0€|60\u00a0€', '(40-50 €)|(40-60 €)'],
+    ['650 €', '1.950 €', '1 950 €', '1\u202f950\u00a0€', '3.50 €', "1'250 €"],
+  ],
+  [
+    '50',
+    '60',
+    ['§ 50|§ 60', '50%|60%', '50.00|60.00', '50, 51|60, 51', 'to 50.|to 60.'],
+    ['50,5', '50.000', '50 000', '0,50', '9:50', '01.50.2026', 'No. 3.50.1', '01 50 50 12', '+44 20 50 12', '1950'],
+  ],
+  ['2026', '2027', ['31.12.2026|31.12.2027', '05.2026|05.2027', '2026-01-05|2027-01-05'], ['2.2026', '12026']],
+  ['1.950', '2.050', ['1.950,00 €|2.050,00 €'], ['21.950', '1.950.000', '1.950,50']],
+  [',50 €', ',90 €', ['3,50 €|3,90 €'], []],
+]
+
+it.each(besideRent)('replaces %s with %s where it is a whole number', async (find, replace, changed, kept) => {
+  const path = file('lease.docx')
+  const write = (words: string[]) => writeForeign(path, words.map((one) => paragraph(one)).join(''), {})
+  const change = () => tools.call('replace_text', { path, replacements: [{ find, replace }] })
+  write([...changed.map((pair) => pair.split('|')[0]!), ...kept])
+  const answer = await change()
+  expect(answer).toContain(`with ${changed.length} changes`)
+  expect(answer.includes(`"${find}" was not replaced inside of longer numbers.`)).toBe(kept.length > 0)
+  expect(see(path, DOCUMENT, 'w:t')).toEqual([...changed.map((pair) => pair.split('|')[1]), ...kept])
+  if (kept.length === 0) return
+  write(kept)
+  await expect(change()).rejects.toThrow(`"${find}" stands only inside of longer numbers`)
+})
+
+it('reads formulas, signs, and ticks as people type them', async () => {
+  const path = file('signs.docx')
+  const r = (words: string) => `<m:r><m:t>${words}</m:t></m:r>`
+  const math = (content: string) => `<m:oMath xmlns:m="${MATH}">${content}</m:oMath>`
+  const fraction = `<m:f><m:num>${r('3')}</m:num><m:den>${r('4')}</m:den></m:f>`
+  const square = `<m:sSup><m:e>${r('x')}</m:e><m:sup>${r('2')}</m:sup></m:sSup>`
+  const sign = (font: string, char: string) => `<w:r><w:sym w:font="${font}" w:char="${char}"/></w:r>`
+  const inFont = (font: string, words: string) =>
+    `<w:r><w:rPr><w:rFonts w:ascii="${font}"/></w:rPr><w:t>${words}</w:t></w:r>`
+  const field = (data: string, result = '') =>
+    `<w:r><w:fldChar w:fldCharType="begin"><w:ffData>${data}</w:ffData></w:fldChar></w:r><w:r><w:fldChar w:fldCharType="separate"/></w:r>${result}<w:r><w:fldChar w:fldCharType="end"/></w:r>`
+  const list = '<w:ddList><w:result w:val="1"/><w:listEntry w:val="single"/><w:listEntry w:val="married"/></w:ddList>'
+  const lines: [content: string, read: string][] = [
+    [`${text('2')}${math(fraction)}${text(' cups')}`, '2 3/4 cups'],
+    [math(`${r('2')}${fraction}${r('+')}${square}${r('y')}`), '2 3/4+x^2 y'],
+    [math(`<m:rad><m:deg/><m:e>${r('a+b')}</m:e></m:rad>`), '√(a+b)'],
+    [`${text('50 ')}${sign('Symbol', 'F06D')}${text('g, ')}${sign('Symbol', 'F0A3')}${text(' 140')}`, '50 μg, ≤ 140'],
+    [`${inFont('Symbol', 'm')}${inFont('Wingdings', '\uf0e0')}${inFont('Unknown', '\uf041')}`, 'μ→\ufffd'],
+    [`${sign('Wingdings', 'F0A8')}${sign('Wingdings 2', '0052')}${sign('MS Gothic', '2612')}`, '☐☑☒'],
+    [`${field('<w:checkBox><w:default w:val="0"/><w:checked/></w:checkBox>')}${text(' Yes')}`, '☒ Yes'],
+    [`${field('<w:checkBox><w:default w:val="0"/></w:checkBox>')}${text(' No')}`, '☐ No'],
+    [`${field(list)}${text(', ')}${field(list, text('married'))}`, 'married, married'],
+  ]
+  writeForeign(path, lines.map(([content]) => `<w:p>${content}</w:p>`).join(''), {})
+  expect((await tools.call('read_document', { path })).split('\n\n')).toEqual(lines.map(([, read]) => read))
+  const replace = (find: string) => tools.call('replace_text', { path, replacements: [{ find, replace: 'x' }] })
+  await expect(replace('34')).rejects.toThrow('Nothing was changed')
+  await expect(replace('50 μg')).rejects.toThrow('an inserted sign')
+})
+
+it('names the recorded changes that nobody has accepted, by whole words', async () => {
+  const path = file('proposal.docx')
+  const gone = (words: string) => `<w:del><w:r><w:delText>${words}</w:delText></w:r></w:del>`
+  const come = (words: string) => `<w:ins>${text(words)}</w:ins>`
+  writeForeign(
+    path,
+    [
+      `<w:p>${text('The rent is 6')}${gone('5')}${come('7')}${text('0 € a month')}${come(', paid at once')}${text('.')}</w:p>`,
+      `<w:p>${text('Pets are ')}${gone('not ')}${text('allowed.')}</w:p>`,
+      `<w:p>${text('租金')}${gone('650')}${come('670')}${text('元')}</w:p>`,
+      `<w:p><w:moveTo>${text('Keys')}</w:moveTo></w:p>`,
+    ].join(''),
+    { footer1: `<w:p>${come('Draft')}</w:p>` },
+  )
+  expect(await tools.call('read_document', { path })).toBe(`The rent is 670 € a month, paid at once.
+
+Pets are allowed.
+
+租金670元
+
+Keys
+
+Recorded changes that nobody has accepted yet:
+- "650" became "670"
+- "month." became "month, paid at once."
+- "not" was taken out
+- "650" became "670"
+- "Keys" was added
+- "Draft" was added`)
+})
+
+it('replaces what is read of slides, speaker notes too, and leaves comments as they were signed', async () => {
+  const slides = file('talk.pptx')
+  await tools.call('create_document', { path: slides, content: '# Rent\n\nIt is 50 €' })
+  const pack = OfficePackage.read(readFileSync(slides))
+  const [notes, sign] = ['ppt/notesSlides/notesSlide1.xml', '<a:rPr><a:sym typeface="Wingdings"/></a:rPr>']
+  const said = `<a:r>${sign}<a:t>\uf0e0 Now </a:t></a:r><a:r>${sign}<a:t>50 €</a:t></a:r>`
+  const shape = `<p:sp><p:nvSpPr><p:nvPr><p:ph type="body"/></p:nvPr></p:nvSpPr><p:txBody><a:p>${said}</a:p></p:txBody></p:sp>`
+  pack.add(notes, `<p:notes xmlns:p="p" xmlns:a="a">${shape}</p:notes>`, 'application/xml')
+  pack.relate(SLIDE, 'notesSlide', notes)
+  writeFileSync(slides, pack.toBytes())
+  expect(await tools.call('read_document', { path: slides })).toContain('Notes: → Now 50 €')
+  const replacements = [
+    { find: 'Now 50 €', replace: 'Then 60 €' },
+    { find: '50 €', replace: '60 €' },
+  ]
+  expect(await tools.call('replace_text', { path: slides, replacements })).toContain('with 2 changes')
+  expect(await tools.call('read_document', { path: slides })).toMatch(/It is 60 €\n\nNotes: → Then 60 €$/)
+
+  const path = file('commented.docx')
+  const comments = `<w:comment w:id="0" w:author="Anna">${paragraph('50 € is too much')}</w:comment>`
+  writeForeign(path, `<w:p>${text('50 €')}<w:r><w:commentReference w:id="0"/></w:r></w:p>`, { comments })
+  await tools.call('replace_text', { path, replacements: replacements.slice(1) })
+  expect(await tools.call('read_document', { path })).toBe(
+    '60 €[^comment-1]\n\n[^comment-1]: Comment by Anna: 50 € is too much',
   )
 })
 
