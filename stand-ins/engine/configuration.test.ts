@@ -75,6 +75,7 @@ it('lives with a file that people edit, and never writes over one that it cannot
   expect(readFileSync(config, 'utf8')).toBe(broken)
 
   const { movedTo } = await client.call('_marlo/unstable/config/move-aside', { path: config })
+  expect(movedTo).toMatch(/config\.yaml\.corrupt-\d{4}-/)
   expect(readFileSync(movedTo, 'utf8')).toBe(broken)
   await client.call('_marlo/unstable/config/upsert', { key: 'MARLO_MODE', value: 'chat' })
   expect(await client.call('_marlo/unstable/config/read', { key: 'MARLO_MODE' })).toEqual({ value: 'chat' })

@@ -49,8 +49,8 @@ export interface LoopStatusLine {
   text: string
 }
 
-/** The time of day at a moment, by a clock that is some minutes ahead of UTC. */
-export type FormatClock = (ms: number, offsetMinutes: number) => Result<string>
+/** The time of day at a moment, by the person's clock. */
+export type FormatClock = (ms: number) => Result<string>
 
 /** The keys of the reasons that say everything themselves, by the status that they explain. */
 const reasonKeys: Partial<Record<LoopStatus, Partial<Record<LoopStatusReason['kind'], LoopStatusLine['key']>>>> = {
@@ -103,13 +103,12 @@ export function loopNowLine(
   status: LoopStatus,
   reason: LoopStatusReason | null | undefined,
   nowMs: number,
-  offsetMinutes: number,
   formatClock: FormatClock,
 ): Result<LoopStatusLine> {
   const last = loop.ticks.at(-1)
   const clockOf = (time: string): Result<string> => {
     const at = parseRfc3339(time)
-    return at.ok ? formatClock(at.value, offsetMinutes) : at
+    return at.ok ? formatClock(at.value) : at
   }
   const elapsedSince = (time: string): Result<string> => {
     const at = parseRfc3339(time)

@@ -48,7 +48,8 @@ test.each([
 describe('what a loop is doing', () => {
   const tick = sample(LoopTick, { n: 4, startedAt: '2025-01-02T03:20:00Z' })
   const line = (members: Partial<LoopRecord>, status: LoopStatus, reason?: LoopStatusReason) => {
-    const made = loopNowLine(loopOf({ ticks: [tick], ...members }), status, reason, NOW, 60, formatUtcOffsetTime)
+    const clock = (ms: number) => formatUtcOffsetTime(ms, 60)
+    const made = loopNowLine(loopOf({ ticks: [tick], ...members }), status, reason, NOW, clock)
     return made.ok ? [made.value.text, made.value.facts] : made.error
   }
   const due = { cadence: every('10m'), nextTick: next('2025-01-02T03:10:00Z') }

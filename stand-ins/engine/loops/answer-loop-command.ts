@@ -8,9 +8,8 @@ import type { Session } from '../world/sessions.ts'
 import type { Loops } from './loops.ts'
 
 const sentenceOf = (loop: LoopRecord): string => {
-  const now = Date.now()
-  const offset = -new Date(now).getTimezoneOffset()
-  const line = loopNowLine(loop, loop.status, loop.statusReason, now, offset, formatUtcOffsetTime)
+  const clock = (ms: number) => formatUtcOffsetTime(ms, -new Date(ms).getTimezoneOffset())
+  const line = loopNowLine(loop, loop.status, loop.statusReason, Date.now(), clock)
   return line.ok ? line.value.text : `its status could not be read: ${line.error}`
 }
 

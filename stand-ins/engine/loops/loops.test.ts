@@ -190,6 +190,18 @@ test('the person pauses, runs one tick, stops a tick, answers a question, and a 
   expect(await client.call('_marlo/unstable/loops/list', {})).toEqual({ loops: [] })
 })
 
+test('a loop that is edited while it is paused goes on by its new cadence', async () => {
+  drive(client)
+  await start({ cadence: { kind: 'every', every: '24h' } })
+  while (!(await until('waiting')).ticks[0]?.endedAt);
+  await control('pause')
+  const patch = { goal: 'Go', template: 'blank', steps: '', stateFile: 'NOW.md' } as const
+  const edited = { sessionId, patch: { ...patch, cadence: { kind: 'every', every: '1h' } } } as const
+  expect((await client.call('_marlo/unstable/loops/update', edited)).loop!.status).toBe('paused')
+  const { nextTick, ticks } = (await control('resume')).loop!
+  expect(Date.parse(nextTick!.at) - Date.parse(ticks[0]!.startedAt)).toBe(3_600_000)
+})
+
 test('a pause holds: over a question of its tick, and over the end of the engine in that tick', async () => {
   // The tick goes on only when that is done.
   client.answers['session/request_permission'] = async () => {

@@ -101,9 +101,11 @@ export class Loops {
       return this.#answer(kept)
     }
     const isByCadence = ['cadence', 'overdue', 'self_paced', 'back_to_back'].includes(loop.nextTick?.reason.kind ?? '')
-    const followsCadence = loop.status === 'waiting_you' || (loop.status === 'waiting' && isByCadence)
-    if (followsCadence && JSON.stringify(loop.cadence) !== hadCadence)
-      Object.assign(loop, nextByCadence(loop, Date.now()))
+    const followsCadence = loop.status === 'waiting_you' || (['waiting', 'paused'].includes(loop.status) && isByCadence)
+    if (followsCadence && JSON.stringify(loop.cadence) !== hadCadence) {
+      const next = nextByCadence(loop, Date.now())
+      Object.assign(loop, loop.status === 'paused' ? { nextTick: next.nextTick } : next)
+    }
     return this.#answer(kept)
   }
 

@@ -3,6 +3,7 @@ import type { ContentItem } from '../../../src/shared/protocol/content.ts'
 import type { LoopRecord, LoopTick, TickOrigin } from '../../../src/shared/protocol/loops.ts'
 import type { Connection } from '../connection.ts'
 import { refused } from '../failures.ts'
+import { Prompter } from '../turns/prompter.ts'
 import type { Turns } from '../turns/turns.ts'
 import { leaveQuestion } from '../world/questions.ts'
 import type { Session } from '../world/sessions.ts'
@@ -58,7 +59,8 @@ export class TickRuns {
 
   stop(sessionId: string) {
     const turn = this.#around.turns.of(sessionId)
-    if (turn?.isOwnWork) turn.cancel()
+    // The run of a schedule comes from no window.
+    if (turn?.isOwnWork && turn.asker instanceof Prompter) turn.cancel()
     this.stopCheck(sessionId)
   }
 

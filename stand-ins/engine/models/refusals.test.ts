@@ -3,7 +3,7 @@ import type { Endpoint } from './endpoint.ts'
 import { openai } from './openai.ts'
 import { refusalOf } from './provider-failure.ts'
 import type { Question } from './question.ts'
-import { learnFrom, refusedIn, withoutRefused } from './refusals.ts'
+import { learnFrom, refusedIn, Trial, withoutRefused } from './refusals.ts'
 
 const endpoint = {
   name: 'Vision Box',
@@ -52,6 +52,8 @@ it.each([
   [400, 'At most 2 image(s) may be provided in one request.', 'older'],
   [400, 'image dimensions exceed max allowed size for many-image requests: 2000 pixels', 'older'],
   [413, '<html><h1>413 Request Entity Too Large</h1></html>', 'older'],
+  [400, 'Too much media: 0 document pages + 101 images > 100', 'older'],
+  [400, 'images: List should have at most 100 items after validation, not 101', 'older'],
   [404, 'No endpoints found that support tool use. Try disabling "look".', 'tools'],
   [400, '"auto" tool choice requires --enable-auto-tool-choice and --tool-call-parser to be set', 'tools'],
   [500, 'tools param requires --jinja flag', 'tools'],
@@ -92,6 +94,26 @@ it('a model can take the pictures of the person, and none of tools', () => {
   expect(JSON.stringify(rest)).not.toContain('a screen')
   expect(learn(rest)).toBe('user')
   expect(JSON.stringify(withoutRefused(all, refused))).not.toContain('a chart')
+})
+
+it('a model that has answered to pictures has eyes, whatever is said of several, until it refuses a single one', () => {
+  const seeing = { ...endpoint, questions: 'http://seeing/chat' }
+  const refused = refusedIn({}, seeing, question.model)
+  const sentWith = (messages: Question['messages']) => ({
+    body: {},
+    question: { ...question, messages },
+    endpoint: seeing,
+  })
+  const learn = (messages: Question['messages']) =>
+    learnFrom(refusal(400, 'These images are beyond me'), refused, sentWith(messages))
+  new Trial(refused).settle(sentWith(question.messages.slice(0, 1)), () => {})
+  expect(learn(question.messages)).toBe('picture')
+  const rest = JSON.stringify(withoutRefused(question, refused))
+  expect(['a chart', 'small', 'a large photo'].filter((data) => rest.includes(data))).toEqual([
+    'small',
+    'a large photo',
+  ])
+  expect(learn(question.messages.slice(0, 1))).toBe('user')
 })
 
 type Sent = { role: string; content?: unknown; tool_calls?: unknown; reasoning_content?: string }

@@ -25,17 +25,68 @@ it.each([
   expect(new Date(nextDue(parseCron(expression) as Cron, Date.parse(after)))).toEqual(new Date(due))
 })
 
+const codeOf = async (file: string) =>
+  (await transformWithOxc(readFileSync(new URL(file, import.meta.url), 'utf8'), 'code.ts')).code
+
+/** What is written there. Only a process of its own can have another time zone. */
+const runIn = (zone: string, input: string) =>
+  execFileSync(process.execPath, ['--input-type=module'], { input, env: { TZ: zone }, encoding: 'utf8' })
+
 it.each([
   ['0 30 2 * * *', '2025-03-30T01:00:00+01:00', '2025-03-30T03:00:00+02:00'],
   ['0 30 2,14 * * *', '2025-03-30T01:00:00+01:00', '2025-03-30T03:00:00+02:00'],
   ['0 30 2 * * *', '2025-10-26T02:30:00+02:00', '2025-10-27T02:30:00+01:00'],
   ['0 30 * * * *', '2025-10-26T02:30:00+02:00', '2025-10-26T02:30:00+01:00'],
 ])('neither loses nor repeats %s where summer time changes, after %s', async (expression, after, due) => {
-  // Only a process of its own can have another time zone.
-  const { code } = await transformWithOxc(readFileSync(new URL('../world/cron.ts', import.meta.url), 'utf8'), 'cron.ts')
-  const input = `${code}; process.stdout.write(String(nextDue(parseCron('${expression}'), ${Date.parse(after)})))`
-  const found = execFileSync(process.execPath, ['--input-type=module'], { input, env: { TZ: 'CET' }, encoding: 'utf8' })
-  expect(new Date(Number(found))).toEqual(new Date(due))
+  const code = await codeOf('../world/cron.ts')
+  const print = `process.stdout.write(String(nextDue(parseCron('${expression}'), ${Date.parse(after)})))`
+  expect(new Date(Number(runIn('CET', `${code}; ${print}`)))).toEqual(new Date(due))
+})
+
+it.each([
+  [
+    'to the west, where nine o’clock comes again',
+    '0 0 9 * * *',
+    'Europe/Berlin 06-02T07:00! 06-02T08:00 America/New_York 06-02T12:00 06-02T13:00 06-03T13:00!',
+  ],
+  [
+    'to the west before nine o’clock',
+    '0 0 9 * * *',
+    'Europe/Berlin 06-02T06:00 America/New_York 06-02T12:00 06-02T13:00!',
+  ],
+  [
+    'to the east, which jumps over one o’clock',
+    '0 0 9,13 * * *',
+    'America/New_York 06-02T13:00! 06-02T16:00 Europe/Berlin 06-02T16:01! 06-02T16:02 06-03T07:00!',
+  ],
+  [
+    'that the computer has only imagined',
+    '0 0 9 * * *',
+    'Europe/Berlin 06-02T07:00! 06-02T08:00 America/New_York 06-02T08:01 Europe/Berlin 06-02T08:02 06-03T07:00!',
+  ],
+  [
+    'for what comes every hour',
+    '0 0 * * * *',
+    'Europe/Berlin 06-02T07:00! 06-02T07:30 America/New_York 06-02T07:31 06-02T08:00! 06-02T09:00!',
+  ],
+  [
+    'to where only summer time ends otherwise',
+    '0 0 9 26 10 *',
+    'Africa/Lagos 10-02T07:00 Europe/London 10-02T07:01 10-26T08:00 10-26T09:00!',
+  ],
+])('is neither early, late nor twice there on a journey %s', async (_, cron, journey) => {
+  const [cronCode, clockCode] = await Promise.all(['../world/cron.ts', './clock.ts'].map(codeOf))
+  const code = `${cronCode}; ${clockCode!.replace(/import .*cron.ts.*/, '')}
+    const clock = new Clock()
+    const seen = '${journey}'.split(' ').map((step) => {
+      const now = Date.parse('2025-' + step.replace('!', '') + 'Z')
+      if (!now) return (process.env.TZ = step)
+      if (!clock.isPlanned) clock.plan([{ cron: '${cron}', workingDir: '/' }], now - 1)
+      clock.isPlanned = true
+      return step.replace('!', '') + (clock.look(now).size ? '!' : '')
+    })
+    process.stdout.write(seen.join(' '))`
+  expect(runIn('UTC', code)).toBe(journey)
 })
 
 it.each([

@@ -65,7 +65,7 @@ export function startRun(engine: Engine, job: Schedule, cwd: string): ScheduledR
   const asker = nobody((title) =>
     turns.of(id)?.note(`Denied: “${title}” needs your permission, and a scheduled run has nobody to ask.`),
   )
-  const wishes = obstacle && { model: { answer: () => Promise.reject(obstacle) } }
+  const wishes = { isOwnWork: true, ...(obstacle && { model: { answer: () => Promise.reject(obstacle) } }) }
   const answered = turns.run(session, [{ type: 'text', text }], asker, wishes)
   const turn = turns.of(id)
 

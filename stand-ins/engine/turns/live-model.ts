@@ -265,7 +265,9 @@ class Conversation {
         if (this.#hasNext && turn.outputTokens === 0) throw error
         // Who names a short time may do so again and again.
         const wait = Math.max(retryAfterMs ?? 0, RETRIES_MS[attempt] ?? Number.POSITIVE_INFINITY)
-        if (!transient || isUnreachable || wait > LONGEST_RETRY_MS) throw error
+        // A person sees to the network at once. Where nobody waits, it may be that the computer has just woken.
+        const isInVain = isUnreachable && !turn.isOwnWork
+        if (!transient || isInVain || wait > LONGEST_RETRY_MS) throw error
         // What the limit is would fill the line, and passes.
         const [what] = said.split(kind === 'rate_limit' ? /[:.] / : '. ', 1)
         const tell = (when: string) => turn.tell({ type: 'progress', message: `${what}. I try again ${when}` })

@@ -157,7 +157,8 @@ export class Turns {
     const own = this.#options.modelOf(helper.facts.provider)
     const placed: Model = { answer: (turn) => parent.placeHelper(helper, (node = own) => node.answer(turn)) }
     const isInherited = helper.facts.provider === provider && helper.facts.model === model
-    return this.run(helper, [{ type: 'text', text }], asker, { model: isInherited ? placed : own, onCall })
+    const wishes = { model: isInherited ? placed : own, onCall, isOwnWork: parent.isOwnWork }
+    return this.run(helper, [{ type: 'text', text }], asker, wishes)
   }
 
   cancel(sessionId: string) {

@@ -1,4 +1,4 @@
-import { Cron } from 'croner'
+import { Cron, CronPattern } from 'croner'
 
 const FIELDS = {
   second: ['second', 0, 59],
@@ -25,6 +25,9 @@ export function parseCron(expression: string): Cron | string {
   const [name, least, most] = FIELDS[read.field as keyof typeof FIELDS]
   return `The engine cannot read “${read.value}” as the ${name}. It takes numbers from ${least} to ${most}, and lists, ranges and steps of them.`
 }
+
+/** Whether it names times of day, and not how often. */
+export const isByTheClock = (cron: Cron) => new CronPattern(cron.getPattern()!, undefined, OPTIONS).isFixedTime
 
 /** The first moment of an expression after a given one, by this computer's time. Infinity when none ever comes. */
 export const nextDue = (cron: Cron, after: number): number =>

@@ -55,7 +55,7 @@ export class SettingsFile {
   }
 
   moveAside(): string {
-    const aside = `${this.path}.unreadable-${new Date().toISOString().replace(/[:.]/g, '-')}`
+    const aside = `${this.path}.corrupt-${new Date().toISOString().replace(/[:.]/g, '-')}`
     renameSync(this.path, aside)
     return aside
   }

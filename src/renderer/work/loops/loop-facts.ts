@@ -57,10 +57,14 @@ export function sameCheckResult(before: LoopTick | undefined, { check }: LoopTic
   return earlier.ran === check.ran && (earlier.exit ?? undefined) === (check.exit ?? undefined)
 }
 
-/** Nothing came of it that would be worth more than a line. */
-export const isQuietTick = (tick: LoopTick, before: LoopTick | undefined, loop: Pick<LoopRecord, 'statusReason'>) =>
+/** Nothing came of it that would be worth more than a line. Every tick rewrites the state file. */
+export const isQuietTick = (
+  tick: LoopTick,
+  before: LoopTick | undefined,
+  loop: Pick<LoopRecord, 'statusReason' | 'stateFile'>,
+) =>
   tickOutcomeKind(tick, loop) === 'progress' &&
-  tick.wrote.length === 0 &&
+  tick.wrote.every((path) => path === loop.stateFile) &&
   Boolean(tick.report) &&
   sameCheckResult(before, tick)
 

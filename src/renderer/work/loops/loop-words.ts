@@ -129,8 +129,8 @@ export function loopSentence(
   reason: LoopStatusReason | null | undefined,
   nowMs: number,
 ): Result<string> {
-  const clock = (ms: number, offsetMinutes: number) => localTimeOfDay(intl, ms, offsetMinutes)
-  const line = loopNowLine(loop, status, reason, nowMs, utcOffsetMinutesAt(nowMs), clock)
+  const clock = (ms: number) => localTimeOfDay(intl, ms, utcOffsetMinutesAt(ms))
+  const line = loopNowLine(loop, status, reason, nowMs, clock)
   if (!line.ok) return line
   const { key, facts, text } = line.value
   // A page can be older than its engine.

@@ -1,12 +1,12 @@
 import { createIntl } from 'react-intl'
-import { describe, expect, test } from 'vitest'
+import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { LoopRecord, type LoopStatus, type LoopStatusReason, LoopTick } from '../../../shared/protocol/loops.ts'
 import { sample } from '../../../shared/protocol/sample.ts'
 import { cadenceLabel } from '../../chat/loop/cadence-label.ts'
 import type { LoopState } from '../../chat/loop/chat-loop-context.ts'
 import { isQuietTick, loopActiveSeconds, resolveStateFilePath, tickOutcomeKind } from './loop-facts.ts'
 import { loopReplyText } from './loop-replies.ts'
-import { loopPill } from './loop-words.ts'
+import { loopPill, loopSentence } from './loop-words.ts'
 import { tickCheckLine } from './panel/tick-texts.ts'
 import { checkLoopForm, loopFormFromTemplate, setLoopGoal, stepSlotSegments } from './start/loop-form.ts'
 import { stateOfRead, withKnownTicks } from './use-loop-state.ts'
@@ -40,6 +40,16 @@ test.each<[LoopStatus, LoopStatusReason | undefined, Partial<LoopRecord>, string
   expect(`${tone}: ${label}`).toBe(expected)
 })
 
+test('on the eve of summer time, a loop names one hour for its next tick', () => {
+  const offset = vi.spyOn(Date.prototype, 'getTimezoneOffset').mockImplementation(function (this: Date) {
+    return this.getTime() > NOW + 60_000 ? -120 : -60
+  })
+  onTestFinished(() => offset.mockRestore())
+  const loop = loopOf({ nextTick: { at: at(60), reason: cadence } })
+  expect(loopPill(intl, loop, { status: 'waiting' }, NOW).label).toBe('Next tick 6:25 AM')
+  expect(loopSentence(intl, loop, 'waiting', null, NOW)).toEqual({ ok: true, value: 'Next tick 6:25 AM · in 1h' })
+})
+
 test.each([
   [' 010m ', 'every 10 min'],
   ['0m', 'every 0m'],
@@ -48,14 +58,16 @@ test.each([
 
 test('what a tick came to, and whether it is worth more than a line', () => {
   const report = { verdict: 'progress' as const, summary: 'Yes', nextStep: 'More' }
-  const quiet = tickOf({ n: 2, outcome: { kind: 'progress' }, report, wrote: [], check: null })
-  const met = { statusReason: { kind: 'goal_met' as const, n: 2, check: 'x' } }
+  const quiet = tickOf({ n: 2, outcome: { kind: 'progress' }, report, wrote: ['NOW.md'], check: null })
+  const loop = { stateFile: 'NOW.md' }
+  const met = { ...loop, statusReason: { kind: 'goal_met' as const, n: 2, check: 'x' } }
   expect(tickOutcomeKind(quiet, met)).toBe('goalMet')
   expect(isQuietTick(quiet, undefined, met)).toBe(false)
-  expect(isQuietTick(quiet, undefined, {})).toBe(true)
+  expect(isQuietTick(quiet, undefined, loop)).toBe(true)
+  expect(isQuietTick({ ...quiet, wrote: ['NOW.md', 'plan.md'] }, undefined, loop)).toBe(false)
   const check = { command: 'x', startedAt: at(0), endedAt: at(0), ran: true, exit: 1, outputTail: 'a\nTwo failed \n\n' }
-  expect(isQuietTick({ ...quiet, check }, undefined, {})).toBe(false)
-  expect(isQuietTick({ ...quiet, check }, { ...quiet, check }, {})).toBe(true)
+  expect(isQuietTick({ ...quiet, check }, undefined, loop)).toBe(false)
+  expect(isQuietTick({ ...quiet, check }, { ...quiet, check }, loop)).toBe(true)
   expect(tickCheckLine(intl, check)).toBe('Check x exited 1 — "Two failed"')
   expect(tickCheckLine(intl, { ...check, exit: null })).toBe('Check x ended without an exit code')
   const ticks = [tickOf({ endedAt: at(-1) }), tickOf({ endedAt: 'once' }), tickOf({ startedAt: 'once' })]
