@@ -15,9 +15,9 @@ export async function readUnseenDesk(dir: string): Promise<UnseenDesk | null> {
   if (!desk) throw new Error(`${dir} is not on the roster. Add it first.`)
   // It was there before Vesk kept this, and `takeOverOldDesks` is about to.
   if (desk.shown === undefined) return null
-  const { marks, files, variables } = reachOf(manifest, dir)
+  const { marks, files, links, variables } = reachOf(manifest, dir)
   const changes = changesIn(desk.shown, marks, desk.shownBy)
   if (changes?.length === 0) return null
   const charter = await readDocument(dir, manifest.charter ?? 'CHARTER.md')
-  return { manifest, charter, files, variables: variables().map(withoutPassword), changes, marks }
+  return { manifest, charter, files, links, variables: variables().map(withoutPassword), changes, marks }
 }

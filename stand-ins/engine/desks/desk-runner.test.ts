@@ -662,6 +662,33 @@ it('writes nothing into git’s own folder when a pull links there while it work
   expect(read('.git/config')).toBe(before)
 })
 
+it('leaves the person’s files alone when a pull links its folders to them while it works', async () => {
+  const link = (name: string, target: string) => {
+    rmSync(join(dir, name), { recursive: true })
+    symlinkSync(target, join(dir, name))
+  }
+  put('mine/log.md', 'Mine')
+  put('mine/2.json', '{}')
+  define({ ledger: 'notes/log.md', commit: true })
+  const git = commitAll()
+  const answer = reporting({ draft: DRAFT })
+  respond = (asked) => {
+    link('notes', 'mine')
+    return answer(asked)
+  }
+  const { outcome, notes } = await tick()
+  expect([outcome, notes]).toEqual(['done', ['A link leads notes/log.md elsewhere now, so it was not written.']])
+  expect(state('prepared')).toHaveLength(1)
+
+  respond = (asked) => {
+    link('.swarm/vevev/ticks', '../../mine')
+    return answer(asked)
+  }
+  define()
+  expect(await runOnce()).toEqual([1, expect.stringContaining('A link leads .swarm/vevev/ticks/2.json elsewhere now.')])
+  expect([read('mine/log.md'), read('mine/2.json'), git('status', '--short', 'mine')]).toEqual(['Mine', '{}', ''])
+})
+
 it.each(['a pull', 'the person'])(
   'never commits what a link of %s in the place of a document leads to',
   async (whose) => {

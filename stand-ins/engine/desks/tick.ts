@@ -469,12 +469,14 @@ export class Tick {
     // A pull may have turned their folders into links since.
     desk.documentsOf({ ...this.#manifest, scratchpad, pending, ledger: log })
     const { asks, drafts } = this.#lists()
-    const texts: Texts = {
-      [LISTS.asks]: textOf(asks),
-      [LISTS.drafts]: textOf(drafts),
-      [`${STATE}/ticks/${this.#n}.json`]: textOf(this.#record),
-    }
+    const texts: Texts = { [LISTS.asks]: textOf(asks), [LISTS.drafts]: textOf(drafts) }
+    const { notes } = this.#record
     const edit = (name: string, change: (text: string) => string) => {
+      if (desk.isLedAway(name)) {
+        const note = `A link leads ${name} elsewhere now, so it was not written.`
+        if (!notes.includes(note)) notes.push(note)
+        return
+      }
       const text = desk.readDocument(name)
       const changed = change(text)
       if (text || changed) texts[name] = changed
@@ -493,7 +495,7 @@ export class Tick {
       })),
     ]
     edit(pending, (list) => withEntries(list, entries))
-    return texts
+    return { ...texts, [`${STATE}/ticks/${this.#n}.json`]: textOf(this.#record) }
   }
 }
 

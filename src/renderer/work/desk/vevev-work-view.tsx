@@ -47,7 +47,7 @@ export default function VevevWorkView() {
   const roster = useVevevRoster()
   const dir = useShownDesk(roster)
   const desk = useVevevDesk(dir, query.get('desk') === dir ? parseTickParam(query.get('tick')) : undefined)
-  const { openAsks = [], pendingDrafts = [] } = desk.model ?? {}
+  const { openAsks = [], pendingDrafts = [], liveness = 'stopped' } = desk.model ?? {}
   const { act } = useDeskAction(dir)
   const { isRunning: busy, error } = useDeskActions(dir, [
     NOTE,
@@ -163,7 +163,7 @@ export default function VevevWorkView() {
       <ConfirmationModal
         isOpen={removing !== null}
         title="Remove this agent from the roster?"
-        message="The directory and everything in it stay on disk. Only the roster entry goes."
+        message={`${liveness === 'stopped' ? '' : 'The agent stops first. '}The directory and everything in it stay on disk. Only the roster entry goes.`}
         confirmLabel="Remove"
         onConfirm={remove}
         onCancel={() => setRemoving(null)}

@@ -8,7 +8,7 @@ import { deskQuestions } from './desk-trust.ts'
 const LONGEST_LIST = 200
 
 /** What runs comes first, and of that what has changed; last what its workers are told. */
-function sectionsOf({ manifest, charter, files, variables, changes = [] }: UnseenDesk): TrustSection[] {
+function sectionsOf({ manifest, charter, files, links, variables, changes = [] }: UnseenDesk): TrustSection[] {
   const { guard = [], poll = [], close = [], post, env_file, extensions = [], surgeons = [] } = manifest
   const command = post?.command?.trim()
   const approval = post?.approval === 'none' ? 'It posts without asking you' : 'It posts each draft that you approve'
@@ -26,6 +26,7 @@ function sectionsOf({ manifest, charter, files, variables, changes = [] }: Unsee
       env_file?.trim() ? [env_file.trim(), ...variables] : [],
     ),
     section('files', 'It reads or writes these files instead of the usual ones:', files),
+    section('links', 'It writes in folders that are links:', links),
     section('extensions', 'Its workers use these extensions of yours:', extensions, 'names'),
   ]
   // What is called by a path are variables.
