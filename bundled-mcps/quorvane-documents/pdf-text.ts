@@ -1,4 +1,5 @@
-import type { StructuredTextItem } from 'unpdf'
+import { inColumns, type Line, piecesOf } from './pdf-columns.ts'
+import type { PageItem } from './pdf-items.ts'
 import { FROM_RIGHT } from './text-direction.ts'
 
 type Side = 'right' | 'left'
@@ -11,7 +12,7 @@ const sideOf = (text: string): Side | undefined =>
 const JOINED_LETTERS = /[\uFB50-\uFDFF\uFE70-\uFEFC]+/g
 
 /** The pieces as they stand on the paper, with the blanks between them that only their distance shows. */
-const fromTheLeft = (items: StructuredTextItem[]) =>
+const fromTheLeft = (items: PageItem[]) =>
   items
     .filter(({ str }) => str !== '')
     .sort((one, other) => one.x - other.x)
@@ -20,7 +21,7 @@ const fromTheLeft = (items: StructuredTextItem[]) =>
     )
 
 /** Text that runs from the right is stored in any order, mostly from the left. */
-function lineOf(items: StructuredTextItem[]): string {
+function lineOf(items: PageItem[]): string {
   if (!items.some(({ str }) => FROM_RIGHT.test(str))) return items.map(({ str }) => str).join('')
   const pieces = fromTheLeft(items)
   const lettersOf = (side: Side) =>
@@ -42,11 +43,20 @@ function lineOf(items: StructuredTextItem[]): string {
   return line.replace(JOINED_LETTERS, (letters) => letters.normalize('NFKC')).replace(/ {2,}/g, ' ')
 }
 
-export function textOfPage(items: StructuredTextItem[]): string {
-  const lines: StructuredTextItem[][] = [[]]
+export function linesOf(items: PageItem[]): Line[] {
+  const lines: PageItem[][] = [[]]
   for (const item of items) {
     lines.at(-1)!.push(item)
     if (item.hasEOL) lines.push([])
   }
-  return lines.map(lineOf).join('\n')
+  return lines.map((line) => {
+    const { y, fontSize } = line.find(({ str }) => str.trim()) ?? { y: 0, fontSize: 0 }
+    return { text: lineOf(line), y, size: fontSize, pieces: piecesOf(line) }
+  })
+}
+
+export function textOfPage(items: PageItem[]): string {
+  const lines = linesOf(items)
+  const texts = lines.map(({ text }) => text)
+  return (FROM_RIGHT.test(texts.join('')) ? texts : inColumns(lines)).join('\n')
 }
