@@ -1,6 +1,6 @@
 import type { SessionUpdate } from '../../src/shared/protocol/acp.ts'
 import type { EngineNotifications, EngineSessionUpdate } from '../../src/shared/protocol/engine-calls.ts'
-import type { Connection } from './connection.ts'
+import { type Connection, isLost } from './connection.ts'
 
 /** What a client said of itself. */
 interface Abilities {
@@ -11,6 +11,8 @@ interface Abilities {
 /** Who hears of what: a session is told to every client that created, loaded or prompted it. */
 export class Audience {
   readonly #clients = new Map<Connection, Abilities & { sessions: Set<string> }>()
+  /** Sessions whose last client was lost. Its page may come back. */
+  readonly #waiting = new Set<string>()
   /** Called when nobody hears a session any more. */
   onEmpty: (sessionId: string) => void = () => {}
   /** Called when a client has come or gone. */
@@ -29,6 +31,7 @@ export class Audience {
   join(client: Connection, sessionId: string) {
     if (!this.#clients.has(client)) this.enter(client, {})
     this.#clients.get(client)!.sessions.add(sessionId)
+    this.#waiting.delete(sessionId)
   }
 
   leave(client: Connection, sessionId: string) {
@@ -39,7 +42,11 @@ export class Audience {
   exit(client: Connection) {
     const sessions = this.#clients.get(client)?.sessions ?? []
     this.#clients.delete(client)
-    for (const id of sessions) if (!this.hears(id)) this.onEmpty(id)
+    for (const id of sessions) {
+      if (this.hears(id)) continue
+      if (isLost(client.closed)) this.#waiting.add(id)
+      this.onEmpty(id)
+    }
     for (const watcher of this.watchers) watcher()
   }
 
@@ -54,6 +61,11 @@ export class Audience {
 
   isIn(client: Connection, sessionId: string): boolean {
     return this.#clients.get(client)?.sessions.has(sessionId) === true
+  }
+
+  /** Whether nobody hears it only because a connection broke, as it does when the computer sleeps. */
+  isWaiting(sessionId: string): boolean {
+    return this.#waiting.has(sessionId)
   }
 
   hears(sessionId: string): boolean {

@@ -91,7 +91,9 @@ export function startEngine(plays: readonly Play[] = []) {
   const servers = new ChatServers(world)
   const models = new Map([[PRACTICE, practiceModel(world, servers)]])
   const rest = (session: Session) => {
-    servers.rest(session.facts.id)
+    const { id } = session.facts
+    if (audience.isWaiting(id)) servers.endExtensions(id)
+    else servers.rest(id)
     session.rest()
   }
   const turns = new Turns({

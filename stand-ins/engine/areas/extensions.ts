@@ -50,7 +50,7 @@ export function extensionMethods({ world, servers }: Engine): Area {
       if (!extensions.some((entry) => extensionEntryName(entry) === name))
         throw notFound(`This chat has no extension “${name}”.`)
       session.facts.extensions = extensions.filter((entry) => extensionEntryName(entry) !== name)
-      servers.rest(sessionId)
+      servers.endExtensions(sessionId)
       session.changed()
     },
   }

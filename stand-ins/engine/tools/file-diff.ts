@@ -20,7 +20,7 @@ export function fileDiff(path: string, before: FileDiff['before'], old: string, 
 }
 
 /** Each line with its break; the last one may have none. */
-const linesOf = (text: string) => text.match(/[^\n]*\n|[^\n]+$/g) ?? []
+export const linesOf = (text: string) => text.match(/[^\n]*\n|[^\n]+$/g) ?? []
 
 function hunksOf(lines: readonly ComparedLine[]): string {
   let text = ''

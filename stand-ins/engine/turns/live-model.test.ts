@@ -790,7 +790,7 @@ describe('the tools of the engine', () => {
     expect(read).toMatch(/Where is the hive\?[\s\S]*by the wall/)
   })
 
-  it('run a command in bounds, and end all that it started', async () => {
+  it('run a command in bounds, and end all that it started with the chat', async () => {
     const { sessionId, cwd } = await newChat()
     const beats = () => readFileSync(join(cwd, 'beats'), 'utf8').length
     const beating = '(while true; do printf . >> beats; sleep 0.05; done) &'
@@ -805,7 +805,7 @@ describe('the tools of the engine', () => {
     expect(said[0]).toMatch(/^It ended with code 3[\s\S]*characters are left out[\s\S]*200000/)
     expect(said[0]!.length).toBeLessThan(40_000)
     expect(said[0]).not.toMatch(/MARLO_|test-secret/)
-    expect(said[1]).toBe('left')
+    expect(said[1]).toMatch(/^left\n\nWhat it left in the background goes on. To end it: kill -- -\d+$/)
     expect(said[2]).toContain('1 seconds were over')
 
     replies = [shell(`${beating} sleep 60`)]
@@ -814,10 +814,18 @@ describe('the tools of the engine', () => {
     await client.until(() => beats() > before + 3)
     client.notify('session/cancel', { sessionId })
     expect(await answer).toEqual({ stopReason: 'cancelled' })
-    await wait(100)
-    const after = beats()
-    await wait(300)
-    expect(beats()).toBe(after)
+
+    // What an earlier answer left goes on, also while its window is asleep.
+    const sleeping = await engine.connect()
+    await sleeping.request('session/resume', { sessionId, cwd })
+    await client.request('session/close', { sessionId })
+    sleeping.socket.terminate()
+    await once(sleeping.socket, 'close')
+    const still = beats()
+    await client.until(() => beats() > still + 20)
+    await client.request('session/resume', { sessionId, cwd })
+    await client.request('session/close', { sessionId })
+    for (let last = -1; last !== beats(); await wait(300)) last = beats()
   })
 })
 
