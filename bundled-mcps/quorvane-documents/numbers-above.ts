@@ -1,6 +1,7 @@
 import { type CellFormat, isMoney, isPlainNumber, mayBeNumber, numberFrom } from './cell-format.ts'
 import type { CellStyles } from './cell-styles.ts'
 import { type CellChange, type Changes, isFormula, newValue } from './changed-sheet.ts'
+import type { CountedCells } from './counted-cells.ts'
 import { attributeIn, isFilled, numberOf, type Place, type SheetText } from './sheet-text.ts'
 
 const PLAIN: CellFormat = { kind: 'plain' }
@@ -9,13 +10,13 @@ const MOST_EMPTY_ROWS = 1000
 
 /**
  * Finds the numbers that texts such as "40" replace or go on with, so that these count in the sum of their column. Where
- * a total reads them, they are numbers without one.
+ * a formula counts only numbers, they are some without one.
  */
 export function findNumbersAbove(
   sheet: SheetText,
   changes: Changes<CellChange>,
   styles: CellStyles,
-  isSummed: (place: Place) => boolean,
+  counted: CountedCells,
 ): void {
   /** The last filled cell of each column. It has a format when it is a number that others can go on with. */
   const filled = new Map<number, { row: number; format: CellFormat | undefined }>()
@@ -55,8 +56,8 @@ export function findNumbersAbove(
         const place = { row, column }
         if (mayBeNumber(value)) {
           const above = formatAbove(place)
-          if (isSummed(place)) change.above = above ?? PLAIN
-          else change.above = firsts.has(above) ? PLAIN : above
+          if (counted.isSummed(place)) change.above = above ?? PLAIN
+          else change.above = firsts.has(above) || (!above && counted.isCalculated(place)) ? PLAIN : above
         }
         const meant = isPlainNumber(value) ? change.above : numberFrom(value, PLAIN, false, change.above)?.format
         if (meant?.kind === 'plain' || meant?.kind === 'money') format = meant

@@ -1,0 +1,51 @@
+import { type Area, COLUMNS, type Place, ROWS } from './sheet-text.ts'
+
+/** The few nodes of a tree over 0 to `size` that together make up a range. Those above a place hold it. */
+function nodesOf(first: number, last: number, size: number): number[] {
+  const nodes: number[] = []
+  for (let a = first + size, b = last + size + 1; a < b; a >>= 1, b >>= 1) {
+    if (a & 1) nodes.push(a++)
+    if (b & 1) nodes.push(--b)
+  }
+  return nodes
+}
+
+/** Finds what was kept for the areas that hold a cell, without a look at all the others. */
+export class AreaIndex {
+  #columns = new Map<number, { levels: number; heads: Map<number, number> }>()
+  /** Lists: each link has its item and the link after it. */
+  #items: number[] = []
+  #next: number[] = []
+
+  add({ top, left, bottom, right }: Area, item: number): void {
+    for (const column of nodesOf(left, right, COLUMNS)) {
+      const rows = this.#columns.get(column) ?? { levels: 0, heads: new Map() }
+      this.#columns.set(column, rows)
+      for (const row of nodesOf(top, bottom, ROWS)) {
+        rows.levels |= 1 << (31 - Math.clz32(row))
+        this.#next.push(rows.heads.get(row) ?? -1)
+        rows.heads.set(row, this.#items.push(item) - 1)
+      }
+    }
+  }
+
+  *#listsOf({ row, column }: Place): Generator<{ heads: Map<number, number>; node: number }> {
+    for (let c = column + COLUMNS; c > 0; c >>= 1) {
+      const rows = this.#columns.get(c)
+      if (!rows) continue
+      for (let r = row + ROWS; r > 0; r >>= 1)
+        if ((rows.levels >> (31 - Math.clz32(r))) & 1 && rows.heads.has(r)) yield { heads: rows.heads, node: r }
+    }
+  }
+
+  /** Each is given once only, but stays until the next one is asked for. */
+  *take(place: Place): Generator<number> {
+    for (const { heads, node } of this.#listsOf(place))
+      for (let link = heads.get(node)!; link >= 0; link = heads.get(node)!) {
+        yield this.#items[link]!
+        if (heads.get(node) === link) heads.set(node, this.#next[link]!)
+      }
+  }
+
+  has = (place: Place): boolean => !this.take(place).next().done
+}
