@@ -51,6 +51,17 @@ const pages: Record<string, string> = {
     <h2><button>Refunds</button></h2>
     <p><del>20 €</del> 15 € <span style="text-decoration: line-through"><b>9</b> €</span></p>
     <table><tr><th>Now<th>Before<tr><td>15 €<td style="text-decoration: line-through">20 €</table></main>`,
+  '/pool': `<title>Pool</title><header><a href="/">Home</a><p>Closed on 5 May.</p></header>
+    <main aria-hidden="true"><h1>Pool</h1><p>1<span style="font-size: 60%; vertical-align: super">99</span> € for
+    <b style="padding: 9px">2</b><b>3</b></p>
+    <table><tr><th>Hour<th>Sauna<th>Slide<tr><td>9<td><img alt="Yes"><td><i class="fa fa-xmark" aria-hidden="true"></i></table>
+    <button>Share</button><button>9:00</button><button disabled>9:30</button>
+    <h2><button aria-expanded="false" aria-controls="bags">Bags?</button></h2><p id="bags" hidden>In lockers.</p>
+    <div role="tablist"><button role="tab" aria-controls="way">By bus</button></div><div role="tabpanel" id="way" hidden>Line 7</div>
+    <pre><div>if wet:</div><div>  dry()</div></pre><ol start="3"><li>Run<pre>a\n  b</pre><li value="7">Rest</ol>
+    <p>Depth <math><mfrac><mrow><mi>a</mi><mo>+</mo><mi>b</mi></mrow><mn>2</mn></mfrac></math></p></main>
+    <aside><h2>Hours</h2><p>Mon–Fri 9–17</p><h2>Most read</h2><ul><li><a href="/1">One long story</a></ul></aside>
+    <div role="dialog"><p>We and 842 partners would like to know you.</p></div>`,
   '/results': `<ol><li><h3><a href="https://r.pages.example/RU=https%3a%2f%2fone.org%2fa%3fb/RK=2">One</a></h3><p>About one.</p></li>
     <li><a href="https://two.org/"><div>two.org</div><div class="title">Two</div></a><div>About <b>two</b>.</div></li>
     <li><h3><a href="/next">Next page</a></h3></li></ol>`,
@@ -149,14 +160,60 @@ it('leaves out nothing that a page without a marked main part shows', async () =
   expect(await read('/prices')).toEqual([
     '# Prices',
     'By day',
-    `| Boat | Weekday |  | Sunday |
+    `| Boat | Weekday | ← | Sunday |
 | --- | --- | --- | --- |
-|  | early | late | all day |
+| ↑ | early | late | all day |
 | Small (two) | 10 |  | 12<sup>1</sup> |
-| Large | 30 |  | 44 |`,
+| Large | 30 | ← | 44 |`,
     'Thank you!',
   ])
   expect(await read('/story')).toEqual(['# Tides', 'The moon pulls. '.repeat(9).trim()])
+})
+
+it('reads what only the looks of a page say, what a click opens, and notices beside the text', async () => {
+  expect(await tools.call('read_page', { url: page('/pool') })).toBe(`Pool
+${page('/pool')}
+
+# Pool
+
+1<sup>99</sup> € for **2** **3**
+
+| Hour | Sauna | Slide |
+| --- | --- | --- |
+| 9 | Yes | ✗ |
+
+[9:00] [9:30, not available]
+
+## Bags?
+
+In lockers.
+
+#### By bus
+
+Line 7
+
+\`\`\`
+if wet:
+  dry()
+\`\`\`
+
+3. Run
+
+  \`\`\`
+  a
+    b
+  \`\`\`
+7. Rest
+
+Depth (a + b)/2
+
+---
+
+Closed on 5 May.
+
+## Hours
+
+Mon–Fri 9–17`)
 })
 
 it('reads a PDF as one on disk, whether the browser would show or store it', async () => {
