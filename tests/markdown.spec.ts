@@ -134,10 +134,21 @@ test('a text that is being written only ever grows', async ({ page }) => {
 1. One
 2. Two with [another][later] and a note.[^1]
 
+12. May: dentist, 3*12.50 + 2*8.90 $
+3. June: C:\\_sea\\.map, 9:00~18:00
+
+So \\(a^2\\) is:
+\\[
+b
+- c^2
+\\]
+[Anna]: Yes!
+[Ben]: No ($$), no.
+
 ### Heading
 | Name | Use |
 |:--|--:|
-| **one** | \`a\` |
+| **one** | \`a | b\` |
 | two | 5 $ |
 
 > A *quote* over
@@ -158,7 +169,7 @@ And $$x^2$$, at the end.
 `,
   )
   const answer = answerOf(page)
-  await expect(answer.locator('.katex')).toHaveCount(2)
+  await expect(answer.locator('.katex')).toHaveCount(4)
   await answer.evaluate((element) => {
     const read = () => {
       const copy = element.cloneNode(true) as Element

@@ -1,4 +1,5 @@
-import type { Processor } from 'unified'
+import type { Construct } from 'micromark-util-types'
+import { isLineEnd, syntaxOf } from '../../../shared/parser-rules.ts'
 
 const TAGS =
   'script|style|iframe|object|embed|form|input|button|link|meta|base|br|hr|img|div|span|p|h[1-6]|a|strong|em|b|i|u|s|pre|code|blockquote|section|article|header|footer|nav|aside|main|table|tr|td|th|ul|ol|li'
@@ -15,19 +16,12 @@ export function hasRawHtml(line: string): boolean {
   return (comment >= 0 && text.includes('-->', comment + 4)) || TAG.test(text.slice(0, text.lastIndexOf('>') + 1))
 }
 
-type Syntax = NonNullable<ReturnType<typeof extensionsOf>>[number]
-type Construct = Exclude<NonNullable<Syntax['flow']>[string], unknown[] | undefined>
-
-const extensionsOf = (processor: Processor) => processor.data('micromarkExtensions')
-
-/** The parser has numbers below that of a tab for the ends of lines. */
-const TAB = -2
 const NUMBER_SIGN = 35
 
 const htmlLine: Construct = {
   tokenize(effects, ok, nok) {
     const inLine: typeof ok = (code) => {
-      if (code !== null && code >= TAB) {
+      if (!isLineEnd(code)) {
         effects.consume(code)
         return inLine
       }
@@ -35,7 +29,7 @@ const htmlLine: Construct = {
       return hasRawHtml(this.sliceSerialize(effects.exit('htmlFlow'))) ? ok(code) : nok(code)
     }
     return (code) => {
-      if (code === null || code < TAB) return nok(code)
+      if (isLineEnd(code)) return nok(code)
       effects.enter('htmlFlow')
       effects.enter('htmlFlowData')
       return inLine(code)
@@ -48,12 +42,9 @@ const htmlLine: Construct = {
  * This is a rule of the parser, since only the parser knows whether a line is code already,
  * or a row of a table, and in which item or quote it stands.
  */
-export function fenceRawHtml(this: Processor) {
-  const syntax: Syntax = {
-    // Before a heading is tried, and after a table.
-    flow: { [NUMBER_SIGN]: htmlLine, null: { ...htmlLine, add: 'after' } },
-    // Its own blocks of HTML would swallow the markdown that follows.
-    disable: { null: ['htmlFlow'] },
-  }
-  this.data('micromarkExtensions', [...(extensionsOf(this) ?? []), syntax])
-}
+export const fenceRawHtml = syntaxOf({
+  // Before a heading is tried, and after a table.
+  flow: { [NUMBER_SIGN]: htmlLine, null: { ...htmlLine, add: 'after' } },
+  // Its own blocks of HTML would swallow the markdown that follows.
+  disable: { null: ['htmlFlow'] },
+})

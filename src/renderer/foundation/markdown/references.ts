@@ -55,6 +55,6 @@ export const expectedReferences = (source: string): Reference[] => [
 /** Lines to stand before a piece, from which the parser learns the labels. A rule ends the last of them. */
 export function preambleOf(references: readonly Reference[]): string {
   // With a space, a link's label is not taken for a note's.
-  const lines = references.map(({ label, target }) => (target ? `[ ${label} ]: x\n\n` : `[${label}]: x\n\n`))
+  const lines = references.map(({ label, target }) => (target ? `[ ${label} ]: #\n\n` : `[${label}]: x\n\n`))
   return lines.length > 0 ? `${lines.join('')}***\n\n` : ''
 }

@@ -11,6 +11,10 @@ it.each([
   ['<ol><li>a</li><li>b</li></ol>', '1. a\n2. b'],
   ['<pre><code>if (a) {\n  b()\n}\n</code></pre>', '```\nif (a) {\n  b()\n}\n```'],
   ['<table><tr><th>a</th><th>b</th></tr><tr><td>1</td><td>2</td></tr></table>', '| a | b |\n| - | - |\n| 1 | 2 |'],
+  [
+    '<p>3*12.50 + 2**3, 9:00~18:00, *a* ~~b~~, C:\\_x\\.b and \\\\c\\_d</p>',
+    '3*12.50 + 2**3, 9:00~18:00, \\*a\\* \\~\\~b\\~\\~, C:\\_x\\.b and \\\\c\\_d',
+  ],
   ['<style>p {}</style><div> \n </div>', ''],
 ])('%j', (html, markdown) => {
   expect(htmlToMarkdown(html)).toBe(markdown)

@@ -1,11 +1,33 @@
 import type { Nodes, PhrasingContent, Root, RootContent } from 'mdast'
 import remarkGfm from 'remark-gfm'
-import remarkStringify from 'remark-stringify'
+import remarkStringify, { type Options } from 'remark-stringify'
 import { unified } from 'unified'
+
+type Handle = NonNullable<NonNullable<Options['handlers']>['text']>
+
+/** Sums, spans of time and paths of Windows mean what they say without a backslash before their signs. */
+const PLAIN = /((?<=\d)\*+(?=\d)|(?<!~)~(?!~)|(?:(?<=[a-z]):|(?<![^\s(*])\\)\\[\w.][^\s*`|"<>\]]*)/i
+
+const text: Handle = ({ value }, _, state, info) =>
+  value
+    .split(PLAIN)
+    .map((part: string, i: number, parts: string[]) => {
+      if (i % 2) return part
+      const [before, after] = [parts[i - 1]?.at(-1), parts[i + 1]?.[0]]
+      return state.safe(part, { ...info, before: before ?? info.before, after: after ?? info.after })
+    })
+    .join('')
 
 const writer = unified()
   .use(remarkGfm)
-  .use(remarkStringify, { bullet: '-', fences: true, resourceLink: true, listItemIndent: 'one', rule: '-' })
+  .use(remarkStringify, {
+    bullet: '-',
+    fences: true,
+    resourceLink: true,
+    listItemIndent: 'one',
+    rule: '-',
+    handlers: { text },
+  })
   .freeze()
 
 /** What was copied from a page or a document, as Markdown. */

@@ -1,10 +1,9 @@
 import { memo, type ReactNode } from 'react'
 import Markdown, { type Components } from 'react-markdown'
-import { WRITTEN_MARKDOWN } from '../../../../../shared/written-markdown.ts'
 import { fontWeight, surfaces } from '../../../../foundation/look/class-maps.ts'
 import { cn } from '../../../../foundation/look/cn.ts'
 import { stripUnsafeUrl } from '../../../../foundation/markdown/link-policy.ts'
-import { isTangled } from '../../../../foundation/markdown/outline.ts'
+import { CHAT_MARKDOWN, isTangled } from '../../../../foundation/markdown/outline.ts'
 
 type Inner = { children?: ReactNode }
 
@@ -58,7 +57,7 @@ export const InlineMarkdown = memo(function InlineMarkdown({
     <span className={className}>
       {isMarked(content) && !isTangled(content) ? (
         <Markdown
-          remarkPlugins={WRITTEN_MARKDOWN}
+          remarkPlugins={CHAT_MARKDOWN}
           components={components}
           disallowedElements={LEFT_OUT}
           unwrapDisallowed

@@ -1,0 +1,44 @@
+import type { Construct, State } from 'micromark-util-types'
+import { characterOf, ownRule, syntaxOf } from '../../../shared/parser-rules.ts'
+
+const DOLLAR = 36
+const SPACE = 32
+
+/** No formula begins with what ends a phrase. */
+export const AFTER_PRICE = /^[ \t]*[).,:;\]·–—،、。，：；）]/
+
+/** Dollars, by what comes after them and some blanks. */
+const dollarsBefore = (isRight: (next: string) => boolean): Construct => ({
+  tokenize(effects, ok, nok) {
+    const rest: State = (code) => {
+      if (code === DOLLAR || code === SPACE) {
+        effects.consume(code)
+        return rest
+      }
+      effects.exit('data')
+      return code === null || isRight(characterOf(code)) ? ok(code) : nok(code)
+    }
+    return (code) => {
+      effects.enter('data')
+      return rest(code)
+    }
+  },
+})
+
+const words = dollarsBefore((next) => next !== '')
+
+/** Dollars that begin a formula of several lines stand alone. Those of "$$ = not cheap" would take all that follows. */
+const formulaLines: Construct = {
+  concrete: true,
+  tokenize(effects, ok, nok) {
+    const { tokenize } = ownRule(this, 'flow', DOLLAR, 'mathFlow')
+    return effects.check(words, nok, tokenize.call(this, effects, ok, nok))
+  },
+}
+
+/** How dear a place is: "Luca ($$), Marie ($$$)". */
+export const priceClasses = syntaxOf({
+  flow: { [DOLLAR]: formulaLines },
+  text: { [DOLLAR]: { ...dollarsBefore((next) => AFTER_PRICE.test(next)), previous: (code) => code !== DOLLAR } },
+  disable: { null: ['mathFlow'] },
+})
