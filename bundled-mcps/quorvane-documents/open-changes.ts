@@ -40,6 +40,8 @@ export function openChanges(root: Element): string[] {
   const read = (parent: Element, kind?: Kind) => {
     for (const child of elementsOf(parent)) {
       const name = child.localName!
+      // What one person added and another took out stood there neither before nor after.
+      if (kind === 'new' && KINDS[name] === 'old') continue
       if (name === 'p' || name === 'tab' || name === 'br') end()
       if (name === 't' || name === 'delText') {
         const words = child.textContent ?? ''

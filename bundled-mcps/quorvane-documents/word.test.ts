@@ -417,7 +417,13 @@ const besideRent: [find: string, replace: string, changed: string[], kept: strin
   ],
   ['2026', '2027', ['31.12.2026|31.12.2027', '05.2026|05.2027', '2026-01-05|2027-01-05'], ['2.2026', '12026']],
   ['1.950', '2.050', ['1.950,00 €|2.050,00 €'], ['21.950', '1.950.000', '1.950,50']],
+  ['500', '600', ['A4 500 times|A4 600 times', '3.00 500 ml|3.00 600 ml', '0815 500|0815 600'], ['4 500', '1´500.-']],
+  ['12,00', '13,00', ['8,00 12,00 14,00|8,00 13,00 14,00'], ['112,00']],
+  ['2 cups', '3 cups', ['2 cups|3 cups'], ['12 cups', '1/2 cups', '1 1/2 cups']],
+  ['9', '10', ['9 people|10 people'], ['9:00']],
+  ['\uff15\uff10円', '\uff16\uff10円', ['\uff15\uff10円|\uff16\uff10円'], ['\uff16\uff15\uff10円']],
   [',50 €', ',90 €', ['3,50 €|3,90 €'], []],
+  ['50\u00a0€', '50 €', ['50\u00a0€|50 €'], []],
 ]
 
 it.each(besideRent)('replaces %s with %s where it is a whole number', async (find, replace, changed, kept) => {
@@ -451,7 +457,8 @@ it('reads formulas, signs, and ticks as people type them', async () => {
     [math(`${r('2')}${fraction}${r('+')}${square}${r('y')}`), '2 3/4+x^2 y'],
     [math(`<m:rad><m:deg/><m:e>${r('a+b')}</m:e></m:rad>`), '√(a+b)'],
     [`${text('50 ')}${sign('Symbol', 'F06D')}${text('g, ')}${sign('Symbol', 'F0A3')}${text(' 140')}`, '50 μg, ≤ 140'],
-    [`${inFont('Symbol', 'm')}${inFont('Wingdings', '\uf0e0')}${inFont('Unknown', '\uf041')}`, 'μ→\ufffd'],
+    [`${text('5 ')}${inFont('Symbol', 'm')}${text('g')}`, '5 μg'],
+    [`${inFont('Wingdings', '\uf0e0')}${inFont('Unknown', '\uf041')}`, '→\ufffd'],
     [`${sign('Wingdings', 'F0A8')}${sign('Wingdings 2', '0052')}${sign('MS Gothic', '2612')}`, '☐☑☒'],
     [`${field('<w:checkBox><w:default w:val="0"/><w:checked/></w:checkBox>')}${text(' Yes')}`, '☒ Yes'],
     [`${field('<w:checkBox><w:default w:val="0"/></w:checkBox>')}${text(' No')}`, '☐ No'],
@@ -461,6 +468,7 @@ it('reads formulas, signs, and ticks as people type them', async () => {
   expect((await tools.call('read_document', { path })).split('\n\n')).toEqual(lines.map(([, read]) => read))
   const replace = (find: string) => tools.call('replace_text', { path, replacements: [{ find, replace: 'x' }] })
   await expect(replace('34')).rejects.toThrow('Nothing was changed')
+  await expect(replace('5 mg')).rejects.toThrow('was not found')
   await expect(replace('50 μg')).rejects.toThrow('an inserted sign')
 })
 
@@ -473,7 +481,7 @@ it('names the recorded changes that nobody has accepted, by whole words', async 
     [
       `<w:p>${text('The rent is 6')}${gone('5')}${come('7')}${text('0 € a month')}${come(', paid at once')}${text('.')}</w:p>`,
       `<w:p>${text('Pets are ')}${gone('not ')}${text('allowed.')}</w:p>`,
-      `<w:p>${text('租金')}${gone('650')}${come('670')}${text('元')}</w:p>`,
+      `<w:p>${text('租金')}${gone('650')}<w:ins>${gone('660')}</w:ins>${come('670')}${text('元')}</w:p>`,
       `<w:p><w:moveTo>${text('Keys')}</w:moveTo></w:p>`,
     ].join(''),
     { footer1: `<w:p>${come('Draft')}</w:p>` },
