@@ -1,3 +1,6 @@
+import { once } from 'node:events'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { type Asked, type Reply, startCompatibleServer } from '../compatible-server.ts'
 import { ask } from './ask.ts'
@@ -6,6 +9,7 @@ import { openai } from './openai.ts'
 import type { ProviderFailure } from './provider-failure.ts'
 import type { Piece, Question } from './question.ts'
 import { refusedIn, Trial } from './refusals.ts'
+import { send } from './request.ts'
 
 let server: Awaited<ReturnType<typeof startCompatibleServer>>
 let reply: Reply | ((asked: Asked['body']) => Reply)
@@ -95,6 +99,16 @@ it.each<[string, object[]]>([
 
 it('waits for no server that has answered and keeps the connection open', async () => {
   expect((await answerTo([delta({ content: 'Fine.' }, 'stop')], 60_000)).text).toBe('Fine.')
+})
+
+it('tells a server that says nothing from one that is not there, which is worth another try', async () => {
+  const silent = createServer().listen()
+  await once(silent, 'listening')
+  const failureOf = (port: number, patienceMs?: number) =>
+    send(box(), { address: `http://127.0.0.1:${port}`, patienceMs }).catch(({ facts }: ProviderFailure) => facts)
+  expect(await failureOf((silent.address() as AddressInfo).port, 50)).toMatchObject({ isSilent: true })
+  expect(await failureOf(9)).toMatchObject({ isUnreachable: true, isSilent: false })
+  silent.close()
 })
 
 it('keeps what belongs to a call beside it', async () => {

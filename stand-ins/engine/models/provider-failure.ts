@@ -34,6 +34,8 @@ interface Facts {
   credit?: string
   /** Nothing was there to ask, so that asking again at once is in vain. */
   isUnreachable?: boolean
+  /** It was there and said nothing, for longer than anybody would wait a second time. */
+  isSilent?: boolean
   /** The address on this computer at which no server runs. */
   offAt?: string
   /** The server's own limit, when it names one. */

@@ -5,6 +5,7 @@ import { ProviderFailure, refusalOf, withoutSecrets } from './provider-failure.t
 
 /** A model on a slow computer may read a long conversation for minutes before its first word. */
 const PATIENCE_MS = 15 * 60_000
+const SILENT = 'SILENT'
 const LONGEST_REFUSAL = 100_000
 
 interface Asking {
@@ -58,7 +59,7 @@ async function reach(endpoint: Endpoint, address: string, body: object | undefin
         agent: false,
       })
       request
-        .on('timeout', () => request.destroy(Object.assign(new Error('It said nothing.'), { code: 'ETIMEDOUT' })))
+        .on('timeout', () => request.destroy(Object.assign(new Error('It said nothing.'), { code: SILENT })))
         .on('error', reject)
         .on('response', (response) => resolve(response.setEncoding('utf8')))
         .end(content)
@@ -79,11 +80,12 @@ function unreachable({ name, secrets }: Endpoint, address: string, code: string,
     const said = `The key or a header of ${name} holds a character that cannot be sent. Enter it again.`
     return new ProviderFailure({ kind: 'execution', said })
   }
+  const isSilent = code === SILENT
   const failure = (said: string, offAt?: string) =>
-    new ProviderFailure({ kind: 'network', said, detail, transient: true, isUnreachable: true, offAt })
+    new ProviderFailure({ kind: 'network', said, detail, transient: true, isUnreachable: true, isSilent, offAt })
   if (/CERT|SIGNATURE|ERR_TLS|ERR_SSL|EPROTO/.test(code))
     return failure(`No secure connection to ${host} was possible (${code}). Check the address and its certificate.`)
-  if (code === 'ETIMEDOUT')
+  if (isSilent || code === 'ETIMEDOUT')
     return failure(`${host} did not answer in time. Check that the server is running, then try again.`)
   if (isLocal(hostname)) return failure(`Nothing answers at ${origin}. Start the server there, then try again.`, origin)
   return failure(`${host} could not be reached. Check the address and your network, then try again.`)

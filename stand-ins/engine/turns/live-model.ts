@@ -250,7 +250,7 @@ class Conversation {
       } catch (error) {
         turn.signal.throwIfAborted()
         if (!(error instanceof ProviderFailure)) throw error
-        const { kind, transient, isUnreachable, said, contextTokens, retryAfterMs } = error.facts
+        const { kind, transient, isUnreachable, isSilent, said, contextTokens, retryAfterMs } = error.facts
         const hasSpoken = turn.outputTokens > written
         if (hasSpoken && kind !== 'no_answer') throw error
         if (kind === 'context_length' && contextTokens) this.#refused.contextTokens = contextTokens
@@ -266,7 +266,7 @@ class Conversation {
         // Who names a short time may do so again and again.
         const wait = Math.max(retryAfterMs ?? 0, RETRIES_MS[attempt] ?? Number.POSITIVE_INFINITY)
         // A person sees to the network at once. Where nobody waits, it may be that the computer has just woken.
-        const isInVain = isUnreachable && !turn.isOwnWork
+        const isInVain = isSilent || (isUnreachable && !turn.isOwnWork)
         if (!transient || isInVain || wait > LONGEST_RETRY_MS) throw error
         // What the limit is would fill the line, and passes.
         const [what] = said.split(kind === 'rate_limit' ? /[:.] / : '. ', 1)
