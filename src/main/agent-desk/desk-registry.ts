@@ -109,8 +109,8 @@ export const unregisterDesk = (dir: string): void => change((agents) => agents.f
 /** What a desk runs that is not as the person last saw it, by the rules of that edition; nothing at all where they never did. */
 export function changesIn(shown: DeskMarks | null, marks: DeskMarks, shownBy = EDITION): string[] | undefined {
   if (!shown) return undefined
-  // A guard that has gone matters, and variables that are no longer the repository's do no harm.
-  const matters = (name: string) => isHeldTo(name, shownBy) && (name in marks || !name.startsWith('.'))
+  // A guard that has gone matters. Links that have gone do no harm, nor do variables that are no longer the repository's.
+  const matters = (name: string) => isHeldTo(name, shownBy) && (name in marks || !/^(\.|links$)/.test(name))
   // The second edition wrote "./../" for "../".
   const known = (name: string) => shown[name] ?? shown[name.replace(/^\.\./, './..')]
   return Object.keys({ ...shown, ...marks }).filter((name) => marks[name] !== known(name) && matters(name))

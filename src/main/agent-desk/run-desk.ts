@@ -17,7 +17,7 @@ import { readUnseenDesk } from './unseen-desk.ts'
 
 const SETTLE_MS = 3000
 const LOOK_MS = 50
-const END_MS = 10_000
+const END_MS = 30_000
 
 /** The runners that this Vesk started, for as long as they live. They go on when it ends. */
 const children = new Map<string, ChildProcess>()

@@ -677,7 +677,7 @@ it('leaves the person’s files alone when a pull links its folders to them whil
     return answer(asked)
   }
   const { outcome, notes } = await tick()
-  expect([outcome, notes]).toEqual(['done', ['A link leads notes/log.md elsewhere now, so it was not written.']])
+  expect([outcome, notes]).toEqual(['done', ['A link leads notes/log.md elsewhere, so it was not written.']])
   expect(state('prepared')).toHaveLength(1)
 
   respond = (asked) => {
@@ -685,7 +685,7 @@ it('leaves the person’s files alone when a pull links its folders to them whil
     return answer(asked)
   }
   define()
-  expect(await runOnce()).toEqual([1, expect.stringContaining('A link leads .swarm/vevev/ticks/2.json elsewhere now.')])
+  expect(await runOnce()).toEqual([1, expect.stringContaining('A link leads .swarm/vevev/ticks/2.json elsewhere.')])
   expect([read('mine/log.md'), read('mine/2.json'), git('status', '--short', 'mine')]).toEqual(['Mine', '{}', ''])
 })
 

@@ -94,7 +94,6 @@ async function hasToWait(desk: Desk, shown: ShownDesk, manifest: VevevManifest):
   const held = (await standstillAt(desk, manifest.commit)) ?? desk.unreadable() ?? shown.hold(manifest)
   if (held && held.message !== desk.state.hold_reason) console.log(held.message)
   if (held) desk.setState(holdOf(held))
-  else desk.followLinks()
   return Boolean(held)
 }
 

@@ -473,7 +473,7 @@ export class Tick {
     const { notes } = this.#record
     const edit = (name: string, change: (text: string) => string) => {
       if (desk.isLedAway(name)) {
-        const note = `A link leads ${name} elsewhere now, so it was not written.`
+        const note = `A link leads ${name} elsewhere, so it was not written.`
         if (!notes.includes(note)) notes.push(note)
         return
       }
