@@ -18,8 +18,9 @@ import { connectTo } from '../tool-client.ts'
 import { createDocumentsServer } from './documents-server.ts'
 import { LOCKED_FORMS } from './locked-forms.fixture.ts'
 import { loadToRead } from './pdf-file.ts'
-import { fillForm } from './pdf-form.ts'
+import { describeFields, fillForm } from './pdf-form.ts'
 import { toHtml } from './pdf-html.ts'
+import { labelsIn } from './pdf-labels.ts'
 import { textOfPage } from './pdf-text.ts'
 
 process.env.QUORVANE_BROWSER_EXECUTABLE ??= process.env.VESK_CHROMIUM ?? '/usr/bin/chromium'
@@ -456,12 +457,32 @@ it.each([0, 90] as const)('keeps the columns of a page that is turned by %i degr
   expect(text).toBe(`## Page 1
 
 Date     Details                    Paid out  Paid in
-3 March  Rent                       850.00
+3 March  Rent                        850.00
 4 March  Refund of the garden shop
          for roses
-                                              80.00
+                                               80.00
 The words of a letter, and a number, 80.00, which stand
 together as they were.`)
+})
+
+it('keeps the columns of a table whose heads stand close together', async () => {
+  const { made } = await pageWith([
+    ['Paid out', 150, 400],
+    ['Paid in', 194, 400],
+    ['Balance', 232, 400],
+    ['Rent', 50, 385],
+    ['850', 173, 385],
+    ['354', 253, 385],
+    ['Refund', 50, 370],
+    ['80', 217, 370],
+    ['434', 253, 370],
+  ])
+  writeFileSync(file('close.pdf'), await made.save())
+  expect(await tools.call('read_document', { path: file('close.pdf') })).toBe(`## Page 1
+
+        Paid out Paid in Balance
+Rent         850             354
+Refund                80     434`)
 })
 
 it('names the fields of a form by what stands beside them, and tells what was typed onto the page', async () => {
@@ -500,4 +521,22 @@ it('names the fields of a form by what stands beside them, and tells what was ty
 - Text1 (Your address): 
 - Group4 (Smoker): 1 (one of 0 (yes), 1 (no))
 - Box5 (I have read the rules): false`)
+})
+
+it.each([
+  ['behind them', ['Street', 'Town']],
+  ['to their right in a script that runs from there', ['רחוב', 'עיר']],
+])('names the fields of a form by words that stand %s', async (_, [street = '', town = '']) => {
+  const made = await PDFDocument.create()
+  const page = made.addPage()
+  const form = made.getForm()
+  form.createTextField('1').addToPage(page, { x: 40, y: 400, height: 14, width: 100 })
+  form.createTextField('2').addToPage(page, { x: 200, y: 400, height: 14, width: 100 })
+  const look = { width: 40, fontSize: 10, hasEOL: false }
+  const words = [
+    { ...look, str: street, x: 144, y: 403 },
+    { ...look, str: town, x: 304, y: 403 },
+  ]
+  const labels = labelsIn(made, [words])
+  expect(describeFields(made, labels)).toEqual([`- 1 (${street}): `, `- 2 (${town}): `])
 })
