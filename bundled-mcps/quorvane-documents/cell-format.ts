@@ -118,13 +118,15 @@ export const mayBeNumber = (text: string): boolean => isPlainNumber(text) || COD
 
 /** Whether somebody may take a text for an amount, such as "3 h" or "(12.50 €)". Codes, dates and notes are none. */
 export const looksLikeAmount = (text: string): boolean =>
-  /^[^\p{L}\d]{0,3}(?:\p{L}{1,3}[^\p{L}\d]{1,3})?(?!\d\d?\. ?(?:\p{L}|\d\d?\.))\d[\d.,'’\s]*[^\s\d]{0,12}\s*$/u.test(
+  /^[^\p{L}\d]{0,3}(?:\p{L}{1,3}[^\p{L}\d/-][^\p{L}\d]{0,2})?(?!\d\d?\. ?(?:\p{L}|\d\d?\.))\d[\d.,'’\s]*[^\s\d]{0,12}\s*$/u.test(
     text,
   )
 
 /** Thousands are parted in many ways, and some of them look like decimals. */
+export const canBeTwoNumbers = (text: string): boolean => /^\D*[1-9]\d{0,2}[.,]\d{3}$/.test(text)
+
 function amountFrom(text: string): number | undefined {
-  if (/^-?[1-9]\d{0,2}[.,]\d{3}$/.test(text)) {
+  if (canBeTwoNumbers(text)) {
     const [whole, rest] = text.split(/[.,]/)
     throw new Error(
       `Nothing was saved: "${text}" can be two numbers. Write ${whole}${rest}.00 or ${whole}.${rest}0 instead.`,

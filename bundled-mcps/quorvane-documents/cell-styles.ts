@@ -63,17 +63,21 @@ export class CellStyles {
   /** A style with the looks of another one that shows a value of this form. */
   showing(style: number, format: CellFormat, text: string): number {
     const present = this.formatOf(style)
-    if (
-      present.kind === format.kind &&
-      (format.kind !== 'money' || ('unit' in present && present.unit === format.unit))
-    )
-      return style
     const code = formatCode(format, text)
+    const isAlike =
+      present.kind === format.kind && (format.kind !== 'money' || ('unit' in present && present.unit === format.unit))
+    if (isAlike && !this.#isShorter(style, String(code))) return style
     const key = `${style} ${code}`
     const made = this.#made.get(key) ?? this.#add(style, code)
     this.#made.set(key, made)
     this.#formats[made] = format
     return made
+  }
+
+  /** Whether it has the form that prices get here, with fewer decimals than this one. People chose all others. */
+  #isShorter(style: number, code: string): boolean {
+    const shorter = code.replace(/(?<=\.00)0+/, '')
+    return shorter !== code && this.#codes.get(Number(this.#list()[style]?.getAttribute('numFmtId'))) === shorter
   }
 
   #add(style: number, code: string | number): number {

@@ -12,12 +12,14 @@ export interface Call {
   part: number
 }
 
-const TOTALS = /^(?:AVERAGE|COUNT|LARGE|MAX|MEDIAN|MIN|PRODUCT|RANK|SMALL|STDEV|SUBTOTAL|SUM|SUMPRODUCT)(?:\.|$)/
+const TOTALS =
+  /^(?:AVERAGE|COUNT|IRR|LARGE|MAX|MEDIAN|MIN|MODE|NPV|PERCENTILE|PRODUCT|QUARTILE|RANK|SMALL|STDEVP?|SUBTOTAL|SUM|SUMPRODUCT|VARP?)(?:\.|$)/
 /** These add up one of their parts, and look in the others for what belongs to it. */
 const SUMMED_PART = new Map(Object.entries({ AVERAGEIF: 2, AVERAGEIFS: 0, MAXIFS: 0, MINIFS: 0, SUMIF: 2, SUMIFS: 0 }))
 /** Criteria such as ">5", which only numbers meet. */
 const BY_SIZE = /^"[<>]=?["\d.-]/
 const CALCULATING = /^(?:[-+*/^]|[<>]=?)$/
+const ROUNDING = /^(?:ABS|INT|ROUND(?:DOWN|UP)?)$/
 
 /** What stands around an area tells whether a formula counts only numbers there. */
 export function countedAs({ name, part }: Call, { top }: RangeA1, tokens: Token[], at: number): Use | undefined {
@@ -26,7 +28,8 @@ export function countedAs({ name, part }: Call, { top }: RangeA1, tokens: Token[
   const isCompared = after?.value === ',' && BY_SIZE.test(next?.value ?? '')
   const isEqual = after?.value === '=' && next?.type === 'number'
   const isBefore = isEqual || (CALCULATING.test(after?.value ?? '') && next?.type !== 'string')
-  if (!isSummed && !isCompared && !isBefore && !CALCULATING.test(before?.value ?? '')) return
+  const isBehind = CALCULATING.test(before?.value ?? '')
+  if (!isSummed && !isCompared && !isBefore && !isBehind && !ROUNDING.test(name)) return
   // What is only counted may be names of things.
   if (top == null || name === 'COUNT') return 'mixed'
   return isSummed ? 'summed' : 'calculated'

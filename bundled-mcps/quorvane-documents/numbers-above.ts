@@ -1,10 +1,12 @@
-import { type CellFormat, isMoney, isPlainNumber, mayBeNumber, numberFrom } from './cell-format.ts'
+import { type CellFormat, canBeTwoNumbers, isMoney, isPlainNumber, mayBeNumber, numberFrom } from './cell-format.ts'
 import type { CellStyles } from './cell-styles.ts'
 import { type CellChange, type Changes, isFormula, newValue } from './changed-sheet.ts'
 import type { CountedCells } from './counted-cells.ts'
 import { attributeIn, isFilled, numberOf, type Place, type SheetText } from './sheet-text.ts'
 
 const PLAIN: CellFormat = { kind: 'plain' }
+/** For numbers that formulas calculate with one by one, so that they tell nothing of those below. */
+const SINGLE: CellFormat = { kind: 'plain' }
 /** What stands higher belongs to something else. */
 const MOST_EMPTY_ROWS = 1000
 
@@ -57,7 +59,8 @@ export function findNumbersAbove(
         if (mayBeNumber(value)) {
           const above = formatAbove(place)
           if (counted.isSummed(place)) change.above = above ?? PLAIN
-          else change.above = firsts.has(above) || (!above && counted.isCalculated(place)) ? PLAIN : above
+          else if (!above && counted.isCalculated(place) && !canBeTwoNumbers(value)) change.above = SINGLE
+          else change.above = firsts.has(above) ? PLAIN : above
         }
         const meant = isPlainNumber(value) ? change.above : numberFrom(value, PLAIN, false, change.above)?.format
         if (meant?.kind === 'plain' || meant?.kind === 'money') format = meant
@@ -66,6 +69,6 @@ export function findNumbersAbove(
           if (!above || !isMoney(above) || firsts.has(above)) firsts.add(meant)
         }
       }
-      filled.set(column, { row, format })
+      filled.set(column, { row, format: change.above === SINGLE ? undefined : format })
     }
 }
