@@ -54,13 +54,15 @@ const pages: Record<string, string> = {
   '/pool': `<title>Pool</title><header><a href="/">Home</a><p>Closed on 5 May.</p></header>
     <main aria-hidden="true"><h1>Pool</h1><p>1<span style="font-size: 60%; vertical-align: super">99</span> € for
     <b style="padding: 9px">2</b><b>3</b></p>
+    <div style="display: flex"><span>5</span><small>49</small><span>€</span></div>
+    <div style="display: flex; gap: 30px"><span>2</span><span>500 €</span></div>
     <table><tr><th>Hour<th>Sauna<th>Slide<tr><td>9<td><img alt="Yes"><td><i class="fa fa-xmark" aria-hidden="true"></i></table>
     <button>Share</button><button>9:00</button><button disabled>9:30</button>
     <h2><button aria-expanded="false" aria-controls="bags">Bags?</button></h2><p id="bags" hidden>In lockers.</p>
     <div role="tablist"><button role="tab" aria-controls="way">By bus</button></div><div role="tabpanel" id="way" hidden>Line 7</div>
     <pre><div>if wet:</div><div>  dry()</div></pre><ol start="3"><li>Run<pre>a\n  b</pre><li value="7">Rest</ol>
     <p>Depth <math><mfrac><mrow><mi>a</mi><mo>+</mo><mi>b</mi></mrow><mn>2</mn></mfrac></math></p></main>
-    <aside><h2>Hours</h2><p>Mon–Fri 9–17</p><h2>Most read</h2><ul><li><a href="/1">One long story</a></ul></aside>
+    <aside><h2>Hours</h2><dl><dt>Friday<dd>9–17<dt>Sunday<dd>closed</dl><p>本日は運休です</p><h2>Most read</h2><ul><li><a href="/1">One long story</a></ul></aside>
     <div role="dialog"><p>We and 842 partners would like to know you.</p></div>`,
   '/results': `<ol><li><h3><a href="https://r.pages.example/RU=https%3a%2f%2fone.org%2fa%3fb/RK=2">One</a></h3><p>About one.</p></li>
     <li><a href="https://two.org/"><div>two.org</div><div class="title">Two</div></a><div>About <b>two</b>.</div></li>
@@ -178,6 +180,12 @@ ${page('/pool')}
 
 1<sup>99</sup> € for **2** **3**
 
+5 <sup>49</sup> €
+
+2
+
+500 €
+
 | Hour | Sauna | Slide |
 | --- | --- | --- |
 | 9 | Yes | ✗ |
@@ -213,7 +221,12 @@ Closed on 5 May.
 
 ## Hours
 
-Mon–Fri 9–17`)
+Friday
+9–17
+Sunday
+closed
+
+本日は運休です`)
 })
 
 it('reads a PDF as one on disk, whether the browser would show or store it', async () => {
