@@ -8,9 +8,14 @@ interface Abilities {
   recipeParameters: boolean
 }
 
+interface Client extends Abilities {
+  /** By session that it has had: whether it still hears of it. What it has let go of may be opened again. */
+  sessions: Map<string, boolean>
+}
+
 /** Who hears of what: a session is told to every client that created, loaded or prompted it. */
 export class Audience {
-  readonly #clients = new Map<Connection, Abilities & { sessions: Set<string> }>()
+  readonly #clients = new Map<Connection, Client>()
   /** Sessions whose last client was lost. Its page may come back. */
   readonly #waiting = new Set<string>()
   /** Called when nobody hears a session any more. */
@@ -19,7 +24,7 @@ export class Audience {
   readonly watchers = new Set<() => void>()
 
   enter(client: Connection, abilities: Partial<Abilities>) {
-    const sessions = this.#clients.get(client)?.sessions ?? new Set()
+    const sessions = this.#clients.get(client)?.sessions ?? new Map()
     this.#clients.set(client, { engineNotices: false, recipeParameters: false, ...abilities, sessions })
     for (const watcher of this.watchers) watcher()
   }
@@ -30,17 +35,17 @@ export class Audience {
 
   join(client: Connection, sessionId: string) {
     if (!this.#clients.has(client)) this.enter(client, {})
-    this.#clients.get(client)!.sessions.add(sessionId)
+    this.#clients.get(client)!.sessions.set(sessionId, true)
     this.#waiting.delete(sessionId)
   }
 
   leave(client: Connection, sessionId: string) {
-    this.#clients.get(client)?.sessions.delete(sessionId)
+    this.#clients.get(client)?.sessions.set(sessionId, false)
     if (!this.hears(sessionId)) this.onEmpty(sessionId)
   }
 
   exit(client: Connection) {
-    const sessions = this.#clients.get(client)?.sessions ?? []
+    const sessions = this.#clients.get(client)?.sessions.keys() ?? []
     this.#clients.delete(client)
     for (const id of sessions) {
       if (this.hears(id)) continue
@@ -60,12 +65,12 @@ export class Audience {
   }
 
   isIn(client: Connection, sessionId: string): boolean {
-    return this.#clients.get(client)?.sessions.has(sessionId) === true
+    return this.#clients.get(client)?.sessions.get(sessionId) === true
   }
 
-  /** Whether nobody hears it only because a connection broke, as it does when the computer sleeps. */
-  isWaiting(sessionId: string): boolean {
-    return this.#waiting.has(sessionId)
+  /** Whether a window that had it is still open, or only lost its connection, as it does when the computer sleeps. */
+  isKnown(sessionId: string): boolean {
+    return this.#waiting.has(sessionId) || [...this.#clients.values()].some(({ sessions }) => sessions.has(sessionId))
   }
 
   hears(sessionId: string): boolean {
@@ -73,7 +78,7 @@ export class Audience {
   }
 
   #listeners(sessionId: string) {
-    return [...this.#clients].filter(([, { sessions }]) => sessions.has(sessionId))
+    return [...this.#clients].filter(([, { sessions }]) => sessions.get(sessionId))
   }
 
   tell(sessionId: string, update: SessionUpdate, except?: unknown) {

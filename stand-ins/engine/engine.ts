@@ -92,7 +92,7 @@ export function startEngine(plays: readonly Play[] = []) {
   const models = new Map([[PRACTICE, practiceModel(world, servers)]])
   const rest = (session: Session) => {
     const { id } = session.facts
-    if (audience.isWaiting(id)) servers.endExtensions(id)
+    if (audience.isKnown(id)) servers.endExtensions(id)
     else servers.rest(id)
     session.rest()
   }

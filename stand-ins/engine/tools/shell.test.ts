@@ -63,4 +63,5 @@ test('what no command has started with & ends with it', async () => {
   expect(await run('sh start.sh; echo started')).not.toContain('goes on')
   await gone(servers()[0])
   expect(await run('sleep 0.01 & sleep 0.02 & wait; echo "a&b"')).toBe('a&b')
+  expect(await run('words=$(echo over &); echo $words')).toBe('over')
 })

@@ -1,7 +1,9 @@
 import { spawn } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
+import { once } from 'node:events'
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import type { Readable } from 'node:stream'
+import { setImmediate, setTimeout as wait } from 'node:timers/promises'
 import { stripVTControlCharacters } from 'node:util'
 import type { ToolNotice, ToolResult } from '../turns/tool-call.ts'
 import { demandFolder } from '../world/folders.ts'
@@ -48,21 +50,25 @@ function signalGroup(group: number, signal: NodeJS.Signals | 0): boolean {
   }
 }
 
-/** The process groups in which something goes on. On Linux setsid leads out of the first; macOS has no such program. */
+/**
+ * The process groups in which something goes on. On Linux setsid leads out of the first, and a group may only be there
+ * because nobody has asked yet how its programs ended; macOS has no such program.
+ */
 function groupsOf({ group, mark }: Started): number[] {
-  const first = signalGroup(group, 0) ? [group] : []
-  if (!mark || process.platform !== 'linux') return first
-  const younger = readdirSync('/proc').filter((id) => Number(id) > group)
-  const others = younger.flatMap((id) => {
+  const isThere = signalGroup(group, 0)
+  if (!mark || process.platform !== 'linux') return isThere ? [group] : []
+  const processes = readdirSync('/proc').filter((id) => isThere || Number(id) > group)
+  const groups = processes.flatMap((id) => {
     try {
-      if (!readFileSync(`/proc/${id}/environ`).includes(mark)) return []
-      const [, , own] = readFileSync(`/proc/${id}/stat`, 'latin1').split(') ').at(-1)!.split(' ')
-      return Number(own)
+      const isMarked = readFileSync(`/proc/${id}/environ`).includes(mark)
+      if (!isMarked && !isThere) return []
+      const [state, , own] = readFileSync(`/proc/${id}/stat`, 'latin1').split(') ').at(-1)!.split(' ')
+      return state !== 'Z' && (isMarked || Number(own) === group) ? [Number(own)] : []
     } catch {
       return []
     }
   })
-  return [...new Set([...first, ...others])]
+  return [...new Set(groups)]
 }
 
 function end(started: Started, signal: NodeJS.Signals) {
@@ -70,6 +76,7 @@ function end(started: Started, signal: NodeJS.Signals) {
 }
 
 function stop(started: Started) {
+  if (!running.has(started)) return
   end(started, 'SIGTERM')
   setTimeout(() => running.has(started) && end(started, 'SIGKILL'), GRACE_MS).unref()
 }
@@ -176,31 +183,29 @@ export function runProgram({ words, cwd, env, input, seconds, signal, chat, hear
     }, seconds * 1000)
     signal?.addEventListener('abort', halt)
 
-    const finish = (left: number[] = []) => {
-      if (!left.length) signal?.removeEventListener('abort', halt)
-      resolve({ code: child.exitCode, endedBy: child.signalCode, isLate, left })
-    }
-    child.on('exit', () => {
+    const closed = once(child, 'close')
+    child.on('exit', async () => {
       clearTimeout(limit)
       forgetOnceGone(started)
-      const goesOn = running.has(started)
-      if (goesOn && chat && !isLate && !signal?.aborted) {
-        const leave = () => {
-          // It would fail if nobody read what it writes.
-          for (const output of outputs) output.removeAllListeners('data').resume()
-          finish(groupsOf(started))
-        }
+      let left: number[] = []
+      if (chat && running.has(started) && !isLate && !signal?.aborted) {
+        await wait(START_MS)
         // In a busy engine the time may be over before its first words are read.
-        setTimeout(() => setImmediate(leave), START_MS)
-        return
+        await setImmediate()
+        left = groupsOf(started)
       }
-      if (goesOn) halt()
-      // What has left the group may hold the output open.
-      const patience = setTimeout(() => outputs.map((output) => output.push(null)), GRACE_MS)
-      child.on('close', () => {
+      if (left.length) {
+        // It would fail if nobody read what it writes.
+        for (const output of outputs) output.removeAllListeners('data').resume()
+      } else {
+        halt()
+        // What has left the group may hold the output open.
+        const patience = setTimeout(() => outputs.map((output) => output.push(null)), GRACE_MS)
+        await closed
         clearTimeout(patience)
-        finish()
-      })
+        signal?.removeEventListener('abort', halt)
+      }
+      resolve({ code: child.exitCode, endedBy: child.signalCode, isLate, left })
     })
   })
 }

@@ -144,7 +144,7 @@ function startChat() {
       keep(marlo)
       return content!.map((item) => 'text' in item && item.text).join()
     },
-    shell: (command: string, output = '') => keep({ seen: seenByCommand(project, command, output) }),
+    shell: (command: string, output = '', cwd = project) => keep({ seen: seenByCommand(cwd, command, output) }),
   }
 }
 
@@ -166,8 +166,12 @@ test.each<[string, boolean, Step[]]>([
   ['what was added beside a part that is viewed again', false, [view, person(MINE), { ...view, view_range: [1, 1] }]],
   ['what was viewed again', true, [view, person(MINE), view]],
   ['its own work', true, [view, replace, write]],
-  ['what a formatter has moved', true, [person("f('a', b)"), view, person('f(\n  "a",\n  b,\n);\n')]],
   ['what was added since a command has shown it', false, [(chat) => chat.shell('cat plan.md', 'Roses'), person(MINE)]],
+  [
+    'what was added since a command has shown it from elsewhere',
+    false,
+    [(chat) => chat.shell('cd project && cat plan.md', 'Roses', home), person(MINE)],
+  ],
   ['what a command has changed and shown', true, [view, person(MINE), (chat) => chat.shell('cat plan.md', MINE)]],
   ['what a command has written', true, [view, person(MINE), (chat) => chat.shell(`cat >plan.md <<E\n${MINE}\nE`)]],
   ['what a command has only named', false, [view, person(MINE), (chat) => chat.shell('git add plan.md')]],
@@ -179,6 +183,19 @@ test.each<[string, boolean, Step[]]>([
   if (mayWrite) expect(await writing).toContain('Changed')
   else await expect(writing).rejects.toThrow('has changed since you last saw it. Nothing was done.')
   expect(read('project/plan.md')).toBe(mayWrite ? 'Tulips' : before)
+})
+
+test.each<[string, string, string, boolean]>([
+  ['plan.ts', "f((a) => 'b , c')", 'f(\n  a => "b , c",\n);\n', true],
+  ['plan.ts', "join(', ')", "join(',')", false],
+  ['plan.tsx', '{count}bees', '{count} bees', false],
+  ['plan.md', '- Roses\n- Tulips', '- Roses\n  - Tulips', false],
+])('%s: %j became %j, which only a formatter would do: %s', async (path, old, fresh, isLayout) => {
+  const chat = startChat()
+  await chat.edit({ ...write, path, file_text: old })
+  writeFileSync(join(project, path), fresh)
+  const writing = chat.edit({ ...write, path })
+  await (isLayout ? writing : expect(writing).rejects.toThrow('has changed'))
 })
 
 const utf16 = (text: string) => Buffer.from(`\ufeff${text}`, 'utf16le')

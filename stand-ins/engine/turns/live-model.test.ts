@@ -815,16 +815,18 @@ describe('the tools of the engine', () => {
     client.notify('session/cancel', { sessionId })
     expect(await answer).toEqual({ stopReason: 'cancelled' })
 
-    // What an earlier answer left goes on, also while its window is asleep.
-    const sleeping = await engine.connect()
-    await sleeping.request('session/resume', { sessionId, cwd })
+    // What an earlier answer left goes on while its window shows other chats, and while it is asleep.
+    const goesOn = async (still = beats()) => client.until(() => beats() > still + 20)
     await client.request('session/close', { sessionId })
-    sleeping.socket.terminate()
-    await once(sleeping.socket, 'close')
-    const still = beats()
-    await client.until(() => beats() > still + 20)
-    await client.request('session/resume', { sessionId, cwd })
-    await client.request('session/close', { sessionId })
+    await goesOn()
+    for (const end of ['terminate', 'close'] as const) {
+      client.socket[end]()
+      await once(client.socket, 'close')
+      client = await engine.connect()
+      if (end === 'close') break
+      await goesOn()
+      await client.request('session/resume', { sessionId, cwd })
+    }
     for (let last = -1; last !== beats(); await wait(300)) last = beats()
   })
 })
