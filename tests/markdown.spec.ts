@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test'
+import type { Locator, Page } from '@playwright/test'
 import { expect, test } from './kit-page.ts'
 
 const answerOf = (page: Page) => page.getByTestId('kit-answer')
@@ -273,6 +273,18 @@ test('the match that one goes to stands in the middle of the view', async ({ pag
   })
   expect(Math.abs(offset)).toBeLessThan(2)
   await expect(input).toBeInViewport()
+})
+
+test('code and formulas are read from the left in Arabic too', async ({ page }) => {
+  await write(page, '1. الأمر `./a --b`\n   ```sh\n   cd "a"\n   ```\n2. النتيجة \\(a - b\\)')
+  const answer = answerOf(page)
+  const isLeftOf = async (first: Locator, second: Locator) =>
+    (await first.boundingBox())!.x < (await second.boundingBox())!.x
+  const [minuend, subtrahend] = ['a', 'b'].map((name) => answer.locator('.mathnormal').getByText(name, { exact: true }))
+  expect(await isLeftOf(minuend!, subtrahend!)).toBe(true)
+  await expect(answer.getByText('./a --b')).toHaveCSS('direction', 'ltr')
+  await expect(answer.locator('[data-code-block]')).toHaveCSS('text-align', 'start')
+  await expect(answer.locator('ol')).toHaveCSS('direction', 'rtl')
 })
 
 test('an answer reads well in both themes, wide and narrow', async ({ page }, info) => {

@@ -187,9 +187,13 @@ export function parseMarkdown(markdown: string): Block[] {
           return [{ kind: 'table', rows, alignments: node.align ?? [] }]
         }
         case 'list': {
-          const list = ++lists
-          return node.children.flatMap((item, i) => {
-            const count = node.ordered ? (node.start ?? 1) + i : undefined
+          let list = ++lists
+          let next = node.start ?? 1
+          return node.children.flatMap((item) => {
+            // Word and slides count on by themselves, but for a new list.
+            const own = item.data?.hProperties?.value
+            if (own) [list, next] = [++lists, Number(own)]
+            const count = node.ordered ? next++ : undefined
             const rest = item.children.slice(item.children[0]?.type === 'paragraph' ? 1 : 0)
             return [itemOf(item, { list, depth, count }), ...blocksOf(rest, kind, depth + 1)]
           })

@@ -65,6 +65,15 @@ const wishes: [name: string, content: string, shown: [part: string, tag: string,
       ],
     ],
     [
+      'the numbers of a list that skips some',
+      '12. a\n15. b\n3. c\n4. d',
+      [
+        [DOCUMENT, 'w:numId', 'w:val', ['1', '2', '3', '3']],
+        ['word/numbering.xml', 'w:startOverride', 'w:val', ['12', '15', '3']],
+        [SLIDE, 'a:buAutoNum', 'startAt', ['12', '15', '3', '3']],
+      ],
+    ],
+    [
       'line breaks, and no comments',
       'One<br>two <!-- not this -->\n\n<!-- nor\n\nthis -->\n\n<br>\nthree',
       [

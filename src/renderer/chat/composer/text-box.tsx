@@ -8,7 +8,8 @@ import { MentionPopover, type MentionPopoverHandle } from './mentions/mention-po
 import { chatInputMessages as messages } from './messages.ts'
 import { useComposerScope } from './scope.ts'
 
-const hasLink = (html: string) => /<a\s[^>]*href/i.test(html)
+/** An answer of a chat is copied together with its Markdown. */
+const hasLink = (html: string) => /<a\s[^>]*href/i.test(html) && !html.includes('data-has-markdown')
 
 export function TextBox({ placeholder }: { placeholder: string }) {
   const { formatMessage } = useIntl()

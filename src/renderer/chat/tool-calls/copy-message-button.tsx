@@ -46,5 +46,8 @@ async function copyAnswer(text: string, drawn: HTMLElement | null | undefined): 
 function markupOf(drawn: HTMLElement): string {
   const copy = drawn.cloneNode(true) as HTMLElement
   for (const button of copy.querySelectorAll('button')) button.remove()
-  return copy.innerHTML
+  // Without our styles, a typeset formula would be there three times, with its raised numbers on the line.
+  for (const formula of copy.querySelectorAll('[data-math]:has(annotation)'))
+    formula.textContent = formula.querySelector('annotation')!.textContent
+  return `<div data-has-markdown>${copy.innerHTML}</div>`
 }

@@ -1,7 +1,7 @@
 import type { Nodes } from 'mdast'
 import { ESCAPED_AFTER } from './formulas.ts'
 import { CONTAINERS, outline } from './outline.ts'
-import { AFTER_PRICE } from './prices.ts'
+import { AFTER_PRICE, BEGINS_WITH_WORDS } from './prices.ts'
 import type { Block } from './read-blocks.ts'
 
 /** A last line without a word yet: it could become a heading, a list, a rule, a table or none of them. */
@@ -15,8 +15,8 @@ const REFERENCE = /^[ \t>]*\[[^\]^][^\]]*(?:\]:\s*\S*\s*(?:["'(].*)?|\]?)$/
 const EARLIER_UNITS = /^.*(?:\n[ \t]*\n|(?:^|\n)[ \t>]*(?:[-*+]|\d{1,9}[.)]|#{1,6}|\|)[ \t]+)/s
 const INLINE_MARK = /\\.?|`+|\$\$+|\$$|!\[|[[\]]|\*+|_+|~+|<(?:[a-z/!][^\s>]*)?$/gis
 const OPEN_PICTURE = /!\[[^\]]*(?:\](?:\([^)]*|\[[^\]]*)?)?$/y
-/** Too short to tell a link from a number in brackets, a box to tick or a note. */
-const NO_LINK_YET = /\[(?:\^[^\]]*|\d*(?:\]\[?\d*)?|[ x]\]?)$/y
+/** What follows it tells a link from a number in brackets, a box to tick, a note or a [Name] to fill in. */
+const NO_LINK_YET = /\[(?:[^\]]{0,80}\]?|\d+\]\[\d*)$/y
 
 /** Also with brackets in the address. */
 const LINK_TARGET = /\((?:[^()]|\([^()]*\))*\)|\[[^\]]*\]/y
@@ -30,6 +30,14 @@ const isSpace = (character = ' ') => /\s/.test(character)
 const matchesAt = (pattern: RegExp, text: string, at: number) => {
   pattern.lastIndex = at
   return pattern.test(text)
+}
+
+/** Behind the next mark of the same length. */
+function endOf(mark: string, text: string, from: number) {
+  const sign = `[${mark[0]}]`
+  const same = new RegExp(`(?<!${sign})${sign}{${mark.length}}(?!${sign})`, 'g')
+  same.lastIndex = from
+  return same.test(text) && same.lastIndex
 }
 
 interface Opener {
@@ -62,31 +70,30 @@ function readInline(text: string): { open: Opener[]; end: number } {
       case '<':
         return { open, end: at }
       case '$': {
-        if (AFTER_PRICE.test(text.slice(after))) break
-        const end = text.indexOf('$$', after)
-        // "$$ = fair" and the beginning of "$$$ = dear" are no formula.
-        const isLegend = end + 2 === text.length && text.slice(after, end).includes('\n')
-        if (end < 0 || isLegend) return { open, end: at }
-        marks.lastIndex = end + mark.length
+        const rest = text.slice(after)
+        if (AFTER_PRICE.test(rest) || BEGINS_WITH_WORDS.test(rest)) break
+        const end = endOf(mark, text, after)
+        // "$$ = fair, " and the beginning of "$$$ = dear" are no formula.
+        if (!end || end === text.length) return { open, end: at }
+        marks.lastIndex = end
         break
       }
       case '`': {
-        const closing = new RegExp(`(?<!\`)${mark}(?!\`)`, 'g')
-        closing.lastIndex = after
-        if (!closing.test(text)) {
+        const end = endOf(mark, text, after)
+        if (!end) {
           open.push({ at, mark, closer: mark })
           return { open, end: text.length - /`*$/.exec(text)![0].length }
         }
-        marks.lastIndex = closing.lastIndex
+        marks.lastIndex = end
         break
       }
       case '!':
         if (matchesAt(OPEN_PICTURE, text, at)) return { open, end: at }
         break
       case '[':
-        if (isWord(text[at - 1]) && next !== '^') break
+        if (isWord(text[at - 1]) && next && next !== '^') break
         if (matchesAt(NO_LINK_YET, text, at)) return { open, end: at }
-        if (next !== '^') open.push({ at, mark, closer: ']()' })
+        if (next !== '^' && text.includes(']', after)) open.push({ at, mark, closer: ']()' })
         break
       case ']': {
         const link = open.findLastIndex((opener) => opener.mark === '[')

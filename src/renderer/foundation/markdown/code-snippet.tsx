@@ -50,7 +50,7 @@ export interface CodeSnippetProps {
 
 export const CodeSnippet = memo(function CodeSnippet({ language, children: code }: CodeSnippetProps) {
   return (
-    <div data-code-block={useResolvedTheme()} className="group relative">
+    <div data-code-block={useResolvedTheme()} dir="ltr" className="group relative text-start">
       <style href="code-snippet" precedence="default">
         {styleSheet}
       </style>

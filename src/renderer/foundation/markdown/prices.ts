@@ -7,6 +7,9 @@ const SPACE = 32
 /** No formula begins with what ends a phrase. */
 export const AFTER_PRICE = /^[ \t]*[).,:;\]·–—،、。，：；）]/
 
+/** Nor with words: "echo $$ prints its number, as does job.$$" */
+export const BEGINS_WITH_WORDS = /^\s*\p{Ll}{2,} \p{Ll}{2,}/u
+
 /** Dollars, by what comes after them and some blanks. */
 const dollarsBefore = (isRight: (next: string) => boolean): Construct => ({
   tokenize(effects, ok, nok) {

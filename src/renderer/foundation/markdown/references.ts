@@ -46,7 +46,7 @@ export function referencesFor(source: string, references: References): Reference
 /** While a text grows, what it refers to is not written yet, and is taken for granted. */
 export const expectedReferences = (source: string): Reference[] => [
   ...Array.from(source.matchAll(/\[(\^[^[\]\s]+)\](?!:)/g), ([, label]) => ({ label: label! })),
-  ...Array.from(source.matchAll(/\]\[([^[\]^\n]+)\]/g), ([, label]) => ({
+  ...Array.from(source.matchAll(/(?<![\w\]])\[[^[\]]*\]\[([^[\]^\n]+)\]/g), ([, label]) => ({
     label: label!,
     target: { type: 'definition' as const, identifier: label!, url: '' },
   })),

@@ -1,10 +1,14 @@
 import type { Construct, State } from 'micromark-util-types'
 import { characterOf, syntaxOf } from '../../../shared/parser-rules.ts'
 
+const PERCENT = 37
 const COLON = 58
 const BACKSLASH = 92
 
-/** In C:\Users\.ssh and \\server\_x no backslash escapes anything, up to the next blank, mark or closing bracket. */
+/**
+ * In C:\Users\.ssh, %APPDATA%\.npm and \\server\_x no backslash escapes anything, up to the next blank, mark or closing
+ * bracket.
+ */
 const path: Construct = {
   tokenize(effects, ok, nok) {
     const before = characterOf(this.previous) || ' '
@@ -17,7 +21,7 @@ const path: Construct = {
       return rest
     }
     return (code) => {
-      if (!(code === COLON ? /[a-z]/i : /[\s(*]/).test(before)) return nok(code)
+      if (!(code === BACKSLASH ? /[\s(*]/ : /[a-z]/i).test(before)) return nok(code)
       effects.enter('data')
       effects.consume(code)
       return (next) => {
@@ -29,4 +33,4 @@ const path: Construct = {
   },
 }
 
-export const windowsPaths = syntaxOf({ text: { [COLON]: path, [BACKSLASH]: path } })
+export const windowsPaths = syntaxOf({ text: { [PERCENT]: path, [COLON]: path, [BACKSLASH]: path } })

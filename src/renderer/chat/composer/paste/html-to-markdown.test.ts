@@ -8,7 +8,7 @@ it.each([
   ['<h2>Plan </h2><p>One<b> two </b>three</p>\n<p><i>four</i></p>', '## Plan\n\nOne **two** three\n\n*four*'],
   ['<b style="font-weight:normal"><p>a</p><p>b</p></b>', 'a\n\nb'],
   ['<ul><li>a<ul><li>b</li></ul></li><li><p>c</p></li></ul>', '- a\n  - b\n- c'],
-  ['<ol><li>a</li><li>b</li></ol>', '1. a\n2. b'],
+  ['<ol start="9"><li>a</li><li>b</li></ol>', '9. a\n10. b'],
   ['<pre><code>if (a) {\n  b()\n}\n</code></pre>', '```\nif (a) {\n  b()\n}\n```'],
   ['<table><tr><th>a</th><th>b</th></tr><tr><td>1</td><td>2</td></tr></table>', '| a | b |\n| - | - |\n| 1 | 2 |'],
   [

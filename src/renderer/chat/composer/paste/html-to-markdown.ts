@@ -78,7 +78,8 @@ function blockOf(element: Element): RootContent[] {
     case 'ol':
     case 'ul': {
       const items = [...element.children].map((item) => ({ type: 'listItem', spread: false, children: blocksIn(item) }))
-      return [{ type: 'list', ordered: name === 'ol', spread: false, children: items } as RootContent]
+      const start = Number(element.getAttribute('start') ?? 1)
+      return [{ type: 'list', ordered: name === 'ol', start, spread: false, children: items } as RootContent]
     }
     case 'table': {
       const rows = [...(element as HTMLTableElement).rows].map((row) => ({

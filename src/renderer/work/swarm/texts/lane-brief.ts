@@ -15,7 +15,8 @@ export function laneBrief(description: string | undefined, fallback: string) {
   if (!description) return fallback
   if (/^\s*#{1,6}\s/.test(description)) return humanizeId(fallback)
   const text = description
-    .replace(/[*`#>]+/g, ' ')
+    // The star of 3*12.50 is no mark.
+    .replace(/((?<=\d)\*+(?=\d))|[*`#>]+/g, (_, times = ' ') => times)
     .replace(/\r/g, '')
     .trim()
   const end = text.search(INSTRUCTIONS)

@@ -13,6 +13,7 @@ describe('the brief of a task', () => {
   it.each([
     ['Subtask: [api] — Write the **login** route\nOwned files: a.ts', 'Write the login route'],
     ['Serve `GET /items` Files : src/a.ts', 'Serve GET /items'],
+    ['Add up *3*12.50*', 'Add up 3*12.50'],
     ['Profiles of people\n \nThe rest', 'Profiles of people'],
     ['# Specification\nMuch more', 'Auth api'],
     ['Acceptance: it works', 'auth-api'],
