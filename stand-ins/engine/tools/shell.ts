@@ -237,7 +237,8 @@ export async function runCommand({ notify, chat, ...command }: Command): Promise
       : code !== 0 && `It ended with code ${code}.`
   const said = stripVTControlCharacters(output.whole()).trimEnd()
   const rest =
-    left.length && `What it left in the background goes on. To end it: kill -- ${left.map((group) => -group).join(' ')}`
+    left.length &&
+    `What it left in the background goes on while this chat is open. To end it: kill -- ${left.map((group) => -group).join(' ')}`
   const words = [ending, said, rest].filter(Boolean).join('\n\n') || 'It ended well and said nothing.'
   const seen = seenByCommand(command.cwd, command.command, said)
   return { content: [{ type: 'text', text: words }], failed: Boolean(ending), marlo: { seen } }

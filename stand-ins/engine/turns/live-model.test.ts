@@ -805,7 +805,9 @@ describe('the tools of the engine', () => {
     expect(said[0]).toMatch(/^It ended with code 3[\s\S]*characters are left out[\s\S]*200000/)
     expect(said[0]!.length).toBeLessThan(40_000)
     expect(said[0]).not.toMatch(/MARLO_|test-secret/)
-    expect(said[1]).toMatch(/^left\n\nWhat it left in the background goes on. To end it: kill -- -\d+$/)
+    expect(said[1]).toMatch(
+      /^left\n\nWhat it left in the background goes on while this chat is open. To end it: kill -- -\d+$/,
+    )
     expect(said[2]).toContain('1 seconds were over')
 
     replies = [shell(`${beating} sleep 60`)]
