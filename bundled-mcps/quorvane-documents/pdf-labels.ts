@@ -39,11 +39,12 @@ function uncovered({ text, x, end }: Words, place: Place): string {
   return before.split(/[_.…]{3,}/).findLast((part) => part.trim()) ?? ''
 }
 
-/** Names stand behind the fields of a row that begins with one to write in, which is wide, and ends with words. */
+/** Names stand behind the fields of a row where words closely follow the first, which is wide, and end the row. */
 function isBeforeNames(row: Place[], beside: Words[]): boolean {
   const [first] = row.sort((one, other) => one.x - other.x)
   const isWide = first!.end - first!.x > 1.5 * (first!.top - first!.y)
-  return isWide && beside[0]!.x > first!.x + OFF && beside.at(-1)!.x > row.at(-1)!.x
+  const isNamed = beside[0]!.x > first!.x + OFF && beside[0]!.x < first!.end + AWAY
+  return isWide && isNamed && beside.at(-1)!.x > row.at(-1)!.x
 }
 
 export interface Labels {

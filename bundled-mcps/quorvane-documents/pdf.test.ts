@@ -524,19 +524,15 @@ it('names the fields of a form by what stands beside them, and tells what was ty
 })
 
 it.each([
-  ['behind them', ['Street', 'Town']],
-  ['to their right in a script that runs from there', ['רחוב', 'עיר']],
-])('names the fields of a form by words that stand %s', async (_, [street = '', town = '']) => {
+  ['behind them', { Street: 144, Town: 304 }, ['- 1 (Street): ', '- 2 (Town): ']],
+  ['to their right in a script that runs from there', { רחוב: 144, עיר: 304 }, ['- 1 (רחוב): ', '- 2 (עיר): ']],
+  ['before a sum with its currency', { Total: 160, EUR: 304 }, ['- 1: ', '- 2 (Total): ']],
+])('names the fields of a form by words that stand %s', async (_, words, fields) => {
   const made = await PDFDocument.create()
   const page = made.addPage()
   const form = made.getForm()
   form.createTextField('1').addToPage(page, { x: 40, y: 400, height: 14, width: 100 })
   form.createTextField('2').addToPage(page, { x: 200, y: 400, height: 14, width: 100 })
-  const look = { width: 40, fontSize: 10, hasEOL: false }
-  const words = [
-    { ...look, str: street, x: 144, y: 403 },
-    { ...look, str: town, x: 304, y: 403 },
-  ]
-  const labels = labelsIn(made, [words])
-  expect(describeFields(made, labels)).toEqual([`- 1 (${street}): `, `- 2 (${town}): `])
+  const items = Object.entries(words).map(([str, x]) => ({ str, x, y: 403, width: 40, fontSize: 10, hasEOL: false }))
+  expect(describeFields(made, labelsIn(made, [items]))).toEqual(fields)
 })

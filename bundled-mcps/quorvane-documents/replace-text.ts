@@ -242,11 +242,13 @@ function matchesOf(text: string, find: string, replace: string, cut: Set<string>
   if (find.includes(GAP)) return matches
   const plain = text.replace(BLANKS, ' ')
   const numbers = /\p{Nd}/u.test(find) && plain.includes(find) ? [...plain.matchAll(NUMBERS)] : []
-  const isInNumber = (at: number) => numbers.some(({ 0: number, index }) => index < at && at < index + number.length)
+  const amidNumbers = new Set(
+    numbers.flatMap(({ 0: number, index }) => Array.from({ length: number.length - 1 }, (_, i) => index + 1 + i)),
+  )
   for (let from = plain.indexOf(find); from >= 0; from = plain.indexOf(find, from + find.length)) {
     const to = from + find.length
     // Who looks for ",50" means the end of a number.
-    if (isInNumber(to) || (/^\p{Nd}/u.test(find) && isInNumber(from))) cut.add(find)
+    if (amidNumbers.has(to) || (/^\p{Nd}/u.test(find) && amidNumbers.has(from))) cut.add(find)
     else matches.push({ find, replace: withBlanksOf(text.slice(from, to), find, replace), from, to })
   }
   return matches
