@@ -52,9 +52,10 @@ export function pageMarkdown(): string {
     const [left, right] = [placeOf(before, before.length - 1), placeOf(node, 0)]
     const gap = Math.abs(right.left - left.right)
     const isBeside = gap < left.height && right.top < left.bottom && right.height < left.height * 0.9
-    if (isBeside && /\d$/.test(before.data) && !node.parentElement?.closest('sup,sub'))
-      return wrapped(text, '<sup>', '</sup>')
-    return gap > left.height / 8 ? ` ${text}` : text
+    const isSmaller = isBeside && /\d$/.test(before.data) && !node.parentElement?.closest('sup,sub')
+    // How many have rated something, or its old price, stands small beside a number too.
+    if (isSmaller && /^\d\d?(?![.,]?\d)/.test(text)) return wrapped(text, '<sup>', '</sup>')
+    return isSmaller || gap > left.height / 8 ? ` ${text}` : text
   }
 
   /** A formula as one would type it. */
@@ -136,7 +137,7 @@ export function pageMarkdown(): string {
   /** What stands in one line there, though it may have blocks of its own here. */
   const lineOf = (nodes: Node[]) => {
     const flow = (node: Node): string =>
-      node instanceof Element && !node.matches(`${signs},math,button`) && !isSkipped(node) && !isInline(node)
+      node instanceof Element && !node.matches(`${signs},math,button,sup,sub`) && !isSkipped(node) && !isInline(node)
         ? ` ${childrenOf(node).map(flow).join('')} `
         : inline(node)
     previous = undefined

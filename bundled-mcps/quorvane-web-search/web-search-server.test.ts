@@ -55,6 +55,7 @@ const pages: Record<string, string> = {
     <main aria-hidden="true"><h1>Pool</h1><p>1<span style="font-size: 60%; vertical-align: super">99</span> € for
     <b style="padding: 9px">2</b><b>3</b></p>
     <div style="display: flex"><span>5</span><small>49</small><span>€</span></div>
+    <div style="display: flex">7<sup>25</sup>€</div><div style="display: flex"><span>4.8</span><small>312</small></div>
     <div style="display: flex; gap: 30px"><span>2</span><span>500 €</span></div>
     <table><tr><th>Hour<th>Sauna<th>Slide<tr><td>9<td><img alt="Yes"><td><i class="fa fa-xmark" aria-hidden="true"></i></table>
     <button>Share</button><button>9:00</button><button disabled>9:30</button>
@@ -181,6 +182,10 @@ ${page('/pool')}
 1<sup>99</sup> € for **2** **3**
 
 5 <sup>49</sup> €
+
+7<sup>25</sup>€
+
+4.8 312
 
 2
 

@@ -27,7 +27,8 @@ const digestOf = (place: string, text: string) =>
     .update(isFormatted(place, text) ? withoutLayout(text) : text)
     .digest('hex')
 
-const QUOTED = /("(?:\\.|[^"\\\n])*"|'(?:\\.|[^'\\\n])*'|`(?:\\.|[^`\\])*`)/
+/** A quote may stand alone in a comment. Looking for its end again and again would take minutes in a long line. */
+const QUOTED = /("(?:\\.|[^"\\\n])*"?|'(?:\\.|[^'\\\n])*'?|`(?:\\.|[^`\\])*`?)/
 
 /** Formatters choose the quotes of a program, and between them the blanks and the signs that may be left out. */
 const withoutLayout = (program: string) =>
