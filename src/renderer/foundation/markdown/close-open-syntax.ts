@@ -70,8 +70,7 @@ function readInline(text: string): { open: Opener[]; end: number } {
       case '<':
         return { open, end: at }
       case '$': {
-        const rest = text.slice(after)
-        if (AFTER_PRICE.test(rest) || BEGINS_WITH_WORDS.test(rest)) break
+        if (AFTER_PRICE.test(text.slice(after)) || BEGINS_WITH_WORDS.test(text.slice(at))) break
         const end = endOf(mark, text, after)
         // "$$ = fair, " and the beginning of "$$$ = dear" are no formula.
         if (!end || end === text.length) return { open, end: at }

@@ -69,6 +69,7 @@ test.each([
   ['[Anna]: Hello!\n[Ben]: **Hi!**', '<p>[Anna]: Hello!<br/>[Ben]: <strong>Hi!</strong></p>'],
   ['[docs]: docs.md\n[license]: license', ''],
   ['a ($$), b ($$$), c ($$)', '<p>a ($$), b ($$$), c ($$)</p>'],
+  ['a: $$\nb: **$$**, **$$**', '<p>a: $$<br/>b: <strong>$$</strong>, <strong>$$</strong></p>'],
   ['echo $$ is its number, as in `a`$$', '<p>echo $$ is its number, as in `a`$$</p>'],
   ['$$ = fair\n$$$ = dear\n\nb', '<p>$$ = fair<br/>$$$ = dear</p><p>b</p>'],
   [
@@ -86,10 +87,15 @@ test.each([
   ["so d'\\(a_1 * b\\)", ['a_1 * b']],
   ['So:\n\\[\na \\\\[2pt]\n+ b\n=\nc\n\\]\n\\[ E \\]', ['⏎a \\\\[2pt]⏎+ b⏎=⏎c', ' E']],
   ['> - \\[\n>   a\n>   - b\n>   \\], so', ['⏎a⏎- b']],
+  ['So:\n$$\\begin{b}\na\n\\end{b}\n$$\n\nThen $$mean value = b$$', ['\\begin{b}⏎a⏎\\end{b}', 'mean value = b']],
 ])('%j holds formulas', async (text, formulas) => {
   await expect
     .poll(() => Array.from(viewOf(read(text)).matchAll(/data-math="\w+">([^<]*)/g), ([, tex]) => tex))
     .toEqual(formulas)
+})
+
+test.each(['a $$b \\tag{1}$$', 'a\n$$\\begin{align*}b\\end{align*}$$'])('%j has a line for its formula', (text) => {
+  expect(viewOf(read(text))).toContain('data-math="display"')
 })
 
 test('addresses end where a text goes on without a blank', () => {
@@ -190,7 +196,9 @@ const LEAVES = [
     '[1]: <>',
     '$$ = a\n$$$ = b',
     'a ($$), b $$',
+    'a $$\nb **$$**',
     '$$ x $$',
+    '$$x\ny\n$$',
     'echo $$ is the *one* $$',
   ],
   ...['\\[\nx\n- y\n=\n\\]', '\\[', '\\]', '\\[ x', '\\(x\\) \\(', 'y\\), 3*4', 'C:\\_x\\ \\\\a\\_', '**重：**要'],
