@@ -208,11 +208,12 @@ test('off screen, a person types, copies and changes windows in a browser', asyn
     }
     const { width, height } = (await viewer.locator('main').boundingBox())!
     await expect.poll(() => page.evaluate(() => [innerWidth, innerHeight])).toEqual([width, height])
-    await click(page.getByRole('button', { name: 'Settings', exact: true }))
-    await expect(page).toHaveURL(/settings/)
     const shown = () =>
       viewer.locator('main > img').evaluate((img: HTMLImageElement) => [img.naturalWidth, img.naturalHeight])
+    // A click goes to what is seen below it, which until then is the window in an earlier size.
     await expect.poll(shown).toEqual([width, height])
+    await click(page.getByRole('button', { name: 'Settings', exact: true }))
+    await expect(page).toHaveURL(/settings/)
   })
 
   await test.step('by the menu bar', async () => {
