@@ -89,7 +89,8 @@ export function shownNumber(value: string, format: CellFormat, startsIn1904: boo
     case 'percent':
       return `${exact(number * 100)}%`
     case 'money':
-      return `${exact(number)} ${format.unit}`
+      // Some would read 2375 in "2.375 €".
+      return `${exact(number)}${canBeTwoNumbers(exact(number)) ? '0' : ''} ${format.unit}`
     case 'hours':
       return clock(number)
     case 'time':

@@ -127,10 +127,11 @@ export function textIn(xml: string): string {
 /** An old price must not read like the new one. */
 export const struck = (text: string): string => text.replace(/\S(?:.*\S)?/s, (words) => `~~${words}~~`)
 
-const wordsIn = (xml: string): string =>
-  fromCellText(
-    Array.from(xml.matchAll(/<(?:[\w.-]+:)?t(?:\s[^>]*)?>([^<]*)<\//g), ([, text = '']) => fromXml(text)).join(''),
-  )
+function wordsIn(xml: string): string {
+  let words = ''
+  for (const [, text = ''] of xml.matchAll(/<(?:[\w.-]+:)?t(?:\s[^>]*)?>([^<]*)<\//g)) words += fromXml(text)
+  return fromCellText(words)
+}
 
 /** Bytes are searched and cut as if each were a character. This makes such a piece a text, and the other way round. */
 export const decoded = (bytes: string): string =>
