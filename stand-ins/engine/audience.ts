@@ -13,11 +13,14 @@ interface Client extends Abilities {
   sessions: Map<string, boolean>
 }
 
+/** A page that is loaded again is back by then. */
+const RELOAD_MS = 5000
+
 /** Who hears of what: a session is told to every client that created, loaded or prompted it. */
 export class Audience {
   readonly #clients = new Map<Connection, Client>()
-  /** Sessions whose last client was lost. Its page may come back. */
-  readonly #waiting = new Set<string>()
+  /** What clients had that are gone, and nobody hears. The next page takes it over: it may be the same one, loaded again. */
+  readonly #left = new Set<string[]>()
   /** Called when nobody hears a session any more. */
   onEmpty: (sessionId: string) => void = () => {}
   /** Called when a client has come or gone. */
@@ -25,6 +28,11 @@ export class Audience {
 
   enter(client: Connection, abilities: Partial<Abilities>) {
     const sessions = this.#clients.get(client)?.sessions ?? new Map()
+    // Who is no page only asks something and goes.
+    if (abilities.engineNotices) {
+      for (const id of [...this.#left].flat()) sessions.set(id, false)
+      this.#left.clear()
+    }
     this.#clients.set(client, { engineNotices: false, recipeParameters: false, ...abilities, sessions })
     for (const watcher of this.watchers) watcher()
   }
@@ -36,7 +44,6 @@ export class Audience {
   join(client: Connection, sessionId: string) {
     if (!this.#clients.has(client)) this.enter(client, {})
     this.#clients.get(client)!.sessions.set(sessionId, true)
-    this.#waiting.delete(sessionId)
   }
 
   leave(client: Connection, sessionId: string) {
@@ -45,13 +52,16 @@ export class Audience {
   }
 
   exit(client: Connection) {
-    const sessions = this.#clients.get(client)?.sessions.keys() ?? []
+    const sessions = [...(this.#clients.get(client)?.sessions.keys() ?? [])]
     this.#clients.delete(client)
-    for (const id of sessions) {
-      if (this.hears(id)) continue
-      if (isLost(client.closed)) this.#waiting.add(id)
-      this.onEmpty(id)
+    const left = sessions.filter((id) => !this.hears(id))
+    this.#left.add(left)
+    for (const id of left) this.onEmpty(id)
+    const forget = () => {
+      this.#left.delete(left)
+      for (const id of left) if (!this.isKnown(id)) this.onEmpty(id)
     }
+    if (!isLost(client.closed)) setTimeout(forget, RELOAD_MS).unref()
     for (const watcher of this.watchers) watcher()
   }
 
@@ -68,9 +78,10 @@ export class Audience {
     return this.#clients.get(client)?.sessions.get(sessionId) === true
   }
 
-  /** Whether a window that had it is still open, or only lost its connection, as it does when the computer sleeps. */
+  /** Whether a window that had it is still open, or may come back. */
   isKnown(sessionId: string): boolean {
-    return this.#waiting.has(sessionId) || [...this.#clients.values()].some(({ sessions }) => sessions.has(sessionId))
+    const isLeft = [...this.#left].flat().includes(sessionId)
+    return isLeft || [...this.#clients.values()].some(({ sessions }) => sessions.has(sessionId))
   }
 
   hears(sessionId: string): boolean {

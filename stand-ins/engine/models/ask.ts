@@ -17,7 +17,7 @@ interface Asking {
   chat?: object
   /** In which forms a question of the conversation itself was put already, when it is asked again. */
   trial?: Trial
-  /** Hears of each thing that had to be left out, once for each chat, and how the server refused it. */
+  /** Hears of each kind of thing that had to be left out, and how the server refused it first. */
   leftOut?: (what: LeftOut, refusal: ProviderFailure) => void
 }
 
@@ -45,6 +45,7 @@ export async function* ask(
     return { body, question: asked, endpoint }
   }
   trial.isAfterTool = question.messages.at(-1)?.role === 'tool'
+  const told = new Set<LeftOut>()
   for (;;) {
     const sent = write(trial.known)
     const { body } = sent
@@ -65,7 +66,8 @@ export async function* ask(
       // Some servers refuse a question in the answer to it.
       const what = hasBegun ? undefined : learnFrom(error, trial.refused, sent)
       if (what) {
-        leftOut(what, error as ProviderFailure)
+        if (!told.has(what)) leftOut(what, error as ProviderFailure)
+        told.add(what)
         continue
       }
       if (!signal.aborted) forgetAnswer(endpoint)

@@ -33,14 +33,16 @@ const NO_TOOLS =
 const ON_PICTURES = /(?<![-/\w])(image|vision|multi-?modal|mmproj)|content.{0,20} must be a string/i
 /** Here others would be taken. */
 const BAD_PICTURE =
-  /exceed|too (large|big|long|many|small)|at most [1-9]|(not|could|unable|fail).{0,12} (process|load|decode|identify)|(in|a )valid (base64 )?image|(image|data|url)[^"]{0,20}(invalid|not valid)|appears to be|format|pixels|width|height|safety/i
+  /exceed|too (large|big|long|many|small)|at most [1-9]|(not|could|unable|fail).{0,12} (process|load|decode|identify)|(in|a )valid (base64 )?image|(image|data|url)[^"]{0,20}(invalid|not valid)|appears to be|format|pixels|width|height|\bsize|dimension|resolution|download|safety/i
 
 /** Each of them would be taken, but not all of them together. */
 const TOO_MANY =
   /too many(?! pixels)|(number of|only.{0,20} (one|single)|\b[1-9]\d*) image|many-image|total.{0,12} size/i
-/** What a single one can have too much of. Any other limit that is exceeded is one for their number. */
+const ON_NUMBER =
+  /exceed|at most [1-9]|(multiple|max(imum)?|more( than \w+)?) image|image\S{0,9} (limit|num(ber)?|count|per)\b/i
+/** What a single one can have too much of. Any other limit is one for their number. */
 const MEASURE = /size|dimension|width|height|ratio|resolution|pixels|large|string|bytes|[km]i?b\b|image exceeds/i
-const areTooMany = (said: string) => TOO_MANY.test(said) || (/exceed|at most [1-9]/i.test(said) && !MEASURE.test(said))
+const areTooMany = (said: string) => TOO_MANY.test(said) || (ON_NUMBER.test(said) && !MEASURE.test(said))
 /** One would be taken if it were smaller. */
 const TOO_LARGE = /exceed|too (large|big|long)|at most|pixels/i
 

@@ -24,8 +24,16 @@ const isFormatted = (place: string, text: string) => /\.([cm]?[jt]sx?|jsonc?)$/i
 
 const digestOf = (place: string, text: string) =>
   createHash('sha256')
-    .update(isFormatted(place, text) ? withoutLayout(text) : text)
+    .update(isFormatted(place, text) ? withoutLayout(text) : withoutEnds(text))
     .digest('hex')
+
+/** Many editors tidy up the ends of lines, and that of the file, when they save. */
+const withoutEnds = (text: string) =>
+  text
+    .split('\n')
+    .map((line) => line.trimEnd())
+    .join('\n')
+    .trimEnd()
 
 /** A quote may stand alone in a comment. Looking for its end again and again would take minutes in a long line. */
 const QUOTED = /("(?:\\.|[^"\\\n])*"?|'(?:\\.|[^'\\\n])*'?|`(?:\\.|[^`\\])*`?)/

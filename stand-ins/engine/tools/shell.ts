@@ -231,7 +231,7 @@ export async function runCommand({ notify, chat, ...command }: Command): Promise
   for (const hush of quiet) hush()
   command.signal.throwIfAborted()
   const ending = isLate
-    ? `It was stopped, because ${command.seconds} seconds were over.`
+    ? `It was stopped with all that it had started, because ${command.seconds} seconds were over.`
     : endedBy
       ? `It was ended by ${endedBy}.`
       : code !== 0 && `It ended with code ${code}.`

@@ -190,6 +190,7 @@ test.each<[string, string, string, boolean]>([
   ['plan.ts', "join(', ')", "join(',')", false],
   ['plan.tsx', '{count}bees', '{count} bees', false],
   ['plan.md', '- Roses\n- Tulips', '- Roses\n  - Tulips', false],
+  ['plan.md', '- Roses \n- Tulips\n\n', '- Roses\r\n- Tulips\r\n', true],
 ])('%s: %j became %j, which only a formatter would do: %s', async (path, old, fresh, isLayout) => {
   const chat = startChat()
   await chat.edit({ ...write, path, file_text: old })

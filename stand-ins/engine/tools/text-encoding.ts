@@ -41,7 +41,7 @@ export function encodeText(text: string, encoding: Encoding): Buffer {
     const place = WINDOWS.indexOf(sign)
     if (place >= 0) return String.fromCharCode(0x80 + place)
     throw new Error(
-      `The file is in ${encoding}, which has no “${sign}”. Nothing was done. Leave it out, or convert the file first.`,
+      `The file was read as ${encoding}, which has no “${sign}”. Nothing was done. Leave it out, or convert the file first.`,
     )
   })
   return Buffer.from(letters, 'latin1')

@@ -817,18 +817,15 @@ describe('the tools of the engine', () => {
     client.notify('session/cancel', { sessionId })
     expect(await answer).toEqual({ stopReason: 'cancelled' })
 
-    // What an earlier answer left goes on while its window shows other chats, and while it is asleep.
+    // What an earlier answer left goes on while its window shows other chats, and when that has been asleep.
     const goesOn = async (still = beats()) => client.until(() => beats() > still + 20)
     await client.request('session/close', { sessionId })
     await goesOn()
-    for (const end of ['terminate', 'close'] as const) {
-      client.socket[end]()
-      await once(client.socket, 'close')
-      client = await engine.connect()
-      if (end === 'close') break
-      await goesOn()
-      await client.request('session/resume', { sessionId, cwd })
-    }
+    client.socket.terminate()
+    await once(client.socket, 'close')
+    client = await engine.connect()
+    await goesOn()
+    await client.request('session/delete', { sessionId })
     for (let last = -1; last !== beats(); await wait(300)) last = beats()
   })
 })
