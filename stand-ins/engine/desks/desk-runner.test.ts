@@ -485,6 +485,19 @@ it('keeps its schedule until it is stopped, and never posts again what was cut o
   expect([read('posted.txt'), state('prepared')[0].status]).toEqual(['once\nonce\n', 'failed'])
 })
 
+it('follows the computer to another time zone', async () => {
+  const time = (hours: number) => new Date(Date.now() + hours * 3_600_000).toISOString().slice(11, 16)
+  define({ window: { from: time(11), to: time(13) } })
+  respond = reporting()
+  put('../journey.cjs', "process.on('SIGUSR2', () => (process.env.TZ = 'Etc/GMT-12'))")
+  vi.stubEnv('NODE_OPTIONS', `--require ${join(root, 'journey.cjs')}`)
+  const desk = start()
+  vi.stubEnv('NODE_OPTIONS', undefined)
+  await expect.poll(() => state('state').next_tick_reason).toBe('its working window opens')
+  desk.kill('SIGUSR2')
+  await expect.poll(() => state('state')).toMatchObject({ window_open: true, tick: 1 })
+})
+
 it('writes nothing in the way of what the person does in their repository', async () => {
   define({ commit: true })
   // As earlier versions committed it.

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { readDeskLockPid } from '../../../src/main/agent-desk/desk-lock.ts'
 import type { VevevManifest } from '../../../src/shared/agent-desk/desk-records.ts'
+import { followZone } from '../world/time-zone.ts'
 import { isWindowOpen, localTime, type Plan, planTick } from './calendar.ts'
 import { failCutOffPosts } from './decisions.ts'
 import { Desk } from './desk.ts'
@@ -118,7 +119,8 @@ async function keepSchedule(desk: Desk, shown: ShownDesk, signal: AbortSignal) {
     // Before the definition is read, which may just have been edited for it.
     const isAsked = desk.has('tick-now')
     const isPaused = desk.has('paused')
-    const circumstances = `${statSync(definition, { throwIfNoEntry: false })?.mtimeMs} ${isPaused} ${desk.state.tick}`
+    const editedAt = statSync(definition, { throwIfNoEntry: false })?.mtimeMs
+    const circumstances = `${editedAt} ${isPaused} ${desk.state.tick} ${followZone()}`
     if (circumstances !== plannedFor) {
       const planBy = (read: VevevManifest) => (isPaused ? undefined : planTick(read, desk.lastStart(), now))
       try {

@@ -75,8 +75,8 @@ it.each([
     'Africa/Lagos 10-02T07:00 Europe/London 10-02T07:01 10-26T08:00 10-26T09:00!',
   ],
 ])('is neither early, late nor twice there on a journey %s', async (_, cron, journey) => {
-  const [cronCode, clockCode] = await Promise.all(['../world/cron.ts', './clock.ts'].map(codeOf))
-  const code = `${cronCode}; ${clockCode!.replace(/import .*cron.ts.*/, '')}
+  const parts = await Promise.all(['../world/cron.ts', '../world/time-zone.ts', './clock.ts'].map(codeOf))
+  const code = `${parts.join(';').replace(/import .*world.*/g, '')}
     const clock = new Clock()
     const seen = '${journey}'.split(' ').map((step) => {
       const now = Date.parse('2025-' + step.replace('!', '') + 'Z')

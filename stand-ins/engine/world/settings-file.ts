@@ -78,6 +78,8 @@ export class SettingsFile {
         this.#report(fault.message.split('\n', 1)[0]!.replace(/ at line .*$/, ''), place?.line, place?.col)
       } else if (this.#document.contents === null) this.#document = new Document({})
       else if (!isMap(this.#document.contents)) this.#report('It must hold keys with their values.')
+      // Only this finds "*.md" without quotes, which YAML takes for a reference.
+      else this.#document.toJS()
     } catch (error) {
       this.#report((error as Error).message)
     }
