@@ -32,8 +32,9 @@ const END_OF_SENTENCE = /[。、]$/
 const lettersOf = ({ str, x, width }: PageItem) =>
   Array.from(str.split(''), (letter, i) => (letter.trim() ? x + (width * i) / str.length : Number.NaN))
 
-export function piecesOf(items: PageItem[]): Piece[] {
-  const pieces: Piece[] = []
+/** The items come in the order in which they are read, or all of them from the left. */
+export function piecesOf(items: PageItem[], textOf: (items: PageItem[]) => string): Piece[] {
+  const pieces: { x: number; end: number; text: string; items: PageItem[] }[] = []
   for (const item of items) {
     const { str, x, width, fontSize } = item
     const last = pieces.at(-1)
@@ -42,11 +43,13 @@ export function piecesOf(items: PageItem[]): Piece[] {
     const isNear = last && x >= last.x && x - last.end < fontSize * (goesOn ? GAP_WITHIN_TEXT : WIDE_GAP)
     if (last && (isNear || !str.trim())) {
       last.text += str
-      last.letters.push(...lettersOf(item))
+      last.items.push(item)
       if (str.trim()) last.end = x + width
-    } else if (str.trim()) pieces.push({ x, end: x + width, text: str, letters: lettersOf(item) })
+    } else if (str.trim()) pieces.push({ x, end: x + width, text: str, items: [item] })
   }
-  return pieces.map((piece) => ({ ...piece, text: piece.text.trim() })).sort((one, other) => one.x - other.x)
+  return pieces
+    .map(({ x, end, items }) => ({ x, end, text: textOf(items).trim(), letters: items.flatMap(lettersOf) }))
+    .sort((one, other) => one.x - other.x)
 }
 
 /** How far from the left each piece of a table begins: what is right of another on the paper stays right of it. */
@@ -85,9 +88,19 @@ function isHeadOf({ y, size, pieces: [head] }: Line, next?: Line): boolean {
   return Math.abs(y - next.y) < NEXT_LINE * size && name.end < head.x && head.x < third.x && third.x < head.end
 }
 
-/** Lines with wide gaps get the columns that they have on the paper, with close heads and what continues a cell. */
+/** The heads that are stored before this one, when each stands whole, with all its lines, and the next at its right. */
+function headsBefore(lines: Line[], i: number): Line[] {
+  const [{ y, size, pieces }, last] = [lines[i]!, lines[i - 1]]
+  const isBeside = (other?: Line) => other && other.y - y < WIDE_GAP * size && y - other.y < NEXT_ROW * size
+  const isNext = last && y - last.y > WIDE_GAP * size && pieces[0]!.x > last.pieces.at(-1)!.end
+  const row = () => lines.find((line, at) => at > i && line.pieces.length > 1)
+  if (!isNext || !isBeside(last) || !isBeside(row())) return []
+  return lines.slice(lines.findLastIndex((line, at) => at < i && !isBeside(line)) + 1, i)
+}
+
+/** Lines with wide gaps get the columns that they have on the paper, with their heads and what continues a cell. */
 export function inColumns(lines: Line[]): string[] {
-  const tables: Piece[][] = []
+  const tables: Set<Line>[] = []
   let cells: Piece[] = []
   let lowest = Number.POSITIVE_INFINITY
   const filled = lines.filter(({ pieces }) => pieces.length > 0)
@@ -97,17 +110,18 @@ export function inColumns(lines: Line[]): string[] {
     const drop = (lowest - y) / size
     const isNear = Math.abs(drop) < NEXT_ROW
     const continues = () => isNear && drop < NEXT_LINE && cells.some((cell) => isAligned(first!, cell))
-    if (others.length === 0 && !continues() && !isHeadOf(line, filled[i + 1])) continue
+    const heads = headsBefore(filled, i)
+    if (others.length === 0 && heads.length === 0 && !continues() && !isHeadOf(line, filled[i + 1])) continue
     if (!isNear) {
-      tables.push([])
+      tables.push(new Set())
       cells = []
       lowest = y
     }
-    tables.at(-1)!.push(...pieces)
-    cells.push(...others)
+    for (const one of [...heads, line]) tables.at(-1)!.add(one)
+    cells.push(...(heads.length > 0 ? pieces : others))
     lowest = Math.min(lowest, y)
   }
-  const columns = new Map(tables.flatMap(columnsOf))
+  const columns = new Map(tables.flatMap((table) => columnsOf([...table].flatMap(({ pieces }) => pieces))))
   return lines.map(({ text, pieces }) =>
     columns.has(pieces[0]!)
       ? pieces.reduce((line, piece) => (line && `${line}  `).padEnd(columns.get(piece)!) + piece.text, '')

@@ -16,20 +16,28 @@ const fromTheLeft = (items: PageItem[]) =>
   items
     .filter(({ str }) => str !== '')
     .sort((one, other) => one.x - other.x)
-    .flatMap(({ str, x, fontSize }, i, { [i - 1]: before }) =>
-      before && x - before.x - before.width > fontSize / 6 ? [' ', str] : [str],
-    )
+    .flatMap((item, i, { [i - 1]: before }) => {
+      const end = before ? before.x + before.width : item.x
+      const gap = item.x - end
+      return gap > item.fontSize / 6 ? [{ ...item, str: ' ', x: end, width: gap }, item] : [item]
+    })
 
-/** Text that runs from the right is stored in any order, mostly from the left. */
-function lineOf(items: PageItem[]): string {
-  if (!items.some(({ str }) => FROM_RIGHT.test(str))) return items.map(({ str }) => str).join('')
-  const pieces = fromTheLeft(items)
+function mainSideOf(pieces: string[]): Side {
   const lettersOf = (side: Side) =>
     pieces
       .filter((piece) => sideOf(piece) === side)
       .join('')
       .replace(/\P{L}/gu, '')
-  const main: Side = lettersOf('right').length >= lettersOf('left').length ? 'right' : 'left'
+  return lettersOf('right').length >= lettersOf('left').length ? 'right' : 'left'
+}
+
+const runsFromRight = (items: PageItem[]) => items.some(({ str }) => FROM_RIGHT.test(str))
+
+/** Text that runs from the right is stored in any order, mostly from the left. */
+function lineOf(items: PageItem[]): string {
+  if (!runsFromRight(items)) return items.map(({ str }) => str).join('')
+  const pieces = fromTheLeft(items).map(({ str }) => str)
+  const main = mainSideOf(pieces)
   const runs: { side: Side; pieces: string[] }[] = []
   for (const [i, piece] of pieces.entries()) {
     const last = runs.at(-1)
@@ -51,12 +59,21 @@ export function linesOf(items: PageItem[]): Line[] {
   }
   return lines.map((line) => {
     const { y, fontSize } = line.find(({ str }) => str.trim()) ?? { y: 0, fontSize: 0 }
-    return { text: lineOf(line), y, size: fontSize, pieces: piecesOf(line) }
+    const pieces = piecesOf(runsFromRight(line) ? fromTheLeft(line) : line, lineOf)
+    return { text: lineOf(line), y, size: fontSize, pieces }
   })
 }
 
+/** Tables of a text that runs from the right begin there too. */
+const mirrored = (line: Line): Line => ({
+  ...line,
+  pieces: line.pieces
+    .map(({ x, end, text, letters }) => ({ x: -end, end: -x, text, letters: letters.map((at) => -at).reverse() }))
+    .reverse(),
+})
+
 export function textOfPage(items: PageItem[]): string {
   const lines = linesOf(items)
-  const texts = lines.map(({ text }) => text)
-  return (FROM_RIGHT.test(texts.join('')) ? texts : inColumns(lines)).join('\n')
+  const isFromRight = runsFromRight(items) && mainSideOf(items.map(({ str }) => str)) === 'right'
+  return inColumns(isFromRight ? lines.map(mirrored) : lines).join('\n')
 }

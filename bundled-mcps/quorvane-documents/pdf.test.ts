@@ -485,6 +485,63 @@ Rent         850             354
 Refund                80     434`)
 })
 
+it('keeps the columns of a table whose heads have several lines', async () => {
+  const { made } = await pageWith([
+    ['Paid out', 150, 412],
+    ['in EUR', 150, 400],
+    ['Paid in', 220, 412],
+    ['in EUR', 220, 400],
+    ['Rent', 50, 385],
+    ['850', 165, 385],
+    ['Refund', 50, 370],
+    ['80', 238, 370],
+    ['Signed by Anna', 50, 200],
+    ['and Karl', 50, 188],
+    ['in Bonn', 150, 200],
+  ])
+  writeFileSync(file('heads.pdf'), await made.save())
+  expect(await tools.call('read_document', { path: file('heads.pdf') })).toBe(`## Page 1
+
+        Paid out
+        in EUR
+                  Paid in
+                  in EUR
+Rent       850
+Refund               80
+Signed by Anna
+and Karl
+in Bonn`)
+})
+
+it.each([
+  [
+    'beside a few words that run from the right',
+    [
+      ['Spice', 'Origin', '100 g', '1 kg'],
+      ['Sumac', 'לבנון', '3.20', '26.00'],
+      ['Paprika', 'Hungary', '', '17.00'],
+    ],
+    'Spice    Origin   100 g  1 kg\nSumac    לבנון    3.20   26.00\nPaprika  Hungary         17.00',
+  ],
+  [
+    'of a text that runs from the right',
+    [
+      ['סכום', 'מחיר', 'כמות', 'תיאור'],
+      ['380.00', '95.00', '4', 'ייעוץ'],
+      ['1,200.00', '', '1', 'Laptop'],
+    ],
+    'תיאור   כמות   מחיר     סכום\nייעוץ      4  95.00   380.00\nLaptop     1         1,200.00',
+  ],
+])('keeps the columns %s', (_, rows, expected) => {
+  const items = rows.flatMap((row, line) =>
+    row.map((str, column) => {
+      const hasEOL = column === 3 && line < rows.length - 1
+      return { str, x: column * 100, y: -line * 12, width: str.length * 5, fontSize: 10, hasEOL }
+    }),
+  )
+  expect(textOfPage(items)).toBe(expected)
+})
+
 it('names the fields of a form by what stands beside them, and tells what was typed onto the page', async () => {
   const { made, page } = await pageWith([
     ['Monthly rent', 40, 400],

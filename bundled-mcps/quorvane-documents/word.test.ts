@@ -426,11 +426,12 @@ const besideRent: [find: string, replace: string, changed: string[], kept: strin
   ],
   ['2026', '2027', ['31.12.2026|31.12.2027', '05.2026|05.2027', '2026-01-05|2027-01-05'], ['2.2026', '12026']],
   ['1.950', '2.050', ['1.950,00 €|2.050,00 €'], ['21.950', '1.950.000', '1.950,50']],
-  ['500', '600', ['A4 500 times|A4 600 times', '3.00 500 ml|3.00 600 ml', '0815 500|0815 600'], ['4 500', '1´500.-']],
+  ['500', '600', ['A4 500 times|A4 600 times', '3.00 500 ml|3.00 600 ml', '0815 500|0815 600'], ['1´500.-', '4 500']],
   ['12,00', '13,00', ['8,00 12,00 14,00|8,00 13,00 14,00'], ['112,00']],
   ['2 cups', '3 cups', ['2 cups|3 cups'], ['12 cups', '1/2 cups', '1 1/2 cups']],
-  ['9', '10', ['9 people|10 people'], ['9:00']],
+  ['9', '10', ['9 people|10 people'], ['A9', '9:00']],
   ['\uff15\uff10円', '\uff16\uff10円', ['\uff15\uff10円|\uff16\uff10円'], ['\uff16\uff15\uff10円']],
+  ['Version 2', 'Version 3', ['Version 2|Version 3'], ['Version 2.1']],
   [',50 €', ',90 €', ['3,50 €|3,90 €'], []],
   ['50\u00a0€', '50 €', ['50\u00a0€|50 €'], []],
 ]
@@ -442,11 +443,12 @@ it.each(besideRent)('replaces %s with %s where it is a whole number', async (fin
   write([...changed.map((pair) => pair.split('|')[0]!), ...kept])
   const answer = await change()
   expect(answer).toContain(`with ${changed.length} changes`)
-  expect(answer.includes(`"${find}" was not replaced inside of longer numbers.`)).toBe(kept.length > 0)
+  const within = `"${find}" (as in "${kept.at(-1)}")`
+  expect(answer.includes(`${within} was not replaced inside of longer numbers.`)).toBe(kept.length > 0)
   expect(see(path, DOCUMENT, 'w:t')).toEqual([...changed.map((pair) => pair.split('|')[1]), ...kept])
   if (kept.length === 0) return
   write(kept)
-  await expect(change()).rejects.toThrow(`"${find}" stands only inside of longer numbers`)
+  await expect(change()).rejects.toThrow(`${within} stands only inside of longer numbers`)
 })
 
 it('reads formulas, signs, and ticks as people type them', async () => {
