@@ -144,6 +144,11 @@ b
 \\]
 [Anna]: Yes!
 [Ben]: No ($$), no.
+Luca $$ (Italian), Marie $$ (French)
+$$
+c
+- d = 1$$
+So it is.
 
 ### Heading
 | Name | Use |
@@ -169,7 +174,7 @@ And $$x^2$$, at the end.
 `,
   )
   const answer = answerOf(page)
-  await expect(answer.locator('.katex')).toHaveCount(4)
+  await expect(answer.locator('.katex')).toHaveCount(5)
   await answer.evaluate((element) => {
     const read = () => {
       const copy = element.cloneNode(true) as Element

@@ -1,5 +1,5 @@
 import type { List } from 'mdast'
-import type {} from 'mdast-util-to-hast'
+import type {} from 'react-markdown'
 import type {} from 'remark-parse'
 import type { Processor } from 'unified'
 

@@ -20,7 +20,7 @@ export const syntaxOf = (syntax: Extension) =>
 /** The parser's own rule of that name, for a rule that is tried in its place. */
 export function ownRule(
   { parser }: TokenizeContext,
-  kind: 'contentInitial' | 'flow',
+  kind: 'contentInitial' | 'flow' | 'text',
   code: number | 'null',
   name: string,
 ): Construct {

@@ -1,7 +1,7 @@
 import type { Nodes } from 'mdast'
 import { ESCAPED_AFTER } from './formulas.ts'
 import { CONTAINERS, outline } from './outline.ts'
-import { AFTER_PRICE, BEGINS_WITH_WORDS } from './prices.ts'
+import { isPrice } from './prices.ts'
 import type { Block } from './read-blocks.ts'
 
 /** A last line without a word yet: it could become a heading, a list, a rule, a table or none of them. */
@@ -10,7 +10,7 @@ const ONLY_MARKS =
 /** The head of a table, before the line below it that makes it one. */
 const TABLE_HEAD = /(?:^|\n)[ \t]*\|[^\n]*(?:\n[ \t|:-]*)?$/
 /** The target of links that name it by its label, or a line that may become one. */
-const REFERENCE = /^[ \t>]*\[[^\]^][^\]]*(?:\]:\s*\S*\s*(?:["'(].*)?|\]?)$/
+const REFERENCE = /^[ \t>]*(?:[-*+][ \t]+)?\[[^\]^][^\]]*(?:\]:\s*\S*\s*(?:["'(].*)?|\]?)$/
 /** All that stands before the last paragraph, heading, item or row. */
 const EARLIER_UNITS = /^.*(?:\n[ \t]*\n|(?:^|\n)[ \t>]*(?:[-*+]|\d{1,9}[.)]|#{1,6}|\|)[ \t]+)/s
 const INLINE_MARK = /\\.?|`+|\$\$+|\$$|!\[|[[\]]|\*+|_+|~+|<(?:[a-z/!][^\s>]*)?$/gis
@@ -70,7 +70,7 @@ function readInline(text: string): { open: Opener[]; end: number } {
       case '<':
         return { open, end: at }
       case '$': {
-        if (AFTER_PRICE.test(text.slice(after)) || BEGINS_WITH_WORDS.test(text.slice(at))) break
+        if (isPrice(text.slice(after), /[^\s>]/.test(lastLineOf(text.slice(0, at))))) break
         const end = endOf(mark, text, after)
         // "$$ = fair, " and the beginning of "$$$ = dear" are no formula.
         if (!end || end === text.length) return { open, end: at }

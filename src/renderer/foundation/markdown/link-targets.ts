@@ -4,7 +4,7 @@ import { ownRule, syntaxOf } from '../../../shared/parser-rules.ts'
 const BRACKET = 91
 
 /** It has a scheme or a file’s ending, or begins as a path does. */
-const ADDRESS = /^<|^[a-z][\w+.-]*:|^[/#.]|\.[a-z]\w*(?:$|[/?#])/i
+const ADDRESS = /^<|^[a-z][\w+.-]*:|^[/#.]|^[^@]*\.[a-z]\w*(?:$|[/?#])/i
 
 /** Whether a line such as "[Anna]: Hello!" says something, where "[docs]: https://a.example" says where a link leads. */
 function isSaid(line: string) {

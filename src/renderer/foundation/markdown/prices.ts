@@ -1,28 +1,39 @@
-import type { Construct, State } from 'micromark-util-types'
-import { characterOf, ownRule, syntaxOf } from '../../../shared/parser-rules.ts'
+import type { Construct, State, TokenizeContext } from 'micromark-util-types'
+import { characterOf, isLineEnd, ownRule, syntaxOf } from '../../../shared/parser-rules.ts'
+import { formulaLines } from './formulas.ts'
 
 const DOLLAR = 36
-const SPACE = 32
 
-/** No formula begins with what ends a phrase or bold words. */
-export const AFTER_PRICE = /^[ \t]*[*).,:;\]·–—،、。，：；）]/
+/** No formula begins with what ends a phrase or bold words, nor with a blank and words: "echo $$ prints its number". */
+const AFTER_PRICE = /^[ \t]*[*).,:;!?"/\]·–—“”、。，：；！？）]|^ (?:\(\p{L}|\p{Ll})\p{Ll}+[),]* \p{Ll}{2,}/u
+const IN_FORMULA = /[\\^_=<>{}]| [*+/] /
 
-/** Nor with a blank and words: "echo $$ prints its number, as does job.$$" */
-export const BEGINS_WITH_WORDS = /^\$+ \p{Ll}{2,} \p{Ll}{2,}/u
+/**
+ * Whether dollars say how dear a place is, or are a sign of the shell, by what stands between them and the next ones or
+ * the end of the line: "Luca $$ (Italian), Marie $$-$$$ (French)".
+ */
+export function isPrice(after: string, isInLine: boolean): boolean {
+  if (AFTER_PRICE.test(after)) return true
+  const between = /^[^$\n]*(?=[$\n])/.exec(after)?.[0]
+  if (between === undefined) return false
+  if (!between.trim()) return isInLine
+  return between.trim() === '-' || (/^ .*[\p{Ll}\p{Lo}]{2}/u.test(between) && !IN_FORMULA.test(between))
+}
 
-/** The last dollars of a paragraph, at the beginning of a line that goes on. */
-const OPEN_FORMULA = /(?:^|\n)[ \t]*\$\$[ \t]*[^$\s][^$]*$/
-
-/** Dollars, by what comes after them and some blanks. */
-const dollarsBefore = (isRight: (next: string) => boolean): Construct => ({
+/** Dollars, by what stands between them and the next ones or the end of the line. */
+const dollarsBefore = (isRight: (after: string, isInLine: boolean) => boolean): Construct => ({
+  partial: true,
   tokenize(effects, ok, nok) {
+    const isInLine = characterOf(this.previous) !== ''
+    let after = ''
     const rest: State = (code) => {
-      if (code === DOLLAR || code === SPACE) {
-        effects.consume(code)
-        return rest
+      if (isLineEnd(code) || (after && code === DOLLAR)) {
+        effects.exit('data')
+        return isRight(after + (characterOf(code) || '\n'), isInLine) ? ok(code) : nok(code)
       }
-      effects.exit('data')
-      return code === null || isRight(characterOf(code)) ? ok(code) : nok(code)
+      if (code !== DOLLAR) after += characterOf(code)
+      effects.consume(code)
+      return rest
     }
     return (code) => {
       effects.enter('data')
@@ -31,13 +42,29 @@ const dollarsBefore = (isRight: (next: string) => boolean): Construct => ({
   },
 })
 
-const words = dollarsBefore((next) => next !== '')
+const price = dollarsBefore(isPrice)
+const words = dollarsBefore((after) => after.trim() !== '')
+
+const ownFormula = (context: TokenizeContext) => ownRule(context, 'text', DOLLAR, 'mathText')
+
+const formula: Construct = {
+  previous(code) {
+    return ownFormula(this).previous!.call(this, code)
+  },
+  tokenize(effects, ok, nok) {
+    return effects.check(price, nok, ownFormula(this).tokenize.call(this, effects, ok, nok))
+  },
+  resolve: (events, context) => ownFormula(context).resolve!(events, context),
+}
+
+/** The last dollars of a paragraph, at the beginning of a line that goes on. */
+const OPEN_FORMULA = /(?:^|\n)[ \t]*\$\$[ \t]*[^$\s][^$]*$/
 
 /**
  * Dollars that begin a formula of several lines stand alone, and end none that has begun beside them. Those of
  * "$$ = not cheap" would take all that follows.
  */
-const formulaLines: Construct = {
+const standingAlone: Construct = {
   concrete: true,
   tokenize(effects, ok, nok) {
     const paragraph = this.interrupt && this.events.findLast(([, { type }]) => type === 'content')?.[1]
@@ -49,9 +76,7 @@ const formulaLines: Construct = {
 
 /** How dear a place is: "Luca ($$), Marie ($$$)", also at the end of a line. */
 export const priceClasses = syntaxOf({
-  flow: { [DOLLAR]: formulaLines },
-  text: {
-    [DOLLAR]: { ...dollarsBefore((next) => !next || AFTER_PRICE.test(next)), previous: (code) => code !== DOLLAR },
-  },
-  disable: { null: ['mathFlow'] },
+  flow: { [DOLLAR]: [formulaLines(DOLLAR, DOLLAR, DOLLAR), standingAlone] },
+  text: { [DOLLAR]: formula },
+  disable: { null: ['mathFlow', 'mathText'] },
 })

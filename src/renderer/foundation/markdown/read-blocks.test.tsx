@@ -67,17 +67,36 @@ test.each([
     '<div data-table="true"><table><thead><tr><th>a</th><th>b</th></tr></thead><tbody><tr><td><code>ps | grep a</code></td><td>runs</td></tr><tr><td>1</td><td>2</td><td>3</td></tr></tbody></table></div>',
   ],
   ['[Anna]: Hello!\n[Ben]: **Hi!**', '<p>[Anna]: Hello!<br/>[Ben]: <strong>Hi!</strong></p>'],
+  [
+    '[Anna]: a@b.example',
+    '<p>[Anna]: <a href="mailto:a@b.example" target="_blank" rel="noopener noreferrer">a@b.example</a></p>',
+  ],
   ['[docs]: docs.md\n[license]: license', ''],
+  [
+    '[Anna]: https://a.b\n\n> [Ben]: https://b.c',
+    '<div data-note=""><span>[Anna]</span><div><a href="https://a.b" target="_blank" rel="noopener noreferrer">https://a.b</a></div></div><blockquote><div data-note=""><span>[Ben]</span><div><a href="https://b.c" target="_blank" rel="noopener noreferrer">https://b.c</a></div></div></blockquote>',
+  ],
+  [
+    'See [A].\n\n[a]: https://a.b\n[b]: https://b.c',
+    '<p>See <a href="https://a.b" target="_blank" rel="noopener noreferrer">A</a>.</p>',
+  ],
   ['a ($$), b ($$$), c ($$)', '<p>a ($$), b ($$$), c ($$)</p>'],
   ['a: $$\nb: **$$**, **$$**', '<p>a: $$<br/>b: <strong>$$</strong>, <strong>$$</strong></p>'],
-  ['echo $$ is its number, as in `a`$$', '<p>echo $$ is its number, as in `a`$$</p>'],
+  ['echo $$ is its number, as in `a`$$', '<p>echo $$ is its number, as in <code>a</code>$$</p>'],
+  [
+    '**a** $$ (new)\n**b** $$ | old, $$-$$$, $$/$$$',
+    '<p><strong>a</strong> $$ (new)<br/><strong>b</strong> $$ | old, $$-$$$, $$/$$$</p>',
+  ],
   ['$$ = fair\n$$$ = dear\n\nb', '<p>$$ = fair<br/>$$$ = dear</p><p>b</p>'],
   [
     'a [1][2], [3](#c)\n\n[2]: #b',
     '<p>a [1]<a href="#b" target="_blank" rel="noopener noreferrer">[2]</a>, <a href="#c" target="_blank" rel="noopener noreferrer">3</a></p><div data-note=""><span>[2]</span><div><a href="#b" target="_blank" rel="noopener noreferrer">#b</a></div></div>',
   ],
   ['C:\\a\\.b, %A%\\.b and \\\\c\\_d **D:\\e\\**', '<p>C:\\a\\.b, %A%\\.b and \\\\c\\_d <strong>D:\\e\\</strong></p>'],
-  ['\\[Name\\], s/\\(a\\)/b/, \\(...\\), \\( -name "c" \\)', '<p>[Name], s/(a)/b/, (...), ( -name &quot;c&quot; )</p>'],
+  [
+    '\\[Name\\], s/\\(a\\)/b/, \\(...\\), \\( -name "c" \\), "\\(one\\|two\\)"',
+    '<p>[Name], s/(a)/b/, (...), ( -name &quot;c&quot; ), &quot;(one|two)&quot;</p>',
+  ],
   ['a[^N]\n\n[^n]: b\n\nc', '<p>a<sup>N</sup></p><div data-note=""><span>n</span><div><p>b</p></div></div><p>c</p>'],
 ])('%j says each thing once, where it is written', (text, view) => {
   expect(viewOf(read(text))).toBe(view)
@@ -87,6 +106,7 @@ test.each([
   ["so d'\\(a_1 * b\\)", ['a_1 * b']],
   ['So:\n\\[\na \\\\[2pt]\n+ b\n=\nc\n\\]\n\\[ E \\]', ['⏎a \\\\[2pt]⏎+ b⏎=⏎c', ' E']],
   ['> - \\[\n>   a\n>   - b\n>   \\], so', ['⏎a⏎- b']],
+  ['So:\n$$\nx\n- y = 1$$\n- $$ \n  z$$.\n\nThen $$ a = b $$', ['⏎x⏎- y = 1', ' ⏎z', 'a = b']],
   ['So:\n$$\\begin{b}\na\n\\end{b}\n$$\n\nThen $$mean value = b$$', ['\\begin{b}⏎a⏎\\end{b}', 'mean value = b']],
 ])('%j holds formulas', async (text, formulas) => {
   await expect
@@ -199,6 +219,7 @@ const LEAVES = [
     'a $$\nb **$$**',
     '$$ x $$',
     '$$x\ny\n$$',
+    '$$\nx\n- y$$',
     'echo $$ is the *one* $$',
   ],
   ...['\\[\nx\n- y\n=\n\\]', '\\[', '\\]', '\\[ x', '\\(x\\) \\(', 'y\\), 3*4', 'C:\\_x\\ \\\\a\\_', '**重：**要'],

@@ -132,7 +132,7 @@ function withBlocks(groups: Draft['groups'], blocks: Block[]): Draft['groups'] {
 }
 
 /** Has the parser read the rest with some more text, and takes out of it what is finished. At the end all is. */
-function advance(draft: Draft, more: string, isEnd: boolean): Draft {
+function advance(draft: Draft, more: string, isEnd: boolean, whole: string): Draft {
   const text = draft.rest + more
   if (!text) return draft
   // Most of the time a paragraph is being written. One line of words has nothing to cut, and defines nothing.
@@ -143,8 +143,8 @@ function advance(draft: Draft, more: string, isEnd: boolean): Draft {
   let { begun } = draft
   if (begun && runs[0]!.nodes.length > 1) {
     // What follows the block cannot be parted from it: they are one text.
-    const whole = lines.toSpliced(HEAD[begun.block.kind], 0, begun.source).join('')
-    return advance({ ...draft, begun: undefined, rest: '' }, whole, isEnd)
+    const together = lines.toSpliced(HEAD[begun.block.kind], 0, begun.source).join('')
+    return advance({ ...draft, begun: undefined, rest: '' }, together, isEnd, whole)
   }
 
   const last = runs.at(-1)
@@ -165,7 +165,7 @@ function advance(draft: Draft, more: string, isEnd: boolean): Draft {
   }
   return {
     groups: withBlocks(draft.groups, blocks),
-    references: withReferencesOf(finished, draft.references),
+    references: withReferencesOf(finished, draft.references, whole),
     begun,
     rest,
   }
@@ -189,12 +189,12 @@ function readPortion(text: string, before?: Reading): Reading {
   // Most texts never grow, and need no draft. A long rest is not parsed for it again with every line.
   const isDue = linesEnd - drafted > draft.rest.length / 8 && goesOn && text !== before.text
   if (!isWhole || isDue) {
-    draft = advance(draft, plain(text.slice(drafted, linesEnd)), false)
+    draft = advance(draft, plain(text.slice(drafted, linesEnd)), false, text)
     drafted = linesEnd
   }
 
   const { groups, references } = isWhole
-    ? advance(draft, plain(text.slice(drafted)), true)
+    ? advance(draft, plain(text.slice(drafted)), true, text)
     : { ...draft, groups: withBlocks(draft.groups, draft.begun ? [draft.begun.block] : []) }
   const isOpen = isWhole && (draft.rest !== '' || text.slice(drafted).trim() !== '')
   return { text, groups, references, isWhole, isOpen, draft, drafted }

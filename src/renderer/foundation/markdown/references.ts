@@ -4,6 +4,8 @@ import type { Definition, Nodes } from 'mdast'
 export interface Reference {
   label: string
   target?: Definition
+  /** Where no text refers to anything, "[Anna]: https://a.example" is there to be read. */
+  isSaid?: boolean
 }
 
 /** By the key of their labels, in the order in which they are written. */
@@ -17,21 +19,35 @@ const keyOf = (label: string) =>
     .toLowerCase()
     .toUpperCase()
 
+const keysIn = (text: string) => new Set(text.split(']').slice(0, -1).map(keyOf))
+
+const DEFINITIONS = /^[^\w\n[]*\[[^\]\n]*\]:.*/gm
+
+/** Who writes references has each address for one, or has forgotten it. */
+function hasReferences(text: string) {
+  const keys = keysIn(text.replace(DEFINITIONS, ''))
+  return text.match(DEFINITIONS)?.some((line) => keys.has(keyOf(line.split(']', 1)[0]!)))
+}
+
 function definedIn(node: Nodes): Reference[] {
   if (node.type === 'definition') return [{ label: node.identifier, target: node }]
   const inner = 'children' in node ? node.children.flatMap(definedIn) : []
   return node.type === 'footnoteDefinition' ? [{ label: `^${node.identifier}` }, ...inner] : inner
 }
 
-/** The first one of a label counts. */
-export function withReferencesOf(nodes: readonly Nodes[], known: References): References {
+const isBareAddress = ({ target }: Reference) => /^https?:/i.test(target?.url ?? '') && !target!.title
+
+/** The first one of a label counts. `text` is all that may refer to them so far. */
+export function withReferencesOf(nodes: readonly Nodes[], known: References, text: string): References {
   let all: Map<string, readonly Reference[]> | undefined
+  let isSaid: boolean | undefined
   for (const reference of nodes.flatMap(definedIn)) {
     const key = keyOf(reference.label)
     const alike = (all ?? known).get(key) ?? []
     if (alike.some(({ label, target }) => label === reference.label && !target === !reference.target)) continue
     all ??= new Map(known)
-    all.set(key, [...alike, reference])
+    isSaid ??= !hasReferences(text)
+    all.set(key, [...alike, isSaid && isBareAddress(reference) ? { ...reference, isSaid } : reference])
   }
   return all ?? known
 }
@@ -39,8 +55,7 @@ export function withReferencesOf(nodes: readonly Nodes[], known: References): Re
 /** All that a piece may refer to. Whether it does is for the parser to say. */
 export function referencesFor(source: string, references: References): Reference[] {
   if (references.size === 0) return []
-  const keys = new Set(source.split(']').slice(0, -1).map(keyOf))
-  return [...keys].flatMap((key) => references.get(key) ?? [])
+  return [...keysIn(source)].flatMap((key) => references.get(key) ?? [])
 }
 
 /** While a text grows, what it refers to is not written yet, and is taken for granted. */
