@@ -58,12 +58,15 @@ const pages: Record<string, string> = {
     <div style="display: flex">7<sup>25</sup>€</div><div style="display: flex"><span>4.8</span><small>312</small></div>
     <div style="display: flex; gap: 30px"><span>2</span><span>500 €</span></div>
     <table><tr><th>Hour<th>Sauna<th>Slide<tr><td>9<td><img alt="Yes"><td><i class="fa fa-xmark" aria-hidden="true"></i></table>
-    <button>Share</button><button>9:00</button><button disabled>9:30</button>
+    <button>Share</button><button>9:00</button><button disabled>9:30</button><button aria-disabled="true">10:00</button>
+    <ul><li><input type="checkbox" disabled checked aria-label="Done">Towel<li><input type="checkbox" disabled>Cap</ul>
     <h2><button aria-expanded="false" aria-controls="bags">Bags?</button></h2><p id="bags" hidden>In lockers.</p>
     <div role="tablist"><button role="tab" aria-controls="way">By bus</button></div><div role="tabpanel" id="way" hidden>Line 7</div>
-    <pre><div>if wet:</div><div>  dry()</div></pre><ol start="3"><li>Run<pre>a\n  b</pre><li value="7">Rest</ol>
+    <pre><div>if wet:</div><div>  dry()</div><button>Copy</button></pre>
+    <table style="white-space: pre"><tr><td>1<td>if dry:</tr> <tr><td>2<td>  swim()</table><ol start="3"><li>Run<pre>a\n  b</pre><li value="7">Rest</ol>
     <p>Depth <math><mfrac><mrow><mi>a</mi><mo>+</mo><mi>b</mi></mrow><mn>2</mn></mfrac></math></p></main>
-    <aside><h2>Hours</h2><dl><dt>Friday<dd>9–17<dt>Sunday<dd>closed</dl><p>本日は運休です</p><h2>Most read</h2><ul><li><a href="/1">One long story</a></ul></aside>
+    <aside><h2><a href="/hours">Hours</a></h2><dl><dt>Friday<dd>9–17<dt>Sunday<dd>closed</dl><p>本日は運休です</p><h2>Most read</h2><ul><li><a href="/1">One long story</a></ul>
+    <h3><a href="/2">Storm</a></h3><p>It took 3 boats with it.</p></aside>
     <div role="dialog"><p>We and 842 partners would like to know you.</p></div>`,
   '/results': `<ol><li><h3><a href="https://r.pages.example/RU=https%3a%2f%2fone.org%2fa%3fb/RK=2">One</a></h3><p>About one.</p></li>
     <li><a href="https://two.org/"><div>two.org</div><div class="title">Two</div></a><div>About <b>two</b>.</div></li>
@@ -195,7 +198,10 @@ ${page('/pool')}
 | --- | --- | --- |
 | 9 | Yes | ✗ |
 
-[9:00] [9:30, not available]
+[9:00] [9:30, not available] [10:00, not available]
+
+- [x] Towel
+- [ ] Cap
 
 ## Bags?
 
@@ -208,6 +214,11 @@ Line 7
 \`\`\`
 if wet:
   dry()
+\`\`\`
+
+\`\`\`
+1	if dry:
+2	  swim()
 \`\`\`
 
 3. Run
@@ -224,7 +235,7 @@ Depth (a + b)/2
 
 Closed on 5 May.
 
-## Hours
+## [Hours](${page('/hours')})
 
 Friday
 9–17
