@@ -20,12 +20,17 @@ const SUMMED_PART = new Map(Object.entries({ AVERAGEIF: 2, AVERAGEIFS: 0, MAXIFS
 const BY_SIZE = /^"[<>]=?["\d.-]/
 const CALCULATING = /^(?:[-+*/^]|[<>]=?)$/
 const ROUNDING = /^(?:ABS|INT|ROUND(?:DOWN|UP)?)$/
+const LOOKUP = /^(?:X?MATCH|[HVX]?LOOKUP)$/i
 
 /** What stands around an area tells whether a formula counts only numbers there. */
 export function countedAs({ name, part }: Call, { top }: RangeA1, tokens: Token[], at: number): Use | undefined {
   const [before, after, next] = [-1, 1, 2].map((steps) => tokens[at + steps])
   const isSummed = TOTALS.test(name) || SUMMED_PART.get(name) === part
   const isCompared = after?.value === ',' && BY_SIZE.test(next?.value ?? '')
+  // =IF(A3>0,VLOOKUP(A3,…),"") asks only whether there is a code.
+  const isCode = () =>
+    tokens.some(({ value }, i) => value === tokens[at]!.value && LOOKUP.test(tokens[i - 2]?.value ?? ''))
+  if (next?.value === '0' && /^[<>=]+$/.test(after!.value) && isCode()) return
   const isEqual = after?.value === '=' && next?.type === 'number'
   const isBefore = isEqual || (CALCULATING.test(after?.value ?? '') && next?.type !== 'string')
   const isBehind = CALCULATING.test(before?.value ?? '')
