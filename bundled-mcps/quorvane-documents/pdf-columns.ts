@@ -1,4 +1,5 @@
 import type { PageItem } from './pdf-items.ts'
+import { directionOf } from './text-direction.ts'
 
 /** What stands together in a line, apart from the rest of it. */
 export interface Piece {
@@ -32,15 +33,27 @@ const END_OF_SENTENCE = /[。、]$/
 const lettersOf = ({ str, x, width }: PageItem) =>
   Array.from(str.split(''), (letter, i) => (letter.trim() ? x + (width * i) / str.length : Number.NaN))
 
-/** The items come in the order in which they are read, or all of them from the left. */
-export function piecesOf(items: PageItem[], textOf: (items: PageItem[]) => string): Piece[] {
+/**
+ * The items come in the order in which they are read, or all of them from the left. Where some text of the page runs from
+ * the right, `page` tells whether most of it does.
+ */
+export function piecesOf(
+  items: PageItem[],
+  textOf: (items: PageItem[]) => string,
+  page: 'rtl' | 'ltr' | undefined,
+): Piece[] {
   const pieces: { x: number; end: number; text: string; items: PageItem[] }[] = []
+  const runsAgainstPage = (text: string) => page && page !== (directionOf(text) ?? page)
   for (const item of items) {
     const { str, x, width, fontSize } = item
     const last = pieces.at(-1)
     const before = last?.text.trim() ?? ''
     const goesOn = (pieces.length === 1 && LIST_MARK.test(before)) || END_OF_SENTENCE.test(before)
-    const isNear = last && x >= last.x && x - last.end < fontSize * (goesOn ? GAP_WITHIN_TEXT : WIDE_GAP)
+    // Words that run against the page would change places as pieces, and numbers as one piece.
+    const areWords = runsAgainstPage(before) && runsAgainstPage(str)
+    const areNumbers = page === 'rtl' && /\p{Nd}$/u.test(before) && /^\p{Nd}/u.test(str)
+    const wideGap = goesOn ? GAP_WITHIN_TEXT : WIDE_GAP * (areWords ? 2 : areNumbers ? 0.5 : 1)
+    const isNear = last && x >= last.x && x - last.end < fontSize * wideGap
     if (last && (isNear || !str.trim())) {
       last.text += str
       last.items.push(item)
@@ -88,11 +101,13 @@ function isHeadOf({ y, size, pieces: [head] }: Line, next?: Line): boolean {
   return Math.abs(y - next.y) < NEXT_LINE * size && name.end < head.x && head.x < third.x && third.x < head.end
 }
 
-/** The heads that are stored before this one, when each stands whole, with all its lines, and the next at its right. */
+/** The heads that are stored before this one, when each stands whole, with all its lines, and the next beside it. */
 function headsBefore(lines: Line[], i: number): Line[] {
   const [{ y, size, pieces }, last] = [lines[i]!, lines[i - 1]]
   const isBeside = (other?: Line) => other && other.y - y < WIDE_GAP * size && y - other.y < NEXT_ROW * size
-  const isNext = last && y - last.y > WIDE_GAP * size && pieces[0]!.x > last.pieces.at(-1)!.end
+  const isApart = (one: Piece[], other: Piece[]) => one.at(-1)!.end < other[0]!.x
+  const isNext =
+    last && y - last.y > (WIDE_GAP / 2) * size && (isApart(last.pieces, pieces) || isApart(pieces, last.pieces))
   const row = () => lines.find((line, at) => at > i && line.pieces.length > 1)
   if (!isNext || !isBeside(last) || !isBeside(row())) return []
   return lines.slice(lines.findLastIndex((line, at) => at < i && !isBeside(line)) + 1, i)

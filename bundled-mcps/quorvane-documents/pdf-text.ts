@@ -11,16 +11,18 @@ const sideOf = (text: string): Side | undefined =>
 /** The forms that Arabic letters take beside each other, for which some fonts have codes. */
 const JOINED_LETTERS = /[\uFB50-\uFDFF\uFE70-\uFEFC]+/g
 
-/** The pieces as they stand on the paper, with the blanks between them that only their distance shows. */
-const fromTheLeft = (items: PageItem[]) =>
+/** With the blanks that only their distance shows. */
+const withBlanks = (items: PageItem[]) =>
   items
     .filter(({ str }) => str !== '')
-    .sort((one, other) => one.x - other.x)
     .flatMap((item, i, { [i - 1]: before }) => {
       const end = before ? before.x + before.width : item.x
       const gap = item.x - end
-      return gap > item.fontSize / 6 ? [{ ...item, str: ' ', x: end, width: gap }, item] : [item]
+      return before?.str.trim() && gap > item.fontSize / 6 ? [{ ...item, str: ' ', x: end, width: gap }, item] : [item]
     })
+
+/** The pieces as they stand on the paper. */
+const fromTheLeft = (items: PageItem[]) => withBlanks([...items].sort((one, other) => one.x - other.x))
 
 function mainSideOf(pieces: string[]): Side {
   const lettersOf = (side: Side) =>
@@ -32,6 +34,9 @@ function mainSideOf(pieces: string[]): Side {
 }
 
 const runsFromRight = (items: PageItem[]) => items.some(({ str }) => FROM_RIGHT.test(str))
+
+const directionOfPage = (items: PageItem[]) =>
+  runsFromRight(items) ? (mainSideOf(items.map(({ str }) => str)) === 'right' ? 'rtl' : 'ltr') : undefined
 
 /** Text that runs from the right is stored in any order, mostly from the left. */
 function lineOf(items: PageItem[]): string {
@@ -57,10 +62,11 @@ export function linesOf(items: PageItem[]): Line[] {
     lines.at(-1)!.push(item)
     if (item.hasEOL) lines.push([])
   }
+  const page = directionOfPage(items)
   return lines.map((line) => {
     const { y, fontSize } = line.find(({ str }) => str.trim()) ?? { y: 0, fontSize: 0 }
-    const pieces = piecesOf(runsFromRight(line) ? fromTheLeft(line) : line, lineOf)
-    return { text: lineOf(line), y, size: fontSize, pieces }
+    const ordered = runsFromRight(line) ? fromTheLeft(line) : page ? withBlanks(line) : line
+    return { text: lineOf(ordered), y, size: fontSize, pieces: piecesOf(ordered, lineOf, page) }
   })
 }
 
@@ -74,6 +80,5 @@ const mirrored = (line: Line): Line => ({
 
 export function textOfPage(items: PageItem[]): string {
   const lines = linesOf(items)
-  const isFromRight = runsFromRight(items) && mainSideOf(items.map(({ str }) => str)) === 'right'
-  return inColumns(isFromRight ? lines.map(mirrored) : lines).join('\n')
+  return inColumns(directionOfPage(items) === 'rtl' ? lines.map(mirrored) : lines).join('\n')
 }

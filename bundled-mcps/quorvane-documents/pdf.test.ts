@@ -530,7 +530,7 @@ it.each([
       ['380.00', '95.00', '4', 'ייעוץ'],
       ['1,200.00', '', '1', 'Laptop'],
     ],
-    'תיאור   כמות   מחיר     סכום\nייעוץ      4  95.00   380.00\nLaptop     1         1,200.00',
+    'תיאור   כמות   מחיר      סכום\nייעוץ      4  95.00    380.00\nLaptop     1         1,200.00',
   ],
 ])('keeps the columns %s', (_, rows, expected) => {
   const items = rows.flatMap((row, line) =>
@@ -541,6 +541,51 @@ it.each([
   )
   expect(textOfPage(items)).toBe(expected)
 })
+
+it.each([
+  [
+    'close numbers',
+    [
+      ['תחנה מרכזית', 170, 24],
+      ['חול', 126, 24],
+      ['שישי', 100, 24],
+      ['שוק', 210, 12],
+      ['7:05', 126, 12],
+      ['8:05', 100, 12],
+    ],
+    'תחנה מרכזית   חול שישי\nשוק          7:05  8:05',
+  ],
+  [
+    'sentences from the left',
+    [
+      ['הצעה לחברי הוועדה', 100, 24],
+      ['approved', 0, 12],
+      ['by', 52, 12],
+      ['all', 77, 12],
+    ],
+    'הצעה לחברי הוועדה\napproved by all',
+  ],
+  [
+    'heads of several lines',
+    [
+      ['סכום', 200, 36],
+      ['בשקלים', 200, 24],
+      ['יתרה', 100, 30],
+      ['850', 200, 12],
+      ['354', 100, 12],
+    ],
+    ' סכום\nבשקלים\n        יתרה\n  850   354',
+  ],
+] satisfies [string, [string, number, number][], string][])(
+  'keeps the order of %s on a page from the right',
+  (_, texts, expected) => {
+    const items = texts.map(([str, x, y], i) => {
+      const hasEOL = y !== (texts[i + 1]?.[2] ?? y)
+      return { str, x, y, width: str.length * 5, fontSize: 10, hasEOL }
+    })
+    expect(textOfPage(items)).toBe(expected)
+  },
+)
 
 it('names the fields of a form by what stands beside them, and tells what was typed onto the page', async () => {
   const { made, page } = await pageWith([

@@ -431,6 +431,7 @@ const besideRent: [find: string, replace: string, changed: string[], kept: strin
   ['2 cups', '3 cups', ['2 cups|3 cups'], ['12 cups', '1/2 cups', '1 1/2 cups']],
   ['9', '10', ['9 people|10 people'], ['A9', '9:00']],
   ['\uff15\uff10円', '\uff16\uff10円', ['\uff15\uff10円|\uff16\uff10円'], ['\uff16\uff15\uff10円']],
+  ['15,000', '16,000', ['P15,000.00|P16,000.00'], []],
   ['Version 2', 'Version 3', ['Version 2|Version 3'], ['Version 2.1']],
   [',50 €', ',90 €', ['3,50 €|3,90 €'], []],
   ['50\u00a0€', '50 €', ['50\u00a0€|50 €'], []],
