@@ -70,7 +70,7 @@ function readInline(text: string): { open: Opener[]; end: number } {
       case '<':
         return { open, end: at }
       case '$': {
-        if (isPrice(text.slice(after), /[^\s>]/.test(lastLineOf(text.slice(0, at))))) break
+        if (isPrice(mark, text.slice(after), /[^\s>]/.test(lastLineOf(text.slice(0, at))))) break
         const end = endOf(mark, text, after)
         // "$$ = fair, " and the beginning of "$$$ = dear" are no formula.
         if (!end || end === text.length) return { open, end: at }

@@ -5,33 +5,42 @@ import { formulaLines } from './formulas.ts'
 const DOLLAR = 36
 
 /** No formula begins with what ends a phrase or bold words, nor with a blank and words: "echo $$ prints its number". */
-const AFTER_PRICE = /^[ \t]*[*).,:;!?"/\]·–—“”、。，：；！？）]|^ (?:\(\p{L}|\p{Ll})\p{Ll}+[),]* \p{Ll}{2,}/u
+const AFTER_PRICE = /^[ \t]*[*).,:;\]·–—”、。，：；！？）]|^["/]|^[!?]\s|^ \p{Ll}{2,} \p{Ll}{2,}/u
 const IN_FORMULA = /[\\^_=<>{}]| [*+/] /
+const WORD = /^ .*[\p{Ll}\p{Lo}]{2}/u
+/** Words that nobody calculates with, as "sin x", "5 km" and "new - old" would be. */
+const PHRASE =
+  /^ (?!.* [-−×÷·→] )(?:\| \p{L}{2}|\(\p{L}{3,}\)$|（\p{Lo}{2,}）|(?:\([^()]*\),|\(?\p{L}{3,}[),]*) \p{L}{2})/u
 
 /**
  * Whether dollars say how dear a place is, or are a sign of the shell, by what stands between them and the next ones or
  * the end of the line: "Luca $$ (Italian), Marie $$-$$$ (French)".
  */
-export function isPrice(after: string, isInLine: boolean): boolean {
+export function isPrice(dollars: string, after: string, isInLine: boolean): boolean {
   if (AFTER_PRICE.test(after)) return true
-  const between = /^[^$\n]*(?=[$\n])/.exec(after)?.[0]
+  const [, between, next] = /^([^$\n]*)(\$+(?=[^$])|\n)/.exec(after) ?? []
   if (between === undefined) return false
   if (!between.trim()) return isInLine
-  return between.trim() === '-' || (/^ .*[\p{Ll}\p{Lo}]{2}/u.test(between) && !IN_FORMULA.test(between))
+  const words = next === dollars || (next === '\n' && !isInLine) ? PHRASE : WORD
+  return /^ ?[-/] ?$/.test(between) || (words.test(between) && !IN_FORMULA.test(between))
 }
 
 /** Dollars, by what stands between them and the next ones or the end of the line. */
-const dollarsBefore = (isRight: (after: string, isInLine: boolean) => boolean): Construct => ({
+const dollarsBefore = (isRight: typeof isPrice): Construct => ({
   partial: true,
   tokenize(effects, ok, nok) {
     const isInLine = characterOf(this.previous) !== ''
+    let dollars = ''
     let after = ''
+    let isNext = false
     const rest: State = (code) => {
-      if (isLineEnd(code) || (after && code === DOLLAR)) {
+      if (isLineEnd(code) || (isNext && code !== DOLLAR)) {
         effects.exit('data')
-        return isRight(after + (characterOf(code) || '\n'), isInLine) ? ok(code) : nok(code)
+        return isRight(dollars, `${after}\n`, isInLine) ? ok(code) : nok(code)
       }
-      if (code !== DOLLAR) after += characterOf(code)
+      if (after || code !== DOLLAR) after += characterOf(code)
+      else dollars += '$'
+      isNext = code === DOLLAR && after !== ''
       effects.consume(code)
       return rest
     }
@@ -43,7 +52,7 @@ const dollarsBefore = (isRight: (after: string, isInLine: boolean) => boolean): 
 })
 
 const price = dollarsBefore(isPrice)
-const words = dollarsBefore((after) => after.trim() !== '')
+const words = dollarsBefore((_, after) => after.trim() !== '')
 
 const ownFormula = (context: TokenizeContext) => ownRule(context, 'text', DOLLAR, 'mathText')
 

@@ -87,6 +87,10 @@ test.each([
     '**a** $$ (new)\n**b** $$ | old, $$-$$$, $$/$$$',
     '<p><strong>a</strong> $$ (new)<br/><strong>b</strong> $$ | old, $$-$$$, $$/$$$</p>',
   ],
+  [
+    'a $$ (old), Bo $$ (4.5), Cy $$ to $$$, Di $$ (for $9)\n$$ (new)\nE $$',
+    '<p>a $$ (old), Bo $$ (4.5), Cy $$ to $$$, Di $$ (for $9)<br/>$$ (new)<br/>E $$</p>',
+  ],
   ['$$ = fair\n$$$ = dear\n\nb', '<p>$$ = fair<br/>$$$ = dear</p><p>b</p>'],
   [
     'a [1][2], [3](#c)\n\n[2]: #b',
@@ -107,6 +111,10 @@ test.each([
   ['So:\n\\[\na \\\\[2pt]\n+ b\n=\nc\n\\]\n\\[ E \\]', ['⏎a \\\\[2pt]⏎+ b⏎=⏎c', ' E']],
   ['> - \\[\n>   a\n>   - b\n>   \\], so', ['⏎a⏎- b']],
   ['So:\n$$\nx\n- y = 1$$\n- $$ \n  z$$.\n\nThen $$ a = b $$', ['⏎x⏎- y = 1', ' ⏎z', 'a = b']],
+  [
+    'So $$ sin x $$, $$ 5 km $$ and $$ (new cost - old cost) $$\n$$ dy/dx\n= P(A or B) $$',
+    ['sin x', '5 km', '(new cost - old cost)', 'dy/dx⏎= P(A or B)'],
+  ],
   ['So:\n$$\\begin{b}\na\n\\end{b}\n$$\n\nThen $$mean value = b$$', ['\\begin{b}⏎a⏎\\end{b}', 'mean value = b']],
 ])('%j holds formulas', async (text, formulas) => {
   await expect
@@ -151,6 +159,11 @@ test.each([
   expect(read(head + unit.repeat(101), before).groups[0]).toSatisfy(
     (first) => before.groups.length === 1 || first === before.groups[0],
   )
+})
+
+test('addresses that nothing refers to are there before the text goes on below them', () => {
+  const lines = '[Anna]: https://a.example\n[Ben]: https://b.example\n'
+  expect(read(`${lines}\n`, read(lines, read('['))).draft.references.size).toBe(2)
 })
 
 test('a long item that grows is drafted now and then, and shown whole all the time', () => {

@@ -187,7 +187,9 @@ function readPortion(text: string, before?: Reading): Reading {
   const isWhole = portionEnd === text.length
   const linesEnd = text.lastIndexOf('\n', portionEnd - 1) + 1
   // Most texts never grow, and need no draft. A long rest is not parsed for it again with every line.
-  const isDue = linesEnd - drafted > draft.rest.length / 8 && goesOn && text !== before.text
+  // What may be an address is: a growing text shows those of the draft only.
+  const mayBeAddress = /^(?:\[.*\n){1,2}$/.test(draft.rest)
+  const isDue = linesEnd - drafted > (mayBeAddress ? 0 : draft.rest.length / 8) && goesOn && text !== before.text
   if (!isWhole || isDue) {
     draft = advance(draft, plain(text.slice(drafted, linesEnd)), false, text)
     drafted = linesEnd

@@ -46,7 +46,7 @@ export function withReferencesOf(nodes: readonly Nodes[], known: References, tex
     const alike = (all ?? known).get(key) ?? []
     if (alike.some(({ label, target }) => label === reference.label && !target === !reference.target)) continue
     all ??= new Map(known)
-    isSaid ??= !hasReferences(text)
+    if (isBareAddress(reference)) isSaid ??= !hasReferences(text)
     all.set(key, [...alike, isSaid && isBareAddress(reference) ? { ...reference, isSaid } : reference])
   }
   return all ?? known
