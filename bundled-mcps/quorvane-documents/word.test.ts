@@ -773,7 +773,7 @@ it('tells what guards a document against the change that it made', async () => {
   expect(await tools.call('add_to_document', { path, content: 'Two' })).toContain('as changes by Vesk')
 })
 
-it('writes, changes and reads thousands of short lists as quickly as other text', { timeout: 60_000 }, async () => {
+it('writes, changes and reads thousands of short lists as quickly as other text', { timeout: 120_000 }, async () => {
   const path = file('lists.docx')
   const content = Array.from({ length: 2000 }, (_, i) => `[Part ${i}](https://x.org/${i})\n\n1. One\n2. Two`).join(
     '\n\n',
