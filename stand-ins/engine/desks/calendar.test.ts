@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { VevevManifest } from '../../../src/shared/agent-desk/desk-records.ts'
-import { isWindowOpen, localTime, planTick } from './calendar.ts'
+import { dayAndTime, isWindowOpen, localTime, planTick } from './calendar.ts'
 
 const office = { days: ['mon', 'tue', 'wed', 'thu', 'fri'], from: '09:00', to: '18:00' }
 const night = { days: ['fri'], from: '22:00', to: '06:30' }
@@ -41,5 +41,6 @@ it('tells a moment by the clock of the desk', () => {
   const now = Date.parse('2025-06-06T10:00Z')
   const inRome = (time: string) => localTime({ timezone: 'Europe/Rome' }, Date.parse(time), now)
   expect([inRome('2025-06-06T11:00Z'), inRome('2025-06-06T22:00Z')]).toEqual(['13:00', 'Sat 00:00'])
+  expect(dayAndTime({ timezone: 'Europe/Rome' }, now)).toBe('Friday, June 6, 2025 at 12:00')
   expect(() => planTick({ cadence: 'daily' }, undefined, now)).toThrow('“daily”')
 })

@@ -17,6 +17,8 @@ import { standstillAt } from './when-to-commit.ts'
 const BEAT_MS = 5000
 const LOOK_MS = 500
 const LONGEST_WAIT_MS = 60_000
+/** A tick that failed is tried once more, unless the next one comes before: after the first of these that its hours allow. */
+const RETRIES_MS = [30 * 60_000, 5 * 60_000]
 
 /** Takes the desk for this process, unless another one has it. */
 async function takeLock(desk: Desk) {
@@ -108,6 +110,18 @@ async function tickOnce(desk: Desk, manifest: VevevManifest, shown: ShownDesk, s
   }
 }
 
+/** The next tick. One that was run before its time or outside the desk's hours has moved none, nor has a second try. */
+function planNext(desk: Desk, manifest: VevevManifest, now: number): Plan | undefined {
+  const last = desk.lastStart()
+  const lastDue = () => Date.parse(desk.state.last_due_at ?? '') || undefined
+  if (last && planTick(manifest, lastDue(), last)?.at === last)
+    desk.setState({ last_due_at: new Date(last).toISOString() })
+  const next = planTick(manifest, lastDue(), now)
+  if (!last || last !== lastDue() || !desk.hasFailed()) return next
+  const again = RETRIES_MS.map((ms) => Math.max(now, last + ms)).find((at) => isWindowOpen(manifest, at))
+  return again && next && again < next.at ? { at: again, reason: 'the last one failed' } : next
+}
+
 async function keepSchedule(desk: Desk, shown: ShownDesk, signal: AbortSignal) {
   const definition = join(desk.dir, 'vevev.yaml')
   let manifest = desk.manifest()
@@ -122,7 +136,7 @@ async function keepSchedule(desk: Desk, shown: ShownDesk, signal: AbortSignal) {
     const editedAt = statSync(definition, { throwIfNoEntry: false })?.mtimeMs
     const circumstances = `${editedAt} ${isPaused} ${desk.state.tick} ${followZone()}`
     if (circumstances !== plannedFor) {
-      const planBy = (read: VevevManifest) => (isPaused ? undefined : planTick(read, desk.lastStart(), now))
+      const planBy = (read: VevevManifest) => (isPaused ? undefined : planNext(desk, read, now))
       try {
         const edited = desk.manifest()
         plan = planBy(edited)
@@ -146,11 +160,12 @@ async function keepSchedule(desk: Desk, shown: ShownDesk, signal: AbortSignal) {
       manifest.commit && new DeskChanges(desk, manifest, signal).isPersonAtGit().catch(() => false)
     const isLate = plan !== undefined && now - plan.at > LONGEST_WAIT_MS
     if (isWanted && !waits && (isAsked || isLate || !(await isBusy()))) {
+      desk.setState({ window_open: isOpen })
       await tickOnce(desk, manifest, shown, signal)
       continue
     }
     // The computer slept until the window had closed.
-    if (isDue && !isOpen) plan = planTick(manifest, desk.lastStart(), now)
+    if (isDue && !isOpen) plan = planNext(desk, manifest, now)
     desk.setState({
       status: isPaused && !waits ? 'paused' : desk.state.hold_reason ? 'holding' : 'waiting',
       phase: 'idle',

@@ -2,13 +2,7 @@ import type { ChatServers } from '../tools/chat-servers.ts'
 import { scenesIn } from '../turns/practice-model.ts'
 import type { Model, Turn } from '../turns/turn.ts'
 import type { DeskWorld } from './desk-world.ts'
-
-/** What a lane was told that is new since the last tick. */
-export interface News {
-  poll: string
-  notes: string[]
-  answers: string[]
-}
+import type { News } from './news.ts'
 
 const LAST_LOOK = /^Last looked at on .*\n?/gm
 const has = (text: string, word: string) => new RegExp(`#${word}(?![\\w-])`).test(text)

@@ -96,7 +96,7 @@ it('waits for nothing that the person has decided, though no tick has read it ye
     { asks: 1, drafts: 1 },
   ])
   // What the desk still lists after it has read the answer waits again.
-  const ticks = [{ tick: 2, started_at: at(2), ended_at: at(3) }]
+  const ticks = [{ tick: 2, outcome: 'done', started_at: at(2), ended_at: at(3) }]
   expect(needs({ ...decided, ticks })[2]).toEqual({ asks: 2, drafts: 3 })
   // But a tick that its guard has held, or that failed before, has read none.
   for (const outcome of ['held', 'failed'])

@@ -22,11 +22,11 @@ const isOpen = ({ status }: DeskAsk) => status === 'open'
 const decided: Record<string, string> = { approve: 'approved', done: 'done', decline: 'declined' }
 
 /**
- * Whether a tick has read what was decided before it. A held one reads nothing, and one that runs or failed may not have
- * come so far. But it has, where the post that the person approved has failed.
+ * Whether a tick has read what was decided before it. A held one reads nothing, and one that runs, was stopped or failed
+ * may not have come so far. But it has, where the post that the person approved has failed.
  */
-const hasRead = ({ ended_at, outcome = '' }: VevevTickRecord, status: string | undefined) =>
-  status === 'failed' ? outcome !== 'held' : ended_at !== undefined && !['held', 'failed'].includes(outcome)
+const hasRead = ({ outcome = '' }: VevevTickRecord, status: string | undefined) =>
+  status === 'failed' ? outcome !== 'held' : !['', 'held', 'failed'].includes(outcome)
 
 export function deskNeeds({ asks, prepared, ticks, manifest }: VevevDeskRead): DeskNeeds {
   const isPosted = Boolean(manifest?.post?.command)

@@ -1,0 +1,15 @@
+import { expect, test } from 'vitest'
+import { verdictIn } from './review.ts'
+
+test.each([
+  ['PASS', 'PASS', ''],
+  ['Pass.', 'PASS', ''],
+  ['**Verdict: PASS**', 'PASS', 'Verdict'],
+  ['The price is right.\n\nPASS', 'PASS', 'The price is right.'],
+  ['FAIL\nIt costs 95.', 'FAIL', 'It costs 95.'],
+  ['fail: it costs 95, and would PASS otherwise', 'FAIL', 'it costs 95, and would PASS otherwise'],
+  ['This cannot PASS: it costs 95.', 'FAIL', 'It gave no verdict. This cannot PASS: it costs 95.'],
+  ['', 'FAIL', 'It gave no verdict.'],
+])('reads “%s” as a %s', (answer, verdict, notes) => {
+  expect(verdictIn(answer)).toEqual({ verdict, notes: expect.stringContaining(notes) })
+})
