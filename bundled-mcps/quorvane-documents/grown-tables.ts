@@ -202,7 +202,7 @@ function fillColumns({ data, columns }: Table, filled: Area, rows: number[], { t
     for (const place of rows.map((row) => ({ row, column }))) {
       if (kept.has(addressOf(place))) continue
       const value = newValue(changes.at(place)) ?? (formula ? `=${formula(place)}` : null)
-      changes.set(place, { value, style: styles.get(column) })
+      changes.set(place, { value, style: styles.get(column), isOther: !formula })
     }
   }
 }

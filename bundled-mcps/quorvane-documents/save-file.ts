@@ -91,11 +91,11 @@ export function changeFile<M extends Made>(
 export function makeFile(
   place: () => string,
   make: (file: string) => Made | Promise<Made>,
-  { overwrite }: { overwrite: boolean },
+  { overwrite = false, way = 'Set overwrite to replace it.' }: { overwrite?: boolean; way?: string },
 ): Promise<Made & { file: string }> {
   const demandFree = (file: string) => {
     demandFolder(file)
-    if (!overwrite && existsSync(file)) throw new Error(`${file} exists already. Set overwrite to replace it.`)
+    if (!overwrite && existsSync(file)) throw new Error(`${file} exists already. ${way}`)
   }
   return inTurn(async () => {
     const first = place()

@@ -1,0 +1,97 @@
+import { type CellFormat, isMoney } from './cell-format.ts'
+import { attributeIn, holds, type Place, type SheetText } from './sheet-text.ts'
+
+/** In digits, as all widths are. */
+const USUAL_WIDTH = 9.14
+const PADDING = 0.75
+
+const AMOUNT = new Intl.NumberFormat('en-US', { maximumFractionDigits: 2, useGrouping: 'min2' })
+const MONEY = new Intl.NumberFormat('en-US', { minimumFractionDigits: 2 })
+
+function shownAmount(number: number, format: CellFormat): string | undefined {
+  if (isMoney(format)) return `${MONEY.format(number)} ${'unit' in format ? format.unit : '€'}`
+  return format.kind === 'plain' ? AMOUNT.format(number) : undefined
+}
+
+interface Columns {
+  first: number
+  last: number
+  /** All other attributes. */
+  looks: string
+}
+
+/** What a sheet says of its columns, before its rows. Neighbours may share it. */
+export class SheetColumns {
+  #sheet: SheetText
+  #columns: Columns[]
+  #needed = new Map<number, number>()
+  #grown = new Map<number, number>()
+
+  constructor(sheet: SheetText) {
+    this.#sheet = sheet
+    const tags = sheet.data.toString('latin1', 0, sheet.start).matchAll(/<(?:[\w.-]+:)?col(\s[^>]*?)\/?>/g)
+    this.#columns = Array.from(tags, ([, tag = '']) => ({
+      first: Number(attributeIn(tag, 'min')) - 1,
+      last: Number(attributeIn(tag, 'max')) - 1,
+      looks: tag.replace(/\s(?:min|max)\s*=\s*(?:"[^"]*"|'[^']*')/g, ''),
+    }))
+  }
+
+  #at = (column: number) => this.#columns.find(({ first, last }) => column >= first && column <= last)
+
+  /** An empty cell looks as its column does, and keeps that when it gets a value. */
+  styleOf = (column: number): string | undefined => attributeIn(this.#at(column)?.looks ?? '', 'style')
+
+  /** Hears of each number that is written, and of the text that shows it when it is no amount. */
+  fit(place: Place, number: number, format: CellFormat, text = ''): void {
+    const amount = shownAmount(number, format)
+    if (amount) this.grow(place, number)
+    this.#fit(place, amount ?? text)
+  }
+
+  /** Tells by how much the amounts of a column grow, and with them its totals. */
+  grow({ column }: Place, by: number): void {
+    if (by !== 0) this.#grown.set(column, (this.#grown.get(column) ?? 0) + by)
+  }
+
+  /** Hears of what a formula gave that is calculated anew. */
+  fitTotal(place: Place, old: number, format: CellFormat): void {
+    const by = this.#grown.get(place.column) ?? 0
+    if (by > 0 && !Number.isNaN(old)) this.#fit(place, shownAmount(old + by, format) ?? '')
+  }
+
+  #fit(place: Place, shown: string): void {
+    const count = (signs: RegExp) => shown.match(signs)?.length ?? 0
+    const needed = shown.length - count(/[-.,:/\s]/g) / 2 + count(/[A-Z]/g) / 4 + PADDING
+    if (needed <= (this.#needed.get(place.column) ?? 0)) return
+    if (!this.#sheet.merged().some((area) => holds(area, place))) this.#needed.set(place.column, needed)
+  }
+
+  /** Programs show "###" for a number that its column cannot hold. */
+  widened(head: string): string {
+    const [usual = ''] = /<(?:[\w.-]+:)?sheetFormatPr\s[^>]*>/.exec(head) ?? []
+    const narrow = [...this.#needed].filter(([column, needed]) => {
+      const { looks = '' } = this.#at(column) ?? {}
+      const width = attributeIn(looks, 'width') ?? attributeIn(usual, 'defaultColWidth') ?? USUAL_WIDTH
+      return needed > Number(width) && !/^(?:1|true)$/.test(attributeIn(looks, 'hidden') ?? '')
+    })
+    if (narrow.length === 0) return head
+    for (const [column, needed] of narrow) {
+      const old = this.#at(column) ?? { first: column, last: column, looks: '' }
+      const looks = old.looks.replace(/\s(?:width|customWidth)\s*=\s*(?:"[^"]*"|'[^']*')/g, '')
+      const parts = [
+        { ...old, last: column - 1 },
+        { first: column, last: column, looks: `${looks} width="${Math.ceil(needed) + 1}" customWidth="1"` },
+        { ...old, first: column + 1 },
+      ]
+      this.#columns = [...this.#columns.filter((one) => one !== old), ...parts.filter((one) => one.first <= one.last)]
+    }
+    const p = this.#sheet.prefix
+    const tags = this.#columns
+      .sort((a, b) => a.first - b.first)
+      .map(({ first, last, looks }) => `<${p}col min="${first + 1}" max="${last + 1}"${looks}/>`)
+    return head
+      .replace(/<(?:[\w.-]+:)?cols>.*<\/(?:[\w.-]+:)?cols>/s, '')
+      .replace(`<${p}sheetData`, `<${p}cols>${tags.join('')}</${p}cols>$&`)
+  }
+}
