@@ -1,6 +1,6 @@
 /** What people write in Markdown for want of a sign. Everything else in angle brackets is text. */
 const TAGS =
-  'a b big blockquote br center code del details div em h1 h2 h3 h4 h5 h6 hr i img ins kbd li mark ol p pre s small span strong sub summary sup table tbody td tfoot th thead tr u ul'
+  'a b big blockquote br center code del details div em font h1 h2 h3 h4 h5 h6 hr i img ins kbd li mark ol p pre s small span strong sub summary sup table tbody td tfoot th thead tr u ul'
 const COMMENT_OR_TAG = new RegExp(`<!--[\\s\\S]*?(?:-->|$)|<(/?)(${TAGS.replaceAll(' ', '|')})(\\s[^<>]*)?/?>`, 'gi')
 const ATTRIBUTE = /\b(src|alt|href|colspan|rowspan|align)\s*=\s*(?:"([^"<>]*)"|'([^'"<>]*)')/gi
 

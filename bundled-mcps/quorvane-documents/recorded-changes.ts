@@ -74,7 +74,11 @@ export function recorderFor(pack: OfficePackage, main: string, parts: string[] =
       for (const edit of edits) {
         keep(at, edit.from)
         if (edit.to > edit.from) pieces.push(mark('del', run, [textRun(words.slice(edit.from, edit.to), 'delText')]))
-        if (edit.text) pieces.push(mark('ins', run, [textRun(edit.text)]))
+        if (edit.text) {
+          const added = textRun(edit.text)
+          breakLines(childOf(added, 't')!)
+          pieces.push(mark('ins', run, [added]))
+        }
         at = edit.to
       }
       keep(at)
@@ -149,4 +153,21 @@ export function rewrite(element: Element, edits: Edit[]): void {
   element.textContent = edited(element.textContent ?? '', edits)
   // Slides keep all blanks, and know no such attribute.
   if (element.namespaceURI?.includes('wordprocessingml')) element.setAttributeNS(XML, 'xml:space', 'preserve')
+  if (edits.some(({ text }) => text.includes('\n'))) breakLines(element)
+}
+
+/** Gives each line of a text an element of its own, in the same look. */
+function breakLines(text: Element): void {
+  const [first, ...others] = (text.textContent ?? '').split(/\r?\n/)
+  text.textContent = first!
+  // In Word a run holds its lines, on slides each line is a run.
+  const model = text.namespaceURI === W ? text : (text.parentNode as Element)
+  const [parent, next] = [model.parentNode!, model.nextSibling]
+  for (const line of others) {
+    const copy = model.cloneNode(true) as Element
+    ;(childOf(copy, 't') ?? copy).textContent = line
+    const name = text.prefix ? `${text.prefix}:br` : 'br'
+    parent.insertBefore(text.ownerDocument!.createElementNS(text.namespaceURI, name), next)
+    parent.insertBefore(copy, next)
+  }
 }
