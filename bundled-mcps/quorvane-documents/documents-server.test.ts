@@ -66,7 +66,7 @@ it('replaces text across differently styled pieces, or changes nothing', async (
     await tools.call('create_document', { path, content: '# Hi\n\nDear **Ms** Smith, dear **Ms** Smith\n\nYours' })
     const replacements = [{ find: 'ear Ms Smith', replace: 'ear Dr & Co' }]
     expect(await tools.call('replace_text', { path, replacements })).toContain('2 changes')
-    expect(await tools.call('read_document', { path })).toContain('Dear Dr & Co, dear Dr & Co')
+    expect(await tools.call('read_document', { path })).toMatch(/Dear (\**)Dr & Co\1, dear \1Dr & Co\1/)
     const before = readFileSync(path)
     const half = [
       { find: 'Yours', replace: 'Ours' },

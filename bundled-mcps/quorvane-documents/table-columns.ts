@@ -6,6 +6,10 @@ const LETTER = 0.56
 const LONGEST_WORD = 25
 const LONG_WORD = 12
 const LONG_TEXT = 60
+/** A sum such as 1 404,26 € is one word. */
+const BETWEEN_WORDS = /\n|(?<!\d)\s+|\s+(?![\d\p{Sc}%])/u
+/** These are half as wide as a letter. */
+const NARROW = /[\s.,:'’]/g
 
 interface Room {
   width: number
@@ -29,7 +33,8 @@ export function columnsFor(
     for (const row of rows) {
       const words = plainText(row[column] ?? [])
       text = Math.max(text, words.length)
-      for (const part of words.split(/\s+/)) word = Math.max(word, part.length)
+      for (const part of words.split(BETWEEN_WORDS))
+        word = Math.max(word, part.length - (part.match(NARROW)?.length ?? 0) / 2)
     }
     // One more, for wide letters.
     return { word: Math.min(word, LONGEST_WORD) + 1, text: Math.min(Math.max(text, word), LONG_TEXT) }
