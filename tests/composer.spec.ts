@@ -156,7 +156,12 @@ test('dropped pictures go as data and other files by their paths', async ({ vesk
   await expect(tiles).toHaveCount(0)
   await expect
     .poll(() => promptsOf(vesk))
-    .toMatchObject([[{ text: `${vesk.home}/harbor/notes and plans.txt` }, { type: 'image', mimeType: 'image/jpeg' }]])
+    .toMatchObject([
+      [
+        { text: `${vesk.home}/harbor/notes and plans.txt` },
+        { type: 'image', mimeType: 'image/jpeg', _meta: { marlo: { path: `${vesk.home}/harbor/pixel.png` } } },
+      ],
+    ])
 })
 
 test('what is typed after a file that was attached stands apart from its path', async ({ vesk }) => {
@@ -207,8 +212,8 @@ test('files, commands and earlier prompts are found from the keyboard', async ({
   await expect(box).toHaveValue('')
 })
 
-test('a pasted text keeps its links', async ({ vesk }) => {
-  const { box } = await openChat(vesk)
+test('a pasted text keeps its links, and cells come without the picture of them', async ({ vesk }) => {
+  const { page, box } = await openChat(vesk)
   await box.fill('See  and more')
   await box.evaluate((element: HTMLTextAreaElement) => {
     element.setSelectionRange(4, 4)
@@ -218,6 +223,17 @@ test('a pasted text keeps its links', async ({ vesk }) => {
     element.dispatchEvent(new ClipboardEvent('paste', { clipboardData: data, bubbles: true, cancelable: true }))
   })
   await expect(box).toHaveValue('See the [plan](https://a.example/) and more')
+
+  const isTaken = await box.evaluate((element) => {
+    const data = new DataTransfer()
+    data.setData('text/html', '<table><tr><td>Oak</td><td>3</td></tr></table>')
+    data.setData('text/plain', 'Oak\t3')
+    data.items.add(new File(['…'], 'cells.png', { type: 'image/png' }))
+    return !element.dispatchEvent(new ClipboardEvent('paste', { clipboardData: data, bubbles: true, cancelable: true }))
+  })
+  // The browser pastes the text itself, which it does not for an event of a script.
+  expect(isTaken).toBe(false)
+  await expect(page.getByTestId('attachments')).toBeHidden()
 })
 
 test('a note for the next compaction outlives the card in which it was typed, and goes before it', async ({ vesk }) => {

@@ -47,9 +47,12 @@ function open(): Promise<IDBDatabase> {
     opening = undefined
   }
   opening ??= new Promise<IDBDatabase>((done, fail) => {
-    const request = indexedDB.open('vesk-lasting', 1)
+    const request = indexedDB.open('vesk-lasting', 2)
     request.onupgradeneeded = () => {
-      for (const name of [STORE, LAST_WORDS]) request.result.createObjectStore(name)
+      const { result } = request
+      // That of an earlier Vesk may have only one of them.
+      for (const name of [STORE, LAST_WORDS])
+        if (!result.objectStoreNames.contains(name)) result.createObjectStore(name)
     }
     request.onerror = () => fail(request.error)
     request.onsuccess = () => {

@@ -77,6 +77,7 @@ export interface MediaContent {
   data: string
   mimeType: string
   name?: string
+  _meta?: Record<string, unknown>
 }
 
 export interface ThinkingContent {

@@ -1,6 +1,5 @@
 import CircleDollarSign from 'lucide-react/icons/circle-dollar-sign'
 import { useIntl } from 'react-intl'
-import type { CanonicalModelInfo } from '../../../../shared/protocol/providers.ts'
 import { useDesktopSetting } from '../../../engine/configuration/desktop-settings.ts'
 import { readCanonicalModelInfo } from '../../../engine/providers/provider-calls.ts'
 import { isLocalProviderName } from '../../../engine/providers/provider-names.ts'
@@ -8,9 +7,8 @@ import { useRead } from '../../../engine/reads/use-read.ts'
 import { TooltipWrapper } from '../../../foundation/kit/tooltip.tsx'
 import { tabularNums, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
+import { chatCost, hasPrice, type Price } from './chat-cost.ts'
 import { costTrackerMessages as messages } from './messages.ts'
-
-type Price = Pick<CanonicalModelInfo, 'inputTokenCost' | 'outputTokenCost' | 'currency'>
 
 /** What the chat has cost so far, where somebody asks for money. */
 export function CostTracker({
@@ -30,17 +28,15 @@ export function CostTracker({
   const isWanted = useDesktopSetting('showPricing')
   const price = usePrice(model, provider)
   if (!isWanted || !model || !provider || price === 'reading' || isLocalProviderName(provider)) return null
-  const hasPrice = price !== undefined && (price.inputTokenCost ?? price.outputTokenCost ?? null) !== null
-  if (accumulatedCost === undefined && !hasPrice) return null
+  const cost = chatCost({ inputTokens, outputTokens, accumulatedCost }, price)
+  if (!cost) return null
 
   const currency = price?.currency || '$'
-  const costOf = (tokens: number, perMillion: number | null | undefined) =>
-    `${currency}${((tokens * (perMillion ?? 0)) / 1_000_000).toFixed(6)}`
   const tokenLine = formatMessage(messages.inputOutputTooltip, {
     inputTokens: formatNumber(inputTokens),
-    inputCost: costOf(inputTokens, price?.inputTokenCost),
+    inputCost: `${currency}${cost.input.toFixed(6)}`,
     outputTokens: formatNumber(outputTokens),
-    outputCost: costOf(outputTokens, price?.outputTokenCost),
+    outputCost: `${currency}${cost.output.toFixed(6)}`,
   })
   const total =
     accumulatedCost !== undefined &&
@@ -49,7 +45,7 @@ export function CostTracker({
     <TooltipWrapper
       className="max-w-120"
       tooltipContent={
-        price ? (
+        hasPrice(price) ? (
           <>
             {total && <p>{total}</p>}
             <p>{tokenLine}</p>
@@ -64,7 +60,7 @@ export function CostTracker({
         className={cn('inline-flex h-8 shrink-0 items-center gap-1 px-1.5', typeScale.meta, tabularNums)}
       >
         <CircleDollarSign aria-hidden className="size-3.5" />
-        {(accumulatedCost ?? 0).toFixed(2)}
+        {cost.total.toFixed(2)}
       </span>
     </TooltipWrapper>
   )

@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest'
+import { chatCost } from './chat-cost.ts'
+
+const PRICE = { inputTokenCost: 3, outputTokenCost: 15 }
+const FREE = { inputTokenCost: 0, outputTokenCost: 0 }
+const used = { inputTokens: 1_000_000, outputTokens: 100_000 }
+
+test.each([
+  ['a new chat', { inputTokens: 0, outputTokens: 0 }, PRICE, { total: 0, input: 0, output: 0 }],
+  ['a new chat without a price', { inputTokens: 0, outputTokens: 0 }, {}, undefined],
+  ['at the full price', { ...used, accumulatedCost: 4.5 }, PRICE, { total: 4.5, input: 3, output: 1.5 }],
+  ['from the cache', { ...used, accumulatedCost: 2 }, PRICE, { total: 2, input: 0.5, output: 1.5 }],
+  ['mostly by a cheaper model', { ...used, accumulatedCost: 1 }, PRICE, { total: 1, input: 0, output: 1 }],
+  [
+    'by a model whose price only its server knows',
+    { ...used, accumulatedCost: 1 },
+    {},
+    { total: 1, input: 1, output: 0 },
+  ],
+  ['for free', used, FREE, { total: 0, input: 0, output: 0 }],
+  ['when nobody has told the cost', used, PRICE, undefined],
+])('%s', (_, tokens, price, cost) => expect(chatCost(tokens, price)).toEqual(cost))
