@@ -11,6 +11,10 @@ export function withDefaults({ parameters }: Recipe, given: RecipeValues = {}): 
   return { ...Object.fromEntries(defaults), ...given }
 }
 
+/** The values that a recipe has without anybody. What it needs beside them stays open in its texts. */
+export const presetValues = ({ parameters }: Recipe) =>
+  Object.fromEntries((parameters ?? []).flatMap((known) => (isNeeded(known) ? [] : [[known.key, known.default ?? '']])))
+
 /** As `withDefaults`, but refused when something that is needed is not given. */
 export function completeValues(recipe: Recipe, given: RecipeValues = {}): Record<string, string> {
   const values = withDefaults(recipe, given)

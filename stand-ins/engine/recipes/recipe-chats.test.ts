@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
+import type { TickDue } from '../../../src/shared/protocol/engine-calls.ts'
 import type { Recipe } from '../../../src/shared/protocol/recipes.ts'
 import { type Asked, type Reply, startCompatibleServer } from '../compatible-server.ts'
 import { SERVER_IMPORTS } from '../server-imports.ts'
@@ -152,11 +153,30 @@ describe('the chat of a recipe', () => {
   })
 })
 
-it('keeps in a scheduled run’s chat that an extension did not start', async () => {
-  const recipe = recipeWith({ extensions: [{ type: 'stdio', name: 'gone', cmd: 'no-such-program', args: [] }] })
-  await client.call('_marlo/unstable/schedules/create', { id: 'a', recipe, cron: '0 0 3 29 2 *', working_dir: cwd })
-  const { sessionId } = await client.call('_marlo/unstable/schedules/run-now', { scheduleId: 'a' })
-  expect(await reopened(sessionId!)).toEqual(['Plan well.', expect.stringContaining('“gone” did not start'), 'Fine.'])
+describe('a scheduled run', () => {
+  async function run(id: string, more: Partial<Recipe>) {
+    const job = { id, recipe: recipeWith(more), cron: '0 0 3 29 2 *', working_dir: cwd }
+    await client.call('_marlo/unstable/schedules/create', job)
+    return client.call('_marlo/unstable/schedules/run-now', { scheduleId: id })
+  }
+
+  it('keeps in its chat that an extension did not start', async () => {
+    const { sessionId } = await run('a', {
+      extensions: [{ type: 'stdio', name: 'gone', cmd: 'no-such-program', args: [] }],
+    })
+    expect(await reopened(sessionId!)).toEqual(['Plan well.', expect.stringContaining('“gone” did not start'), 'Fine.'])
+  })
+
+  it('fails when its work was not done', async () => {
+    respond = () => ({ calls: [{ name: 'developer__shell', input: { command: 'ls' } }] })
+    await expect(run('long', { settings: { max_turns: 2 } })).rejects.toMatchObject({
+      message: expect.stringContaining('stopped after 2 steps'),
+    })
+    inTurn({ text: 'No hives here.' }, { text: 'No hives here.' })
+    await expect(run('wordy', { response: { json_schema: { type: 'object' } } })).rejects.toMatchObject({
+      message: expect.stringContaining('not JSON'),
+    })
+  })
 })
 
 describe('a response schema', () => {
@@ -178,6 +198,16 @@ describe('a response schema', () => {
       answers.map((_, i) => (i ? expect.stringContaining('does not fit') : 'Go')),
     )
     expect(await reopened(sessionId)).toEqual(['Go', ...answers, ...(notice ? [expect.stringContaining(notice)] : [])])
+  })
+
+  it('leaves room for words: what is missing before the answer, and what is asked about it afterwards', async () => {
+    const { sessionId } = await fromLink({ response: { json_schema: count } })
+    inTurn({ text: '[x] Where are they?' }, { text: 'Where are they?' }, { text: '{"bees":4}' }, { text: 'By hand.' })
+    await prompt(sessionId)
+    expect(server.asked[1]!.last).toContain('make nothing up')
+    await prompt(sessionId, 'In the hive')
+    await prompt(sessionId, 'How did you count?')
+    expect(server.asked).toHaveLength(4)
   })
 })
 
@@ -228,6 +258,20 @@ describe('a slash command', () => {
     await prompt(sessionId, '/hives')
     expect(server.asked[0]!.last).toMatch(/the roses.*Cut above the bud\.$/s)
     expect(server.asked[1]!.last).toMatch(/Count the hives\.$/)
+  })
+
+  it('is carried out by each tick of a loop', async () => {
+    const { id } = await save({ prompt: 'Write on {{topic}}, {{tone}}.', parameters: [topic, tone] })
+    await setCommand(id, 'write')
+    const { sessionId } = await open({})
+    const loop = { template: 'blank', cadence: { kind: 'every', every: '1h' }, stateFile: 'NOW.md' } as const
+    await client.call('_marlo/unstable/loops/start', { sessionId, goal: '/write about moss', ...loop })
+    const dueOf = () => client.heard.find(({ method }) => method.endsWith('tickDue'))?.params as TickDue | undefined
+    await client.until(dueOf)
+    const { prompt: text, ...loopTick } = dueOf()!
+    const tick = { sessionId, prompt: [{ type: 'text', text }], _meta: { marlo: { loopTick } } }
+    await client.request('session/prompt', tick)
+    expect(server.asked[0]!.last).toMatch(/about moss.*Write on {{topic}}, dry\.$/s)
   })
 
   it('is refused while something else answers to it', async () => {
