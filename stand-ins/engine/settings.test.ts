@@ -126,6 +126,12 @@ it('a new chat with the developer extension is told the hints as they were when 
   expect(await systemPromptOf(await newChat(odd))).toContain('Be brief.')
 })
 
+it('a model is offered the extensions that are off, but none that has no tools for it', async () => {
+  const told = await systemPromptOf(await newChat())
+  expect(told).toContain('chatrecall')
+  expect(told).not.toMatch(/computercontroller|tutorial/)
+})
+
 it('templates are Jinja2, and one on which every chat would fail is refused', async () => {
   const save = (content: string) => client.call('_marlo/unstable/config/prompts/save', { name: 'system', content })
   await save('{% for e in extensions if e.name == "developer" %}{{ e.name | upper }}{% else %}none{% endfor %}')
@@ -158,6 +164,9 @@ it('a finished turn is judged once by the assessment model, and does not wait fo
   const filed = { text: 'Answer in Dutch.', polarity: 'negative', category: 'my_way', isGlobal: true, state: 'open' }
   await vi.waitFor(async () => expect(await proposals()).toMatchObject([filed]), 20_000)
 
+  const { id: proposalId, key } = (await proposals())[0]!
+  await client.call('_marlo/unstable/memory_proposals/answer', { sessionId, key, proposalId, decision: 'decline' })
+
   // Neither a failure nor the same words again bother the person, and commands and a switch that is off ask nothing.
   for (const reply of [{ status: 401 }, { text: JSON.stringify(judged) }]) {
     review = () => reply
@@ -165,6 +174,8 @@ it('a finished turn is judged once by the assessment model, and does not wait fo
     const isBusy = async () => (await client.call('_marlo/unstable/session_activity/get', {})).background?.length
     await vi.waitFor(async () => expect(await isBusy()).toBe(0), 20_000)
   }
+  // To refuse a thing in other words too, the model has to know it.
+  expect(server.reviews.at(-1)!.last).toMatch(/Proposed already\s+Answer in Dutch\./)
   await prompt(sessionId, '/clear')
   await setting('MARLO_MEMORY_PROPOSALS', false)
   await prompt(sessionId)

@@ -104,6 +104,16 @@ it('a model can take the pictures of the person, and none of tools', () => {
   expect(JSON.stringify(withoutRefused(all, refused))).not.toContain('a chart')
 })
 
+it('a model that was refused its tools is told that it has none, unless it is asked aside', () => {
+  const refused = refusedIn({}, endpoint, question.model)
+  refused.members.set('tools', undefined)
+  const rest = withoutRefused(question, refused)
+  expect(rest).toMatchObject({ tools: [], system: expect.stringContaining('no tools') })
+  // So it is put once more, and told once.
+  expect(withoutRefused(rest, refused).system).toBe(rest.system)
+  expect(withoutRefused({ ...question, tools: [] }, refused).system).toBe('')
+})
+
 it('a model that has answered to pictures has eyes, whatever is said of several, until it refuses a single one', () => {
   const seeing = { ...endpoint, questions: 'http://seeing/chat' }
   const refused = refusedIn({}, seeing, question.model)

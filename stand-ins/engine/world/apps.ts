@@ -31,7 +31,7 @@ export const appsOf = (world: World) => world.part<{ apps: App[] }>('apps', () =
 export const isHtml = (text: string) => /<[a-z][a-z\d-]*(?:\s[^<>]*)?>/i.test(text) && !text.includes('\0')
 
 export function appNamed(world: World, name: string): App {
-  const app = appsOf(world).value.apps.find((known) => known.name === name)
+  const app = appsOf(world).value.apps.find((known) => [name, nameOfTitle(name, name)].includes(known.name))
   if (!app) throw notFound(`There is no app “${name}”.`)
   return app
 }

@@ -24,6 +24,10 @@ export interface Entry {
   /** Who wrote the message; its first piece says so. */
   inference?: MessageInference
   update: ConversationUpdate
+  /** The working folder, when the person sent it. */
+  cwd?: string
+  /** How many characters of a result the model is still given, since the chat filled what it reads. */
+  readUpTo?: number
   /** What the engine told the person after it. */
   notices?: (string | Notice)[]
 }
@@ -44,6 +48,8 @@ export const StoredEntry = openRecord({
     tool_call: call,
     tool_call_update: call,
   }),
+  cwd: optional(string),
+  readUpTo: optional(number),
   notices: optional(list(union(string, object))),
 })
 

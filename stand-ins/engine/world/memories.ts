@@ -144,6 +144,12 @@ function wordsIfReadable(world: World, place: Place): string[] {
   }
 }
 
+/** All that a chat in this folder may know of the person. */
+export const memoriesFor = (world: World, cwd: string) =>
+  [undefined, cwd].flatMap((folder) =>
+    categoriesOf(world, folder).flatMap((category) => wordsIfReadable(world, { category, cwd: folder })),
+  )
+
 export function recall(world: World, { category, cwd }: Place): string {
   const [categories, read] = category === '*' ? [categoriesOf(world, cwd), wordsIfReadable] : [[category], wordsOf]
   const found = categories.flatMap((name) => read(world, { category: name, cwd }).map((words) => `${name}: ${words}`))

@@ -1,0 +1,45 @@
+import { expect, test } from 'vitest'
+import type { ConversationUpdate, Entry } from '../world/conversation.ts'
+import { asText, toMessages } from './transcript.ts'
+
+const DAY = 86_400
+const entry = (sessionUpdate: string, text: string, created = 0): Entry => ({
+  messageId: `${sessionUpdate}-${text}`,
+  created,
+  update: { sessionUpdate, content: { type: 'text', text } } as ConversationUpdate,
+})
+const person = (text: string, day: number) => entry('user_message_chunk', text, day * DAY)
+const agent = (text: string, day: number) => entry('vevev_message_chunk', text, day * DAY)
+
+test('the model hears where another day began, and only there', () => {
+  const told = toMessages([
+    person('I pay the plumber tomorrow.', 4),
+    agent('Good.', 4),
+    person('He has a beard.', 4),
+    agent('I see.', 5),
+    person('Have I paid him?', 6),
+  ])
+  const words = told.map((message) =>
+    message.role === 'assistant' ? message.text : message.parts.map((part) => 'text' in part && part.text),
+  )
+  expect(words).toEqual([
+    ['I pay the plumber tomorrow.'],
+    'Good.',
+    ['He has a beard.'],
+    'I see.',
+    ['(So far it was Mon Jan 05 1970. Now it is Wed Jan 07 1970.)', 'Have I paid him?'],
+  ])
+})
+
+test('a conversation in one text says what is missing in it', () => {
+  const pasted = Array.from({ length: 1000 }, (_, n) => `line ${n}`).join('\n')
+  const messages = toMessages([person('What is it?', 0), agent('Show me.', 0), person(pasted, 0), agent('A list.', 0)])
+  expect(asText(messages, 20_000)).toContain(pasted)
+  const short = asText(messages, 2000)
+  expect(short).toMatch(
+    /^The person:\nWhat is it\?[\s\S]*line 0\n[\s\S]*characters are left out here, in lines [\s\S]*line 999/,
+  )
+  expect(short).toMatch(/A list\.$/)
+  expect(short.length).toBeLessThan(2000)
+  expect(asText(messages, 100)).toContain('messages are left out here')
+})
