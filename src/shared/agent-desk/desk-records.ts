@@ -46,8 +46,9 @@ export const readDeskState = recordOf({
   hold_reason: text,
   /** Whether the hold lasts until the person has done something. */
   needs_person: flag,
-  /** When the last tick began that was due. The next one is counted from there. */
+  /** When the last planned tick was due, even if it began later, and which one that was. The next one is counted from there. */
   last_due_at: text,
+  last_due_tick: number,
   devices: listOf(recordOf({ id: text, model_id: text, weight: number, supervision: flag })),
   planner_model: text,
 })

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { VevevManifest } from '../../../src/shared/agent-desk/desk-records.ts'
-import { dayAndTime, isWindowOpen, localTime, planTick } from './calendar.ts'
+import { dayAndTime, dueOf, isWindowOpen, localTime, planTick } from './calendar.ts'
 
 const office = { days: ['mon', 'tue', 'wed', 'thu', 'fri'], from: '09:00', to: '18:00' }
 const night = { days: ['fri'], from: '22:00', to: '06:30' }
@@ -35,6 +35,27 @@ it.each([
   const manifest = desk({ ...window, days: [...window.days] }, { cadence: '30m' })
   const plan = planTick(manifest, lastStart && Date.parse(lastStart), Date.parse(now))
   expect(plan && new Date(plan.at)).toEqual(due && new Date(due))
+})
+
+it.each([
+  ['24h', '2026-03-28T08:00Z', '2026-03-29T07:00Z'],
+  ['24h', '2026-10-24T07:00Z', '2026-10-25T08:00Z'],
+  ['24h', '2026-10-25T23:00Z', '2026-10-26T23:00Z'],
+  ['12h', '2026-03-28T20:00Z', '2026-03-29T08:00Z'],
+])('keeps the hour of a daily tick when clocks change: %s after %s', (cadence, last, next) => {
+  const plan = planTick({ timezone: 'Europe/Rome', cadence }, Date.parse(last), Date.parse(last))
+  expect(plan!.at).toBe(Date.parse(next))
+})
+
+it.each([
+  ['after a night', '2025-06-05T09:00Z', '2025-06-06T10:30Z', '2025-06-06T09:00Z'],
+  ['after a weekend', '2025-06-05T09:00Z', '2025-06-09T10:30Z', '2025-06-09T09:00Z'],
+  ['before its time', '2025-06-05T09:00Z', '2025-06-05T17:30Z', undefined],
+  ['as the first one', undefined, '2025-06-06T10:30Z', '2025-06-06T10:30Z'],
+  ['as a try in the evening', undefined, '2025-06-06T20:00Z', undefined],
+])('knows when a daily tick was due that began %s', (_, lastDue, start, due) => {
+  const found = dueOf(desk(office, { cadence: '24h' }), lastDue ? Date.parse(lastDue) : undefined, Date.parse(start))
+  expect(found && new Date(found)).toEqual(due && new Date(due))
 })
 
 it('tells a moment by the clock of the desk', () => {

@@ -148,7 +148,7 @@ const DRAFT = { kind: 'mail', target: 'Ann', body: "It's $HOME" }
 it('does what its workers are for, and posts only what the person approved, once', async () => {
   define({
     env_file: 'keys.env',
-    poll: ['echo "mail for $WHO"'],
+    poll: ['echo "mail for $WHO"', 'exit 4'],
     post: { command: 'cat "{file}" >> posted.txt; echo " {id}" >> posted.txt' },
     review: { lenses: ['voice'] },
     commit: true,
@@ -165,7 +165,8 @@ it('does what its workers are for, and posts only what the person approved, once
     ...{ outcome: 'done', summary: 'All is well.', lanes: [{ key: 't1-sam', model: 'tiny' }] },
     synthesis: { source: { mode: 'lane_report', key: 't1-sam' }, staged: ['t1-sam'], facts: ['Ann writes.'] },
   })
-  expect(JSON.stringify(server.asked[0]!.body)).toMatch(/Be kind\..*mail for Ann/)
+  expect(JSON.stringify(server.asked[0]!.body)).toMatch(/Be kind\..*mail for Ann.*“exit 4” failed/)
+  expect(JSON.stringify(server.asked.find(isReview)!.body.messages[0])).toMatch(/Be kind\..*Look/)
   expect(server.asked.find(isReview)!.last).toMatch(/^> mail for Ann$[\s\S]*^> seen$[\s\S]*^# The draft/m)
   const [editor, shell] = JSON.parse(read('.swarm/activity/t1-sam.json')).calls
   expect([editor.ok, shell.ok, shell.result]).toEqual([false, true, 'seen'])

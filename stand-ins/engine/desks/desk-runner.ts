@@ -4,7 +4,7 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { readDeskLockPid } from '../../../src/main/agent-desk/desk-lock.ts'
 import type { VevevManifest } from '../../../src/shared/agent-desk/desk-records.ts'
 import { followZone } from '../world/time-zone.ts'
-import { isWindowOpen, localTime, type Plan, planTick } from './calendar.ts'
+import { dueOf, isWindowOpen, localTime, type Plan, planTick } from './calendar.ts'
 import { failCutOffPosts } from './decisions.ts'
 import { Desk } from './desk.ts'
 import { DeskChanges } from './desk-changes.ts'
@@ -114,10 +114,10 @@ async function tickOnce(desk: Desk, manifest: VevevManifest, shown: ShownDesk, s
 function planNext(desk: Desk, manifest: VevevManifest, now: number): Plan | undefined {
   const last = desk.lastStart()
   const lastDue = () => Date.parse(desk.state.last_due_at ?? '') || undefined
-  if (last && planTick(manifest, lastDue(), last)?.at === last)
-    desk.setState({ last_due_at: new Date(last).toISOString() })
+  const due = last && dueOf(manifest, lastDue(), last)
+  if (due) desk.setState({ last_due_at: new Date(due).toISOString(), last_due_tick: desk.lastTick() })
   const next = planTick(manifest, lastDue(), now)
-  if (!last || last !== lastDue() || !desk.hasFailed()) return next
+  if (!last || desk.state.last_due_tick !== desk.lastTick() || !desk.hasFailed()) return next
   const again = RETRIES_MS.map((ms) => Math.max(now, last + ms)).find((at) => isWindowOpen(manifest, at))
   return again && next && again < next.at ? { at: again, reason: 'the last one failed' } : next
 }

@@ -88,7 +88,7 @@ export const reportTool = (staged: readonly string[], take: (report: Report) => 
     const unknown = report.withdraw.filter((id) => !staged.includes(id))
     const text = unknown.length
       ? `Reported, but there is no staged draft with the id “${unknown.join('”, “')}”. Report anew, in full, if you meant another: ${staged.join(', ') || 'there is none'}.`
-      : 'Reported. There is nothing more to do.'
+      : `Reported${report.withdraw.length ? `, and withdrawn: ${report.withdraw.join(', ')}` : ''}. There is nothing more to do.`
     return { content: [{ type: 'text', text }] }
   },
 })
