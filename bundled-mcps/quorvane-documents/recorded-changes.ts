@@ -20,6 +20,8 @@ const NUMBERED = ['ins', 'del', 'moveFrom', 'moveTo', 'rPrChange', 'pPrChange', 
 export interface Recorder {
   replace: (text: Element, edits: Edit[]) => void
   added: (elements: Element[]) => void
+  /** For a paragraph whose words are taken out already. */
+  removed: (paragraph: Element) => void
 }
 
 /** Nothing where Word does not record changes. */
@@ -108,6 +110,13 @@ export function recorderFor(pack: OfficePackage, main: string, parts: string[] =
           }
         }
       }
+    },
+
+    removed(paragraph) {
+      const look = firstChild(firstChild(paragraph, 'pPr'), 'rPr', true)
+      // Word wants it first, or behind the mark of who added the paragraph.
+      const next = elementsOf(look).find(({ localName }) => localName !== 'ins')
+      look.insertBefore(mark('del', paragraph), next ?? null)
     },
   }
 }

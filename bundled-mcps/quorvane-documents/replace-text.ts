@@ -1,5 +1,5 @@
 import type { Element } from '@xmldom/xmldom'
-import { dropEmptiedItem } from './emptied-items.ts'
+import { dropEmptiedItems } from './emptied-items.ts'
 import { allOf, type OfficePackage, withoutControls } from './office-package.ts'
 import { type Edit, edited, RECORDED, type Recorder, recorderFor, rewrite } from './recorded-changes.ts'
 import { findInRows, type Paragraph } from './row-matches.ts'
@@ -45,7 +45,7 @@ export function replaceText(pack: OfficePackage, given: Replacement[]): { change
     .map((element): Paragraph => {
       const pieces = piecesOf(element, live)
       const text = pieces.map(({ text }) => text).join('')
-      return { element, pieces, matches: replacements.flatMap((one) => matchesOf(text, one, cut)) }
+      return { element, pieces, text, matches: replacements.flatMap((one) => matchesOf(text, one, cut)) }
     })
   findInRows(paragraphs, replacements)
 
@@ -76,7 +76,13 @@ export function replaceText(pack: OfficePackage, given: Replacement[]): { change
   }
   demandAll(replacements, found, cut, paragraphs)
   const followers = storeData(shown, writing)
-  for (const { element, pieces, matches } of paragraphs) if (matches.length > 0) dropEmptiedItem(element, pieces)
+  const isEmpty = ({ element, text }: Piece) => !(writing.texts.get(element) ?? text).trim()
+  const emptied = paragraphs.filter(({ pieces, matches }) => matches.length > 0 && pieces.every(isEmpty))
+  dropEmptiedItems(
+    pack,
+    emptied.map(({ element }) => element),
+    recorder,
+  )
 
   const covered = [...found].filter((find) => !replaced.has(find))
   const { texts, locked, unrecorded } = writing

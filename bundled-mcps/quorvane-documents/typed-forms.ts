@@ -1,17 +1,18 @@
-import { parseA1Ref } from '@borgar/fx/xlsx'
+import { parseA1Ref, tokenize } from '@borgar/fx/xlsx'
 import { type CellFormat, isMoney } from './cell-format.ts'
 import type { CellStyles } from './cell-styles.ts'
 import type { Changes } from './changed-sheet.ts'
-import { areaAt, attributeIn, type SheetText } from './sheet-text.ts'
+import { areaAt, attributeIn, isCalculated, numberOf, type SheetText } from './sheet-text.ts'
 
-const CELL = String.raw`\$?[A-Z]{1,3}\$?\d+`
-/** Such as =B3, =B3+14 and =B3+B5. */
-const GOING_ON = new RegExp(`^=(${CELL})(?:[-+]\\d+|\\+${CELL})?$`, 'i')
-/** Growth, such as =C2/B2-1 and =(C2-B2)/B2, and a margin. */
-const CHANGE = new RegExp(`/${CELL}-1$|^=\\((${CELL})-(${CELL})\\)/(?:\\1|\\2)$`, 'i')
-/** Such as =B4/B2 and =B4/SUM(B$2:B$9). */
-const QUOTIENT = new RegExp(`/(?:SUM\\()?(${CELL})(?::${CELL}\\))?$`, 'i')
-const DAY = /^=(?:DATE|EDATE|EOMONTH|NOW|TODAY|WORKDAY)\((?:[^()]|\([^()]*\))*\)(?:[-+]\d+)?$/i
+const ONE = String.raw`\$?[A-Z]{1,3}\$?\d+|\d[\d.]*`
+/** Such as =B4/B2, =(C2-B2)/B2, =C2/B2-1, =ROUND(B4/SUM(B$2:B$9),2) and =IF(B2=0,0,B4/B2). */
+const QUOTIENT = new RegExp(
+  `([=(,]?)(${ONE})(\\)?)/((?:SUM)?\\()?(${ONE})(?:[:+](?:${ONE}))*\\)?(?:-1)?(?:,[^,()]*)?\\)*$`,
+  'i',
+)
+const DAY = /^(?:DATE|EDATE|EOMONTH|NOW|TODAY|WORKDAY)$/i
+/** All but these may count days, or give anything. */
+const OTHER = /^=(?!(?:AVERAGE|DATE|EDATE|EOMONTH|IF|IFERROR|MAX|MIN|NOW|ROUND|SUM|TODAY|WORKDAY)\()[\w.]+\(/i
 
 /** Whoever means 200% or more writes it so. */
 const HIGHEST_SHARE = 2
@@ -27,24 +28,46 @@ export function typedStyles(
   styles: CellStyles,
   written: Changes<number>,
 ): (value: string | number, style: number) => number {
-  const formatAt = (address = ''): CellFormat | undefined => {
+  const shownAt = (address: string): { format: CellFormat; number?: number; isTyped: boolean } => {
     const ref = parseA1Ref(address)
-    const { top: row, left: column } = (ref && 'range' in ref && ref.range) || {}
-    // Names may look like cells.
-    if (row == null || column == null) return
-    const style = written.at({ row, column })
-    if (style !== undefined) return styles.formatOf(style)
+    const { top: row, left: column } = (ref && 'range' in ref && !ref.sheetName && ref.range) || {}
+    // A number, or a name that looks like a cell.
+    if (row == null || column == null) return { format: { kind: 'plain' }, number: Number(address), isTyped: true }
     const [cell] = sheet.cellsWithin(areaAt({ row, column }))
-    return cell && styles.formatOf(Number(attributeIn(cell.tag, 's') ?? 0))
+    const style = written.at({ row, column }) ?? Number(attributeIn(cell?.tag ?? '', 's') ?? 0)
+    return {
+      format: styles.formatOf(style),
+      number: cell && numberOf(cell),
+      isTyped: cell !== undefined && !isCalculated(cell),
+    }
   }
   const isShare = (formula: string) => {
-    const whole = formatAt(QUOTIENT.exec(formula)?.[1])
-    return CHANGE.test(formula) || (whole !== undefined && isMoney(whole))
+    const [, before, part, after, sum, whole] = QUOTIENT.exec(formula.replaceAll(' ', '')) ?? []
+    if (!part || !whole || !(before || after)) return false
+    const [one, all] = [shownAt(part), shownAt(whole)]
+    // Money for each of some things. Totals of money may be shown as plain numbers.
+    if (isMoney(one.format) && all.isTyped && !isMoney(all.format)) return false
+    // A total may have no result yet.
+    const isMore = Math.abs(Number(one.number) / Number(all.number)) >= HIGHEST_SHARE
+    return sum !== undefined || !isMore
+  }
+  /** Percentages go on in a sum or a mean of them, and a day in what is counted from it, but not up to it. */
+  const goesOn = (formula: string, kind: 'percent' | 'date') => {
+    const tokens = tokenize(formula, { withLocation: false }).filter(({ type }) => type !== 'whitespace')
+    const read = tokens.flatMap(({ type, value }, i) => {
+      const isDay = type === 'func' && DAY.test(value)
+      if (type !== 'range' && !isDay) return []
+      const before = tokens.slice(0, i).findLast((token) => token.value !== '(')
+      return { isAlike: (isDay ? 'date' : shownAt(value).format.kind) === kind, isTaken: before?.value === '-' }
+    })
+    const alike = read.filter(({ isAlike }) => isAlike)
+    if (alike.length === 0 || OTHER.test(formula)) return false
+    return kind === 'date' ? !alike.some(({ isTaken }) => isTaken) : alike.length === read.length
   }
   const isAgain = (value: string | number, kind: 'percent' | 'date') => {
     if (typeof value === 'number') return kind === 'date' ? value >= FIRST_DAY : Math.abs(value) < HIGHEST_SHARE
-    if (kind === 'date' ? DAY.test(value) : isShare(value)) return true
-    return formatAt(GOING_ON.exec(value)?.[1])?.kind === kind
+    if (kind === 'date') return goesOn(value, kind)
+    return !/[*!]/.test(value) && (isShare(value) || goesOn(value, kind))
   }
   return (value, style) => {
     const { kind } = styles.formatOf(style)
