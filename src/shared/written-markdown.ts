@@ -8,8 +8,8 @@ import { characterOf, syntaxOf } from './parser-rules.ts'
 const STAR = 42
 const UNDERSCORE = 95
 
-/** Stars with what stands before and behind them: 3*12.50, 2**10, *.txt, "*.*", src/*.ts. */
-const PLAIN_STARS = /^(?:\d\*+\d|[^\p{L}\d]\*\.[a-z*]|[/\\]\*+[/\\][\w*])/u
+// Stars with what stands before and behind them: 3*12.50, 2**10, *.txt, "*.*", src/*/a.ts, Accept: */*.
+const PLAIN_STARS = /^(?:\d\*+\d|[^\p{L}\d]\*(?:\.[a-z*]|\*?\/\*)|[/\\]\*+[/\\][\w*])/u
 const MAY_BE_PLAIN = /^.\*+[./\\]?$/su
 
 /** Whether stars are to be read as such, by a text that begins with the character before them; undefined while nobody knows. */
