@@ -157,8 +157,8 @@ function unseenLines(old: string, words: string, entries: readonly Entry[]): str
   const shown = old ? entries.flatMap(({ update: { _meta, ...update } }) => textsIn(update)) : []
   for (const line of [words, ...shown].flatMap((text) => text.split('\n'))) {
     unseen.delete(line.trim())
-    // Commands such as `cat -n` put numbers before them.
-    unseen.delete(line.replace(/^\s*\d+[\t:]/, '').trim())
+    // `cat -n` puts numbers before them, and `git diff` a plus.
+    unseen.delete(line.replace(/^\s*\d+[\t:]|^\+/, '').trim())
   }
   return old
     .split('\n')
