@@ -8,6 +8,8 @@ export const MemoryProposal = record({
   /** Whether the turn it came from went well. */
   polarity: maybe(oneOf('positive', 'negative')),
   text: string,
+  /** The words of the saved memory that this one takes the place of. */
+  replaces: maybe(string),
   why: string,
   category: string,
   tags: list(string),

@@ -29,7 +29,7 @@ const WHEN = { month: 'short', day: 'numeric', hour: 'numeric', minute: '2-digit
 
 export default function MemoryProposalCard(card: MemoryProposalCardProps) {
   const { proposal, fromProject, busy, draft, onEdit, onAnswer, onDismiss } = card
-  const { kind, polarity, category, isGlobal, why, sources } = proposal
+  const { kind, polarity, category, isGlobal, replaces, why, sources } = proposal
   const { formatMessage, formatDate } = useIntl()
   const field = useRef<HTMLTextAreaElement>(null)
   const isCut = isCutMemoryProposal(proposal)
@@ -66,6 +66,7 @@ export default function MemoryProposalCard(card: MemoryProposalCardProps) {
           {formatMessage(messages.fromProject, { when: formatDate(proposal.createdAt * 1000, WHEN) })}
         </p>
       )}
+      {replaces && <del className={cn('whitespace-pre-wrap', typeScale.meta)}>{replaces}</del>}
       {draft !== undefined && !isClosed ? (
         <textarea
           ref={field}
