@@ -27,7 +27,7 @@ test('a project’s sub-recipe runs only as it was shown, in a chat and on time'
     sub_recipes: [{ name: 'look', path: 'parts/look.yaml' }],
   }
   model.respond = ({ last }) =>
-    last.trim() === tidy.prompt ? { calls: [{ name: 'subrecipe__look', input: {} }] } : { text: 'Done.' }
+    last.startsWith(tidy.prompt) ? { calls: [{ name: 'subrecipe__look', input: {} }] } : { text: 'Done.' }
   const helperAsked = () => model.asked.map(({ last }) => last.trim()).filter((text) => text.startsWith('Look'))
   await model.start({
     files: { 'garden/.marlo/recipes/tidy.yaml': JSON.stringify(tidy), [LOOK]: look('Look at the moss.') },

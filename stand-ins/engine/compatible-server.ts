@@ -228,6 +228,7 @@ export async function startCompatibleServer(
     const dialect = questions[path]
     if (!dialect) return sendWhole(404, 'Not here')
 
+    request.setEncoding('utf8')
     let text = ''
     for await (const chunk of request) text += chunk
     const body = JSON.parse(text) as Asked['body']

@@ -140,6 +140,26 @@ it('templates are Jinja2, and one on which every chat would fail is refused', as
   expect(await systemPromptOf(await newChat())).toBe('DEVELOPER')
 })
 
+it('a saved correction takes the place of the memory that it names', async () => {
+  const sessionId = await newChat()
+  const file = join(engine.root, 'config/memory', 'people.txt')
+  const judge = async (judged: object) => {
+    review = () => ({ text: JSON.stringify({ category: 'people', scope: 'global', ...judged }) })
+    await prompt(sessionId)
+    const open = async () => {
+      const { proposals } = await client.call('_marlo/unstable/memory_proposals/list', { sessionId })
+      return proposals.find(({ state }) => state === 'open')!
+    }
+    await vi.waitFor(async () => expect(await open()).toBeDefined(), 20_000)
+    const { id: proposalId, key } = await open()
+    await client.call('_marlo/unstable/memory_proposals/answer', { sessionId, key, proposalId, decision: 'save' })
+  }
+  await judge({ remember: 'The plumber is Jan.' })
+  await judge({ remember: 'The baker is Bo.', replaces: 'The plumber' })
+  await judge({ remember: 'The plumber is Ria.', scope: 'project', replaces: 'people: The plumber is Jan.' })
+  expect(readFileSync(file, 'utf8')).toMatch(/^#\nThe plumber is Ria\.\n\n#\nThe baker is Bo\.\n$/)
+})
+
 it('a finished turn is judged once by the assessment model, and does not wait for it', async () => {
   const sessionId = await newChat()
   const proposals = async () => (await client.call('_marlo/unstable/memory_proposals/list', { sessionId })).proposals
@@ -170,7 +190,7 @@ it('a finished turn is judged once by the assessment model, and does not wait fo
   // Neither a failure nor the same words again bother the person, and commands and a switch that is off ask nothing.
   for (const reply of [{ status: 401 }, { text: JSON.stringify(judged) }]) {
     review = () => reply
-    await prompt(sessionId)
+    await prompt(await newChat(join(engine.root, 'config')))
     const isBusy = async () => (await client.call('_marlo/unstable/session_activity/get', {})).background?.length
     await vi.waitFor(async () => expect(await isBusy()).toBe(0), 20_000)
   }

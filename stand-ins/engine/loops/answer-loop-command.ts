@@ -27,7 +27,9 @@ function startLoop(loops: Loops, session: Session, { goal, cadence }: Extract<Lo
     return 'This chat has a loop already. Stop it with /loop stop, or replace it with the Loop button.'
   const stateFile = defaultLoopStateFile(goal)
   const { loop, refusal } = loops.start(session, { goal, cadence, template: 'blank', steps: '', stateFile })
-  return loop ? `Loop started: ${firstLineOf(goal)}. The first tick runs now.` : refusal!.reason
+  return loop
+    ? `Loop started: ${firstLineOf(goal).replace(/[^.!?]$/, '$&.')} The first tick runs now.`
+    : refusal!.reason
 }
 
 function controlLoop(loops: Loops, session: Session, command: LoopCommand): string {

@@ -4,10 +4,10 @@ import { thoughtsApart } from './thoughts-apart.ts'
 
 type Habit = Parameters<typeof thoughtsApart>[1]
 
-async function read(text: string, size: number, habit?: Habit) {
+async function read(text: string, size: number, habit?: Habit, reason?: string) {
   async function* answer(): AsyncGenerator<Piece> {
     for (let at = 0; at < text.length; at += size) yield { type: 'text', text: text.slice(at, at + size) }
-    yield { type: 'end' }
+    yield { type: 'end', reason }
   }
   const heard = { text: '', thought: '' }
   for await (const piece of thoughtsApart(answer(), habit))
@@ -31,6 +31,7 @@ test.each([1, 5, 1000])(
     const answer = 'A greeting.\n</think>\n\nHello!'
     expect(await read(answer, size, habit)).toEqual(['', 'A greeting.\n\n\nHello!'])
     for (let n = 0; n < 2; n++) expect(await read(answer, size, habit)).toEqual(['A greeting.', 'Hello!'])
+    expect(await read('A long greet', size, habit, 'length')).toEqual(['A long greet', ''])
     expect((await read('Not this time.', size, habit))[1]).toBe('Not this time.')
     expect(await read('Hello!', size, habit)).toEqual(['', 'Hello!'])
   },

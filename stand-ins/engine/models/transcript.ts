@@ -46,6 +46,9 @@ const ASK_AGAIN = ' Ask for them again in parts if you need them'
 /** Commands to the engine are not part of the conversation. */
 export const isCommand = (text: string) => /^\s*\/(compact|clear)(?![\w-])/.test(text)
 
+/** Told after a stop: else the model would carry out what was taken back together with the next words. */
+export const TAKEN_BACK = '(The person stopped you here. Do of this only what their next words still ask for.)'
+
 /** A prompt, and what came of it. */
 interface Exchange {
   prompt: Entry[]

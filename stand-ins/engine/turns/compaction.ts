@@ -6,9 +6,8 @@ import type {
   NoteVerdict,
 } from '../../../src/shared/protocol/compaction.ts'
 import type { Message } from '../models/question.ts'
-import { isCommand, type Kept, toMessages } from '../models/transcript.ts'
-import { type Entry, tokensOf, wordsOf } from '../world/conversation.ts'
-import { newsIn } from '../world/news.ts'
+import { isCommand, type Kept, TAKEN_BACK, toMessages } from '../models/transcript.ts'
+import { type Entry, isForModelAlone, tokensOf, wordsOf } from '../world/conversation.ts'
 import type { Session } from '../world/sessions.ts'
 import type { Turn } from './turn.ts'
 
@@ -42,7 +41,11 @@ function keptParts(session: Session, budget: number): KeptPillar[] {
   const failed: string[] = []
   for (const entry of session.entries) {
     const { update } = entry
-    if (update.sessionUpdate === 'user_message_chunk' && !newsIn(entry)) asked.push(wordsOf([update.content]))
+    if (update.sessionUpdate === 'user_message_chunk') {
+      const text = wordsOf([update.content])
+      if (text === TAKEN_BACK) asked.push(`${asked.pop()} (Stopped)`)
+      else if (!isForModelAlone(entry)) asked.push(text)
+    }
     if (update.sessionUpdate !== 'tool_call_update') continue
     if (update.status === 'failed') failed.push(update.title ?? 'A tool call')
     else if (update.kind === 'edit') for (const { path } of update.locations ?? []) files.add(path)

@@ -9,6 +9,7 @@ import type { Tool } from '../tools/toolbox.ts'
 import {
   answerMoment,
   type ConversationUpdate,
+  isForModelAlone,
   type Notice,
   promptMoment,
   remember,
@@ -188,9 +189,9 @@ export class Turn {
     this.#around.audience.tellEngineUpdate(this.session.facts.id, { sessionUpdate: 'status_message', status })
   }
 
-  /** A notice that is still there when the chat is opened again. */
+  /** A notice that is still there when the chat is opened again, whatever becomes of what only the model is told. */
   note(notice: string | Notice) {
-    const last = this.session.entries.at(-1)
+    const last = this.session.entries.findLast((entry) => !isForModelAlone(entry))
     if (last) last.notices = [...(last.notices ?? []), notice]
     this.session.conversationChanged()
     this.#tell(typeof notice === 'string' ? { type: 'notice', message: notice } : notice)

@@ -1,0 +1,17 @@
+import { expect, test } from 'vitest'
+import { anthropic } from './anthropic.ts'
+
+const read = { input_tokens: 600, cache_read_input_tokens: 400 }
+
+test.each([
+  ['at the beginning', read, {}],
+  ['at the end', { input_tokens: 0 }, read],
+  ['at both', { input_tokens: 100 }, read],
+])('what a model has read is counted %s', (_, first, last) => {
+  const reader = anthropic.reader()
+  const pieces = [
+    ...reader({ type: 'message_start', message: { usage: first } }),
+    ...reader({ type: 'message_delta', usage: { output_tokens: 50, ...last } }),
+  ]
+  expect(Object.assign({}, ...pieces)).toEqual({ type: 'usage', input: 1000, cached: 400, kept: 0, output: 50 })
+})
