@@ -73,6 +73,7 @@ const FLOORS = {
     'quit',
     'start',
   ],
+  'bundled-mcps/quorvane-documents/': ['files', 'markdown', 'office', 'workbook', 'word', 'slides', 'pdf', 'replacing'],
 }
 
 /** The imports that go up all the same. */

@@ -2,8 +2,8 @@ import { extname } from 'node:path'
 import { McpServer } from '@modelcontextprotocol/server'
 import { z } from 'zod'
 import { partOf, textResult } from '../serve.ts'
-import { newName, newPath, path, placeOf } from './document-paths.ts'
-import { changeFile, makeFile, readDocumentFile } from './save-file.ts'
+import { newName, newPath, path, placeOf } from './files/document-paths.ts'
+import { changeFile, makeFile, readDocumentFile } from './files/save-file.ts'
 
 type Kind = 'docx' | 'xlsx' | 'pptx' | 'pdf'
 
@@ -49,12 +49,12 @@ export function createDocumentsServer(outputDir = process.env.DOC_OUTPUT_DIR): M
       const kind = kindOf(path, ['pdf', 'docx', 'xlsx', 'pptx'], TEMPLATES)
       const data = readDocumentFile(path)
       if (kind === 'xlsx') {
-        const { readWorkbook } = await import('./workbook.ts')
+        const { readWorkbook } = await import('./workbook/read.ts')
         return textResult(await readWorkbook(data, { sheet, row, from }))
       }
       const text =
         kind === 'pdf'
-          ? await (await import('./pdf.ts')).readPdf(data)
+          ? await (await import('./pdf/read.ts')).readPdf(data)
           : (await import('./text-document.ts')).readTextDocument(kind, data)
       return textResult(partOf(text || 'This document holds no text.', from))
     },
@@ -77,7 +77,7 @@ export function createDocumentsServer(outputDir = process.env.DOC_OUTPUT_DIR): M
       const make = async (path: string) => {
         const kind = kindOf(path, ['docx', 'pdf', 'pptx'])
         if (kind !== 'pdf') return (await import('./text-document.ts')).addMarkdown(kind, content, path)
-        return (await import('./pdf-from-markdown.ts')).markdownToPdf(content, path)
+        return (await import('./pdf/from-markdown.ts')).markdownToPdf(content, path)
       }
       return saved(await makeFile(() => placeOf(wanted, 'docx', outputDir), make, { overwrite }))
     },
@@ -97,8 +97,8 @@ export function createDocumentsServer(outputDir = process.env.DOC_OUTPUT_DIR): M
         const { addMarkdown } = await import('./text-document.ts')
         return saved(await changeFile(path, (data) => addMarkdown(kind, content, path, data)))
       }
-      const { markdownToPdf } = await import('./pdf-from-markdown.ts')
-      const { appendPages } = await import('./pdf-pages.ts')
+      const { markdownToPdf } = await import('./pdf/from-markdown.ts')
+      const { appendPages } = await import('./pdf/pages.ts')
       const addition = await markdownToPdf(content, path)
       const { remarks, ...made } = await changeFile(path, (data) => appendPages(data, addition.data))
       return saved({ ...made, remarks: [...addition.remarks, ...remarks] })
@@ -174,8 +174,8 @@ export function createDocumentsServer(outputDir = process.env.DOC_OUTPUT_DIR): M
       annotations: changesFiles,
     },
     async ({ writes, ...wanted }) => {
-      const { emptyWorkbook } = await import('./workbook.ts')
-      const { writeCells } = await import('./write-cells.ts')
+      const { emptyWorkbook } = await import('./workbook/read.ts')
+      const { writeCells } = await import('./workbook/write-cells.ts')
       const write = (present: Uint8Array) => writeCells(present, writes)
       const empty = () => emptyWorkbook().toBytes()
       const place = () => placeOf(wanted, 'xlsx', outputDir)
@@ -209,7 +209,7 @@ export function createDocumentsServer(outputDir = process.env.DOC_OUTPUT_DIR): M
       annotations: changesFiles,
     },
     async ({ output: path, name, pages, overwrite }) => {
-      const { arrangePages } = await import('./pdf-pages.ts')
+      const { arrangePages } = await import('./pdf/pages.ts')
       const place = () => placeOf({ path, name }, 'pdf', outputDir)
       const make = (output: string) => {
         for (const file of [output, ...pages.map(({ path }) => path)]) kindOf(file, ['pdf'])
@@ -237,7 +237,7 @@ export function createDocumentsServer(outputDir = process.env.DOC_OUTPUT_DIR): M
     },
     async ({ path, fields }) => {
       kindOf(path, ['pdf'])
-      const { fillForm } = await import('./pdf-form.ts')
+      const { fillForm } = await import('./pdf/form.ts')
       return saved(await changeFile(path, (data) => fillForm(data, fields)))
     },
   )

@@ -6,10 +6,10 @@ import { Window } from 'happy-dom'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { connectTo } from '../tool-client.ts'
 import { createDocumentsServer } from './documents-server.ts'
-import { emptyPresentation } from './new-presentation.ts'
-import { allOf, importXml, OfficePackage, R } from './office-package.ts'
-import { emptyWord } from './word.ts'
-import { W, WORD_TYPE } from './word-styles.ts'
+import { allOf, importXml, OfficePackage, R } from './office/package.ts'
+import { emptyPresentation } from './slides/new-presentation.ts'
+import { W, WORD_TYPE } from './word/styles.ts'
+import { emptyWord } from './word/write.ts'
 
 const root = mkdtempSync(join(tmpdir(), 'vesk-word-'))
 const file = (name: string) => join(root, name)

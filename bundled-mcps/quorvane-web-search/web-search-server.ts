@@ -57,7 +57,7 @@ export function createWebSearchServer(
       browser.read(url, async (page, pdf) => {
         if (pdf) {
           // Few chats need it, and each starts this server.
-          const { readPdf } = await import('../quorvane-documents/pdf.ts')
+          const { readPdf } = await import('../quorvane-documents/pdf/read.ts')
           return textResult(`${pdf.address}\n\n${partOf(await readPdf(pdf.data), from)}`)
         }
         const text = (await page.evaluate(pageMarkdown)) || 'This page holds no text.'

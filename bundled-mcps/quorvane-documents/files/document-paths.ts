@@ -1,0 +1,38 @@
+import { existsSync, mkdirSync } from 'node:fs'
+import { join, resolve } from 'node:path'
+import { z } from 'zod'
+import { expandHome } from '../../../src/main/folders/path-roots.ts'
+
+/** The engine starts the server in the chat's folder, so that is where a relative path begins. */
+export const path = z
+  .string()
+  .min(1)
+  .transform((text) => resolve(expandHome(text)))
+
+export const newPath = (kinds: string) =>
+  path
+    .optional()
+    .describe(`The ${kinds} file, only when the person named a path; a relative one is in the chat’s folder`)
+
+export const newName = (kinds: string) =>
+  z
+    .string()
+    .regex(/^[^/\\]+$/, 'A name holds no folder; give a path for that')
+    .optional()
+    .describe(`When the person named no path: a name for the ${kinds} file, which goes to their folder for documents`)
+
+/** Where a document is written. With neither a path nor a name it gets a name that no file has. */
+export function placeOf(
+  { path, name }: { path?: string; name?: string },
+  ending: string,
+  outputDir: string | undefined,
+): string {
+  if (path) return path
+  const folder = resolve(expandHome(outputDir || '.'))
+  mkdirSync(folder, { recursive: true })
+  if (name) return join(folder, name)
+  for (let n = 1; ; n++) {
+    const file = join(folder, `Document${n > 1 ? ` ${n}` : ''}.${ending}`)
+    if (!existsSync(file)) return file
+  }
+}

@@ -1,0 +1,46 @@
+import { dirname, resolve } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { readForeignFile } from '../../../src/main/files/guarded-read.ts'
+import { isMissing } from '../../../src/main/files/is-missing.ts'
+import { expandHome } from '../../../src/main/folders/path-roots.ts'
+
+const LARGEST_PICTURE = 50 * 2 ** 20
+
+/** Markdown writes a blank in an address as %20. */
+export function plainAddress(address: string): string {
+  try {
+    return decodeURIComponent(address)
+  } catch {
+    return address
+  }
+}
+
+/** Says which pictures are not in a document, and why. */
+export function missingPictures(pictures: { address: string; reason?: string }[]): string[] {
+  if (pictures.length === 0) return []
+  const lines = pictures.map(({ address, reason }) => {
+    const shown = address.length > 100 ? `${address.slice(0, 100)}…` : address
+    return `- ${shown}${reason ? `: ${reason.replace(/\.$/, '')}.` : ''}`
+  })
+  const unique = [...new Set(lines)].join('\n')
+  return [`Pictures that are missing in it, with their descriptions in their place:\n${unique}`]
+}
+
+function pathOf(address: string): string {
+  if (/^file:/i.test(address)) return fileURLToPath(address)
+  // One letter before the colon is a drive of Windows.
+  if (/^[a-z][a-z\d+.-]+:/i.test(address)) throw new Error('only pictures on this computer can be put in')
+  return expandHome(address)
+}
+
+/** A picture that a document's text names. It lies beside the document, in the chat's folder, or where a full path says. */
+export function readPicture(address: string, document: string): Buffer {
+  for (const name of new Set([address, plainAddress(address)]))
+    for (const folder of [dirname(document), '.'])
+      try {
+        return readForeignFile(resolve(folder, pathOf(name)), LARGEST_PICTURE)
+      } catch (error) {
+        if (!isMissing(error)) throw error
+      }
+  throw new Error(`there is no file ${resolve(dirname(document), pathOf(plainAddress(address)))}`)
+}

@@ -1,0 +1,299 @@
+import type { Document, Element, Node } from '@xmldom/xmldom'
+import { allOf, attributeOf, childOf, elementsOf, type OfficePackage, withoutControls } from './package.ts'
+
+/** A value that the file keeps apart from its text. Readers show that, whatever the text says. */
+interface Datum {
+  read: () => string
+  write: (text: string) => void
+  /** Not every reader finds it, so that the text may be newer. */
+  isLoose?: boolean
+}
+
+/** A place of the text that shows such a value. */
+export interface Shown {
+  /** Texts, line breaks and tabs in their order. */
+  pieces: Element[]
+  /** Missing where the file keeps another value than it shows, such as the number of a day. */
+  datum: Datum | undefined
+}
+
+/** The properties of a document are bound by these names, and have no others. */
+const PROPERTIES: Record<string, string> = {
+  '{6C3C8BC8-F283-45AE-878A-BAB7291924A1}': 'core-properties',
+  '{6668398D-A668-4E3E-A5EB-62B293D839F1}': 'extended-properties',
+}
+const DUBLIN = 'http://purl.org/dc/elements/1.1/'
+const CORE = 'http://schemas.openxmlformats.org/package/2006/metadata/core-properties'
+const EXTENDED = 'http://schemas.openxmlformats.org/officeDocument/2006/extended-properties'
+/** What fields call a property, and where it is kept. */
+const NAMED = new Map<string, [part: string, namespace: string, name: string]>([
+  ['title', ['core-properties', DUBLIN, 'title']],
+  ['subject', ['core-properties', DUBLIN, 'subject']],
+  ['author', ['core-properties', DUBLIN, 'creator']],
+  ['comments', ['core-properties', DUBLIN, 'description']],
+  ['keywords', ['core-properties', CORE, 'keywords']],
+  ['category', ['core-properties', CORE, 'category']],
+  ['company', ['extended-properties', EXTENDED, 'Company']],
+  ['manager', ['extended-properties', EXTENDED, 'Manager']],
+])
+const TEXT_PARTS = ['header', 'footer', 'footnotes', 'endnotes', 'slide']
+const OTHERWISE_KEPT = ['date', 'dropDownList', 'comboBox', 'checkbox']
+const STATES = { checkedState: '1', uncheckedState: '0' }
+const BREAKS: Record<string, string> = { br: '\n', cr: '\n', tab: '\t' }
+
+/** Everything that people read in the document, and what they say to its slides, each part once. */
+export function textParts(pack: OfficePackage): string[] {
+  const main = pack.main()
+  const others = pack.relations(main).flatMap(({ type, target }) => (TEXT_PARTS.includes(type) ? [target] : []))
+  const notes = others.flatMap((part) => pack.related(part, 'notesSlide') ?? [])
+  return [...new Set([main, ...others, ...notes])].filter(pack.has)
+}
+
+export const textOfPiece = (piece: Element): string => BREAKS[piece.localName!] ?? piece.textContent ?? ''
+
+const textOf = ({ pieces }: Shown) => pieces.map(textOfPiece).join('')
+
+/** Where the texts of some parts show data, by their elements. */
+export function shownData(pack: OfficePackage, parts: string[]): Map<Element, Shown> {
+  const byPiece = new Map<Element, Shown>()
+  const find = dataFinder(pack)
+  const add = (elements: Element[], datum: Datum | undefined) => {
+    const shown: Shown = { pieces: [], datum }
+    for (const element of elements) byPiece.set(element, shown)
+  }
+  for (const document of parts.map((part) => pack.xml(part))) {
+    for (const control of allOf(document, 'sdt')) {
+      const properties = childOf(control, 'sdtPr')
+      const content = childOf(control, 'sdtContent')
+      if (!properties || !content || childOf(properties, 'repeatingSection')) continue
+      const binding = childOf(properties, 'dataBinding')
+      const pieces = () => allOf(content, '*').filter(({ localName }) => localName === 't' || BREAKS[localName!])
+      const box = childOf(properties, 'checkbox')
+      if (!binding) {
+        if (box) add(pieces(), tickOf(box))
+        continue
+      }
+      const found = find.bound(binding)
+      if (!found) continue
+      const { datum } = found
+      // Text with styles is kept as a document of its own.
+      const isText = !OTHERWISE_KEPT.some((kind) => childOf(properties, kind)) && !/^\s*<[?p]/.test(datum?.read() ?? '')
+      add(pieces(), isText ? datum : undefined)
+    }
+    for (const { instruction, pieces } of fieldsIn(document)) {
+      const found = find.named(instruction)
+      if (found) add(pieces, found.datum)
+    }
+  }
+  // Of what stands in each other, the inner one shows the text.
+  for (const [piece, shown] of byPiece) shown.pieces.push(piece)
+  return byPiece
+}
+
+/** Readers show the data. Some programs fill in only these, and leave the text as it was in the template. */
+export function showData(pack: OfficePackage, parts: string[]): void {
+  for (const shown of new Set(shownData(pack, parts).values())) {
+    const [first] = shown.pieces
+    const control = controlOf(first)
+    const text = shown.datum?.isLoose ? '' : (shown.datum?.read() ?? '')
+    if (!control || !childOf(childOf(control, 'sdtPr'), 'dataBinding') || !text.trim()) continue
+    const plain = (words: string) => words.replace(/\s+/g, ' ').trim()
+    if (first!.localName !== 't' || plain(text) === plain(textOf(shown))) continue
+    endPlaceholder(first!)
+    for (const piece of shown.pieces) piece.textContent = piece === first ? text : ''
+  }
+}
+
+function controlOf(piece: Element | undefined): Element | undefined {
+  let parent: Node | null | undefined = piece?.parentNode
+  while (parent && parent.localName !== 'sdt') parent = parent.parentNode
+  return (parent as Element | null | undefined) ?? undefined
+}
+
+/** Whether Word lets nobody change what stands there. */
+export function isLocked(piece: Element): boolean {
+  for (let control = controlOf(piece); control; control = controlOf(control))
+    if (/content/i.test(attributeOf(childOf(childOf(control, 'sdtPr'), 'lock')) ?? '')) return true
+  return false
+}
+
+/** Word takes a prompt such as "Click here" for no text. Nor does the day of a calendar hold for another text. */
+export function endPlaceholder(piece: Element): void {
+  const control = controlOf(piece)
+  const properties = childOf(control, 'sdtPr')
+  const day = childOf(properties, 'date')
+  for (const { name, localName } of Array.from(day?.attributes ?? []))
+    if (localName === 'fullDate') day!.removeAttribute(name)
+  const prompt = childOf(properties, 'showingPlcHdr')
+  if (!prompt) return
+  properties!.removeChild(prompt)
+  for (const style of allOf(childOf(control, 'sdtContent')!, 'rStyle')) style.parentNode?.removeChild(style)
+}
+
+/** A box that people tick. It keeps its state beside the sign that shows it. */
+function tickOf(box: Element): Datum {
+  const checked = childOf(box, 'checked')
+  const value = checked && Array.from(checked.attributes).find(({ localName }) => localName === 'val')
+  const signOf = (state: string) => String.fromCodePoint(Number.parseInt(attributeOf(childOf(box, state)) ?? '0', 16))
+  return {
+    read: () => '',
+    write: (text) => {
+      for (const [state, number] of Object.entries(STATES)) if (value && signOf(state) === text) value.value = number
+    },
+  }
+}
+
+/** The texts that fields of some kinds show. */
+export const resultsOf = (pack: OfficePackage, parts: string[], kinds: RegExp): Set<Element> =>
+  new Set(
+    parts
+      .flatMap((part) => fieldsIn(pack.xml(part)))
+      .filter(({ instruction }) => kinds.test(instruction))
+      .flatMap(({ pieces }) => pieces),
+  )
+
+/** The results of fields, and what these are made from. A control for plain text is one too, made from nothing. */
+function fieldsIn(document: Document): { instruction: string; pieces: Element[] }[] {
+  const found: { instruction: string; pieces: Element[] }[] = []
+  const open: { instruction: string; pieces: Element[]; isResult: boolean }[] = []
+  for (const element of allOf(document, '*')) {
+    const name = element.localName!
+    const field = open.at(-1)
+    if (name === 'sdt' && childOf(childOf(element, 'sdtPr'), 'text'))
+      found.push({ instruction: '', pieces: allOf(element, 't') })
+    else if (name === 'fldSimple')
+      found.push({ instruction: attributeOf(element, 'instr') ?? '', pieces: allOf(element, 't') })
+    else if (name === 'instrText' && field && !field.isResult) field.instruction += element.textContent
+    else if (name === 't' && field?.isResult) field.pieces.push(element)
+    else if (name === 'fldChar') {
+      const type = attributeOf(element, 'fldCharType')
+      if (type === 'begin') open.push({ instruction: '', pieces: [], isResult: false })
+      else if (type === 'separate' && field) field.isResult = true
+      else if (type === 'end' && field) found.push(open.pop()!)
+    }
+  }
+  return found
+}
+
+function dataFinder(pack: OfficePackage) {
+  const main = pack.main()
+  const known = new Map<Node, Datum>()
+  /** Properties that the file does not have yet. */
+  const missing = new Map<string, Datum>()
+
+  const datumOf = (node: Node, isLoose = false): Datum => {
+    const datum = known.get(node) ?? {
+      isLoose,
+      read: () => node.textContent ?? '',
+      write: (text) => {
+        node.textContent = withoutControls(text)
+      },
+    }
+    known.set(node, datum)
+    return datum
+  }
+  const rootOf = (part: string | undefined): Element | undefined => {
+    try {
+      return part && pack.has(part) ? (pack.xml(part).documentElement ?? undefined) : undefined
+    } catch {
+      return undefined
+    }
+  }
+  const property = (type: string, namespace: string, name: string): Datum | undefined => {
+    const root = rootOf(pack.related('', type))
+    const present = root && elementsOf(root).find((child) => child.localName === name)
+    if (present) return datumOf(present)
+    if (!root) return undefined
+    const made: Datum = missing.get(name) ?? {
+      read: () => '',
+      write: (text) => {
+        const prefix = root.lookupPrefix(namespace)
+        const element = root.ownerDocument!.createElementNS(namespace, prefix ? `${prefix}:${name}` : name)
+        element.textContent = withoutControls(text)
+        root.appendChild(element)
+      },
+    }
+    missing.set(name, made)
+    return made
+  }
+
+  const stores = pack
+    .relations(main)
+    .filter(({ type }) => type === 'customXml')
+    .map(({ target }) => ({
+      target,
+      id: attributeOf(rootOf(pack.related(target, 'customXmlProps')), 'itemID')?.toUpperCase(),
+    }))
+
+  return {
+    /** What a control is bound to. Where that is not there, its text is all there is. */
+    bound(binding: Element): { datum: Datum | undefined } | undefined {
+      const id = attributeOf(binding, 'storeItemID')?.toUpperCase()
+      const path = attributeOf(binding, 'xpath') ?? ''
+      const prefixes = new Map(
+        Array.from(
+          (attributeOf(binding, 'prefixMappings') ?? '').matchAll(/xmlns:([^\s=]+)\s*=\s*(?:"([^"]*)"|'([^']*)')/g),
+          ([, prefix, a, b]) => [prefix!, a ?? b ?? ''],
+        ),
+      )
+      const type = id && PROPERTIES[id]
+      if (type) {
+        const [, prefix = '', name] = /\/(?:([^\s/:]+):)?([^\s/:[]+)(?:\[1\])?$/.exec(path) ?? []
+        const datum = name ? property(type, prefixes.get(prefix) ?? '', name) : undefined
+        return datum && { datum }
+      }
+      const own = stores.filter((store) => !id || store.id === id)
+      // Some programs keep the data, and lose what names it.
+      for (const { target } of own.length > 0 ? own : stores.filter((store) => !store.id)) {
+        const node = nodeAt(rootOf(target), path, prefixes)
+        // A text would take the place of all that stands in it.
+        if (node) return { datum: elementsOf(node).length > 0 ? undefined : datumOf(node, own.length === 0) }
+      }
+      // A path of another form may lead to anything.
+      return path &&
+        !path
+          .split('/')
+          .slice(1)
+          .every((step) => STEP.test(step))
+        ? { datum: undefined }
+        : undefined
+    },
+
+    /** What a field names. Word makes its text anew from that when it prints. */
+    named(instruction: string): { datum: Datum | undefined } | undefined {
+      const [, word = '', quoted, plain, switches = ''] =
+        /^\s*(\w+)\s*(?:"([^"]*)"|([^\s\\]\S*))?(.*)$/s.exec(instruction) ?? []
+      const kind = word.toUpperCase()
+      const name = (quoted ?? plain ?? '').toLowerCase()
+      const isNamed = (element: Element) => attributeOf(element, 'name')?.toLowerCase() === name
+      const own = NAMED.get(kind === 'DOCPROPERTY' ? name : kind.toLowerCase())
+      const custom = kind === 'DOCPROPERTY' && rootOf(pack.related('', 'custom-properties'))
+      const [value] = (custom ? elementsOf(custom).filter(isNamed) : []).flatMap(elementsOf)
+      const settings = kind === 'DOCVARIABLE' && rootOf(pack.related(main, 'settings'))
+      const variable = settings ? allOf(settings, 'docVar').find(isNamed) : undefined
+      const text = Array.from(variable?.attributes ?? []).find(({ localName }) => localName === 'val')
+      const datum = own ? property(...own) : (value ?? text) && datumOf((value ?? text)!)
+      if (!datum) return undefined
+      const isFormatted = /\\[#@]|\\\*\s*(?!MERGEFORMAT|CHARFORMAT)\w/i.test(switches)
+      return { datum: isFormatted || (value && !/str$/.test(value.localName!)) ? undefined : datum }
+    },
+  }
+}
+
+/** Of a path such as /ns0:invoice[1]/ns0:price[1]/@net, the form in which Office programs write them. */
+const STEP = /^(@?)(?:([^\s:@[\]()*]+):)?([^\s:@[\]()*]+)(?:\[(\d+)\])?$|^text\(\)$/
+
+function nodeAt(root: Element | undefined, path: string, prefixes: Map<string, string>): Node | undefined {
+  let [node, siblings]: [Node | undefined, Element[]] = [undefined, root ? [root] : []]
+  for (const step of path.split('/').slice(1)) {
+    const [, sign, prefix = '', name, count = '1'] = STEP.exec(step) ?? []
+    if (step === 'text()') return node
+    if (!name) return undefined
+    const isIt = (one: Node) => one.localName === name && (one.namespaceURI ?? '') === (prefixes.get(prefix) ?? '')
+    const parent = node as Element | undefined
+    node = sign ? Array.from(parent?.attributes ?? []).find(isIt) : siblings.filter(isIt)[Number(count) - 1]
+    if (!node) return undefined
+    siblings = sign ? [] : elementsOf(node)
+  }
+  return node
+}

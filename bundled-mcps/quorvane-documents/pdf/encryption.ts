@@ -1,0 +1,194 @@
+import { createCipheriv, createDecipheriv, createHash, randomBytes } from 'node:crypto'
+import {
+  PDFArray,
+  PDFBool,
+  type PDFContext,
+  PDFDict,
+  PDFHexString,
+  PDFName,
+  type PDFObject,
+  PDFRawStream,
+  type PDFRef,
+  PDFStream,
+} from '@cantoo/pdf-lib'
+import { dictAt, dictIn, isText, key, listIn, numberIn } from './objects.ts'
+
+/** Stands in for a password, or fills one up. */
+const PADDING = Buffer.from('28bf4e5e4e758a4164004e56fffa01082e2e00b6d0683e802f0ca9fe6453697a', 'hex')
+
+const hash = (name: string, ...parts: Uint8Array[]) => createHash(name).update(Buffer.concat(parts)).digest()
+
+/** Node has this old cipher no longer. It goes both ways. */
+function rc4(secret: Uint8Array, data: Uint8Array): Buffer {
+  const box = Uint8Array.from({ length: 256 }, (_, i) => i)
+  const swap = (i: number, j: number) => {
+    const kept = box[i]!
+    box[i] = box[j]!
+    box[j] = kept
+  }
+  for (let i = 0, j = 0; i < 256; i++) {
+    j = (j + box[i]! + secret[i % secret.length]!) & 255
+    swap(i, j)
+  }
+  const coded = Buffer.from(data)
+  for (let at = 0, i = 0, j = 0; at < coded.length; at++) {
+    i = (i + 1) & 255
+    j = (j + box[i]!) & 255
+    swap(i, j)
+    coded[at]! ^= box[(box[i]! + box[j]!) & 255]!
+  }
+  return coded
+}
+
+const aes = (secret: Uint8Array) => `aes-${secret.length * 8}-cbc`
+
+const BLOCK = 16
+
+/** Each text and stream begins with bytes of its own, from which its cipher starts. */
+function aesSeal(secret: Uint8Array, data: Uint8Array): Buffer {
+  const start = randomBytes(BLOCK)
+  const cipher = createCipheriv(aes(secret), secret, start)
+  return Buffer.concat([start, cipher.update(data), cipher.final()])
+}
+
+/** Some programs fill up the last block in ways of their own, or leave an empty text as it is. */
+function aesOpen(secret: Uint8Array, data: Uint8Array): Buffer {
+  const whole = data.subarray(BLOCK, data.length - (data.length % BLOCK))
+  if (whole.length === 0) return Buffer.alloc(0)
+  const cipher = createDecipheriv(aes(secret), secret, data.subarray(0, BLOCK)).setAutoPadding(false)
+  const opened = cipher.update(whole)
+  const filled = opened.at(-1)!
+  return filled >= 1 && filled <= BLOCK ? opened.subarray(0, -filled) : opened
+}
+
+/** The revision that came first with long keys made do with one round; the next one has many. */
+function longHash(revision: number, salt: Uint8Array): Buffer {
+  let found = hash('sha256', salt)
+  if (revision < 6) return found
+  for (let round = 0, last = 0; round < 64 || last > round - 32; round++) {
+    const cipher = createCipheriv('aes-128-cbc', found.subarray(0, 16), found.subarray(16, 32)).setAutoPadding(false)
+    const mixed = cipher.update(Buffer.concat(Array<Buffer>(64).fill(found)))
+    const sum = mixed.subarray(0, 16).reduce((all, byte) => all + byte, 0)
+    found = hash(['sha256', 'sha384', 'sha512'][sum % 3]!, mixed)
+    last = mixed.at(-1)!
+  }
+  return found
+}
+
+const bytesIn = (dict: PDFDict, name: string): Uint8Array => {
+  const found = dict.lookup(key(name))
+  return isText(found) ? found.asBytes() : new Uint8Array()
+}
+
+/** What all texts and streams are encrypted with, for a file that opens without a password. */
+function secretOf(dict: PDFDict, fileId: Uint8Array): Uint8Array | undefined {
+  const revision = numberIn(dict, 'R') ?? 0
+  const user = bytesIn(dict, 'U')
+  if (revision >= 5) {
+    const isOpen = longHash(revision, user.subarray(32, 40)).subarray(0, 32).equals(user.subarray(0, 32))
+    if (!isOpen) return undefined
+    const wrapping = longHash(revision, user.subarray(40, 48)).subarray(0, 32)
+    const cipher = createDecipheriv('aes-256-cbc', wrapping, Buffer.alloc(BLOCK)).setAutoPadding(false)
+    return cipher.update(bytesIn(dict, 'UE').subarray(0, 32))
+  }
+  const rights = Buffer.alloc(4)
+  rights.writeInt32LE((numberIn(dict, 'P') ?? 0) | 0)
+  const open = revision >= 4 && dict.lookup(key('EncryptMetadata')) === PDFBool.False ? [Buffer.alloc(4, 255)] : []
+  const secretWith = (length: number) => {
+    let found = hash('md5', PADDING, bytesIn(dict, 'O').subarray(0, 32), rights, fileId, ...open).subarray(0, length)
+    if (revision >= 3) for (let round = 0; round < 50; round++) found = hash('md5', found).subarray(0, length)
+    return found
+  }
+  const opens = (secret: Uint8Array) => {
+    if (revision < 3) return rc4(secret, PADDING).equals(user.subarray(0, 32))
+    let found: Uint8Array = hash('md5', PADDING, fileId)
+    const secretIn = (round: number) => secret.map((byte) => byte ^ round)
+    for (let round = 0; round < 20; round++) found = rc4(secretIn(round), found)
+    return Buffer.from(found).equals(user.subarray(0, 16))
+  }
+  // Programs do not agree on where the length stands, and some leave it out.
+  const lengths = [(numberIn(dict, 'Length') ?? 40) / 8, 16, 5]
+  return lengths
+    .filter((length) => length >= 5 && length <= 16)
+    .map(secretWith)
+    .find(opens)
+}
+
+type Way = 'open' | 'seal'
+
+/** The encryption of a PDF that anybody can open. Rights and passwords of its owner stay as they are in the file. */
+export class Encryption {
+  #dict: PDFDict
+  #secret: Uint8Array
+
+  constructor(context: PDFContext) {
+    const dict = dictAt(context, context.trailerInfo.Encrypt)
+    const ids = context.lookup(context.trailerInfo.ID)
+    const id = ids instanceof PDFArray ? ids.lookup(0) : undefined
+    const secret =
+      dict?.lookup(key('Filter')) === key('Standard') && secretOf(dict, isText(id) ? id.asBytes() : new Uint8Array())
+    if (!dict || !secret) throw new Error('This PDF does not open without a password.')
+    this.#dict = dict
+    this.#secret = secret
+  }
+
+  /** Whoever may write notes may fill in forms. In newer files that is also a right of its own. */
+  get allowsFilling(): boolean {
+    const rights = numberIn(this.#dict, 'P') ?? 0
+    return (rights & 0x20) !== 0 || ((numberIn(this.#dict, 'R') ?? 0) >= 3 && (rights & 0x100) !== 0)
+  }
+
+  /** A copy of an object, as it stands in the file or as it is without encryption. */
+  translate(object: PDFObject, ref: PDFRef, way: Way, context: PDFContext): PDFObject {
+    const code = (filter: PDFObject | undefined) => this.#coder(this.#methodOf(filter), ref, way)
+    if (object instanceof PDFStream) {
+      // The table of all objects is read before anything else.
+      if (object.dict.lookup(key('Type')) === key('XRef')) return object
+      const dict = this.translate(object.dict, ref, way, context) as PDFDict
+      return PDFRawStream.of(dict, code(this.#filterOf(object.dict))(object.getContents()))
+    }
+    const codeText = code(this.#dict.lookup(key('StrF')))
+    const copy = (object: PDFObject): PDFObject => {
+      if (isText(object)) return PDFHexString.fromBytes(codeText(object.asBytes()))
+      if (object instanceof PDFArray) return context.obj(object.asArray().map(copy))
+      if (!(object instanceof PDFDict)) return object
+      const copied = PDFDict.withContext(context)
+      // A signature stands as it is, since it was made of the encrypted file.
+      const signature = object.has(key('ByteRange')) && key('Contents')
+      for (const [name, value] of object.entries()) copied.set(name, name === signature ? value : copy(value))
+      return copied
+    }
+    return copy(object)
+  }
+
+  #coder(method: string, { objectNumber, generationNumber }: PDFRef, way: Way): (data: Uint8Array) => Uint8Array {
+    if (method === 'None') return (data) => data
+    const code = method === 'V2' ? rc4 : { open: aesOpen, seal: aesSeal }[way]
+    if (method === 'AESV3') return (data) => code(this.#secret, data)
+    const place = Buffer.alloc(5)
+    place.writeUIntLE(objectNumber, 0, 3)
+    place.writeUInt16LE(generationNumber, 3)
+    const secret = hash('md5', this.#secret, place, Buffer.from(method === 'V2' ? '' : 'sAlT'))
+    return (data) => code(secret.subarray(0, this.#secret.length + 5), data)
+  }
+
+  #methodOf(filter: PDFObject | undefined): string {
+    if ((numberIn(this.#dict, 'V') ?? 0) < 4) return 'V2'
+    const found = filter instanceof PDFName ? dictIn(dictIn(this.#dict, 'CF'), filter.decodeText()) : undefined
+    const method = found?.lookup(key('CFM'))
+    return method instanceof PDFName ? method.decodeText() : 'None'
+  }
+
+  /** Most streams are encrypted like all others; some say how they are, or that they are not. */
+  #filterOf(stream: PDFDict): PDFObject | undefined {
+    const listed = (name: string) => {
+      const found = stream.lookup(key(name))
+      return found instanceof PDFArray ? listIn(stream, name) : [found]
+    }
+    const own = listed('Filter').indexOf(key('Crypt'))
+    if (own >= 0) return dictAt(stream.context, listed('DecodeParms')[own])?.lookup(key('Name'))
+    const isOpen =
+      stream.lookup(key('Type')) === key('Metadata') && this.#dict.lookup(key('EncryptMetadata')) === PDFBool.False
+    return isOpen ? undefined : this.#dict.lookup(key('StmF'))
+  }
+}

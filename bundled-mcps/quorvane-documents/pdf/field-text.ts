@@ -1,0 +1,220 @@
+import {
+  adjustDimsForRotation,
+  beginMarkedContent,
+  componentsToColor,
+  degrees,
+  drawLine,
+  drawObject,
+  drawRectangle,
+  endMarkedContent,
+  type PDFDocument,
+  type PDFDropdown,
+  type PDFField,
+  PDFName,
+  PDFNumber,
+  type PDFObject,
+  type PDFOperator,
+  PDFOptionList,
+  type PDFRef,
+  PDFTextField,
+  type PDFWidgetAnnotation,
+  popGraphicsState,
+  pushGraphicsState,
+  reduceRotation,
+  rotateInPlace,
+  translate,
+} from '@cantoo/pdf-lib'
+import { escapeHtml, withBrowserPage } from '../files/browser-page.ts'
+import { demandFonts } from './letters.ts'
+import { dictIn, isText, key, listIn } from './objects.ts'
+
+export type WrittenField = PDFTextField | PDFDropdown | PDFOptionList
+
+/** What a reader shows in a field; a list has several lines. */
+export function linesIn(field: WrittenField): { text: string; isChosen: boolean }[] {
+  if (field instanceof PDFTextField) return [{ text: field.getText() ?? '', isChosen: false }]
+  const chosen = field.getSelected()
+  if (!(field instanceof PDFOptionList)) return [{ text: chosen[0] ?? '', isChosen: false }]
+  const options = field.isSorted() ? field.getOptions().sort() : field.getOptions()
+  return options.map((text) => ({ text, isChosen: chosen.includes(text) }))
+}
+
+export const LOOK = PDFName.of('DA')
+
+/** How the letters of a field look; most have it from the whole form. */
+export const lookOf = (field: PDFField): PDFObject | undefined =>
+  field.acroField.getInheritableAttribute(LOOK) ?? dictIn(field.doc.catalog, 'AcroForm')?.get(LOOK)
+
+/** A frame whose width stands nowhere is 1 wide; without a colour there is none. */
+export function frameWidthOf(widget: PDFWidgetAnnotation): number {
+  const style = widget.getBorderStyle()?.getWidth()
+  if (style !== undefined) return style
+  if (!widget.getAppearanceCharacteristics()?.getBorderColor()?.length) return 0
+  const [, , width] = listIn(widget.dict, 'Border')
+  return width instanceof PDFNumber ? width.asNumber() : 1
+}
+
+export const FRAME = key('BS')
+
+/** A line below the field or a dashed frame, which the library would draw as any other. */
+export function unusualFrame(widget: PDFWidgetAnnotation): PDFOperator[] | undefined {
+  const style = dictIn(widget.dict, 'BS')
+  const kind = style?.lookup(key('S'))
+  if (!style || ![key('U'), key('D')].some((unusual) => unusual === kind)) return undefined
+  const looks = widget.getAppearanceCharacteristics()
+  const colour = componentsToColor(looks?.getBorderColor())
+  const thickness = frameWidthOf(widget)
+  if (!colour || thickness === 0) return []
+  const { width, height } = adjustDimsForRotation(widget.getRectangle(), reduceRotation(looks?.getRotation()))
+  const [near, right, top] = [thickness / 2, width - thickness / 2, height - thickness / 2]
+  const line = (from: [x: number, y: number], to: [x: number, y: number], dashArray?: number[]) =>
+    drawLine({
+      start: { x: from[0], y: from[1] },
+      end: { x: to[0], y: to[1] },
+      thickness,
+      color: colour,
+      dashArray,
+    })
+  if (kind === key('U')) return line([0, near], [width, near])
+  const dashes = listIn(style, 'D').flatMap((length) => (length instanceof PDFNumber ? length.asNumber() : []))
+  const corners: [number, number][] = [
+    [near, near],
+    [right, near],
+    [right, top],
+    [near, top],
+  ]
+  return corners.flatMap((corner, i) => line(corner, corners[(i + 1) % 4]!, dashes.length > 0 ? dashes : [3]))
+}
+
+/** Such as "/Helv 12 Tf 0 g". Letters without a size fill their place. */
+function lettersLike(look: PDFObject | undefined): { size: number; colour: string } {
+  const words = isText(look) ? look.decodeText() : ''
+  const parts = (/((?:[\d.]+\s+)+)(?:g|rg|k)\b/.exec(words)?.[1] ?? '0').trim().split(/\s+/).map(Number)
+  const [one = 0, two = one, three = one, black] = parts
+  const light = black === undefined ? [one, two, three] : [one, two, three].map((ink) => (1 - ink) * (1 - black))
+  return {
+    size: Number(/([\d.]+)\s+Tf\b/.exec(words)?.[1] ?? 0),
+    colour: `rgb(${light.map((part) => Math.round(part * 255)).join()})`,
+  }
+}
+
+const STYLE = `
+  body { margin: 0; font-family: Helvetica, Arial, sans-serif; line-height: 1.15 }
+  main { display: grid; align-content: center; overflow: hidden; white-space: pre; break-after: page }
+  div { unicode-bidi: plaintext }
+  .lines { align-content: start; white-space: pre-wrap; overflow-wrap: anywhere } .chosen { background: #99c1da }
+  .cells { grid-auto-flow: column; grid-auto-columns: 1fr }`
+
+const SIDES = ['start', 'center', 'right']
+
+/** The text of a field, which fills a page of the given size. */
+function toHtml(field: WrittenField, look: PDFObject | undefined, width: number, height: number): string {
+  const { size, colour } = lettersLike(look)
+  let lines = linesIn(field)
+  let kind = field instanceof PDFOptionList ? 'lines' : ''
+  let side = 'start'
+  if (field instanceof PDFTextField) {
+    if (field.isMultiline()) kind = 'lines'
+    side = SIDES[field.getAlignment()] ?? side
+    if (field.isCombed()) {
+      kind = 'cells'
+      side = 'center'
+      const letters = [...lines[0]!.text]
+      lines = Array.from({ length: field.getMaxLength() ?? 0 }, (_, i) => ({ text: letters[i] ?? '', isChosen: false }))
+    }
+  }
+  const style = `width:${width}pt;height:${height}pt;font-size:${size}pt;color:${colour};text-align:${side}`
+  const divs = lines.map(({ text, isChosen }) => `<div class="${isChosen ? 'chosen' : ''}">${escapeHtml(text)}</div>`)
+  return `<main dir="auto" class="${kind}" style="${style}">${divs.join('')}</main>`
+}
+
+/** Runs in the page: letters without a size become as large as their place allows. */
+function fillPlaces(): void {
+  for (const place of document.querySelectorAll('main')) {
+    if (place.style.fontSize !== '0pt') continue
+    const fits = (size: number) => {
+      place.style.fontSize = `${size}pt`
+      const [first, last] = [place.firstElementChild!, place.lastElementChild!].map((line) =>
+        line.getBoundingClientRect(),
+      )
+      return place.scrollWidth <= place.clientWidth && last!.bottom - first!.top <= place.clientHeight
+    }
+    let size = 4
+    while (size < 500 && fits(size + 1)) size++
+    fits(size)
+  }
+}
+
+/** One place of a field on paper, and the page with the text that belongs there. */
+function placeOf(field: WrittenField, widget: PDFWidgetAnnotation) {
+  const rectangle = widget.getRectangle()
+  const looks = widget.getAppearanceCharacteristics()
+  const borderWidth = frameWidthOf(widget)
+  const rotation = reduceRotation(looks?.getRotation())
+  const { width, height } = adjustDimsForRotation(rectangle, rotation)
+  const edge = borderWidth + 1
+  const paper = { width: Math.max(1, width - 2 * edge), height: Math.max(1, height - 2 * edge) }
+  const unusual = unusualFrame(widget)
+  const drawnWidth = unusual ? 0 : borderWidth
+  const frame = drawRectangle({
+    x: drawnWidth / 2,
+    y: drawnWidth / 2,
+    width: width - drawnWidth,
+    height: height - drawnWidth,
+    borderWidth: drawnWidth,
+    borderColor: componentsToColor(looks?.getBorderColor()),
+    color: componentsToColor(looks?.getBackgroundColor()),
+    rotate: degrees(0),
+    xSkew: degrees(0),
+    ySkew: degrees(0),
+  })
+  const text = [pushGraphicsState(), translate(edge, edge), drawObject('Text'), popGraphicsState()]
+  return {
+    widget,
+    paper,
+    html: toHtml(field, widget.dict.lookup(LOOK) ?? lookOf(field), paper.width, paper.height),
+    box: [0, 0, rectangle.width, rectangle.height],
+    drawing: [
+      ...rotateInPlace({ ...rectangle, rotation }),
+      ...frame,
+      ...(unusual ?? []),
+      beginMarkedContent('Tx'),
+      ...text,
+      endMarkedContent(),
+    ],
+  }
+}
+
+export type FieldPlace = ReturnType<typeof placeOf>
+
+export const placesOf = (field: WrittenField): FieldPlace[] =>
+  field.acroField.getWidgets().map((widget) => placeOf(field, widget))
+
+/** Each text has a page, and they share their fonts. */
+function toPages(places: FieldPlace[]): string {
+  const sizes = places.map(
+    ({ paper: { width, height } }, i) =>
+      `@page p${i} { size: ${width}pt ${height}pt; margin: 0 } main:nth-of-type(${i + 1}) { page: p${i} }`,
+  )
+  const texts = places.map(({ html }) => html)
+  return `<!doctype html><meta charset="utf-8"><style>${STYLE}${sizes.join('')}</style>${texts.join('')}`
+}
+
+/** Has the browser set texts with letters that the font for forms lacks, in place of what was drawn there. */
+export async function setTexts(document: PDFDocument, places: FieldPlace[]): Promise<void> {
+  if (places.length === 0) return
+  const pages = await withBrowserPage(async (page) => {
+    await page.setContent(toPages(places))
+    await demandFonts(page, 'fill in that field in a PDF reader')
+    await page.evaluate(fillPlaces)
+    return page.pdf({ preferCSSPageSize: true, printBackground: true, tagged: false })
+  })
+  const texts = await document.embedPdf(pages, [...places.keys()])
+  const { context } = document
+  for (const [i, { widget, box, drawing }] of places.entries()) {
+    const Resources = { XObject: { Text: texts[i]!.ref } }
+    // The library has drawn the field, and gave each place a drawing of its own.
+    const drawn = widget.getNormalAppearance() as PDFRef
+    context.assign(drawn, context.formXObject(drawing, { Resources, BBox: context.obj(box) }))
+  }
+}

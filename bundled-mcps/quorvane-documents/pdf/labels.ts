@@ -1,0 +1,102 @@
+import { type PDFDict, type PDFDocument, PDFNumber } from '@cantoo/pdf-lib'
+import { FROM_RIGHT } from '../markdown/text-direction.ts'
+import type { Piece } from './columns.ts'
+import type { PageItem } from './items.ts'
+import { dictAt, listIn } from './objects.ts'
+import { linesOf } from './text.ts'
+
+/** A field or a note, for whoever turns the page so that it can be read. */
+interface Place {
+  page: number
+  x: number
+  end: number
+  y: number
+  top: number
+}
+
+type Words = Piece & { y: number }
+
+function placeOf(annotation: PDFDict, page: number, angle: number): Place {
+  const corners = listIn(annotation, 'Rect').map((edge) => (edge instanceof PDFNumber ? edge.asNumber() : 0))
+  const [left = 0, bottom = 0, right = 0, top = 0] = corners
+  const [cos, sin] = [Math.cos((angle * Math.PI) / 180), Math.sin((angle * Math.PI) / 180)]
+  const xs = [cos * left + sin * bottom, cos * right + sin * top]
+  const ys = [cos * bottom - sin * left, cos * top - sin * right]
+  return { page, x: Math.min(...xs), end: Math.max(...xs), y: Math.min(...ys), top: Math.max(...ys) }
+}
+
+const tidy = (text: string) => text.replace(/\s+/g, ' ').replace(/^[^\p{L}\p{N}(]+|[^\p{L}\p{N})?]+$/gu, '')
+
+/** In points: how far off something may be beside a field, and how far above or behind it its name may stand. */
+const OFF = 4
+const AWAY = 16
+
+/** A line to write on may be part of the text, and the field lies over it. */
+function uncovered({ text, x, end }: Words, place: Place): string {
+  if (x > place.x - OFF) return text
+  const covered = Math.ceil((text.length * (place.x - x)) / (end - x))
+  const before = text.slice(0, covered) + /^\p{L}*/u.exec(text.slice(covered))![0]
+  return before.split(/[_.…]{3,}/).findLast((part) => part.trim()) ?? ''
+}
+
+/** Names stand behind the fields of a row where words closely follow the first, which is wide, and end the row. */
+function isBeforeNames(row: Place[], beside: Words[]): boolean {
+  const [first] = row.sort((one, other) => one.x - other.x)
+  const isWide = first!.end - first!.x > 1.5 * (first!.top - first!.y)
+  const isNamed = beside[0]!.x > first!.x + OFF && beside[0]!.x < first!.end + AWAY
+  return isWide && isNamed && beside.at(-1)!.x > row.at(-1)!.x
+}
+
+export interface Labels {
+  /** What people read as the name of a place: beside it, or else above it. What they tick is named behind it. */
+  of: (annotation: PDFDict, isTicked?: boolean) => string
+  /** Sorts as people read: by pages, from the top, from the left. */
+  inOrder: (one: PDFDict | undefined, other: PDFDict | undefined) => number
+}
+
+export function labelsIn(document: PDFDocument, pages: PageItem[][]): Labels {
+  const places = new Map(
+    document.getPages().flatMap((page, i) =>
+      listIn(page.node, 'Annots').flatMap((ref): [PDFDict, Place][] => {
+        const annotation = dictAt(document.context, ref)
+        return annotation ? [[annotation, placeOf(annotation, i, page.getRotation().angle)]] : []
+      }),
+    ),
+  )
+  const words = pages.map((items) =>
+    linesOf(items).flatMap(({ y, pieces }) =>
+      pieces.filter(({ text }) => /[\p{L}\p{N}]/u.test(text)).map((piece) => ({ ...piece, y })),
+    ),
+  )
+  const labelOf = (annotation: PDFDict, isTicked = false) => {
+    const place = places.get(annotation)
+    if (!place) return ''
+    const { page, x, end, y, top } = place
+    const others = [...places.values()].filter(
+      (other) => other !== place && other.page === page && other.y < top && other.top > y,
+    )
+    const isFree = (from: number, to: number) => !others.some((other) => other.x > from - OFF && other.end < to + OFF)
+    const onPage = words[page] ?? []
+    const beside = onPage.filter((piece) => piece.y > y - OFF && piece.y < top).sort((one, other) => one.x - other.x)
+    const before = beside.findLast((piece) => piece.x < x + OFF)
+    const after = beside.find((piece) => piece.x > end - OFF)
+    const left = before && isFree(before.end, x) && tidy(uncovered(before, place))
+    const right = after && isFree(end, after.x) && tidy(after.text)
+    const isFromRight = beside.some(({ text }) => FROM_RIGHT.test(text))
+    const [ahead, behind] = isFromRight ? [right, left] : [left, right]
+    const isNamedBehind = !isFromRight && after && after.x < end + AWAY && isBeforeNames([place, ...others], beside)
+    const above = onPage.filter((piece) => piece.y >= top && piece.y < top + AWAY && piece.x < end && piece.end > x)
+    const lowest = Math.min(...above.map((piece) => piece.y))
+    const lowestLine = above.flatMap((piece) => (piece.y < lowest + OFF ? piece.text : [])).join(' ')
+    return (isTicked && behind) || (!isNamedBehind && ahead) || tidy(lowestLine) || (isNamedBehind && behind) || ''
+  }
+  const rowOf = ({ y, top }: Place) => Math.round((y + top) / 8)
+  return {
+    of: labelOf,
+    inOrder: (one, other) => {
+      const [first, second] = [one && places.get(one), other && places.get(other)]
+      if (!first || !second) return Number(!first) - Number(!second)
+      return first.page - second.page || rowOf(second) - rowOf(first) || first.x - second.x
+    },
+  }
+}

@@ -1,0 +1,23 @@
+import { loadToRead } from './file.ts'
+import { describeFields } from './form.ts'
+import { readItems } from './items.ts'
+import { labelsIn } from './labels.ts'
+import { notesOn } from './notes.ts'
+import { textOfPage } from './text.ts'
+
+export async function readPdf(data: Uint8Array): Promise<string> {
+  const { document } = await loadToRead(data)
+  const items = await readItems(data)
+  const labels = labelsIn(document, items)
+  const fields = describeFields(document, labels)
+  const notes = notesOn(document, labels)
+  const pages = items.map((page, i) => {
+    // Its first line may be the head of a table, which begins with blanks.
+    const text = textOfPage(page)
+      .trimEnd()
+      .replace(/^\s*\n/, '')
+    const written = notes[i]?.length ? `\n\nWritten onto this page later:\n${notes[i].join('\n')}` : ''
+    return `## Page ${i + 1}\n\n${text || 'This page has no text; it may be a picture.'}${written}`
+  })
+  return [...pages, ...(fields.length > 0 ? [`## Form fields\n\n${fields.join('\n')}`] : [])].join('\n\n')
+}

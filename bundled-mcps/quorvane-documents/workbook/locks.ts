@@ -1,0 +1,12 @@
+import { areaOf, attributeIn, holds, type Place, type SheetText } from './sheet-text.ts'
+
+/** Tells which cells of a protected sheet are locked. Mostly only those are free that somebody is to fill in. */
+export function lockOf(sheet: SheetText): ((place: Place, isLocked: boolean) => boolean) | undefined {
+  const rest = sheet.rest()
+  const [, protection = ''] = /<(?:[\w.-]+:)?sheetProtection(\s[^>]*)>/.exec(rest) ?? []
+  if (!/1|true/.test(attributeIn(protection, 'sheet') ?? '')) return undefined
+  const free = Array.from(rest.matchAll(/<(?:[\w.-]+:)?protectedRange(\s[^>]*)>/g), ([, tag = '']) => tag)
+    .filter((tag) => !/\s(?:password|hashValue)=/.test(tag))
+    .flatMap((tag) => (attributeIn(tag, 'sqref') ?? '').split(' ').filter(Boolean).map(areaOf))
+  return (place, isLocked) => isLocked && !free.some((area) => holds(area, place))
+}

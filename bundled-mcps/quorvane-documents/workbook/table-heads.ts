@@ -1,0 +1,51 @@
+import { parseStructRef, tokenize } from '@borgar/fx/xlsx'
+import { type CellChange, type Changes, isFormula } from './changed-sheet.ts'
+import type { Table } from './file.ts'
+import { addressOf } from './sheet-text.ts'
+
+export interface RenamedColumn {
+  table: string
+  column: string
+}
+
+const same = (a: string, b: string) => a.toLowerCase() === b.toLowerCase()
+
+/**
+ * The head of a table's column stands in its cell and in the table. Programs take the file for damaged when the two
+ * differ.
+ */
+export function renameColumns(tables: Table[], changes: Changes<CellChange>[]): RenamedColumn[] {
+  const renamed: RenamedColumn[] = []
+  for (const { sheet, name, area, data, columns } of tables) {
+    if (data.top === area.top) continue
+    for (const [i, { name: old, element }] of columns.entries()) {
+      const place = { row: area.top, column: area.left + i }
+      const change = changes[sheet]!.at(place)
+      if (!change || !('value' in change)) continue
+      const text = String(change.value ?? '')
+      if (!text.trim() || isFormula(text))
+        throw new Error(`${addressOf(place)} is the head of a column in the table "${name}" and needs a text.`)
+      changes[sheet]!.set(place, { value: text, isText: true })
+      if (text === old) continue
+      element.setAttribute('name', text.replaceAll('\n', '_x000a_'))
+      renamed.push({ table: name, column: old })
+    }
+    const heads = columns.map(({ element }) => element.getAttribute('name')!.toLowerCase())
+    if (new Set(heads).size < heads.length) throw new Error(`Two columns of the table "${name}" would have one head.`)
+  }
+  return renamed
+}
+
+/** The column that a formula would no longer find. */
+export const lostColumn = (formula: string, renamed: RenamedColumn[]): RenamedColumn | undefined =>
+  renamed.length === 0 || !formula.includes('[')
+    ? undefined
+    : tokenize(formula)
+        .filter(({ type }) => type === 'structured')
+        .map(({ value }) => parseStructRef(value))
+        .flatMap((found) =>
+          renamed.filter(
+            ({ table, column }) =>
+              same(found?.table || table, table) && found?.columns?.some((other) => same(other, column)),
+          ),
+        )[0]
