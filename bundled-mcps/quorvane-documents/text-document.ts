@@ -11,7 +11,7 @@ import { keepShortLines } from './word/styles.ts'
 import { addToWord, emptyWord } from './word/write.ts'
 
 /** What an agent writes Markdown into, and replaces texts in. */
-export type TextKind = 'docx' | 'pptx'
+type TextKind = 'docx' | 'pptx'
 
 export const readTextDocument = (kind: TextKind, data: Uint8Array): string =>
   ({ docx: readWord, pptx: readSlides })[kind](OfficePackage.read(data))

@@ -1,6 +1,6 @@
 import type { WebBrowser } from './web-browser.ts'
 
-export interface SearchResult {
+interface SearchResult {
   title: string
   /** The page's own address, or a link by which the engine leads there. */
   url: string
@@ -20,12 +20,12 @@ const ENGINES: Engine[] = [
 ]
 
 /** A link as it stands on a page of results. */
-export interface FoundLink extends SearchResult {
+interface FoundLink extends SearchResult {
   isAdvertisement: boolean
 }
 
 /** Runs inside a page of results: every link with a heading, and the text beside it. It can use nothing from outside itself. */
-export function linksWithHeadings(): FoundLink[] {
+function linksWithHeadings(): FoundLink[] {
   const tidy = (text: string | null | undefined) => (text ?? '').replace(/\s+/g, ' ').trim()
   const headingsIn = (box: ParentNode) => box.querySelectorAll('h2,h3,a [class*="title" i]').length
   const all = headingsIn(document)
@@ -65,7 +65,7 @@ export function linksWithHeadings(): FoundLink[] {
 }
 
 /** Runs there too: where the links of the page's own part lead. */
-export const addressesLinked = (): string[] =>
+const addressesLinked = (): string[] =>
   Array.from(document.querySelectorAll<HTMLAnchorElement>('a[href]'))
     .filter((link) => !link.closest('header,nav,footer'))
     .map(({ href }) => href)
@@ -74,7 +74,7 @@ export const addressesLinked = (): string[] =>
  * Runs there too. A page of results shows again what was searched for; one that asks for consent, or whether a person
  * looks at it, does not.
  */
-export function isAnswerTo(query: string): boolean {
+function isAnswerTo(query: string): boolean {
   const asksWho = document.querySelector('[id*="captcha" i],[class*="captcha" i],[src*="captcha" i]')
   const tidy = (text: string) => text.replace(/\s+/g, ' ').trim()
   const fields = Array.from(document.querySelectorAll<HTMLInputElement>('input,textarea'))
@@ -100,7 +100,7 @@ const isWayToResult = ({ pathname }: URL) => pathname.startsWith('/go/')
 /** What belongs to the engine's search, such as its pages of pictures. Its maker's other sites can be results. */
 const isOfSearch = ({ hostname }: URL, engineUrl: string) => `.${hostname}`.endsWith(`.${new URL(engineUrl).hostname}`)
 
-export function tidyResults(found: FoundLink[], engineUrl: string, count: number): SearchResult[] {
+function tidyResults(found: FoundLink[], engineUrl: string, count: number): SearchResult[] {
   const results = new Map<string, SearchResult>()
   for (const { title, url: link, snippet, shown, isAdvertisement } of found) {
     const url = targetOf(link)

@@ -9,7 +9,7 @@ import { forgetStored, readStored } from './stored-settings.ts'
 type Listener = (event: unknown, ...values: unknown[]) => void
 
 /** The part of the frame's messaging that the bridge needs. */
-export interface Wire {
+interface Wire {
   invoke(channel: string, ...values: unknown[]): Promise<unknown>
   send(channel: string, ...values: unknown[]): void
   sendSync(channel: string, ...values: unknown[]): unknown
@@ -18,7 +18,7 @@ export interface Wire {
   emit(channel: string, ...values: unknown[]): unknown
 }
 
-export interface PageProcess {
+interface PageProcess {
   wire: Wire
   argv: string[]
   platform: string

@@ -12,7 +12,7 @@ export interface LocaleChoice {
 }
 
 /** Chinese is written in two ways, whatever the region is called. */
-export function chineseLocaleTag(tag: string): string {
+function chineseLocaleTag(tag: string): string {
   const lower = tag.toLowerCase()
   if (/^zh-(hant|tw|hk|mo)(-|$)/.test(lower)) return 'zh-TW'
   return /^zh(-|$)/.test(lower) ? 'zh-CN' : tag

@@ -54,7 +54,7 @@ export interface McpAppEntry {
   resizable?: boolean
 }
 
-export interface ThemeChange {
+interface ThemeChange {
   mode: 'light' | 'dark' | 'system'
   useSystemTheme: boolean
   theme: string
@@ -147,12 +147,12 @@ export interface Project {
   addedAt: number
 }
 
-export interface OpenDialogResult {
+interface OpenDialogResult {
   canceled: boolean
   filePaths: string[]
 }
 
-export interface SaveDialogResult {
+interface SaveDialogResult {
   canceled: boolean
   filePath?: string
 }
@@ -168,7 +168,7 @@ export interface SaveDialogRequest {
   properties?: ('showHiddenFiles' | 'createDirectory' | 'treatPackageAsDirectory' | 'showOverwriteConfirmation')[]
 }
 
-export interface ImportedSessionFile {
+interface ImportedSessionFile {
   filePath: string
   contents: string
   error?: string

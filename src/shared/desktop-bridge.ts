@@ -30,9 +30,9 @@ export const messageNames = {
 } as const satisfies Record<string, keyof Messages>
 
 /** Written out below, since they do more than pass their arguments on, answer in several ways, or have no member. */
-export type OwnRequests =
+type OwnRequests =
   'get-setting' | 'set-setting' | 'install-update' | 'benchmark-run' | 'get-current-version' | 'read-swarm-run'
-export type OwnMessages = 'create-chat-window'
+type OwnMessages = 'create-chat-window'
 
 type Values<T> = T[keyof T]
 type Promised<F> = F extends (...args: infer A) => infer R ? (...args: A) => Promise<R> : never
@@ -46,10 +46,7 @@ type MessageMembers = {
 } & { [M in keyof typeof messageNames]: Messages[(typeof messageNames)[M]] }
 
 /** The first value is the event's record, which carries nothing that a page needs. */
-export type PushListener<C extends keyof Pushes = keyof Pushes> = (
-  event: unknown,
-  ...values: Parameters<Pushes[C]>
-) => void
+type PushListener<C extends keyof Pushes = keyof Pushes> = (event: unknown, ...values: Parameters<Pushes[C]>) => void
 
 /** What every page finds as `window.desktopBridge`. */
 export interface DesktopBridge extends RequestMembers, MessageMembers {

@@ -1,12 +1,12 @@
 import type { ProblemReport } from './channels.ts'
 
-export type ProblemReportRefusal = 'description-short' | 'description-long' | 'email-missing' | 'email-invalid'
+type ProblemReportRefusal = 'description-short' | 'description-long' | 'email-missing' | 'email-invalid'
 
 export const DESCRIPTION_MIN = 10
 export const DESCRIPTION_MAX = 5000
 export const ATTACHMENT_MAX = 2000
 
-export const isPlausibleEmail = (text: string): boolean => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text.trim())
+const isPlausibleEmail = (text: string): boolean => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text.trim())
 
 /** A report that goes by the person's own mail program ("mail") needs no address. */
 export function validateProblemReport(

@@ -54,9 +54,9 @@ export const SETTINGS_LANGUAGES = [
 ] as const
 export type SettingsLanguage = (typeof SETTINGS_LANGUAGES)[number]
 
-export type TourStatus = 'open' | 'paused' | 'done' | 'skipped' | 'interrupted'
+type TourStatus = 'open' | 'paused' | 'done' | 'skipped' | 'interrupted'
 
-export interface LegacyTourMark {
+interface LegacyTourMark {
   version: number
   status: TourStatus
   step?: string

@@ -6,7 +6,7 @@ import { RequestError } from './failures.ts'
 
 type Questions = typeof engineRequests
 
-export interface ConnectionHandlers {
+interface ConnectionHandlers {
   request: (method: string, params: unknown) => Promise<unknown>
   notification: (method: string, params: unknown) => void
 }

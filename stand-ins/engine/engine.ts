@@ -78,7 +78,7 @@ export type Play = (engine: Engine, handlers: Required<Area>) => Area
 const BROKEN_OFF = 1006
 
 /** Stands between a request and its answer when a test asked for it. */
-export type Interceptor = (method: string, params: unknown, answer: () => Promise<unknown>) => Promise<unknown>
+type Interceptor = (method: string, params: unknown, answer: () => Promise<unknown>) => Promise<unknown>
 
 // biome-ignore lint/suspicious/noExplicitAny: looked up by name, after the parameters were checked
 type AnyHandler = (params: any, client: Connection) => unknown

@@ -6,7 +6,7 @@ import { type WebSocket, WebSocketServer } from 'ws'
 import { PROXY_PATH, sendProxyPage } from './apps/proxy-page.ts'
 import type { Certificate } from './certificate.ts'
 
-export interface ServerOptions {
+interface ServerOptions {
   host: string
   port: number
   secret: string

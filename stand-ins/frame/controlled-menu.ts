@@ -1,4 +1,4 @@
-export interface ControlledItem {
+interface ControlledItem {
   label: string
   type: string
   accelerator?: string | null

@@ -1,5 +1,5 @@
 /** What reached the desktop: kept for tests, which ask for it through the control channel. */
-export interface OutsideEvent {
+interface OutsideEvent {
   kind: 'open-external' | 'open-path' | 'show-item' | 'notification' | 'trash'
   [detail: string]: unknown
 }

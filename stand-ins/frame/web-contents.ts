@@ -34,7 +34,7 @@ let lastId = 0
 type OpenHandler = (details: HandlerDetails) => WindowOpenHandlerResponse
 
 /** What a page tells its window. */
-export interface WindowEvents {
+interface WindowEvents {
   accelerators(): Chord[]
   press(chord: Chord): void
   menuBar(): void

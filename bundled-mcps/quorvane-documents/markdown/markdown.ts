@@ -18,7 +18,7 @@ export interface Run {
   note?: Block[]
 }
 
-export type Alignment = 'left' | 'center' | 'right' | null
+type Alignment = 'left' | 'center' | 'right' | null
 
 /** What Word documents and slides are made of. The depth tells in how many lists a block stands. */
 export type Block =

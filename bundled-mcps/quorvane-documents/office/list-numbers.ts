@@ -1,7 +1,7 @@
 import type { Element } from '@xmldom/xmldom'
 import { allOf, attributeOf, childOf, elementsOf, type OfficePackage } from './package.ts'
 
-export interface ListPlace {
+interface ListPlace {
   depth: number
   /** The number or letter as it is printed; nothing where a mark stands. */
   label: string | undefined

@@ -45,7 +45,7 @@ export function appendBefore(parent: Element, added: Element[], isLast: (element
   for (const element of [...added, ...tail]) parent.appendChild(element)
 }
 
-export interface Relation {
+interface Relation {
   id: string
   type: string
   /** A part of the package, or an address outside it. */

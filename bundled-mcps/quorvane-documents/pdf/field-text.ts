@@ -28,7 +28,7 @@ import { escapeHtml, withBrowserPage } from '../files/browser-page.ts'
 import { demandFonts } from './letters.ts'
 import { dictIn, isText, key, listIn } from './objects.ts'
 
-export type WrittenField = PDFTextField | PDFDropdown | PDFOptionList
+type WrittenField = PDFTextField | PDFDropdown | PDFOptionList
 
 /** What a reader shows in a field; a list has several lines. */
 export function linesIn(field: WrittenField): { text: string; isChosen: boolean }[] {

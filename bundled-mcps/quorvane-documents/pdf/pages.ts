@@ -15,7 +15,7 @@ import { joinFields } from './join-fields.ts'
 import { joinTags } from './join-tags.ts'
 import { copier, dictIn, key, listIn, numberIn, type Place, placesIn } from './objects.ts'
 
-export interface PageChoice {
+interface PageChoice {
   file: string
   /** Such as "1-3, 5, 9-7"; without it, every page. */
   pages?: string

@@ -111,7 +111,7 @@ export const sameValue =
   }
 
 /** What the whole workbook knows about its cells. */
-export interface CellWorld {
+interface CellWorld {
   styles: CellStyles
   startsIn1904: boolean
   /** The mark of formulas that fill as many cells as their result has. */

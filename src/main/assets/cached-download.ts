@@ -37,7 +37,7 @@ const catalogRecord = z.object({
   ),
 })
 
-export type DownloadManifest = z.infer<typeof manifestRecord>
+type DownloadManifest = z.infer<typeof manifestRecord>
 
 const previewFormat =
   /^(image\/(png|jpeg|gif|webp|avif)|audio\/(mpeg|mp4|wav|x-wav|ogg|flac|webm)|video\/(mp4|webm|ogg|quicktime))$/

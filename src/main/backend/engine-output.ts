@@ -24,7 +24,7 @@ interface Reading {
   onFingerprint(fingerprint: string): void
 }
 
-export interface EngineOutput {
+interface EngineOutput {
   errorLog: string[]
   /** Settles with nothing when the engine ends before it shows one. */
   fingerprint: Promise<string | null>
@@ -93,7 +93,7 @@ function watchForFingerprint(output: Readable, onFingerprint: (fingerprint: stri
 const withoutSecret = (chunk: Buffer, secret: string): Buffer =>
   chunk.includes(secret) ? Buffer.from(chunk.toString('latin1').replaceAll(secret, 'REDACTED'), 'latin1') : chunk
 
-export interface ErrorOutputFile {
+interface ErrorOutputFile {
   write(text: string | Buffer): void
   end(text: string): void
 }

@@ -18,7 +18,7 @@ interface ProcessRow {
   args: string
 }
 
-export interface Reaping {
+interface Reaping {
   reaped: { pid: number; signal: 'SIGTERM' | 'SIGKILL' }[]
   survived: number[]
   /** Engines of other installations, which are not ours to stop */

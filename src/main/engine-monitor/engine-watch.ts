@@ -22,7 +22,7 @@ import { createTrayUpdater } from './tray/tray-updater.ts'
 const PEER_SCAN_MS = 10_000
 
 /** What the poller and the tray need of the glance. */
-export interface GlanceHooks {
+interface GlanceHooks {
   publish(snapshot: EngineSnapshot): void
   /** The first that any page reports. */
   swap(): GlanceSwap | null

@@ -5,7 +5,7 @@ import { app } from 'electron'
 import { errorText } from '../../shared/error-text.ts'
 import { brandRoot, folderState, isLink, isUsable, pathRootOverride, pickBrandFolder, pointsAt } from './path-roots.ts'
 
-export type BrandMigration =
+type BrandMigration =
   | { outcome: 'fresh' | 'already-new' | 'relinked' | 'both-present' | 'old-link-elsewhere' | 'old-link-unreachable' }
   | { outcome: 'old-is-symlink' | 'new-not-a-dir' }
   | { outcome: 'moved'; linked: boolean }

@@ -2,7 +2,7 @@ import { lstatSync, readlinkSync, realpathSync, statSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { dirname, isAbsolute, join, relative, resolve, sep } from 'node:path'
 
-export type FolderState = 'absent' | 'dir' | 'link-to-dir' | 'link-broken' | 'other'
+type FolderState = 'absent' | 'dir' | 'link-to-dir' | 'link-broken' | 'other'
 
 /** What stands at a path, before any link there is followed. */
 export function folderState(path: string): FolderState {
@@ -75,7 +75,7 @@ const brandRoots = {
   state: ['.local/state/marlo', '.local/state/quorvane-agent'],
 } as const
 
-export type PathRoots = Record<keyof typeof brandRoots, string>
+type PathRoots = Record<keyof typeof brandRoots, string>
 
 /** The old and the current place of a root that is shared with the engine. */
 export const brandRoot = (root: keyof PathRoots): { old: string; current: string } => {

@@ -18,7 +18,7 @@ const PRESS_HOLD_MS = 1500
 /** What happens this close to a press comes of it. */
 const PRESS_WINDOW_MS = 700
 
-export interface GlanceControllerNeeds {
+interface GlanceControllerNeeds {
   port: GlanceWindowPort
   platform: NodeJS.Platform
   appWindows(): AppWindowState[]

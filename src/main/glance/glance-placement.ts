@@ -15,7 +15,7 @@ export interface GlanceDisplay {
   workArea: Rectangle
 }
 
-export interface GlancePlacement extends GlancePlace {
+interface GlancePlacement extends GlancePlace {
   bounds: Rectangle
 }
 
@@ -45,7 +45,7 @@ const distance = ({ x, y }: Point, area: Rectangle) =>
   Math.hypot(Math.max(area.x - x, 0, x - area.x - area.width), Math.max(area.y - y, 0, y - area.y - area.height))
 
 /** The display at which the person looks. */
-export function workingDisplay(
+function workingDisplay(
   displays: readonly GlanceDisplay[],
   windows: readonly AppWindowState[],
   pointer: Point,

@@ -17,7 +17,7 @@ export interface AppWindowState {
 
 const isAnyFocused = (windows: readonly AppWindowState[]) => windows.some((window) => window.focused)
 
-export const countsAsOnScreen = ({ onScreen, visibleShare }: AppWindowState, someWindowFocused: boolean) =>
+const countsAsOnScreen = ({ onScreen, visibleShare }: AppWindowState, someWindowFocused: boolean) =>
   onScreen && (someWindowFocused || visibleShare === null || visibleShare >= ON_SCREEN_SHARE)
 
 export const windowsOnScreen = (windows: readonly AppWindowState[]) =>

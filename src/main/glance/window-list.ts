@@ -51,7 +51,7 @@ function stretches(start: number, length: number, edges: number[]) {
 }
 
 /** Covers may overlap each other, so the rectangle is cut into cells of which each is covered whole or not at all. */
-export function uncoveredShare({ x, y, width, height }: Rectangle, covers: readonly Rectangle[]): number {
+function uncoveredShare({ x, y, width, height }: Rectangle, covers: readonly Rectangle[]): number {
   if (width <= 0 || height <= 0) return 0
   const sides = covers.flatMap((cover) => [cover.x, cover.x + cover.width])
   const levels = covers.flatMap((cover) => [cover.y, cover.y + cover.height])

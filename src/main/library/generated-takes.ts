@@ -8,7 +8,7 @@ import { isInside, pathRoots } from '../folders/path-roots.ts'
 const MAX_TAKE_BYTES = 64 * 1024 * 1024
 
 /** The working folder that the engine recorded for each file it made. */
-export function workingFoldersOf(index: string): Map<string, string> {
+function workingFoldersOf(index: string): Map<string, string> {
   const records = index.split('\n').map(parsedJson).filter(isRecord)
   const deleted = new Set(
     records.filter(({ status, id }) => status === 'deleted' && typeof id === 'string').map(({ id }) => id),

@@ -2,7 +2,7 @@ import type { MemoryEntry } from '../../shared/channels.ts'
 import { isRecord } from '../../shared/is-record.ts'
 import { parsedJson } from '../../shared/parsed-json.ts'
 
-export type MemoryOrigin = NonNullable<MemoryEntry['origin']>
+type MemoryOrigin = NonNullable<MemoryEntry['origin']>
 
 export const memoryKey = (scope: MemoryEntry['scope'], category: string, text: string) =>
   [scope === 'global' ? 'g' : 'l', category, text.replace(/^[\r\n]+|[\r\n]+$/g, '')].join('\0')

@@ -1,5 +1,5 @@
 /** One memory in the text of a category, as the engine writes it: a line of tags if it has any, then its words. */
-export interface MemoryPart {
+interface MemoryPart {
   text: string
   tagLine?: string
   content: string

@@ -4,7 +4,7 @@ import { withoutLongGaps } from '../../shared/long-gaps.ts'
 import { isInside } from '../folders/path-roots.ts'
 import { tokensMatch } from './autorun-token.ts'
 
-export interface AutorunLink {
+interface AutorunLink {
   prompt?: string
   /** The real folder, with no link left in its path. */
   dir?: string

@@ -51,7 +51,7 @@ export function setTrayEngineItems(items: MenuItemConstructorOptions[], willShow
 }
 
 /** An open menu stays as it is: it is built again once it has closed. */
-export function rebuildTrayMenu(updateAvailable: boolean): void {
+function rebuildTrayMenu(updateAvailable: boolean): void {
   if (!tray) return
   if (isOpen) {
     rebuildWhenClosed = true

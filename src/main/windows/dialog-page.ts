@@ -1,4 +1,4 @@
-export type DialogTone = 'error' | 'warning' | 'info'
+type DialogTone = 'error' | 'warning' | 'info'
 
 export interface AppDialogRequest {
   tone: DialogTone

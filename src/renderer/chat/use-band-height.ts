@@ -11,7 +11,7 @@ const subscribe = (changed: () => void) => {
   return () => narrow.removeEventListener('change', changed)
 }
 
-export const useNarrowWindow = (): boolean => useSyncExternalStore(subscribe, () => narrow.matches)
+const useNarrowWindow = (): boolean => useSyncExternalStore(subscribe, () => narrow.matches)
 
 /** How much of a chat's top belongs to the window's floating chrome. */
 export function useBandHeight(): string {

@@ -6,7 +6,7 @@ function refusalOf(value: unknown): Record<string, unknown> | null {
   return isRecord(value.error) ? value.error : value
 }
 
-export function engineErrorData(value: unknown): { message: string; data: Record<string, unknown> } | null {
+function engineErrorData(value: unknown): { message: string; data: Record<string, unknown> } | null {
   const { message, data } = refusalOf(value) ?? {}
   return typeof message === 'string' && isRecord(data) ? { message, data } : null
 }

@@ -16,7 +16,7 @@ function sessionsReport(): GlanceSessionsReport {
 }
 
 /** Tells the main process what this window knows of sessions and nodes, whenever that changes. */
-export function useGlanceSessionsReporter() {
+function useGlanceSessionsReporter() {
   useEffect(() => {
     let lastSent = ''
     const send = () => {

@@ -13,7 +13,7 @@ interface NewChatModel {
 }
 
 /** Whether new chats start on nodes that all have their model from this provider. */
-export function isBehindNewChats(
+function isBehindNewChats(
   read: Pick<NodesRead, 'config' | 'nodes'>,
   { provider, model }: NewChatModel,
   providerId: string,

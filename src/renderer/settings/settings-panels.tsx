@@ -18,7 +18,7 @@ import { settingsViewMessages as messages } from './messages.ts'
 import { supervisorTab } from './places.ts'
 import type { SettingsTab } from './settings-tabs.ts'
 
-export interface PanelProps {
+interface PanelProps {
   /** The name by which the settings were asked for. */
   section?: string
 }

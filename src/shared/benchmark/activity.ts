@@ -32,7 +32,7 @@ const RAW_CHARACTERS = 16_000
 const LINE_CHARACTERS = 8_192
 const DETAIL_CHARACTERS = 4_000
 
-export const TERMINAL_SEQUENCES = /\x1b\[[0-?]*[ -/]*[@-~]/g
+const TERMINAL_SEQUENCES = /\x1b\[[0-?]*[ -/]*[@-~]/g
 
 const recordAfter = (word: string, line: string): Record<string, unknown> | undefined => {
   const value = line.startsWith(`${word} `) ? parsedJson(line.slice(word.length + 1)) : undefined

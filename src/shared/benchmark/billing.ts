@@ -5,9 +5,9 @@ import type { DeclaredPrices } from './publication.ts'
 import { isSha256 } from './series.ts'
 
 /** What OpenRouter billed for a build, as the harness wrote it down. Each reader tests what it reads. */
-export type HarnessBill = Record<string, unknown>
+type HarnessBill = Record<string, unknown>
 
-export interface ProviderBillRecord {
+interface ProviderBillRecord {
   status: 'complete' | 'incomplete' | 'unavailable'
   source: 'openrouter-generation-records'
   billedUsd?: number
@@ -18,7 +18,7 @@ export interface ProviderBillRecord {
   nativeVerdictSha256: string
 }
 
-export interface DeclaredPriceRecord extends DeclaredPrices, PricingTokens {
+interface DeclaredPriceRecord extends DeclaredPrices, PricingTokens {
   status: 'estimated'
   source: 'declared-prices'
   billedUsd: number
@@ -37,7 +37,7 @@ export interface PricingTokens {
   completionTokens: number
 }
 
-export interface BillSummary {
+interface BillSummary {
   amount: string | null
   sentence: string
   tone: null | 'warn' | 'err' | 'stopped'
@@ -51,7 +51,7 @@ export const groupedCount = (count: number) => Math.round(count).toLocaleString(
 const money = (usd: number) => `$${usd.toFixed(4)}`
 const isCount = (value: unknown): value is number => Number.isInteger(value) && (value as number) >= 0
 
-export function classifyStoredBill(bill: unknown): 'absent' | 'malformed' | HarnessBill {
+function classifyStoredBill(bill: unknown): 'absent' | 'malformed' | HarnessBill {
   if (bill === null || bill === undefined) return 'absent'
   if (!isRecord(bill)) return 'malformed'
   const { status, billed_usd, missing } = bill
@@ -145,7 +145,7 @@ export function providerBillRecord(bill: unknown, nativeVerdictSha256: string): 
 /** Whether the provider's own bill would be published; else the person may declare prices. */
 export const hasProviderBill = (bill: unknown): boolean => providerBillRecord(bill, 'a'.repeat(64)) !== null
 
-export function sessionTokenTotals(usage: unknown): PricingTokens | null {
+function sessionTokenTotals(usage: unknown): PricingTokens | null {
   const sessions = listOrEmpty(membersOf(usage).sessions)
   if (sessions.length === 0) return null
   const totals: PricingTokens = { promptTokens: 0, cachedTokens: 0, completionTokens: 0 }

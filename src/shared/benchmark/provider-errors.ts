@@ -14,7 +14,7 @@ export interface ProviderErrorSummary {
 const grouped = (count: number) => count.toLocaleString('en-US')
 
 /** 89 s ago, 2 min ago, 2 h ago. */
-export function formatTimeAgo(ms: number): string {
+function formatTimeAgo(ms: number): string {
   const seconds = Math.max(0, Math.round(ms / 1000))
   if (seconds < 90) return `${seconds} s ago`
   const minutes = Math.round(seconds / 60)

@@ -84,7 +84,7 @@ export function noRecordingReason(scorerVersion: string, verdictChecks: unknown)
   return isDown ? `the app never served a page (server_runs: ${runs.detail}; serves_page: GET / -> None)` : undefined
 }
 
-export interface ReliabilityDefect {
+interface ReliabilityDefect {
   tier: string
   check: string
   score: number
@@ -145,7 +145,7 @@ export function holdTexts(verdict: BenchmarkVerdict): { sentence: string; refusa
   }
 }
 
-export interface UnpublishableReason {
+interface UnpublishableReason {
   /** What is wrong, as a part of a sentence. */
   what: string
   /** What the person can do. */

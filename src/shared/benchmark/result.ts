@@ -3,11 +3,6 @@ import type { RunRoute } from './publication.ts'
 import type { ForgeSeries } from './series.ts'
 import type { BenchmarkVerdict, TierMeans } from './verdict.ts'
 
-export interface RepairRound {
-  round: number
-  findings: number
-}
-
 export interface PoolDevice {
   id: string
   modelId: string

@@ -13,7 +13,7 @@ export const seriesStages = [
 export type SeriesStage = (typeof seriesStages)[number]
 
 export const seriesBuildOutcomes = ['queued', 'running', 'scored', 'failed', 'cancelled', 'skipped'] as const
-export type SeriesBuildOutcome = (typeof seriesBuildOutcomes)[number]
+type SeriesBuildOutcome = (typeof seriesBuildOutcomes)[number]
 
 /** One of the two builds. */
 export interface ForgeSeriesBuild {
@@ -33,7 +33,7 @@ export interface ForgeSeriesBuild {
   error?: string
 }
 
-export interface SeriesSummary {
+interface SeriesSummary {
   /** How many builds were scored and can be compared. */
   count: number
   median?: number

@@ -97,10 +97,7 @@ export const isForge2 = (scorerVersion: string | null | undefined) => forgeTierK
 export const rescorableVersions: readonly string[] = ['sb-7.1', 'sb-7.2', 'forge-1.0', 'forge-2.0']
 
 /** The one of each family that this application runs. */
-export const currentTierByFamily = { sb: 'sb-7.2', forge: 'forge-2.0' } as const satisfies Record<
-  BenchmarkFamily,
-  TierKey
->
+const currentTierByFamily = { sb: 'sb-7.2', forge: 'forge-2.0' } as const satisfies Record<BenchmarkFamily, TierKey>
 
 export const appScorerVersion = (family: BenchmarkFamily = 'sb'): string =>
   scorerVersions[currentTierByFamily[family]].scorerVersion

@@ -7,7 +7,7 @@ export type BenchmarkVerdict = Record<string, unknown>
 /** A tier's letter, and the mean of its checks from 0 to 1. */
 export type TierMeans = Record<string, number>
 
-export interface VerdictSummary {
+interface VerdictSummary {
   scorerVersion: string
   tiers: TierMeans
   /** What of the verdict a result keeps. */
@@ -64,13 +64,13 @@ export function summarizeVerdict(verdict: BenchmarkVerdict): VerdictSummary {
   }
 }
 
-export interface TierWeights {
+interface TierWeights {
   weights: Record<string, number>
   coreTiers: string[]
 }
 
-export const defaultTierWeights = { A: 0.1, B: 0.2, C: 0.45, D: 0.2, E: 0.05 }
-export const defaultCoreTiers = ['A', 'B', 'C', 'D']
+const defaultTierWeights = { A: 0.1, B: 0.2, C: 0.45, D: 0.2, E: 0.05 }
+const defaultCoreTiers = ['A', 'B', 'C', 'D']
 
 /** How the tiers of a Tarrock 8 verdict make its score; nothing when that is not well formed. */
 export function readTierWeights(verdict: BenchmarkVerdict): TierWeights | undefined {

@@ -32,7 +32,7 @@ export function restartOrQuitWord(text: string | null | undefined): LifecycleWor
 const ALLOWED_POLLS = 12.5
 const LOST_FACTOR = 3
 
-export const comebackAllowanceMs = (contact: EngineContact) =>
+const comebackAllowanceMs = (contact: EngineContact) =>
   Math.max(contact.longestComebackMs ?? 0, ALLOWED_POLLS * contact.pollMs)
 
 /** A Mac is gone when it said so, or has been silent far longer than it ever took to come back. */

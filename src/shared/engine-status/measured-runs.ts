@@ -2,7 +2,7 @@ import { isAmong, isBoolean, isListOf, isNumber, isShaped, isText, numberOrNull,
 import { isRecord } from '../is-record.ts'
 
 /** A speed in tokens a second: the median of the runs, and the bounds of their middle half. */
-export interface MeasuredFigure {
+interface MeasuredFigure {
   estimate: { value: number; low: number; high: number }
   measured: boolean
   runs: number
@@ -10,7 +10,7 @@ export interface MeasuredFigure {
 }
 
 /** The placement that this Mac's chat runs on. A node is "local", or "link:" and a Mac's key. */
-export interface MeasuredWay {
+interface MeasuredWay {
   placementId: string
   modelId: string
   placement: { kind: 'single' | 'tensor' | 'pipeline'; nodes: string[] }
@@ -44,14 +44,14 @@ export interface MeasuredFigureSummary {
 export const ENGINE_KINDS = ['single', 'remote', 'distributed'] as const
 export type EngineKind = (typeof ENGINE_KINDS)[number]
 
-export const isMeasuredFigure = isShaped<MeasuredFigure>({
+const isMeasuredFigure = isShaped<MeasuredFigure>({
   estimate: isShaped({ value: isNumber, low: isNumber, high: isNumber }),
   measured: isBoolean,
   runs: isNumber,
   lastMeasuredMs: orAbsent(orNull(isNumber)),
 })
 
-export const isMeasuredWay = isShaped<MeasuredWay>({
+const isMeasuredWay = isShaped<MeasuredWay>({
   placementId: isText,
   modelId: isText,
   placement: isShaped({ kind: isAmong(['single', 'tensor', 'pipeline']), nodes: isListOf(isText) }),
@@ -86,7 +86,7 @@ export function isValidMeasuredState(value: unknown): value is MeasuredRunsRead 
   return value.kind === 'pending' || (value.kind === 'read' && !isText(validateMeasuredRuns(value.answer)))
 }
 
-export function wayMatchesEngine({ placement: { kind, nodes } }: MeasuredWay, engine: EngineKind): boolean {
+function wayMatchesEngine({ placement: { kind, nodes } }: MeasuredWay, engine: EngineKind): boolean {
   if (engine === 'distributed') return kind !== 'single'
   return kind === 'single' && (engine === 'single' ? nodes[0] === 'local' : !!nodes[0]?.startsWith('link:'))
 }
@@ -131,7 +131,7 @@ export function measuredSummaries(measured: MeasuredRunsRead | null | undefined)
 }
 
 /** The size class of a prompt: the smallest power of two that holds it. */
-export const promptBucket = (tokens: number) => 2 ** Math.ceil(Math.log2(Math.max(1, tokens)))
+const promptBucket = (tokens: number) => 2 ** Math.ceil(Math.log2(Math.max(1, tokens)))
 
 /** How fast prompts of about this size were read. */
 export function readingSpeedFor(

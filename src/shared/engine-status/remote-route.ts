@@ -68,7 +68,7 @@ export function routeReconnectReason(
   return said ?? (readError ? { why: redactRelayTokens(readError) } : null)
 }
 
-export interface RouteTrouble {
+interface RouteTrouble {
   why: string | null
   word: LifecycleWord | null
   /** Set once waiting has become pointless. */

@@ -26,7 +26,7 @@ export const emptySplitNode = (): SplitNodeConfig => ({
 const isSet = <T>(value: T): value is NonNullable<T> => value !== null && value !== undefined
 
 /** The first node is this Mac, which needs no ssh alias. */
-export const cleanSplitNode = ({ ssh, pipelinePython, ...node }: SplitNodeConfig, index: number): SplitNodeConfig => ({
+const cleanSplitNode = ({ ssh, pipelinePython, ...node }: SplitNodeConfig, index: number): SplitNodeConfig => ({
   ...node,
   ...(index > 0 && ssh?.trim() ? { ssh: ssh.trim() } : {}),
   ...(pipelinePython?.trim() ? { pipelinePython } : {}),

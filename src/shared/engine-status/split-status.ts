@@ -22,7 +22,7 @@ export interface HostingSummary {
   backend: string | null
 }
 
-export type EngineModeSummary = { mode: 'single' } | DistributedSummary | HostingSummary
+type EngineModeSummary = { mode: 'single' } | DistributedSummary | HostingSummary
 
 /** Whether this Mac runs a split. */
 export const isSplitStatus = (status: { mode: string } | null | undefined): boolean => status?.mode === 'distributed'
@@ -35,7 +35,7 @@ export function splitNodeStartWord(
   return node.state === 'loading' && node.loadPhase === 'warming' ? 'warming' : node.state
 }
 
-export function hostingSummary(status: Pick<SplitStatus, 'hosting'> | null | undefined): HostingSummary | null {
+function hostingSummary(status: Pick<SplitStatus, 'hosting'> | null | undefined): HostingSummary | null {
   if (!status?.hosting) return null
   const { rank, requesterName, modelId, backend } = status.hosting
   return { mode: 'hosting', rank, requester: requesterName, modelId, backend: backend ?? null }

@@ -16,7 +16,7 @@ import type { GlanceEngine } from './glance-engine.ts'
 type GlanceClients = Pick<GlanceEngine, 'chat' | 'side' | 'otherClients'>
 
 /** One chat is named: the one whose turn is answered, else one for which background work is done. */
-export function glanceClientsOf(serving: EngineServing | null): GlanceClients {
+function glanceClientsOf(serving: EngineServing | null): GlanceClients {
   const clients = serving?.clients ?? []
   const chats = clients.filter((client) => client.kind === 'chat')
   const named = chats.find((chat) => !chat.work) ?? chats[0]
@@ -29,7 +29,7 @@ export function glanceClientsOf(serving: EngineServing | null): GlanceClients {
   }
 }
 
-export interface GlanceActivity {
+interface GlanceActivity {
   activity: EngineActivity | null
   shown: GlanceClients & Pick<GlanceEngine, 'stage'> & Partial<GlanceEngine>
 }

@@ -1,7 +1,7 @@
 import type { EngineGlancePush } from './glance-push.ts'
 
 /** Something that the glance shows, and how long it may be gone before its return is news. */
-export interface DismissalKey {
+interface DismissalKey {
   key: string
   graceMs: number
 }

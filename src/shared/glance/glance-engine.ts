@@ -39,7 +39,7 @@ export type GlanceMode =
 
 export type GlanceProgress = { done: number; total: number; unit: 'tokens' | 'bytes' } | 'indeterminate'
 
-export interface GlanceChat {
+interface GlanceChat {
   sessionId: string
   name: string
   /** Background work; none for the chat's own turn. */

@@ -11,7 +11,7 @@ export type LoopCommand =
 type Control = 'now' | 'pause' | 'resume' | 'stop'
 const isControl = (word: string): word is Control => ['now', 'pause', 'resume', 'stop'].includes(word)
 
-export function splitFirstWord(text: string): { word: string; rest: string } {
+function splitFirstWord(text: string): { word: string; rest: string } {
   const [, word = '', rest = ''] = /^(\S*)(.*)$/s.exec(text.trimStart()) ?? []
   return { word, rest: rest.trim() }
 }

@@ -43,14 +43,14 @@ const TEXTS = {
   'loops.now.elsewhere': 'This loop runs in another Vesk window.',
 }
 
-export interface LoopStatusLine {
+interface LoopStatusLine {
   key: keyof typeof TEXTS
   facts: Record<string, string>
   text: string
 }
 
 /** The time of day at a moment, by the person's clock. */
-export type FormatClock = (ms: number) => Result<string>
+type FormatClock = (ms: number) => Result<string>
 
 /** The keys of the reasons that say everything themselves, by the status that they explain. */
 const reasonKeys: Partial<Record<LoopStatus, Partial<Record<LoopStatusReason['kind'], LoopStatusLine['key']>>>> = {

@@ -1,5 +1,5 @@
 /** The facts that the steps of a loop can name, such as `{state_file}`. */
-export const LOOP_STEP_SLOTS = ['state_file', 'check', 'goal_first_line', 'last_next_step', 'working_dir'] as const
+const LOOP_STEP_SLOTS = ['state_file', 'check', 'goal_first_line', 'last_next_step', 'working_dir'] as const
 
 export interface LoopStepFacts {
   stateFile: string

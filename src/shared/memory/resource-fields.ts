@@ -4,7 +4,7 @@ export type ResourceStrategy = (typeof RESOURCE_STRATEGIES)[number]
 export const MEMORY_ROOM_RULES = ['kernel', 'compression'] as const
 
 /** How many heavy jobs run at once: a number, or "full" for as many as fit. */
-export const SLOT_KEYS = ['max_heavy', 'day_max_heavy', 'night_max_heavy'] as const
+const SLOT_KEYS = ['max_heavy', 'day_max_heavy', 'night_max_heavy'] as const
 const slots = { min: 1, max: 256, isWhole: true }
 
 export const RESOURCE_FIELD_BOUNDS = {
@@ -21,7 +21,7 @@ export const RESOURCE_FIELD_BOUNDS = {
   default_need_gb: { min: 0, max: 4096, isWhole: false },
 }
 
-export type NumericResourceKey = keyof typeof RESOURCE_FIELD_BOUNDS
+type NumericResourceKey = keyof typeof RESOURCE_FIELD_BOUNDS
 /** The fields that are typed, not chosen. */
 export type TypedResourceKey = NumericResourceKey | 'night_hours'
 export type ResourceKey = TypedResourceKey | 'strategy' | 'mem_room' | 'learn_size'

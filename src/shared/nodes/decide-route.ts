@@ -9,14 +9,14 @@ export type RouteNodeState =
   | { kind: 'loadFailed'; words: string }
 
 /** By node id. Nothing is known of a node that is missing. */
-export type RouteNodeStates = ReadonlyMap<string, RouteNodeState>
+type RouteNodeStates = ReadonlyMap<string, RouteNodeState>
 
-export interface TriedNode {
+interface TriedNode {
   node: string
   why: Exclude<RouteNodeState, { kind: 'servable' }> | { kind: 'unknown' }
 }
 
-export type RouteDecision = { tried: TriedNode[] } & (
+type RouteDecision = { tried: TriedNode[] } & (
   | { kind: 'serve'; node: string; rank: number }
   | { kind: 'load'; node: string; rank: number }
   | { kind: 'queue'; nodes: string[] }
@@ -51,7 +51,7 @@ function untaken(tried: TriedNode[]): RouteDecision {
     : { kind: 'exhausted', tried }
 }
 
-export function decideFailoverRoute(
+function decideFailoverRoute(
   chain: readonly ChainEntry[],
   when: Exclude<RoleChain['when'], 'share'>,
   ifNotLoaded: RoleChain['ifNotLoaded'],
@@ -69,7 +69,7 @@ export function decideFailoverRoute(
 }
 
 /** Turn by turn by weight, spread evenly; a chat stays with the node that answered it last, which has its prompt cached. */
-export function decideSharedRoute(
+function decideSharedRoute(
   chain: readonly ChainEntry[],
   ifNotLoaded: RoleChain['ifNotLoaded'],
   states: RouteNodeStates,

@@ -9,7 +9,7 @@ export const slugMachineName = (name: string) =>
     .replace(/-+/g, '-')
     .replace(/^-|-$/g, '')
 
-export const poolModelStem = (modelId: string) =>
+const poolModelStem = (modelId: string) =>
   (modelId.split('/').at(-1) ?? '')
     .toLowerCase()
     .split('-')

@@ -8,7 +8,7 @@ import { findStrategy } from './strategies.ts'
 
 type Choice = string | null | undefined
 
-export function routeNodeStateOf(residency: ResidencyState | null | undefined): RouteNodeState | null {
+function routeNodeStateOf(residency: ResidencyState | null | undefined): RouteNodeState | null {
   switch (residency?.kind) {
     case 'serving':
     case 'alwaysReady':
@@ -32,7 +32,7 @@ export function chainForModelChoice({ read }: { read: Pick<NodesRead, 'config'> 
   return strategy ? strategyRoleChain(strategy, target.role ?? 'chat') : null
 }
 
-export function routeNodeStates({ residency }: ChatNodesView, chain: RoleChain): Map<string, RouteNodeState> {
+function routeNodeStates({ residency }: ChatNodesView, chain: RoleChain): Map<string, RouteNodeState> {
   const states = new Map<string, RouteNodeState>()
   for (const node of chainNodeIds(chain)) {
     const state = routeNodeStateOf(residencyOf(residency, node))

@@ -22,7 +22,7 @@ export function strategyRoleChain({ roles }: Strategy, role: NodeRole): RoleChai
   return effective && (roles[effective] ?? null)
 }
 
-export type IfServingOther = NonNullable<RoleChain['ifServingOther']>
+type IfServingOther = NonNullable<RoleChain['ifServingOther']>
 
 export const ifServingOtherOf = (chain: RoleChain): IfServingOther => chain.ifServingOther ?? 'takeOver'
 

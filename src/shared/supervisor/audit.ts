@@ -4,11 +4,11 @@ import { membersOf } from '../is-record.ts'
 export const AUDIT_CLASSES = ['denial', 'override', 'guard', 'steer', 'takeover', 'person'] as const
 export type AuditClass = (typeof AUDIT_CLASSES)[number]
 
-export const AUDIT_ACTORS = ['engine', 'person', 'overseer', 'cli', 'takeover', 'model'] as const
-export type AuditActorKind = (typeof AUDIT_ACTORS)[number] | 'unknown'
+const AUDIT_ACTORS = ['engine', 'person', 'overseer', 'cli', 'takeover', 'model'] as const
+type AuditActorKind = (typeof AUDIT_ACTORS)[number] | 'unknown'
 
 /** Who did something. On the wire it is a name, or a record with the name as its only member. */
-export interface AuditActor {
+interface AuditActor {
   raw: string
   kind: AuditActorKind
   /** Such as the client's name. */

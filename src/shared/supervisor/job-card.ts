@@ -22,8 +22,8 @@ export type JobGauge =
   | { kind: 'count'; reached: number; engineTotal: number; total: number; passed: number }
   | { kind: 'not-measured' }
 
-export const EVIDENCE_LEVELS = ['proven', 'ran', 'looked', 'claimed', 'pending', 'failed'] as const
-export type EvidenceLevel = (typeof EVIDENCE_LEVELS)[number]
+const EVIDENCE_LEVELS = ['proven', 'ran', 'looked', 'claimed', 'pending', 'failed'] as const
+type EvidenceLevel = (typeof EVIDENCE_LEVELS)[number]
 
 export interface JobWork {
   verdict: 'working' | 'idle'
@@ -66,7 +66,7 @@ export interface SupervisorJobCard {
   tone: JobTone
 }
 
-export type JobTone = 'ok' | 'accent' | 'err' | 'warn' | 'stopped'
+type JobTone = 'ok' | 'accent' | 'err' | 'warn' | 'stopped'
 
 const IDLE_ALERT_MIN = 15
 const CLOSED_STATES = ['draft', 'done', 'stopped']

@@ -254,7 +254,7 @@ const table = {
   },
 } satisfies Record<string, Record<string, Row>>
 
-export type LeverGroup = keyof typeof table
+type LeverGroup = keyof typeof table
 export type LeverName = { [G in LeverGroup]: keyof (typeof table)[G] }[LeverGroup]
 
 export const SUPERVISOR_LEVER_GROUPS = Object.keys(table) as LeverGroup[]

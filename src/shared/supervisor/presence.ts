@@ -1,7 +1,7 @@
 import { isText, listOrEmpty, numberOrZero, textOrEmpty, textOrNull, timeOrNull } from '../checks.ts'
 import { isRecord, membersOf } from '../is-record.ts'
 
-export interface Follower {
+interface Follower {
   kind: 'claude-code' | 'other'
   /** In milliseconds, by the engine's clock. */
   lastSeen: number
@@ -46,7 +46,7 @@ export interface SupervisorPresence {
 export type PresenceState =
   { kind: 'took-over' | 'disconnected' | 'reviewing' | 'watching' } | { kind: 'steered'; minutes: number }
 
-export type OverseerKind = 'claude-code' | 'other' | 'none'
+type OverseerKind = 'claude-code' | 'other' | 'none'
 
 export const minutesSince = (now: number, then: number): number => Math.max(0, Math.floor((now - then) / 60_000))
 

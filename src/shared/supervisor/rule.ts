@@ -6,10 +6,10 @@ import { plainText } from '../plain-text.ts'
 export type RuleScope =
   'Permanent' | { TemporaryUntil: string } | { TemporaryWhile: { condition: string; confirm_by: string } }
 
-export type ScopeRead =
+type ScopeRead =
   { kind: 'permanent' } | { kind: 'until'; until: string } | { kind: 'while'; condition: string; confirmBy: string }
 
-export interface RuleOverlap {
+interface RuleOverlap {
   ruleId: string
   text: string
   /** The share of words in common. */

@@ -21,7 +21,7 @@ export interface Worker {
   isUnreadable?: boolean
 }
 
-export interface JobNeeds {
+interface JobNeeds {
   needGb: number
   isHeavy: boolean
   /** It locks its memory, and needs the computer to itself. */

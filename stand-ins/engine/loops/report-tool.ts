@@ -6,7 +6,7 @@ type Input = Record<string, unknown>
 
 export const LOOP_REPORT = 'loop__report'
 
-export interface TickQuestion {
+interface TickQuestion {
   question: string
   why: string
   recommendedAnswer: string

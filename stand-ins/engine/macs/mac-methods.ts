@@ -4,7 +4,7 @@ import type { Engine } from '../engine.ts'
 import { refused } from '../failures.ts'
 import { NO_WIRED_LIMIT } from './this-computer.ts'
 
-export const NO_HUB = 'This engine does not reach the model hub, and downloads no models.'
+const NO_HUB = 'This engine does not reach the model hub, and downloads no models.'
 const NO_LOCK = {
   error: { code: 'memory_lock_unsupported', message: 'This engine serves no model, so it locks no memory for one.' },
 }

@@ -58,7 +58,7 @@ export interface Mac {
   readonly wiredLimit?: WiredLimit
 }
 
-export interface HubQuery {
+interface HubQuery {
   query?: string | null
   author?: string | null
   quant?: string | null

@@ -14,7 +14,7 @@ const shape = openRecord({ intent: maybe(ServingIntentEntry) })
 export const LOCAL_ENGINE = 'vexel'
 
 /** Pages know a refused permission by these words. */
-export const permissionRefusal = ({ name }: Pick<Mac, 'name'>, permission: Permission) =>
+const permissionRefusal = ({ name }: Pick<Mac, 'name'>, permission: Permission) =>
   ({
     manage: `remoteManagementDisabled: remote model management is disabled on ${name}.`,
     chat: `chatServingDisabled: ${name} answers no chats for other Macs.`,

@@ -17,13 +17,13 @@ export interface Shelf {
   set(stored: object): void
 }
 
-export interface SettingsDefaults extends Pick<MlxEngineSettings, 'modelsDir' | 'port'> {
+interface SettingsDefaults extends Pick<MlxEngineSettings, 'modelsDir' | 'port'> {
   /** Chosen until anything is stored. */
   modelId?: string
   command?: (settings: MlxEngineSettings) => string[]
 }
 
-export const SETTINGS_KEY = 'mlx_engine'
+const SETTINGS_KEY = 'mlx_engine'
 
 const ATTENTION_DEFAULTS = {
   splitkDecode: true,

@@ -15,7 +15,7 @@ import type { World } from '../world/world.ts'
 
 /** A chat as it was when a note named it. The note can outlive it. */
 const NamedChat = openRecord({ sessionId: string, name: string, workingDir: string })
-export type NamedChat = Out<typeof NamedChat>
+type NamedChat = Out<typeof NamedChat>
 
 const Sending = openRecord({
   at: string,

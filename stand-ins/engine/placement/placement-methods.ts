@@ -15,7 +15,7 @@ export const planNodeOf = ({ nodeId, name, chip, totalBytes, availableBytes }: M
 })
 
 /** The one way that this computer has. It cannot run, so it has neither a fit nor a speed. */
-export function refusedWayOn(mac: Mac): PlacementCandidate {
+function refusedWayOn(mac: Mac): PlacementCandidate {
   const key = singlePlacement(mac)
   const reason = mac.cannotServe ?? NO_MOUNT
   return {

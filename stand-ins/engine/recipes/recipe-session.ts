@@ -11,7 +11,7 @@ import { readSubRecipes } from './sub-recipe-files.ts'
 
 type ModelChoice = Pick<SessionFacts, 'provider' | 'model'>
 
-export interface WantedSession extends Partial<Omit<SessionFacts, 'id' | 'provider' | 'model' | 'recipeValues'>> {
+interface WantedSession extends Partial<Omit<SessionFacts, 'id' | 'provider' | 'model' | 'recipeValues'>> {
   cwd: string
 }
 

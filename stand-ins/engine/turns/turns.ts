@@ -20,7 +20,7 @@ export interface Background {
   startedAt: Date
 }
 
-export interface TurnsOptions {
+interface TurnsOptions {
   audience: Audience
   rules: ToolRules
   /** Who answers in the name of a provider. */

@@ -36,7 +36,7 @@ export function readSound(path: string, shape: AnySchema, restOf: (text: string)
 }
 
 /** An item of a list counts only whole: without one of its members it could allow more than the person did. */
-export function soundPart(shape: AnySchema, value: unknown): unknown {
+function soundPart(shape: AnySchema, value: unknown): unknown {
   if (fits(shape, value)) return value
   if (shape.kind === 'list' && Array.isArray(value)) {
     const items = value.filter((item) => fits(shape.of, item))

@@ -11,7 +11,7 @@ import type { Looker, Size } from './pictures.ts'
 import { View } from './view.ts'
 
 /** What a browser is told, beside the pictures. */
-export type ToViewer =
+type ToViewer =
   | ['windows', { id: number; title: string; isShown: boolean }[]]
   | ['isDark', boolean]
   | ['menus', ReturnType<typeof barButtons>]

@@ -1,11 +1,11 @@
 import type { SplitConfig, SplitStatus } from '../../../src/shared/protocol/mlx-engine/split.ts'
 import type { Engine } from '../../engine/engine.ts'
 
-export type EnvironmentState = 'ready' | 'absent' | 'broken' | 'noUv'
+type EnvironmentState = 'ready' | 'absent' | 'broken' | 'noUv'
 export type DeathCause = 'ended' | 'memory' | 'frozen'
 
 /** The part "across-macs" of the world. A test may set any of it. */
-export interface AcrossRecord {
+interface AcrossRecord {
   config?: SplitConfig | null
   /** Vesk's Python on each Mac, by node id. One that is left out has none yet. */
   environments?: Record<string, EnvironmentState>

@@ -30,7 +30,7 @@ export interface Planning {
 }
 
 /** The saved split, when it is of this model and names known Macs. */
-export function savedSplitOf(engine: Engine, model: PlayedModel): PlacementKey | undefined {
+function savedSplitOf(engine: Engine, model: PlayedModel): PlacementKey | undefined {
   const { config } = acrossRecord(engine)
   if (config?.modelId !== model.id) return undefined
   const peers = config.nodes.slice(1).map(({ ssh }) => macAt(engine, ssh))

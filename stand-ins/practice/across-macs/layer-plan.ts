@@ -28,7 +28,7 @@ export const splitKindOf = ({ sizeBytes, kvCache }: PlayedModel) =>
 
 export const runnerOf = (model: PlayedModel) => (splitKindOf(model) === 'tensor' ? 'mlxLmTensor' : 'mlxLmPipeline')
 
-export interface SplitRoom {
+interface SplitRoom {
   totalBytes: number
   availableBytes: number
   /** What is left under the GPU ceiling. */
@@ -36,7 +36,7 @@ export interface SplitRoom {
 }
 
 /** What served models hold on a Mac. */
-export const servedBytesOn = (mac: PlayedMac) => mac.engineBytes + (mac.reserved.get(RANK) ?? 0)
+const servedBytesOn = (mac: PlayedMac) => mac.engineBytes + (mac.reserved.get(RANK) ?? 0)
 
 /** Half of what apps hold counts against the GPU ceiling. */
 export function splitRoomOf(mac: PlayedMac, when: 'now' | 'afterStopping'): SplitRoom {
@@ -50,7 +50,7 @@ export function splitRoomOf(mac: PlayedMac, when: 'now' | 'afterStopping'): Spli
   }
 }
 
-export interface SplitWishes {
+interface SplitWishes {
   planReserveRatio?: number | null
   context?: number | null
   slots?: number | null

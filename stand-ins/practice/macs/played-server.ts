@@ -20,7 +20,7 @@ export interface ServerPlan extends Speed {
   port?: number
 }
 
-export interface ServerSurroundings {
+interface ServerSurroundings {
   /** Whose holds, pace and faults it follows. */
   record: MacRecord
   /** Who finds the words. */

@@ -1,5 +1,5 @@
 /** What a job's timeline tells, so many minutes before the engine started. */
-export type Moment = [minutesAgo: number, kind: string, detail?: object]
+type Moment = [minutesAgo: number, kind: string, detail?: object]
 
 /** A job as the engine of a supervisor has it. Nothing of it was ever run. */
 export interface PlayedJob {

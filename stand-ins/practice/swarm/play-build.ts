@@ -7,7 +7,7 @@ import { RunFolder } from './run-folder.ts'
 export const STORIES = ['plain', 'asks', 'fails', 'dies', 'large'] as const
 export type Story = (typeof STORIES)[number]
 
-export interface PlayedBuild {
+interface PlayedBuild {
   folder: string
   prompt: string
   story: Story
@@ -17,7 +17,7 @@ export interface PlayedBuild {
   log?: string
 }
 
-export type BuildEnd = 'passed' | 'failed' | 'died'
+type BuildEnd = 'passed' | 'failed' | 'died'
 
 class Died extends Error {}
 

@@ -12,7 +12,7 @@ const ENDS = {
   died: 'The build broke off without a word. In a moment its heartbeat is missed.',
 }
 
-export const buildPace = ({ world }: Engine) => world.part<Pace>('swarm-build', () => ({ speed: 1, holdAt: null }))
+const buildPace = ({ world }: Engine) => world.part<Pace>('swarm-build', () => ({ speed: 1, holdAt: null }))
 
 /** The words of a prompt choose what is played. */
 const storyOf = (prompt: string): Story => STORIES.find((story) => prompt.includes(`#${story}`)) ?? 'plain'

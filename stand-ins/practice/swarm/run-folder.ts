@@ -25,7 +25,7 @@ export interface Question {
   resolves?: string
 }
 
-export interface TakenNote {
+interface TakenNote {
   name: string
   facts: Record<string, unknown>
 }

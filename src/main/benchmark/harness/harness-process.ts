@@ -10,7 +10,7 @@ import { mainLog } from '../../log/main-log.ts'
 import { endLeftovers } from '../runner/end-processes.ts'
 
 /** A harness child: nothing goes in, and both streams come out. */
-export type HarnessChild = ChildProcessByStdio<null, Readable, Readable>
+type HarnessChild = ChildProcessByStdio<null, Readable, Readable>
 
 type PowerSaver = Pick<typeof powerSaveBlocker, 'start' | 'stop'>
 

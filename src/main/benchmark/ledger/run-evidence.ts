@@ -62,7 +62,7 @@ const READY = new RegExp(`${PRODUCT_NAMES} is ready`)
 const COUNTERS = ['isolated Marlo session counters', 'isolated Vesk session counters']
 
 /** Whether the engine has demonstrably run a session there. */
-export async function hasEngineEvidence(runFolder: string): Promise<boolean> {
+async function hasEngineEvidence(runFolder: string): Promise<boolean> {
   try {
     const text = await readConsoleStart(join(runFolder, 'engine-console.log'))
     if (SESSION.test(text) && READY.test(text)) return true

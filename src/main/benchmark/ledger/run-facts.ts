@@ -13,7 +13,7 @@ interface VerifyRound {
 }
 
 /** What the engine's log says of a build. */
-export interface RunFacts {
+interface RunFacts {
   engineEvents: number
   verifyRounds: VerifyRound[]
   repairRounds: number

@@ -5,7 +5,7 @@ import type { TierMeans } from '../../../shared/benchmark/verdict.ts'
 import { benchmarkSessionsDir, benchmarkWorkDir } from '../folders.ts'
 import { isRunId } from './run-id.ts'
 
-export interface ScoringAttempt {
+interface ScoringAttempt {
   id: string
   /** ISO time */
   startedAt: string
@@ -47,7 +47,7 @@ export interface LaunchKey {
 }
 
 /** What a folder says of the run that was left in it. */
-export type SlotRunFacts = Pick<BenchmarkSessionRow, 'startedAt' | 'endedAt' | 'outcome' | 'score' | 'tiers'> & {
+type SlotRunFacts = Pick<BenchmarkSessionRow, 'startedAt' | 'endedAt' | 'outcome' | 'score' | 'tiers'> & {
   runId: string
   slotDir: string
   scorerVersion?: string

@@ -6,7 +6,7 @@ import { isRecord } from '../../../shared/is-record.ts'
 import { benchmarkRecordsDir } from '../folders.ts'
 import { readRecordFile, writeRecordFile } from './record-files.ts'
 
-export const resultFileName = (runKey: string): string => `${runKey.replace(/[^A-Za-z0-9._-]/g, '_')}.json`
+const resultFileName = (runKey: string): string => `${runKey.replace(/[^A-Za-z0-9._-]/g, '_')}.json`
 
 export const latestResultPath = (): string => join(benchmarkRecordsDir(), 'result.json')
 export const runResultPath = (runKey: string): string => join(benchmarkRecordsDir(), 'results', resultFileName(runKey))

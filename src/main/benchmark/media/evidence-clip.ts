@@ -10,7 +10,7 @@ import { readRecordingFacts } from './recording-facts.ts'
 import { probeRecording, type RecordingShape, type VideoTools, withEncodedClip } from './video-tools.ts'
 
 /** What the manifest keeps of a smaller clip, beside the recording that it was made of. Paths are the run folder's. */
-export interface EvidenceClip {
+interface EvidenceClip {
   file: string
   sha256: string
   bytes: number

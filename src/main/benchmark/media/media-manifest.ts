@@ -16,7 +16,7 @@ export interface EvidenceVideo {
   bytes: number
 }
 
-export type MediaManifestAnswer = { videos: EvidenceVideo[]; error?: undefined } | { videos: []; error: string }
+type MediaManifestAnswer = { videos: EvidenceVideo[]; error?: undefined } | { videos: []; error: string }
 
 export const MANIFEST = ['bench-media', 'media-manifest.json'] as const
 

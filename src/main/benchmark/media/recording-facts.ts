@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { openRegularFile } from '../../files/guarded-read.ts'
 
-export interface RecordingFacts {
+interface RecordingFacts {
   isWebm: boolean
   bytes: number
   sha256: string

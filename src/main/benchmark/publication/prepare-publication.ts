@@ -86,7 +86,7 @@ async function chooseShots({ result, latest }: FoundResult) {
   return result.workdir ? pickPublicationShots(await readRunShots(result.workdir)) : []
 }
 
-export const lookupEngineSha = (runKey: string): string | null => {
+const lookupEngineSha = (runKey: string): string | null => {
   const row = readSessionIndex().find((known) => benchmarkRunKey(known) === runKey)
   return isSha256(row?.engineSha256) ? row.engineSha256 : null
 }

@@ -32,7 +32,7 @@ export function runRecordOf({ runMeta, runId, budget }: BenchmarkResult): Publis
 
 const isVersion = (value: unknown): value is number => Number.isSafeInteger(value) && (value as number) >= 1
 
-export interface BodyStart {
+interface BodyStart {
   result: BenchmarkResult
   title: string
   model: string

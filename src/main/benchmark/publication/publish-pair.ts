@@ -23,7 +23,7 @@ export type PublishPreflight =
 type Pair<T> = readonly [T, T]
 
 /** Why the board would not make one entry of two builds. */
-export function pairCouplingProblem(...[one, two]: Pair<PublishFacts>): string | undefined {
+function pairCouplingProblem(...[one, two]: Pair<PublishFacts>): string | undefined {
   if (one.scorerVersion !== 'forge-2.0' || two.scorerVersion !== 'forge-2.0')
     return 'only Vivod 2.0 builds publish as a two-build entry'
   if (one.model !== two.model) return `the builds name different models (${one.model}, ${two.model})`
@@ -34,7 +34,7 @@ export function pairCouplingProblem(...[one, two]: Pair<PublishFacts>): string |
   if (one.operator !== two.operator) return 'only one of the builds would carry the operator key'
 }
 
-export function pairListingWarning(...[one, two]: Pair<PublishFacts>): string | undefined {
+function pairListingWarning(...[one, two]: Pair<PublishFacts>): string | undefined {
   if (!one.comparisonCohortSha || !two.comparisonCohortSha)
     return `A build carries no comparison receipt, so ${BENCHMARK_BOARD_NAME} lists the two builds separately.`
   if (one.comparisonCohortSha !== two.comparisonCohortSha)

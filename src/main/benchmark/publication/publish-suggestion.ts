@@ -42,7 +42,7 @@ async function listModels(): Promise<unknown[] | undefined> {
 const plainId = (id: string) => id.trim().replace(/^~/, '')
 
 /** How people call a model. */
-export function lookupModelDisplayName(
+function lookupModelDisplayName(
   models: readonly unknown[],
   modelId: string,
   provider: string | null | undefined,
@@ -58,11 +58,7 @@ export function lookupModelDisplayName(
   return name && name.length <= 60 ? name : null
 }
 
-export function suggestPublishTitle(
-  provider: string | null | undefined,
-  route: RunRoute,
-  name: string | null,
-): string | null {
+function suggestPublishTitle(provider: string | null | undefined, route: RunRoute, name: string | null): string | null {
   if (!name) return null
   const served = provider ? (PROVIDER_NAMES[provider] ?? provider) : 'its provider'
   const titles: Record<RunRoute, string> = {

@@ -10,11 +10,7 @@ const LOOPBACK_URL = new RegExp(`^https?://${LOOPBACK}(?:/|$)`, 'i')
 const LOOPBACK_HOST = new RegExp(`^${LOOPBACK}$`, 'i')
 
 /** Where a build's model ran, from what kept the build apart, its bill and its calls. */
-export function classifyRunRoute(
-  isolation: Record<string, unknown> | null,
-  bill: unknown,
-  telemetry: unknown,
-): RunRoute {
+function classifyRunRoute(isolation: Record<string, unknown> | null, bill: unknown, telemetry: unknown): RunRoute {
   const providers = textItems(isolation?.direct_providers)
   if (providers.some((url) => LOOPBACK_URL.test(url))) return 'local'
   const relayed = textItems(membersOf(isolation?.relay).allow).map((host) => host.trim())

@@ -2,7 +2,7 @@ import { type ForgeSeries, isPublishedAsPair } from '../../../shared/benchmark/s
 import { benchmarkRunKey } from '../../../shared/benchmark/sessions.ts'
 import type { BenchmarkSessionRow } from '../ledger/session-rows.ts'
 
-export type SeriesPublicationPlan =
+type SeriesPublicationPlan =
   | { kind: 'single' }
   | { kind: 'wait'; reason: string }
   /** The run keys of both builds, in the order of the builds. */

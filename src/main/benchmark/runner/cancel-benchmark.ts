@@ -11,7 +11,7 @@ import { seriesFolder } from '../series/series-record.ts'
 import { kill, killGroup, LIST_PROCESSES } from './end-processes.ts'
 import { benchmarkPidsToKill, parseProcessList } from './process-tree.ts'
 
-export type CancelReason = 'cancel requested' | 'linked controller requested stop' | 'app quitting'
+type CancelReason = 'cancel requested' | 'linked controller requested stop' | 'app quitting'
 
 /** Stops whatever benchmark work runs. Its child's end is recorded as a cancelled one. */
 export function cancelBenchmark(why: CancelReason): Outcome {

@@ -16,7 +16,7 @@ export async function clearSlot(slotDir: string): Promise<void> {
   changeSessionIndex((rows) => withoutSlot(rows, slotDir))
 }
 
-export async function preserveSlotRun(slotDir: string): Promise<void> {
+async function preserveSlotRun(slotDir: string): Promise<void> {
   const told = await readSwarmRun(slotDir)
   const isOwn = (row: BenchmarkSessionRow) => row.slot && row.slotDir === slotDir
   // Its row may know a run that its folder does not name any more.

@@ -12,7 +12,7 @@ export const parseProcessList = (list: string): ListedProcess[] =>
   })
 
 /** All that descends from the runner, the youngest first. */
-export function benchmarkProcessTree(runner: number, processes: readonly ListedProcess[], own = process.pid): number[] {
+function benchmarkProcessTree(runner: number, processes: readonly ListedProcess[], own = process.pid): number[] {
   const found = new Set([runner])
   for (let before = 0; before < found.size; ) {
     before = found.size

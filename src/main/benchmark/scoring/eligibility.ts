@@ -15,7 +15,7 @@ export const readCompletionReceipt = async ({
 }: BenchmarkSessionRow): Promise<CompletionReceipt | null> =>
   completionReceipt ? readRecordFile(completionReceipt) : null
 
-export function completionReceiptProblem(
+function completionReceiptProblem(
   row: BenchmarkSessionRow,
   scorerVersion: string,
   receipt: CompletionReceipt | null,

@@ -7,7 +7,7 @@ import { canonicalHash, canonicalJson } from './canonical-json.ts'
 type Belonging = Pick<ForgeSeries, 'id' | 'provider' | 'model' | 'scorerVersion' | 'modelFields'>
 
 /** Why a scored result is not the one that a build of a series was to have. */
-export function independentBuildProblem(
+function independentBuildProblem(
   series: Belonging,
   build: Pick<ForgeSeriesBuild, 'runId' | 'index'>,
   result: BenchmarkResult,

@@ -15,7 +15,7 @@ import { canonicalHash } from './canonical-json.ts'
 import { makePrivateFolder, removePrivateFolder, untilFoldersGo } from './private-folders.ts'
 
 /** All that the engine knows of one provider, under the names of its configuration. */
-export interface ProviderSnapshot {
+interface ProviderSnapshot {
   version: 1
   providers: [string]
   config: Record<string, unknown>

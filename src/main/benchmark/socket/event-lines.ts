@@ -1,7 +1,7 @@
 import { isRecord } from '../../../shared/is-record.ts'
 import { parsedJson } from '../../../shared/parsed-json.ts'
 
-export interface EventLine {
+interface EventLine {
   /** Nothing for a line that holds no record. */
   event: Record<string, unknown> | null
   /** How many bytes lie before what follows the line. */

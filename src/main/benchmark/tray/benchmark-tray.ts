@@ -27,7 +27,7 @@ export const lastEnding = {
   isInTitle: false,
 }
 
-export function benchmarkTrayState(): BenchmarkTrayModel | null {
+function benchmarkTrayState(): BenchmarkTrayModel | null {
   const { activeBenchmarkRun: run, activeForgeSeries: series } = runState
   const build = series ? { buildIndex: series.currentBuild, totalBuilds: series.totalBuilds } : {}
   if (run) {

@@ -4,7 +4,7 @@ import { surroundings } from '../surroundings.ts'
 /** What OpenRouter keeps of one answer of a model. Each reader tests what it reads. */
 export type GenerationRecord = Record<string, unknown>
 
-export interface GenerationReadResult {
+interface GenerationReadResult {
   /** By id; null for one that could not be read. */
   records: Map<string, GenerationRecord | null>
   /** Why the last attempt at an id failed. */

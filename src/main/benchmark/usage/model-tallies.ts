@@ -12,7 +12,7 @@ import {
 } from './token-usage-record.ts'
 
 /** What is counted of one model's calls. */
-export interface ModelTally {
+interface ModelTally {
   model: string
   prompt: number
   completion: number

@@ -2,7 +2,7 @@ import { OPENROUTER_URL } from '../../../shared/addresses.ts'
 import { textOrEmpty } from '../../../shared/checks.ts'
 import { snapshotProviderConfig } from '../series/provider-snapshot.ts'
 
-export interface OpenRouterCredentials {
+interface OpenRouterCredentials {
   key: string
   host: string
 }

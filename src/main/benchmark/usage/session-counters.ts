@@ -3,7 +3,7 @@ import { membersOf } from '../../../shared/is-record.ts'
 import { isTokenCount, sumOf } from './token-usage-record.ts'
 
 /** What the agent counted itself, over all its sessions. */
-export interface CounterTotals {
+interface CounterTotals {
   prompt: number
   completion: number
   cached: number | null

@@ -15,7 +15,7 @@ export interface TelemetryCall {
   completionTokens: number | null
 }
 
-export function parseTelemetryCalls(text: string): TelemetryCall[] {
+function parseTelemetryCalls(text: string): TelemetryCall[] {
   return text
     .split('\n')
     .map(parsedJson)

@@ -1,7 +1,7 @@
 import type { TokenUsageRecord } from './token-usage-record.ts'
 
 /** 999, 12.3k, 123k, 1.2M, 3.4B */
-export function compactCount(count: number): string {
+function compactCount(count: number): string {
   if (count < 1_000) return String(count)
   if (count < 100_000) return `${(count / 1_000).toFixed(1)}k`
   if (count < 1_000_000) return `${Math.round(count / 1_000)}k`

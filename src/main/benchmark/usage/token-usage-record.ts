@@ -35,7 +35,7 @@ const FIELDS = [
 ]
 export const MOST_MODELS = 32
 export const LONGEST_MODEL = 120
-export const LONGEST_NOTE = 400
+const LONGEST_NOTE = 400
 
 const isCountUpTo =
   (most: number) =>

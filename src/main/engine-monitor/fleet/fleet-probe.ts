@@ -9,7 +9,7 @@ export const FLEET_PROBE_BUDGET_MS = 3000
 
 export const lmStudioToken = () => process.env.LMSTUDIO_API_KEY?.trim() || null
 
-export function lmStudioModelsUrl(endpoint: string): Result<string> {
+function lmStudioModelsUrl(endpoint: string): Result<string> {
   try {
     const url = new URL(endpoint)
     if (url.protocol !== 'http:' && url.protocol !== 'https:')
@@ -21,7 +21,7 @@ export function lmStudioModelsUrl(endpoint: string): Result<string> {
   }
 }
 
-export function fleetHttpDetail(status: number, hadToken: boolean): string {
+function fleetHttpDetail(status: number, hadToken: boolean): string {
   const returned = `fleet returned ${status}`
   if (status !== 401 && status !== 403) return returned
   return hadToken
@@ -29,7 +29,7 @@ export function fleetHttpDetail(status: number, hadToken: boolean): string {
     : `${returned} — LM Studio wants an API token (set LMSTUDIO_API_KEY)`
 }
 
-export async function fetchJsonBounded(
+async function fetchJsonBounded(
   url: string,
   budgetMs: number,
   fetch: HttpFetch,

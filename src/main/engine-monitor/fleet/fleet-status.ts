@@ -7,7 +7,7 @@ import { textOrNull } from '../../../shared/checks.ts'
 import type { FleetStatus } from '../../../shared/engine-status/fleet.ts'
 import { isRecord } from '../../../shared/is-record.ts'
 
-export const FLEET_STATUS_TIMEOUT_MS = 4000
+const FLEET_STATUS_TIMEOUT_MS = 4000
 
 export function findLmsTool(
   home: string,

@@ -43,7 +43,7 @@ interface Target {
 
 const WHO: Record<EngineKind, string> = { single: 'this engine', remote: 'the route', distributed: 'the split' }
 
-export function modelFromStatus(body: unknown, knownModelId: string | null, who: string) {
+function modelFromStatus(body: unknown, knownModelId: string | null, who: string) {
   const modelId = textOrNull(isRecord(body) && body.model) ?? knownModelId
   const modelDetail = modelId ? null : `the engine's /v1/status names no model, and Vesk names none for ${who}`
   return { modelId, modelDetail }

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 
 const REWRITE_MS = 3000
 
-export interface ControllerTrayStatus {
+interface ControllerTrayStatus {
   title: string
   lines: string[]
   updatedMs: number

@@ -7,7 +7,7 @@ import { parsedJson } from '../../../shared/parsed-json.ts'
 import { present } from '../tray/tray-items.ts'
 
 /** What the process of a rank writes on the Mac that serves it for another. */
-export interface RankStatus {
+interface RankStatus {
   controller: string
   rank: number
   size: number

@@ -20,7 +20,7 @@ const failure = (detail: string): Failure => ({ ok: false, detail })
 
 const HTTP_SCHEMES: Record<string, string> = { 'ws:': 'http:', 'wss:': 'https:', 'http:': 'http:', 'https:': 'https:' }
 
-export function httpBaseOf(acpUrl: string): string | null {
+function httpBaseOf(acpUrl: string): string | null {
   if (!URL.canParse(acpUrl)) return null
   const { protocol, host } = new URL(acpUrl)
   return protocol in HTTP_SCHEMES ? `${HTTP_SCHEMES[protocol]}//${host}` : null

@@ -2,7 +2,7 @@ import type { JsonReadFailure } from '../../../shared/engine-status/engine-stats
 import { errorText } from '../../../shared/error-text.ts'
 import type { HttpFetch } from '../../backend/readiness.ts'
 
-export type BoundedRead = { answered: true; status: number; ok: boolean; text: string } | NoAnswer
+type BoundedRead = { answered: true; status: number; ok: boolean; text: string } | NoAnswer
 type NoAnswer = { answered: false; isTimeout: boolean; error: unknown }
 
 /** A GET whose budget covers the body too. The body of a refusal is read only when it is wanted, and may be missing. */

@@ -4,14 +4,14 @@ import { textOrNull } from '../../../shared/checks.ts'
 import { pathRoots } from '../../folders/path-roots.ts'
 
 /** What the engine's configuration says of the local engine. */
-export interface EngineConfig {
+interface EngineConfig {
   baseUrl: string | null
   modelId: string | null
 }
 
 const NOTHING: EngineConfig = { baseUrl: null, modelId: null }
 
-export const engineConfigPath = () => join(pathRoots().config, 'config.yaml')
+const engineConfigPath = () => join(pathRoots().config, 'config.yaml')
 
 /** A file that cannot be read or parsed names nothing. */
 export async function configEngineBase(path = engineConfigPath()): Promise<EngineConfig> {

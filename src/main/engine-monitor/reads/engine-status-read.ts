@@ -20,7 +20,7 @@ export function engineStatusUrl(base: string): Result<string> {
   return ok(`${url.origin}${url.pathname.replace(/\/+$/, '')}/v1/status`)
 }
 
-export async function probeEngineStatus(base: string, fetch: HttpFetch, budgetMs: number): Promise<EngineStatusRead> {
+async function probeEngineStatus(base: string, fetch: HttpFetch, budgetMs: number): Promise<EngineStatusRead> {
   const url = engineStatusUrl(base)
   if (!url.ok) return { ok: false, url: base, error: 'bad-base-url', detail: url.error }
   const result = jsonResultOf(await boundedRead(url.value, fetch, budgetMs), {

@@ -4,7 +4,7 @@ import { type EnginePhase, PHASE_MARKS } from '../../../shared/engine-status/eng
 const SIZE = 24
 
 /** A disc with a soft edge, as rows of blue, green, red and alpha with the colours premultiplied. */
-export function renderPhaseDot(color: string, size: number): Buffer {
+function renderPhaseDot(color: string, size: number): Buffer {
   const [red, green, blue] = Buffer.from(color.slice(1), 'hex')
   const bitmap = Buffer.alloc(size * size * 4)
   const radius = size / 2

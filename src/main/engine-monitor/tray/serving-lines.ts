@@ -34,7 +34,7 @@ function whoIsServed(client: ServingClient): string {
   return `Serving a ${String(client.sessionType || 'Vesk').replaceAll('_', ' ')} session: ${name}`
 }
 
-export const servingClientLine = (client: ServingClient) =>
+const servingClientLine = (client: ServingClient) =>
   cutTrayLabel(`${whoIsServed(client)}${client.count > 1 ? ` (×${client.count})` : ''}`)
 
 const clientItem = (client: ServingClient): TrayItem => ({
@@ -65,7 +65,7 @@ function progressText({ reading, promptTokens, tokens }: InFlightSummary): strin
   return promptTokens === null ? 'reading its prompt' : `reading a ${formatCompactCount(promptTokens)}-token prompt`
 }
 
-export function liveRequestCutLine(work: InFlightSummary): string {
+function liveRequestCutLine(work: InFlightSummary): string {
   const detail = present(work.elapsedS !== null && formatElapsed(work.elapsedS), progressText(work))
   return `Stopping cuts ${whatIsCut(work)} (${detail.join(', ')})`
 }

@@ -58,7 +58,7 @@ function memoryWords({ peakGb, budgetGb, availableGb }: SplitReportNode): string
 
 const START_WORDS: Record<string, string> = { makingRoom: 'making room', warming: 'warming up' }
 
-export function splitNodeLine(node: SplitReportNode, splitState: string): string {
+function splitNodeLine(node: SplitReportNode, splitState: string): string {
   const { name, state, startWord, load, pressure, memoryError } = node
   const label = startWord === splitState ? name : `${name} (${START_WORDS[startWord] ?? state})`
   if (memoryError) return cutTrayLabel(`${label}: memory unread — ${memoryError}`)

@@ -25,7 +25,7 @@ export interface TrayFacts extends TrayContext {
   canShowGlance: boolean
 }
 
-export interface TrayView {
+interface TrayView {
   /** Beside the icon. */
   title: string
   /** What the other Macs of a split are told; a rank that this Mac serves for another is none of their business. */
@@ -33,7 +33,7 @@ export interface TrayView {
   rows: TrayRow[]
 }
 
-export function linkTrayItems({ link, macs, canAct }: Pick<TrayFacts, 'link' | 'macs' | 'canAct'>): TrayRow[] {
+function linkTrayItems({ link, macs, canAct }: Pick<TrayFacts, 'link' | 'macs' | 'canAct'>): TrayRow[] {
   const row = (label: string, action: LinkTrayAction, phase?: EnginePhase | null): TrayRow => ({
     label,
     phase,

@@ -5,7 +5,7 @@ import { open } from 'node:fs/promises'
 const COMPARED = 256
 
 /** Fewer bytes at the end of the file. */
-export async function readFileRange(path: string, offset: number, length: number): Promise<Buffer> {
+async function readFileRange(path: string, offset: number, length: number): Promise<Buffer> {
   const file = await open(path)
   try {
     const bytes = Buffer.allocUnsafe(length)

@@ -11,7 +11,7 @@ const LOG = /^run-(.*)\.jsonl$/
 const OTHER_LOG = 'run.jsonl'
 
 /** The folder in which a run's files are, and which run its engine says is the current one. */
-export async function resolveSwarmDir(workingDir: string) {
+async function resolveSwarmDir(workingDir: string) {
   const own = join(expandHome(workingDir), '.swarm')
   const said = parsedJson(await textOfFile(join(own, 'current-run.json')))
   const { run_id, dir } = membersOf(said)

@@ -26,7 +26,7 @@ export function UnreadableConfigBanners() {
   )
 }
 
-export function UnreadableConfigBanner({ file }: { file: UnreadableConfigFile }) {
+function UnreadableConfigBanner({ file }: { file: UnreadableConfigFile }) {
   const { formatMessage } = useIntl()
   const { moveConfigAside } = useConfig()
   const [isConfirming, setConfirming] = useState(false)

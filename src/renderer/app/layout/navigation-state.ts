@@ -1,7 +1,7 @@
 import { NAV_AUTO_COLLAPSE_WIDTH } from '../../foundation/kit/navigation-frame.ts'
 
 /** Whether the navigation frame is shown, and why it is not. */
-export interface NavigationState {
+interface NavigationState {
   isExpanded: boolean
   /** The window became narrow; the person did not hide it. */
   isAutoCollapsed: boolean

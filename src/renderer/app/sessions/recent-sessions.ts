@@ -26,7 +26,7 @@ import {
   sessionRecordToListItem,
 } from './session-lists.ts'
 
-export interface RecentSessions {
+interface RecentSessions {
   /** Null until they have been read. */
   sessions: Sessions | null
   /** The engine has more than these. */

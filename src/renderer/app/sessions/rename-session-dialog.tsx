@@ -14,7 +14,7 @@ import { useUnsavedWork } from '../../foundation/navigation/unsaved-work.ts'
 import { projectsSectionMessages as messages } from '../projects/messages.ts'
 
 /** Asks for a new name. It opens with the old one selected. */
-export function RenameSessionDialog({
+function RenameSessionDialog({
   title,
   label,
   initial,

@@ -47,7 +47,7 @@ export const sessionRecordToListItem = (session: SessionRecord): SessionListItem
   hasRecipe: session.recipe !== undefined,
 })
 
-export interface DayGroup {
+interface DayGroup {
   label: string
   sessions: SessionListItem[]
   /** The day's first moment here. */

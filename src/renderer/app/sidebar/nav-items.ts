@@ -21,7 +21,7 @@ export interface NavItem {
   getTag?: () => string
 }
 
-export const NAV_ITEMS: readonly NavItem[] = [
+const NAV_ITEMS: readonly NavItem[] = [
   { id: 'nodes', path: '/nodes', icon: Network, requires: 'localOrMlx' },
   { id: 'sessions', path: '/sessions', icon: MessagesSquare },
   { id: 'extensions', path: '/extensions', icon: Plug },

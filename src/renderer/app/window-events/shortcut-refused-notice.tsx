@@ -10,7 +10,7 @@ import { shortcutRefusedMessages as messages } from './messages.ts'
 const isGuarded = (action: unknown): action is GuardedAction =>
   ['spawn', 'close', 'reload', 'quit', 'navigate'].includes(action as GuardedAction)
 
-export function ShortcutRefusedNotice({ action, reason }: ShortcutRefusal) {
+function ShortcutRefusedNotice({ action, reason }: ShortcutRefusal) {
   const { formatMessage } = useIntl()
   const isSessionRun = reason === 'session-run'
   const body = isSessionRun && action === 'close' ? messages.closeSessionRun : messages[action]

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useRef } from 'react'
 import { useLocation } from 'react-router'
 
-export type PagePart = 'series' | 'live' | 'session'
+type PagePart = 'series' | 'live' | 'session'
 
 /**
  * Leads to what an address asks for, once for each time that it is asked, and to what has just begun. The set-up of the

@@ -6,7 +6,7 @@ export const BENCH_NODE_CHOICES = [1, 2, 3]
 export const LARGEST_FLEET = BENCH_NODE_CHOICES.length
 
 /** The largest fleet that a pool offers for a benchmark. A pool without devices says nothing about it. */
-export function defaultBenchNodeCount(pool: unknown): number {
+function defaultBenchNodeCount(pool: unknown): number {
   const devices = listOrEmpty(membersOf(pool).devices)
   if (devices.length === 0) return LARGEST_FLEET
   const enabled = devices.filter((device) => isRecord(device) && device.enabled === true).length

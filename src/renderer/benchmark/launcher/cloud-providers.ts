@@ -9,7 +9,7 @@ export function cloudProviderReadiness(provider: ProviderEntry): 'ready' | 'pick
   return provider.credentials_saved && provider.needs_default_model ? 'pickModel' : undefined
 }
 
-export interface UnofferedProvider {
+interface UnofferedProvider {
   name: string
   label: string
   reason: string

@@ -3,7 +3,7 @@ import { acpReadConfig } from '../../engine/configuration/config.ts'
 import { useConfigKey } from '../../engine/configuration/use-config-key.ts'
 import { readOnce } from '../../engine/reads/reads.ts'
 
-export type SpendLimit = { kind: 'empty' } | { kind: 'invalid' } | { kind: 'ok'; usd: number }
+type SpendLimit = { kind: 'empty' } | { kind: 'invalid' } | { kind: 'ok'; usd: number }
 
 /** An amount in dollars as people type it. A comma could mean thousands or cents, so it is not guessed at. */
 export function parseSpendLimit(text: string): SpendLimit {

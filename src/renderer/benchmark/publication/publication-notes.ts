@@ -1,7 +1,7 @@
 import type { PublishAnswer, PublishNotes } from '../../../shared/benchmark/publication.ts'
 
 /** How the board listed a build, and what could not go along with it. */
-export function listingNotes(answer: PublishNotes): string[] {
+function listingNotes(answer: PublishNotes): string[] {
   const { baseline, coupled, comparisonReceipt, cohortProblem, operator } = answer
   const notes = [
     baseline && 'Listed as a Quorvane cloud baseline.',

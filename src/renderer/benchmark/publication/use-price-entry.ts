@@ -17,7 +17,7 @@ export interface PriceEntryState extends ReadPrices {
 }
 
 /** What the price fields belong to: with another run, or other figures of it, they begin anew. */
-export interface PricedRun {
+interface PricedRun {
   key: string
   billed: boolean
   provider: string | undefined

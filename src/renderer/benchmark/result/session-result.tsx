@@ -32,7 +32,7 @@ import { RetryScoring } from './scoring/retry-scoring.tsx'
 import { SessionMetrics } from './session-metrics.tsx'
 import { UnscoredSession } from './unscored-session.tsx'
 
-export interface SessionResultProps {
+interface SessionResultProps {
   session: BenchmarkSession
   baselines: readonly BenchmarkBaseline[]
   /** The board's catalog could not be read. */

@@ -3,7 +3,7 @@ import type { BenchmarkResult, RoutedResult } from '../../../shared/benchmark/re
 import { type BenchmarkSession, benchmarkRunKey, benchmarkSessionStartMs } from '../../../shared/benchmark/sessions.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
 
-export type ShownResult = BenchmarkResult & Partial<Pick<RoutedResult, 'runRoute'>>
+type ShownResult = BenchmarkResult & Partial<Pick<RoutedResult, 'runRoute'>>
 
 interface ReadResult {
   runKey: string

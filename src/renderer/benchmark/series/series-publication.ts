@@ -93,7 +93,7 @@ export function seriesStillMatches(fresh: ForgeSeries | null, shown: ForgeSeries
   )
 }
 
-export interface SeriesPublishRequest {
+interface SeriesPublishRequest {
   series: ForgeSeries
   title: string
   /** Each build as an entry of its own. */

@@ -1,7 +1,7 @@
 import { hasProviderBill, type PricingTokens, tokenCountsForPricing } from '../../../shared/benchmark/billing.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
 
-export interface SeriesBilling {
+interface SeriesBilling {
   isLoaded: boolean
   isCloud: boolean
   /** Whether a build has no bill of its provider, so that prices can be declared. */

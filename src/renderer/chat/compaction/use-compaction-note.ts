@@ -14,8 +14,7 @@ interface Note {
   readError?: string
 }
 
-export type CompactionNoteState =
-  { kind: 'loading' } | ({ kind: 'ready' } & Note) | { kind: 'unreadable'; error: string }
+type CompactionNoteState = { kind: 'loading' } | ({ kind: 'ready' } & Note) | { kind: 'unreadable'; error: string }
 
 async function readNote(sessionId: string): Promise<Note> {
   const { steer, steerError } = await readCompactionPreview(sessionId)

@@ -11,7 +11,7 @@ import { step } from './recall/recall.ts'
 import { hasContent, isReading, pathsOf, submissionOf } from './submission.ts'
 
 /** What the composer works on. All of it is the chat's: the composer keeps nothing itself. */
-export interface Belongings {
+interface Belongings {
   draft: Store<Draft>
   files: Store<DroppedFiles>
   outbox: Pick<Outbox, 'chat' | 'queue' | 'send'>

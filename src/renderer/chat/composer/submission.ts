@@ -4,7 +4,7 @@ import { attachmentId } from './attachments/read-attachment.ts'
 import type { DroppedFile, DroppedFiles } from './dropped-files.ts'
 
 /** What goes to the engine: the text with the paths of files, and what goes as data. */
-export type Submission = Pick<SubmitPayload, 'msg' | 'images'>
+type Submission = Pick<SubmitPayload, 'msg' | 'images'>
 
 const isReady = ({ isLoading, error }: DroppedFile) => !isLoading && error === undefined
 

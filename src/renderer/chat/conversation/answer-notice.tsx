@@ -5,7 +5,7 @@ import { answerNotices } from '../places.ts'
 import { readSplitRecord, type SplitRecord } from '../tool-calls/split-record.ts'
 
 /** An answer as it came, with what the engine wrote at its end. */
-export interface AnswerEnding {
+interface AnswerEnding {
   message: ChatMessage
   text: string
   /** What happened meanwhile to the Macs of a split model. */

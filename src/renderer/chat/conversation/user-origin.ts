@@ -28,7 +28,7 @@ function tickOfId(id: string | undefined) {
 const [BEFORE_NAME, AFTER_NAME] = crossNoteOpening('\n').split('\n') as [string, string]
 
 /** The chat from which a note was delivered. */
-export function crossNoteSourceName(message: ChatMessage): string | undefined {
+function crossNoteSourceName(message: ChatMessage): string | undefined {
   if (message.role !== 'user' || !message.id?.startsWith(CROSSNOTE_PREFIX)) return
   const { textContent: text } = messageTextAndImages(message)
   const end = text.indexOf(AFTER_NAME, BEFORE_NAME.length)

@@ -8,7 +8,7 @@ import { useConfig } from '../../foundation/config/config-provider.tsx'
 import { createStore, patchStore } from '../../stores/create-store.ts'
 import { createLatest } from '../../stores/latest.ts'
 
-export interface DictationReadiness {
+interface DictationReadiness {
   /** The one that the person chose; empty while dictation is off. */
   dictationProvider: string
   /** It can transcribe now. */

@@ -15,7 +15,7 @@ interface DictationState extends Dictation {
   isStarting: boolean
 }
 
-export interface VoiceDictation {
+interface VoiceDictation {
   state: Store<DictationState>
   startRecording: () => Promise<void>
   /** Also calls off a start. What is being transcribed still arrives. */

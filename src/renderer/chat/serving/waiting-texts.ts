@@ -9,7 +9,7 @@ import { busyInMessages, chatServedByMessages, sendLineMessages, turnWaitMessage
 /** Why a chat has to wait for whoever serves it. */
 
 /** Another Mac that served the chat is gone: it said so, or has not answered for a while. */
-export type PeerGone = { because: 'said-quit' } | { because: 'silent'; lostSinceMs: number }
+type PeerGone = { because: 'said-quit' } | { because: 'silent'; lostSinceMs: number }
 
 export const peerGoneOf = (readiness: EngineReadiness | undefined) =>
   readiness?.kind === 'reconnecting' && readiness.gone

@@ -9,7 +9,7 @@ import { sessionActivityMessages } from '../../foundation/session-activity/messa
 import { windowTitleMessages as messages } from './messages.ts'
 
 /** What a chat is doing, in a word; nothing while it rests. */
-export function windowTitleStateLabel(intl: IntlShape, activity: SessionActivityFlags): string | undefined {
+function windowTitleStateLabel(intl: IntlShape, activity: SessionActivityFlags): string | undefined {
   const { formatMessage } = intl
   switch (sessionActivityStates(activity)[0]) {
     case 'needs-you':

@@ -17,7 +17,7 @@ export interface SplitEvent {
   message: string
 }
 
-export type SplitReading =
+type SplitReading =
   | { kind: 'none'; text: string }
   | { kind: 'unreadable'; text: string; reason: string }
   | { kind: 'record'; text: string; record: SplitRecord }

@@ -32,7 +32,7 @@ interface ToolIcon {
 
 const PLAIN = 'text-qv-ink-2'
 
-export const toolIcons = {
+const toolIcons = {
   defaultToolIcon: { Glyph: Wrench, ink: PLAIN },
   developerToolIcon: { Glyph: Code, ink: nodeText[1] },
   shellToolIcon: { Glyph: Terminal, ink: nodeText[1] },
@@ -52,7 +52,7 @@ export const toolIcons = {
   delegateToolIcon: { Glyph: Forward, ink: nodeText[2] },
 } satisfies Record<string, ToolIcon>
 
-export const toolIconForTool: Record<string, ToolIcon> = {
+const toolIconForTool: Record<string, ToolIcon> = {
   text_editor: toolIcons.editToolIcon,
   update_file: toolIcons.editToolIcon,
   shell: toolIcons.shellToolIcon,
@@ -84,7 +84,7 @@ const byExtension: Record<string, ToolIcon> = {
 const pick = (icons: Record<string, ToolIcon>, name: string) =>
   Object.hasOwn(icons, name) ? icons[name]! : toolIcons.defaultToolIcon
 
-export const extensionIcon = (extension: string) => pick(byExtension, extension)
+const extensionIcon = (extension: string) => pick(byExtension, extension)
 export const toolCallIcon = (name: string, isByExtension = false) =>
   isByExtension ? extensionIcon(extensionPartOf(name)) : pick(toolIconForTool, toolPartOf(name))
 

@@ -15,7 +15,7 @@ export interface UnsentAnswer extends QueuedAnswer {
   error?: string
 }
 
-export interface NeedsYouAnswerQueue {
+interface NeedsYouAnswerQueue {
   queued: readonly QueuedAnswer[]
   /** The questions whose answers are on their way. */
   sending: readonly string[]

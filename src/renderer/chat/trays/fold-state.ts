@@ -4,7 +4,7 @@ import { isSameList } from '../../../shared/lists.ts'
 import { readStoredJson, writeStoredJson } from '../../stores/page-storage.ts'
 
 /** Which cards of a chat's tray are folded. */
-export interface NeedsYouFoldState {
+interface NeedsYouFoldState {
   stackFolded: boolean
   folded: readonly string[]
   /** Shown before. */
@@ -20,8 +20,8 @@ const isFoldState = (value: unknown): value is NeedsYouFoldState =>
   isRecord(value) && typeof value.stackFolded === 'boolean' && isTextList(value.folded) && isTextList(value.seen)
 
 const keyOf = (sessionId: string) => `marlo.needsYou.fold.${sessionId}`
-export const readFoldState = (sessionId: string) => readStoredJson(keyOf(sessionId), isFoldState, UNFOLDED)
-export const writeFoldState = (sessionId: string, state: NeedsYouFoldState) => writeStoredJson(keyOf(sessionId), state)
+const readFoldState = (sessionId: string) => readStoredJson(keyOf(sessionId), isFoldState, UNFOLDED)
+const writeFoldState = (sessionId: string, state: NeedsYouFoldState) => writeStoredJson(keyOf(sessionId), state)
 
 /** Something new opens the stack; of several new ones only the first stands open. */
 export function reconcileFoldState(state: NeedsYouFoldState, shownIds: readonly string[]): NeedsYouFoldState {

@@ -3,8 +3,7 @@ import type { InitialMessage } from '../../engine/app-event.ts'
 import type { SessionRecord } from '../../engine/sessions/session-record.ts'
 import type { FirstMessage } from './first-message.ts'
 
-export type FirstStep =
-  { do: 'send' | 'put'; message: InitialMessage } | { do: 'await-trust' | 'await-parameters' | 'drop' }
+type FirstStep = { do: 'send' | 'put'; message: InitialMessage } | { do: 'await-trust' | 'await-parameters' | 'drop' }
 
 interface LoadedChat {
   session: SessionRecord

@@ -7,7 +7,7 @@ import { createPublished, usePublish, usePublished } from './published.ts'
 /** The tool calls that a turn is writing, as the engine describes them. */
 export type FormingCalls = Record<string, unknown> & { calls: unknown[] }
 
-export function formingCallsOf(message: ChatMessage | undefined): FormingCalls | undefined {
+function formingCallsOf(message: ChatMessage | undefined): FormingCalls | undefined {
   if (message?.role !== 'assistant') return
   const notice = message.content.find(
     (item) => item.type === 'systemNotification' && item.notificationType === 'thinkingMessage',

@@ -55,14 +55,14 @@ function cutOffMessage(messages: Messages): ChatMessage | undefined {
   return own.at(-1)?.metadata.cutOff && own.findLast(lastOf)
 }
 
-export const hasVisibleText = (item: MessageContent) => item.type === 'text' && item.text.trim() !== ''
+const hasVisibleText = (item: MessageContent) => item.type === 'text' && item.text.trim() !== ''
 
 /** The last item of a message that is more than a thought. */
 const lastOf = ({ content }: ChatMessage) =>
   content.findLast((item) => item.type !== 'thinking' && (item.type !== 'text' || hasVisibleText(item)))
 
 /** The message with the tool call or the result after which nothing was said. */
-export function midwayToolMessage(messages: Messages): ChatMessage | undefined {
+function midwayToolMessage(messages: Messages): ChatMessage | undefined {
   const message = messages.findLast(lastOf)
   const type = message && lastOf(message)!.type
   const isTool = type === 'toolRequest' || type === 'toolResponse'

@@ -14,13 +14,13 @@ import type { MemoryHolder } from './memory-free-client.ts'
 
 type NeverTouch = readonly string[]
 
-export const HOLDER_CATEGORIES = ['marloEngine', 'marloOrphan', 'aiServer', 'job', 'userApp', 'system']
+const HOLDER_CATEGORIES = ['marloEngine', 'marloOrphan', 'aiServer', 'job', 'userApp', 'system']
 
 const placeOf = (category: string) => HOLDER_CATEGORIES.indexOf(category) + 1 || HOLDER_CATEGORIES.length + 1
 
 export const categoryColor = (category: string) => Math.min(placeOf(category), 6) as NodeColor
 
-export const isModelServer = ({ category, id }: MemoryHolder) =>
+const isModelServer = ({ category, id }: MemoryHolder) =>
   category === 'aiServer' || (category === 'marloEngine' && id.startsWith('mlx:'))
 
 /** What is freed in one step, never one by one. */
@@ -32,7 +32,7 @@ const canQuit = ({ category, quittable, bundleId }: MemoryHolder) =>
 
 const canUnload = (holder: MemoryHolder) => isModelServer(holder) && holder.reclaimableByMarlo
 
-export type HolderActionRule = { show: true; remoteOff?: never } | { show: false; remoteOff?: true }
+type HolderActionRule = { show: true; remoteOff?: never } | { show: false; remoteOff?: true }
 
 const actionRule =
   (isPossible: (holder: MemoryHolder) => boolean) =>
@@ -44,7 +44,7 @@ const actionRule =
 export const quitButtonRule = actionRule(canQuit)
 export const unloadButtonRule = actionRule(canUnload)
 
-export interface HolderSection {
+interface HolderSection {
   category: string
   bytes: number
   groups: MemoryHolder[]
@@ -56,7 +56,7 @@ export const holderSections = (holders: readonly MemoryHolder[]): HolderSection[
     .sort((a, b) => placeOf(a.category) - placeOf(b.category))
 
 /** The person's own entries are not asked here: the engine had them with the request. */
-export const quittableApps = (holders: readonly MemoryHolder[]) =>
+const quittableApps = (holders: readonly MemoryHolder[]) =>
   holders.filter((holder) => canQuit(holder) && !isProtectedHolder(holder, BUILT_IN_NEVER_TOUCH))
 
 export type FitVerdictView =
@@ -85,7 +85,7 @@ export function fitVerdictView(holders: MemoryHolders): FitVerdictView | undefin
   }
 }
 
-export type NuclearEntry =
+type NuclearEntry =
   | { kind: 'offer'; group: MemoryHolder; ticked: boolean }
   | { kind: 'protected'; group: MemoryHolder; reason: string }
   | { kind: 'left'; group: MemoryHolder; reason: string | null }
@@ -150,7 +150,7 @@ export function forceStopCandidate(
   return item.id.slice('app:'.length) || undefined
 }
 
-export interface FreeSummary {
+interface FreeSummary {
   beforeGb: number
   afterGb: number
   freedGb: number

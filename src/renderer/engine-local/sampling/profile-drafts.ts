@@ -62,7 +62,7 @@ function countOf(text: string) {
 const setOnly = <Members extends object>(members: Members) =>
   Object.fromEntries(Object.entries(members).filter(([, value]) => value != null)) as Partial<Members>
 
-export const hasProfileValues = (profile: object) => Object.values(profile).some((value) => value != null)
+const hasProfileValues = (profile: object) => Object.values(profile).some((value) => value != null)
 
 /** The bounds are the engine's to judge: any number is sent as it was typed. */
 export function profileFromDrafts(drafts: ProfileDrafts): ModelProfile {

@@ -1,7 +1,7 @@
 import { uniqueName, uniqueNodeId } from '../../../shared/nodes/names.ts'
 import type { NodesConfig, Strategy } from '../../../shared/protocol/nodes.ts'
 
-export const freeStrategyId = ({ strategies }: NodesConfig, name: string) =>
+const freeStrategyId = ({ strategies }: NodesConfig, name: string) =>
   uniqueNodeId(
     name,
     strategies.map(({ id }) => id),

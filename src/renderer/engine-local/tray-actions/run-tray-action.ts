@@ -13,7 +13,7 @@ import { stopRemoteServing } from '../../serving/remote/stop-remote-serving.ts'
 import { stopSplit } from '../../serving/split/split-client.ts'
 
 export const TRAY_ACTIONS = ['mount', 'unmount', 'stop-distributed', 'stop-remote', 'run-here', 'stop-waiting'] as const
-export type TrayAction = (typeof TRAY_ACTIONS)[number]
+type TrayAction = (typeof TRAY_ACTIONS)[number]
 
 export const NO_MODEL = 'no-model'
 

@@ -98,7 +98,7 @@ export function sessionActivityOf(activity: SessionActivity, sessionId: string):
   }
 }
 
-export type SessionActivityState = 'needs-you' | 'running' | 'background' | 'looping' | 'failed' | 'stopped' | 'idle'
+type SessionActivityState = 'needs-you' | 'running' | 'background' | 'looping' | 'failed' | 'stopped' | 'idle'
 
 /** What a session is shown as: at most that it needs the person, and what goes on besides. */
 export function sessionActivityStates(flags: SessionActivityFlags): SessionActivityState[] {

@@ -59,13 +59,13 @@ export interface Annotations {
   lastModified?: string
 }
 
-export interface TextContent extends Extras {
+interface TextContent extends Extras {
   type: 'text'
   text: string
 }
 
 /** `data` is base64, here and in `media`. */
-export interface ImageContent extends Extras {
+interface ImageContent extends Extras {
   type: 'image'
   data: string
   mimeType: string
@@ -103,7 +103,7 @@ export interface ToolResponseContent {
   metadata?: ToolCallMetadata
 }
 
-export interface ToolResultValue {
+interface ToolResultValue {
   content: ToolResultItem[]
   isError: false
   structuredContent?: unknown

@@ -1,7 +1,7 @@
 import type { ChatState } from './chat-message.ts'
 
 /** A turn that this window began, until its prompt has returned. */
-export interface OwnTurn {
+interface OwnTurn {
   readonly attemptId: string
   /** What it wants to know from the person before it goes on: "permission:" or "elicitation:" and an id. */
   readonly questions: readonly string[]

@@ -36,7 +36,7 @@ export interface ChatSessionSnapshot {
 
 type Mutable<T> = { -readonly [K in keyof T]: T[K] }
 
-export interface SessionChatState extends Mutable<ChatSessionSnapshot> {
+interface SessionChatState extends Mutable<ChatSessionSnapshot> {
   /** The engine has begun a turn since the last prompt was sent. */
   isPromptTaken: boolean
   adapter: SessionUpdateAdapter
@@ -44,7 +44,7 @@ export interface SessionChatState extends Mutable<ChatSessionSnapshot> {
 
 type StateChange = (state: SessionChatState) => Partial<SessionChatState> | undefined
 
-export interface PromptInFlight {
+interface PromptInFlight {
   sessionId: string
   sessionName: string | null
 }
@@ -113,7 +113,7 @@ function dropUnconfirmedSteers(state: SessionChatState): undefined {
   )
 }
 
-export function applyStoreEvents(state: SessionChatState, events: readonly StoreEvent[]): undefined {
+function applyStoreEvents(state: SessionChatState, events: readonly StoreEvent[]): undefined {
   for (const event of events) {
     switch (event.type) {
       case 'messages':

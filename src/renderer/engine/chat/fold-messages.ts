@@ -82,7 +82,7 @@ function findOrAdoptMessage(messages: Messages, role: Role, { id, created }: Pla
 }
 
 /** What a chunk made of a conversation; `confirmed` is the message whose steer it echoed. */
-export interface Appended {
+interface Appended {
   messages: Messages
   confirmed?: string
 }

@@ -35,7 +35,7 @@ function mediaOf({ resource, _meta }: Extract<ContentItem, { type: 'resource' }>
 export const toToolResultItems = (content: readonly ToolCallContent[] | null | undefined): ToolResultItem[] =>
   (content ?? []).flatMap((entry) => (entry.type === 'content' ? (toToolResultContent(entry.content) ?? []) : []))
 
-export function toToolResultContent(item: ContentItem): ToolResultItem | undefined {
+function toToolResultContent(item: ContentItem): ToolResultItem | undefined {
   switch (item.type) {
     case 'text':
       return { type: 'text', text: item.text, ...extrasOf(item) }

@@ -16,7 +16,7 @@ import {
 } from './message-reading.ts'
 
 /** What a message says about itself, read once: messages are replaced, never changed. */
-export interface MessageDigest {
+interface MessageDigest {
   requests: readonly ToolRequestContent[]
   responses: readonly ToolResponseContent[]
   /** It brings nothing but results of tools. */
@@ -61,7 +61,7 @@ function promptOf({ content }: ChatMessage) {
 }
 
 /** The text of a passing line that says what the agent does. */
-export function statusMessageText({ id, role, content }: ChatMessage): string | undefined {
+function statusMessageText({ id, role, content }: ChatMessage): string | undefined {
   if (role !== 'assistant' || !isLiveStatusId(id)) return
   let text = ''
   for (const item of content) {

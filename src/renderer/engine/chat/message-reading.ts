@@ -17,7 +17,7 @@ export const CROSSNOTE_PREFIX = 'crossnote_'
 
 export const IMAGEGEN_EXTENSION = 'imagegen'
 export const GENERATE_IMAGE_TOOL = 'generate_image'
-export const VOICE_TAKE_TOOLS = ['voice_take', 'voice_judge', 'voice_verdict']
+const VOICE_TAKE_TOOLS = ['voice_take', 'voice_judge', 'voice_verdict']
 
 type ItemOf<Type extends MessageContent['type']> = Extract<MessageContent, { type: Type }>
 
@@ -38,7 +38,7 @@ const TOOL_CALL_MARKUP = ['tool_calls_section', 'tool_call', 'tool_call_argument
 )
 
 /** Some models write their tool calls into the answer as well. */
-export const stripToolCallMarkup = (text: string) =>
+const stripToolCallMarkup = (text: string) =>
   TOOL_CALL_MARKUP.reduce(
     (rest, markup) => (rest.includes('<|tool_call') ? rest.replace(markup, '') : rest),
     text,

@@ -20,7 +20,7 @@ export function installPlatformEventHandler(): () => void {
 }
 
 /** Keeps the windows of apps in step with the apps that a session makes, changes and deletes. */
-export async function handleAppsPlatformEvent(type: unknown, { app_name: name, sessionId }: AppsEvent) {
+async function handleAppsPlatformEvent(type: unknown, { app_name: name, sessionId }: AppsEvent) {
   if (typeof sessionId !== 'string' || !sessionId) {
     console.warn('No sessionId in apps platform event, skipping')
     return

@@ -1,7 +1,7 @@
 import type { SystemDetails } from '../../../shared/protocol/tools.ts'
 import { getEngineClient } from '../connection/engine-connection.ts'
 
-export type DiagnosticsReport = { system?: Partial<SystemDetails> } | null | undefined
+type DiagnosticsReport = { system?: Partial<SystemDetails> } | null | undefined
 
 /** Of a chat, or of the engine alone when the id is empty. */
 export async function readDiagnosticsReport(sessionId: string, level: 'summary' | 'full'): Promise<DiagnosticsReport> {

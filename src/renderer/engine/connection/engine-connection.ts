@@ -25,7 +25,7 @@ interface Connection {
 const INITIALIZE_LIMIT_MS = 10_000
 
 /** What the page can show of an extension's own screens. */
-export const MCP_HOST_CAPABILITIES = {
+const MCP_HOST_CAPABILITIES = {
   extensions: { 'io.modelcontextprotocol/ui': { mimeTypes: ['text/html;profile=mcp-app'] } },
 }
 
@@ -116,7 +116,7 @@ async function engineUrl() {
   }
 }
 
-export async function connectEngine(): Promise<Connection> {
+async function connectEngine(): Promise<Connection> {
   const url = await engineUrl()
   if (!url) throw new Error('ACP URL is not available')
   const transport = new WebSocketTransport(url)
@@ -200,7 +200,7 @@ export function onLoopsTickDue(listener: (tick: TickDue) => void): () => void {
   return unsubscribe
 }
 
-export const createClientHandlers = () => (): ClientHandlers => ({
+const createClientHandlers = () => (): ClientHandlers => ({
   requestPermission: handlePermissionRequest,
   unstable_createElicitation: handleElicitationRequest,
   unstable_sessionRecipeRequestParams: handleRecipeParameterRequest,

@@ -1,7 +1,7 @@
 import { createContext, useContext } from 'react'
 import { type Edition, readStoredEdition } from './edition.ts'
 
-export interface EditionContextValue {
+interface EditionContextValue {
   edition: Edition
   setEdition: (edition: Edition) => void
   isLocal: boolean

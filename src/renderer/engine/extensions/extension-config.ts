@@ -44,7 +44,7 @@ export type ExtensionConfig =
 export type ListedExtensionConfig = ExtensionConfig & { enabled: boolean; configKey?: string }
 
 /** A later value of the same name wins. */
-export const nameValueListToRecord = (list: readonly { name: string; value: string }[] = []): Record<string, string> =>
+const nameValueListToRecord = (list: readonly { name: string; value: string }[] = []): Record<string, string> =>
   Object.fromEntries(list.map(({ name, value }) => [name, value]))
 
 const recordToNameValueList = (record: Record<string, string> = {}) =>

@@ -2,7 +2,7 @@ import type { Methods } from '../../../shared/protocol/methods.ts'
 import type { NoteDelivery } from '../../../shared/protocol/notes.ts'
 import { askEngine } from '../extension-client/ask-engine.ts'
 
-export type DraftAction = Methods['_marlo/unstable/notes/draft']['params']['action']
+type DraftAction = Methods['_marlo/unstable/notes/draft']['params']['action']
 export type InboxAction = Methods['_marlo/unstable/notes/inbox']['params']['action']
 
 export const readNotes = (sessionId: string) => askEngine('_marlo/unstable/notes/list', { sessionId })

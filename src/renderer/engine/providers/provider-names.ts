@@ -28,7 +28,7 @@ export const LOCAL_ENGINE_PROVIDER = 'vexel'
 export const LOCAL_ENGINE_DISPLAY_NAME = 'Quorvane MLX'
 
 /** Providers behind which a local engine stands. */
-export const LOCAL_ENGINE_PROVIDERS = [LOCAL_ENGINE_PROVIDER, 'lmstudio']
+const LOCAL_ENGINE_PROVIDERS = [LOCAL_ENGINE_PROVIDER, 'lmstudio']
 
 const LOCAL_PROVIDER_WORDS = ['lmstudio', 'ollama', 'swarm', 'llama', 'localai', 'mlx']
 
@@ -38,8 +38,7 @@ export const isKnownCloudProvider = (providerId: string) => Object.hasOwn(CLOUD_
 export const isCustomProvider = ({ name, provider_type }: { name: string; provider_type: string }) =>
   provider_type === 'Custom' && !isKnownCloudProvider(name)
 
-export const hasLocalProviderWord = (name: string) =>
-  LOCAL_PROVIDER_WORDS.some((word) => name.toLowerCase().includes(word))
+const hasLocalProviderWord = (name: string) => LOCAL_PROVIDER_WORDS.some((word) => name.toLowerCase().includes(word))
 
 /** Whether a provider runs models on the person's own machines. What a cloud provider is called says nothing of that. */
 export const isLocalProviderName = (name: string) =>

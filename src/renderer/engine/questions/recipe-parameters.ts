@@ -6,7 +6,7 @@ import { createStore } from '../../stores/create-store.ts'
 import { chatSessionReader } from '../chat/chat-session-store.ts'
 
 /** The engine asks which values the parameters of a recipe take. */
-export interface RecipeParameterRequest {
+interface RecipeParameterRequest {
   id: string
   sessionId: string
   parameters: RecipeParameter[]

@@ -4,7 +4,7 @@ import type { AppSettings } from '../../../shared/settings.ts'
  * All that screens read, by its subject, with what a key names beside that. Whoever asks for something and whoever tells
  * of a change take the key from here, so the two cannot name it apart. What stands under one subject changes together.
  */
-export interface Subjects {
+interface Subjects {
   // ---------------------------------------------------------------- settings
 
   /** One of the desktop's settings, as it is stored. */

@@ -6,7 +6,7 @@ import type { ShownRecipe } from './shown-recipe.ts'
 /** Whether a recipe holds characters that nobody sees, as far as that could be found out. */
 export type RecipeCheck = 'clean' | 'hidden-characters' | 'not-checked'
 
-export interface TrustQuestion {
+interface TrustQuestion {
   shown: ShownRecipe
   /** Absent while the recipe is checked. */
   check?: RecipeCheck

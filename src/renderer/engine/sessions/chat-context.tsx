@@ -12,7 +12,7 @@ export interface CurrentChat {
 }
 
 /** The chat that the main view shows. */
-export interface ChatContextValue {
+interface ChatContextValue {
   chat: CurrentChat
   setChat: (chat: CurrentChat) => void
   resetChat: () => void

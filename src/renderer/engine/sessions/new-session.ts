@@ -27,7 +27,7 @@ export interface NewSessionOptions extends RecipeChoice {
 const withoutSwitch = ({ enabled: _, ...config }: Switched): ExtensionConfig => config
 
 /** Nothing when the choice is left to the engine. */
-export const chosenExtensionConfigs = ({ extensionConfigs, allExtensions }: NewSessionOptions) =>
+const chosenExtensionConfigs = ({ extensionConfigs, allExtensions }: NewSessionOptions) =>
   extensionConfigs ?? allExtensions?.filter(({ enabled }) => enabled).map(withoutSwitch)
 
 /** The extensions of these names, whether they are enabled or not. */

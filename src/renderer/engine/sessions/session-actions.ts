@@ -178,7 +178,7 @@ async function runTurn(sessionId: string, message: ChatMessage, options: SubmitO
   }
 }
 
-export const creditsExhaustedNotice = (msg: string, url?: string): ChatMessage => ({
+const creditsExhaustedNotice = (msg: string, url?: string): ChatMessage => ({
   id: crypto.randomUUID(),
   role: 'assistant',
   created: unixSeconds(),

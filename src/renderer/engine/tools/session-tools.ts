@@ -6,7 +6,7 @@ import { getEngineClient } from '../connection/engine-connection.ts'
 import { changing } from '../reads/reads.ts'
 
 /** An app that an extension offers: `name`, `uri` and more; anything may be missing. */
-export type AppRecord = Record<string, unknown>
+type AppRecord = Record<string, unknown>
 
 /** The apps of a session, or of all. */
 export async function listApps(sessionId?: string): Promise<AppRecord[]> {

@@ -3,7 +3,7 @@ import { cachedRead, useReadUrl } from '../library/file-read-cache.ts'
 const imageDataCache = new Map<string, Promise<string | null>>()
 
 /** The main process scales a picture down, so that no page holds more of it than it shows. */
-export const readImageDataUrl = (path: string, maxWidth: number) =>
+const readImageDataUrl = (path: string, maxWidth: number) =>
   cachedRead(imageDataCache, `${path}|${maxWidth}`, () => window.desktopBridge.readImagegenImage(path, maxWidth))
 
 export function dropImageCache(path: string): void {

@@ -74,7 +74,7 @@ function pairsOf(texts: string[], valueFrom: (text: string) => string): Values {
   if (pairs.length > 0) return Object.fromEntries(pairs.map(([name, ...rest]) => [name, valueFrom(rest.join('='))]))
 }
 
-export type LinkReading =
+type LinkReading =
   { ok: true; config: ExtensionConfig; needsValues: boolean } | { ok: false; title: string; reason: string }
 
 const refusal = (title: string, reason: string): LinkReading => ({ ok: false, title, reason: onOneLine(reason) })

@@ -4,7 +4,7 @@ import { useDiscardQuestion } from '../../foundation/kit/use-discard-question.ts
 import { useLateFailure } from './use-late-failure.ts'
 
 /** The chosen item; the first one when nothing is chosen, or the chosen one is not among them. */
-export const pickSelected = <Item>(items: readonly Item[], key: string | undefined, keyOf: (item: Item) => string) =>
+const pickSelected = <Item>(items: readonly Item[], key: string | undefined, keyOf: (item: Item) => string) =>
   items.find((item) => keyOf(item) === key) ?? items[0]
 
 interface Doing<Item> {

@@ -4,13 +4,13 @@ import { buildUserMessage } from '../../engine/chat/user-message.ts'
 import type { PromptMeta } from '../../engine/sessions/prompt.ts'
 import { type OfferedMessages, submitOffered, takeBackOffered } from '../../engine/sessions/submit-offered.ts'
 
-export type DoorAnswer =
+type DoorAnswer =
   | { kind: 'not_here' | 'duplicate' | 'busy' | 'submitted' }
   /** A refused note has left the chat again; one that failed has been answered in part, and stays. */
   | { kind: 'refused' | 'failed'; error: string }
 
 /** The one way by which a window makes a note the next message of its chat. */
-export interface NoteDoor {
+interface NoteDoor {
   /** Settles when the note's turn has ended. `isOffered`: the engine asks for it, not the person. */
   open: (due: NoteDue, isOffered: boolean) => Promise<DoorAnswer>
 }

@@ -12,7 +12,7 @@ export const isUnreadableSkill = (skill: SkillSource) => skillReadError(skill) !
 
 export const isEditableSkill = ({ type }: SkillSource) => type === 'skill'
 
-export const isPersonaSkillPath = (path: string) => /(^|\/)skills\/stack-[^/]+\/?$/.test(path)
+const isPersonaSkillPath = (path: string) => /(^|\/)skills\/stack-[^/]+\/?$/.test(path)
 
 export function skillOriginOf({ type, path, global }: SkillSource): SkillOrigin {
   if (type === 'builtinSkill') return 'builtin'

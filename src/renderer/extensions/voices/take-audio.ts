@@ -2,7 +2,7 @@ import { cachedRead, useReadUrl } from '../library/file-read-cache.ts'
 
 const audioCache = new Map<string, Promise<string | null>>()
 
-export const loadTakeAudio = (path: string) =>
+const loadTakeAudio = (path: string) =>
   cachedRead(audioCache, path, async () => {
     const bytes = await window.desktopBridge.readVoicegenTake(path)
     return bytes?.length ? URL.createObjectURL(new Blob([new Uint8Array(bytes)], { type: 'audio/wav' })) : null

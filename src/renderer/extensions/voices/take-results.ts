@@ -4,7 +4,7 @@ import { resultTexts } from '../../engine/media/result-content.ts'
 import type { RecipeLock, VoiceTakeJudge } from '../../engine/media/voice-gen-client.ts'
 
 /** A take as a tool's result tells of it. */
-export interface InlineVoiceTake {
+interface InlineVoiceTake {
   id: string
   path: string
   seed?: number
@@ -16,7 +16,7 @@ const finiteNumber = (value: unknown) => (typeof value === 'number' && Number.is
 const someText = (value: unknown) => (typeof value === 'string' && value ? value : undefined)
 const recordsOf = (content: readonly unknown[]) => resultTexts(content).map(parsedJson).filter(isRecord)
 
-export function fileUrlPath(address: string): string | undefined {
+function fileUrlPath(address: string): string | undefined {
   try {
     const { protocol, pathname } = new URL(address)
     // The slash before a drive's letter belongs to the address.

@@ -3,7 +3,7 @@ interface NoProperties {
 }
 
 /** What screens tell of their use, with what they tell. */
-export interface AnalyticsEvents {
+interface AnalyticsEvents {
   page_view: NoProperties
   error_occurred: { component: string; page: string; action: string; stack_summary?: string; recoverable: boolean }
   onboarding_started: NoProperties

@@ -11,7 +11,7 @@ import { logInfo } from '../errors/report-error.ts'
 const RECORD_KEY = 'bundled_mcp_paths'
 
 type Fields = Pick<BundledMcpDescriptor, 'cmd' | 'args' | 'description' | 'envs'>
-export type BundledMcpRecord = Record<string, Fields>
+type BundledMcpRecord = Record<string, Fields>
 
 type StdioConfig = Extract<ExtensionConfig, { type: 'stdio' }>
 

@@ -53,7 +53,7 @@ interface ConfigOperations {
 /** The engine's configuration as a window sees it, with what changes it. */
 export type ConfigContextValue = ConfigState & ConfigOperations
 
-export const ConfigContext = createContext<ConfigContextValue | null>(null)
+const ConfigContext = createContext<ConfigContextValue | null>(null)
 
 export function useConfig(): ConfigContextValue {
   const value = useContext(ConfigContext)

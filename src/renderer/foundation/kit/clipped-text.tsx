@@ -34,7 +34,7 @@ export function useIsClipped(element: RefObject<HTMLElement | null>, watched: un
   return clipped
 }
 
-export type ClippedTextProps = Omit<ComponentProps<'span'>, 'children' | 'prefix'> & {
+type ClippedTextProps = Omit<ComponentProps<'span'>, 'children' | 'prefix'> & {
   text: string
   /** The whole text, when the shown one was shortened already. */
   full?: string

@@ -37,7 +37,7 @@ export function MessageDialog({
   )
 }
 
-export type ConfirmationModalProps = {
+type ConfirmationModalProps = {
   isOpen: boolean
   title: ReactNode
   message: ReactNode

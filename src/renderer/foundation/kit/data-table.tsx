@@ -25,7 +25,7 @@ export interface Column<Row> {
 
 type RowProps = ComponentProps<'tr'> & { 'data-testid'?: string }
 
-export interface DataTableProps<Row> {
+interface DataTableProps<Row> {
   columns: readonly Column<Row>[]
   rows: readonly Row[]
   rowKey: (row: Row) => Key

@@ -4,7 +4,7 @@ import { cn } from '../look/cn.ts'
 import { ErrorLine } from './error-line.tsx'
 
 /** What a control needs to belong to its label and its error. */
-export interface FieldControl {
+interface FieldControl {
   id: string
   'aria-invalid'?: true
   'aria-required'?: true

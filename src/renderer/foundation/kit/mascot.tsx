@@ -1,6 +1,6 @@
 import { cn } from '../look/cn.ts'
 
-export const mascotPalette = {
+const mascotPalette = {
   ink: '#0b1223',
   cubeTop: '#22d3ee',
   cubeFront: '#1d4ed8',

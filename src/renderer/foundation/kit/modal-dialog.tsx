@@ -4,7 +4,7 @@ import { cn } from '../look/cn.ts'
 import { DialogLayer, DialogOverlay, DialogPortal } from './dialog.tsx'
 import { FormDialog, type FormDialogProps } from './form-dialog.tsx'
 
-export type ModalDialogProps = Omit<ComponentProps<typeof DialogLayer>, 'className'> &
+type ModalDialogProps = Omit<ComponentProps<typeof DialogLayer>, 'className'> &
   FormDialogProps & {
     panelClassName?: string
     layerClassName?: string

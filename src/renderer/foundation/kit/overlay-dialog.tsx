@@ -9,7 +9,7 @@ import { FormTitle } from './form-parts.tsx'
 import { dialogMessages } from './messages.ts'
 import { ModalDialog } from './modal-dialog.tsx'
 
-export interface OverlayDialogProps {
+interface OverlayDialogProps {
   isOpen?: boolean
   onClose: () => void
   title: ReactNode

@@ -59,7 +59,7 @@ function takenByInnerScroller(target: EventTarget | null, viewport: HTMLElement)
   return false
 }
 
-export type ScrollAreaProps = Omit<ComponentProps<typeof Primitive.Root>, 'ref' | 'type'> & {
+type ScrollAreaProps = Omit<ComponentProps<typeof Primitive.Root>, 'ref' | 'type'> & {
   ref?: Ref<ScrollAreaHandle>
   /** Stays at the end while the content grows, until the person scrolls up. */
   autoScroll?: boolean

@@ -5,7 +5,7 @@ import { cn } from '../look/cn.ts'
 type Size = 'sm' | 'md'
 type Variant = 'solid' | 'underline'
 
-export interface SegmentedOption<V extends string = string> {
+interface SegmentedOption<V extends string = string> {
   value: V
   label: ReactNode
   icon?: ReactNode
@@ -17,7 +17,7 @@ export interface SegmentedOption<V extends string = string> {
   describedBy?: string
 }
 
-export interface SegmentView<V extends string = string> {
+interface SegmentView<V extends string = string> {
   option: SegmentedOption<V>
   active: boolean
   disabled: boolean

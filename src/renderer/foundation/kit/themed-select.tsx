@@ -8,12 +8,12 @@ import { OptionList, OptionRow, optionId, revealOption } from './option-list.tsx
 import type { SelectOption } from './searchable-select.tsx'
 import { Spinner } from './spinner.tsx'
 
-export interface OptionGroup<Option> {
+interface OptionGroup<Option> {
   label: ReactNode
   options: readonly Option[]
 }
 
-export interface ThemedSelectProps<Option extends SelectOption> {
+interface ThemedSelectProps<Option extends SelectOption> {
   options: readonly (Option | OptionGroup<Option>)[]
   value: Option | null | undefined
   /** Given nothing when the choice is cleared. */

@@ -110,7 +110,7 @@ export const nodeText: Record<NodeColor, string> = {
   6: 'text-qv-node-6',
 }
 
-export const nodeDot: Record<NodeColor, string> = {
+const nodeDot: Record<NodeColor, string> = {
   1: 'bg-qv-node-1',
   2: 'bg-qv-node-2',
   3: 'bg-qv-node-3',

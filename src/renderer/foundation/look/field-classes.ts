@@ -1,7 +1,7 @@
 import { disabledControl, focusRing, radii, surfaces, transitionColors, typeScale } from './class-maps.ts'
 
 /** A field that is being typed in takes the accent as its edge, with a soft halo around it. */
-export const fieldFocus =
+const fieldFocus =
   'outline-none outline-qv-halo focus-visible:border-qv-accent focus-visible:outline-3 focus-visible:outline-solid'
 
 const field = `bg-qv-surface px-3 text-qv-ink placeholder:text-qv-ink-4 ${surfaces.outline} ${radii.control} ${fieldFocus} ${transitionColors} ${disabledControl}`

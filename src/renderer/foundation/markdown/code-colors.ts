@@ -1,5 +1,5 @@
 /** The colours of code, for each theme. */
-export const CODE_COLORS = {
+const CODE_COLORS = {
   light: {
     background: '#f6f8fa',
     border: '#d0d7de',
@@ -39,7 +39,7 @@ export const CODE_COLORS = {
 type Palette = Readonly<Record<keyof typeof CODE_COLORS.light, string>>
 
 /** Which classes of tokens take which colour. Of the colours of one token the lower one in this list holds. */
-export const CODE_TOKEN_GROUPS = {
+const CODE_TOKEN_GROUPS = {
   comment: ['comment', 'prolog', 'doctype', 'cdata', 'shebang'],
   punctuation: ['punctuation', 'entity', 'template-punctuation', 'interpolation-punctuation'],
   keyword: ['keyword', 'atrule', 'important', 'rule', 'directive', 'module', 'control-flow'],
@@ -57,7 +57,7 @@ export const CODE_TOKEN_GROUPS = {
 const declarations = (color: string) => `color:${color};font-style:normal`
 
 /** The style sheet of one theme's code blocks, to stand within a rule for them. */
-export function buildCodeStyle(palette: Palette): string {
+function buildCodeStyle(palette: Palette): string {
   const tokens = Object.entries(CODE_TOKEN_GROUPS).map(
     ([key, classes]) =>
       `.token:is(${classes.map((name) => `.${name}`).join()}){${declarations(palette[key as keyof Palette])}}`,

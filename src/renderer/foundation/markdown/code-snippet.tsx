@@ -43,7 +43,7 @@ function CopyButton({ code }: { code: string }) {
   )
 }
 
-export interface CodeSnippetProps {
+interface CodeSnippetProps {
   language: string
   children: string
 }

@@ -3,7 +3,7 @@ import { REFUSED_EXTERNAL_PROTOCOLS } from '../../../shared/refused-protocols.ts
 /** What a link of a message may do. Its text comes from a model, a tool or a web page, so none of it is trusted. */
 
 /** These open in the system at once; any other scheme is asked about. */
-export const ALLOWED_LINK_PROTOCOLS: readonly string[] = [
+const ALLOWED_LINK_PROTOCOLS: readonly string[] = [
   ...['http:', 'https:', 'mailto:', 'tel:', 'sms:', 'facetime:', 'facetime-audio:', 'slack:', 'discord:', 'tg:'],
   ...['telegram:', 'whatsapp:', 'skype:', 'msteams:', 'vscode:', 'vscode-insiders:', 'vscodium:', 'jetbrains:'],
   ...['sublime:', 'atom:', 'github-mac:', 'github-windows:', 'sourcetree:', 'cursor:', 'spotify:', 'music:', 'itmss:'],

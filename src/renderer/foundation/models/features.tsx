@@ -4,7 +4,7 @@ import { getInitializeResponse } from '../../engine/connection/engine-connection
 import { useRead } from '../../engine/reads/use-read.ts'
 
 /** What the window's engine is able to do. */
-export interface VevevCapabilityFlags {
+interface VevevCapabilityFlags {
   /** It runs models on this machine. */
   localInference: boolean
   mlxEngine: boolean
@@ -17,7 +17,7 @@ export interface FeaturesContextValue extends VevevCapabilityFlags {
   isLoading: boolean
 }
 
-export const FeaturesContext = createContext<FeaturesContextValue | null>(null)
+const FeaturesContext = createContext<FeaturesContextValue | null>(null)
 
 export function useFeatures(): FeaturesContextValue {
   const value = useContext(FeaturesContext)

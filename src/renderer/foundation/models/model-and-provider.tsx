@@ -51,7 +51,7 @@ export interface ModelAndProviderContextValue extends ModelOperations {
   currentProvider: string
 }
 
-export const ModelAndProviderContext = createContext<ModelAndProviderContextValue | null>(null)
+const ModelAndProviderContext = createContext<ModelAndProviderContextValue | null>(null)
 
 export function useModelAndProvider(): ModelAndProviderContextValue {
   const value = useContext(ModelAndProviderContext)

@@ -1,16 +1,16 @@
 export const SWARM_PAGE_PATH = '/quorvane-swarm'
 export const ENGINE_TAB_ROUTE = `${SWARM_PAGE_PATH}?tab=mlx`
-export const SWARM_TABS = ['mlx', 'cloud'] as const
+const SWARM_TABS = ['mlx', 'cloud'] as const
 export const MLX_SECTIONS = ['engine', 'macs', 'models', 'sampling', 'memory'] as const
 export const NODES_PAGE_PATH = '/nodes'
-export const NODES_TABS = ['nodes', 'strategies'] as const
+const NODES_TABS = ['nodes', 'strategies'] as const
 
 export type SwarmTab = (typeof SWARM_TABS)[number]
 export type MlxSection = (typeof MLX_SECTIONS)[number]
 export type NodesTab = (typeof NODES_TABS)[number]
 
 /** The value when it is one of those allowed. */
-export const allowedOrNull = <T extends string>(value: string | null | undefined, allowed: readonly T[]): T | null =>
+const allowedOrNull = <T extends string>(value: string | null | undefined, allowed: readonly T[]): T | null =>
   allowed.find((known) => known === value) ?? null
 
 type Query = string | null | undefined

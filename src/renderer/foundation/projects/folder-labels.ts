@@ -12,14 +12,14 @@ export interface FolderLabel {
 
 const partsOf = (path: string) => path.split(/[/\\]/).filter(Boolean)
 
-export const normalizeFolderPath = (path: string) => path.replace(/[/\\]+$/, '') || '/'
+const normalizeFolderPath = (path: string) => path.replace(/[/\\]+$/, '') || '/'
 
 /** The last part of a folder's path; empty for the root. */
 export const folderBaseName = (path: string) => partsOf(path).at(-1) ?? ''
 
 export const formatFolderLabel = ({ name, hint }: FolderLabel) => (hint ? `${name} — ${hint}` : name)
 
-export function commonPrefixLength(texts: readonly string[]): number {
+function commonPrefixLength(texts: readonly string[]): number {
   const [first = '', ...others] = texts
   let length = 0
   while (length < first.length && others.every((text) => text[length] === first[length])) length++
@@ -28,12 +28,12 @@ export function commonPrefixLength(texts: readonly string[]): number {
 
 const reversed = (text: string) => [...text].reverse().join('')
 
-export const commonSuffixLength = (texts: readonly string[]) => commonPrefixLength(texts.map(reversed))
+const commonSuffixLength = (texts: readonly string[]) => commonPrefixLength(texts.map(reversed))
 
 const isSeparator = (character: string | undefined) => character !== undefined && '-_. '.includes(character)
 
 /** Leaves out the words that all of them begin or end with: "client-api-blue" and "client-api-green" read client-…-blue. */
-export function shortenCommonAffixes(texts: readonly string[]): string[] {
+function shortenCommonAffixes(texts: readonly string[]): string[] {
   const distinct = [...new Set(texts)]
   const sample = distinct[0]
   if (sample === undefined || distinct.length < 2) return [...texts]

@@ -4,7 +4,7 @@ import { parseRfc3339 } from '../../../shared/time/times.ts'
 import type { Tone } from '../look/class-maps.ts'
 import { sessionActivityMessages as messages } from './messages.ts'
 
-export interface LoopingPillText {
+interface LoopingPillText {
   text: string
   label: string
   tone: Tone

@@ -9,7 +9,7 @@ import { useStore } from '../../stores/use-store.ts'
 import { focusRing, fontWeight, radii, surfaces, transitionColors, typeScale } from '../look/class-maps.ts'
 import { cn } from '../look/cn.ts'
 
-export const sectionFoldMessages = defineMessages({
+const sectionFoldMessages = defineMessages({
   expand: { id: 'sidebarSection.expand', defaultMessage: 'Expand {section}' },
   collapse: { id: 'sidebarSection.collapse', defaultMessage: 'Collapse {section}' },
 })

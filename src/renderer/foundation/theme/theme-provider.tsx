@@ -19,7 +19,7 @@ export interface ThemeContextValue {
   mcpHostStyles: McpHostStyles
 }
 
-export const ThemeContext = createContext<ThemeContextValue | null>(null)
+const ThemeContext = createContext<ThemeContextValue | null>(null)
 
 export function useTheme(): ThemeContextValue {
   const value = useContext(ThemeContext)

@@ -17,7 +17,7 @@ export const themeOf = (isDark: boolean): Theme => (isDark ? 'dark' : 'light')
 /** The theme in which the page stands at this moment. */
 export const shownTheme = (): Theme => themeOf(document.documentElement.classList.contains('dark'))
 
-export function resolveStoredTheme(): Theme {
+function resolveStoredTheme(): Theme {
   if (readStored('use_system_theme') !== 'false') return themeOf(systemIsDark())
   return themeOf(readStored('theme') === 'dark')
 }
@@ -35,7 +35,7 @@ export function applyThemeTokens(theme = resolveStoredTheme()): void {
 }
 
 /** Colours come as pairs, so that an extension's screen follows the theme by itself. */
-export function buildMcpHostStyles(): McpHostStyles {
+function buildMcpHostStyles(): McpHostStyles {
   const light = { ...HOST_BASE_TOKENS, ...HOST_LIGHT_COLORS }
   const variables = Object.entries(light).map(([name, value]) => [
     name,

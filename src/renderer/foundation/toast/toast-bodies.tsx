@@ -7,7 +7,7 @@ import { surfaces, type Tone, typeScale } from '../look/class-maps.ts'
 import { cn } from '../look/cn.ts'
 
 /** The button that closes a notice. */
-export const renderStudioCloseButton = (close: () => void) => (
+const renderStudioCloseButton = (close: () => void) => (
   <Button
     variant="ghost"
     size="sm"
@@ -49,7 +49,7 @@ export function ToastNotice({
   )
 }
 
-export function ToastLines({ message }: { message: string }) {
+function ToastLines({ message }: { message: string }) {
   const lines = message.split('\n').filter((line) => line.trim())
   return lines.map((line, at) => (
     // biome-ignore lint/suspicious/noArrayIndexKey: the lines of one text do not move

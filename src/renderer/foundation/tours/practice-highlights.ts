@@ -8,7 +8,7 @@ export const PRACTICE_PROVIDER_URL = 'http://127.0.0.1:9/vesk-tour-practice/v1'
 export const practiceMlxModelId = 'vesk-tour/practice-model'
 
 /** What of the pages' data the running tour has made up. */
-export interface PracticeHighlights {
+interface PracticeHighlights {
   providerIds: readonly string[]
   /** The list of models shows the practice row. */
   mlxModel: boolean

@@ -3,7 +3,7 @@ import { useLayoutEffect, useState } from 'react'
 type Side = 'left' | 'right'
 type Box = Pick<DOMRect, 'left' | 'right' | 'top' | 'bottom'>
 
-export interface ChromeClearance {
+interface ChromeClearance {
   left: number
   right: number
 }
@@ -12,7 +12,7 @@ export interface ChromeClearance {
 const chromes = new Map<object, { side: Side; element: Element }>()
 const listeners = new Set<() => void>()
 
-export function notifyChromeListeners() {
+function notifyChromeListeners() {
   for (const listener of [...listeners]) listener()
 }
 

@@ -6,7 +6,7 @@ import { engineGlancePushStore } from '../../serving/glance/glance-push-store.ts
 import { useStore } from '../../stores/use-store.ts'
 import { navChipMessages as messages } from './messages.ts'
 
-export function glanceNodesChipState(engine: GlanceEngine | null | undefined): 'loading' | 'failed' | null {
+function glanceNodesChipState(engine: GlanceEngine | null | undefined): 'loading' | 'failed' | null {
   if (!engine?.present) return null
   if (engine.stage === 'loading' || engine.stage === 'swapping') return 'loading'
   return engine.stage === 'failed' ? 'failed' : null

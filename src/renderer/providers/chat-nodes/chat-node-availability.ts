@@ -31,7 +31,7 @@ type ChatNodeReason =
   | { kind: 'leadSplit' | 'beforeC3'; lead: string }
   | { kind: 'glance'; line: NodeLine }
 
-export type ChatNodeAvailability = { addable: true; line: ChatNodeLine } | { addable: false; reason: ChatNodeReason }
+type ChatNodeAvailability = { addable: true; line: ChatNodeLine } | { addable: false; reason: ChatNodeReason }
 
 export interface ChatNodeContext {
   /** The lead first. */

@@ -10,7 +10,7 @@ export const fieldValues = (values: object): FieldValues =>
   )
 
 export type NumberKind = Extract<ModelFieldDef['kind'], { type: 'number' }>
-export type NumberProblem = 'notANumber' | 'notWhole' | 'below' | 'above'
+type NumberProblem = 'notANumber' | 'notWhole' | 'below' | 'above'
 
 /** What a typed text means: a number, nothing when it is blank, or a problem. */
 export function committedNumber(

@@ -12,7 +12,7 @@ export const withHeader = (rows: readonly HeaderRow[], { name, value }: Omit<Hea
   { id: Math.max(-1, ...rows.map(({ id }) => id)) + 1, name, value },
 ]
 
-export type HeaderProblem = 'headerBothRequired' | 'headerNoSpaces' | 'headerDuplicate'
+type HeaderProblem = 'headerBothRequired' | 'headerNoSpaces' | 'headerDuplicate'
 
 const sameName = (a: string, b: string) => a.trim().toLowerCase() === b.trim().toLowerCase()
 

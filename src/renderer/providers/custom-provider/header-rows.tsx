@@ -8,7 +8,7 @@ import { type HeaderRow, headerProblem, isNameAllowed, withHeader } from './cust
 import { HeaderRowFields } from './header-row-fields.tsx'
 import { customProviderFormMessages as messages } from './messages.ts'
 
-export interface PendingHeader {
+interface PendingHeader {
   name: string
   value: string
   /** Why it could not be added. */

@@ -53,7 +53,7 @@ export function modelChipWords(intl: IntlShape, given: ChatEngineReadiness, isLo
   }
 }
 
-export type ModelChipWords = ReturnType<typeof modelChipWords>
+type ModelChipWords = ReturnType<typeof modelChipWords>
 
 const sentenceOf = (words: ModelChipWords) => words.goneWords ?? words.loaderWords ?? words.displacedWords
 

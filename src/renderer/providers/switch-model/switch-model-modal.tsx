@@ -25,7 +25,7 @@ import { PredefinedChoice } from './predefined-choice.tsx'
 import { ProviderChoice } from './provider-choice.tsx'
 import { useThinkingEffort } from './thinking-effort-field.tsx'
 
-export interface SwitchModelModalProps {
+interface SwitchModelModalProps {
   /** Whose model is changed; null changes who answers in new chats. */
   sessionId: string | null
   onClose: () => void

@@ -7,7 +7,7 @@ export type QuarterStart = (typeof QUARTER_STARTS)[number]
 type CronFields = [second: string, minute: string, hour: string, dayOfMonth: string, month: string, dayOfWeek: string]
 
 /** The six fields as they stand in an expression, and the period by which the picker shows them. */
-export interface CronState {
+interface CronState {
   period: CronPeriod
   second: string
   minute: string
@@ -17,7 +17,7 @@ export interface CronState {
   dayOfWeek: string
 }
 
-export interface CronBuildValues {
+interface CronBuildValues {
   period: CronPeriod
   second: string
   minute: string
@@ -32,7 +32,7 @@ export interface CronBuildValues {
 
 export const DEFAULT_SCHEDULE_CRON = '0 0 14 * * *'
 
-export const DEFAULT_CRON_STATE: CronState = {
+const DEFAULT_CRON_STATE: CronState = {
   period: 'day',
   second: '*',
   minute: '*',
@@ -42,7 +42,7 @@ export const DEFAULT_CRON_STATE: CronState = {
   dayOfWeek: '*',
 }
 
-export const quarterMonths: Record<QuarterStart, string> = { 1: '1,4,7,10', 2: '2,5,8,11', 3: '3,6,9,12' }
+const quarterMonths: Record<QuarterStart, string> = { 1: '1,4,7,10', 2: '2,5,8,11', 3: '3,6,9,12' }
 
 /** The last day that all four months have. */
 export const quarterMaxDay: Record<QuarterStart, number> = { 1: 30, 2: 28, 3: 30 }
@@ -56,7 +56,7 @@ export function splitCronFields(expression: string): CronFields | undefined {
   return fields.length === 6 ? (fields as CronFields) : undefined
 }
 
-export function customCronState([second, minute, hour, dayOfMonth, month, dayOfWeek]: CronFields): CronState {
+function customCronState([second, minute, hour, dayOfMonth, month, dayOfWeek]: CronFields): CronState {
   return { period: 'custom', second, minute, hour, dayOfMonth, month, dayOfWeek }
 }
 

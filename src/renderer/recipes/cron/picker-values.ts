@@ -29,7 +29,7 @@ export interface PickerValues {
   customCron: string
 }
 
-export type CronReading = { kind: 'sentence' | 'refused'; text: string } | { kind: 'empty' | 'bad-day' }
+type CronReading = { kind: 'sentence' | 'refused'; text: string } | { kind: 'empty' | 'bad-day' }
 
 export const maxDayOf = ({ period, quarterStartMonth }: PickerValues) =>
   period === 'quarter' ? quarterMaxDay[quarterStartMonth] : 31

@@ -21,7 +21,7 @@ export interface ScheduleEdit {
 type Notice = [title: string, message: string]
 
 /** The list and the detail view do the same to a job, and tell of it in words of their own. */
-export interface JobNotices {
+interface JobNotices {
   paused: (id: string) => Notice
   unpaused: (id: string) => Notice
   updated: (id: string) => Notice

@@ -33,7 +33,7 @@ export const cutKeepLabel = ({ formatMessage }: IntlShape, inflight: InFlightSum
   formatMessage(backgroundWorkOf(inflight) ? messages.keepBackground : messages.keep)
 
 /** How far the longest request has come. */
-export function cutFigures({ formatMessage, formatNumber }: IntlShape, inflight: InFlightSummary): string {
+function cutFigures({ formatMessage, formatNumber }: IntlShape, inflight: InFlightSummary): string {
   const elapsed = inflight.elapsedS === null ? null : formatElapsed(inflight.elapsedS)
   if (inflight.reading)
     return elapsed && inflight.promptTokens !== null

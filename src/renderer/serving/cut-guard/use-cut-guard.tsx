@@ -6,7 +6,7 @@ import { ConfirmationModal } from '../../foundation/kit/confirmation-modal.tsx'
 import { cutKeepLabel, cutMessage, cutTitle } from './cut-texts.ts'
 import { askToCut } from './leave-to-cut.ts'
 
-export interface CutQuestion {
+interface CutQuestion {
   title: string
   message: string
   cancel: string

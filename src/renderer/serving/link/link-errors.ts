@@ -3,7 +3,7 @@ import { isRecord } from '../../../shared/is-record.ts'
 
 export const linkErrorText = (error: unknown) => errorText(error, 'The Quorvane Link request failed.')
 
-export const isLinkTransportFailure = (text: string) =>
+const isLinkTransportFailure = (text: string) =>
   text.includes('failed to send:') || text.includes('cannot build the worker HTTP client')
 
 export function linkFailureText(error: unknown): string {

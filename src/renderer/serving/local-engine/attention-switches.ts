@@ -4,7 +4,7 @@ export const ATTENTION_SWITCHES = ['splitkDecode', 'qsaPinLift', 'blockSparsePre
 export type AttentionSwitch = (typeof ATTENTION_SWITCHES)[number]
 
 /** Null follows the engine's default. */
-export type AttentionSwitches = Record<AttentionSwitch, boolean | null>
+type AttentionSwitches = Record<AttentionSwitch, boolean | null>
 
 type Attention = AttentionSettings | null | undefined
 

@@ -29,7 +29,7 @@ export const readBrowseFilters = (nodeId?: MacNodeId) =>
 export const readModelCard = (repoId: string, nodeId?: MacNodeId) =>
   askEngine('_marlo/unstable/mlxEngine/modelCard', { repoId, ...onMac(nodeId) })
 
-export interface BrowseQuery {
+interface BrowseQuery {
   sort: string
   query?: string | null
   author?: string | null

@@ -5,7 +5,7 @@ import { readStored, readStoredJson, writeStored, writeStoredJson } from '../../
 const MOUNT_PICK = 'marlo.mlxEngine.mountPick'
 const LAST_LIVE = 'marlo.mlxEngine.lastLive'
 
-export type LiveWay = 'single' | 'split' | 'remote'
+type LiveWay = 'single' | 'split' | 'remote'
 
 /** The model that the engine page offers to mount next. */
 export function readMountPick(): string | null {

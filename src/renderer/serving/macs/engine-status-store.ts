@@ -12,7 +12,7 @@ export const engineStatusStore = createPolledStore<MlxEngineStatus, string>(
 
 export const refreshEngineStatus = engineStatusStore.refresh
 
-export const useEngineStatusSnapshot = (options: { intervalMs: number; fitModelId?: string | null } | null) =>
+const useEngineStatusSnapshot = (options: { intervalMs: number; fitModelId?: string | null } | null) =>
   usePolledSnapshot(engineStatusStore, options && { intervalMs: options.intervalMs, arg: options.fitModelId || null })
 
 export function useEngineStatus(isEnabled: boolean, intervalMs = 5000) {

@@ -1,7 +1,7 @@
 import { createLatest } from '../../stores/latest.ts'
 import { boundedRead, pollReadLimit } from '../../stores/polled-store.ts'
 
-export type ReadOutcome<T> = { ok: true; value: T } | { ok: false; error: unknown }
+type ReadOutcome<T> = { ok: true; value: T } | { ok: false; error: unknown }
 
 function createReads() {
   const reads = {

@@ -5,7 +5,7 @@ import { isReachable } from './mac-permissions.ts'
 import { useMacs } from './use-macs.ts'
 
 /** The Mac that the person has picked for something, as it was then. */
-export type MacChoice = Store<Mac | null>
+type MacChoice = Store<Mac | null>
 
 export const createMacChoice = (): MacChoice => createStore<Mac | null>(null)
 

@@ -29,7 +29,7 @@ export interface MacEngineState {
 }
 
 type EngineFacts = Pick<MacFacts, 'status' | 'statusError' | 'activity' | 'decodeTps'>
-export type MacEngineInputs = EngineFacts & { distributed: SplitStatus | null }
+type MacEngineInputs = EngineFacts & { distributed: SplitStatus | null }
 
 /** The split status is that of this Mac, and says nothing of another. */
 export const macEngineInputs = (
@@ -77,7 +77,7 @@ export function macEngineState(mac: Mac, inputs: MacEngineInputs): MacEngineStat
   })
 }
 
-export type ModelStateOnMac = 'split' | 'hosting' | 'loading' | 'loaded'
+type ModelStateOnMac = 'split' | 'hosting' | 'loading' | 'loaded'
 
 /** Null when the engine has nothing to do with that model. */
 export function modelStateOnMac({ state, modelId }: MacEngineState, wanted: string): ModelStateOnMac | null {

@@ -19,7 +19,7 @@ export interface Mac {
 }
 
 /** The load changes with nearly every read, so it travels apart from the Mac to the few that show it. */
-export type RosterRow = Mac & { load: MacLoad | null }
+type RosterRow = Mac & { load: MacLoad | null }
 
 export const macDisplayName = (node: Pick<LinkNodeRecord, 'computer_name' | 'hostname'>) =>
   node.computer_name?.trim() || node.hostname

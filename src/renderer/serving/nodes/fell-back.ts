@@ -42,8 +42,7 @@ export function fellBackRecord(record: ServedRecord | null | undefined, read: No
 }
 
 /** 1st, 2nd, 3rd. */
-export const rankOrdinalText = ({ formatMessage }: IntlShape, rank: number) =>
-  formatMessage(messages.rankOrdinal, { rank })
+const rankOrdinalText = ({ formatMessage }: IntlShape, rank: number) => formatMessage(messages.rankOrdinal, { rank })
 
 export function fellBackNoticeText(intl: IntlShape, record: FellBackRecord): string {
   const { formatMessage } = intl

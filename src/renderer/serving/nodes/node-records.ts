@@ -62,7 +62,7 @@ export interface DisplacedNode {
   load: LoadMedian | null
 }
 
-export const nodeRefFromEntry = (entry: NodeEntry): NodeRef => ({
+const nodeRefFromEntry = (entry: NodeEntry): NodeRef => ({
   id: entry.def.id,
   name: entry.def.name,
   modelId: entry.model ?? entry.def.model ?? null,
@@ -162,7 +162,7 @@ export function nodeWaitingFor(
 }
 
 /** A refusal as the residency or a start gives it. */
-export const loadRefusalOf = (
+const loadRefusalOf = (
   read: NodesRead,
   id: string,
   { reason, facts }: { reason: string; facts?: ResidencyFacts | null },

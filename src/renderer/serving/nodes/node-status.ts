@@ -40,7 +40,7 @@ export const refreshNodeStatus = nodeStatusStore.refresh
 export const showWrittenNodes = nodeStatusStore.showWritten
 
 /** Has every read ask what is loaded, until what it gives is called. */
-export const watchNodeLoads = nodeStatusStore.watchLoads
+const watchNodeLoads = nodeStatusStore.watchLoads
 
 const nobody = { subscribe: () => () => {}, get: () => UNREAD }
 

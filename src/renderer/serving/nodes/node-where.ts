@@ -18,7 +18,7 @@ export const macNameForRef = (macs: readonly Mac[], ref: string, candidate: Mayb
 export const macKeyForRef = (macs: readonly Mac[], ref: string): string | null =>
   ref === LOCAL_MAC_REF ? SELF_MAC_KEY : (findMacByRef(macs, ref)?.key ?? null)
 
-export function whereFromServing(serving: Maybe<ServingNow>): NodeWhere {
+function whereFromServing(serving: Maybe<ServingNow>): NodeWhere {
   const count = serving?.kind === 'split' ? serving.macNames.length || serving.macs.length : 0
   if (count > 0) return { kind: 'split', count }
   const name = serving?.kind === 'remoteSingle' && serving.macNames[0]

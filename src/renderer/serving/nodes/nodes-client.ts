@@ -19,7 +19,7 @@ const redacted = <Answer extends object>(answer: Answer): Answer =>
   JSON.parse(redactRelayTokens(JSON.stringify(answer)))
 
 export type RemoveNodeOptions = Omit<Methods['_marlo/unstable/nodes/removeNode']['params'], 'id'>
-export type RemoveStrategyOptions = Omit<Methods['_marlo/unstable/nodes/removeStrategy']['params'], 'id'>
+type RemoveStrategyOptions = Omit<Methods['_marlo/unstable/nodes/removeStrategy']['params'], 'id'>
 
 export async function readNodes(): Promise<NodesRead> {
   const answer = await askEngine('_marlo/unstable/nodes/read', {}, 'raw')

@@ -2,7 +2,7 @@ import { withNodeDefinition } from '../../../shared/nodes/definitions.ts'
 import type { NodeDef, NodesConfig, NodesWriteResult } from '../../../shared/protocol/nodes.ts'
 import { readNodes, writeNodesConfig } from './nodes-client.ts'
 
-export interface SavedNode extends NodesWriteResult {
+interface SavedNode extends NodesWriteResult {
   /** The engine pointed new chats at this node, since Auto had nobody to answer them. */
   startsNewChats: boolean
 }

@@ -13,16 +13,16 @@ export type TurnLoader =
   | { kind: 'refused'; refusal: NodeLoadRefusal }
   | { kind: 'loading'; swap: NodeSwap; forThisChat: boolean }
 
-export const capitalizeFirst = (words: string) => words.charAt(0).toUpperCase() + words.slice(1)
+const capitalizeFirst = (words: string) => words.charAt(0).toUpperCase() + words.slice(1)
 
 export const medianDuration = ({ medianMs }: Pick<LoadMedian, 'medianMs'>) => formatElapsed(medianMs / 1000)
 
-export const loadDurationText = ({ formatMessage }: IntlShape, load: LoadMedian | null | undefined) =>
+const loadDurationText = ({ formatMessage }: IntlShape, load: LoadMedian | null | undefined) =>
   load
     ? formatMessage(messages.durationAbout, { duration: medianDuration(load) })
     : formatMessage(messages.durationUnmeasured)
 
-export function chatsListText(intl: IntlShape, chats: readonly string[] | null | undefined): string {
+function chatsListText(intl: IntlShape, chats: readonly string[] | null | undefined): string {
   if (!chats?.length) return intl.formatMessage(messages.servingAnotherChat)
   const names = intl.formatList(chats.map((chat) => intl.formatMessage(messages.servingChatQuoted, { chat })))
   return intl.formatMessage(messages.servingChats, { count: chats.length, names })

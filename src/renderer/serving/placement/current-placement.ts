@@ -8,12 +8,12 @@ import { nodeIdOfRef } from '../macs/mac.ts'
 import { type PlacementPlanState, planFor } from './placement-plan-store.ts'
 
 /** What serves now. */
-export type CurrentPlacement =
+type CurrentPlacement =
   | { kind: 'split'; status: SplitStatus }
   | { kind: 'peer'; modelId: string | null; peer: string | null }
   | { kind: 'thisMac'; modelId: string | null }
 
-export type PlanWay = { ok: true; candidate: PlacementCandidate } | { ok: false; detail: string }
+type PlanWay = { ok: true; candidate: PlacementCandidate } | { ok: false; detail: string }
 
 export type PlacementSpeedNow =
   ({ kind: 'read' } & MeasuredSummaries) | { kind: 'pending' } | { kind: 'unread'; detail: string }
@@ -36,7 +36,7 @@ export const isFittingSingle = (candidate: PlacementCandidate) =>
 export const peerNodeIdOf = (candidate: PlacementCandidate) =>
   isSingleCandidate(candidate) ? nodeIdOfRef(candidate.key.nodes[0]) : null
 
-export function splitKindByRunner(runner: string | null | undefined): 'tensor' | 'pipeline' | null {
+function splitKindByRunner(runner: string | null | undefined): 'tensor' | 'pipeline' | null {
   if (runner === 'mlxLmTensor') return 'tensor'
   return runner === 'pipelineQwen4' || runner === 'mlxLmPipeline' ? 'pipeline' : null
 }

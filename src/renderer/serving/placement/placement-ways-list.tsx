@@ -24,7 +24,7 @@ export interface WayRowFacts {
   tooSmall: boolean
 }
 
-export interface WayPick {
+interface WayPick {
   label: string
   /** A way's key. */
   selected: string | null
@@ -40,7 +40,7 @@ const LIVE_WORDS = new Map([
   ['reconnecting', messages.liveReconnecting],
 ])
 
-export function WayLiveChip({ live: { phase, state } }: { live: WayLive }) {
+function WayLiveChip({ live: { phase, state } }: { live: WayLive }) {
   const intl = useIntl()
   const word = LIVE_WORDS.get(state)
   return (

@@ -14,7 +14,7 @@ export interface PlacementWay {
   peerNodeId: string | null
 }
 
-export interface PlacementWays {
+interface PlacementWays {
   ways: PlacementWay[]
   otherSplits: PlacementCandidate[]
 }

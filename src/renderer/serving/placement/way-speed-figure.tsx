@@ -10,7 +10,7 @@ import { wayMessages as messages } from './messages.ts'
 import { wayFigureText } from './way-texts.ts'
 
 /** The bounds of an estimate, or the middle half of the runs where they differ. */
-export function WayFigureRange({ figure }: { figure: SpeedEstimate }) {
+function WayFigureRange({ figure }: { figure: SpeedEstimate }) {
   const { formatMessage } = useIntl()
   if (figure.measured && !summarizeMeasuredFigure(figure)?.spread) return null
   const { low, high } = figure.estimate
@@ -24,7 +24,7 @@ export function WayFigureRange({ figure }: { figure: SpeedEstimate }) {
   )
 }
 
-export function FigureSourceChip({ figure: { measured, runs, lastMeasuredMs } }: { figure: SpeedEstimate }) {
+function FigureSourceChip({ figure: { measured, runs, lastMeasuredMs } }: { figure: SpeedEstimate }) {
   const { formatMessage, formatDate } = useIntl()
   if (!measured) return <Chip tone="secondary">{formatMessage(messages.estimated)}</Chip>
   const when = lastMeasuredMs ? formatDate(lastMeasuredMs, { dateStyle: 'medium', timeStyle: 'short' }) : undefined

@@ -35,7 +35,7 @@ export type MountTarget =
 export const engineModelForServedName = ({ modelId, servedModelName }: Settings, name: string) =>
   modelId && servedModelName === name ? modelId : name
 
-export const servedNameForModel = ({ modelId, servedModelName }: Settings, model: string) =>
+const servedNameForModel = ({ modelId, servedModelName }: Settings, model: string) =>
   servedModelName && modelId === model ? servedModelName : model
 
 export const pickableDevices = (devices: readonly PoolDevice[]) =>

@@ -40,7 +40,7 @@ let isReadDue = false
 let stopFollowing = () => {}
 
 /** Reads again if anybody watches. Several reasons at one moment make one read. */
-export function refreshPoolLookup() {
+function refreshPoolLookup() {
   if (isReadDue) return
   isReadDue = true
   queueMicrotask(() => {

@@ -19,7 +19,7 @@ export function useFleetStatus(intervalMs = 1500, isEnabled = true, labels?: Dev
   )
 }
 
-export interface LmStudioFleetState {
+interface LmStudioFleetState {
   /** One for each loaded model. */
   lanes: { device: string; action: string; status: 'done' }[]
   models: string[]

@@ -61,7 +61,7 @@ function withLoader(served: ChatEngineReadiness, loader: TurnLoader): ChatEngine
   }
 }
 
-export function applyNodesToReadiness(inputs: ChatReadinessInputs): ChatEngineReadiness {
+function applyNodesToReadiness(inputs: ChatReadinessInputs): ChatEngineReadiness {
   const { nodes: view, model, sessionId, turnInFlight } = inputs
   const bare = computeChatReadiness(inputs)
   if (!view) return { ...bare, readiness: withNodeNames(bare.readiness, inputs, null) }

@@ -8,11 +8,11 @@ import { stopRemoteSingle } from './remote-client.ts'
 import { currentRemoteServing, remoteServingReadError } from './remote-serving-store.ts'
 
 /** How the other Mac is: it answers, it does not answer now, or it said that it quit. */
-export type RemoteStopMode = 'answers' | 'unreachable' | 'gone'
+type RemoteStopMode = 'answers' | 'unreachable' | 'gone'
 
 type Peer = Pick<PeerHeldState, 'peerNodeId' | 'peerName'>
 
-export const remoteSeemsUnreachable = () =>
+const remoteSeemsUnreachable = () =>
   currentRemoteServing()?.state === 'reconnecting' || remoteServingReadError() !== null
 
 const held = (peer: Peer, detail: string): PeerHeldState => ({

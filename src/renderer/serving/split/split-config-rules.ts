@@ -51,7 +51,7 @@ export function mergeSplitConfig(
   }
 }
 
-export interface MissingSplitValue {
+interface MissingSplitValue {
   /** The Mac's name; null for a value of the whole split. */
   node: string | null
   field: string

@@ -4,7 +4,7 @@ import { createStore } from '../../stores/create-store.ts'
 type SplitEditSlot = 'section' | 'setup'
 
 /** What the split's two editors hold unsaved. A split is not started past it. */
-export const splitEditRegistry = createStore<Record<SplitEditSlot, SplitConfig | null>>({ section: null, setup: null })
+const splitEditRegistry = createStore<Record<SplitEditSlot, SplitConfig | null>>({ section: null, setup: null })
 
 /** Null when the editor closes or holds no change. */
 export function recordSplitEdit(config: SplitConfig | null, slot: SplitEditSlot = 'section') {

@@ -6,12 +6,12 @@ import { leavingMessages, figureMessages as messages, stageMessages } from './me
 
 export type EngineFigure = HeroFigure | SecondFigure
 
-export interface FigureText {
+interface FigureText {
   value: string
   caption: string
 }
 
-export const leavingFigure = (intl: IntlShape, rows: number, sinceStopS: number | null | undefined): FigureText => ({
+const leavingFigure = (intl: IntlShape, rows: number, sinceStopS: number | null | undefined): FigureText => ({
   value: intl.formatNumber(rows),
   caption: intl.formatMessage(leavingMessages.figure, {
     rows,

@@ -22,7 +22,7 @@ export interface PrefillRowSummary {
   leftS: number | null
 }
 
-export const tokensLeftToRead = ({ done, total }: PromptReadProgress, cache: PromptReadCache | null) =>
+const tokensLeftToRead = ({ done, total }: PromptReadProgress, cache: PromptReadCache | null) =>
   Math.max(0, total - Math.max(done, cache?.cached ?? 0))
 
 /** None for a request that does anything but read its prompt. */

@@ -41,7 +41,7 @@ export const swappingText = ({ formatMessage }: IntlShape, node: string) =>
 export const oneDecimalText = ({ formatNumber }: IntlShape, value: number) =>
   formatNumber(value, { minimumFractionDigits: 1, maximumFractionDigits: 1 })
 
-export function holdText(intl: IntlShape, { cause, node, pressure, availableGb, neededGb }: SplitHold): string {
+function holdText(intl: IntlShape, { cause, node, pressure, availableGb, neededGb }: SplitHold): string {
   const available = oneDecimalText(intl, availableGb)
   return cause === 'pressure'
     ? intl.formatMessage(stageDetailMessages.heldPressure, { node, pressure, available })

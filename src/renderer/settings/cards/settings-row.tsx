@@ -12,7 +12,7 @@ export interface RowLabels {
   'aria-describedby'?: string
 }
 
-export type SettingsRowProps = Omit<ComponentProps<'div'>, 'title'> & {
+type SettingsRowProps = Omit<ComponentProps<'div'>, 'title'> & {
   title: ReactNode
   description?: ReactNode
   /** At the right; under the words where a wide one has no room. */

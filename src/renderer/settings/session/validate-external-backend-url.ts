@@ -1,7 +1,7 @@
 import { normalizeExternalAcpUrl } from '../../../shared/acp-url.ts'
 import { errorText } from '../../../shared/error-text.ts'
 
-export type UrlProblem = 'urlProtocolError' | 'urlBaseError' | 'urlFormatError' | 'fingerprintRequiresHttps'
+type UrlProblem = 'urlProtocolError' | 'urlBaseError' | 'urlFormatError' | 'fingerprintRequiresHttps'
 
 /** What the main process would refuse when the next window opens. No address at all is none of that. */
 export function validateExternalBackendUrl(url: string, fingerprint = ''): UrlProblem | undefined {

@@ -10,7 +10,7 @@ const MOST_BOXES = 200
 
 type Axis = 'x' | 'y'
 
-export function overflowOf(style: CSSStyleDeclaration, axis: Axis): string {
+function overflowOf(style: CSSStyleDeclaration, axis: Axis): string {
   const own = axis === 'x' ? style.overflowX : style.overflowY
   return own && own !== 'visible' ? own : style.overflow || 'visible'
 }

@@ -13,13 +13,13 @@ export interface ContentBox {
 /** Between the bubble and the window's edges. */
 export const WINDOW_MARGIN = 20
 export const RING_GAP = 6
-export const RING_BORDER = 3
+const RING_BORDER = 3
 export const RING_INSET = RING_GAP + RING_BORDER
 export const RING_RADIUS = RING_INSET + 6
 /** Between ring and bubble. */
 export const BUBBLE_GAP = 12
 /** The tail keeps away from the bubble's round corners. */
-export const TAIL_MARGIN = 20
+const TAIL_MARGIN = 20
 export const LEAST_RING_HEIGHT = 24
 const CLIP_INSET = 4
 const TALL_CLIP_HEIGHT = 96

@@ -119,7 +119,7 @@ const MOST_CUT = 8
 const HEAD_MARGIN = 18
 const HEAD_GAIN = 24
 
-export const isSmallWindow = ({ width, height }: { width: number; height: number }) => width < 1024 || height < 640
+const isSmallWindow = ({ width, height }: { width: number; height: number }) => width < 1024 || height < 640
 
 /** A tall element is seen well enough when it fills most of the room that it has. */
 const isSeenWell = (seen: Rect, whole: Rect, clip: Rect) =>

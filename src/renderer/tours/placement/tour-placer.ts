@@ -13,7 +13,7 @@ const LOOK_EVERY_MS = 400
 const LOOK_AGAIN_MS = 120
 const LONGEST_HOLD_MS = 800
 
-export interface PlacerView {
+interface PlacerView {
   placement?: TourPlacement
   /** What the step points at now. */
   anchor?: AnchorRef

@@ -22,7 +22,7 @@ const hasNothing = (value: unknown) =>
   value === undefined || value === null || (typeof value === 'object' && Object.keys(value).length === 0)
 
 /** Whether stored nodes say nothing that the engine would not do without them. */
-export function isEmptyNodesConfig(config: unknown): boolean {
+function isEmptyNodesConfig(config: unknown): boolean {
   const { defs, strategies, declined, forNewChats, forBuilds } = membersOf(config)
   return (
     [defs, strategies, declined].every(hasNothing) &&

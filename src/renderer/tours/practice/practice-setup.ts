@@ -5,7 +5,7 @@ import { createStore } from '../../stores/create-store.ts'
 import { inTurn } from '../../stores/in-turn.ts'
 import { beginTourPractice, cleanTourPractice, ensurePracticeNode } from './tour-practice.ts'
 
-export interface PracticeSetupState {
+interface PracticeSetupState {
   state: 'idle' | 'making' | 'ready' | 'failed'
   /** Of the provider that was made up. */
   providerId?: string

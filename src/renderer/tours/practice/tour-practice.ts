@@ -99,7 +99,7 @@ async function removePracticeNode(store: TourPracticeStore, id: string) {
   assertNotRefused(refusals)
 }
 
-export interface PracticeCleanupReport {
+interface PracticeCleanupReport {
   /** There was nothing to clean. */
   nothing: boolean
   removedNodes: string[]

@@ -4,7 +4,7 @@ import { areToursDisabled, tourMarkOf } from '../marks/tour-marks.ts'
 import { type Place, tourRouteKey, toursForLocation } from './tour-routes.ts'
 
 /** Whether a tour opens by itself. A tour that was only paused goes on at its step. */
-export type TourStartDecision = { kind: 'never' | 'wait' | 'start' } | { kind: 'resume'; step?: string }
+type TourStartDecision = { kind: 'never' | 'wait' | 'start' } | { kind: 'resume'; step?: string }
 
 /** `isBusy`: a turn runs, something waits for the person, or nobody knows yet. */
 export function decideTourStart(tour: TourId, marks: ReadMarks, isBusy: () => boolean): TourStartDecision {

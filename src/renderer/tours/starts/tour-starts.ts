@@ -27,7 +27,7 @@ export interface TourWindow {
 }
 
 /** Why a tour stopped before its end: Vesk closed, or the person started another. */
-export type Interruption = 'closed' | TourId
+type Interruption = 'closed' | TourId
 
 export interface TourInvitation extends TourOffer {
   reason?: Interruption

@@ -3,7 +3,7 @@ import type { AnchorRef, StepWords, TourStep } from './tour-step.ts'
 
 /* Which steps of a tour a person gets, and in what order, by what the page has at the moment. */
 
-export type IsPresent = (anchor: AnchorRef) => boolean
+type IsPresent = (anchor: AnchorRef) => boolean
 
 /** A step of a tour that runs, with what it pointed at when the tour began. */
 export interface KeptStep extends TourStep {
@@ -14,7 +14,7 @@ export interface KeptStep extends TourStep {
 const isFor = ({ needs, without }: Pick<TourStep, 'needs' | 'without'>, missing: ReadonlySet<TourFact>) =>
   !(needs && missing.has(needs)) && !(without && !missing.has(without))
 
-export const firstPresentAnchor = ({ anchors }: TourStep, isPresent: IsPresent): AnchorRef | undefined =>
+const firstPresentAnchor = ({ anchors }: TourStep, isPresent: IsPresent): AnchorRef | undefined =>
   anchors.find(isPresent)
 
 /**

@@ -28,7 +28,7 @@ export interface FeatureTile {
 }
 
 /** A way out of a step that waits for what cannot come here. */
-export interface TourStuckExit {
+interface TourStuckExit {
   /** It is offered while the step stands at one of these. */
   when: AnchorRef[]
   /** The tour that follows, and where it begins. */

@@ -17,7 +17,7 @@ import { TickAnatomy } from './tick/tick-anatomy.tsx'
 
 const LOG_LINES = 40
 
-export interface DeskBodyProps {
+interface DeskBodyProps {
   dir: string
   read: VevevDeskRead
   model: DeskModel

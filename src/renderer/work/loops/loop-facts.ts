@@ -51,7 +51,7 @@ export function tickOutcomeKind(
   return outcome.kind
 }
 
-export function sameCheckResult(before: LoopTick | undefined, { check }: LoopTick): boolean {
+function sameCheckResult(before: LoopTick | undefined, { check }: LoopTick): boolean {
   const earlier = before?.check
   if (!earlier || !check) return !earlier && !check
   return earlier.ran === check.ran && (earlier.exit ?? undefined) === (check.exit ?? undefined)

@@ -10,7 +10,7 @@ import { localTimeOfDay, loopSentence, utcOffsetMinutesAt } from './loop-words.t
 import { loopReplyMessages as messages } from './messages.ts'
 import { stateOfRead } from './use-loop-state.ts'
 
-export type LoopCommandOutcome = { kind: 'status'; answer: LoopRead } | { kind: 'control'; answer: LoopAnswer }
+type LoopCommandOutcome = { kind: 'status'; answer: LoopRead } | { kind: 'control'; answer: LoopAnswer }
 
 /** Carries out a command about the loop that there is. Any other is none of its business. */
 export async function handleLoopCommand(
@@ -83,11 +83,7 @@ function resumedText(intl: IntlShape, loop: LoopRecord, nowMs: number): string {
     : intl.formatMessage(messages.resumedUnreadable, { error: time.error })
 }
 
-export function pausedOrStoppedReply(
-  { formatMessage }: IntlShape,
-  loop: LoopRecord,
-  what: 'paused' | 'stopped',
-): string {
+function pausedOrStoppedReply({ formatMessage }: IntlShape, loop: LoopRecord, what: 'paused' | 'stopped'): string {
   const last = lastTickOf(loop)
   if (!last) return formatMessage(messages[`${what}Before`])
   return formatMessage(messages[`${what}After`], { n: String(last.n) })

@@ -32,7 +32,7 @@ export function timeOfDayOf(intl: IntlShape, time: string | null | undefined): s
   return clock.ok ? clock.value : undefined
 }
 
-export function elapsedSinceText(time: string | null | undefined, nowMs: number): string | undefined {
+function elapsedSinceText(time: string | null | undefined, nowMs: number): string | undefined {
   const at = time ? parseRfc3339(time) : undefined
   return at?.ok ? formatDurationShort(secondsBetween(at.value, nowMs)) : undefined
 }

@@ -8,7 +8,7 @@ import { useRead } from '../../engine/reads/use-read.ts'
 import { useReadAgainWhen } from '../../engine/reads/use-read-again-when.ts'
 import { useStore } from '../../stores/use-store.ts'
 
-export const NEITHER = 'Vesk answered with neither a loop nor a refusal'
+const NEITHER = 'Vesk answered with neither a loop nor a refusal'
 
 export function stateOfRead({ loop, effectiveStatus, effectiveReason, error }: LoopRead): LoopState {
   if (typeof error === 'string') return { kind: 'unreadable', error }

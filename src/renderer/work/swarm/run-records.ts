@@ -49,7 +49,7 @@ export interface RunPlanTask {
   difficulty: string
 }
 
-export interface ClarifyTimeout {
+interface ClarifyTimeout {
   questions: number
   waitedSecs: number
 }

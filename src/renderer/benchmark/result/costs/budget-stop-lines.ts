@@ -2,7 +2,7 @@ import { isNumber, textOrNull } from '../../../../shared/checks.ts'
 import { isRecord, membersOf } from '../../../../shared/is-record.ts'
 
 /** A fact about what a run was allowed to use, with what lies behind it. */
-export interface BudgetStopLine {
+interface BudgetStopLine {
   sentence: string
   tone: 'stopped' | 'warn' | null
   detail: string | null

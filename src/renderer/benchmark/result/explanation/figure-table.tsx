@@ -5,7 +5,7 @@ import { fontWeight, radii, surfaces } from '../../../foundation/look/class-maps
 import { cn } from '../../../foundation/look/cn.ts'
 import { ShareBar } from './share-bar.tsx'
 
-export interface FigureRow {
+interface FigureRow {
   key: string
   cells: ReactNode[]
   isTotal?: boolean

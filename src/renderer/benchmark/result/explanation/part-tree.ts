@@ -5,7 +5,7 @@ import { isRecord } from '../../../../shared/is-record.ts'
 export type PartLeaf =
   { key: string; kind: 'flag'; ok: boolean } | { key: string; kind: 'text'; text: string; tone?: 'ok' | 'err' }
 
-export interface PartGroup {
+interface PartGroup {
   key: string
   /** Nothing when it was not said. */
   ok?: boolean

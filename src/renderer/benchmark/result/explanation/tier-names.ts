@@ -2,7 +2,7 @@ import { forgeScoreTiers } from '../../../../shared/benchmark/tiers.ts'
 import type { ScorerClass } from './scorer-class.ts'
 
 /** By the letter of a tier: its name, and what its checks look at. */
-export type TierNames = Record<string, readonly [name: string, description: string]>
+type TierNames = Record<string, readonly [name: string, description: string]>
 
 /** The orders in which tiers are listed. */
 export const vivodTierOrder: readonly string[] = forgeScoreTiers['forge-2.0']

@@ -30,7 +30,7 @@ const isServedByOwnMachines = ({ model, provider }: ModelTarget) =>
   provider === SWARM_PROVIDER || provider === LOCAL_ENGINE_PROVIDER || isRouteChoice(model)
 
 /** How much a model of a provider can hold, by the first who knows it. */
-export async function readContextLimit(model: string, provider: string): Promise<number> {
+async function readContextLimit(model: string, provider: string): Promise<number> {
   const predefined = readPredefinedModels().find(({ name }) => name === model)?.context_limit
   if (predefined) return predefined
   try {

@@ -2,7 +2,7 @@ import { isAbsolutePath } from '../../../../shared/is-absolute-path.ts'
 import { kindOrder, type MentionItem } from './mention-item.ts'
 
 /** How well a text answers a query whose letters it holds in their order; -1 when it does not. */
-export function fuzzyScore(query: string, text: string): number {
+function fuzzyScore(query: string, text: string): number {
   if (!query) return 0
   const wanted = query.toLowerCase()
   const given = text.toLowerCase()

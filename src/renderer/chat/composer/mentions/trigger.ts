@@ -9,7 +9,7 @@ export interface Mention {
 /** An "@" counts at the start of a word: not within an address. */
 const OPENS_WORD = /[\s([{<"'`“‘]/
 
-export function findMentionStart(textBefore: string): number {
+function findMentionStart(textBefore: string): number {
   const at = textBefore.lastIndexOf('@')
   return at > 0 && !OPENS_WORD.test(textBefore[at - 1]!) ? -1 : at
 }

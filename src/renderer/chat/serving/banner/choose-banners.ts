@@ -12,7 +12,7 @@ import {
 import type { EngineTrouble } from './describe-engine-state.ts'
 
 /** The banners that show, each by what it tells of. Only `fellBack` can stand beside another. */
-export interface Banners {
+interface Banners {
   loader?: TurnLoader
   displaced?: DisplacedNode
   restore?: ServingRestoreState

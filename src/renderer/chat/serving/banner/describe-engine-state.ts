@@ -30,7 +30,7 @@ export interface EngineStateFacts {
   steps: Record<'mount' | 'runHere' | 'stopWaiting' | 'startSplit', { isRunning?: boolean; error?: string }>
 }
 
-export interface EngineStateWords {
+interface EngineStateWords {
   tone: BannerTone
   isSpinning?: boolean
   headline: string

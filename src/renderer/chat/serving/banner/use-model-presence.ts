@@ -2,7 +2,7 @@ import { useRead } from '../../../engine/reads/use-read.ts'
 import { listEngineModels } from '../../../serving/local-engine/models-client.ts'
 import { areFoldersRead, foldersReadOf } from '../../../serving/macs/mac-facts.ts'
 
-export type ModelPresence = { kind: 'here'; sizeBytes: number } | { kind: 'absent' | 'unknown' }
+type ModelPresence = { kind: 'here'; sizeBytes: number } | { kind: 'absent' | 'unknown' }
 
 const UNKNOWN: ModelPresence = { kind: 'unknown' }
 

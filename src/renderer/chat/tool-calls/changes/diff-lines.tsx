@@ -90,7 +90,7 @@ interface DiffHunkHeaderProps {
 }
 
 /** Where a piece of the change begins. */
-export function DiffHunkHeader({ line, first, onShowInChat }: DiffHunkHeaderProps) {
+function DiffHunkHeader({ line, first, onShowInChat }: DiffHunkHeaderProps) {
   const { formatMessage } = useIntl()
   const className = cn(
     'flex h-[18px] w-full items-center gap-2 bg-qv-surface-2 px-3.5 font-sans text-[11px] text-qv-ink-3 select-none',

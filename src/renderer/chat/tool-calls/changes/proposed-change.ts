@@ -3,7 +3,7 @@ import type { DiffLine } from './file-changes.ts'
 
 type Arguments = Record<string, unknown>
 
-export interface ProposedChange {
+interface ProposedChange {
   lines: DiffLine[]
   /** The lines become all of the file, whatever it holds now. */
   isWhole: boolean

@@ -146,7 +146,7 @@ function LastingYesLine({ access, place }: LastingYes) {
   })
 }
 
-export function ToolApprovalButtons({ sessionId, id, toolName, prompt, lastingYes }: ToolApprovalButtonsProps) {
+function ToolApprovalButtons({ sessionId, id, toolName, prompt, lastingYes }: ToolApprovalButtonsProps) {
   const { formatMessage } = useIntl()
   const standing = usePermissionStanding(sessionId, id)
   const isLost = useIsUnheard(sessionId)

@@ -79,7 +79,7 @@ const Block = memo(
 
 const plainLine = cn(typeScale.mono, 'wrap-anywhere whitespace-pre-wrap text-qv-ink-2')
 
-export const ToolLogLine = memo(function ToolLogLine({ line }: { line: string }) {
+const ToolLogLine = memo(function ToolLogLine({ line }: { line: string }) {
   const head = SUBAGENT_LINE.exec(line)
   if (!head) return <p className={plainLine}>{line}</p>
   const [first = '', ...steps] = line.slice(head[0].length).split('\n')

@@ -19,7 +19,7 @@ const dataOf = ({ message: { method, params } }: ToolCallNotification) =>
   method === METHODS.message ? { data: params.data } : undefined
 
 /** Only says that the work of a delegate has begun. */
-export const isSubagentStartedLog = (notice: ToolCallNotification) => {
+const isSubagentStartedLog = (notice: ToolCallNotification) => {
   const data = dataOf(notice)?.data
   return isRecord(data) && data.type === 'subagent_started'
 }
@@ -47,7 +47,7 @@ export const toolGraphLines = (graph: ToolGraph): string[] =>
 export const SUBAGENT_LINE = /^\[subagent:\w+\]/
 
 /** A tool call of a delegate. */
-export function subagentToolLine(subagentId: string, call: { name: string; arguments?: unknown }): string {
+function subagentToolLine(subagentId: string, call: { name: string; arguments?: unknown }): string {
   const head = `[subagent:${subagentId.split('_').at(-1)}] `
   const [extension, tool] = [extensionPartOf(call.name), toolPartOf(call.name)]
   const graph = tool === 'execute_typescript' ? toolGraphOf(call.arguments) : []
@@ -56,7 +56,7 @@ export function subagentToolLine(subagentId: string, call: { name: string; argum
   return [`${head}${steps} | ${tool}`, ...toolGraphLines(graph).map((line) => `  ${line}`)].join('\n')
 }
 
-export function toolLogLine(data: unknown): string {
+function toolLogLine(data: unknown): string {
   if (typeof data === 'string') return data
   if (isRecord(data)) {
     const { type, subagent_id: id, tool_call: call } = data

@@ -5,7 +5,7 @@ import type { FoldersRead } from '../../../serving/macs/mac-facts.ts'
 import { setupMessages } from '../setup/messages.ts'
 import { modelsFolderMessages as messages } from './messages.ts'
 
-export const shortFolderPaths = (folders: readonly ModelFolderRead[]) =>
+const shortFolderPaths = (folders: readonly ModelFolderRead[]) =>
   folders.map(({ path }) => path.split('/').filter(Boolean).slice(-2).join('/')).join(', ')
 
 export function mountPickerPlaceholder(

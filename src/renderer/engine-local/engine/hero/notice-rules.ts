@@ -34,13 +34,13 @@ export function gateFigures(status: MlxEngineStatus | null): GateFigures | null 
 const GUARD_NEWS_S = 600
 const CLOCK_SKEW_S = 60
 
-export function recentGuardEvent(event: MemoryGuardEvent | null | undefined, nowMs: number): MemoryGuardEvent | null {
+function recentGuardEvent(event: MemoryGuardEvent | null | undefined, nowMs: number): MemoryGuardEvent | null {
   if (event?.kind !== 'refusal' && event?.kind !== 'cold_requeue') return null
   const ageS = nowMs / 1000 - event.time
   return ageS >= -CLOCK_SKEW_S && ageS <= GUARD_NEWS_S ? event : null
 }
 
-export function memoryGuardText(intl: IntlShape, event: MemoryGuardEvent, nowMs: number): string {
+function memoryGuardText(intl: IntlShape, event: MemoryGuardEvent, nowMs: number): string {
   const { formatMessage, formatRelativeTime } = intl
   const ageS = Math.max(0, Math.floor(nowMs / 1000 - event.time))
   const when =

@@ -36,7 +36,7 @@ export function answeringEngineOf(
   return single?.state === 'running' ? of('single', 'single', single) : null
 }
 
-export interface LiveRead {
+interface LiveRead {
   from: AnsweringEngine | null
   live: LiveEngineStatus | null
   serving: EngineServing | null

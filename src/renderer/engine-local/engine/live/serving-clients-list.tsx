@@ -17,7 +17,7 @@ import { focusRing, radii, tabularNums, transitionColors } from '../../../founda
 import { cn } from '../../../foundation/look/cn.ts'
 import { liveMessages as messages } from '../tile/messages.ts'
 
-export function servingClientText(intl: IntlShape, client: ServingClient): string {
+function servingClientText(intl: IntlShape, client: ServingClient): string {
   if (client.kind === 'external') return intl.formatMessage(messages.clientExternal, { model: client.model })
   const { sessionId, sessionName, work } = client
   const name = sessionId ? sessionLabel(sessionId, sessionName || sessionId) : '—'

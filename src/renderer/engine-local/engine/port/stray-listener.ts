@@ -6,7 +6,7 @@ import type {
 } from '../../../../shared/protocol/mlx-engine/status.ts'
 import { strayMessages as messages } from './messages.ts'
 
-export type StrayNextStep =
+type StrayNextStep =
   | { kind: 'start' | 'otherPort' }
   | { kind: 'quitStarter' | 'restartMarlo'; pid: number }
   | { kind: 'kill'; command: string }

@@ -13,7 +13,7 @@ export const MEMORY_LOCK_KEYS = [
 export type LockField = 'tokens' | 'keepUnwiredGb' | 'marginGb'
 
 /** An empty `yieldMode` is the engine's default. */
-export type MemoryLockForm = Record<'mode' | 'yieldMode' | LockField, string>
+type MemoryLockForm = Record<'mode' | 'yieldMode' | LockField, string>
 
 export type MemoryLockProblem =
   { kind: 'notNumber' | 'tokens' } | { kind: 'belowFloor'; minGb: number } | { kind: 'belowRam'; physicalGb: number }

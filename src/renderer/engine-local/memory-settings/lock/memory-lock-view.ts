@@ -1,6 +1,6 @@
 import type { MemoryLockStatus, MemoryLockTestResult } from '../../../../shared/protocol/mlx-engine/status.ts'
 
-export type MemoryLockView =
+type MemoryLockView =
   | { kind: 'hidden' | 'testing' | 'idle' | 'locked' | 'shrunk' }
   | { kind: 'result'; test: MemoryLockTestResult; heldSeconds: number | null }
 

@@ -23,7 +23,7 @@ export type PlanProblem =
   | { kind: 'weightsOverCap'; weightsGb: number; capGb: number }
 
 /** What the model that is to start takes; null where that is not known. */
-export interface ModelNeeds {
+interface ModelNeeds {
   kvBytesPerToken?: number | null
   weightsBytes?: number | null
 }

@@ -22,7 +22,7 @@ import {
   wiredLimitSuggestionMb,
 } from './wired-limit-rules.ts'
 
-export interface LimitFieldProps {
+interface LimitFieldProps {
   machine: MachineFacts
   macName: string
   othersBytes: number

@@ -85,7 +85,7 @@ export function suggestedName(
 }
 
 /** What there is to choose from at the moment. */
-export interface StepOffers {
+interface StepOffers {
   hasModels: boolean
   hasWays: boolean
   /** The ids of those of the draft's kind that are set up. */

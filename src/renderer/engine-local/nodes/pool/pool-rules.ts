@@ -6,7 +6,7 @@ import { type PoolMachine, poolDeviceMac } from '../../../serving/pool/pool-mach
 import { deviceModelLabel, type SwarmPoolRow } from '../../../serving/pool/pool-rows.ts'
 
 export const LOCAL_ENGINE_SEGMENT = 'Quorvane MLX'
-export const LM_STUDIO_SEGMENT = 'LM Studio'
+const LM_STUDIO_SEGMENT = 'LM Studio'
 
 type Served = Pick<PoolDevice, 'engine' | 'host' | 'provider'>
 

@@ -8,7 +8,7 @@ import { inPoolQueue } from '../../../serving/pool/pool-client.ts'
 const MARK = 'Error:'
 const DEFAULT_REGION = 'us-east-1'
 
-export function swarmCloudError({ stderr, error }: Pick<CommandOutcome, 'stderr' | 'error'>): string {
+function swarmCloudError({ stderr, error }: Pick<CommandOutcome, 'stderr' | 'error'>): string {
   const at = stderr.indexOf(MARK)
   return (at < 0 ? stderr : stderr.slice(at + MARK.length)).trim() || error?.trim() || 'the Vesk engine call failed'
 }
@@ -37,7 +37,7 @@ export interface CloudRoster {
 }
 
 /** A key that was never stored is no error. */
-export type CloudCheck = CloudRoster | { phase: 'no-key'; error: string | null }
+type CloudCheck = CloudRoster | { phase: 'no-key'; error: string | null }
 
 export function cloudCheckOf(outcome: CommandOutcome): CloudCheck {
   if (!outcome.ok) {

@@ -33,7 +33,7 @@ export const removalOptions = (state: NodeRemovalState): RemoveNodeOptions => ({
 })
 
 /** What a removal has to ask; null where it need not. */
-export interface RemovalConsents {
+interface RemovalConsents {
   /** Their names, of which none may be known. */
   strategies: string[] | null
   chatNodeSets: number | null

@@ -12,7 +12,7 @@ export interface StrategyWay {
 }
 
 /** A chain that spreads its turns over two ways; `a` and `b` are the names of a node of each. */
-export interface SharedWays {
+interface SharedWays {
   role: NodeRole
   when: 'share' | 'overflow'
   a: string

@@ -1,4 +1,4 @@
-export const MCP_DISPLAY_MODES = ['inline', 'fullscreen', 'pip'] as const
+const MCP_DISPLAY_MODES = ['inline', 'fullscreen', 'pip'] as const
 
 /** The modes that apps know. */
 export type AppMode = (typeof MCP_DISPLAY_MODES)[number]

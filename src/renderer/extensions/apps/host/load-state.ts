@@ -12,7 +12,7 @@ export interface Sandbox {
   csp: McpUiResourceCsp | null
 }
 
-export type McpAppLoadState =
+type McpAppLoadState =
   | { status: 'idle' }
   | { status: 'loading_resource'; html: string | null; meta: McpAppMeta }
   | { status: 'loading_sandbox'; html: string; meta: McpAppMeta }
@@ -28,7 +28,7 @@ export type LoadEvent =
 const DEFAULT_META: McpAppMeta = { csp: null, prefersBorder: true }
 
 export const appResourceMeta = (state: McpAppLoadState) => (state.status === 'idle' ? DEFAULT_META : state.meta)
-export const appResourceHtml = (state: McpAppLoadState) => (state.status === 'idle' ? null : state.html)
+const appResourceHtml = (state: McpAppLoadState) => (state.status === 'idle' ? null : state.html)
 
 export function metaOfResource(meta: Record<string, unknown> | undefined): McpAppMeta {
   const { csp, prefersBorder } = isRecord(meta?.ui) ? meta.ui : ({} as Record<string, unknown>)

@@ -4,8 +4,8 @@ import { createLatest } from '../../../stores/latest.ts'
 
 /** In code points. The engine cuts a longer text when it files it. */
 export const MEMORY_PROPOSAL_MAX_CHARS = 350
-export const MEMORY_PROPOSAL_POLL_MS = 3000
-export const MEMORY_PROPOSAL_POLL_LIMIT = 12
+const MEMORY_PROPOSAL_POLL_MS = 3000
+const MEMORY_PROPOSAL_POLL_LIMIT = 12
 
 export const isCutMemoryProposal = ({ state, text }: MemoryProposal) =>
   state === 'open' && [...text].length >= MEMORY_PROPOSAL_MAX_CHARS

@@ -14,7 +14,7 @@ const OWN_FIELDS: Record<string, string[] | undefined> = {
 } satisfies Record<RecipeExtension['type'], string[]>
 
 /** An extension as a recipe writes it; nothing for a kind that recipes cannot start. */
-export function toRecipeExtension(config: Source): (RecipeExtension & { enabled?: boolean }) | undefined {
+function toRecipeExtension(config: Source): (RecipeExtension & { enabled?: boolean }) | undefined {
   const own = OWN_FIELDS[config.type]
   if (!own) return
   const given = { ...config, available_tools: config.available_tools?.length ? config.available_tools : undefined }

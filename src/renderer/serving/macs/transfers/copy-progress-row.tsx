@@ -15,7 +15,7 @@ import { LocalNetworkBlockedNotice } from './local-network-blocked-notice.tsx'
 import { copyMessages as messages } from './messages.ts'
 
 /** A job with the name of the Mac that receives. */
-export type ShownCopy = Pick<CopyJob, 'modelId' | 'linkKind' | 'progress' | 'error'> & { targetHostname: string }
+type ShownCopy = Pick<CopyJob, 'modelId' | 'linkKind' | 'progress' | 'error'> & { targetHostname: string }
 
 const TONES: Record<string, Tone> = { copying: 'accent', done: 'ok', failed: 'err' }
 

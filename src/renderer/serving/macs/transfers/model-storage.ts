@@ -3,8 +3,7 @@ import type { EngineModel, NetworkShare } from '../../../../shared/protocol/mlx-
 import { modelStorageMessages as messages } from './messages.ts'
 
 /** Where a model's files lie. */
-export type ModelStorage =
-  { kind: 'network'; share: NetworkShare } | { kind: 'unread'; error: string } | { kind: 'local' }
+type ModelStorage = { kind: 'network'; share: NetworkShare } | { kind: 'unread'; error: string } | { kind: 'local' }
 
 export function modelStorageOf({
   networkShare,

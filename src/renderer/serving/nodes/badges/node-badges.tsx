@@ -82,7 +82,7 @@ const states = {
 
 export type NodeState = keyof typeof states
 
-export const nodeStateLabel = ({ formatMessage }: IntlShape, state: NodeState) => formatMessage(states[state][0])
+const nodeStateLabel = ({ formatMessage }: IntlShape, state: NodeState) => formatMessage(states[state][0])
 
 export const NodeStateBadge = ({ state }: { state: NodeState }) => (
   <Badge data-testid="node-state" data-state={state} className={states[state][1]}>

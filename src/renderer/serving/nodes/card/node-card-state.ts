@@ -21,7 +21,7 @@ import {
 } from './node-card-facts.ts'
 import type { NodeLine } from './node-line.ts'
 
-export type NodeAction = 'start' | 'stop' | 'openRunIt' | 'setUp' | 'pinWay' | 'details'
+type NodeAction = 'start' | 'stop' | 'openRunIt' | 'setUp' | 'pinWay' | 'details'
 
 export type NodeFigures =
   { kind: 'plan'; candidate: PlacementCandidate; goal: PlacementGoal } | ({ kind: 'live' } & GlanceFigures)
@@ -51,7 +51,7 @@ const verdict = (state: Verdict['state'], line: NodeLine, action: NodeAction | n
 const words = (text: string): NodeLine => ({ kind: 'words', text })
 
 /** The first thing that keeps a placed node from starting. */
-export function nodeStartObstacle(
+function nodeStartObstacle(
   { def: { placement }, model }: NodeEntry,
   { macs, modelsOn }: Pick<NodeCardFacts, 'macs' | 'modelsOn'>,
   candidate: PlacementCandidate | null,
@@ -174,7 +174,7 @@ function providerVerdict({ def }: NodeEntry, facts: ProviderFacts, provider: str
   }
 }
 
-export function cloudNodeCardState(node: NodeEntry, facts: ProviderFacts): NodeCardState {
+function cloudNodeCardState(node: NodeEntry, facts: ProviderFacts): NodeCardState {
   const { provider } = facts
   const record = provider.kind === 'read' ? provider.value : null
   const name = record?.metadata.display_name || node.provider || node.def.provider || '—'

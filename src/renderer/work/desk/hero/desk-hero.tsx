@@ -31,7 +31,7 @@ const DESK_STATUS_TONE: Record<string, Tone> = {
 
 const counted = (count: number, one: string, many: string) => (count > 0 ? `${count} ${count === 1 ? one : many}` : '')
 
-export function needsYouLine(asks: number, drafts: number): string {
+function needsYouLine(asks: number, drafts: number): string {
   const parts = [
     counted(asks, 'question to answer', 'questions to answer'),
     counted(drafts, 'draft to decide', 'drafts to decide'),
@@ -63,7 +63,7 @@ function DeskMetric({ label, value, tone }: { label: string; value: ReactNode; t
   )
 }
 
-export interface DeskHeroProps {
+interface DeskHeroProps {
   model: DeskModel
   title: string
   schedule: string

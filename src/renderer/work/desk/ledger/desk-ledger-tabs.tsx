@@ -24,7 +24,7 @@ const Scrolled = ({ label, className, children }: { label: string; className: st
 )
 
 /** One of the desk's own documents. */
-export function DeskText({ label, text, emptyText }: { label: string; text: string; emptyText: string }) {
+function DeskText({ label, text, emptyText }: { label: string; text: string; emptyText: string }) {
   if (!text.trim()) return <p className={cn('p-4', typeScale.bodyMuted)}>{emptyText}</p>
   return (
     <Scrolled label={label} className="max-h-[40vh]">

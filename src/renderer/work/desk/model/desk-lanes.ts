@@ -82,7 +82,7 @@ export function liveLineOf(text: string): string {
   return line.length > LONGEST_LINE ? `…${line.slice(-LONGEST_LINE)}` : line
 }
 
-export function laneDigestView(digest: DeskLaneDigest = {}, mtime: number | undefined, now: number): DigestView {
+function laneDigestView(digest: DeskLaneDigest = {}, mtime: number | undefined, now: number): DigestView {
   const answer = digest.last_text?.trim() ?? ''
   const thinking = digest.last_thinking?.trim() ?? ''
   const forming = digest.forming ?? []

@@ -1,7 +1,7 @@
 import type { DeskEvent } from '../../../../shared/agent-desk/desk-records.ts'
 
 /** What a tick goes through, in its order. */
-export const DESK_PHASES = [
+const DESK_PHASES = [
   { key: 'guard', label: 'Guard' },
   { key: 'poll', label: 'Poll' },
   { key: 'orient', label: 'Orient' },
@@ -18,7 +18,7 @@ const DESK_PHASE_NOTES: Record<string, string> = {
   synthesis_not_needed: 'report passed on as written',
 }
 
-export type DeskPhaseState = 'done' | 'live' | 'next' | 'skipped' | 'failed' | 'interrupted'
+type DeskPhaseState = 'done' | 'live' | 'next' | 'skipped' | 'failed' | 'interrupted'
 
 export interface DeskPhaseRow {
   key: string

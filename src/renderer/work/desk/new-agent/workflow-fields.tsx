@@ -15,7 +15,7 @@ import { ToggleButton } from './toggle-button.tsx'
 
 export type FormChange = (changed: Partial<NewVevevForm>) => void
 
-export interface CommandTexts {
+interface CommandTexts {
   guard: string
   poll: string
 }

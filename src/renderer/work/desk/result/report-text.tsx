@@ -28,7 +28,7 @@ const titleOf = (key: string) => {
   return words.slice(0, 1).toUpperCase() + words.slice(1)
 }
 
-export function StructuredValue({ value }: { value: unknown }): ReactNode {
+function StructuredValue({ value }: { value: unknown }): ReactNode {
   if (typeof value === 'string') return <Markdown text={value} />
   if (value === null) return <p className={typeScale.bodyMuted}>Not provided</p>
   if (Array.isArray(value))
@@ -60,7 +60,7 @@ export function StructuredValue({ value }: { value: unknown }): ReactNode {
 
 const FENCED = /^```(?:json)?[ \t]*\r?\n([\s\S]*?)\r?\n```$/i
 
-export function ReportPiece({ text }: { text: string }) {
+function ReportPiece({ text }: { text: string }) {
   const whole = text.trim()
   const inside = (FENCED.exec(whole)?.[1] ?? whole).trim()
   if (!/^[{[]/.test(inside)) return <Markdown text={text} />

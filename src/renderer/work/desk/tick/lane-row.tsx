@@ -24,7 +24,7 @@ function firstSentence(text: string): string {
 
 const laneLastWords = ({ error, answerTail, thinkingTail }: DeskLane) => error || answerTail || thinkingTail || 'done'
 
-export function laneOutcomeLine(lane: DeskLane, isDelivered: boolean): string {
+function laneOutcomeLine(lane: DeskLane, isDelivered: boolean): string {
   if (lane.status === 'failed') return lane.error || 'Failed — open the lane to read its last output.'
   if (isDelivered) return 'Its report is this tick’s result, shown above.'
   return firstSentence(lane.liveLine || laneLastWords(lane))

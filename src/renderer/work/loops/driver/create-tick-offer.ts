@@ -28,17 +28,17 @@ export interface TickOfferDeps extends OfferedMessages {
   tickRefused: (sessionId: string, loopId: string, n: number, reason: TickRefusal) => Promise<void>
 }
 
-export function buildLoopTickMessage({ loopId, n, messageId, prompt }: TickDue): ChatMessage {
+function buildLoopTickMessage({ loopId, n, messageId, prompt }: TickDue): ChatMessage {
   const message = buildUserMessage(prompt)
   return { ...message, id: messageId, metadata: { ...message.metadata, loopTick: { loopId, n, messageId } } }
 }
 
-export const loopTickMeta = ({ loopId, n, messageId }: TickDue): PromptMeta => ({
+const loopTickMeta = ({ loopId, n, messageId }: TickDue): PromptMeta => ({
   marlo: { loopTick: { loopId, n, messageId } },
 })
 
 /** Why the chat cannot begin a turn now. */
-export function turnBlockReason(chat: ChatSessionSnapshot): TickRefusal | undefined {
+function turnBlockReason(chat: ChatSessionSnapshot): TickRefusal | undefined {
   if (isStopping(chat)) return { kind: 'pending_cancel' }
   if (!isAtRest(chat)) return { kind: 'turn_running' }
 }

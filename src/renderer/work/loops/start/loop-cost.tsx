@@ -13,7 +13,7 @@ import type { NodeStatusRead } from '../../../serving/nodes/node-status-read.ts'
 import { startLoopMessages as messages } from './messages.ts'
 
 /** The node that a tick would load, and what has to stop for it. */
-export function tickSwapLine(
+function tickSwapLine(
   status: NodeStatusRead,
   { provider, model }: ModelTarget,
 ): { node: string; way: string } | undefined {

@@ -17,7 +17,7 @@ import type {
 import { startLoopMessages as messages } from './messages.ts'
 
 export const CADENCE_PRESETS = ['5m', '10m', '30m', '1h'] as const
-export const DEFAULT_CADENCE_PRESET = '10m'
+const DEFAULT_CADENCE_PRESET = '10m'
 export const LOOP_TEMPLATE_IDS: LoopTemplateId[] = ['quality', 'until_check', 'watch', 'blank']
 
 export type CadencePreset = (typeof CADENCE_PRESETS)[number] | 'custom'
@@ -40,17 +40,17 @@ export interface LoopForm extends CadenceFields {
   stopAfter: string
 }
 
-export function everyToPreset(every: string): Pick<CadenceFields, 'every' | 'customEvery'> {
+function everyToPreset(every: string): Pick<CadenceFields, 'every' | 'customEvery'> {
   const preset = CADENCE_PRESETS.find((known) => known === every.trim())
   return preset ? { every: preset, customEvery: '' } : { every: 'custom', customEvery: every }
 }
 
-export const cadenceToForm = (cadence: LoopCadence): CadenceFields => ({
+const cadenceToForm = (cadence: LoopCadence): CadenceFields => ({
   cadenceKind: cadence.kind,
   ...everyToPreset(cadence.kind === 'every' ? cadence.every : DEFAULT_CADENCE_PRESET),
 })
 
-export const cadenceFromForm = ({ cadenceKind, every, customEvery }: CadenceFields): LoopCadence =>
+const cadenceFromForm = ({ cadenceKind, every, customEvery }: CadenceFields): LoopCadence =>
   cadenceKind === 'every' ? { kind: 'every', every: every === 'custom' ? customEvery : every } : { kind: cadenceKind }
 
 export const loopFormFromTemplate = ({ id, steps, suggestedCadence }: LoopTemplate, goal = ''): LoopForm => ({
@@ -89,14 +89,14 @@ export const setLoopGoal = (form: LoopForm, goal: string): LoopForm => ({
 })
 
 /** A count, none, or something else. */
-export function parseStopAfter(text: string): number | 'none' | 'invalid' {
+function parseStopAfter(text: string): number | 'none' | 'invalid' {
   const digits = text.trim()
   if (!digits) return 'none'
   const count = /^\d+$/.test(digits) ? Number(digits) : Number.NaN
   return Number.isSafeInteger(count) ? count : 'invalid'
 }
 
-export function loopInputFromForm(form: LoopForm): LoopFormValues {
+function loopInputFromForm(form: LoopForm): LoopFormValues {
   const { goal, template, steps, stateFile, check, stopAfter } = form
   const count = parseStopAfter(stopAfter)
   return {
@@ -118,10 +118,9 @@ const fields: Record<string, LoopField> = {
   bad_stop_after: 'stopAfter',
 }
 
-export const refusalField = ({ code }: Refusal['refusal']): LoopField =>
-  Object.hasOwn(fields, code) ? fields[code]! : 'form'
+const refusalField = ({ code }: Refusal['refusal']): LoopField => (Object.hasOwn(fields, code) ? fields[code]! : 'form')
 
-export function loopRefusalText(
+function loopRefusalText(
   { formatMessage }: IntlShape,
   { code, reason }: Refusal['refusal'],
   { steps }: Pick<LoopForm, 'steps'>,
@@ -166,7 +165,7 @@ export function checkLoopForm(intl: IntlShape, form: LoopForm, context: LoopForm
   return { error: { field: refusalField(checked.refusal), text } }
 }
 
-export type StepSegment =
+type StepSegment =
   { kind: 'text'; text: string } | { kind: 'slot'; name: string; value: string } | { kind: 'unknown'; slot: string }
 
 /** The value alone, as a pill shows it. */

@@ -42,7 +42,7 @@ function useTemplates(): { templates: Templates; read: () => Promise<void> } {
 /** By chat. */
 const starts = createBegun()
 
-export interface StartLoopDialogProps {
+interface StartLoopDialogProps {
   request: StartLoopRequest
   workingDir: string
   /** Who answers the chat, as the person knows it. */

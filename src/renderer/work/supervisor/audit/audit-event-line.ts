@@ -9,13 +9,13 @@ import { auditMessages as messages } from './messages.ts'
 
 const isSaid = (value: unknown): value is string => isText(value) && value.trim() !== ''
 
-export function auditValueText({ formatMessage }: IntlShape, value: unknown): string {
+function auditValueText({ formatMessage }: IntlShape, value: unknown): string {
   if (value === undefined || value === null) return formatMessage(messages['value.default'])
   if (typeof value === 'boolean') return formatMessage(messages[value ? 'value.on' : 'value.off'])
   return plainText(value)
 }
 
-export function auditScopeText(intl: IntlShape, scope: unknown): string {
+function auditScopeText(intl: IntlShape, scope: unknown): string {
   const read = readRuleScope(scope)
   if (read.kind === 'until')
     return intl.formatMessage(messages['scope.until'], { when: localDateTime(intl, read.until) })

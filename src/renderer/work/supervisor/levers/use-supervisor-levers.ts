@@ -27,7 +27,7 @@ export interface LeverEntry {
   rejected?: string
 }
 
-export interface SupervisorLeverState {
+interface SupervisorLeverState {
   levers: ReadonlyMap<string, LeverEntry>
   /** For the next launch. */
   saved: ReadonlyMap<string, LeverValue>

@@ -9,7 +9,7 @@ import { boundedRead, pollReadLimit } from '../../../stores/polled-store.ts'
 import { startVisibilityInterval } from '../../../stores/visibility-interval.ts'
 import { SupervisorClient } from '../supervisor-client.ts'
 
-export const PRESENCE_POLL_DEFAULT_S = 5
+const PRESENCE_POLL_DEFAULT_S = 5
 /** A timer that is given more than it can count fires at once, again and again. */
 const LONGEST_POLL_S = 24 * 3600
 
@@ -24,7 +24,7 @@ interface Read {
   readAt: number
 }
 
-export interface PresencePoll {
+interface PresencePoll {
   presence: Store<SupervisorPresence | undefined>
   /** Keeps it fresh until the answered function is called. */
   watch: () => () => void

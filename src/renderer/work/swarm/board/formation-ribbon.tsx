@@ -26,12 +26,12 @@ import {
 import { RunSectionHeader } from '../run/run-section-header.tsx'
 import { plural } from '../texts/plural.ts'
 
-export interface FormationNode {
+interface FormationNode {
   device: string
   working: boolean
 }
 
-export interface FormationRibbonProps {
+interface FormationRibbonProps {
   phase: RunPhaseKey | null
   nodes: readonly FormationNode[]
   /** The tone of the step that goes on. */

@@ -10,7 +10,7 @@ export interface PlannedSubtask {
   depends_on?: string[]
 }
 
-export type StructuredContentParse =
+type StructuredContentParse =
   | { kind: 'prose' }
   | { kind: 'plan'; subtasks: PlannedSubtask[]; integration?: string }
   | { kind: 'json'; pretty: string }

@@ -14,7 +14,7 @@ export type TaskRecord = Pick<
   'device' | 'model' | 'status' | 'seq' | 'attempt' | 'attempts' | 'error' | 'restreams' | 'toolCalls' | 'elapsedMs'
 >
 
-export interface FixRecord extends TaskRecord {
+interface FixRecord extends TaskRecord {
   description: string
 }
 

@@ -2,7 +2,7 @@ import type { SwarmLane } from '../lane-records.ts'
 import { humanizeId } from '../texts/board-task-label.ts'
 import { sliceLabel } from '../texts/slice-label.ts'
 
-export interface ResearchLaneInfo {
+interface ResearchLaneInfo {
   /** The lane finds its questions itself. */
   derived: boolean
   kinds: string

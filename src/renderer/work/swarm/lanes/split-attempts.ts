@@ -1,4 +1,4 @@
-export interface LaneAttempt {
+interface LaneAttempt {
   /** Null for what was said before any attempt began. */
   attempt: number | null
   dispatchedAt: string | null

@@ -6,7 +6,7 @@ const COMPACT_LINES = 30
 const VERBOSE_LINES = 200
 
 /** Adds lines to the list for a glance, to the one with everything, or to both. */
-export interface Narrator {
+interface Narrator {
   both: (look: Look, text: string, sub?: string) => void
   /** One line in both lists, whose detail stands in the long one only. */
   detailed: (look: Look, text: string, sub?: string) => void

@@ -3,7 +3,7 @@ import type { SwarmRunEvent } from '../../../../shared/swarm/run-snapshot.ts'
 import { createLogFold } from '../log-fold.ts'
 import type { PhaseSpan, PhaseSpans, RunPhaseKey, RunPhasesObserved } from '../phase-records.ts'
 
-export interface RunPhases {
+interface RunPhases {
   phase: RunPhaseKey | null
   observed: RunPhasesObserved
   spans: PhaseSpans

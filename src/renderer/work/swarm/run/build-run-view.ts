@@ -11,7 +11,7 @@ import type { SwarmRunView } from '../run-view.ts'
 import { poolNodesOf } from '../texts/pool-canon.ts'
 
 /** Without what was written before the run: an earlier one left it. The same map when all of it stays. */
-export function dropOlderThanRun<T>(
+function dropOlderThanRun<T>(
   map: Record<string, T>,
   mtimes: Record<string, number>,
   startedAt: number | null,
@@ -22,7 +22,7 @@ export function dropOlderThanRun<T>(
   return kept.length === all.length ? map : Object.fromEntries(kept)
 }
 
-export const clarifyOfRun = (clarify: SwarmClarify | null, startedAt: number | null): SwarmClarify | null =>
+const clarifyOfRun = (clarify: SwarmClarify | null, startedAt: number | null): SwarmClarify | null =>
   clarify && startedAt !== null && clarify.mtime !== null && clarify.mtime < startedAt ? null : clarify
 
 /** Whether the engine has said last that it paused. */

@@ -13,13 +13,13 @@ const KEY = 'marlo.swarm.logMode'
 const SWITCH_KEY = 'marlo.swarm.verboseActivity'
 const CHANGED = 'marlo-swarm-logmode-changed'
 
-export function readSwarmLogMode(): SwarmLogMode {
+function readSwarmLogMode(): SwarmLogMode {
   const stored = readStored(KEY)
   if (isLogMode(stored)) return stored
   return readStored(SWITCH_KEY) === '0' ? 'compact' : 'verbose'
 }
 
-export function setSwarmLogMode(mode: SwarmLogMode): void {
+function setSwarmLogMode(mode: SwarmLogMode): void {
   writeStored(KEY, mode)
   window.dispatchEvent(new CustomEvent(CHANGED, { detail: mode }))
 }

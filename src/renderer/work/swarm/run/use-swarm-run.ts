@@ -7,7 +7,7 @@ import { type RunRead, runFeedOf } from './run-feed.ts'
 const NO_RUN: SwarmRunView = { ...EMPTY_SWARM_RUN_VIEW, loading: false }
 
 /** Whether a run that nobody has seen yet belongs to who watches since then: it began later, or is alive now. */
-export const passesResidentGate = (
+const passesResidentGate = (
   run: Pick<SwarmRunView, 'startedAt' | 'heartbeat' | 'heartbeatExited'>,
   since: number,
   now?: number,

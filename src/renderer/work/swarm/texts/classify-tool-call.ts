@@ -3,10 +3,10 @@ import type { LaneCall } from '../../../../shared/swarm/lane-digest.ts'
 import { fileNamedIn } from './file-named-in.ts'
 
 export type ToolCallKind = 'ok' | 'app-error' | 'ran-nothing' | 'malformed' | 'pending'
-export type ToolCallIcon = 'write' | 'edit' | 'read' | 'test' | 'build' | 'run' | 'search' | 'terminal' | 'tool'
+type ToolCallIcon = 'write' | 'edit' | 'read' | 'test' | 'build' | 'run' | 'search' | 'terminal' | 'tool'
 
 /** What a lane's tool call did, and how it went. */
-export interface ToolCallClass {
+interface ToolCallClass {
   kind: ToolCallKind
   icon: ToolCallIcon
   action: string
@@ -14,7 +14,7 @@ export interface ToolCallClass {
 }
 
 /** What an engine answers to a call that it could not read. */
-export const MALFORMED_CALL_MARKERS = [
+const MALFORMED_CALL_MARKERS = [
   'missing field',
   'failed to parse',
   'unknown variant',
@@ -25,7 +25,7 @@ export const MALFORMED_CALL_MARKERS = [
   'unexpected argument',
 ]
 
-export const RAN_NOTHING_PATTERNS = [
+const RAN_NOTHING_PATTERNS = [
   /no tests ran/i,
   /collected 0 items/i,
   /file or directory not found/i,
@@ -35,7 +35,7 @@ export const RAN_NOTHING_PATTERNS = [
 ]
 
 /** Whether a command that ended well shows in its output that it ran nothing. */
-export const outputRanNothing = (result: string | undefined) =>
+const outputRanNothing = (result: string | undefined) =>
   RAN_NOTHING_PATTERNS.some((pattern) => pattern.test(textOrEmpty(result)))
 
 type Did = Pick<ToolCallClass, 'icon' | 'action'>

@@ -4,7 +4,7 @@ import type { InflightCall, LaneCall } from '../../../../shared/swarm/lane-diges
 import { classifyToolCall, type ToolCallKind } from './classify-tool-call.ts'
 import { plural } from './plural.ts'
 
-export interface ToolCallTallies {
+interface ToolCallTallies {
   ok: number
   appError: number
   ranNothing: number
@@ -20,7 +20,7 @@ const TALLY = {
   pending: 'pending',
 } as const satisfies Record<ToolCallKind, keyof ToolCallTallies>
 
-export function tallyToolCalls(calls: readonly LaneCall[]): ToolCallTallies {
+function tallyToolCalls(calls: readonly LaneCall[]): ToolCallTallies {
   const tallies: ToolCallTallies = { ok: 0, appError: 0, ranNothing: 0, malformed: 0, pending: 0 }
   for (const call of calls) tallies[TALLY[classifyToolCall(call).kind]]++
   return tallies
@@ -49,7 +49,7 @@ export function splitLaneCalls(calls?: readonly LaneCall[], inflight?: readonly 
   return { completed, running, tallies: { ...tallies, pending: tallies.pending + running.length } }
 }
 
-export interface CallRowKey {
+interface CallRowKey {
   key: string
   /** Its number among all finished calls of the lane. */
   ordinal: number | null

@@ -1,5 +1,5 @@
 /** How the answers end in which a provider refuses. */
-export const PROVIDER_REFUSAL_ENDINGS = [
+const PROVIDER_REFUSAL_ENDINGS = [
   'Please resend your message to try again.',
   'Please retry if you think this is a transient or recoverable error.',
   'Sending the same request again will fail the same way until its cause is fixed.',

@@ -9,7 +9,7 @@ body { display: flex; align-items: center; justify-content: center }
 img, video { max-width: 100%; max-height: 100%; object-fit: contain }
 audio { width: 100% }`
 
-export const cachedAssetUrl = (handle: string) => `${SCHEME}//cache/${handle}`
+const cachedAssetUrl = (handle: string) => `${SCHEME}//cache/${handle}`
 
 /** A page that can show this one download, and do nothing else. Nothing that the owner wrote goes into it. */
 export function buildAssetPreviewDocument(kind: ControllerAttachment['kind'], handle: string): string | undefined {

@@ -32,7 +32,7 @@ const typeChecks = {
 }
 
 /** Fails with the sentence of the first rule that the value breaks. */
-export function checkFieldValue(field: FormField, value: unknown): void {
+function checkFieldValue(field: FormField, value: unknown): void {
   const { title, type, minLength, maxLength, minimum, maximum, exclusiveMinimum, exclusiveMaximum } = field
   demand(typeChecks[type](value), `${title}: enter a valid ${type}.`)
   demand(field.enum?.includes(value) ?? true, `${title}: choose a supplied value.`)

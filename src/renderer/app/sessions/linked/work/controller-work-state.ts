@@ -28,7 +28,7 @@ import {
 
 const REPLAY_EVERY_MS = 1000
 
-export interface WorkView {
+interface WorkView {
   state: WorkSnapshot | null
   error: string | null
   /** Why the last thing that the person asked for did not go through. Unlike `error`, the next good read leaves it. */

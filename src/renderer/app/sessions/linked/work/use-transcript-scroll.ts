@@ -1,6 +1,6 @@
 import { useCallback, useLayoutEffect, useRef, useState } from 'react'
 
-export const isScrolledToBottom = ({ scrollHeight, clientHeight, scrollTop }: Element) =>
+const isScrolledToBottom = ({ scrollHeight, clientHeight, scrollTop }: Element) =>
   scrollHeight - clientHeight - scrollTop <= 2
 
 interface Anchor {

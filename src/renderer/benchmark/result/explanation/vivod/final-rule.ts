@@ -1,5 +1,5 @@
 /** The coefficient of the one rule that is known, as the scorer wrote it. */
-export function finalRuleCoefficient(finalRule: string): string | undefined {
+function finalRuleCoefficient(finalRule: string): string | undefined {
   return /^final = min\(earned, ceiling - ([\d.]+) \* \(1 - earned\)\)$/.exec(finalRule)?.[1]
 }
 

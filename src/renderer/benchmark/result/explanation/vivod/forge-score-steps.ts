@@ -4,7 +4,7 @@ import type { BenchmarkVerdict } from '../../../../../shared/benchmark/verdict.t
 import { isNumber } from '../../../../../shared/checks.ts'
 import { membersOf } from '../../../../../shared/is-record.ts'
 
-export interface ForgeScoreSteps {
+interface ForgeScoreSteps {
   reliability: ReliabilityStep
   /** What the tests earned, before anything multiplied it. */
   tests: number

@@ -91,15 +91,7 @@ export function PlanConfidence({
   )
 }
 
-export function PlanConfidenceGauge({
-  value,
-  size = 76,
-  floor,
-}: {
-  value: number
-  size?: number
-  floor: number | null
-}) {
+function PlanConfidenceGauge({ value, size = 76, floor }: { value: number; size?: number; floor: number | null }) {
   const shown = percent(Math.round(value))
   return (
     <ArcGauge

@@ -31,7 +31,7 @@ import { fleetNodeState, isGenerating, isSupervision, lmStudioStateBadge } from 
 import { ClampedGenerationText, LiveGenerationText } from './generation-text.tsx'
 import { SupervisionMark } from './supervision-mark.tsx'
 
-export interface FleetNodeRowProps {
+interface FleetNodeRowProps {
   device: string
   index: number
   lane: SwarmLane | undefined

@@ -13,7 +13,7 @@ import { FleetNodeRow, fleetCell, fleetRow } from './fleet-node-row.tsx'
 import { InspectLaneContext } from './inspectable-run.tsx'
 import { SupervisionMark } from './supervision-mark.tsx'
 
-export interface FleetTableProps {
+interface FleetTableProps {
   /** The run's devices in order, which gives each its letter and colour. */
   deviceOrder: readonly string[]
   workingByDevice: NodeAssignment['workingByDevice']

@@ -27,7 +27,7 @@ export interface DurableLog {
 const MINUTE = 60_000
 
 /** How long a call took, as far as its files tell. */
-export function historyDuration({ lane, lastWriteMs }: HistoryItem): string | null {
+function historyDuration({ lane, lastWriteMs }: HistoryItem): string | null {
   if (lane.elapsedMs !== undefined) return formatMinutesShort(lane.elapsedMs / MINUTE)
   const began = Date.parse(lane.dispatchedAt ?? '')
   if (lastWriteMs === null || !(lastWriteMs > began)) return null

@@ -30,7 +30,7 @@ import { type LogChannel, LogTextView, PaneActionButton, StreamPane } from './st
 import { useWholeLog } from './use-whole-log.ts'
 import { WorkCallsList } from './work-calls-list.tsx'
 
-export interface NodeInspectorProps {
+interface NodeInspectorProps {
   device: string
   letter: string
   index: number

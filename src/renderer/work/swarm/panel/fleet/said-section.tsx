@@ -11,7 +11,7 @@ import type { LaneSaid, SaidSegment } from '../lanes/split-lane-said.ts'
 const spoken = (kind: SaidSegment['kind']) => (kind === 'error' ? toneText.err : undefined)
 
 /** What an earlier attempt said, folded away. */
-export function SupersededSaid({ segment: { attempt, kind, text, retried } }: { segment: SaidSegment }) {
+function SupersededSaid({ segment: { attempt, kind, text, retried } }: { segment: SaidSegment }) {
   const [isShown, setIsShown] = useState(false)
   const isError = kind === 'error'
   return (

@@ -11,7 +11,7 @@ export function formatWallClock(minutes: number): string {
 }
 
 /** Two numbers of minutes in the largest unit that suits the second. */
-export function formatRoughRange(low: number, high: number): string {
+function formatRoughRange(low: number, high: number): string {
   const [unit, name] = high >= 2880 ? [1440, 'd'] : high >= 120 ? [60, 'h'] : [1, 'min']
   const from = Math.max(1, Math.round(low / unit))
   const to = Math.max(from, Math.round(high / unit))

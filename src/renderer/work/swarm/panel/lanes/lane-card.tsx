@@ -35,7 +35,7 @@ import { ResearchQuestionList } from './research-question-list.tsx'
 import { SaidChip } from './said-chip.tsx'
 import { type LaneSaid, splitLaneSaid } from './split-lane-said.ts'
 
-export interface TurnLaneCardProps {
+interface TurnLaneCardProps {
   lane: SwarmLane
   /** The run's devices, which gives the node its letter and colour. */
   deviceOrder: readonly string[]

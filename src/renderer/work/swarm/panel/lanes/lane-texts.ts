@@ -38,7 +38,7 @@ export const laneThinkingText = (lane: SwarmLane) => trimmed(lane.fullThinking) 
 
 const thinkingTail = (lane: SwarmLane) => markRepeats(laneThinkingText(lane).slice(-TAIL_CHARS))
 
-export const lastMeaningfulLine = (text: string) =>
+const lastMeaningfulLine = (text: string) =>
   text.split('\n').map(meaningfulText).findLast(Boolean) ?? meaningfulText(text)
 
 const thought = (text: string) => (text ? `💭 ${text}` : '')

@@ -7,7 +7,7 @@ import { joined } from '../../texts/joined.ts'
 import { plural } from '../../texts/plural.ts'
 import { TurnLaneCard } from '../lanes/lane-card.tsx'
 
-export interface LaneGroupProps {
+interface LaneGroupProps {
   label: string
   lanes: readonly SwarmLane[]
   deviceOrder: readonly string[]

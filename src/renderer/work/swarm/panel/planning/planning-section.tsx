@@ -30,7 +30,7 @@ export const isPlanningPhase = (key: PhaseTodoKey) => PLANNING_PHASES.has(key)
 
 const isOwned = (taskId: string) => Object.values(PLANNING_CALL_OWNERS).some((owner) => owner?.owns(taskId))
 
-export interface PlanningSectionProps
+interface PlanningSectionProps
   extends Pick<
     SwarmRunView,
     | 'confidence'

@@ -8,8 +8,7 @@ const KEY = 'swarmSamplingDefaults'
 /** The values that a person wants new builds to begin with. */
 export const readSamplingDefaults = (): SwarmSampling => sanitizeSwarmSampling(parsedJson(readStored(KEY) ?? ''))
 
-export const writeSamplingDefaults = (sampling: SwarmSampling): void =>
-  writeStoredJson(KEY, sanitizeSwarmSampling(sampling))
+const writeSamplingDefaults = (sampling: SwarmSampling): void => writeStoredJson(KEY, sanitizeSwarmSampling(sampling))
 
 /** Also tells the engine, in the swarm's settings; these hold its pool, so they are written only after a good read. */
 export function saveSamplingDefaults(sampling: SwarmSampling): void {

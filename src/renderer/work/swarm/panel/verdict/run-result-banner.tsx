@@ -24,7 +24,7 @@ import { deviceIndex, NodeDot, nodeLetter } from '../lanes/node-dot.tsx'
 import type { RunOutcome } from '../run-standing.ts'
 import { verdictTitle, verdictTone } from './verdict-texts.ts'
 
-export interface RunResult {
+interface RunResult {
   outcome: RunOutcome
   summary: RunSummary | null
   totals: Pick<SwarmRunView['totals'], 'done' | 'failed' | 'tasks'>

@@ -41,7 +41,7 @@ export function WrapUpBanner({
   )
 }
 
-export const VerdictIcon = ({ passed }: { passed: boolean }) => {
+const VerdictIcon = ({ passed }: { passed: boolean }) => {
   const Icon = passed ? Check : TriangleAlert
   return <Icon aria-hidden className="mt-0.5 size-4 shrink-0" />
 }

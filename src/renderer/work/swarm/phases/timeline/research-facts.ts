@@ -3,7 +3,7 @@ import type { EventFields } from '../../event-fields.ts'
 import { type ResearchPlan, researchPlanOf } from '../../texts/research-plan.ts'
 import { addTo, type FactHandlers, type Tally } from './fact-handlers.ts'
 
-export interface ResearchLaneFacts {
+interface ResearchLaneFacts {
   /** The id of the model that works on it. */
   host: string
   /** Why it ended before all its questions did. */

@@ -1,7 +1,7 @@
 import type { PhaseTodoItem } from '../../phase-records.ts'
 import type { FactHandlers } from './fact-handlers.ts'
 
-export interface TaskFacts {
+interface TaskFacts {
   state: 'running' | 'failed' | 'unverified'
   /** The id of the device that works on it. */
   device: string
