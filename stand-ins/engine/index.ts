@@ -3,6 +3,7 @@ import { readServeArguments, type ServeArguments } from './arguments.ts'
 import { makeCertificate } from './certificate.ts'
 import { listen, sendJson, sendText } from './server.ts'
 import { readSwitches } from './switches.ts'
+import type { Turns } from './turns/turns.ts'
 
 const switches = readSwitches(process.env)
 
@@ -23,10 +24,12 @@ async function serve(options: ServeArguments) {
   if (switches.crashMs !== null) setTimeout(() => process.exit(1), switches.crashMs)
 
   let stopping = false
+  let turns: Turns | undefined
   const stop = async () => {
     if (stopping) return
     stopping = true
     await pause(switches.stopMs)
+    await turns?.end()
     process.exit(0)
   }
   process.on('SIGTERM', () => switches.deaf || stop())
@@ -73,7 +76,7 @@ async function serve(options: ServeArguments) {
     const { takeOrders } = await import('./control.ts')
     takeOrders(await engine, control, { ...server, lifetime: switches.lifetime })
   }
-  await engine
+  turns = (await engine).turns
 }
 
 /** Nothing, unless this is the engine of the practice world. */

@@ -63,6 +63,7 @@ export function createResponseCheck(turn: Turn): () => Promise<boolean> {
     hasAsked = true
     turn.addForModel(
       `Your answer does not fit the JSON Schema: ${misfit}. If the work is done, answer again, with JSON that fits and nothing else. If something keeps you from it, make nothing up: say in words what it is.`,
+      true,
     )
     return true
   }

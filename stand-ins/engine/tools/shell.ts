@@ -204,7 +204,7 @@ export async function runCommand({ notify, chat, ...command }: Command): Promise
   const toEnd = !isLate && !command.signal.aborted && endingOf(left)
   const rest = [
     left.theirs.length && 'The window or terminal that it has opened is the person’s, and stays.',
-    toEnd && `What it left in the background goes on while this chat is open. To end it: ${toEnd}`,
+    toEnd && `What it left in the background goes on until this chat or Vesk is closed. To end it: ${toEnd}`,
   ]
   const words = [ending, said, ...rest].filter(Boolean).join('\n\n') || 'It ended well and said nothing.'
   const seen = seenByCommand(command.cwd, command.command, said)

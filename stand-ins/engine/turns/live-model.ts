@@ -181,7 +181,7 @@ class Conversation {
         if (!text.trim() && !mayBeSilent) throw withoutAnswer(this.#endpoint.name, this.#model, reason)
         if (toldIn === undefined && seemsToCall(text, this.#isTool)) {
           toldIn = round
-          turn.addForModel(NOT_CALLED)
+          turn.addForModel(NOT_CALLED, true)
           continue
         }
         // A file that cannot be read may well switch them off.
@@ -262,7 +262,7 @@ class Conversation {
         tell(`in ${Math.ceil(wait / 1000)} s`)
         await pause(turn, wait)
         tell('now')
-        if (hasSpoken) turn.addForModel(UNREADABLE)
+        if (hasSpoken) turn.addForModel(UNREADABLE, true)
       }
     }
   }

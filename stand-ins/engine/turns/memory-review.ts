@@ -2,6 +2,7 @@ import { isRecord } from '../../../src/shared/is-record.ts'
 import { parsedJson } from '../../../src/shared/parsed-json.ts'
 import type { Question } from '../models/question.ts'
 import { asText, toMessages } from '../models/transcript.ts'
+import { isCorrection } from '../world/conversation.ts'
 import { fileProposal, findMemory, listProposals, tellMemories } from '../world/memories.ts'
 import type { World } from '../world/world.ts'
 import { REVIEW_PROMPT } from './review-prompt.ts'
@@ -51,7 +52,8 @@ export async function reviewForMemories(
   const { id, cwd } = turn.session.facts
   const { entries } = turn.session
   const start = entries.findIndex(({ messageId }) => messageId === `prompt_${turn.runId}`)
-  const said = asText(toMessages(entries.slice(Math.max(0, start))), LONGEST_TURN)
+  const since = entries.slice(Math.max(0, start)).filter((entry) => !isCorrection(entry))
+  const said = asText(toMessages(since), LONGEST_TURN)
   const unsaved = listProposals(world, id, true).filter(({ state }) => state !== 'saved')
   const newest = unsaved.sort((a, b) => b.createdAt - a.createdAt).slice(0, MOST_PROPOSALS)
   const text = `# Remembered already

@@ -199,8 +199,8 @@ export class Turn {
   }
 
   /** Speaks to the model in the person's place. It is no message of its own, and the chat does not show it. */
-  addForModel(text: string) {
-    this.session.tellModel(text)
+  addForModel(text: string, isCorrection = false) {
+    this.session.tellModel(text, isCorrection)
     this.text += `\n\n${text}`
     this.startMessage()
   }

@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises'
 import { parseLoopCommand } from '../../../src/shared/loops/loop-command.ts'
 import type { ContentItem } from '../../../src/shared/protocol/content.ts'
 import { INVALID_REQUEST } from '../../../src/shared/protocol/json-rpc.ts'
@@ -42,6 +43,9 @@ export interface Wishes extends Partial<Pick<Turn, 'answers' | 'answerOn' | 'too
   /** Messages of the person's side that stand before it. */
   preceding?: { messageId: string; prompt: string }[]
 }
+
+/** Programs have two seconds to end. */
+const LONGEST_END_MS = 3000
 
 /** The turns that run, one at most in each session. */
 export class Turns {
@@ -169,6 +173,16 @@ export class Turns {
   async settle(sessionId: string) {
     this.cancel(sessionId)
     while (this.#running.has(sessionId)) await new Promise((resolve) => setTimeout(resolve, 5))
+  }
+
+  /** Before the engine ends: a chat that goes on later has to know how far its last command came. Own work is begun anew. */
+  async end() {
+    const chats = [...this.#running].filter(([, turn]) => !turn.isOwnWork)
+    const settled = chats.map(([id, turn]) => {
+      turn.cancel(new Error('The engine has ended.'))
+      return this.settle(id)
+    })
+    await Promise.race([Promise.all(settled), wait(LONGEST_END_MS)])
   }
 
   steer(sessionId: string, prompt: readonly ContentItem[], expectedRunId: string) {

@@ -61,6 +61,9 @@ export const noticesOf = ({ notices = [] }: Entry): Notice[] =>
 export const isForModelAlone = ({ update }: Entry) =>
   update.sessionUpdate === 'user_message_chunk' && (update._meta as Meta)?.marlo?.forModelAlone === true
 
+/** It says what is wrong with the model's answer. That matters until the next one, and is no wish of the person's. */
+export const isCorrection = ({ update }: Entry) => (update._meta as Meta)?.marlo?.isCorrection === true
+
 type Meta = { marlo?: Record<string, unknown> } | null | undefined
 
 /** The update with what tells a page where it belongs. */
