@@ -1,6 +1,7 @@
 import { appendInside, writeInside } from '../../../src/main/files/guarded-write.ts'
 import { DESK_LANES_FOLDER } from '../../../src/shared/agent-desk/desk-files.ts'
 import type { DeskLaneCall, DeskLaneDigest } from '../../../src/shared/agent-desk/desk-records.ts'
+import { membersOf } from '../../../src/shared/is-record.ts'
 import type { SessionUpdate } from '../../../src/shared/protocol/acp.ts'
 import { laneFileName } from '../../../src/shared/swarm/lane-key.ts'
 import { Audience } from '../audience.ts'
@@ -66,7 +67,7 @@ export class LaneActivity extends Audience {
   }
 
   #begin({ toolCallId, title, rawInput, _meta }: Extract<SessionUpdate, { sessionUpdate: 'tool_call' }>) {
-    const { toolCall } = (_meta as { marlo?: { toolCall?: { toolName?: string } } } | undefined)?.marlo ?? {}
+    const { toolCall } = membersOf(_meta?.marlo) as { toolCall?: { toolName?: string } }
     const input = (rawInput ?? {}) as Record<string, unknown>
     const args = JSON.stringify(input, null, 2)
     const summary = typeof input.command === 'string' ? input.command : args.slice(0, 200)

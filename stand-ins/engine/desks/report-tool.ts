@@ -1,4 +1,4 @@
-import { isRecord } from '../../../src/shared/is-record.ts'
+import { membersOf } from '../../../src/shared/is-record.ts'
 import type { Tool } from '../tools/toolbox.ts'
 
 /** What a worker hands back. */
@@ -60,7 +60,7 @@ const listOf = (value: unknown) => (Array.isArray(value) ? value : [value]).map(
 function readReport(input: Record<string, unknown>): Report {
   const finding = wordsOf(input.finding)
   if (!finding) throw new Error('“finding” is missing; it must be a text.')
-  const [draft, question] = [input.draft, input.question].map((value) => (isRecord(value) ? value : {}))
+  const [draft, question] = [input.draft, input.question].map(membersOf)
   const [body, asked] = [wordsOf(draft!.body), wordsOf(question!.question)]
   return {
     finding,

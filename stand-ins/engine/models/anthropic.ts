@@ -1,4 +1,4 @@
-import { isRecord } from '../../../src/shared/is-record.ts'
+import { isRecord, membersOf } from '../../../src/shared/is-record.ts'
 import type { Dialect, Message, Part, Piece } from './question.ts'
 
 type Block = Record<string, unknown>
@@ -80,8 +80,8 @@ export const anthropic: Dialect = {
     const thoughts: Record<number, Block & { thinking?: string }> = {}
     return function* read(message): Iterable<Piece> {
       const index = count(message.index)
-      const block = isRecord(message.content_block) ? message.content_block : {}
-      const delta = isRecord(message.delta) ? message.delta : {}
+      const block = membersOf(message.content_block)
+      const delta = membersOf(message.delta)
       switch (message.type) {
         // The whole answer at once.
         case 'message': {
@@ -93,7 +93,7 @@ export const anthropic: Dialect = {
           return
         }
         case 'message_start': {
-          const { usage } = isRecord(message.message) ? message.message : {}
+          const { usage } = membersOf(message.message)
           if (!isRecord(usage)) return
           yield { type: 'usage', ...inputIn(usage) }
           return

@@ -1,6 +1,5 @@
-import { isRecord } from '../../../src/shared/is-record.ts'
-import type { Dialect, Message, Part } from './question.ts'
-import { textOf } from './question.ts'
+import { isRecord, membersOf } from '../../../src/shared/is-record.ts'
+import { type Dialect, type Message, type Part, textOf } from './question.ts'
 
 const pictures = (parts: readonly Part[]) => {
   const images = parts.flatMap((part) => (part.type === 'image' ? [part.data] : []))
@@ -48,7 +47,7 @@ export const ollama: Dialect = {
         if (typeof message.thinking === 'string') yield { type: 'thought', text: message.thinking }
         if (typeof message.content === 'string') yield { type: 'text', text: message.content }
         for (const call of Array.isArray(message.tool_calls) ? message.tool_calls : []) {
-          const { name, arguments: input } = isRecord(call) && isRecord(call.function) ? call.function : {}
+          const { name, arguments: input } = membersOf(membersOf(call).function)
           yield { type: 'call', index: calls++, name: String(name), input: JSON.stringify(input ?? {}) }
         }
       }

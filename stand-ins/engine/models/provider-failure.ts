@@ -1,5 +1,5 @@
 import type { IncomingHttpHeaders } from 'node:http'
-import { isRecord } from '../../../src/shared/is-record.ts'
+import { isRecord, membersOf } from '../../../src/shared/is-record.ts'
 import type { ProviderErrorInfo } from '../../../src/shared/protocol/engine-meta.ts'
 import { formatDurationShort } from '../../../src/shared/time/durations.ts'
 import type { Endpoint } from './endpoint.ts'
@@ -82,7 +82,7 @@ function wordsIn(answer: unknown): string {
   if (Array.isArray(answer)) return wordsIn(answer[0])
   if (!isRecord(answer)) return ''
   // A broker tells here what the provider behind it said.
-  const { raw } = isRecord(answer.metadata) ? answer.metadata : {}
+  const { raw } = membersOf(answer.metadata)
   const found = [raw, answer.error, answer.errors, answer.message, answer.msg, answer.detail].map(wordsIn)
   return found.find(Boolean) ?? ''
 }

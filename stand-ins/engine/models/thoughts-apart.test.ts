@@ -29,6 +29,8 @@ test.each([1, 5, 1000])(
   async (size) => {
     const habit = {}
     const answer = 'A greeting.\n</think>\n\nHello!'
+    // Without any thoughts, the mark tells nothing.
+    expect(await read('</think>\n\nHi!', size, habit)).toEqual(['', 'Hi!'])
     expect(await read(answer, size, habit)).toEqual(['', 'A greeting.\n\n\nHello!'])
     for (let n = 0; n < 2; n++) expect(await read(answer, size, habit)).toEqual(['A greeting.', 'Hello!'])
     expect(await read('A long greet', size, habit, 'length')).toEqual(['A long greet', ''])

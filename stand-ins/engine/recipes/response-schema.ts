@@ -1,4 +1,4 @@
-import { isRecord } from '../../../src/shared/is-record.ts'
+import { isRecord, membersOf } from '../../../src/shared/is-record.ts'
 import type { Recipe } from '../../../src/shared/protocol/recipes.ts'
 import { toMessages } from '../models/transcript.ts'
 import type { Turn } from '../turns/turn.ts'
@@ -18,7 +18,7 @@ const NO_JSON = 'it is not JSON'
 /** Tells why an answer does not fit a schema, if so. Throws when the schema itself is none. */
 async function checkerOf(schema: unknown): Promise<(answer: string) => string | undefined> {
   // `$async` would make a promise of the verdict.
-  const { $schema: draft, $async: _async, ...rules } = isRecord(schema) ? schema : {}
+  const { $schema: draft, $async: _async, ...rules } = membersOf(schema)
   // Loaded only now: few chats have a schema.
   const Checker = /20(19|20)-/.test(String(draft))
     ? (await import('ajv/dist/2020.js')).Ajv2020

@@ -26,7 +26,7 @@ export function lastingDescriptions(world: World, turn: Turn): (extension: strin
   const { session } = turn
   const { cwd, summary } = session.facts
   const moment = [new Date().toDateString(), cwd, summary?.from].join()
-  const memories = memoriesFor(world, cwd)
+  const memories = memoriesFor(world, cwd).map(({ text }) => text)
   const known = beginnings.get(session)
   const isLasting = known?.moment === moment && known.memories.every((memory) => memories.includes(memory))
   const { descriptions } = isLasting ? known : { descriptions: new Map<string, string>() }

@@ -157,10 +157,9 @@ export async function compact(
 
   const kept = textOfKept(keptParts(turn.session, budgetOf(wanted.contextLimit)))
   const whole = `${kept}\n\n${summary.trim()}`
-  const covered = entries.filter(({ created }) => created < before)
   const tokensAfter = wanted.isPractice ? Math.ceil(tokensBefore / 5) : tokensOf(whole)
   facts.summary = {
-    from: lastMoment(covered),
+    from: entries.findLast(({ created }) => created < before)?.created ?? 0,
     asked,
     tokens: tokensAfter,
     ...(!wanted.isPractice && { text: whole }),
@@ -186,8 +185,6 @@ export async function compact(
   )
   return true
 }
-
-const lastMoment = (entries: readonly Entry[]) => entries.at(-1)?.created ?? 0
 
 const GO_ON: Message = { role: 'user', parts: [{ type: 'text', text: 'Go on with the work from here.' }] }
 

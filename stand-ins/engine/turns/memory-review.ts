@@ -15,11 +15,10 @@ const TIME_LIMIT_MS = 60_000
 
 const textIn = (value: unknown) => (typeof value === 'string' ? value.trim() : '')
 const asWord = (value: unknown) =>
-  (
-    textIn(value)
-      .toLowerCase()
-      .match(/[\p{L}\p{N}]+/gu) ?? []
-  )
+  textIn(value)
+    .toLowerCase()
+    .split(/[^\p{L}\p{N}]+/u)
+    .filter(Boolean)
     .join('_')
     .slice(0, 40)
 

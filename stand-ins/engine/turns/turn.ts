@@ -9,6 +9,7 @@ import type { Tool } from '../tools/toolbox.ts'
 import {
   answerMoment,
   type ConversationUpdate,
+  isByModel,
   isForModelAlone,
   type Notice,
   promptMoment,
@@ -305,7 +306,7 @@ export class Turn {
     const { session, audience } = this.#around
     // What comes after a summary is younger than what it stands for.
     const earliest = (session.facts.summary?.from ?? 0) + 1
-    const begins = /^(vevev|tool_call$)/.test(update.sessionUpdate) && session.entries.at(-1)?.messageId !== messageId
+    const begins = isByModel({ update }) && session.entries.at(-1)?.messageId !== messageId
     const entry = {
       messageId,
       created: Math.max(created, earliest),

@@ -1,3 +1,4 @@
+import { membersOf } from '../../../src/shared/is-record.ts'
 import type { SessionUpdate } from '../../../src/shared/protocol/acp.ts'
 import type { ContentItem } from '../../../src/shared/protocol/content.ts'
 import type { StatusMessage } from '../../../src/shared/protocol/engine-calls.ts'
@@ -59,18 +60,18 @@ export const noticesOf = ({ notices = [] }: Entry): Notice[] =>
 
 /** What the engine said to the model in the person's place. No page is told of it. */
 export const isForModelAlone = ({ update }: Entry) =>
-  update.sessionUpdate === 'user_message_chunk' && (update._meta as Meta)?.marlo?.forModelAlone === true
+  update.sessionUpdate === 'user_message_chunk' && membersOf(update._meta?.marlo).forModelAlone === true
 
 /** It says what is wrong with the model's answer. That matters until the next one, and is no wish of the person's. */
-export const isCorrection = ({ update }: Entry) => (update._meta as Meta)?.marlo?.isCorrection === true
+export const isCorrection = ({ update }: Entry) => membersOf(update._meta?.marlo).isCorrection === true
 
-type Meta = { marlo?: Record<string, unknown> } | null | undefined
+/** What a model thought, said or called, but not what came of its calls. */
+export const isByModel = ({ update }: Pick<Entry, 'update'>) => /^(vevev|tool_call$)/.test(update.sessionUpdate)
 
 /** The update with what tells a page where it belongs. */
 export function updateOf({ messageId, created, inference, update }: Entry): ConversationUpdate {
-  const given = update._meta as Meta
-  const marlo = { ...given?.marlo, created, messageId, ...(inference && { inference }) }
-  const _meta = { ...given, marlo }
+  const marlo = { ...membersOf(update._meta?.marlo), created, messageId, ...(inference && { inference }) }
+  const _meta = { ...update._meta, marlo }
   return 'content' in update && update.sessionUpdate.endsWith('_chunk')
     ? ({ ...update, messageId, _meta } as ConversationUpdate)
     : ({ ...update, _meta } as ConversationUpdate)

@@ -160,7 +160,10 @@ function wordsIfReadable(world: World, place: Place): string[] {
 /** All that a chat in this folder may know of the person. */
 export const memoriesFor = (world: World, cwd: string) =>
   [undefined, cwd].flatMap((folder) =>
-    categoriesOf(world, folder).flatMap((category) => wordsIfReadable(world, { category, cwd: folder })),
+    categoriesOf(world, folder).flatMap((category) => {
+      const place = { category, cwd: folder }
+      return wordsIfReadable(world, place).map((text) => ({ ...place, text }))
+    }),
   )
 
 export function recall(world: World, { category, cwd }: Place): string {
@@ -170,14 +173,8 @@ export function recall(world: World, { category, cwd }: Place): string {
 }
 
 /** The memory that a model names word for word, with its category before it or without. */
-export function findMemory(world: World, cwd: string, told: string): (Place & { text: string }) | undefined {
-  for (const folder of [undefined, cwd])
-    for (const category of categoriesOf(world, folder)) {
-      const place = { category, cwd: folder }
-      const text = wordsIfReadable(world, place).find((words) => [words, `${category}: ${words}`].includes(told))
-      if (text) return { ...place, text }
-    }
-}
+export const findMemory = (world: World, cwd: string, told: string) =>
+  memoriesFor(world, cwd).find(({ category, text }) => [text, `${category}: ${text}`].includes(told))
 
 export function forget(world: World, place: Place, words: string) {
   const path = memoryFile(world, place)

@@ -1,3 +1,4 @@
+import { membersOf } from '../../../src/shared/is-record.ts'
 import type { SessionUpdate } from '../../../src/shared/protocol/acp.ts'
 import { splitToolName } from '../../../src/shared/tool-name.ts'
 import { toolsOfBuiltin } from './builtin-extensions.ts'
@@ -14,7 +15,7 @@ export const hasNewAddress = (world: World, session: Session, input: unknown): b
 
 /** The extension of a tool of the engine's own, none of which opens a web address. */
 function ownExtensionOf({ _meta }: ToolCall): string | undefined {
-  const { toolCall } = (_meta?.marlo ?? {}) as { toolCall?: { toolName?: string } }
+  const { toolCall } = membersOf(_meta?.marlo) as { toolCall?: { toolName?: string } }
   const [extension] = splitToolName(toolCall?.toolName ?? '')
   return toolsOfBuiltin(extension).length > 0 ? extension : undefined
 }
@@ -85,7 +86,7 @@ class Search {
     !this.#opens(call) && textsIn(call.rawInput).some((text) => isBegunIn(text, this.#address))
 
   #isFoundBy(call: ToolCall, { status, content, rawOutput, _meta }: ToolResult, isBegun: boolean): boolean {
-    const { subagent_session_id: helper } = (_meta?.marlo ?? {}) as Record<string, unknown>
+    const { subagent_session_id: helper } = membersOf(_meta?.marlo)
     if (typeof helper === 'string') {
       const session = this.#world.sessions.find(helper)
       return session !== undefined && this.isIn(session)

@@ -4,7 +4,7 @@ import { isMap, parseDocument, stringify } from 'yaml'
 import { parseForeignYaml } from '../../../src/main/files/foreign-yaml.ts'
 import { demandInside, readTextFile } from '../../../src/main/files/guarded-read.ts'
 import { withoutHiddenCharacters } from '../../../src/shared/hidden-characters.ts'
-import { isRecord } from '../../../src/shared/is-record.ts'
+import { membersOf } from '../../../src/shared/is-record.ts'
 import type { SourceRecord, SourceTarget, SourceType } from '../../../src/shared/protocol/sources.ts'
 import { notFound, refused } from '../failures.ts'
 import { fullPath } from './folders.ts'
@@ -146,7 +146,7 @@ function readSource(type: SourceType, path: string, owner: Owner): SourceRecord 
     if (head === undefined && /^---\r?\n/.test(text)) throw new Error('The frontmatter has no closing “---” line.')
     // With its opening line, an error names the line of the file.
     const facts: unknown = parseForeignYaml(`---\n${head ?? ''}`)
-    const { name: given, description, ...properties } = isRecord(facts) ? facts : {}
+    const { name: given, description, ...properties } = membersOf(facts)
     return {
       ...common,
       // Two names that look the same are one.

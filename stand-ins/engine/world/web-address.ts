@@ -1,13 +1,13 @@
 import { isRecord } from '../../../src/shared/is-record.ts'
 
 type Members = [name: string, value: unknown][]
-const membersOf = (value: unknown): Members => (isRecord(value) || Array.isArray(value) ? Object.entries(value) : [])
+const entriesOf = (value: unknown): Members => (isRecord(value) || Array.isArray(value) ? Object.entries(value) : [])
 
 /** The texts in a value, without the bytes of pictures. */
 export const textsIn = (value: unknown): string[] =>
   typeof value === 'string'
     ? [value]
-    : membersOf(value).flatMap(([name, member]) => (name === 'data' ? [] : textsIn(member)))
+    : entriesOf(value).flatMap(([name, member]) => (name === 'data' ? [] : textsIn(member)))
 
 export interface WebAddress {
   url: URL
@@ -28,7 +28,7 @@ const HERE = /^(localhost|127\.[\d.]+|\[::1\])$/
 /** The addresses in a call's input that lead out of this computer. */
 export function webAddressesIn(input: unknown, name = ''): WebAddress[] {
   if (typeof input !== 'string')
-    return membersOf(input).flatMap(([key, member]) => webAddressesIn(member, Array.isArray(input) ? name : key))
+    return entriesOf(input).flatMap(([key, member]) => webAddressesIn(member, Array.isArray(input) ? name : key))
   const text = input.trim()
   const parsed = text.includes(' ') && WORDS.test(name) ? null : URL.parse(text)
   const bare = NAMED.test(name) ? URL.parse(`https://${text}`) : null
