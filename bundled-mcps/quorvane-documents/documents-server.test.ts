@@ -11,7 +11,7 @@ import { parseMarkdown, plainText } from './markdown/markdown.ts'
 import { allOf, importXml, OfficePackage } from './office/package.ts'
 import { pageNumbers } from './pdf/pages.ts'
 import { slidesFromBlocks } from './slides/write.ts'
-import { emptyWorkbook } from './workbook/read.ts'
+import { emptyWorkbook } from './workbook/write-cells.ts'
 
 const RELATIONS = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
 

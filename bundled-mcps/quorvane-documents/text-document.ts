@@ -1,8 +1,10 @@
 import type { Made } from './files/save-file.ts'
-import { lostLooks, parseMarkdown } from './markdown/markdown.ts'
+import { lostLooks } from './markdown/html-pieces.ts'
+import { parseMarkdown } from './markdown/markdown.ts'
 import { guardRemarks } from './office/guards.ts'
 import { OfficePackage } from './office/package.ts'
-import { type Replacement, replaceText } from './replacing/replace-text.ts'
+import type { Replacement } from './replacing/matches.ts'
+import { replaceText } from './replacing/replace-text.ts'
 import { emptyPresentation } from './slides/new-presentation.ts'
 import { readSlides } from './slides/read.ts'
 import { addSlides, slidesFromBlocks } from './slides/write.ts'
@@ -22,10 +24,7 @@ export function addMarkdown(kind: TextKind, markdown: string, file: string, data
   const pack = data ? OfficePackage.read(data) : empty()
   const blocks = parseMarkdown(markdown)
   const remarks = kind === 'docx' ? addToWord(pack, blocks, file) : addSlides(pack, slidesFromBlocks(blocks), file)
-  return {
-    data: pack.toBytes(),
-    remarks: [...remarks, ...lostLooks(markdown), ...guardRemarks(pack)],
-  }
+  return { data: pack.toBytes(), remarks: [...remarks, ...lostLooks(markdown), ...guardRemarks(pack)] }
 }
 
 export function replaceInDocument(data: Uint8Array, replacements: Replacement[]): Made & { changes: number } {

@@ -9,10 +9,8 @@ export const path = z
   .min(1)
   .transform((text) => resolve(expandHome(text)))
 
-export const newPath = (kinds: string) =>
-  path
-    .optional()
-    .describe(`The ${kinds} file, only when the person named a path; a relative one is in the chat’s folder`)
+export const newPath = (kinds: string, when = 'the person named a path') =>
+  path.optional().describe(`The ${kinds} file, only when ${when}; a relative one is in the chat’s folder`)
 
 export const newName = (kinds: string) =>
   z

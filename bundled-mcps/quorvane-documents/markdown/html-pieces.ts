@@ -24,3 +24,14 @@ export function htmlPieces(html: string): (string | Tag)[] {
   }
   return [...pieces, html.slice(end)].filter((piece) => piece !== '')
 }
+
+const CODE = /(`{1,3}|~~~)[\s\S]*?\1/g
+const ANY_TAG = /<[a-z]\w*(\s[^<>]*)?>/gi
+const LOOK = /<center>|(?<=\s)(align|style|width|height|color|size)\s*=\s*("[^"]*"|'[^']*'|[^\s>]+)/gi
+
+/** Tells which looks the text asks for by tags, and the file does not have. */
+export function lostLooks(markdown: string, kept?: RegExp): string[] {
+  const tags = markdown.replace(CODE, '').match(ANY_TAG) ?? []
+  const lost = tags.flatMap((tag) => tag.match(LOOK) ?? []).filter((look) => !kept?.test(look))
+  return lost.length > 0 ? [`Left out, since this file cannot take it from tags: ${[...new Set(lost)].join(', ')}`] : []
+}

@@ -15,14 +15,14 @@ export const isEnforced = (protection: Element | undefined): boolean =>
 /** How people guard a file against changes. These are made all the same, but nobody should have to find that out. */
 export function guardRemarks(pack: OfficePackage): string[] {
   const main = pack.xml(pack.main())
-  const settings = xmlOf(pack, pack.related(pack.main(), 'settings'))
+  const settings = pack.relatedXml(pack.main(), 'settings')
   const protection = settings && allOf(settings, 'documentProtection')[0]
   const allowed = isEnforced(protection) ? ALLOWED[attributeOf(protection, 'edit') ?? ''] : undefined
   // Each program has its own name for the wish that a file is opened for reading only.
   const wishes = [main, settings].flatMap((part) =>
     part ? ['writeProtection', 'modifyVerifier', 'fileSharing'].flatMap((name) => allOf(part, name)) : [],
   )
-  const properties = xmlOf(pack, pack.related('', 'custom-properties'))
+  const properties = pack.relatedXml('', 'custom-properties')
   const final = properties && allOf(properties, 'property').find((one) => attributeOf(one, 'name') === '_MarkAsFinal')
   const remarks = [
     pack.relations('').some(({ type }) => type === 'origin') &&
@@ -33,5 +33,3 @@ export function guardRemarks(pack: OfficePackage): string[] {
   ]
   return remarks.filter((remark) => typeof remark === 'string')
 }
-
-const xmlOf = (pack: OfficePackage, part: string | undefined) => (part && pack.has(part) ? pack.xml(part) : undefined)

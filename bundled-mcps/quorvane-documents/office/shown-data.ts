@@ -1,5 +1,5 @@
 import type { Document, Element, Node } from '@xmldom/xmldom'
-import { allOf, attributeOf, childOf, elementsOf, type OfficePackage, withoutControls } from './package.ts'
+import { allOf, around, attributeOf, childOf, elementsOf, type OfficePackage, withoutControls } from './package.ts'
 
 /** A value that the file keeps apart from its text. Readers show that, whatever the text says. */
 interface Datum {
@@ -104,11 +104,7 @@ export function showData(pack: OfficePackage, parts: string[]): void {
   }
 }
 
-function controlOf(piece: Element | undefined): Element | undefined {
-  let parent: Node | null | undefined = piece?.parentNode
-  while (parent && parent.localName !== 'sdt') parent = parent.parentNode
-  return (parent as Element | null | undefined) ?? undefined
-}
+const controlOf = (piece: Element | undefined) => around(piece, 'sdt')
 
 /** Whether Word lets nobody change what stands there. */
 export function isLocked(piece: Element): boolean {

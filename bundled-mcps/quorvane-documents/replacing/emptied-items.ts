@@ -1,8 +1,7 @@
 import type { Element } from '@xmldom/xmldom'
 import { listCounter } from '../office/list-numbers.ts'
-import { allOf, childOf, elementsOf, type OfficePackage } from '../office/package.ts'
+import { allOf, around, childOf, elementsOf, type OfficePackage } from '../office/package.ts'
 import type { Recorder } from '../word/recorded-changes.ts'
-import { around } from './pieces.ts'
 
 /** On slides, the places of a layout have marks of their own. */
 function isItemOnSlide(paragraph: Element): boolean {

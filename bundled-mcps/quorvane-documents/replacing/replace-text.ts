@@ -1,5 +1,5 @@
 import type { Element } from '@xmldom/xmldom'
-import { allOf, type OfficePackage, withoutControls } from '../office/package.ts'
+import { allOf, around, type OfficePackage, withoutControls } from '../office/package.ts'
 import {
   endPlaceholder,
   isLocked,
@@ -13,10 +13,8 @@ import {
 import { type Edit, edited, RECORDED, type Recorder, recorderFor, rewrite } from '../word/recorded-changes.ts'
 import { dropEmptiedItems } from './emptied-items.ts'
 import { longestOf, type Match, matchesOf, type Replacement, withPlainBlanks, wordsOf } from './matches.ts'
-import { around, type Piece, piecesOf } from './pieces.ts'
+import { type Piece, piecesOf } from './pieces.ts'
 import { findInRows, type Paragraph } from './row-matches.ts'
-
-export type { Replacement }
 
 const NAMED_WORDS = 20
 
@@ -78,11 +76,8 @@ export function replaceText(pack: OfficePackage, given: Replacement[]): { change
   const followers = storeData(shown, writing)
   const isEmpty = ({ element, text }: Piece) => !(writing.texts.get(element) ?? text).trim()
   const emptied = paragraphs.filter(({ pieces, matches }) => matches.length > 0 && pieces.every(isEmpty))
-  dropEmptiedItems(
-    pack,
-    emptied.map(({ element }) => element),
-    recorder,
-  )
+  const elements = emptied.map(({ element }) => element)
+  dropEmptiedItems(pack, elements, recorder)
 
   const covered = [...found].filter((find) => !replaced.has(find))
   const { texts, locked, unrecorded } = writing
@@ -242,7 +237,8 @@ function replaceIn(pieces: Piece[], matches: Match[], writing: Writing): void {
   )
   for (const { element, start, end } of placed) {
     const edits = changes
-      .filter(({ from, to }) => from < end && to > start)
+      // Nothing is to be found in an empty cell that gets a text.
+      .filter(({ from, to }) => from === to || (from < end && to > start))
       .map(({ from, to, replace }) => ({
         from: Math.max(0, from - start),
         to: Math.min(to, end) - start,

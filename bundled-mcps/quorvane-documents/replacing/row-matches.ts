@@ -1,7 +1,8 @@
 import type { Element } from '@xmldom/xmldom'
-import { attributeOf, childOf } from '../office/package.ts'
+import { around, attributeOf, childOf, elementsOf } from '../office/package.ts'
+import { W } from '../word/styles.ts'
 import { type Match, matchesOf, type Replacement, withPlainBlanks } from './matches.ts'
-import { around, type Piece } from './pieces.ts'
+import type { Piece } from './pieces.ts'
 
 export interface Paragraph {
   element: Element
@@ -14,9 +15,10 @@ type Cell = Paragraph[]
 
 const inOneLine = (text: string) => withPlainBlanks(text).replace(/\s+/g, ' ').trim()
 
+/** The line of "Name |" stands before an empty cell. */
 const cellsIn = (row: string) =>
   row
-    .replace(/^\| *| *\|$/g, '')
+    .replace(/^\| *|(?<=\|.*) *\|$/g, '')
     .split('|')
     .map(inOneLine)
 
@@ -38,11 +40,33 @@ function rowsOf(paragraphs: Paragraph[]): Cell[][] {
   )
 }
 
-/** Nothing for an empty cell, which has no text whose look a new one could take, and for a text of several paragraphs. */
-const changesOf = (cell: Cell, change: Replacement) =>
-  change.find
-    ? cell.flatMap(({ text, matches }) => matchesOf(text, change, new Map()).map((match) => ({ matches, match })))
-    : []
+/** Of a change of the paragraph's mark, which is no look. */
+const MARKS = ['ins', 'del', 'moveFrom', 'moveTo', 'rPrChange']
+
+/** Makes room for a text in an empty paragraph, in the look that Word keeps there for what is typed. */
+function fillable({ element, pieces, matches }: Paragraph, replace: string) {
+  const make = (name: string) => element.ownerDocument!.createElementNS(W, `w:${name}`)
+  const run = make('r')
+  const look = childOf(childOf(element, 'pPr'), 'rPr')?.cloneNode(true) as Element | undefined
+  if (look) {
+    for (const mark of elementsOf(look).filter(({ localName }) => MARKS.includes(localName!))) look.removeChild(mark)
+    run.appendChild(look)
+  }
+  const text = make('t')
+  run.appendChild(text)
+  element.appendChild(run)
+  pieces.push({ element: text, text: '', seen: '' })
+  return { matches, match: { find: '', replace, from: 0, to: 0 } }
+}
+
+/** Nothing for a text of several paragraphs, and for what is empty on a slide or holds a picture. */
+function changesOf(cell: Cell, change: Replacement) {
+  if (change.find)
+    return cell.flatMap(({ text, matches }) => matchesOf(text, change, new Map()).map((match) => ({ matches, match })))
+  const [first] = cell
+  const isEmpty = first?.element.namespaceURI === W && first.pieces.length === 0
+  return isEmpty ? [fillable(first, change.replace)] : []
+}
 
 /** Finds whole cells beside each other as they are read, with a line between them. Each changes for itself. */
 export function findInRows(paragraphs: Paragraph[], replacements: Replacement[]): void {

@@ -37,8 +37,7 @@ export function readLayout(pack: OfficePackage, part: string, hasOtherMasters: b
   const root = pack.xml(part).documentElement!
   const placeholders = allOf(root, 'ph')
   const body = placeholders.find((element) => [undefined, 'body', 'obj', 'subTitle'].includes(typeOf(element)))
-  const master = pack.related(part, 'slideMaster')
-  const above = master && pack.has(master) ? pack.xml(master).documentElement! : undefined
+  const above = pack.relatedXml(part, 'slideMaster')?.documentElement ?? undefined
   const aboveBody = above && allOf(above, 'ph').find((element) => typeOf(element) === 'body')
   const [shape, aboveShape] = [shapeOf(body), shapeOf(aboveBody)]
   const styles = [

@@ -27,8 +27,7 @@ export interface Recorder {
 
 /** Nothing where Word does not record changes. */
 export function recorderFor(pack: OfficePackage, main: string, parts: string[] = [main]): Recorder | undefined {
-  const part = pack.related(main, 'settings')
-  const settings = part && pack.has(part) ? pack.xml(part) : undefined
+  const settings = pack.relatedXml(main, 'settings')
   const protection = settings && allOf(settings, 'documentProtection')[0]
   const isForced = attributeOf(protection, 'edit') === 'trackedChanges' && isEnforced(protection)
   if (!settings || !(isOn(allOf(settings, 'trackRevisions')[0]) || isForced)) return undefined

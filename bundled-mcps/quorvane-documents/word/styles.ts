@@ -74,8 +74,7 @@ const EARLIER_SETTINGS =
  * that holds for the whole document, so it is left alone where somebody has written such lines.
  */
 export function keepShortLines(pack: OfficePackage, main: string): void {
-  const part = pack.related(main, 'settings')
-  const compat = part && pack.has(part) ? childOf(pack.xml(part).documentElement, 'compat') : undefined
+  const compat = childOf(pack.relatedXml(main, 'settings')?.documentElement, 'compat')
   if (!compat || childOf(compat, 'doNotExpandShiftReturn')) return
   const find = lookFinder(pack, main)
   const hasShortLine = (paragraph: Element) => allOf(paragraph, 'br').some((end) => !attributeOf(end, 'type'))

@@ -1,9 +1,8 @@
 import { setImmediate } from 'node:timers/promises'
 import { PART_LENGTH, partOf } from '../../serve.ts'
 import { tableToMarkdown } from '../markdown/markdown.ts'
-import { HEADER, OfficePackage, R } from '../office/package.ts'
 import { shownNumber } from './cell-format.ts'
-import { addStyles, CellStyles } from './cell-styles.ts'
+import { CellStyles } from './cell-styles.ts'
 import { type Sheet, sameName, type Table, WorkbookFile } from './file.ts'
 import { formulaFiller, shownFormula } from './formula-text.ts'
 import {
@@ -16,24 +15,11 @@ import {
   fromXml,
   holds,
   type Place,
-  S,
   type SheetText,
   struck,
-  TYPE,
   textIn,
+  valueIn,
 } from './sheet-text.ts'
-
-export const emptyWorkbook = (): OfficePackage => {
-  const pack = OfficePackage.empty()
-  pack.add(
-    'xl/workbook.xml',
-    `${HEADER}<workbook xmlns="${S}" xmlns:r="${R}"><sheets/></workbook>`,
-    `${TYPE}.sheet.main+xml`,
-  )
-  pack.relate('', 'officeDocument', 'xl/workbook.xml')
-  addStyles(pack, 'xl/workbook.xml')
-  return pack
-}
 
 /** Gives the texts of the cells in a sheet's rows, as people see them. */
 async function cellReader(file: WorkbookFile, styles: CellStyles, sheet: SheetText) {
@@ -63,7 +49,7 @@ async function cellReader(file: WorkbookFile, styles: CellStyles, sheet: SheetTe
     return (group && fillerOf(group)?.(place)) || formula
   }
   return ({ column, tag, content }: Cell, row: number): string => {
-    const [, value = ''] = /<(?:[\w.-]+:)?v(?:\s[^>]*)?>([^<]*)</.exec(content) ?? []
+    const value = valueIn(content) ?? ''
     const type = attributeIn(tag, 't') ?? 'n'
     const shown = () => {
       if (type === 's') return strings.at(Number(value))

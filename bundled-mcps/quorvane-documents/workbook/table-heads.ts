@@ -1,14 +1,12 @@
 import { parseStructRef, tokenize } from '@borgar/fx/xlsx'
 import { type CellChange, type Changes, isFormula } from './changed-sheet.ts'
-import type { Table } from './file.ts'
+import { sameName, type Table } from './file.ts'
 import { addressOf } from './sheet-text.ts'
 
 export interface RenamedColumn {
   table: string
   column: string
 }
-
-const same = (a: string, b: string) => a.toLowerCase() === b.toLowerCase()
 
 /**
  * The head of a table's column stands in its cell and in the table. Programs take the file for damaged when the two
@@ -46,6 +44,6 @@ export const lostColumn = (formula: string, renamed: RenamedColumn[]): RenamedCo
         .flatMap((found) =>
           renamed.filter(
             ({ table, column }) =>
-              same(found?.table || table, table) && found?.columns?.some((other) => same(other, column)),
+              sameName(found?.table || table, table) && found?.columns?.some((other) => sameName(other, column)),
           ),
         )[0]
