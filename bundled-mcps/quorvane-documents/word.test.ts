@@ -586,13 +586,19 @@ it.each([
 
 it('fills in the empty cells of a form', async () => {
   const path = join(root, 'form.docx')
-  await tools.call('create_document', { path, content: '| Name | |\n| --- | --- |\n| Rent | 850 € | |\n| Date | |' })
-  const replacements = [
-    { find: 'Name |', replace: 'Name | Anna' },
-    { find: '| Date | |', replace: '| Date | 5 May |' },
-  ]
-  expect(await tools.call('replace_text', { path, replacements })).toContain('with 2 changes')
-  expect(await tools.call('read_document', { path })).toMatch(/\| \*\*Name\*\* \| Anna \|.*850 €.*\| Date \| 5 May \|/s)
+  const content = '| Name | | Born | |\n| --- | --- | --- | --- |\n| Paid | | Rent | 850 € |\n| Paid | | Rent | 900 € |'
+  await tools.call('create_document', { path, content })
+  const fill = (...replacements: { find: string; replace: string }[]) =>
+    tools.call('replace_text', { path, replacements })
+  await expect(fill({ find: 'Paid |', replace: 'Paid | yes' })).rejects.toThrow('more than once')
+  const filled = fill(
+    { find: 'Name | | Born |', replace: 'Name | Anna | Born | 1980' },
+    { find: '| Paid | | Rent | 900 € |', replace: '| Paid | yes | Rent | 900 € |' },
+  )
+  expect(await filled).toContain('with 3 changes')
+  expect((await tools.call('read_document', { path })).replaceAll('*', '')).toMatch(
+    /Name \| Anna \| Born \| 1980 \|.*Paid \| +\| Rent \| 850 € \|.*Paid \| yes \| Rent \| 900 € \|/s,
+  )
 })
 
 /** What stands beside a rent of 50 €, and what becomes of it when the rent is 60 €. */

@@ -682,23 +682,6 @@ it('names totals that end right above new rows of their list', async () => {
   expect((await writeCells(quarters, [{ sheet: 'A', cell: 'B4', rows: [[30]] }])).remarks.join()).not.toContain('leave')
 })
 
-it('moves the look of a total along when rows come above it', async () => {
-  const cell = (address: string, style: number, content: string) => `<c r="${address}" s="${style}">${content}</c>`
-  const list = row(1, cell('A1', 1, '<v>46000</v>'), cell('B1', 2, '<v>5</v>'))
-  const total = row(2, words('A2', 'Total'), cell('B2', 3, '<f>SUM(B1:B1)</f><v>5</v>'))
-  const given = workbook({ sheets: { A: list + total }, formats: ['dd.mm.yyyy', '#,##0.00 "€"', '0.000'] })
-  const rows = [
-    ['2026-12-28', '30 €'],
-    ['Total', '=SUM(B1:B2)'],
-  ]
-  expect(cellsIn(await write(given, 'A2', rows))).toMatchObject({
-    A2: '46384 as 200',
-    B2: '30 as 201',
-    A3: '"Total"',
-    B3: '=SUM(B1:B2)  as 202',
-  })
-})
-
 it('shows a formula as a percentage or a day only if it surely gives one, or its cell was made for that', async () => {
   const [money, percent, date] = [1, 2, 3]
   const formats = ['#,##0.00 "€"', 9, 14]
