@@ -50,6 +50,7 @@ const LONGEST_END_MS = 3000
 /** The turns that run, one at most in each session. */
 export class Turns {
   readonly #options: TurnsOptions
+  #isEnding = false
   readonly #running = new Map<string, Turn>()
   readonly background = new Set<Background>()
   /** Called when a turn of a session has begun, and when it has ended. */
@@ -130,7 +131,8 @@ export class Turns {
         turn.signal.throwIfAborted()
         await (model ?? modelOf(session.facts.provider)).answer(turn)
       } finally {
-        turn.keepUnreadSteers()
+        // Their pages send them again to the next engine.
+        if (!this.#isEnding) turn.keepUnreadSteers()
       }
       if (turn.signal.aborted) return this.#stopped(turn)
       // Schedules, ticks and helpers ask in the name of nobody who could answer a proposal.
@@ -177,6 +179,7 @@ export class Turns {
 
   /** Before the engine ends: a chat that goes on later has to know how far its last command came. Own work is begun anew. */
   async end() {
+    this.#isEnding = true
     const chats = [...this.#running].filter(([, turn]) => !turn.isOwnWork)
     const settled = chats.map(([id, turn]) => {
       turn.cancel(new Error('The engine has ended.'))
