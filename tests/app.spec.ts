@@ -484,6 +484,7 @@ test('a chat that is ready late opens only where the person still waits for it',
     await expect(composer(page)).toHaveValue(`Half a ${at} sentence`)
     await expect(plan).toHaveAttribute('aria-current', 'true')
     await page.getByTestId('toast').getByRole('button', { name: 'Close' }).click()
+    await expect(page.getByTestId('new-chat-ready')).toHaveCount(0)
   }
 
   await inMenu('Fork session')()
