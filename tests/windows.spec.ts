@@ -198,7 +198,8 @@ test('what one window changes or deletes the other follows, though nobody touche
     await expect(keepsAwake).not.toBeChecked()
     await page.getByRole('switch', { name: 'Prevent Sleep' }).click()
     await expect(keepsAwake).toBeChecked()
-    await button(other.getByTestId('start-loop-dialog'), 'Close').click()
+    // A notice may stand over the other way out.
+    await button(other.getByTestId('start-loop-dialog'), 'Cancel').click()
   })
 
   await test.step('how a chat looks, and the chat', async () => {

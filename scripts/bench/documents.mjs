@@ -50,9 +50,8 @@ export const benchDocuments = () =>
   withSources(async (load) => {
     const sources = '/bundled-mcps/quorvane-documents'
     const { connectTools } = await load('/bundled-mcps/tool-client.ts')
-    const { readZip } = await load(`${sources}/zip-file.ts`)
-    const { emptyWorkbook } = await load(`${sources}/workbook.ts`)
-    const { writeCells } = await load(`${sources}/write-cells.ts`)
+    const { readZip } = await load(`${sources}/files/zip-file.ts`)
+    const { emptyWorkbook, writeCells } = await load(`${sources}/workbook/write-cells.ts`)
     const folder = mkdtempSync(join(tmpdir(), 'vesk-bench-'))
     const save = (name, data) => {
       writeFileSync(join(folder, name), data)
