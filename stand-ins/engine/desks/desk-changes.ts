@@ -258,8 +258,8 @@ export class DeskChanges {
     await now(['update-index', '--add', ...(await Promise.all(fresh)).flat()])
     await now(['reset', '--quiet'], left)
     const answer = await now(['write-tree']).catch((error) => {
-      // Git has cleared away what it held for long. So the next one begins anew.
-      rmSync(place.noted)
+      // Git has cleared away what it held for long. So the next one begins anew, unless this one was only stopped.
+      if (!signal.aborted) rmSync(place.noted)
       throw error
     })
     const tree = answer.trim()
