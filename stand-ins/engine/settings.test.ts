@@ -158,6 +158,14 @@ it('a saved correction takes the place of the memory that it names', async () =>
   await judge({ remember: 'The baker is Bo.', replaces: 'The plumber' })
   await judge({ remember: 'The plumber is Ria.', scope: 'project', replaces: 'people: The plumber is Jan.' })
   expect(readFileSync(file, 'utf8')).toMatch(/^#\nThe plumber is Ria\.\n\n#\nThe baker is Bo\.\n$/)
+
+  // What is too long for a correction that repeats the rest of it stays.
+  const long = `Ann is a vegetarian. ${'She is allergic to nuts. '.repeat(11)}`.trim()
+  await judge({ remember: long })
+  await judge({ remember: 'Ann eats meat again.', replaces: long })
+  await judge({ remember: `Bo bakes. ${'And bakes. '.repeat(40)}`, replaces: 'The baker is Bo.' })
+  for (const kept of [long, 'Ann eats meat again.', 'The baker is Bo.'])
+    expect(readFileSync(file, 'utf8')).toContain(`\n${kept}\n`)
 })
 
 it('a finished turn is judged once by the assessment model, and does not wait for it', async () => {

@@ -15,7 +15,8 @@ import { createRecipeSession } from '../recipes/recipe-session.ts'
 import { subRecipesOf } from '../recipes/sub-recipes.ts'
 import { whyNoTools } from '../tools/builtin-tools.ts'
 import { builtinExtensions } from '../world/builtin-extensions.ts'
-import { before, isForModelAlone, noticesOf, updateOf, wordsOf } from '../world/conversation.ts'
+import { before, isForModelAlone, noticesOf, since, updateOf, wordsOf } from '../world/conversation.ts'
+import { tellDeeds } from '../world/deeds.ts'
 import { fullPath } from '../world/folders.ts'
 import { isKnownProvider } from '../world/providers.ts'
 import { chosenRecipe } from '../world/recipes.ts'
@@ -184,6 +185,7 @@ export function conversationRequests(engine: Engine): Conversation {
         }),
         kept,
       )
+      if (_meta?.conversationBefore !== undefined) tellDeeds(fork, since(entries, _meta.conversationBefore))
       copyChatNodes(nodes, original, fork)
       audience.join(client, fork.facts.id)
       return { sessionId: fork.facts.id }

@@ -11,7 +11,8 @@ import type { Engine } from '../engine.ts'
 import { refused } from '../failures.ts'
 import { contextLimitOfChat } from '../models/inventory.ts'
 import { previewCompaction } from '../turns/compaction.ts'
-import { before, type Entry } from '../world/conversation.ts'
+import { before, type Entry, since } from '../world/conversation.ts'
+import { tellDeeds } from '../world/deeds.ts'
 import { newChatExtensions } from '../world/extensions.ts'
 import { fullPath } from '../world/folders.ts'
 import { readHints } from '../world/hints.ts'
@@ -65,7 +66,9 @@ export function sessionMethods({ world, audience, turns, notes, servers, loops }
     '_marlo/unstable/session/conversation/truncate': async ({ sessionId, truncateFrom }) => {
       const session = sessions.get(sessionId)
       await turns.settle(sessionId)
+      const takenBack = since(session.entries, truncateFrom)
       session.entries = before(session.entries, truncateFrom)
+      tellDeeds(session, takenBack)
       audience.tellCut(sessionId, truncateFrom)
     },
     '_marlo/unstable/session/rename': ({ sessionId, title }) => {

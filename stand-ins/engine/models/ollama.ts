@@ -33,6 +33,8 @@ export const ollama: Dialect = {
     }),
     ...(effort && { think: effort !== 'off' }),
     stream: isStreaming,
+    // Else it forgets the beginning of what is too long, without a word.
+    truncate: false,
     options: {
       ...(contextTokens && { num_ctx: contextTokens }),
       ...(temperature !== undefined && { temperature }),

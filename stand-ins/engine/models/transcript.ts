@@ -46,8 +46,11 @@ const ASK_AGAIN = ' Ask for them again in parts if you need them'
 /** Commands to the engine are not part of the conversation. */
 export const isCommand = (text: string) => /^\s*\/(compact|clear)(?![\w-])/.test(text)
 
-/** Told after a stop: else the model would carry out what was taken back together with the next words. */
-export const TAKEN_BACK = '(The person stopped you here. Do of this only what their next words still ask for.)'
+/** How it begins what the model is told after a stop. */
+export const STOPPED_HERE = '(The person stopped you here.'
+
+/** Else the model would carry out what was taken back together with the next words, or leave files of theirs in a stash. */
+export const TAKEN_BACK = `${STOPPED_HERE} First put back what you had set aside of theirs, as with “git stash”. Of the rest, do only what their next words still ask for.)`
 
 /** A prompt, and what came of it. */
 interface Exchange {
@@ -56,7 +59,7 @@ interface Exchange {
 }
 
 /** An error that stands where an answer would is no word of the model. */
-const isFailure = ({ update }: Pick<Entry, 'update'>) =>
+export const isFailure = ({ update }: Pick<Entry, 'update'>) =>
   isRecord(update._meta?.marlo) && Boolean(update._meta.marlo.providerError || update._meta.marlo.untaken)
 
 /** Nothing was done for it, and it was answered with an error or not at all. */

@@ -1,3 +1,4 @@
+import { membersOf } from '../../../src/shared/is-record.ts'
 import type {
   CompactionPreview,
   CompactionProgress,
@@ -6,7 +7,7 @@ import type {
   NoteVerdict,
 } from '../../../src/shared/protocol/compaction.ts'
 import type { Message } from '../models/question.ts'
-import { isCommand, type Kept, TAKEN_BACK, toMessages } from '../models/transcript.ts'
+import { isCommand, type Kept, STOPPED_HERE, toMessages } from '../models/transcript.ts'
 import { type Entry, isForModelAlone, tokensOf, wordsOf } from '../world/conversation.ts'
 import type { Session } from '../world/sessions.ts'
 import type { Turn } from './turn.ts'
@@ -15,7 +16,7 @@ export const PARTS = [
   { heading: 'What this is about', ask: 'The goal in the words of the person.' },
   { heading: 'What was decided', ask: 'Every decision with its reason.' },
   { heading: 'Where it stands', ask: 'What is done and what is half done.' },
-  { heading: 'What comes next', ask: 'The next step, ready to be taken.' },
+  { heading: 'What comes next', ask: 'The next step, ready to be taken, with the whole text or list that it needs.' },
 ]
 
 /** The newest items that fit, oldest first; a long one is cut to its start. */
@@ -43,9 +44,11 @@ function keptParts(session: Session, budget: number): KeptPillar[] {
     const { update } = entry
     if (update.sessionUpdate === 'user_message_chunk') {
       const text = wordsOf([update.content])
-      if (text === TAKEN_BACK) asked.push(`${asked.pop()} (Stopped)`)
+      if (text.startsWith(STOPPED_HERE)) asked.push(`${asked.pop()} (Stopped)`)
       else if (!isForModelAlone(entry)) asked.push(text)
     }
+    const { class: failure } = membersOf(membersOf(update._meta?.marlo).providerError)
+    if (failure === 'context_length') asked.push(`(Too long for you to read:) ${asked.pop()}`)
     if (update.sessionUpdate !== 'tool_call_update') continue
     if (update.status === 'failed') failed.push(update.title ?? 'A tool call')
     else if (update.kind === 'edit') for (const { path } of update.locations ?? []) files.add(path)

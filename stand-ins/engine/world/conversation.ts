@@ -112,6 +112,7 @@ export const messageCount = (entries: readonly Entry[]) => new Set(entries.map((
 
 /** What is older than a moment in Unix seconds. */
 export const before = (entries: readonly Entry[], moment: number) => entries.filter(({ created }) => created < moment)
+export const since = (entries: readonly Entry[], moment: number) => entries.filter(({ created }) => created >= moment)
 
 const now = () => Math.floor(Date.now() / 1000)
 
