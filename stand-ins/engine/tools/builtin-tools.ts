@@ -69,7 +69,8 @@ const works: Record<string, Work> = {
     if (action === 'enable' && !wanted) throw new Error(`There is no extension “${name}” with tools for you.`)
     session.facts.extensions = action === 'enable' ? [...others, wanted!.entry] : others
     session.changed()
-    return `“${name}” is ${action === 'enable' ? 'on' : 'off'} in this chat.`
+    if (action === 'disable') return `“${name}” is off in this chat.`
+    return `“${name}” is on in this chat. If it has brought no tools, its part of your instructions says why.`
   },
 }
 

@@ -3,7 +3,7 @@ import { withTimeLimit } from '../../../src/shared/time/time-limit.ts'
 import type { ToolNotice } from '../turns/tool-call.ts'
 import type { Turn } from '../turns/turn.ts'
 import type { McpEntry } from '../world/extensions.ts'
-import { connect, isSessionLost, isStreamCut, placeOf } from '../world/mcp.ts'
+import { connect, identityOf, isSessionLost, isStreamCut, placeOf } from '../world/mcp.ts'
 import type { Session } from '../world/sessions.ts'
 import type { World } from '../world/world.ts'
 import { endLeftBy } from './started-programs.ts'
@@ -13,6 +13,10 @@ const LONG_MS = 5000
 const STOPPED = 'It did not answer in time.'
 /** How long a turn waits for a server that failed before, when it is tried again for it. */
 const AGAIN_MS = 1000
+/** Ends the reason for which a server is missing for now. */
+export const TRIED_AGAIN = ' It is tried again meanwhile, and its tools come when it answers.'
+/** How long a server waits for the end of the one whose place it takes. */
+const END_MS = 5000
 
 /** A server that a chat uses. What it tells and asks belongs to the call that runs. */
 export interface ChatServer {
@@ -25,13 +29,18 @@ export interface ChatServer {
   forget: () => void
 }
 
+interface Running {
+  name: string
+  server: Promise<ChatServer>
+}
+
 /**
  * The servers of the extensions that chats use. Each chat has its own, started when it is first needed, because servers
  * remember what they did; they end when nobody looks at the chat any more.
  */
 export class ChatServers {
   readonly #world: World
-  readonly #running = new Map<string, Map<string, Promise<ChatServer>>>()
+  readonly #running = new Map<string, Map<string, Running>>()
   /** By server: why it gave no tools the last time. */
   readonly #failures = new Map<string, string>()
   /** By chat and server. */
@@ -77,7 +86,7 @@ export class ChatServers {
     ask: (server: ChatServer, signal?: AbortSignal) => Promise<T>,
     signal: AbortSignal,
   ): Promise<T> {
-    const key = JSON.stringify([entry.server, entry.envKeys])
+    const key = identityOf(this.#world, entry)
     const failure = this.#failures.get(key)
     const began = Date.now()
     const patience = failure === undefined ? signal : undefined
@@ -95,22 +104,29 @@ export class ChatServers {
       )
       .finally(() => this.#trying.get(trying) === answer && this.#trying.delete(trying))
     if (failure === undefined) return answer
-    const message = `${failure} It is tried again meanwhile, and its tools come when it answers.`
-    return withTimeLimit(answer, begun ? 0 : AGAIN_MS, message)
+    return withTimeLimit(answer, begun ? 0 : AGAIN_MS, failure + TRIED_AGAIN)
   }
 
   #of({ facts }: Session, entry: McpEntry, signal?: AbortSignal): Promise<ChatServer> {
-    const servers = this.#running.get(facts.id) ?? new Map<string, Promise<ChatServer>>()
+    const servers = this.#running.get(facts.id) ?? new Map<string, Running>()
     this.#running.set(facts.id, servers)
-    // A server that works in the chat's folder has to follow when the person chooses another.
-    const key = JSON.stringify([entry.server, entry.envKeys, placeOf(this.#world, entry, facts.cwd)])
+    // A server has to follow when the person corrects its key, or chooses another folder for the chat.
+    const keyOf = (of: McpEntry) => JSON.stringify([identityOf(this.#world, of), placeOf(this.#world, of, facts.cwd)])
+    const key = keyOf(entry)
     const known = servers.get(key)
-    if (known) return known
+    if (known) return known.server
+    const { name } = entry.server
+    // A recipe may have two of one name.
+    const wanted = facts.extensions.map((other) => other.type === 'mcp' && keyOf(other))
+    const before = [...servers].filter(([other, running]) => running.name === name && !wanted.includes(other))
     const ended = () => void (servers.get(key) === started && servers.delete(key))
-    const started = this.#start(entry, facts.cwd, ended, signal)
+    const server = endAll(before.map(([, running]) => running.server)).then(() =>
+      this.#start(entry, facts.cwd, ended, signal),
+    )
+    const started = { name, server }
     servers.set(key, started)
-    started.catch(ended)
-    return started
+    server.catch(ended)
+    return server
   }
 
   async #start(entry: McpEntry, cwd: string, ended: () => void, signal?: AbortSignal): Promise<ChatServer> {
@@ -152,6 +168,16 @@ export class ChatServers {
   endExtensions(sessionId: string) {
     const servers = this.#running.get(sessionId)?.values() ?? []
     this.#running.delete(sessionId)
-    for (const server of servers) server.then(({ client }) => client.close()).catch(() => {})
+    for (const { server } of servers) server.then(({ client }) => client.close()).catch(() => {})
   }
+}
+
+/** Ends servers once their calls are done. Those at rest are waited for: they may hold a browser's profile, or a port. */
+async function endAll(servers: Promise<ChatServer>[]) {
+  const ends = servers.map(async (started) => {
+    const server = await started
+    server.forget()
+    if (server.waiting === 0) await server.client.close()
+  })
+  if (ends.length > 0) await withTimeLimit(Promise.allSettled(ends), END_MS, '').catch(() => {})
 }

@@ -6,7 +6,7 @@ import { Input } from '../../../foundation/kit/input.tsx'
 import { ThemedSelect } from '../../../foundation/kit/themed-select.tsx'
 import { fontWeight, radii, surfaces, toneText, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
-import { hasTarget, isTimeoutValid } from './form-rules.ts'
+import { hasTarget, isNoCommand, isTimeoutValid } from './form-rules.ts'
 import {
   extensionConfigFieldsMessages as config,
   extensionModalMessages,
@@ -92,11 +92,9 @@ export function ExtensionConfigFields({ form, onChange, submitAttempted }: Field
   const { formatMessage } = useIntl()
   const field = hasEndpoint(form) ? 'endpoint' : 'cmd'
   const { label, placeholder, required } = targets[field]
+  const problem = isNoCommand(form) ? config.notCommand : submitAttempted && !hasTarget(form) && required
   return (
-    <FormField
-      label={formatMessage(label)}
-      error={submitAttempted && !hasTarget(form) ? formatMessage(required) : undefined}
-    >
+    <FormField label={formatMessage(label)} error={problem ? formatMessage(problem) : undefined}>
       {(control) => (
         <Input
           {...control}

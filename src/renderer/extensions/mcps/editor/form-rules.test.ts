@@ -14,6 +14,11 @@ const empty = [{ key: 'X', value: '', isEdited: true }]
 test.each<[Partial<ExtensionFormData>, boolean]>([
   [{ name: ' ' }, false],
   [{ cmd: ' ' }, false],
+  [{ cmd: '{ "mcpServers": { "memory": { "command": "npx" } } }' }, false],
+  [{ cmd: '"memory": { "command": "npx", "args": ["-y", "some-server"] }' }, false],
+  [{ cmd: 'https://mcp.example.com/mcp' }, false],
+  [{ cmd: 'API_KEY=1 npx -y some-server' }, false],
+  [{ cmd: '"/opt/[old] {a}/run" --header "X: 1" {"a":1}' }, true],
   [{ type: 'streamable_http' }, false],
   [{ timeout: '0' }, false],
   [{ timeout: 'soon' }, false],

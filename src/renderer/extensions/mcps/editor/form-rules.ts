@@ -1,3 +1,4 @@
+import { splitCommandLine } from '../../../engine/extensions/command-line.ts'
 import type { ExtensionConfig } from '../../../engine/extensions/extension-config.ts'
 import {
   type ExtensionFormData,
@@ -30,12 +31,19 @@ const targetOf = (form: ExtensionFormData) => (hasEndpoint(form) ? form.endpoint
 
 export const hasTarget = (form: ExtensionFormData) => targetOf(form).trim() !== ''
 
+/** Where the program belongs stands JSON out of a server's instructions, an address or a variable. */
+const NO_PROGRAM = /^[{[]|\w\w:(\{|$)|^\w+:\/\/|^\w+=/
+
+export const isNoCommand = (form: ExtensionFormData) =>
+  !hasEndpoint(form) && NO_PROGRAM.test(splitCommandLine(form.cmd ?? '').cmd)
+
 export const isTimeoutValid = ({ timeout }: ExtensionFormData) =>
   Number.isFinite(Number(timeout)) && Number(timeout) > 0
 
 export const isFormValid = (form: ExtensionFormData) =>
   form.name.trim() !== '' &&
   hasTarget(form) &&
+  !isNoCommand(form) &&
   isTimeoutValid(form) &&
   listsOf(form).every((list) => form[list].every(({ key, value }) => !key === !value))
 

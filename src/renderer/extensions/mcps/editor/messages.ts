@@ -27,6 +27,11 @@ export const extensionConfigFieldsMessages = defineMessages({
     defaultMessage: 'e.g. npx -y @modelcontextprotocol/my-extension [filepath]',
   },
   commandRequired: { id: 'extensionConfigFields.commandRequired', defaultMessage: 'Command is required' },
+  notCommand: {
+    id: 'extensionConfigFields.notCommand',
+    defaultMessage:
+      'This is not a command. Enter a program and its arguments as in a terminal; in JSON, these are the words of “command” and “args”. For an address, choose the type HTTP.',
+  },
   endpointLabel: { id: 'extensionConfigFields.endpointLabel', defaultMessage: 'Endpoint' },
   endpointPlaceholder: { id: 'extensionConfigFields.endpointPlaceholder', defaultMessage: 'Enter endpoint URL...' },
   endpointRequired: { id: 'extensionConfigFields.endpointRequired', defaultMessage: 'Endpoint URL is required' },
