@@ -1140,7 +1140,7 @@ describe('the tools of the engine', () => {
     expect(said[0]!.length).toBeLessThan(40_000)
     expect(said[0]).not.toMatch(/MARLO_|test-secret/)
     expect(said[1]).toMatch(
-      /^left\n\nWhat it left in the background goes on until this chat or Vesk is closed. To end it: kill -- -\d+$/,
+      /^left\n\nWhat it left in the background goes on until this answer is stopped, or.* closed. To end it: kill -- -\d+$/,
     )
     expect(said[2]).toContain('1 seconds were over')
 
