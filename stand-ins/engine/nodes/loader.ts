@@ -1,3 +1,4 @@
+import type { ProviderErrorInfo } from '../../../src/shared/protocol/engine-meta.ts'
 import type {
   EnsureServingAnswer,
   LoadHistory,
@@ -24,6 +25,8 @@ export class PassedOver extends Error {
       reads?: number
       /** Stands before the refusals when no other node takes the turn. */
       lastWords?: string
+      /** Its provider was asked, and failed. */
+      failure?: ProviderErrorInfo
     } = {},
   ) {
     super(reason)

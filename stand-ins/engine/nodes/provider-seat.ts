@@ -54,9 +54,10 @@ export async function providerSeat(
   }
 }
 
-function passedOver({ facts: { said, offAt } }: ProviderFailure) {
-  if (!offAt) return new PassedOver(said)
-  return new PassedOver(`Nothing answers at ${offAt}.`, { words: `${offAt} unreachable (the connection was refused)` })
+function passedOver({ facts: { said, offAt }, info: failure }: ProviderFailure) {
+  if (!offAt) return new PassedOver(said, { failure })
+  const words = `${offAt} unreachable (the connection was refused)`
+  return new PassedOver(`Nothing answers at ${offAt}.`, { words, failure })
 }
 
 /** LM Studio would load a model that it is asked for, so it is asked only for those that it lists. */

@@ -62,7 +62,8 @@ export function swarmModel(engine: Pick<Engine, 'world' | 'servers' | 'nodes' | 
         if (lastResort !== undefined && passed.delete(lastResort)) continue
         facts.served = undefined
         const lastWords = tried.map(({ why }) => why.facts.lastWords ?? '').join('')
-        return { lastWords, text: untakenText(route, tried) }
+        const providerError = tried.find(({ why }) => why.facts.failure)?.why.facts.failure
+        return { lastWords, text: untakenText(route, tried), providerError }
       }
 
       // Where all are busy, the first one's engine keeps the queue.
@@ -112,7 +113,8 @@ export function swarmModel(engine: Pick<Engine, 'world' | 'servers' | 'nodes' | 
       turn.failure = 'No node could answer.'
       // No model has read or written anything, so the chat's figures stay.
       if (!turn.outputTokens) turn.isCounted = true
-      turn.say(`${turn.outputTokens ? '\n\n' : ''}${untaken.lastWords}${ERROR_TAIL}${untaken.text}`, { untaken: true })
+      const { lastWords, text, providerError } = untaken
+      turn.say(`${turn.outputTokens ? '\n\n' : ''}${lastWords}${ERROR_TAIL}${text}`, { untaken: true, providerError })
     },
   }
 }

@@ -11,6 +11,8 @@ interface Update {
   sessionUpdate: string
   status?: string | { message: string }
   rawOutput?: string
+  used?: number
+  accumulatedInputTokens?: number
   content?: { text?: string }
   _meta?: { marlo?: { subagent_session_id?: string } }
 }
@@ -345,6 +347,9 @@ describe('a sub-recipe', () => {
     expect(existsSync(join(cwd, 'started'))).toBe(false)
     expect(questions).toMatchObject([{ sessionId }, { sessionId, toolCall: { rawInput: { command: 'echo green' } } }])
     expect(afterwards!.last).toBe('It is green.')
+    // What the helper has read is paid here, too.
+    const { accumulatedInputTokens } = client.updates<Update>(sessionId).findLast(({ used }) => used)!
+    expect(accumulatedInputTokens).toBe(4000)
     const helperId = ended(sessionId)[0]!._meta!.marlo!.subagent_session_id!
     expect(await reopened(helperId)).toEqual(['Look at moss.', 'One moment.', 'It is green.'])
   })

@@ -35,7 +35,7 @@ export function AssistantMessage({
   confirmation,
 }: AnswerFacts) {
   const { formatMessage } = useIntl()
-  const { sessionId, controller, append } = useChatScope()
+  const { sessionId, controller, outbox, append } = useChatScope()
   const text = useRef<HTMLDivElement>(null)
   const { textContent, imagePaths } = messageTextAndImages(message)
   const media = messageMedia(message)
@@ -48,8 +48,12 @@ export function AssistantMessage({
   const hasAnswer = hasText || imagePaths.length + media.length + calls.length > 0
   const next = hasWorked ? formatMessage(unansweredPromptMessages.continueMessage) : retryText
   const canRetry = isLast && next !== undefined
-  const onRetry = canRetry ? () => void append(next) : undefined
-  const onAnswerOn = canRetry ? (answerOn: string) => void append(next, { answerOn }) : undefined
+  const askAgain = (answerOn?: string) => {
+    // What waits goes on behind it.
+    if (canRetry && append(next, { answerOn })) outbox.queue.hasSent(false)
+  }
+  const onRetry = canRetry ? () => askAgain() : undefined
+  const onAnswerOn = canRetry ? askAgain : undefined
   const canCopy = !isStreaming && hasText && message.content.every(({ type }) => type === 'text' || type === 'thinking')
   const isDated = !isStreaming && !isInnerStep && (hasAnswer || draw !== undefined || thinking !== null)
   const card = elicitation && !isAskedInTray ? elicitation : undefined

@@ -105,7 +105,7 @@ export function createConversationReader() {
   }
 }
 
-const beginsTurn = (message: ChatMessage) => digestOf(message).prompt !== undefined && !message.metadata.steer
+export const beginsTurn = (message: ChatMessage) => digestOf(message).prompt !== undefined && !message.metadata.steer
 
 function endOfTurn(messages: Messages, start: number): number {
   let end = start + 1

@@ -33,6 +33,7 @@ import {
   hasHeldAnswers,
   queueAnswer,
 } from '../trays/answer-queue.ts'
+import { isBrokenOff } from './broken-off.ts'
 import { firstMessages } from './first-message.ts'
 import { firstStep } from './first-step.ts'
 import { promptForked, promptLeaves, promptSettled, promptsUnderWay, takeUnsent } from './prompts-under-way.ts'
@@ -123,7 +124,7 @@ function createOutbox(sessionId: string): Outbox {
     isBusy: isBusy(),
     isStopping: isStopping(current()),
     isHeld: isUnready() || isYetToBegin() || hasHeldAnswers(answerQueues.get(sessionId)),
-    hasFailed: () => current()?.submitError !== undefined,
+    hasFailed: () => current()?.submitError !== undefined || isBrokenOff(current()?.messages ?? []),
   })
 
   function send(payload: SubmitPayload) {

@@ -71,7 +71,7 @@ const QueueDot = ({ tone }: { tone: Tone }) => (
 function ExpandedQueue({ isCompacting, collapse }: { isCompacting: boolean; collapse: () => void }) {
   const { formatMessage } = useIntl()
   const { queue } = useComposerScope().composer
-  const { entries, isPaused, steering } = useStore(queue)
+  const { entries, isPaused, isHeldBack, steering } = useStore(queue)
   const [draggedId, setDraggedId] = useState<string>()
   const status = formatMessage(isPaused ? messages.waiting : messages.queued)
   return (
@@ -101,7 +101,9 @@ function ExpandedQueue({ isCompacting, collapse }: { isCompacting: boolean; coll
           onClick={collapse}
         />
       </header>
-      {isPaused && <PausedStrip>{formatMessage(messages.queuePausedExpanded)}</PausedStrip>}
+      {isPaused && (
+        <PausedStrip>{formatMessage(isHeldBack ? messages.queueHeldBack : messages.queuePausedExpanded)}</PausedStrip>
+      )}
       <ol className="flex max-h-56 flex-col gap-0.5 overflow-y-auto">
         {entries.map((entry, at) => (
           <QueueBubble

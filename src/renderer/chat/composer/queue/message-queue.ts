@@ -5,6 +5,8 @@ import { createKept } from '../../kept-by-chat.ts'
 export interface MessageQueue {
   readonly entries: readonly QueuedMessage[]
   readonly isPaused: boolean
+  /** What came before it was not fully answered, so it waits for the person and for no turn. */
+  readonly isHeldBack: boolean
   /** The words of the person that ended a turn, until their message has gone. */
   readonly interruption?: string
   /** The entry for which the running turn is being stopped. */
@@ -28,27 +30,31 @@ export interface QueuedMessage {
   readonly rewritten?: string
 }
 
-export const EMPTY_QUEUE: MessageQueue = { entries: [], isPaused: false, steering: [] }
+export const EMPTY_QUEUE: MessageQueue = { entries: [], isPaused: false, isHeldBack: false, steering: [] }
 
 /** Of a window that has gone, it waits for the person. Of what was being steered, the conversation tells more. */
 export const messageQueues = createKept(EMPTY_QUEUE, ({ entries }) => entries.length > 0, {
   record: 'queue',
   name: 'messages',
-  restored: ({ entries, steering }) => ({
+  restored: ({ entries, steering, isHeldBack }) => ({
     ...EMPTY_QUEUE,
     entries: entries.filter(({ id }) => !steering.includes(id)),
     isPaused: true,
+    isHeldBack,
   }),
 })
 
 /** What was attached to a message and found no room on the disk. */
 export const lostOf = ({ images }: Pick<QueuedMessage, 'images'>) => images.filter(({ data }) => !data)
 
-/** How many messages of each chat wait for their turn. Loops hold back their ticks meanwhile. */
+/** How many messages of each chat wait for their turn. Loops let them go first. */
 export const queuedMessageCounts = {
   subscribe: messageQueues.subscribe,
   chats: messageQueues.chats,
-  get: (sessionId: string) => messageQueues.get(sessionId).entries.length,
+  get(sessionId: string) {
+    const { entries, isHeldBack } = messageQueues.get(sessionId)
+    return isHeldBack ? 0 : entries.length
+  },
 }
 
 const isSettled = ({ interruption, pendingSend }: MessageQueue) =>
@@ -63,11 +69,13 @@ export function withAdded(queue: MessageQueue, entry: QueuedMessage, interruptio
 
 /** The person has gone on, so what waits does, too; unless it waits behind a message that has yet to go. */
 export const resumedBySending = (queue: MessageQueue): MessageQueue =>
-  isSettled(queue) ? { ...queue, isPaused: false } : queue
+  isSettled(queue) ? { ...queue, isPaused: false, isHeldBack: false } : queue
 
 /** What waits goes on when the person does. */
 export const withHeldBack = (queue: MessageQueue): MessageQueue =>
-  queue.entries.length ? { ...queue, isPaused: true, interruption: undefined, pendingSend: undefined } : queue
+  queue.entries.length
+    ? { ...queue, isPaused: true, isHeldBack: true, interruption: undefined, pendingSend: undefined }
+    : queue
 
 export function without(queue: MessageQueue, id: string): MessageQueue {
   const entries = queue.entries.filter((entry) => entry.id !== id)

@@ -23,6 +23,11 @@ export const messageQueueMessages = defineMessages({
     id: 'messageQueue.queuePausedExpanded',
     defaultMessage: 'Queue paused by interruption. Use "Send Now" or add a new message to resume.',
   },
+  queueHeldBack: {
+    id: 'messageQueue.queueHeldBack',
+    defaultMessage:
+      'Queue paused because a message was not fully answered. Use "Retry", "Send Now" or add a new message to resume.',
+  },
   save: { id: 'messageQueue.save', defaultMessage: 'Save' },
   cancel: { id: 'messageQueue.cancel', defaultMessage: 'Cancel' },
   clickToEdit: { id: 'messageQueue.clickToEdit', defaultMessage: '{content} (Click to edit)' },

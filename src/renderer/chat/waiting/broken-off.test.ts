@@ -1,0 +1,37 @@
+import { expect, it } from 'vitest'
+import { ERROR_TAIL, NO_NODE } from '../../../shared/engine-words.ts'
+import type { ChatMessage, MessageContent } from '../../engine/chat/chat-message.ts'
+import { isBrokenOff } from './broken-off.ts'
+
+const message = (content: MessageContent | string, metadata = {}, role: ChatMessage['role'] = 'assistant') => ({
+  role,
+  created: 1,
+  content: [typeof content === 'string' ? { type: 'text' as const, text: content } : content],
+  metadata: { userVisible: true, vevevVisible: true, ...metadata },
+})
+const asked = message('Raise the prices', {}, 'user')
+const tick = message('Look again', { loopTick: { loopId: 'l', n: 2, messageId: 'm' } }, 'user')
+const call = message({
+  type: 'toolRequest',
+  id: 'c',
+  toolCall: { status: 'success', value: { name: 'x', arguments: {} } },
+})
+const failure = (kind: string) =>
+  message('Oh', { providerError: { class: kind, transient: false, said: 'Oh', detail: 'Oh' } })
+const noCredit = message({ type: 'systemNotification', notificationType: 'creditsExhausted', msg: 'Oh' })
+const noNode = message(`${ERROR_TAIL}${NO_NODE}attic: http://127.0.0.1:9 unreachable (refused).`)
+
+it.each<[string, ChatMessage[], boolean]>([
+  ['an answer', [asked, call, message('Done.')], false],
+  ['a question that was refused', [asked, failure('request')], false],
+  ['a question about which a model only thought', [asked, failure('output_limit')], false],
+  ['a refusal amid the work', [asked, call, failure('request')], true],
+  ['a steer into such work', [asked, call, failure('request'), message('Hm', { steer: true }, 'user')], true],
+  ['a wrong key', [asked, failure('auth')], true],
+  ['a credit that is used up', [asked, noCredit], true],
+  ['nodes that are all down', [asked, noNode], true],
+  ['a tick of a loop', [tick, call, failure('network')], false],
+  ['an answer after a failure', [asked, failure('auth'), asked, message('Done.')], false],
+])('what waits after %s is held back or not', (_what, messages, isHeld) => {
+  expect(isBrokenOff(messages)).toBe(isHeld)
+})
