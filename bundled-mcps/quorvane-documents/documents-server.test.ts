@@ -213,6 +213,15 @@ it('touches no file that a call does not allow it to', async () => {
   expect(existsSync(file('gone.docx'))).toBe(false)
 })
 
+it('finds a file by its name as it looks, and makes no second one beside it', async () => {
+  const path = file('Mu\u0308ller 9.41\u202fPM.docx')
+  await tools.call('create_document', { path, content: 'One' })
+  const seen = file('M\u00fcller 9.41 PM.docx')
+  expect(await tools.call('read_document', { path: seen })).toBe('One')
+  await expect(tools.call('create_document', { path: seen, content: 'Two' })).rejects.toThrow('exists already')
+  expect(await tools.call('add_to_document', { path: seen, content: 'Two' })).toBe(`Saved ${path}`)
+})
+
 it('keeps what others save while it works', async () => {
   const path = file('shared.docx')
   const [first, second] = await Promise.allSettled(

@@ -27,7 +27,7 @@ export interface Pictures {
   remarks: () => string[]
 }
 
-function sizeOf(data: Uint8Array) {
+export function sizeOf(data: Uint8Array) {
   try {
     const { type = '', width, height, orientation = 1 } = imageSize(data)
     const kind = KINDS[type]

@@ -1,14 +1,47 @@
 import { extname } from 'node:path'
+import type { HTTPRequest, Page } from 'puppeteer-core'
 import { plainAddress, readPicture } from '../files/picture-file.ts'
+import { sizeOf } from '../office/pictures.ts'
 
-/** A picture of this computer as an address that holds it; nothing when there is none. */
-export function embeddedPicture(source: string, document: string): string | undefined {
-  if (/^data:image\//i.test(source)) return source
+/** No computer has this name: what the page asks it for comes from here. */
+const PICTURES = 'https://pictures.invalid/'
+
+/** Where the page finds a picture that the text names. */
+export const pictureAddress = (source: string): string =>
+  /^data:image\//i.test(source) ? source : `${PICTURES}?${new URLSearchParams({ source })}`
+
+/** The browser stores a photo that it turns itself dot by dot, ten times as large. So a drawing holds and turns it. */
+function turnedPhoto(photo: Buffer): string | undefined {
   try {
-    const data = readPicture(source, document)
-    const kind = extname(plainAddress(source)).slice(1).toLowerCase()
-    return `data:image/${kind === 'svg' ? 'svg+xml' : kind};base64,${data.toString('base64')}`
+    const { type, width, height, turn } = sizeOf(photo)
+    if (type !== 'jpeg' || turn === 0) return undefined
+    // The browser would turn it again by what the telephone wrote here.
+    const notes = photo.indexOf('Exif\0\0') - 2
+    const plain = Buffer.concat([photo.subarray(0, notes - 2), photo.subarray(notes + photo.readUInt16BE(notes))])
+    const [across, down] = turn === 180 ? [width, height] : [height, width]
+    return `<svg xmlns="http://www.w3.org/2000/svg" width="${across}" height="${down}" viewBox="${-across / 2} ${-down / 2} ${across} ${down}"><image x="${-width / 2}" y="${-height / 2}" transform="rotate(${turn})" href="data:image/jpeg;base64,${plain.toString('base64')}"/></svg>`
   } catch {
     return undefined
   }
+}
+
+function answer(request: HTTPRequest, document: string): Promise<void> {
+  try {
+    const source = new URL(request.url()).searchParams.get('source') ?? ''
+    const data = readPicture(source, document)
+    const drawing = turnedPhoto(data)
+    const kind = drawing ? 'svg' : extname(plainAddress(source)).slice(1).toLowerCase()
+    return request.respond({ contentType: `image/${kind === 'svg' ? 'svg+xml' : kind}`, body: drawing ?? data })
+  } catch {
+    return request.abort()
+  }
+}
+
+/** Gives a page the pictures of this computer, one by one: no message can hold a whole album, and no memory should. */
+export async function servePictures(page: Page, document: string): Promise<void> {
+  let served = Promise.resolve()
+  await page.setRequestInterception(true)
+  page.on('request', (request) => {
+    served = served.then(() => answer(request, document))
+  })
 }

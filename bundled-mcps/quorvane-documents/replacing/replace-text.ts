@@ -1,5 +1,5 @@
 import type { Element } from '@xmldom/xmldom'
-import { allOf, around, type OfficePackage, withoutControls } from '../office/package.ts'
+import { allOf, around, childOf, type OfficePackage, withoutControls } from '../office/package.ts'
 import {
   endPlaceholder,
   isLocked,
@@ -244,8 +244,17 @@ function replaceIn(pieces: Piece[], matches: Match[], writing: Writing): void {
         to: Math.min(to, end) - start,
         text: from >= start ? withoutControls(replace) : '',
       }))
-    if (edits.length > 0) change(element, edits, writing)
+    if (edits.length === 0) continue
+    for (const sound of readingAbove(element))
+      change(sound, [{ from: 0, to: sound.textContent!.length, text: '' }], writing)
+    change(element, edits, writing)
   }
+}
+
+/** In Japanese and Chinese, small letters above a name tell how that one is spoken, and not the next. */
+function readingAbove(element: Element): Element[] {
+  const reading = childOf(around(element, 'ruby'), 'rt')
+  return reading ? allOf(reading, 't') : []
 }
 
 interface Writing {

@@ -47,8 +47,8 @@ export function openChanges(root: Element): string[] {
         const words = child.textContent ?? ''
         for (const word of kind ? [words] : words.split(BETWEEN)) add(word, kind)
       }
-      // Word keeps a text box twice, the second time for old programs.
-      else if (name !== 'Fallback') read(child, KINDS[name] ?? kind)
+      // Word keeps a text box twice, the second time for old programs. And above a name stands how it is spoken.
+      else if (name !== 'Fallback' && name !== 'rt') read(child, KINDS[name] ?? kind)
     }
   }
   read(root)

@@ -78,6 +78,8 @@ export function readWord(pack: OfficePackage): string {
           case 'moveFrom':
           case 'Fallback':
           case 'pPr':
+          // How a name is spoken, above it.
+          case 'rt':
             return []
           case 'hyperlink':
             return runsOf(child, links.get(attributeOf(child, 'id') ?? ''))
@@ -101,7 +103,7 @@ export function readWord(pack: OfficePackage): string {
               const sign = SIGNS[name] ?? (name === 'fldChar' && choiceIn(piece))
               if (sign) return [{ ...look, text: sign }]
               if (MARKS[name]) return notes.mark(MARKS[name], attributeOf(piece, 'id'))
-              return ['AlternateContent', 'drawing', 'pict', 'object'].includes(name) ? runsOf(piece, link) : []
+              return ['AlternateContent', 'drawing', 'pict', 'object', 'ruby'].includes(name) ? runsOf(piece, link) : []
             })
           }
           default:

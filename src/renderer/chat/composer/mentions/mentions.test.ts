@@ -105,12 +105,20 @@ describe('the order', () => {
     relativePath: path,
   })
   const agent: MentionItem = { name: 'reader', extra: 'Reads', itemType: 'Vevev', relativePath: 'reader' }
-  const items = [file('docs/reading.md'), file('docs/deep/a/area.md'), file('README.md'), agent, file('zebra.md')]
+  const items = [
+    file('docs/reading.md'),
+    file('docs/deep/a/area.md'),
+    file('README.md'),
+    agent,
+    file('zebra.md'),
+    file('Mu\u0308ller.md'),
+  ]
 
   it.each([
     ['rea', ['reader', 'README.md', 'reading.md', 'area.md']],
-    ['', ['reader', 'README.md', 'zebra.md', 'reading.md', 'area.md']],
+    ['', ['reader', 'Mu\u0308ller.md', 'README.md', 'zebra.md', 'reading.md', 'area.md']],
     ['nothing', []],
+    ['m\u00fcl', ['Mu\u0308ller.md']],
     ['/home/ada/reads/z', ['zebra.md']],
   ])('for %j', (query, names) => {
     expect(rankMentions(items, query, home).map(({ name }) => name)).toEqual(names)

@@ -1,0 +1,60 @@
+import type { RootContent, Table } from 'mdast'
+
+type Parse = (markdown: string) => RootContent[]
+
+/** Markdown takes these for a rule, but whoever means one writes ___ or ---, or fills the line. */
+const LINES = /^_{8,60}(\s+_{8,60})*$/
+
+/** Of all lines together, as a page has room for. */
+const MOST_ACROSS = 80
+
+/** What parts the places that stand side by side. */
+const GAP = /\s{2,}|\t|(?<=_)\s(?=_)/
+
+const rowsOf = (text: string): string[][] => text.split('\n').map((line) => line.trim().split(GAP))
+
+/** A table without heads and borders. */
+function placesSideBySide(rows: string[][], parse: Parse): Table {
+  const columns = rows.at(-1)!
+  const lines = [columns.map(() => ''), columns.map(() => '-'), ...rows].map(
+    (row) => `| ${row.map((text) => text.replaceAll('|', '\\|')).join(' | ')} |`,
+  )
+  const [table] = parse(lines.join('\n')) as [Table]
+  return { ...table, data: { hProperties: { className: ['unframed'] } } }
+}
+
+/** Keeps lines to sign on where they were written, with the names above and below those that stand side by side. */
+export function keepLinesToSign(nodes: RootContent[], markdown: string, parse: Parse): RootContent[] {
+  const written = ({ position }: RootContent) => markdown.slice(position!.start.offset, position!.end.offset)
+  const kept: RootContent[] = []
+  for (let i = 0; i < nodes.length; i++) {
+    const node = nodes[i]!
+    const next = nodes[i + 1]
+    const { position } = node
+    if (node.type !== 'thematicBreak' || !LINES.test(written(node))) {
+      kept.push(node)
+      continue
+    }
+    const lines = written(node)
+      .split(GAP)
+      .map((line, _, { length }) => line.slice(0, MOST_ACROSS / length))
+    if (lines.length === 1) {
+      const isBelow = next?.type === 'paragraph' && next.position!.start.line === position!.end.line + 1
+      if (isBelow) i++
+      const name = isBelow ? [{ type: 'break' as const }, ...next.children] : []
+      kept.push({ type: 'paragraph', position, children: [{ type: 'text', value: lines[0]! }, ...name] })
+      continue
+    }
+    /** What is moved to the middle of its line looks like code. */
+    const namesIn = (other: RootContent | undefined) => {
+      const rows = other?.type === 'paragraph' || other?.type === 'code' ? rowsOf(written(other)) : []
+      return rows.every(({ length }) => length === lines.length) ? rows : []
+    }
+    const [above, below] = [namesIn(kept.at(-1)), namesIn(next)]
+    if (above.length > 0) kept.pop()
+    if (below.length > 0) i++
+    const room = above.length > 0 ? [['']] : []
+    kept.push({ ...placesSideBySide([...above, ...room, lines, ...below], parse), position })
+  }
+  return kept
+}
