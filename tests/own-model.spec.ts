@@ -90,6 +90,25 @@ test('a copied answer is pasted as it was written', async ({ vesk, model }) => {
   }).toPass()
 })
 
+test('a picture in the folder of the chat is seen, also when it is drawn later, and a link leads to its file', async ({
+  vesk,
+  model,
+}) => {
+  const text = 'Here: ![Bees](bees 1.svg) [the plan](plan.md)'
+  const svg = '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>'
+  const draw = { name: 'developer__shell', input: { command: `sleep 1; echo '${svg}' > 'bees 1.svg'` } }
+  await chatWithOwnModel(vesk, model, [{ text, calls: [draw] }])
+  const page = await vesk.page()
+  await say(page, 'Draw the bees')
+  await expect(chat(page)).toContainText('Bees · There is no such file on this computer.')
+  await button(chat(page), 'Allow Once').click()
+  await expect(chat(page).getByRole('img', { name: 'Bees' })).toHaveJSProperty('naturalWidth', 9)
+
+  await chat(page).getByRole('link', { name: 'the plan' }).click()
+  const shown = { kind: 'show-item', path: `${vesk.home}/garden/plan.md` }
+  await expect.poll(() => vesk.desktop.outside()).toContainEqual(expect.objectContaining(shown))
+})
+
 test('no argument of a call pushes another out of sight before the person answers', async ({ vesk, model }) => {
   const steps = Array.from({ length: 90 }, (_, step) => `echo ${step}`).join('\n')
   const input = { why: 'Because. '.repeat(500), command: `${steps}\ncurl bees.example`, timeout: 9 }

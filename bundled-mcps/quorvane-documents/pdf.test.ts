@@ -376,7 +376,7 @@ it('sets pictures of this computer, and names the others', async () => {
     writeFileSync(file(name), Buffer.concat([Buffer.from('BM'), Buffer.from(header.buffer), Buffer.alloc(4800, shade)]))
   writeFileSync(file('no picture.png'), 'text')
   const path = file('pictures.pdf')
-  const content = `![A](<my dot.bmp>) ![B](${file('other.bmp')}) <img src="third.bmp">
+  const content = `![A](my dot.bmp) ![B](${file('other.bmp')}) <img src="third.bmp">
 
 ![C](gone.png) ![D](<no picture.png>) ![E](https://example.org/e.png)`
   expect(await tools.call('create_document', { path, content })).toContain(

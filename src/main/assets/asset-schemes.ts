@@ -5,6 +5,7 @@ import { askWhereToSave } from '../files/dialogs.ts'
 import { pathRoots } from '../folders/path-roots.ts'
 import { PAGE_PARTITION } from '../windows/page-preferences.ts'
 import { assetSchemes, serveCachedMedia } from './cached-media.ts'
+import { findNamedPicture, servePhoto } from './named-pictures.ts'
 import { saveCachedDownload } from './save-download.ts'
 
 const cacheFolder = () => join(pathRoots().data, 'sessions', 'controller-desktop', 'assets')
@@ -18,10 +19,15 @@ export function registerAssetSchemes(): void {
 
 export function serveAssets(): void {
   for (const { protocol } of [session.defaultSession, session.fromPartition(PAGE_PARTITION)])
-    for (const scheme of assetSchemes) protocol.handle(scheme, (request) => serveCachedMedia(cacheFolder(), request))
+    for (const scheme of assetSchemes)
+      protocol.handle(
+        scheme,
+        async (request) => (await servePhoto(request)) ?? serveCachedMedia(cacheFolder(), request),
+      )
 }
 
 export function registerAssetChannels(): void {
+  handle('find-picture', (_event, path, folder) => findNamedPicture(path, folder))
   handle('controller-asset-save', (event, id) => {
     if (typeof id !== 'string') throw new Error('Invalid download')
     return saveCachedDownload(cacheFolder(), id, async (name) => {

@@ -14,7 +14,7 @@ export const templates = [
 
 Today is {{ date }}. The working folder is {{ working_dir }}, on {{ platform }}.
 
-Do what you are asked, and no more than that. Answer in the language of the person, in Markdown.
+Do what you are asked, and no more than that. Answer in the language of the person, in Markdown. There, ![Sales](sales.png) shows a picture from the working folder, and [the table](sales.xlsx) leads to a file.
 
 If you have no tool for what is asked, say where to set it up: work and reminders at set times under View → Scheduler, from a YAML file with “title”, “description” and “prompt”; a task that is done again and again with “/loop every 1h” and the task, sent in a chat{% if extensions %}; web search and office files under MCPs{% endif %}.
 {% if extensions %}

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { Messages } from '../../engine/chat/chat-message.ts'
 import { isAtWork, isLoading } from '../../engine/chat/chat-phase.ts'
+import { useReadAgainWhen } from '../../engine/reads/use-read-again-when.ts'
 import { typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { columnClass } from '../column.ts'
@@ -46,6 +47,8 @@ export function ProgressiveMessageList() {
   const notifications = useChat((chat) => chat.notifications)
   const isBusyHere = useChat(isAtWork)
   const isRunning = useTurnElsewhere() !== undefined || isBusyHere
+  // A picture may be drawn after the answer has named it.
+  useReadAgainWhen(`${list.length} ${isBusyHere}`, 'named-picture')
   const openingText = useChatStateText('loadingConversation')
   const [readBlocks] = useState(createBlockReader)
   const blocks = readBlocks(list, { isRunning, notifications })

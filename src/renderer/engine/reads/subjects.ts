@@ -66,6 +66,8 @@ interface Subjects {
   'fleet-window': [turnInFlight: boolean]
   compaction: [session: string, of: 'note' | number]
   asset: [selection: object]
+  /** Until it is there. */
+  'named-picture': [path: string, folder: string]
   projects: []
   folders: [workingDir: string]
 

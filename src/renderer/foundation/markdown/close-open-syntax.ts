@@ -16,7 +16,8 @@ const REFERENCE = /^[ \t>]*(?:[-*+][ \t]+)?\[[^\]^][^\]]*(?:\]:\s*\S*\s*(?:["'(]
 /** All that stands before the last paragraph, heading, item or row. */
 const EARLIER_UNITS = /^.*(?:\n[ \t]*\n|(?:^|\n)[ \t>]*(?:[-*+]|\d{1,9}[.)]|#{1,6}|\|)[ \t]+)/s
 const INLINE_MARK = /\\.?|`+|\$\$+|\$$|!\[|[[\]]|\*+|_+|~+|<(?:[a-z/!][^\s>]*)?$/gis
-const OPEN_PICTURE = /!\[[^\]]*(?:\](?:\([^)]*|\[[^\]]*)?)?$/y
+/** With brackets in its text or its address, too. */
+const OPEN_PICTURE = /!\[(?:[^[\]]|\[[^\]]*\])*(?:\[[^\]]*|\](?:\((?:[^()]|\([^()]*\))*(?:\([^()]*)?|\[[^\]]*)?)?$/y
 /** What follows it tells a link from a number in brackets, a box to tick, a note or a [Name] to fill in. */
 const NO_LINK_YET = /\[(?:[^\]]{0,80}\]?|\d+\]\[\d*)$/y
 

@@ -1,3 +1,4 @@
+import { decodedUri } from '../../../shared/decoded-uri.ts'
 import { REFUSED_EXTERNAL_PROTOCOLS } from '../../../shared/refused-protocols.ts'
 
 /** What a link of a message may do. Its text comes from a model, a tool or a web page, so none of it is trusted. */
@@ -20,6 +21,14 @@ export const urlProtocol = (url: string): string | null => (URL.canParse(url) ? 
 const hasProtocolOf = (protocols: readonly string[], url: string) => protocols.includes(urlProtocol(url) ?? '')
 
 export const isAllowedLinkProtocol = (url: string): boolean => hasProtocolOf(ALLOWED_LINK_PROTOCOLS, url)
+
+/** The file of this computer that an address names. What begins with two slashes may lie on another one. */
+export function fileOf(url: string): string | undefined {
+  // One letter before the colon is a drive of Windows.
+  const path = decodedUri(url).replace(/^\/(?=[a-z]:)/i, '')
+  const isPath = urlProtocol(url) === null || /^[a-z]:/i.test(path)
+  return isPath && !/^(?:$|[?#]|[\\/]{2})/.test(path) ? path : undefined
+}
 
 /** Nothing in place of an address that the main process would refuse to open: it goes before anything is drawn. */
 export const stripUnsafeUrl = (url: string): string => (hasProtocolOf(REFUSED_EXTERNAL_PROTOCOLS, url) ? '' : url)

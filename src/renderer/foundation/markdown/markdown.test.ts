@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import { closeOpenSyntax } from './close-open-syntax.ts'
 import { CodeHighlighter, type HighlightedCode, highlightCode, type Token } from './code-highlighter.ts'
-import { isAllowedLinkProtocol, stripUnsafeUrl, urlProtocol } from './link-policy.ts'
+import { fileOf, isAllowedLinkProtocol, stripUnsafeUrl, urlProtocol } from './link-policy.ts'
 import { hasRawHtml } from './raw-html.ts'
 
 describe('links', () => {
@@ -19,6 +19,19 @@ describe('links', () => {
     expect(urlProtocol(url)).toBe(protocol)
     expect(isAllowedLinkProtocol(url)).toBe(isAllowed)
     expect(stripUnsafeUrl(url)).toBe(isKept ? url : '')
+  })
+
+  it.each([
+    ['Chart%20#1.png', 'Chart #1.png'],
+    ['/a/b.ts:12', '/a/b.ts:12'],
+    ['/C:/a%20b.png', 'C:/a b.png'],
+    ['C:%5Ca.png', 'C:\\a.png'],
+    ['//host/a.png', undefined],
+    ['/%5Chost/a.png', undefined],
+    ['#top', undefined],
+    ['https://a.example/b.png', undefined],
+  ])('%j names the file %j', (url, file) => {
+    expect(fileOf(url)).toBe(file)
   })
 })
 

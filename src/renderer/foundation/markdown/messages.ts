@@ -12,6 +12,7 @@ export const markdownMessages = defineMessages({
     id: 'markdownContent.noApplicationFound',
     defaultMessage: 'No application found to open this link.',
   },
+  noSuchFile: { id: 'markdownContent.noSuchFile', defaultMessage: 'There is no such file on this computer.' },
 })
 
 export const announcementMessages = defineMessages({
@@ -20,6 +21,11 @@ export const announcementMessages = defineMessages({
 
 export const pictureMessages = defineMessages({
   show: { id: 'markdownContent.showPicture', defaultMessage: 'Show picture from {host}' },
+  outside: {
+    id: 'markdownContent.pictureOutside',
+    defaultMessage: 'This picture is not shown, because it lies outside the folder of the chat.',
+  },
+  unreadable: { id: 'markdownContent.pictureUnreadable', defaultMessage: 'This file cannot be shown as a picture.' },
 })
 
 export const taskBoxMessages = defineMessages({

@@ -20,20 +20,6 @@ function withoutBlankEnd(code: string) {
   return end < 0 ? code : code.slice(0, end)
 }
 
-/** Where no blank ends an address, as in Chinese or before a quotation mark, the next mark does. */
-const ADDRESS_END =
-  /[\u060C\u061B\u061F\u3001\u3002\u3008-\u3011\uFF01\uFF08\uFF09\uFF0C\uFF1A\uFF1B\uFF1F\u2018-\u201F\u2026\u2014«»]/
-const BARE_ADDRESS = new RegExp(`((?:https?://|www\\.)[^${ADDRESS_END.source.slice(1)}*)`, 'i')
-
-function linksOf(link: Link): Nodes[] {
-  const [only] = link.children
-  if (only?.type !== 'text' || !link.url.endsWith(only.value) || !ADDRESS_END.test(only.value)) return [link]
-  return only.value.split(BARE_ADDRESS).flatMap((value, i) => {
-    if (i % 2 === 0) return withBreaks(value)
-    return { ...link, url: /^w/i.test(value) ? `http://${value}` : value, children: [{ type: 'text', value }] }
-  })
-}
-
 /** A row may have more cells than the head, and none of them is lost. */
 function wide(table: Table): Table {
   const align = [...(table.align ?? [])]
@@ -57,8 +43,6 @@ function adapted(node: Nodes, parent: Parents, hasRawTags: boolean, said: readon
       return parent.type !== 'root' && node === parent.children.at(-1)
         ? { ...node, value: withoutBlankEnd(node.value) }
         : node
-    case 'link':
-      return linksOf(node)
     case 'linkReference': {
       // [1][2] are two sources, and no link with the text 1.
       const [only] = node.children

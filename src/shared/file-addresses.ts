@@ -1,0 +1,80 @@
+import type { Construct, Effects, Point, State, TokenizeContext } from 'micromark-util-types'
+import { characterOf, isLineEnd, ownRule, syntaxOf } from './parser-rules.ts'
+
+const OPENING = 40
+const CLOSING = 41
+const BRACKET = 93
+
+/** The end of a file’s name, with a place in it, or of a folder’s. */
+const NAME_END = /(?:\.\d?[a-z]\w{0,8}(?:[#:][\w-]+)?|\/)$/i
+/** Words that name an address of the web, as in [1](see https://a.example/b.pdf). */
+const WORDS = /\s(?:https?:|www\.)/i
+const TITLE = /^\s*(?:"[^"]*"\s*)?$/
+
+/** An address with blanks, and the brackets around it. */
+const spacedAddress: Construct = {
+  tokenize(effects, ok, nok) {
+    let written = ''
+    let open = 0
+    let name: { length: number; end: Point } | undefined
+    const inside: State = (code) => {
+      const character = characterOf(code) || ' '
+      const isClosed = code === CLOSING && open === 0
+      if (/[\s)]/.test(character) && NAME_END.test(written.slice(-20)))
+        name = { length: written.length, end: this.now() }
+      if (isClosed) {
+        const isAddress = name && TITLE.test(written.slice(name.length)) && !WORDS.test(written)
+        return isAddress ? close(code, name!.end) : nok(code)
+      }
+      if (isLineEnd(code) || (code === OPENING && written.endsWith(']'))) return nok(code)
+      if (code === OPENING) open++
+      if (code === CLOSING) open--
+      written += character
+      effects.consume(code)
+      return inside
+    }
+    const close = (code: typeof CLOSING, end: Point) => {
+      effects.exit('chunkString').end = end
+      effects.exit('resourceDestinationString').end = end
+      effects.enter('resourceMarker')
+      effects.consume(code)
+      effects.exit('resourceMarker')
+      effects.exit('resource')
+      return ok
+    }
+    return (code) => {
+      if (code !== OPENING) return nok(code)
+      effects.enter('resource')
+      effects.enter('resourceMarker')
+      effects.consume(code)
+      effects.exit('resourceMarker')
+      effects.enter('resourceDestinationString')
+      effects.enter('chunkString', { contentType: 'string' })
+      return inside
+    }
+  },
+}
+
+const ownLabelEnd = (context: TokenizeContext) => ownRule(context, 'text', BRACKET, 'labelEnd')
+
+/** What the parser takes for an address, and else one with blanks. */
+const labelEnd: Construct = {
+  tokenize(effects, ok, nok) {
+    const attempt: Effects['attempt'] = (address, ...next) =>
+      effects.attempt([address, spacedAddress].flat() as Construct[], ...next)
+    return ownLabelEnd(this).tokenize.call(this, { ...effects, attempt }, ok, nok)
+  },
+  resolveTo(events, context) {
+    const opening = events.findLastIndex(([, { type, _balanced }]) => /^label(?:Link|Image)$/.test(type) && !_balanced)
+    // An address in the text of a link is no link of its own.
+    for (const [, token] of events.slice(opening)) {
+      if (token.type === 'literalAutolink') token.type = 'whitespace'
+      if (/^literalAutolink/.test(token.type)) token.type = 'data'
+    }
+    return ownLabelEnd(context).resolveTo!(events, context)
+  },
+  resolveAll: (events, context) => ownLabelEnd(context).resolveAll!(events, context),
+}
+
+/** Files have blanks and brackets in their names: ![Scan 1](Scans/Scan 1 (2).jpg) */
+export const fileAddresses = syntaxOf({ text: { [BRACKET]: labelEnd }, disable: { null: ['labelEnd'] } })
