@@ -8,6 +8,7 @@ import {
   PDFHexString,
   PDFName,
   type PDFRawStream,
+  type PDFRef,
   PDFString,
   type PDFTextField,
   TextAlignment,
@@ -631,6 +632,9 @@ it('keeps small raised digits apart from the number before them', () => {
     { ...raised, str: '1', x: 319, width: 4 },
   ]
   expect(textOfPage(items)).toBe('Rent £850¹⁾ for 64 m², key 12⁵⁰  300  cos⁻¹')
+
+  const watermark = { ...look, str: 'DRAFT', x: 0, y: 0, width: 200, fontSize: 60 }
+  expect(textOfPage([watermark, { ...look, str: '0.005%', x: 202, y: 20, width: 30 }])).toBe('DRAFT0.005%')
 })
 
 /** As a spreadsheet prints them. */
@@ -667,6 +671,51 @@ Insurance             45
 against fire
 and water
 Sum                   1015`)
+})
+
+it('keeps sums beside their names where rows are as high as their letters', () => {
+  const items = printed([
+    ['Spending', 0, 100],
+    ['Rent', 0, 89],
+    ['850', 250, 89],
+    ['Heating', 0, 78],
+    ['120', 250, 78],
+  ])
+  expect(textOfPage(items)).toBe('Spending\nRent     850\nHeating  120')
+})
+
+it.each(['a tagged', 'an older'])('reads no words of a chart into the rows of %s spreadsheet', async (kind) => {
+  const made = await PDFDocument.create()
+  made.setCreator('Calc')
+  const { context, catalog } = made
+  const { node } = made.addPage()
+  const tag = (S: string, P?: PDFRef) => context.register(context.obj({ S, ...(P && { P }) }))
+  const [car, bus, chart] = [tag('TR'), tag('TR'), tag('Figure')]
+  const texts = [
+    ['Car', 50, 400, car],
+    ['210', 150, 400, car],
+    ['Bus', 50, 380, bus],
+    ['90', 154, 380, bus],
+    ['by link', 80, 400, car],
+    ['300', 200, 400, chart],
+    ['250', 200, 380, chart],
+  ] as const
+  const steps = texts.map(([text, x, y], i) => {
+    const place = text === '300' ? 'q 40 300 300 150 re\nW* n\n0 0 9 9 re f*\n' : ''
+    return `${place}/P<</MCID ${i}>>BDC BT /F 8 Tf ${x} ${y} Td (${text}) Tj ET EMC`
+  })
+  node.set(PDFName.of('Resources'), context.obj({ Font: { F: { Subtype: 'Type1', BaseFont: 'Helvetica' } } }))
+  node.set(PDFName.of('Contents'), context.register(context.stream(steps.join('\n'))))
+  if (kind === 'a tagged') {
+    node.set(PDFName.of('StructParents'), context.obj(0))
+    const numbers = [0, texts.map(([, , , part]) => tag('TD', part))]
+    catalog.set(PDFName.of('StructTreeRoot'), context.obj({ ParentTree: { Nums: numbers } }))
+  }
+  const path = file(`${kind} sheet.pdf`)
+  writeFileSync(path, await made.save())
+  expect(await tools.call('read_document', { path })).toBe(
+    '## Page 1\n\nCar  by link  210\nBus            90\n\n300\n250',
+  )
 })
 
 it.each([

@@ -1,5 +1,6 @@
 import { directionOf } from '../markdown/text-direction.ts'
 import type { PageItem } from './items.ts'
+import type { Cell } from './sheet-places.ts'
 
 /** What stands together in a line, apart from the rest of it. */
 export interface Piece {
@@ -9,6 +10,8 @@ export interface Piece {
   text: string
   /** About where each letter begins; blanks begin nowhere. */
   letters: number[]
+  /** Where a printed spreadsheet tells it. */
+  cell?: Cell
 }
 
 export interface Line {
@@ -36,6 +39,8 @@ const END_OF_SENTENCE = /[。、]$/
 const lettersOf = ({ str, x, width }: PageItem) =>
   Array.from(str.split(''), (letter, i) => (letter.trim() ? x + (width * i) / str.length : Number.NaN))
 
+const cellOf = ({ place }: PageItem) => (place === 'chart' ? undefined : place)
+
 /**
  * The items come in the order in which they are read, or all of them from the left. Where some text of the page runs from
  * the right, `page` tells whether most of it does.
@@ -56,7 +61,8 @@ export function piecesOf(
     const areWords = runsAgainstPage(before) && runsAgainstPage(str)
     const areNumbers = page === 'rtl' && /\p{Nd}$/u.test(before) && /^\p{Nd}/u.test(str)
     const wideGap = goesOn ? GAP_WITHIN_TEXT : WIDE_GAP * (areWords ? 2 : areNumbers ? 0.5 : 1)
-    const isNear = last && x >= last.x && x - last.end < fontSize * wideGap
+    const [cell, lastCell] = [item, last?.items[0]].map((one) => one && cellOf(one)?.cell)
+    const isNear = last && (cell ? cell === lastCell : x >= last.x && x - last.end < fontSize * wideGap)
     if (last && (isNear || !str.trim())) {
       last.text += str
       last.items.push(item)
@@ -68,6 +74,7 @@ export function piecesOf(
       x,
       end,
       y: items[0]!.y,
+      cell: cellOf(items[0]!),
       text: textOf(items).trim(),
       letters: items.flatMap(lettersOf),
     }))
