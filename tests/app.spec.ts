@@ -206,6 +206,32 @@ test('closing a window over a running answer asks first, and so does quitting @e
   expect(await vesk.end()).toBe(0)
 })
 
+test('chats of other scripts are found, and read from their beginning', async ({ vesk }) => {
+  const arabic = 'خطة السفر إلى إسطنبول في الربيع مع العائلة والأصدقاء والأقارب وبرنامج الرحلة الكامل'
+  const { page } = await startWith(vesk, [{ title: arabic }, { title: '税務の相談' }, { title: 'İzmir gezisi' }])
+  const row = page.getByTestId(/^session-row-/).filter({ hasText: arabic })
+  const isSeen = await row.locator('[dir]').evaluate((name) => {
+    const first = new Range()
+    first.setStart(name.firstChild!, 0)
+    first.setEnd(name.firstChild!, 1)
+    const [letter, box] = [first.getBoundingClientRect(), name.getBoundingClientRect()]
+    return name.scrollWidth > name.clientWidth && letter.left >= box.left && letter.right <= box.right + 1
+  })
+  expect(isSeen).toBe(true)
+
+  await goTo(page, '/sessions')
+  const cards = page.getByTestId(/^session-card-/)
+  await expect(cards).toHaveCount(3)
+  await page.keyboard.press('Control+f')
+  for (const [typed, found] of [
+    ['税', '税務の相談'],
+    ['izmir', 'İzmir gezisi'],
+  ] as const) {
+    await page.locator('#search-input').fill(typed)
+    await expect(cards).toHaveText([new RegExp(found)])
+  }
+})
+
 test('the session history finds, copies, exports and deletes', async ({ vesk }) => {
   const { page, ids } = await startWith(vesk, [
     { title: 'Rate limits' },

@@ -290,6 +290,9 @@ test('code and formulas are read from the left in Arabic too', async ({ page }) 
   await expect(answer.getByText('./a --b')).toHaveCSS('direction', 'ltr')
   await expect(answer.locator('[data-code-block]')).toHaveCSS('text-align', 'start')
   await expect(answer.locator('ol')).toHaveCSS('direction', 'rtl')
+
+  await write(page, '| اليوم | التكلفة |\n| --- | --- |\n| 1 | 120 |')
+  expect(await isLeftOf(answer.getByText('التكلفة'), answer.getByText('اليوم'))).toBe(true)
 })
 
 test('an answer reads well in both themes, wide and narrow', async ({ page }, info) => {

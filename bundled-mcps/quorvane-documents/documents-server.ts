@@ -163,7 +163,7 @@ export function createDocumentsServer(outputDir = process.env.DOC_OUTPUT_DIR): M
               rows: z
                 .array(z.array(z.union([z.string(), z.number(), z.boolean(), z.null()])))
                 .describe(
-                  'Texts that begin with = are formulas, null empties a cell. In a row of a table that gets other values, null leaves a formula. Dates, times, percentages and sums of money are texts such as 2026-12-24, 16:30, 19% and 1250.50 €',
+                  'Texts that begin with = are formulas with English names and commas, such as =ROUND(B2,1); null empties a cell. In a row of a table that gets other values, null leaves a formula. Dates, times, percentages and sums of money are texts such as 2026-12-24, 16:30, 19% and 1250.50 €',
                 ),
             }),
           )

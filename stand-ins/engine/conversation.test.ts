@@ -307,7 +307,7 @@ describe('a chat', () => {
   it('is found by its words, page by page, each one once', async () => {
     const sessions = Array.from({ length: 120 }, (_, i) => ({
       title: `Report ${i}`,
-      messages: [{ role: 'user' as const, text: i === 7 ? 'Are there "Bees"?' : 'Hello' }],
+      messages: [{ role: 'user' as const, text: i === 7 ? 'Are there "Bees" in İzmir?' : 'Hello' }],
     }))
     await engine.order({ do: 'set', sessions })
     const found: string[] = []
@@ -323,7 +323,7 @@ describe('a chat', () => {
     } while (cursor)
     expect(found.sort()).toEqual(sessions.map(({ title }) => title).sort())
 
-    const about = { _meta: { types: ['user'], query: 'report "bees"' } }
+    const about = { _meta: { types: ['user'], query: 'report "bees" izmir' } }
     const { sessions: told } = await client.request<{ sessions: SessionInfo[] }>('session/list', about)
     expect(told.map(({ title }) => title)).toEqual(['Report 7'])
   })

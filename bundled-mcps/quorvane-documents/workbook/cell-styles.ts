@@ -1,7 +1,9 @@
 import type { Document, Element } from '@xmldom/xmldom'
 import { allOf, childOf, elementsOf, HEADER, type OfficePackage } from '../office/package.ts'
-import { builtInFormat, type CellFormat, formatCode, formatOf } from './cell-format.ts'
+import { usualMoneyCode } from './amounts.ts'
+import { builtInFormat, type CellFormat, formatOf } from './cell-format.ts'
 import { S, TYPE } from './sheet-text.ts'
+import type { WrittenNumber } from './written-numbers.ts'
 
 const PLAIN: CellFormat = { kind: 'plain' }
 
@@ -60,13 +62,14 @@ export class CellStyles {
 
   formatOf = (style: number): CellFormat => this.#formats[style] ?? PLAIN
 
-  /** A style with the looks of another one that shows a value of this form. */
-  showing(style: number, format: CellFormat, text: string): number {
+  /** A style with the looks of another one that shows a number as it was written. */
+  showing(style: number, { format, code }: Omit<WrittenNumber, 'number'>): number {
     const present = this.formatOf(style)
-    const code = formatCode(format, text)
     const isAlike =
-      present.kind === format.kind && (format.kind !== 'money' || ('unit' in present && present.unit === format.unit))
-    if (isAlike && !this.#isShorter(style, String(code))) return style
+      format.kind === 'money'
+        ? present.kind === 'money' && present.unit === format.unit && !this.#isShorter(style, String(code), format.unit)
+        : present.kind === format.kind
+    if (isAlike) return style
     const key = `${style} ${code}`
     const made = this.#made.get(key) ?? this.#add(style, code)
     this.#made.set(key, made)
@@ -75,8 +78,8 @@ export class CellStyles {
   }
 
   /** Whether it has the form that prices get here, with fewer decimals than this one. People chose all others. */
-  #isShorter(style: number, code: string): boolean {
-    const shorter = code.replace(/(?<=\.00)0+/, '')
+  #isShorter(style: number, code: string, unit: string): boolean {
+    const shorter = usualMoneyCode(code, unit)
     return shorter !== code && this.#codes.get(Number(this.#list()[style]?.getAttribute('numFmtId'))) === shorter
   }
 

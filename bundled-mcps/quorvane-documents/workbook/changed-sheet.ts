@@ -1,6 +1,6 @@
 import { setImmediate } from 'node:timers/promises'
 import { escapeXml } from '../office/package.ts'
-import { type CellFormat, numberFrom } from './cell-format.ts'
+import type { CellFormat } from './cell-format.ts'
 import type { CellStyles } from './cell-styles.ts'
 import { SheetColumns } from './columns.ts'
 import { spills, storedFormula } from './formula-text.ts'
@@ -30,6 +30,7 @@ import {
   writtenText,
 } from './sheet-text.ts'
 import { typedStyles } from './typed-forms.ts'
+import { numberFrom } from './written-numbers.ts'
 
 export type CellValue = string | number | boolean | null
 
@@ -221,7 +222,7 @@ function cellWriter(
     // A cell with a look of its own keeps that.
     const meant = isText ? undefined : numberFrom(value, present, startsIn1904, above && own > 0 ? present : above)
     if (meant) {
-      const shown = styles.showing(own, meant.format, value)
+      const shown = styles.showing(own, meant)
       // The days of a calendar may have a short form, and narrow columns for it.
       columns.fit(place, meant.number, meant.format, shown === own ? '' : value)
       return cell(place, String(shown), '', number(String(meant.number)))

@@ -1,7 +1,7 @@
 import type { RangeA1, Token } from '@borgar/fx/xlsx'
 import { AreaIndex } from './area-index.ts'
-import { looksLikeAmount } from './cell-format.ts'
 import { type Area, type Place, reaching } from './sheet-text.ts'
+import { looksLikeAmount } from './written-numbers.ts'
 
 /** How formulas take cells of which only numbers count. Among the mixed ones other things may stand too. */
 export type Use = 'summed' | 'calculated' | 'mixed'

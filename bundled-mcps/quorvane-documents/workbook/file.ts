@@ -6,6 +6,7 @@ import {
   childOf,
   elementsOf,
   HEADER,
+  importXml,
   LONGEST_TEXT,
   NO_OFFICE_DOCUMENT,
   OfficePackage,
@@ -167,16 +168,22 @@ export class WorkbookFile {
     }
   }
 
-  async addSheet(name: string, columns: string): Promise<void> {
+  async addSheet(name: string, columns: string, beginsOnRight: boolean): Promise<void> {
     if (name.length > 31 || /[[\]:*?/\\]|^'|'$/.test(name) || !name.trim())
       throw new Error(`"${name}" cannot name a sheet: at most 31 characters, and none of [ ] : * ? / \\`)
     const numbers = [...this.#zip.keys()].map((part) => Number(/worksheets\/sheet(\d+)\.xml$/i.exec(part)?.[1] ?? 0))
     const part = `xl/worksheets/sheet${Math.max(0, ...numbers) + 1}.xml`
-    const xml = `${HEADER}<worksheet xmlns="${S}">${columns}<sheetData/></worksheet>`
+    const view = '<sheetViews><sheetView rightToLeft="1" workbookViewId="0"/></sheetViews>'
+    const xml = `${HEADER}<worksheet xmlns="${S}">${beginsOnRight ? view : ''}${columns}<sheetData/></worksheet>`
     this.pack.add(part, xml, `${TYPE}.worksheet+xml`)
     this.#zip.set(part, await pack(Buffer.from(xml)))
     const workbook = this.pack.xml(this.main)
     const list = allOf(workbook, 'sheets')[0]!
+    // A sheet's view belongs to one of the workbook.
+    if (beginsOnRight && allOf(workbook, 'workbookView').length === 0) {
+      const [views] = importXml(workbook, '<bookViews><workbookView/></bookViews>', { '': S })
+      list.parentNode!.insertBefore(views!, list)
+    }
     const ids = elementsOf(list).map((sheet) => Number(sheet.getAttribute('sheetId')))
     const element = workbook.createElementNS(list.namespaceURI, 'sheet')
     element.setAttribute('name', name)

@@ -1,6 +1,5 @@
 import { tokenize } from '@borgar/fx/xlsx'
 import { allOf } from '../office/package.ts'
-import { looksLikeAmount, mayBeNumber } from './cell-format.ts'
 import { type CellChange, Changes, newFormula, newValue, type sameValue } from './changed-sheet.ts'
 import type { CountedCells } from './counted-cells.ts'
 import type { WorkbookFile } from './file.ts'
@@ -28,6 +27,7 @@ import { ShortTotals } from './short-totals.ts'
 import type { Growth } from './table-growth.ts'
 import { lostColumn, type RenamedColumn } from './table-heads.ts'
 import { CLOCK, type TouchedFormula, touchedFormulas } from './touched-formulas.ts'
+import { looksLikeAmount, mayBeNumber } from './written-numbers.ts'
 
 /**
  * Adds what new values do to the formulas of all sheets. Gives the number of those that wait for their result, those that

@@ -1,8 +1,10 @@
-import { type CellFormat, canBeTwoNumbers, isMoney, isPlainNumber, mayBeNumber, numberFrom } from './cell-format.ts'
+import { canBeTwoNumbers, inEnglish } from './amounts.ts'
+import { type CellFormat, isMoney } from './cell-format.ts'
 import type { CellStyles } from './cell-styles.ts'
 import { type CellChange, type Changes, isFormula, newValue } from './changed-sheet.ts'
 import type { CountedCells } from './counted-cells.ts'
 import { attributeIn, isFilled, numberOf, type Place, type SheetText } from './sheet-text.ts'
+import { isPlainNumber, mayBeNumber, numberFrom } from './written-numbers.ts'
 
 const PLAIN: CellFormat = { kind: 'plain' }
 /** For numbers that formulas calculate with one by one, so that they tell nothing of those below. */
@@ -59,7 +61,7 @@ export function findNumbersAbove(
         if (mayBeNumber(value)) {
           const above = formatAbove(place)
           if (counted.isSummed(place)) change.above = above ?? PLAIN
-          else if (!above && counted.isCalculated(place) && !canBeTwoNumbers(value)) change.above = SINGLE
+          else if (!above && counted.isCalculated(place) && !canBeTwoNumbers(inEnglish(value))) change.above = SINGLE
           else change.above = firsts.has(above) ? PLAIN : above
         }
         const meant = isPlainNumber(value) ? change.above : numberFrom(value, PLAIN, false, change.above)?.format

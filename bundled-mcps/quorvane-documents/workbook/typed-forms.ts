@@ -72,6 +72,6 @@ export function typedStyles(
   return (value, style) => {
     const { kind } = styles.formatOf(style)
     const isKept = (kind !== 'percent' && kind !== 'date') || isAgain(value, kind)
-    return isKept ? style : styles.showing(style, { kind: 'plain' }, '')
+    return isKept ? style : styles.showing(style, { format: { kind: 'plain' }, code: 0 })
   }
 }

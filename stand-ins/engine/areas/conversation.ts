@@ -1,3 +1,4 @@
+import { anyHolds } from '../../../src/shared/any-holds.ts'
 import { type OpenedSessionMeta, PROTOCOL_VERSION } from '../../../src/shared/protocol/acp.ts'
 import { extensionEntryName } from '../../../src/shared/protocol/extensions.ts'
 import { NO_RELAY } from '../absent.ts'
@@ -139,13 +140,12 @@ export function conversationRequests(engine: Engine): Conversation {
     },
 
     'session/list': ({ cursor, cwd, _meta }) => {
-      const words = _meta?.query?.toLowerCase().split(/\s+/).filter(Boolean) ?? []
+      const words = _meta?.query?.split(/\s+/).filter(Boolean) ?? []
       const types = _meta?.types
       const fits = (session: Session) => {
         const { facts } = session
         if ((types && !types.includes(facts.type)) || (cwd && facts.cwd !== cwd)) return false
-        const name = `${facts.title ?? ''} ${facts.cwd}`.toLowerCase()
-        return session.holds(words.filter((word) => !name.includes(word)))
+        return session.holds(words.filter((word) => !anyHolds([facts.title, facts.cwd], word)))
       }
       // The cursor names the last session that was sent, so a list that grows meanwhile repeats and skips nothing.
       const found: Session[] = []

@@ -145,7 +145,9 @@ function LandingSession({ session, label, folder }: { session: SessionListItem; 
     >
       <span className="flex min-w-0 flex-1 basis-36 items-center gap-3">
         <MessageSquare aria-hidden className="size-4 shrink-0 text-qv-ink-3" />
-        <span className={cn('truncate', typeScale.body)}>{label}</span>
+        <span dir="auto" className={cn('truncate', typeScale.body)}>
+          {label}
+        </span>
       </span>
       <FolderName
         label={folder?.name ? folder : { name: workingDir }}

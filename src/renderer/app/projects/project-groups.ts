@@ -1,4 +1,5 @@
 import { useMemo } from 'react'
+import { anyHolds } from '../../../shared/any-holds.ts'
 import type { Project } from '../../../shared/channels.ts'
 import { groupBy } from '../../../shared/group-by.ts'
 import { normalizeSessionName } from '../../engine/sessions/session-name.ts'
@@ -59,12 +60,11 @@ export function filterProjectGroups(
   text: string,
   pagesOf: (path: string) => readonly SessionListItem[] | undefined,
 ): FilteredProject[] {
-  const wanted = text.trim().toLowerCase()
-  const fits = (value: string) => value.toLowerCase().includes(wanted)
+  const wanted = text.trim()
   return groups.flatMap((project): FilteredProject[] => {
-    if (!wanted || fits(project.name) || fits(project.path)) return [{ project }]
+    if (anyHolds([project.name, project.path], wanted)) return [{ project }]
     const sessions = joinedSessions(project.sessions, pagesOf(project.path))
-    const matches = sessions.filter(({ name }) => fits(normalizeSessionName(name)))
+    const matches = sessions.filter(({ name }) => anyHolds([normalizeSessionName(name)], wanted))
     return matches.length ? [{ project, matches }] : []
   })
 }

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
+import { anyHolds } from '../../../shared/any-holds.ts'
 import { errorText } from '../../../shared/error-text.ts'
 import type { NoteChat } from '../../../shared/protocol/notes.ts'
 import { notesMessages as messages } from '../../engine/activity/messages.ts'
@@ -73,10 +74,8 @@ export function NoteChatPicker({
   const { data: chats, error } = useRead(['note-targets', sessionId], () => readNoteTargets(sessionId))
   const [filter, setFilter] = useState('')
 
-  const words = filter.toLowerCase().split(/\s+/)
-  const found = chats?.filter(({ name, folder }) =>
-    words.every((word) => `${name} ${folder}`.toLowerCase().includes(word)),
-  )
+  const words = filter.split(/\s+/)
+  const found = chats?.filter(({ name, folder }) => words.every((word) => anyHolds([name, folder], word)))
   const hint = formatMessage(messages.draftPickFilter)
   return (
     <div data-testid="note-picker" className="flex flex-col gap-1.5">

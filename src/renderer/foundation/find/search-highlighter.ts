@@ -1,4 +1,5 @@
 import './find.css'
+import { searchPattern } from '../../../shared/any-holds.ts'
 import { SCROLL_INTENT } from '../kit/scroll-area.tsx'
 
 /** The text must have been still for so long before it is searched again; while it never is, it is searched so often. */
@@ -73,8 +74,7 @@ export class SearchHighlighter {
     this.#caseSensitive = caseSensitive
     if (!term.trim()) return []
 
-    const literal = term.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
-    this.#ranges = findRanges(this.#container, new RegExp(literal, caseSensitive ? 'g' : 'gi'))
+    this.#ranges = findRanges(this.#container, searchPattern(term, caseSensitive))
     for (const range of this.#ranges) this.#all.add(range)
     const same = this.#ranges.findIndex(
       (range) => range.startContainer === place?.[0] && range.startOffset === place[1],

@@ -1,5 +1,6 @@
 import ChevronDown from 'lucide-react/icons/chevron-down'
 import { type FocusEvent, type KeyboardEvent, useId, useRef, useState } from 'react'
+import { anyHolds } from '../../../shared/any-holds.ts'
 import { cn } from '../look/cn.ts'
 import { inputClass } from '../look/field-classes.ts'
 import { OptionList, OptionRow, optionId, revealOption } from './option-list.tsx'
@@ -14,10 +15,8 @@ export interface ComboboxOption {
 
 const textsOf = ({ value, label = '' }: ComboboxOption) => [value, label]
 
-const matching = (options: readonly ComboboxOption[], query: string) => {
-  const wanted = query.trim().toLowerCase()
-  return options.filter((option) => textsOf(option).some((text) => text.toLowerCase().includes(wanted)))
-}
+const matching = (options: readonly ComboboxOption[], query: string) =>
+  options.filter((option) => anyHolds(textsOf(option), query.trim()))
 
 /** What is typed in full is what Enter takes, though another one that begins like it stands above. */
 const exactAmong = (found: readonly ComboboxOption[], query: string) => {

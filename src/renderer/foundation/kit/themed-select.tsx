@@ -1,6 +1,7 @@
 import ChevronDown from 'lucide-react/icons/chevron-down'
 import X from 'lucide-react/icons/x'
 import { type KeyboardEvent, type ReactNode, useId, useRef, useState } from 'react'
+import { anyHolds } from '../../../shared/any-holds.ts'
 import { focusRing, fontWeight, typeScale } from '../look/class-maps.ts'
 import { cn } from '../look/cn.ts'
 import { inputClass } from '../look/field-classes.ts'
@@ -42,10 +43,7 @@ interface ThemedSelectProps<Option extends SelectOption> {
   className?: string
 }
 
-const contains = (option: SelectOption, query: string) => {
-  const wanted = query.trim().toLowerCase()
-  return option.label.toLowerCase().includes(wanted) || option.value.toLowerCase().includes(wanted)
-}
+const contains = ({ label, value }: SelectOption, query: string) => anyHolds([label, value], query.trim())
 
 const isGroup = <Option,>(entry: Option | OptionGroup<Option>): entry is OptionGroup<Option> =>
   typeof entry === 'object' && entry !== null && 'options' in entry

@@ -24,7 +24,7 @@ const textOf = (node: ElementContent): string => {
 }
 
 const TableFrame = ({ children }: { children?: ReactNode }) => (
-  <ScrollBox data-table>
+  <ScrollBox data-table dir="auto">
     <table>{children}</table>
   </ScrollBox>
 )

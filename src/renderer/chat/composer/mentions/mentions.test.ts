@@ -11,6 +11,8 @@ it.each([
   ['(@a|', { start: 1, query: 'a', isCommand: false }],
   ['“@a|', { start: 1, query: 'a', isCommand: false }],
   ['@a, then @b|', { start: 9, query: 'b', isCommand: false }],
+  ['この報告は@計|', { start: 5, query: '計', isCommand: false }],
+  ['担当は@田中です。明|', undefined],
   ['me@example|', undefined],
   ['@rea me|', undefined],
   ['|@rea', undefined],

@@ -1,5 +1,6 @@
 import { useMemo, useState } from 'react'
 import { type IntlShape, useIntl } from 'react-intl'
+import { anyHolds } from '../../../../shared/any-holds.ts'
 import {
   SUPERVISOR_LEVER_GROUPS,
   type SupervisorLever,
@@ -16,12 +17,9 @@ import { SupervisorLeverRow } from './supervisor-lever-row.tsx'
 import { useSupervisorLevers } from './use-supervisor-levers.ts'
 
 function matching(intl: IntlShape, search: string): readonly SupervisorLever[] {
-  const query = search.trim().toLowerCase()
-  if (!query) return SupervisorLevers
+  const query = search.trim()
   const inName = query.replaceAll(' ', '_')
-  return SupervisorLevers.filter(
-    ({ name }) => name.includes(inName) || leverLabel(intl, name).toLowerCase().includes(query),
-  )
+  return SupervisorLevers.filter(({ name }) => anyHolds([name], inName) || anyHolds([leverLabel(intl, name)], query))
 }
 
 /** Every value by which the engine's supervisor decides. */
