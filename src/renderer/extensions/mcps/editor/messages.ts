@@ -30,7 +30,7 @@ export const extensionConfigFieldsMessages = defineMessages({
   notCommand: {
     id: 'extensionConfigFields.notCommand',
     defaultMessage:
-      'This is not a command. Enter a program and its arguments as in a terminal; in JSON, these are the words of “command” and “args”. For an address, choose the type HTTP.',
+      'This is not a command. Enter a program and its arguments as in a terminal; in JSON, these are the words of “command” and “args”. For an address, choose the type Streamable HTTP.',
   },
   endpointLabel: { id: 'extensionConfigFields.endpointLabel', defaultMessage: 'Endpoint' },
   endpointPlaceholder: { id: 'extensionConfigFields.endpointPlaceholder', defaultMessage: 'Enter endpoint URL...' },
