@@ -67,6 +67,8 @@ test('a server ends with its chat or when its turn is stopped, and no other does
 test('what no command has started with & ends with it, and that is told', async () => {
   expect(await run('sh start.sh; echo started')).toMatch(/started\n(.*\n)*What it had left running was ended/)
   await gone(servers()[0])
+  writeFileSync(join(cwd, 'slow.sh'), 'trap "" TERM; sleep 9 >log 2>&1 &')
+  expect(await run('sh slow.sh')).not.toContain('To end it')
   // What started the server is over before anybody looks.
   for (let n = 0; n < 5; n++) expect(await run('sh start.sh &')).toContain('goes on')
   expect(await run('sleep 0.01 & sleep 0.02 & wait; echo "a&b"')).toBe('a&b')

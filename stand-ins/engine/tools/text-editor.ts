@@ -222,7 +222,7 @@ function view(path: string, range: unknown, entries: readonly Entry[], tools: re
   const marlo = isKnown && { marlo: { seen: seen(path, file.text), ...(!isAll && { isPart: true }) } }
   const remark =
     file.encoding !== 'UTF-8' &&
-    `This file is no UTF-8, but seems to be ${file.encoding}. For grep and others, convert it with iconv first; for yourself, where its letters make no sense.`
+    `This file is no UTF-8, and was read as ${file.encoding}. Convert it with iconv for grep and others, and where its letters make no sense here.`
   if (wanted.length <= LONGEST_VIEW) return { ...text(wanted || 'There is no text here.', remark), ...marlo }
   const shown = wanted.slice(0, LONGEST_VIEW)
   const begun = shown.split('\n').length
