@@ -50,7 +50,7 @@ export const isCommand = (text: string) => /^\s*\/(compact|clear)(?![\w-])/.test
 export const STOPPED_HERE = '(The person stopped you here.'
 
 /** Else the model would carry out what was taken back together with the next words, or leave files of theirs in a stash. */
-export const TAKEN_BACK = `${STOPPED_HERE} First put back what you had set aside of theirs, as with “git stash”. Of the rest, do only what their next words still ask for.)`
+export const TAKEN_BACK = `${STOPPED_HERE} If you had set aside files of theirs, as with “git stash”, put them back first. Beyond that, do only what their next words still ask for.)`
 
 /** A prompt, and what came of it. */
 interface Exchange {

@@ -108,7 +108,9 @@ export function remember(entries: Entry[], entry: Entry) {
 const isCall = (update: ConversationUpdate, id: string) =>
   update.sessionUpdate === 'tool_call' && update.toolCallId === id
 
-export const messageCount = (entries: readonly Entry[]) => new Set(entries.map(({ messageId }) => messageId)).size
+/** What stands in the chat. */
+export const messageCount = (entries: readonly Entry[]) =>
+  new Set(entries.filter((entry) => !isForModelAlone(entry)).map(({ messageId }) => messageId)).size
 
 /** What is older than a moment in Unix seconds. */
 export const before = (entries: readonly Entry[], moment: number) => entries.filter(({ created }) => created < moment)

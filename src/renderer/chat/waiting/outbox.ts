@@ -149,7 +149,10 @@ function createOutbox(sessionId: string): Outbox {
     const before = messagesBefore(sessionId, message)
     const rewrites = placeOf(message, before)
     promptLeaves(sessionId, { ...payload, rewrites, ...(mode === 'fork' && { isForked: true }) }, before)
-    const hasGone = await onMessageUpdate(message.id ?? '', text, mode)
+    const going = onMessageUpdate(message.id ?? '', text, mode)
+    // What waits goes on behind it. Once that is answered, the person may have held it back again.
+    if (mode === 'edit') queue.hasSent(false)
+    const hasGone = await going
     if (!hasGone) promptSettled(sessionId, payload)
     return hasGone
   }

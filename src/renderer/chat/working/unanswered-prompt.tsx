@@ -44,6 +44,9 @@ export function UnansweredPrompt() {
     void outbox.rewrite(found.message, payload.msg, 'edit')
     showLatest()
   }
+  const goOn = () => {
+    if (append(formatMessage(messages.continueMessage))) outbox.queue.hasSent(false)
+  }
 
   return (
     <div className={columnClass}>
@@ -65,7 +68,7 @@ export function UnansweredPrompt() {
           {formatMessage(title)}
         </span>
         {detail && <span className={cn('min-w-0 grow basis-64 wrap-anywhere', typeScale.bodyMuted)}>{detail}</span>}
-        <Button size="sm" onClick={isPrompt ? resend : () => append(formatMessage(messages.continueMessage))}>
+        <Button size="sm" onClick={isPrompt ? resend : goOn}>
           {formatMessage(isPrompt ? messages.resend : messages.continue)}
         </Button>
       </div>
