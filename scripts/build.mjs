@@ -58,7 +58,9 @@ const withWidthOfJoinedLetters = {
     handler(code) {
       const rule = String.raw`"^(\\s)|(\\p{Mn})|(\\p{Cf})$"`
       if (!code.includes(rule)) throw new Error('The library that reads PDFs has another rule for signs without width.')
-      return { code: code.replace(rule, () => String.raw`"^(\\s)|^(\\p{Mn}+)$|^(\\p{Cf})$"`), map: null }
+      const changed = code.replace(rule, () => String.raw`"^(\\s)|^(\\p{Mn}+)$|^(\\p{Cf})$"`)
+      // Its licence asks for this sentence.
+      return { code: `/*! Vesk has changed the rule for signs without width in this file. */\n${changed}`, map: null }
     },
   },
 }

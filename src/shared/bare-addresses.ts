@@ -22,7 +22,7 @@ const ENDS = [
   // .../docs를 참고, .../에서
   /(?<=[a-z\d][*)]*)(?!년)\p{sc=Hang}+(?![\w\p{sc=Hang}])|(?<=\/)(?:[을를에로]|에서|으로|입니다)(?![\w\p{sc=Hang}])/iu,
   // .../guide查看, but not ?q=Vue教程 and /wiki/Python编程
-  /(?<=^(?!.*\/wiki\/)[^?#]*[a-z]{2}[*)]*)[\p{sc=Han}\p{sc=Kana}]/iu,
+  /(?<=[a-z]{2}[*)]*)[\p{sc=Han}\p{sc=Kana}](?<!(?:[?#]|\/wiki\/).*)/iu,
 ]
 const END = new RegExp(ENDS.map(({ source }) => source).join('|'), 'iu')
 

@@ -1,6 +1,6 @@
 import { directionOf } from '../markdown/text-direction.ts'
 import type { PageItem } from './items.ts'
-import type { Cell } from './sheet-places.ts'
+import type { CellPlace } from './sheet-places.ts'
 
 /** What stands together in a line, apart from the rest of it. */
 export interface Piece {
@@ -11,7 +11,7 @@ export interface Piece {
   /** About where each letter begins; blanks begin nowhere. */
   letters: number[]
   /** Where a printed spreadsheet tells it. */
-  cell?: Cell
+  place?: CellPlace
 }
 
 export interface Line {
@@ -39,7 +39,7 @@ const END_OF_SENTENCE = /[。、]$/
 const lettersOf = ({ str, x, width }: PageItem) =>
   Array.from(str.split(''), (letter, i) => (letter.trim() ? x + (width * i) / str.length : Number.NaN))
 
-const cellOf = ({ place }: PageItem) => (place === 'chart' ? undefined : place)
+const cellPlaceOf = ({ place }: PageItem) => (place === 'chart' ? undefined : place)
 
 /**
  * The items come in the order in which they are read, or all of them from the left. Where some text of the page runs from
@@ -61,8 +61,9 @@ export function piecesOf(
     const areWords = runsAgainstPage(before) && runsAgainstPage(str)
     const areNumbers = page === 'rtl' && /\p{Nd}$/u.test(before) && /^\p{Nd}/u.test(str)
     const wideGap = goesOn ? GAP_WITHIN_TEXT : WIDE_GAP * (areWords ? 2 : areNumbers ? 0.5 : 1)
-    const [cell, lastCell] = [item, last?.items[0]].map((one) => one && cellOf(one)?.cell)
-    const isNear = last && (cell ? cell === lastCell : x >= last.x && x - last.end < fontSize * wideGap)
+    const cell = cellPlaceOf(item)?.cell
+    const isNear =
+      last && (cell ? cell === cellPlaceOf(last.items[0]!)?.cell : x >= last.x && x - last.end < fontSize * wideGap)
     if (last && (isNear || !str.trim())) {
       last.text += str
       last.items.push(item)
@@ -74,7 +75,7 @@ export function piecesOf(
       x,
       end,
       y: items[0]!.y,
-      cell: cellOf(items[0]!),
+      place: cellPlaceOf(items[0]!),
       text: textOf(items).trim(),
       letters: items.flatMap(lettersOf),
     }))

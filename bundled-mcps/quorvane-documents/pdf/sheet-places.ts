@@ -3,12 +3,12 @@ import { dictAt, dictIn, entriesOf, key, numberIn } from './objects.ts'
 import { stepsOf } from './steps.ts'
 
 /** Texts of a printed spreadsheet stand in one cell, or in one row, where these are the same. */
-export interface Cell {
+export interface CellPlace {
   cell: object
   row: object
 }
 
-export type SheetPlace = Cell | 'chart' | undefined
+export type SheetPlace = CellPlace | 'chart' | undefined
 
 /** Newer programs tag what stands in a cell of a row, and what in a chart. */
 function placeOf(tagged: PDFDict | undefined): SheetPlace {

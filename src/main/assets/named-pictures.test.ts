@@ -23,6 +23,7 @@ test('a picture that a chat names is shown from inside its folder only', async (
     expect(await named(path)).toEqual(shown)
   writeFileSync(at('garden/photo.JPG'), 'dots'.repeat(2 ** 19))
   const { url } = (await named('photo.JPG')) as { url: string }
+  expect(await named('photo.JPG')).toEqual({ url })
   expect((await (await servePhoto(new Request(url)))!.text()).length).toBe(2 ** 21)
   expect(await servePhoto(new Request(`${url}1`))).toBeUndefined()
   for (const path of ['../outside.png', at('outside.png'), 'linked.png'])

@@ -1,4 +1,4 @@
-import { randomUUID } from 'node:crypto'
+import { createHash } from 'node:crypto'
 import { realpath, stat } from 'node:fs/promises'
 import type { PictureResult } from '../../shared/channels.ts'
 import { readFileInside } from '../files/guarded-read.ts'
@@ -26,8 +26,10 @@ export async function findNamedPicture(path: string, workingDir: string): Promis
   if (!found) return { problem: 'missing' }
   const [file, folder] = [await realpath(found), await realpath(expandHome(workingDir))]
   if (!isInside(file, folder)) return { problem: 'outside' }
-  if ((await stat(file)).size > CHART_BYTES) {
-    const url = `${assetSchemes[0]}://photo/${randomUUID()}`
+  const { size, mtimeMs } = await stat(file)
+  if (size > CHART_BYTES) {
+    // However often a photo is asked for, it has one address, until it changes.
+    const url = `${assetSchemes[0]}://photo/${createHash('sha256').update(`${mtimeMs} ${file}`).digest('hex')}`
     photos.set(url, { file, folder })
     return { url }
   }

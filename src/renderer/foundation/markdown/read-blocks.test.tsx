@@ -196,6 +196,13 @@ test('addresses end where a text goes on without a blank', () => {
   ])
 })
 
+test('long addresses are read at once', () => {
+  const began = performance.now()
+  viewOf(read(`https://a.example/wiki/${'abc'.repeat(600)}好 `.repeat(4)))
+  // Milliseconds where each letter is looked at a few times; half a minute where all others are, for each of them.
+  expect(performance.now() - began).toBeLessThan(15_000)
+})
+
 test('a line full of comments that never end is shown as it was written, at once', () => {
   expect(viewOf(read('x <!--'.repeat(20_000)))).toBe(`<p>${'x &lt;!--'.repeat(20_000)}</p>`)
 })
