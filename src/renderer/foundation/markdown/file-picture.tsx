@@ -50,7 +50,8 @@ export function FilePicture({ path, folder, alt, ...rest }: FilePictureProps) {
   const key = path && hasComeNear && !url ? (['named-picture', path, folder] as const) : null
   const { data } = useRead(key, () => findInTurn(path!, folder), { onFocus: true })
   if (data && 'url' in data) setUrl(data.url)
-  if (url) return <img {...rest} alt={alt} src={url} />
+  // Charts are often drawn in black on nothing, for paper.
+  if (url) return <img {...rest} alt={alt} src={url} className="bg-white" />
 
   const found = data && 'problem' in data ? data.problem : undefined
   const problem = path ? found : 'outside'
