@@ -29,6 +29,8 @@ interface Facts {
   transient?: boolean
   /** It is about the account, the model or rules for content, and no other form of the question would be taken. */
   isFinal?: boolean
+  /** The provider's rules allow no answer to these words. */
+  isAgainstRules?: boolean
   retryAfterMs?: number
   isOutOfCredit?: boolean
   /** Where credit is bought. */
@@ -53,9 +55,10 @@ export class ProviderFailure extends Error {
     this.facts = facts
   }
 
-  get info(): ProviderErrorInfo {
-    const { kind, transient = false, said, detail = said, retryAfterMs } = this.facts
-    return { class: kind, transient, said, detail, retryAfterMs }
+  /** What stands in the chat in place of an answer. */
+  get info(): ProviderErrorInfo & Pick<Facts, 'isAgainstRules'> {
+    const { kind, transient = false, said, detail = said, retryAfterMs, isAgainstRules } = this.facts
+    return { class: kind, transient, said, detail, retryAfterMs, isAgainstRules }
   }
 }
 
@@ -208,7 +211,7 @@ export function refusalOf(
     return failure(
       'request',
       `The rules of ${name} allow no answer here${quoted}. Ask in other words, or choose another model.`,
-      { isFinal: true },
+      { isFinal: true, isAgainstRules: true },
     )
   if (status === 413 || TOO_LONG.test(words)) {
     // MiniMax ends such words with the number of the error.

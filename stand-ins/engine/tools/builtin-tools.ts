@@ -99,12 +99,13 @@ const [MOST_CHATS, MOST_FOUND, BEFORE, LONGEST_FOUND] = [300, 20, 100, 400]
 
 function searchChats(world: World, current: Session, input: Input): string {
   const words = given(input, 'query').split(/\s+/)
+  const patterns = words.map((word) => searchPattern(word))
   const earlier = world.sessions.list().filter((chat) => chat !== current && chat.facts.type !== 'sub_vevev')
   const chats = input.chat ? [world.sessions.get(given(input, 'chat'))] : earlier.slice(0, MOST_CHATS)
   const found: string[] = []
   for (const chat of chats)
     for (const text of chat.holds(words) ? chat.peek().map(spoken) : []) {
-      const at = words.map((word) => text.search(searchPattern(word)))
+      const at = patterns.map((pattern) => text.search(pattern))
       if (at.includes(-1)) continue
       const excerpt = text.slice(Math.max(0, Math.min(...at) - BEFORE)).slice(0, LONGEST_FOUND)
       found.push(`${chat.facts.id} (${chat.facts.title ?? 'no title'}): ${excerpt}`)

@@ -7,7 +7,7 @@ import type {
   NoteVerdict,
 } from '../../../src/shared/protocol/compaction.ts'
 import type { Message } from '../models/question.ts'
-import { isCommand, type Kept, STOPPED_HERE, toMessages } from '../models/transcript.ts'
+import { isCommand, type Kept, STOPPED_HERE, toMessages, withoutTurnedAway } from '../models/transcript.ts'
 import { type Entry, isForModelAlone, tokensOf, wordsOf } from '../world/conversation.ts'
 import type { Session } from '../world/sessions.ts'
 import type { Turn } from './turn.ts'
@@ -40,7 +40,7 @@ function keptParts(session: Session, budget: number): KeptPillar[] {
   const asked: string[] = []
   const files = new Set<string>()
   const failed: string[] = []
-  for (const entry of session.entries) {
+  for (const entry of withoutTurnedAway(session.entries, session.facts)) {
     const { update } = entry
     if (update.sessionUpdate === 'user_message_chunk') {
       const text = wordsOf([update.content])
@@ -193,10 +193,11 @@ const GO_ON: Message = { role: 'user', parts: [{ type: 'text', text: 'Go on with
 
 /** A chat as its model is told of it: the summary, if there is one, and what was said since, word for word. */
 export function toldOf(
-  { entries, facts: { summary, cwd } }: Session,
+  { entries, facts }: Session,
   { before = Number.POSITIVE_INFINITY, kept }: { before?: number; kept?: Kept },
 ): Message[] {
-  const older = entries.filter(({ created }) => created < before)
+  const { summary, cwd } = facts
+  const older = withoutTurnedAway(entries, facts).filter(({ created }) => created < before)
   if (!summary?.text) return toMessages(older, kept)
   const isToldWhole = ({ created, messageId }: Entry) => created > summary.from || messageId === summary.asked
   const recent = toMessages(older.filter(isToldWhole), kept)

@@ -22,7 +22,7 @@ export function withoutAnswer(provider: string, model: string, reason?: string):
   }
   if (isAgainstRules(reason)) {
     const said = `The rules of ${provider} allow no answer here. Ask in other words, or choose another model.`
-    return new ProviderFailure({ kind: 'no_answer', said })
+    return new ProviderFailure({ kind: 'no_answer', said, isAgainstRules: true })
   }
   const said = `“${model}” of ${provider} answered nothing. Try again, or choose another model.`
   return new ProviderFailure({ kind: 'no_answer', said, transient: true })

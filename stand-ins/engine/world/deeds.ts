@@ -59,14 +59,13 @@ function deedsIn(entries: readonly Entry[]): Deed[] {
 export function tellDeeds(session: Session, takenBack: readonly Entry[]) {
   const deeds = deedsIn(takenBack)
   if (deeds.length === 0) return
-  const more = deeds.length - MOST_TOLD
-  while (deeds.length > MOST_TOLD) {
-    const doubtful = deeds.findIndex(({ isSure }) => !isSure)
-    deeds.splice(Math.max(0, doubtful), 1)
-  }
+  const byWeight = [false, true].flatMap((isSure) => deeds.filter((deed) => deed.isSure === isSure))
+  const weightiest = byWeight.slice(-MOST_TOLD)
+  const told = deeds.filter((deed) => weightiest.includes(deed))
+  const more = deeds.length - told.length
   session.tellModel(`(The person has rewritten what comes next. For their earlier words you did this, and it still stands unless somebody has undone it:
 <done>
-${deeds.map(({ text }) => text).join('\n')}
+${told.map(({ text }) => text).join('\n')}
 </done>
 ${more > 0 ? `There were ${more} more calls. ` : ''}Do none of it again: look how things are now, and change only what the new words want otherwise.)`)
 }

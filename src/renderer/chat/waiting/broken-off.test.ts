@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { ERROR_TAIL, NO_NODE } from '../../../shared/engine-words.ts'
+import { ERROR_TAIL, NO_NODE, TOOL_BOUNDS } from '../../../shared/engine-words.ts'
 import type { ChatMessage, MessageContent } from '../../engine/chat/chat-message.ts'
 import { isBrokenOff } from './broken-off.ts'
 
@@ -16,8 +16,8 @@ const call = message({
   id: 'c',
   toolCall: { status: 'success', value: { name: 'x', arguments: {} } },
 })
-const failure = (kind: string) =>
-  message('Oh', { providerError: { class: kind, transient: false, said: 'Oh', detail: 'Oh' } })
+const failure = (kind: string, detail = 'Oh') =>
+  message(detail, { providerError: { class: kind, transient: false, said: 'Oh', detail } })
 const noCredit = message({ type: 'systemNotification', notificationType: 'creditsExhausted', msg: 'Oh' })
 const noNode = message(`${ERROR_TAIL}${NO_NODE}attic: http://127.0.0.1:9 unreachable (refused).`)
 
@@ -30,6 +30,7 @@ it.each<[string, ChatMessage[], boolean]>([
   ['a wrong key', [asked, failure('auth')], true],
   ['a credit that is used up', [asked, noCredit], true],
   ['nodes that are all down', [asked, noNode], true],
+  ['more tools than the model takes', [asked, failure('request', `${TOOL_BOUNDS} (max 128 tools).`)], true],
   ['a tick of a loop', [tick, call, failure('network')], false],
   ['an answer after a failure', [asked, failure('auth'), asked, message('Done.')], false],
 ])('what waits after %s is held back or not', (_what, messages, isHeld) => {

@@ -21,7 +21,9 @@ export function isBrokenOff(messages: Messages): boolean {
   const turn = messages.slice(messages.findLastIndex(beginsTurn) + 1)
   if (turn.some((message) => digestOf(message).notice?.notificationType === 'creditsExhausted')) return true
   const error = turn.findLast(({ metadata }) => metadata.providerError)?.metadata.providerError
-  if (error && OF_ONE_QUESTION.includes(error.class)) return turn.some((message) => digestOf(message).requests.length)
+  // The same tools go with every question.
+  const isOfOne = error && OF_ONE_QUESTION.includes(error.class) && !parseToolBounds(error.detail)
+  if (isOfOne) return turn.some((message) => digestOf(message).requests.length)
   const last = turn.findLast(({ role }) => role === 'assistant')
   return error !== undefined || parseEnding.some((parse) => last && parse(messageTextAndImages(last).textContent))
 }
