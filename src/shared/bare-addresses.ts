@@ -14,9 +14,9 @@ const BEGIN = /^(?:https?:\/\/|www\.)[\p{L}\d]/iu
 const BEGUN = 9
 const LONGEST = 2000
 
-/** What ends an address where no blank does, as in texts of East Asia. But ".../wiki/2024年夏季奥林匹克运动会" is one. */
+/** What ends an address where no blank does, as in texts of Asia. But ".../wiki/2024年夏季奥林匹克运动会" is one. */
 const ENDS = [
-  /[\u060C\u061B\u061F\u3001\u3002\u3008-\u3011\uFF01\uFF08\uFF09\uFF0C\uFF1A\uFF1B\uFF1F\u2018-\u201F\u2026\u2014«»]/u,
+  /[\u060C\u061B\u061F\u06D4\u0964\u3001\u3002\u3008-\u3011\uFF01\uFF08\uFF09\uFF0C\uFF1A\uFF1B\uFF1F\u2018-\u201F\u2026\u2014«»]/u,
   // .../guideをご覧ください, .../を参照
   /(?<=[a-z\d][*)]*)\p{sc=Hira}|(?<=\/)を/iu,
   // .../docs를 참고, .../에서

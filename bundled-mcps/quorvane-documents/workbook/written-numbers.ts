@@ -12,7 +12,7 @@ export function isPlainNumber(written: string): boolean {
 }
 
 /** "CHF 40" is money and "TOP 1" is none: only numbers around them tell. */
-const CODE_AND_WHOLE = /^[-−+]?(?:[A-Z]{3}\s?[-−+]?(?!0[.,]\d{3})\d+(?:[.,](?:\d|\d{3}))?|RM\s?\d+|\d+[A-Z]{3})$/
+const CODE_AND_WHOLE = /^[-−+]?(?:[A-Z]{3}\s?[-−+]?(?!0[.,]\d{3})\d+(?:[.,](?:\d|\d{3}))?|RM\s?[-−+]?\d+|\d+[A-Z]{3})$/
 
 /** Whether it depends on what stands above, or reads it, if a text is a number. */
 export const mayBeNumber = (text: string): boolean => isPlainNumber(text) || CODE_AND_WHOLE.test(inEnglish(text))

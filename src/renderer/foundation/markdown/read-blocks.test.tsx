@@ -182,7 +182,7 @@ test.each(['a $$b \\tag{1}$$', 'a\n$$\\begin{align*}b\\end{align*}$$'])('%j has 
 test('addresses end where a text goes on without a blank', () => {
   const view = viewOf(
     read(
-      '见https://a.example/b，好。“www.b.example/佐々木”（https://c.example）\n\n[1]: https://d.example\n\n[(https://e.example/guide)をご覧ください] https://f.example/2024年夏季 https://g.example/2024를',
+      '见https://a.example/b，好。“www.b.example/佐々木”（https://c.example）\n\n[1]: https://d.example\n\n[(https://e.example/guide)をご覧ください] https://f.example/2024年夏季 https://g.example/2024를 https://h.example।',
     ),
   )
   expect(Array.from(view.matchAll(/href="([^"]*)"[^>]*>([^<]*)/g), ([, url, text]) => [url, text])).toEqual([
@@ -193,6 +193,7 @@ test('addresses end where a text goes on without a blank', () => {
     ['https://e.example/guide', 'https://e.example/guide'],
     ['https://f.example/2024%E5%B9%B4%E5%A4%8F%E5%AD%A3', 'https://f.example/2024年夏季'],
     ['https://g.example/2024', 'https://g.example/2024'],
+    ['https://h.example', 'https://h.example'],
   ])
 })
 
