@@ -262,7 +262,7 @@ it.each<[string, number, unknown, string, object]>([
     400,
     { error: { message: 'Model "wren" does not exist' } },
     'Box does not answer with the model “wren”: Model "wren" does not exist. Choose another model.',
-    { kind: 'request', isFinal: true },
+    { kind: 'endpoint_not_found', isFinal: true },
   ],
 ])('tells of %s in the words of the server', (_what, status, body, said, facts) => {
   const failure = refusal(status, body)

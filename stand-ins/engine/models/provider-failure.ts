@@ -226,9 +226,11 @@ export function refusalOf(
     [400, 403, 404, 422].includes(status) &&
     (NO_MODEL.test(words.replaceAll(model, '')) || (status === 404 && /model/i.test(words)))
   )
-    return failure('request', `${name} does not answer with the model “${model}”${quoted}. Choose another model.`, {
-      isFinal: true,
-    })
+    return failure(
+      'endpoint_not_found',
+      `${name} does not answer with the model “${model}”${quoted}. Choose another model.`,
+      { isFinal: true },
+    )
   switch (status === 400 && WRONG_KEY.test(words) ? 401 : status) {
     case 401:
     case 403: {
