@@ -289,10 +289,11 @@ describe('a model behind an endpoint', () => {
 
   const refusal = (status: number, body: string | object): Reply => ({ status, body })
   const moved = { status: 308, headers: { location: 'https://elsewhere.example/v1' } }
+  const gone = refusal(404, { error: 'model "tiny" not found' })
   const noMemory = { text: 'As I was saying', error: { error: { message: 'No memory', code: 500 } } }
   it.each<[string, Reply, string, string]>([
     ['a key that ran out', refusal(401, { error: { message: `No: ${KEY}` } }), 'auth', 'enter it again'],
-    ['a model that is gone', refusal(404, { error: 'model "tiny" not found' }), 'request', 'Choose another model'],
+    ['a model that is gone', gone, 'endpoint_not_found', 'Choose another model'],
     ['a page, no answer', refusal(404, '<!DOCTYPE html>'), 'endpoint_not_found', 'Check the address'],
     ['a refusal', refusal(422, { detail: [{ msg: 'Too odd' }] }), 'request', 'Too odd'],
     ['an address that moved', moved, 'endpoint_not_found', 'https://elsewhere.example'],
