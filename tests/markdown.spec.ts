@@ -37,7 +37,8 @@ test('nothing in a message runs, loads or leads anywhere by itself', async ({ pa
     .locator('a, img')
     .evaluateAll((all) => all.map((element) => element.getAttribute('href') ?? element.getAttribute('src') ?? ''))
   expect(targets.length).toBeGreaterThan(9)
-  expect(targets.filter((target) => /^\s*(?:\w+:|\/\/)/.test(target))).toEqual([])
+  // A picture that is written out whole asks nobody for anything, and no program in it runs.
+  expect(targets.filter((target) => /^\s*(?!data:image\/)(?:\w+:|\/\/)/.test(target))).toEqual([])
   for (const link of await answer.getByRole('link').all()) await link.click()
   await page.waitForTimeout(300)
   await expect(page.locator('html')).not.toHaveAttribute('data-hacked')

@@ -60,6 +60,21 @@ it('writes, extends and reads Word documents', async () => {
   expect(new Set(names).size).toBe(names.length)
 })
 
+it('gives a long text in parts that a small window has room for, in any script', async () => {
+  const path = file('book.docx')
+  for (const [letter, tokens] of [
+    ['a', 0.28],
+    ['書', 1],
+  ] as const) {
+    await tools.call('create_document', { path, content: letter.repeat(30_000), overwrite: true })
+    const parts = [await tools.call('read_document', { path })]
+    for (let next = /begins at (\d+)/.exec(parts[0]!); next; next = /begins at (\d+)/.exec(parts.at(-1)!))
+      parts.push(await tools.call('read_document', { path, from: Number(next[1]) }))
+    expect(Math.max(...parts.map(({ length }) => length * tokens))).toBeLessThan(32_000 / 4)
+    expect(parts.map((part) => part.split('\n')[0]).join('')).toBe(letter.repeat(30_000))
+  }
+})
+
 it('replaces text across differently styled pieces, or changes nothing', async () => {
   for (const ending of ['docx', 'pptx']) {
     const path = file(`letter.${ending}`)

@@ -14,17 +14,24 @@ const BEGIN = /^(?:https?:\/\/|www\.)[\p{L}\d]/iu
 const BEGUN = 9
 const LONGEST = 2000
 
+/** Behind these, an address may have a title in any script: ?q=Vue教程, /wiki/Python编程, /item/Java语言. */
+const TITLE = String.raw`(?:[?#]|\/(?:wiki|w|item|zh-\w+)\/).*`
+/** What Korean adds to a word, also to such a title: /wiki/LG에서는, but not /wiki/LG전자. */
+const PARTICLE =
+  '(?:[을를이가은는의와과도만로]|으로|에게?|에서|부터|까지|처럼|보다|하고|이?(?:며|고|나|라는|라고|란|에요)|예요|입니다만?)[는도만]?'
+
 /** What ends an address where no blank does, as in texts of Asia. But ".../wiki/2024年夏季奥林匹克运动会" is one. */
 const ENDS = [
-  /[\u060C\u061B\u061F\u06D4\u0964\u3001\u3002\u3008-\u3011\uFF01\uFF08\uFF09\uFF0C\uFF1A\uFF1B\uFF1F\u2018-\u201F\u2026\u2014«»]/u,
+  String.raw`[\u060C\u061B\u061F\u06D4\u0964\u3001\u3002\u3008-\u3011\uFF01\uFF08\uFF09\uFF0C\uFF1A\uFF1B\uFF1F\u2018-\u201F\u2026\u2014«»]`,
   // .../guideをご覧ください, .../を参照
-  /(?<=[a-z\d][*)]*)\p{sc=Hira}|(?<=\/)を/iu,
-  // .../docs를 참고, .../에서
-  /(?<=[a-z\d][*)]*)(?!년)\p{sc=Hang}+(?![\w\p{sc=Hang}])|(?<=\/)(?:[을를에로]|에서|으로|입니다)(?![\w\p{sc=Hang}])/iu,
-  // .../guide查看, but not ?q=Vue教程 and /wiki/Python编程
-  /(?<=[a-z]{2}[*)]*)[\p{sc=Han}\p{sc=Kana}](?<!(?:[?#]|\/wiki\/).*)/iu,
+  String.raw`(?<=[a-z\d/][*)]*)(?:を|です|から)|(?<=[a-z\d][*)]*)\p{sc=Hira}(?<![?#].*)`,
+  // .../docs페이지를, .../에서, but not /2024년 and /LG전자.pdf
+  String.raw`(?<=[a-z\d][*)]*)(?:${PARTICLE}|(?<!${TITLE})(?!년)\p{sc=Hang}+)(?![./-]?[\w\p{sc=Hang}])`,
+  String.raw`(?<=\/)(?:[을를에로]|에서|으로|입니다)(?![\w\p{sc=Hang}])`,
+  // .../guide查看, but not /Apple純正/dp
+  String.raw`(?<=[a-z]{2}[*)]*)[\p{sc=Han}\p{sc=Kana}](?<!${TITLE})(?![\p{sc=Han}\p{sc=Kana}ー]*[./][a-z\d])`,
 ]
-const END = new RegExp(ENDS.map(({ source }) => source).join('|'), 'iu')
+const END = new RegExp(ENDS.join('|'), 'iu')
 
 /** With brackets that are closed, and without the marks behind it. */
 const ADDRESS = /^(?:[^()]|\([^()]*\))*(?<![!"'*,.:;?_~])/

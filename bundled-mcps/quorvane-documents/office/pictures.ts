@@ -1,7 +1,8 @@
 import { basename } from 'node:path'
+import type { Element } from '@xmldom/xmldom'
 import { imageSize } from 'image-size'
 import { missingPictures, readPicture } from '../files/picture-file.ts'
-import type { OfficePackage } from './package.ts'
+import { allOf, attributeOf, type OfficePackage } from './package.ts'
 
 const KINDS: Record<string, string> = { png: 'png', jpg: 'jpeg', gif: 'gif', bmp: 'bmp' }
 
@@ -79,3 +80,11 @@ export function fitInto(picture: PlacedPicture, room: { width: number; height: n
 
 /** The attribute that turns a shape about its middle. */
 export const turnOf = ({ turn }: PlacedPicture): string => (turn ? ` rot="${turn * 60000}"` : '')
+
+/** Stands where a figure is shown, with the description that somebody gave it. */
+export function pictureText(figure: Element | undefined): string {
+  const properties = figure && (allOf(figure, 'docPr')[0] ?? allOf(figure, 'cNvPr')[0])
+  const description = attributeOf(properties, 'descr') ?? attributeOf(figure, 'alt')
+  const words = description?.replace(/\s+/g, ' ').trim()
+  return words ? `[Picture: ${words}]` : '[Picture]'
+}

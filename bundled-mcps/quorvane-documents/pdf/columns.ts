@@ -39,7 +39,7 @@ const END_OF_SENTENCE = /[。、]$/
 const lettersOf = ({ str, x, width }: PageItem) =>
   Array.from(str.split(''), (letter, i) => (letter.trim() ? x + (width * i) / str.length : Number.NaN))
 
-const cellPlaceOf = ({ place }: PageItem) => (place === 'chart' ? undefined : place)
+export const cellPlaceOf = ({ place }: PageItem) => (place === 'chart' ? undefined : place)
 
 /**
  * The items come in the order in which they are read, or all of them from the left. Where some text of the page runs from

@@ -82,7 +82,7 @@ async function readSheet(
   let width = 0
   const areas = tables.map((table) => `"${table.name}" in ${areaName(table.area)}`)
   const head = `## ${name}\n\n${areas.length > 0 ? `Tables: ${areas.join(', ')}\n\n` : ''}`
-  let length = head.length
+  let length = Buffer.byteLength(head)
   const table = () =>
     `${head}${tableToMarkdown([['', ...Array.from({ length: width }, (_, i) => columnName(i))], ...rows])}`
   for (let row = sheet.findRow(first); row.at < sheet.end; ) {
@@ -95,7 +95,7 @@ async function readSheet(
     if (cells.length > 0) {
       const line = [String(row.number + 1), ...Array.from(cells, (text) => text ?? '')]
       width = Math.max(width, cells.length)
-      length += line.join('').replaceAll('|', '||').length
+      length += Buffer.byteLength(line.join('').replaceAll('|', '||'))
       const lines = rows.length + 4
       if (length + lines * (width + 2) * 3 > room && (rows.length > 0 || !isNeeded))
         return { text: rows.length > 0 ? table() : '', next: row.number, last: sheet.lastRow().number }
@@ -134,7 +134,7 @@ export async function readWorkbook(data: Uint8Array, { sheet: only, row = 1, fro
     const tables = file.tables().filter((table) => all[table.sheet] === sheet)
     const { text, next, last = 0 } = await readSheet(file, styles, sheet, tables, { first, room, isNeeded: i === 0 })
     if (text) texts.push(text)
-    length += text.length + 2
+    length += Buffer.byteLength(text) + 2
     if (next === undefined) continue
     if (from > 0) throw new Error('This workbook is too long to go on at a character. Give a sheet and a row instead.')
     const left = wanted.slice(i + 1).map(({ name }) => `"${name}"`)

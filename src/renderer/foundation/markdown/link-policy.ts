@@ -32,3 +32,7 @@ export function fileOf(url: string): string | undefined {
 
 /** Nothing in place of an address that the main process would refuse to open: it goes before anything is drawn. */
 export const stripUnsafeUrl = (url: string): string => (hasProtocolOf(REFUSED_EXTERNAL_PROTOCOLS, url) ? '' : url)
+
+/** What an address in a message leads to: a file is named by its path, which is never opened, and www.a.example is no file. */
+export const safeAddress = (url: string): string =>
+  stripUnsafeUrl(url.replace(/^file:\/\/(?=\/[^\\/])/i, '').replace(/^(?=www\.[^/]+\.)/i, 'http://'))

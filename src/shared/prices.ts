@@ -1,6 +1,6 @@
 import type { Construct, State, TokenizeContext } from 'micromark-util-types'
-import { characterOf, isLineEnd, ownRule, syntaxOf } from '../../../shared/parser-rules.ts'
 import { formulaLines } from './formulas.ts'
+import { characterOf, isLineEnd, ownRule, syntaxOf } from './parser-rules.ts'
 
 const DOLLAR = 36
 
