@@ -22,7 +22,7 @@ vi.mock('electron', () => ({ app: { isPackaged: false, once: vi.fn() } }))
 vi.mock('../log/main-log', () => ({ mainLog: { info: vi.fn(), error: vi.fn() } }))
 const { createDesk } = await import('./create-desk.ts')
 const { deskFolder } = await import('./desk-folder.ts')
-const { readDeskLockPid } = await import('./desk-lock.ts')
+const { readDeskLockPid, readHeartbeat } = await import('./desk-lock.ts')
 const { reachOf } = await import('./desk-reach.ts')
 const { EDITION, readVevevRegistry, registerDesk, rememberOf, unregisterDesk } = await import('./desk-registry.ts')
 const { keepOutcome } = await import('./own-decisions.ts')
@@ -105,8 +105,13 @@ it('knows the process of a desk from one that was given its number', async () =>
   }
   lock(` ${runner.pid}\n`)
   expect(await readDeskLockPid(dir)).toBe(runner.pid)
+  // The clock of a network folder is behind.
   lock(`${runner.pid}`, minutesAgo(9))
-  expect(await readDeskLockPid(dir)).toBeNull()
+  expect(await readDeskLockPid(dir)).toBe(runner.pid)
+  put(state('heartbeat'), new Date().toISOString())
+  utimesSync(state('heartbeat'), minutesAgo(9), minutesAgo(9))
+  expect(await readHeartbeat(dir)).toBeGreaterThan(Date.now() - 20_000)
+  rmSync(state('heartbeat'))
   // The lock came with the folder, from another computer.
   lock(`${other.pid}`)
   expect(await readDeskLockPid(dir)).toBeNull()
