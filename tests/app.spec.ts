@@ -171,7 +171,8 @@ test('a new name and a running answer show in the other window too @electron', a
   await second.reload()
   await expect(second.getByTestId('active-now-badges')).toContainText('Running')
   await second.getByTestId(`session-row-${ids[0]}`).click()
-  await expect(second.getByTestId('turn-elsewhere')).toContainText('Running in another window')
+  // Its running time is not told with it each second.
+  await expect(second.getByTestId('turn-elsewhere').getByRole('status')).toHaveText(/^Running in another window/)
   await expectAccessible(second)
   await second.getByRole('button', { name: 'Stop', exact: true }).click()
   await expect(page.getByTestId('stopped-turn-line')).toContainText('You stopped this answer')
@@ -276,6 +277,15 @@ test('the session history finds, copies, exports and deletes', async ({ vesk }) 
   await expect(first).toHaveCount(0)
   await expect(cards.locator('button:focus')).toHaveCount(1)
   await expect(page.getByTestId(`session-row-${ids[0]}`)).toHaveCount(0)
+
+  await page.keyboard.press('Control+f')
+  await page.keyboard.type('limits')
+  await expect(cards).toHaveCount(1)
+  await cards.hover()
+  await cards.getByRole('button', { name: 'Delete session' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Delete Session' }).click()
+  await expect(page.getByRole('status').filter({ hasText: 'No matching sessions found' })).toBeVisible()
+  await expect(page.getByRole('heading', { name: 'Session history' })).toBeFocused()
 })
 
 test('two thousand sessions of one day scroll without a pause', async ({ vesk }) => {

@@ -222,6 +222,7 @@ test('the list gives a job its folder, takes one from a file, and keeps the focu
   await button(question, 'Remove').click()
   await expect(job).toHaveCount(0)
   await expect(question).toBeHidden()
+  await expect(page.getByRole('heading', { name: 'Scheduler' })).toBeFocused()
 
   await button(page, 'Refresh').focus()
   const listed = (await sent(vesk, 'list')).length

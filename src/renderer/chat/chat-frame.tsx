@@ -1,6 +1,5 @@
 import { type MouseEvent, type RefObject, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { chatStateOf } from '../engine/chat/chat-phase.ts'
 import { useIsLocalEdition } from '../engine/edition/use-edition.ts'
 import { SearchContainer } from '../foundation/find/search-container.tsx'
 import { Button } from '../foundation/kit/button.tsx'
@@ -15,8 +14,8 @@ import { addDropped, changeFilesOf } from './composer/dropped-files.ts'
 import { focusComposer } from './composer/focus-composer.ts'
 import { ComposerSlot } from './composer-slot.tsx'
 import { useChat, useChatScope } from './controller/chat-scope.ts'
+import { ChatStateStatus } from './conversation/chat-state-status.tsx'
 import { ConversationTopDock } from './conversation/conversation-top-dock.tsx'
-import { useChatStateText } from './conversation/loading-indicator.tsx'
 import { ProgressiveMessageList } from './conversation/progressive-message-list.tsx'
 import { baseChatMessages as messages } from './messages.ts'
 import { dialogs, openings, rails, rowsUnderList, runSide, topDock, trays, underConversation } from './places.ts'
@@ -121,16 +120,5 @@ function Conversation({ scrollArea }: Pick<ChatFrameProps, 'scrollArea'>) {
       </div>
       <ComposerSlot />
     </div>
-  )
-}
-
-/** Tells whoever cannot see it what the chat is doing. */
-function ChatStateStatus() {
-  const chatState = useChat(chatStateOf)
-  const text = useChatStateText(chatState)
-  return (
-    <p role="status" className="sr-only">
-      {chatState !== 'idle' && text}
-    </p>
   )
 }

@@ -1,3 +1,4 @@
+import { useEffect } from 'react'
 import { useIntl } from 'react-intl'
 import { useEdition } from '../engine/edition/use-edition.ts'
 import { isCustomProvider, isSwarmOrCloudProvider } from '../engine/providers/provider-names.ts'
@@ -9,6 +10,7 @@ import { LoadingLine } from '../foundation/kit/spinner.tsx'
 import { StatusRow } from '../foundation/kit/status-row.tsx'
 import { fontWeight, typeScale } from '../foundation/look/class-maps.ts'
 import { cn } from '../foundation/look/cn.ts'
+import { goOnAtHeading } from '../foundation/navigation/go-on-at-heading.ts'
 import { useViewNavigation } from '../foundation/navigation/view-navigation.ts'
 import { providerSettingsMessages as messages } from './selection/messages.ts'
 import { ProviderGrid } from './selection/provider-grid.tsx'
@@ -20,6 +22,7 @@ export default function ProviderSelectionPage() {
   const { isLocal } = useEdition()
   const setView = useViewNavigation()
   const { providers, error, load } = useProviderList()
+  useEffect(goOnAtHeading, [])
   const shown = providers?.filter(
     (provider) => !isLocal || isSwarmOrCloudProvider(provider.name) || isCustomProvider(provider),
   )

@@ -177,7 +177,7 @@ export function ProjectsSection({ className }: { className?: string }) {
             <p className={sidebarHintClass}>{formatMessage(messages.emptyState)}</p>
           )}
           {groups.length > 0 && entries.length === 0 && (
-            <p data-testid="projects-filter-empty" className={sidebarHintClass}>
+            <p role="status" data-testid="projects-filter-empty" className={sidebarHintClass}>
               {formatMessage(messages.filterNoMatch, { query: filter.trim() })}
             </p>
           )}

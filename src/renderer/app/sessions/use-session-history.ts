@@ -16,14 +16,22 @@ interface History {
 
 async function readHistory(keyword: string, show: ShowPart<History>): Promise<History> {
   let history: History = { sessions: [], keyword, isWhole: false }
+  let shown = history
   let cursor: string | null = null
   try {
     do {
+      const isFirst = cursor === null
       const page = await listSessionsPage(cursor, { keyword })
       cursor = page.nextCursor
-      history = { keyword, sessions: joinedSessions(history.sessions, page.sessions), isWhole: cursor === null }
-    } while (!history.isWhole && show(history))
-    return history
+      history = { ...history, sessions: joinedSessions(history.sessions, page.sessions) }
+      if (isFirst && cursor === null) return { ...history, isWhole: true }
+      // All that is there is drawn anew. After each page, that would keep the window from whatever is pressed.
+      if (cursor === null || history.sessions.length >= 2 * shown.sessions.length) shown = history
+      if (!show(shown)) return history
+    } while (cursor !== null)
+    // A chat that was answered meanwhile has moved from a later page to the first one. In a search, that takes a while.
+    const { sessions } = await listSessionsPage(null, { keyword })
+    return { ...history, sessions: joinedSessions(sessions, history.sessions), isWhole: true }
   } catch (error) {
     const isFirst = history.sessions.length === 0
     console.error(isFirst ? 'Failed to load sessions:' : 'Failed to load remaining sessions:', error)

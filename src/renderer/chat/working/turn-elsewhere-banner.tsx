@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useSessionActivity } from '../../engine/activity/use-session-activity.ts'
 import { Button } from '../../foundation/kit/button.tsx'
@@ -14,16 +15,19 @@ export function TurnElsewhereBanner() {
   const { sessionId } = useChatScope()
   const turn = useTurnElsewhere()
   const { needsYou } = useSessionActivity(sessionId)
-  if (!turn) return null
-  const isWindow = turn.window !== undefined
+  const isWindow = turn?.window !== undefined
+  const [ofWindow, setOfWindow] = useState<string>()
+  if (isWindow && ofWindow !== turn.since) setOfWindow(turn.since)
+  // The engine still tells of a window's turn for a moment after its end. That is no work in the background.
+  if (!turn || (!isWindow && ofWindow === turn.since)) return null
   return (
     <div
-      role="status"
       data-testid="turn-elsewhere"
       className="flex flex-wrap items-center gap-x-3 gap-y-2 border-b border-qv-border px-4 py-2.5"
     >
       {needsYou > 0 ? <SessionNeedsYouPill count={needsYou} /> : <SessionRunningPill since={turn.since} />}
-      <div className="min-w-56 flex-1">
+      {/* Without the running time, with which all of it would be told anew each second. */}
+      <div role="status" className="min-w-56 flex-1">
         <p className={cn(typeScale.body, fontWeight.semibold)}>
           {formatMessage(isWindow ? messages.title : messages.backgroundTitle)}
         </p>

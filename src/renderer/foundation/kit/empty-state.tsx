@@ -9,6 +9,7 @@ export function EmptyState({
   body,
   action,
   size = 'page',
+  role,
   className,
 }: {
   icon?: ReactNode
@@ -17,10 +18,13 @@ export function EmptyState({
   body?: ReactNode
   action?: ReactNode
   size?: 'page' | 'section'
+  /** "status" where it answers a search, so that it is heard. */
+  role?: 'status'
   className?: string
 }) {
   return (
     <div
+      role={role}
       data-testid="qv-empty-state"
       className={cn('mx-auto flex max-w-[440px] flex-col items-center gap-3 py-qv-page text-center', className)}
     >

@@ -84,7 +84,7 @@ export function ProviderCatalogPicker({
       ) : error !== undefined ? (
         <AlertBox>{formatMessage(messages.errorPrefix, { error: errorText(error, 'Unknown error') })}</AlertBox>
       ) : shown.length === 0 ? (
-        <p className={cn('py-6 text-center wrap-anywhere', typeScale.bodyMuted)}>
+        <p role="status" className={cn('py-6 text-center wrap-anywhere', typeScale.bodyMuted)}>
           {query ? formatMessage(messages.noProvidersFound, { query }) : formatMessage(messages.noProvidersAvailable)}
         </p>
       ) : (

@@ -66,6 +66,7 @@ export function useScheduleList(isShown: boolean) {
     setError(undefined)
     const end = await works.begin(id, { work: async () => void (await logged(work(id), fallback)), failed, reason })
     if (end?.ok === false) setError(reason(end.error))
+    return end?.ok
   }
   const thenRead = (work: Work) => (id: string) => work(id).then(again)
 

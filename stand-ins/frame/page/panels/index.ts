@@ -35,6 +35,8 @@ root.adoptedStyleSheets = [sheet]
 // What happens in a panel is none of the page's business: it would close its own menus and take the focus back.
 for (const type of ['pointerdown', 'mousedown', 'click', 'dblclick', 'focusin', 'focusout', 'wheel', 'input', 'change'])
   surface.addEventListener(type, (event) => event.stopPropagation())
+// Nor that the focus has gone there. A dialog of the page would take it back at once.
+addEventListener('focusout', (event) => event.relatedTarget === surface && event.stopImmediatePropagation(), true)
 addEventListener(
   'keydown',
   (event) => {

@@ -70,8 +70,6 @@ export const controllerMessages = defineMessages({
   workCheck: { id: 'controller.work.check', defaultMessage: 'Check receipt' },
   workRetry: { id: 'controller.work.retry', defaultMessage: 'Retry same command' },
   workNoMessages: { id: 'controller.work.noMessages', defaultMessage: 'No visible messages yet.' },
-  workUser: { id: 'controller.work.user', defaultMessage: 'You' },
-  workAssistant: { id: 'controller.work.assistant', defaultMessage: 'Vesk' },
   workContent: { id: 'controller.work.content', defaultMessage: 'Message details' },
   receiptAccepted: { id: 'controller.receipt.accepted', defaultMessage: 'Accepted by the owner' },
   receiptWaiting: { id: 'controller.receipt.waiting', defaultMessage: 'Queued for the next turn' },

@@ -118,7 +118,12 @@ export function HitsTable({ browser, downloads, onOpenCard }: HitsProps) {
       empty={
         !browser.loading &&
         !browser.error && (
-          <EmptyState size="section" title={formatMessage(messages.noHits)} body={formatMessage(messages.noHitsBody)} />
+          <EmptyState
+            role="status"
+            size="section"
+            title={formatMessage(messages.noHits)}
+            body={formatMessage(messages.noHitsBody)}
+          />
         )
       }
     />

@@ -1,0 +1,30 @@
+// @vitest-environment happy-dom
+import { setTimeout as pause } from 'node:timers/promises'
+import { renderHook, waitFor } from '@testing-library/react'
+import { expect, test, vi } from 'vitest'
+
+/** The newest first. */
+const chats = [...'abcdefghijklmnopqrst']
+vi.mock('../../engine/sessions/session-calls.ts', () => ({
+  listSessionsPage: async (cursor: string | null) => {
+    // Long enough for what has come to be drawn.
+    await pause(20)
+    const page = chats.slice(chats.indexOf(cursor ?? '') + 1).slice(0, 2)
+    // Somebody answers the oldest while the list is read.
+    if (cursor === 'd') chats.unshift(chats.pop()!)
+    return { sessions: page.map((id) => ({ id })), nextCursor: page.includes(chats.at(-1)!) ? null : page.at(-1) }
+  },
+}))
+const { useSessionHistory } = await import('./use-session-history.ts')
+
+test('a long list is drawn a few times while it comes, and has a chat that changed its place meanwhile once', async () => {
+  const drawn = new Set<string>()
+  const { result } = renderHook(() => {
+    const known = useSessionHistory('')
+    drawn.add(known.history?.sessions.map(({ id }) => id).join('') ?? '')
+    return known
+  })
+  await waitFor(() => expect(result.current.history?.isWhole).toBe(true))
+  expect(result.current.history?.sessions.map(({ id }) => id).join('')).toBe('tabcdefghijklmnopqrs')
+  expect(drawn.size).toBeLessThan(8)
+})
