@@ -1,5 +1,5 @@
 import type { DeskMarks, UnseenDesk } from './agent-desk/desk-reach.ts'
-import type { DeskAsk, DeskDraft, VevevDeskRead, VevevRosterRow } from './agent-desk/desk-records.ts'
+import type { DeskAsk, DeskDraft, VevevDeskNews, VevevDeskRead, VevevRosterRow } from './agent-desk/desk-records.ts'
 import type { CatalogAnswer } from './benchmark/catalog.ts'
 import type {
   BenchmarkFinished,
@@ -390,6 +390,8 @@ export interface Requests {
   /** About a draft or a question as it was shown. */
   'vevev-work-decide': (dir: string, id: string, decision: string, text: string, seen: DeskDraft | DeskAsk) => boolean
   'vevev-work-read': (dir: string) => VevevDeskRead
+  /** For whoever asks again and again: the ledger of a year keeps a page busy for half a second. */
+  'vevev-work-news': (dir: string) => VevevDeskNews
 
   'benchmark-read': () => BenchmarkResult | null
   'benchmark-runtime-status': () => BenchmarkToolsState
@@ -612,6 +614,7 @@ export const requestChannels = every<keyof Requests>()([
   'vevev-work-note',
   'vevev-work-decide',
   'vevev-work-read',
+  'vevev-work-news',
   'benchmark-read',
   'benchmark-runtime-status',
   'benchmark-runtime-install',

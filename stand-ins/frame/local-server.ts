@@ -12,6 +12,8 @@ const offers = new Map<string, Answer>()
 let port = 0
 
 const server = createServer(async (request, response) => {
+  // Hardly anything is fetched twice, and Chromium's cache would keep it on the disk as plain text.
+  response.setHeader('Cache-Control', 'no-store')
   const answer = offers.get(request.url!.slice(1))
   if (answer) await answer(request, response)
   else response.writeHead(404).end()

@@ -6,7 +6,7 @@ import { createDesk } from './create-desk.ts'
 import { deskFolder, presentDesk } from './desk-folder.ts'
 import { registerDesk, rememberOf, unregisterDesk } from './desk-registry.ts'
 import { takeOverOldDesks } from './old-desks.ts'
-import { listDesks, readDesk, readVevevManifest } from './read-desk.ts'
+import { listDesks, readDesk, readDeskNews, readVevevManifest } from './read-desk.ts'
 import { endDesk, startDesk, stopDesk } from './run-desk.ts'
 import { askForTick, decide, leaveNote, setDeskPaused } from './steer-desk.ts'
 import { readUnseenDesk } from './unseen-desk.ts'
@@ -80,4 +80,5 @@ export function registerVevevDeskChannels(): void {
     decide(presentDesk(given), textOf(id), textOf(decision), textOf(text), seen),
   )
   handle('vevev-work-read', (_event, given) => readDesk(deskFolder(given)))
+  handle('vevev-work-news', (_event, given) => readDeskNews(deskFolder(given)))
 }

@@ -15,6 +15,7 @@ import {
   readLedger,
   readManifest,
   readTick,
+  type VevevDeskNews,
   type VevevDeskRead,
   type VevevManifest,
   type VevevRosterRow,
@@ -151,34 +152,43 @@ function withDecision<T extends DeskDraft | DeskAsk>(dir: string, item: T): Deci
   return { ...asKnownHere(item, known), said: known.decision ? known : undefined }
 }
 
-export async function readDesk(dir: string): Promise<VevevDeskRead> {
+export async function readDeskNews(dir: string): Promise<VevevDeskNews> {
   const state = deskStateDir(dir)
-  const [status, events, ticks, lanes, prepared, asks, ledger, engineLog] = await Promise.all([
+  const [status, events, ticks, lanes, prepared, asks, engineLog] = await Promise.all([
     readStatus(dir),
     readSettled(join(state, 'run.jsonl'), () => readLines(join(state, 'run.jsonl'), EVENT_BYTES, readDeskEvent)),
     readTicks(join(state, 'ticks')),
     readLanes(join(dir, ...DESK_LANES_FOLDER)),
     readJson(join(state, 'prepared.json')),
     readJson(join(state, 'asks.json')),
-    readSettled(join(state, 'ledger.json'), async () => readLedger(await readJson(join(state, 'ledger.json')))),
     readFileTail(join(state, 'engine.log'), ENGINE_LOG_BYTES),
   ])
   const named = { ...DEFAULT_DOCUMENTS, ...status.manifest }
   const [scratchpad, pending, dailyLog] = await Promise.all(
     [named.scratchpad, named.pending, named.ledger].map((name) => readDocument(dir, name)),
   )
+  const oldest = ticks.at(-1)?.tick ?? 0
   return {
     ...status,
-    events,
+    // What came before the ticks that are shown would only keep the page busy.
+    events: events.filter(({ tick = oldest }) => tick >= oldest),
     ticks,
     lanes: Object.fromEntries(lanes.map(({ key, lane }) => [key, lane])),
     laneMtimes: Object.fromEntries(lanes.map(({ key, mtime }) => [key, mtime])),
     prepared: (readDrafts(prepared) ?? []).map((draft) => (isPendingDraft(draft) ? withDecision(dir, draft) : draft)),
     asks: (readAsks(asks) ?? []).map((ask) => (ask.status === 'open' ? withDecision(dir, ask) : ask)),
-    ledger: ledger ?? null,
     scratchpad: scratchpad!,
     pending: pending!,
     dailyLog: dailyLog!,
     engineLog: engineLog?.text ?? '',
   }
+}
+
+export async function readDesk(dir: string): Promise<VevevDeskRead> {
+  const state = deskStateDir(dir)
+  const [news, ledger] = await Promise.all([
+    readDeskNews(dir),
+    readSettled(join(state, 'ledger.json'), async () => readLedger(await readJson(join(state, 'ledger.json')))),
+  ])
+  return { ...news, ledger: ledger ?? null }
 }

@@ -216,8 +216,9 @@ export interface VevevRosterRow {
   exists: boolean
 }
 
-export interface VevevDeskRead extends Omit<VevevRosterRow, 'addedAt' | 'exists'> {
-  /** Oldest first */
+/** What is known of a desk but its ledger, which grows for as long as it works. */
+export interface VevevDeskNews extends Omit<VevevRosterRow, 'addedAt' | 'exists'> {
+  /** Of the ticks below and what came since, oldest first */
   events: DeskEvent[]
   /** The newest twelve, newest first */
   ticks: VevevTickRecord[]
@@ -227,9 +228,12 @@ export interface VevevDeskRead extends Omit<VevevRosterRow, 'addedAt' | 'exists'
   laneMtimes: Record<string, number>
   prepared: Decided<DeskDraft>[]
   asks: Decided<DeskAsk>[]
-  ledger: DeskLedger | null
   scratchpad: string
   pending: string
   dailyLog: string
   engineLog: string
+}
+
+export interface VevevDeskRead extends VevevDeskNews {
+  ledger: DeskLedger | null
 }

@@ -119,7 +119,10 @@ interface Subjects {
   loop: [session: string]
   'loop-templates': []
   'loop-file': [path: string, endedTicks: number]
-  desk: [dir: string] | [dir: string, of: 'ticks', tick: number | null, status: string | null] | [of: 'waiting']
+  desk:
+    | [dir: string]
+    | [dir: string, of: 'ticks' | 'ledger', tick: number | null, status: string | null]
+    | [of: 'waiting']
   'swarm-sampling': [folder: string, isActive: boolean]
   'swarm-log': [runDir: string, task: string]
   supervisor: [of: 'jobs' | 'audit' | 'rules'] | [of: 'levers', locale: string] | [of: 'open-jobs', answeredAt: number]

@@ -9,7 +9,7 @@ import Play from 'lucide-react/icons/play'
 import Share2 from 'lucide-react/icons/share-2'
 import Terminal from 'lucide-react/icons/terminal'
 import Trash2 from 'lucide-react/icons/trash-2'
-import { useId } from 'react'
+import { memo, useId } from 'react'
 import { useIntl } from 'react-intl'
 import type { SavedRecipe } from '../../../shared/protocol/recipes.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
@@ -45,7 +45,10 @@ export interface RecipeActions {
   onDelete: OnRecipe
 }
 
-const cardClass = cn('flex flex-col gap-x-6 gap-y-3 p-4 @xl:flex-row @xl:items-start', surfaces.card)
+const cardClass = cn(
+  'flex flex-col gap-x-6 gap-y-3 p-4 [contain-intrinsic-size:auto_88px] [content-visibility:auto] @xl:flex-row @xl:items-start',
+  surfaces.card,
+)
 
 function CardButton({ label, className, ...button }: VariantButtonProps & { label: string }) {
   return (
@@ -60,7 +63,7 @@ function CardButton({ label, className, ...button }: VariantButtonProps & { labe
   )
 }
 
-export function RecipeCard({ saved, ...actions }: RecipeActions & { saved: SavedRecipe }) {
+export const RecipeCard = memo(function RecipeCard({ saved, ...actions }: RecipeActions & { saved: SavedRecipe }) {
   const { formatMessage } = useIntl()
   const titleId = useId()
   const { id, recipe, schedule_cron: cron, slash_command: command } = saved
@@ -172,7 +175,7 @@ export function RecipeCard({ saved, ...actions }: RecipeActions & { saved: Saved
       </div>
     </article>
   )
-}
+})
 
 export function RecipeCardSkeleton() {
   return (

@@ -1,8 +1,9 @@
 import FileText from 'lucide-react/icons/file-text'
 import Search from 'lucide-react/icons/search'
 import TriangleAlert from 'lucide-react/icons/triangle-alert'
-import { type ReactNode, useEffect, useRef } from 'react'
+import { type ReactNode, startTransition, useEffect, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
+import type { SavedRecipe } from '../../../shared/protocol/recipes.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { EmptyState } from '../../foundation/kit/empty-state.tsx'
 import { ErrorLine } from '../../foundation/kit/error-line.tsx'
@@ -101,6 +102,7 @@ function Content({ list: { recipes, broken = [], error, load }, term, actions, c
       ))}
       {recipes.length > 0 && shown.length === 0 && (
         <EmptyState
+          role="status"
           size="section"
           className="mt-10"
           icon={<Search />}
@@ -108,9 +110,19 @@ function Content({ list: { recipes, broken = [], error, load }, term, actions, c
           body={formatMessage(messages.adjustSearchTerms)}
         />
       )}
-      {shown.map((saved) => (
-        <RecipeCard key={saved.id} saved={saved} {...actions} />
-      ))}
+      <Cards recipes={shown} actions={actions} />
     </>
   )
+}
+
+const STEP = 20
+
+/** Draws many cards step by step. In between, the page answers the person. */
+function Cards({ recipes, actions }: { recipes: readonly SavedRecipe[]; actions: RecipeActions }) {
+  const [count, setCount] = useState(STEP)
+  const isWhole = count >= recipes.length
+  useEffect(() => {
+    if (!isWhole) startTransition(() => setCount(count + STEP))
+  }, [count, isWhole])
+  return recipes.slice(0, count).map((saved) => <RecipeCard key={saved.id} saved={saved} {...actions} />)
 }

@@ -25,7 +25,7 @@ export async function collectDeskAsks(rows: readonly VevevRosterRow[]): Promise<
         const { held, needsPerson } = deskStanding(row, Date.now())
         const desk = { dir: row.dir, name: deskTitle(row), held }
         try {
-          const { waiting } = deskNeeds(await window.desktopBridge.vevevWorkRead(row.dir))
+          const { waiting } = deskNeeds(await window.desktopBridge.vevevWorkNews(row.dir))
           return needsPerson || waiting.asks + waiting.drafts > 0 ? [{ ...desk, ...waiting }] : []
         } catch (error) {
           return [{ ...desk, asks: 0, drafts: 0, error: errorText(error) }]

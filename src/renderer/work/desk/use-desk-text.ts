@@ -7,7 +7,7 @@ const typed = createTypedStore<string>({
     const [dir, ask] = JSON.parse(key)
     const desks = await window.desktopBridge.vevevWorkList()
     if (!desks.some((desk) => desk.dir === dir)) return false
-    return !ask || (await window.desktopBridge.vevevWorkRead(dir)).asks.some(({ id }) => id === ask)
+    return !ask || (await window.desktopBridge.vevevWorkNews(dir)).asks.some(({ id }) => id === ask)
   },
 })
 

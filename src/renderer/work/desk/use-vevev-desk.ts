@@ -12,11 +12,23 @@ const what = 'the agent’s desk'
 export function useVevevDesk(dir: string | null, viewTick?: number) {
   const now = useSecondClock()
   const key = dir ? (['desk', dir] as const) : null
-  const readDesk = () => window.desktopBridge.vevevWorkRead(dir!)
-  const { data: read = null, error, again: refresh } = useRead(key, readDesk, { every: QUIET_MS, what })
-  const isRunning = read !== null && deskLiveness(read.pid, read.heartbeatMs, now) === 'running'
-  useRead(isRunning ? key : null, readDesk, { every: RUNNING_MS, what })
+  const readNews = () => window.desktopBridge.vevevWorkNews(dir!)
+  const { data: news = null, error, again: refresh } = useRead(key, readNews, { every: QUIET_MS, what })
+  const isRunning = news !== null && deskLiveness(news.pid, news.heartbeatMs, now) === 'running'
+  useRead(isRunning ? key : null, readNews, { every: RUNNING_MS, what })
+  // The ledger grows only with the ticks.
+  const { tick = null, status = null } = news?.state ?? {}
+  const { data: whole, error: wholeError } = useRead(
+    news && dir ? ['desk', dir, 'ledger', tick, status] : null,
+    () => window.desktopBridge.vevevWorkRead(dir!),
+    { keepsEarlier: true, what },
+  )
+  const read = useMemo(
+    () => (news && whole?.dir === news.dir ? { ...news, ledger: whole.ledger } : null),
+    [news, whole],
+  )
 
   const model = useMemo(() => deskViewModel(read, now, viewTick), [read, now, viewTick])
-  return { read, model, now, error: error === undefined ? null : errorText(error), refresh }
+  const failure = error ?? wholeError
+  return { read, model, now, error: failure === undefined ? null : errorText(failure), refresh }
 }

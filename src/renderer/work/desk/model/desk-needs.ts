@@ -4,7 +4,7 @@ import {
   type DeskDecision,
   type DeskDraft,
   isPendingDraft,
-  type VevevDeskRead,
+  type VevevDeskNews,
   type VevevTickRecord,
 } from '../../../../shared/agent-desk/desk-records.ts'
 
@@ -28,7 +28,7 @@ const decided: Record<string, string> = { approve: 'approved', done: 'done', dec
 const hasRead = ({ outcome = '' }: VevevTickRecord, status: string | undefined) =>
   status === 'failed' ? outcome !== 'held' : !['', 'held', 'failed'].includes(outcome)
 
-export function deskNeeds({ asks, prepared, ticks, manifest }: VevevDeskRead): DeskNeeds {
+export function deskNeeds({ asks, prepared, ticks, manifest }: VevevDeskNews): DeskNeeds {
   const isPosted = Boolean(manifest?.post?.command)
 
   /** What the person has decided, until a tick has read it: what the desk still lists then waits for them again. */

@@ -5,7 +5,7 @@ import { logged } from '../../../stores/logged.ts'
 const NO_TICKS: readonly VevevTickRecord[] = []
 
 async function readTicks(dir: string) {
-  const { ticks } = await logged(window.desktopBridge.vevevWorkRead(dir), 'Failed to read the desk:')
+  const { ticks } = await logged(window.desktopBridge.vevevWorkNews(dir), 'Failed to read the desk:')
   return ticks.toSorted((a, b) => b.tick - a.tick)
 }
 
