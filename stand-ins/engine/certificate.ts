@@ -29,8 +29,8 @@ const COMMON_NAME = identifier('550403')
 const ECDSA_WITH_SHA256 = sequence(identifier('2a8648ce3d040302'))
 
 /**
- * A fresh key and certificate for this run alone: nothing is kept on disk. It is trusted by its fingerprint, so it says
- * the least that X.509 allows. A library for that took longer to load than all else that the first window waits for.
+ * A fresh key and certificate. It is trusted by its fingerprint, also when its year is over, so it says the least that
+ * X.509 allows. A library for that took longer to load than all else that the first window waits for.
  */
 export function makeCertificate(): Certificate {
   const { privateKey, publicKey } = generateKeyPairSync('ec', { namedCurve: 'P-256' })

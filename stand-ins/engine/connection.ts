@@ -11,6 +11,12 @@ interface ConnectionHandlers {
   notification: (method: string, params: unknown) => void
 }
 
+/** By its `id` a page is known also when it was loaded again; `load` tells one time from the next. */
+export interface PageName {
+  id: string
+  load: string | null
+}
+
 /** The client did not take leave: its computer sleeps, the network failed, or its page was killed. */
 class LostError extends Error {}
 
@@ -22,6 +28,8 @@ export class Connection {
   readonly #handlers: ConnectionHandlers
   readonly #asked = new Map<number, { resolve: (value: unknown) => void; reject: (error: Error) => void }>()
   readonly #closed = new AbortController()
+  /** Who it is for, if it says so. */
+  page: PageName | undefined
   #lastId = 0
 
   constructor(send: (text: string) => void, handlers: ConnectionHandlers) {

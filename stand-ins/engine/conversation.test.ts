@@ -150,6 +150,20 @@ describe('a turn', () => {
     await client.until(() => runIdOf(sessionId) === null)
   })
 
+  it('asks its page, also when that was loaded again over a broken line', async () => {
+    const sessionId = await newChat()
+    void prompt(sessionId, '#form', await engine.connect('&page=a&load=1'))
+    await client.until(() => runIdOf(sessionId))
+    const isAsked = (by: TestClient) => by.heard.some(({ method }) => method === 'elicitation/create')
+    const pages = ['&page=b&load=2', '&page=a&load=2'].map((page) => engine.connect(page))
+    const [other, again] = await Promise.all(pages)
+    for (const page of [other!, again!]) await page.request('session/load', { sessionId, cwd: engine.root })
+    await again!.until(() => isAsked(again!))
+    expect(isAsked(other!)).toBe(false)
+    again!.socket.close()
+    await client.until(() => runIdOf(sessionId) === null)
+  })
+
   it('is told as cut off when nobody stopped it, also by an engine that was killed over it', async () => {
     const isToldCut = (sessionId: string, by = client) =>
       by.updates<Update>(sessionId).findLast(({ _meta }) => _meta?.marlo?.activeRunId === null)?._meta?.marlo?.cutOff
@@ -186,7 +200,7 @@ describe('a turn', () => {
         ? prompted !== undefined && conversation.includes(prompted)
         : Boolean(facts && conversation) && !prompted
     }
-    await client.until(() => written(killed, 'conversation.json').includes(said))
+    await client.until(() => written(killed, 'session.json').includes(said))
     await client.until(() => [left, killed, fork].every((id) => isWritten(id, true)))
     await client.until(() => [stopped, finished].every((id) => isWritten(id, false)))
 
@@ -326,6 +340,30 @@ describe('a chat', () => {
     const about = { _meta: { types: ['user'], query: 'report "bees" izmir' } }
     const { sessions: told } = await client.request<{ sessions: SessionInfo[] }>('session/list', about)
     expect(told.map(({ title }) => title)).toEqual(['Report 7'])
+
+    // While one searches, the last of the first page is renamed, and one of the second is deleted.
+    const search = async (meanwhile: () => unknown = () => {}) => {
+      const ids: string[] = []
+      let from: string | undefined
+      do {
+        const searching = client.request<{ sessions: SessionInfo[]; nextCursor?: string }>('session/list', {
+          ...(from && { cursor: from }),
+          _meta: { types: ['user'], query: 'hello' },
+        })
+        if (!from) await meanwhile()
+        const page = await searching
+        ids.push(...page.sessions.map(({ sessionId }) => sessionId))
+        from = page.nextCursor
+      } while (from)
+      return ids
+    }
+    const ids = await search()
+    const [last, deleted] = [ids[49]!, ids[60]!]
+    const foundMeanwhile = await search(async () => {
+      await client.call('_marlo/unstable/session/rename', { sessionId: last, title: 'Renamed' })
+      await client.request('session/delete', { sessionId: deleted })
+    })
+    expect(foundMeanwhile).toEqual(ids.filter((id) => id !== deleted))
   })
 
   it('comes back from its export, and is gone once deleted', async () => {

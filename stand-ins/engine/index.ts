@@ -17,6 +17,12 @@ function failCommand(error: unknown) {
   process.exitCode = 1
 }
 
+/** Vesk learns the certificate of its own engine at each start. Whoever knows that of another has to find it again. */
+async function certify({ tls, exitWhenStdinCloses: isVesksOwn }: ServeArguments) {
+  if (!tls) return null
+  return isVesksOwn ? makeCertificate() : (await import('./kept-certificate.ts')).keptCertificate()
+}
+
 async function serve(options: ServeArguments) {
   const secret = process.env.MARLO_SERVER__SECRET_KEY?.trim()
   if (!secret) stopWith('MARLO_SERVER__SECRET_KEY is not set.')
@@ -38,7 +44,7 @@ async function serve(options: ServeArguments) {
     process.stdin.on('close', stop).on('error', stop).resume()
   }
 
-  const [certificate] = await Promise.all([options.tls ? makeCertificate() : null, pause(switches.startMs)])
+  const [certificate] = await Promise.all([certify(options), pause(switches.startMs)])
   const server = await listen({
     host: options.host,
     port: options.port,
@@ -57,10 +63,10 @@ async function serve(options: ServeArguments) {
       else sendJson(response, switches.lifetime)
       return true
     },
-    connected: async (socket) => {
+    connected: async (socket, page) => {
       socket.pause()
       const { accept } = await engine
-      accept(socket)
+      accept(socket, page)
       socket.resume()
     },
   })

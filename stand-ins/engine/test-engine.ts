@@ -83,7 +83,8 @@ export interface TestEngine {
   root: string
   url: string
   process: ChildProcess
-  connect: () => Promise<TestClient>
+  /** `page` is what is added to the address by a page that names itself. */
+  connect: (page?: string) => Promise<TestClient>
   /** The answer of one of its HTTP routes. */
   get: (path: string) => Promise<unknown>
   /** Another engine over the same world, once this one has ended. */
@@ -159,7 +160,7 @@ export async function startTestEngine(
     root: folder,
     url,
     process: child,
-    connect: () => Promise.race([connect(url), ended]),
+    connect: (page = '') => Promise.race([connect(url + page), ended]),
     get: async (path) =>
       (await fetch(`http://127.0.0.1:${port}${path}`, { headers: { 'x-secret-key': SECRET } })).json(),
     restart: async () => {

@@ -1,6 +1,9 @@
-import { describe, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { normalizeExternalAcpUrl } from '../../shared/acp-url.ts'
 import { checkExternalBackend, externalAcpUrl } from './external-backend.ts'
+
+// Fake timers leave this one alone.
+vi.mock('node:timers/promises', () => ({ setTimeout: (ms: number) => new Promise((done) => setTimeout(done, ms)) }))
 
 describe('the address of an external engine', () => {
   it.each([
@@ -48,4 +51,35 @@ it.each([
   expect(left).toEqual([])
   expect(asked.at(-2)).toBe('http://engine/status {"X-Secret-Key":"key"}')
   expect(asked.at(-1)).toBe('http://engine/acp?token=key null')
+})
+
+describe('on a slow line', () => {
+  beforeEach(() => {
+    vi.useFakeTimers()
+    vi.spyOn(AbortSignal, 'timeout').mockImplementation((ms) => {
+      const limit = new AbortController()
+      setTimeout(() => limit.abort(), ms)
+      return limit.signal
+    })
+  })
+  afterEach(() => {
+    vi.useRealTimers()
+    vi.restoreAllMocks()
+  })
+
+  // Nobody waits much longer than half a minute for a dead address.
+  it.each([
+    [3_000, true],
+    [60_000, false],
+  ])('whether an engine is there that answers after %i ms: %s', async (answerMs, expected) => {
+    const fetch = (url: string, init?: RequestInit) =>
+      new Promise<Response>((answer, fail) => {
+        init!.signal!.addEventListener('abort', fail)
+        setTimeout(() => answer(new Response(null, { status: url.endsWith('/status') ? 200 : 406 })), answerMs)
+      })
+    const found = vi.fn()
+    void checkExternalBackend('https://engine', 'key', fetch).then(found)
+    await vi.advanceTimersByTimeAsync(31_000)
+    expect(found).toHaveBeenCalledWith(expected)
+  })
 })

@@ -175,7 +175,7 @@ it('does what its workers are for, and posts only what the person approved, once
   expect([read('SCRATCHPAD.md'), read('PENDING.md')]).toEqual(['Wait for Ann', expect.stringContaining('May I?')])
   const git = (...words: string[]) => execFileSync('git', words, { cwd: dir, encoding: 'utf8' })
   expect(git('ls-files')).toContain('CHARTER.md')
-  expect(git('ls-files')).not.toMatch(/keys\.env|lock|heartbeat|state\.json/)
+  expect(git('ls-files')).not.toMatch(/keys\.env|lock|heartbeat|state\.json|conversation/)
   expect(git('status', '--short')).toBe('?? keys.env\n')
   expect(existsSync(join(root, 'data/sessions'))).toBe(false)
 

@@ -27,6 +27,9 @@ export class LaneSession extends Session {
     )
   }
 
+  override takeUp() {
+    return false
+  }
   override conversationChanged() {}
   override changed() {}
   override rest() {}

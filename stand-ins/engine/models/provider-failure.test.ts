@@ -119,7 +119,21 @@ it.each<[string, number, unknown, string, object]>([
     429,
     google(0, 'Day'),
     `Box allows your key no questions to “wren”: ${GOOGLES}: 0, model: wren. Choose another model.`,
-    { kind: 'request', transient: false, isFinal: true },
+    { kind: 'request', transient: false, meetsAll: true },
+  ],
+  [
+    'an account that is closed',
+    400,
+    { error: { message: 'This organization has been disabled.' } },
+    'Box refused the question (400): This organization has been disabled.',
+    { kind: 'request', meetsAll: true },
+  ],
+  [
+    'a country that it does not serve',
+    400,
+    { error: { message: 'User location is not supported for the API use.' } },
+    'Box refused the question (400): User location is not supported for the API use.',
+    { meetsAll: true },
   ],
   [
     'a quota by the day that fills up again all the time',
@@ -180,7 +194,7 @@ it.each<[string, number, unknown, string, object]>([
     403,
     { error: { message: 'Your input was flagged. No credits were charged.' } },
     'The rules of Box allow no answer here: Your input was flagged. No credits were charged. Ask in other words, or choose another model.',
-    { isFinal: true },
+    { isFinal: true, meetsAll: undefined },
   ],
   [
     'a free tier that is used up',

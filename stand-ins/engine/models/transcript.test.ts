@@ -43,3 +43,22 @@ test('a conversation in one text says what is missing in it', () => {
   expect(short.length).toBeLessThan(2000)
   expect(asText(messages, 100)).toContain('messages are left out here')
 })
+
+test('what room a conversation in one text leaves belongs to the results, the newest first', () => {
+  const read = ['old', 'newer', 'newest'].flatMap((name): Entry[] => {
+    const call = { toolCallId: name, title: 'read', rawInput: {} }
+    const text = `${name} begins\n${'-'.repeat(3000)}\n${name} amid\n${'-'.repeat(3000)}\n${name} ends`
+    const content = [{ type: 'content', content: { type: 'text', text } }]
+    const updates = [
+      { ...call, sessionUpdate: 'tool_call' },
+      { ...call, sessionUpdate: 'tool_call_update', status: 'completed', content },
+    ]
+    return updates.map((update) => ({ messageId: name, created: 0, update }) as unknown as Entry)
+  })
+  const told = (...room: [number, number?]) => asText(toMessages([person('Read all.', 0), ...read]), ...room)
+  const known = (text: string) => text.match(/\w+ (begins|amid|ends)/g)
+  const ends = ['old begins', 'old ends', 'newer begins', 'newer ends', 'newest begins']
+  expect(known(told(20_000))).toEqual([...ends, 'newest ends'])
+  expect(known(told(11_000, 20_000))).toEqual([...ends, 'newest amid', 'newest ends'])
+  expect(known(told(20_000, 20_000))).toHaveLength(9)
+})

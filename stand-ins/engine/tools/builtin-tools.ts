@@ -11,12 +11,19 @@ import { forget, forgetCategory, recall, remember, tellMemories } from '../world
 import type { Session } from '../world/sessions.ts'
 import { tellSkill, usableSkills } from '../world/sources.ts'
 import type { World } from '../world/world.ts'
+import type { ChatServers } from './chat-servers.ts'
 import type { Tool } from './toolbox.ts'
 
 type Input = Record<string, unknown>
 
 /** What a built-in tool does, and gives as its result. */
-type Work = (world: World, session: Session, input: Input, notify: ToolNotice) => string
+type Work = (
+  world: World,
+  session: Session,
+  input: Input,
+  notify: ToolNotice,
+  servers?: ChatServers,
+) => string | Promise<string>
 
 /** Those that only look may run without being asked about. */
 const looks: Record<string, Work> = {
@@ -62,15 +69,19 @@ const works: Record<string, Work> = {
     forgetCategory(world, placeOf(session, input))
     return 'The whole category is forgotten.'
   },
-  extensionmanager__manage_extensions: (world, session, input) => {
+  extensionmanager__manage_extensions: async (world, session, input, _notify, servers) => {
     const [action, name] = [given(input, 'action'), given(input, 'extension_name')]
     const others = session.facts.extensions.filter((entry) => extensionEntryName(entry) !== name)
     if (action !== 'enable' && action !== 'disable') throw new Error('“action” is “enable” or “disable”.')
     const wanted = usableExtensions(world).find((known) => known.name === name)
     if (action === 'enable' && !wanted) throw new Error(`There is no extension “${name}” with tools for you.`)
+    const present = session.facts.extensions.find((entry) => extensionEntryName(entry) === name)
     session.facts.extensions = action === 'enable' ? [...others, wanted!.entry] : others
     session.changed()
-    if (action === 'disable') return `“${name}” is off in this chat.`
+    if (action === 'disable') {
+      if (present) await servers?.switchedOff(session, present)
+      return `“${name}” is off in this chat.`
+    }
     return `“${name}” is on in this chat. If it has brought no tools, its part of your instructions says why.`
   },
 }
@@ -146,7 +157,7 @@ export const whyNoTools = (extension: string) =>
   hasRealTools(extension) ? undefined : 'This engine has no tools for it.'
 
 /** The tools of a built-in extension that this engine can really use. */
-export const builtinTools = (world: World, session: Session, extension: string): Tool[] =>
+export const builtinTools = (world: World, session: Session, extension: string, servers?: ChatServers): Tool[] =>
   toolsOfBuiltin(extension).flatMap((tool) => {
     const name = `${extension}__${tool.name}`
     const work = looks[name] ?? works[name]
@@ -156,6 +167,8 @@ export const builtinTools = (world: World, session: Session, extension: string):
       description: tool.description,
       inputSchema: inputSchemaOf(tool),
       use: (input) => ({ name, kind: looks[name] ? 'read' : 'other', input }),
-      run: (input, notify) => ({ content: [{ type: 'text', text: work(world, session, input, notify) }] }),
+      run: async (input, notify) => ({
+        content: [{ type: 'text', text: await work(world, session, input, notify, servers) }],
+      }),
     }
   })

@@ -314,6 +314,11 @@ test.each<[string, Buffer, Buffer]>([
   }
 })
 
+test('a calendar gets the line breaks that calendars read', async () => {
+  await startChat().edit({ ...write, path: 'water.ics', file_text: 'BEGIN:VCALENDAR\nVERSION:2.0\r\nEND:VCALENDAR\n' })
+  expect(read('project/water.ics')).toBe('BEGIN:VCALENDAR\r\nVERSION:2.0\r\nEND:VCALENDAR\r\n')
+})
+
 test('what an old encoding lacks is not written, and what is no text is not shown', async () => {
   const path = join(project, 'plan.md')
   writeFileSync(path, 'Caf\xe9', 'latin1')

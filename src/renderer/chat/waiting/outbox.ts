@@ -144,15 +144,25 @@ function createOutbox(sessionId: string): Outbox {
     return true
   }
 
+  /** What the last look at the chat saw. */
+  let wasBeingCut = false
+
+  /**
+   * What waits goes on behind a message that was sent in the place of another, as soon as that has gone: when it is
+   * answered, the person may have held the others back again.
+   */
+  function followCut() {
+    const isOver = wasBeingCut && !isBeingCut(current())
+    wasBeingCut = isBeingCut(current())
+    if (isOver && isBusy()) queue.hasSent(false)
+  }
+
   async function rewrite(message: ChatMessage, text: string, mode: 'fork' | 'edit') {
     const payload = { ...payloadOfMessage(message), msg: text }
     const before = messagesBefore(sessionId, message)
     const rewrites = placeOf(message, before)
     promptLeaves(sessionId, { ...payload, rewrites, ...(mode === 'fork' && { isForked: true }) }, before)
-    const going = onMessageUpdate(message.id ?? '', text, mode)
-    // What waits goes on behind it. Once that is answered, the person may have held it back again.
-    if (mode === 'edit') queue.hasSent(false)
-    const hasGone = await going
+    const hasGone = await onMessageUpdate(message.id ?? '', text, mode)
     if (!hasGone) promptSettled(sessionId, payload)
     return hasGone
   }
@@ -244,6 +254,7 @@ function createOutbox(sessionId: string): Outbox {
       if (!session && sessionLoadError === undefined && !isLoading(current()))
         void sessionActions.loadSession(sessionId)
       rescueEdits()
+      followCut()
       bringBackUnsent()
       begin()
       if (isFree() && !isYetToBegin()) void flushQueuedAnswers(sessionId, delivery())

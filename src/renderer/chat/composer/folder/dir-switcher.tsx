@@ -4,6 +4,7 @@ import FolderOpen from 'lucide-react/icons/folder-open'
 import FolderSearch from 'lucide-react/icons/folder-search'
 import { type MouseEvent, type ReactNode, useState } from 'react'
 import { useIntl } from 'react-intl'
+import { errorText } from '../../../../shared/error-text.ts'
 import { useRead } from '../../../engine/reads/use-read.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import {
@@ -73,7 +74,7 @@ export function DirSwitcher({
       await onWorkingDirChange(path)
     } catch (error) {
       console.error('[DirSwitcher] Failed to update working directory:', error)
-      toastError(formatMessage(messages.failedToUpdateWorkingDir))
+      toastError(formatMessage(messages.failedToUpdateWorkingDir), errorText(error))
     }
   }
 

@@ -1,0 +1,93 @@
+import { describe, expect, it, onTestFinished, vi } from 'vitest'
+import { type Asked, type Reply, startCompatibleServer } from '../compatible-server.ts'
+import { startTestEngine } from '../test-engine.ts'
+
+interface Told {
+  contextLimit?: number
+  status?: { compaction?: { stage: string } }
+}
+
+/** A chat with a server on this computer, which has no key unless one is given. */
+async function chatWith(reply: (asked: Asked) => Reply, options: Parameters<typeof startCompatibleServer>[1] = {}) {
+  const server = await startCompatibleServer(reply, options)
+  const engine = await startTestEngine()
+  onTestFinished(async () => {
+    await engine.stop()
+    server.stop()
+  })
+  const client = await engine.connect()
+  const { providerId } = await client.call('_marlo/unstable/providers/custom/create', {
+    engine: 'openai_compatible',
+    displayName: 'Mine',
+    apiUrl: server.url,
+    apiKey: options.key,
+    models: ['tiny'],
+    requiresAuth: Boolean(options.key),
+  })
+  await client.call('_marlo/unstable/defaults/save', { providerId, modelId: 'tiny' })
+  const open = async () => {
+    const { sessionId } = await client.request<{ sessionId: string }>('session/new', { cwd: engine.root })
+    const say = (text: string) => client.request('session/prompt', { sessionId, prompt: [{ type: 'text', text }] })
+    return { say, told: () => client.updates<Told>(sessionId) }
+  }
+  return { server, open, ...(await open()) }
+}
+
+describe('a server of the person’s own', () => {
+  it('has the conversation before it when it is asked for memories, and the person goes first', async () => {
+    const { server, say } = await chatWith(() => ({ text: 'Fine.' }), { review: () => new Promise(() => {}) })
+    const messagesOf = ({ body }: Asked) => body.messages.map(({ role, content }) => ({ role, content }))
+    for (const [n, text] of ['I eat no meat', 'What is for dinner?'].entries()) {
+      await say(text)
+      await vi.waitFor(() => expect(server.reviews).toHaveLength(n + 1))
+      const [asked, review] = [server.asked[n]!, server.reviews[n]!]
+      expect(messagesOf(review).slice(0, -1)).toEqual([...messagesOf(asked), { role: 'assistant', content: 'Fine.' }])
+      expect(review.body.tools).toEqual(asked.body.tools)
+      expect(review.last).toContain(`(messages: ${n + 1})`)
+    }
+    expect(server.reviews.map(({ isGivenUp }) => isGivenUp())).toEqual([true, false])
+  })
+
+  it('is asked of a chat that had no time after another one, whose conversation it still has before it', async () => {
+    let review: () => Reply | Promise<Reply> = () => new Promise(() => {})
+    const { server, say, open } = await chatWith(() => ({ text: 'Fine.' }), { review: () => review() })
+    await say('I eat no meat')
+    await vi.waitFor(() => expect(server.reviews).toHaveLength(1))
+    review = () => ({ text: '{"remember": null}' })
+    await (await open()).say('How tall are roses?')
+    await vi.waitFor(() => expect(server.reviews).toHaveLength(3))
+    const [, own, other] = server.reviews.map(({ body }) => JSON.stringify(body.messages.slice(0, -1)))
+    expect(other).toBe(own)
+    expect(server.reviews[2]!.last).toContain('The person:\nI eat no meat')
+  })
+
+  it('is none with a key: who may be paid for all that is read gets the newest turn alone', async () => {
+    const options = { key: 'sk-office', review: () => new Promise<Reply>(() => {}) }
+    const { server, say } = await chatWith(() => ({ text: 'Fine.' }), options)
+    for (const text of ['I eat no meat', 'What is for dinner?']) await say(text)
+    await vi.waitFor(() => expect(server.reviews).toHaveLength(2))
+    for (const { body, isGivenUp } of server.reviews) expect([body.messages.length, isGivenUp()]).toEqual([2, false])
+  })
+
+  it('is used to its full once it was started with more context, and a list that is wrong changes nothing', async () => {
+    const listing = (contextTokens: number) => ({ data: [{ id: 'tiny', meta: { n_ctx: contextTokens } }] })
+    const options = { listing: { body: listing(32_000) } }
+    let most = 9000
+    const reply = ({ body }: Asked): Reply => {
+      if (!body.tools) return { text: '## Where it stands\n\nOn page 2.' }
+      if (JSON.stringify(body).length < most * 4) return { text: 'Seen.' }
+      return { status: 400, body: { error: { message: `The context length is ${most} tokens`, n_ctx: most } } }
+    }
+    const { say, told } = await chatWith(reply, options)
+    const summaries = () => told().filter(({ status }) => status?.compaction?.stage === 'done').length
+    const page = 'All bees are well. '.repeat(1200)
+    while (summaries() < 2) await say(page)
+    const limit = () => told().findLast(({ contextLimit }) => contextLimit)?.contextLimit
+    expect(limit()).toBe(9000)
+
+    most = 64_000
+    options.listing.body = listing(most)
+    for (let n = 0; n < 4; n++) await say(page)
+    expect([limit(), summaries()]).toEqual([64_000, 2])
+  })
+})

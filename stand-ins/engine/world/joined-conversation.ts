@@ -1,0 +1,42 @@
+import { type Entry, isForModelAlone } from './conversation.ts'
+
+/** What the person said, by its id, each with all that answers it. A cut takes such parts whole. */
+export function partsOf(entries: readonly Entry[]): Map<string, Entry[]> {
+  const parts = new Map<string, Entry[]>()
+  let part: Entry[] | undefined
+  for (const entry of entries) {
+    const { messageId, update } = entry
+    const isSaid = update.sessionUpdate === 'user_message_chunk' && !isForModelAlone(entry)
+    if (!part || (isSaid && !parts.has(messageId))) {
+      part = []
+      parts.set(messageId, part)
+    }
+    part.push(entry)
+  }
+  return parts
+}
+
+/** An answer may have reached the other computer before its end. */
+const fuller = (part: Entry[] = [], other: Entry[] = []) =>
+  JSON.stringify(part).length > JSON.stringify(other).length ? part : other
+
+/** What two computers have of one conversation, each part whole, without what was cut on either. */
+export function joined(written: readonly Entry[], known: readonly Entry[], cut: readonly string[] = []): Entry[] {
+  const [there, here] = [partsOf(written), partsOf(known)]
+  for (const id of cut) for (const parts of [there, here]) parts.delete(id)
+  const [more, less] = there.size < here.size ? [here, there] : [there, here]
+  const ids = [...new Set([...more.keys(), ...less.keys()])]
+  const parts = ids.map((id) => fuller(here.get(id), there.get(id)))
+  // Where one computer only goes on from the other, each entry stays as it is.
+  if (ids.length === more.size) return parts.flat()
+  let last = 0
+  return parts
+    .sort(([a], [b]) => a!.created - b!.created)
+    .flatMap((part) => {
+      // Both may have answered at the same time. Who cuts the later part still leaves the earlier one whole.
+      const late = Math.max(0, last + 1 - part[0]!.created)
+      const placed = late ? part.map((entry) => ({ ...entry, created: entry.created + late })) : part
+      last = placed.at(-1)!.created
+      return placed
+    })
+}
