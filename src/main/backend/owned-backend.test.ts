@@ -73,6 +73,20 @@ describe('the certificate of an engine of our own', () => {
   })
 })
 
+it('starts at another port when another program, perhaps the engine of another Vesk, has taken the first', async () => {
+  const serve = vi.fn(async () => {
+    if (serve.mock.calls.length > 1) {
+      if (!matchCertificatePin('127.0.0.1', 'AB:CD')) throw new Error('not ready')
+      return engine('ab:cd')
+    }
+    matchCertificatePin('127.0.0.1', 'EE:EE')
+    throw new Error('no fingerprint. Stderr: listen EADDRINUSE: address already in use 127.0.0.1:4000')
+  })
+  const all = parts({ serve })
+  expect(await all.registry.acquireLocal(ownedBackendStarter(all))).not.toBeNull()
+  expect([matchCertificatePin('127.0.0.1', 'AB:CD'), matchCertificatePin('127.0.0.1', 'EE:EE')]).toEqual([true, false])
+})
+
 it('looks for orphans once, and starts even when that fails', async () => {
   const all = parts({ reapOrphans: vi.fn(() => Promise.reject(new Error('no ps'))) })
   const start = ownedBackendStarter(all)

@@ -1,3 +1,4 @@
+import { errorText } from '../../shared/error-text.ts'
 import type { mainLog } from '../log/main-log.ts'
 import type { BackendLease, BackendLeaseRegistry, StartBackend } from './backend-leases.ts'
 import { BackendLifetimeWatch, readBackendLifetime } from './backend-lifetime.ts'
@@ -25,7 +26,12 @@ export function ownedBackendStarter(parts: OwnedBackendParts): StartBackend {
   let orphansReaped: Promise<unknown> | undefined
 
   const serveTrusted = async (pin: CertificatePin) => {
-    const handle = await parts.serve()
+    const handle = await parts.serve().catch((error) => {
+      if (!/address already in use/i.test(errorText(error))) throw error
+      // Another program took the port before the engine did, and it may be its certificate that was met.
+      pin.fingerprint = undefined
+      return parts.serve()
+    })
     const refuse = async (reason: string) => {
       await handle.cleanup()
       throw new Error(reason)

@@ -135,16 +135,6 @@ it.concurrent.each(failures)(
   },
 )
 
-it('takes another port when another program was there first', async () => {
-  const script = join(folder, 'late.cjs')
-  // Only the first start finds its port taken.
-  const later = `require('fs').writeFileSync(__filename, 'require(' + JSON.stringify(${JSON.stringify(engine)}) + ')')`
-  writeFileSync(script, `${later}; console.error('listen EADDRINUSE: address already in use'); process.exit(2)`)
-  const handle = await start({ VESK_ENGINE: script })
-  expect(said.filter((line) => line.startsWith('Starting'))).toHaveLength(2)
-  await handle.cleanup()
-})
-
 it('waits for an engine that stops slowly, and kills one that ignores the stop', async () => {
   const [slow, deaf] = await Promise.all([
     start({ VESK_ENGINE_STOP_MS: '700' }, { sigkillAfterMs: 5_000 }),

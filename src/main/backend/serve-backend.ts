@@ -57,11 +57,7 @@ export async function startServeBackend(options: ServeOptions): Promise<ServeHan
   const workingDir = options.dir ?? process.cwd()
   const report = options.diagnosticsDir ? createStartupReport(options.diagnosticsDir, workingDir) : null
   try {
-    return await start(options, workingDir, report).catch((error) => {
-      // Another program can take the port before the engine does.
-      if (!/address already in use/i.test(errorText(error))) throw error
-      return start(options, workingDir, report)
-    })
+    return await start(options, workingDir, report)
   } catch (error) {
     if (!report) throw error
     throw new Error(`${errorText(error)} Startup diagnostics: ${report.path}`, { cause: error })
