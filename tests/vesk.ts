@@ -112,7 +112,12 @@ export class Vesk {
       this.browser = await chromium.connectOverCDP(`http://127.0.0.1:${this.port}`, { noDefaults: true })
       // Whoever connects at the moment when a window opens may never see it.
       if (expectsWindow) await expect.poll(() => this.pages().length, { ...SOON, timeout: 15_000 }).toBeGreaterThan(0)
-    }).toPass({ timeout: 60_000 })
+    })
+      .toPass({ timeout: 60_000 })
+      // The list of failures cuts what is attached, and only the log says why there is no window.
+      .catch((error) => {
+        throw new Error(`${error.message}\n${this.log}`)
+      })
     if (expectsWindow) await this.page()
   }
 
