@@ -183,7 +183,7 @@ const wishes: [name: string, content: string, shown: [part: string, tag: string,
     ],
     [
       'formulas as they were written, and prices as text',
-      'So $f^*(x) = g^*(x)$ for \\(n\\), \\(later\\):\n\n$$\na \\\\\n- b\n$$\n\n$5 *or* $6\n\n其中$f^*$是$g^*$\n\n**5$** for a_b, **6$**.',
+      'So $f^*(x) = g^*(x)$ for \\(n\\), \\(later\\):\n\n$$\na \\\\\n- b\n$$\n\n$5 *or* $6\n\n其中$f^*$是$g^*$\n\n**5$** for a_b, **6$**.\n\nNet ($) is _less_ ($).\n\nAnna\n$$\n\n*Bo*\n$$$',
       [
         [
           DOCUMENT,
@@ -195,9 +195,12 @@ const wishes: [name: string, content: string, shown: [part: string, tag: string,
             '$5 or $6',
             '其中$f^*$是$g^*$',
             '5$ for a_b, 6$.',
+            'Net ($) is less ($).',
+            'Anna$$',
+            'Bo$$$',
           ],
         ],
-        [DOCUMENT, 'w:i', '', ['']],
+        [DOCUMENT, 'w:i', '', ['', '', '']],
       ],
     ],
     [

@@ -15,7 +15,7 @@ const BEGUN = 9
 const LONGEST = 2000
 
 /** Behind these, an address may have a title in any script: ?q=Vue教程, /wiki/Python编程, /item/Java语言. */
-const TITLE = String.raw`(?:[?#]|\/(?:wiki|w|item|zh-\w+)\/).*`
+const TITLE = String.raw`(?:[?#]|\/(?:wiki|w|item)\/|wikipedia\.org\/zh-\w+\/).*`
 /** What Korean adds to a word, also to such a title: /wiki/LG에서는, but not /wiki/LG전자. */
 const PARTICLE =
   '(?:[을를이가은는의와과도만로]|으로|에게?|에서|부터|까지|처럼|보다|하고|이?(?:며|고|나|라는|라고|란|에요)|예요|입니다만?)[는도만]?'
@@ -24,7 +24,7 @@ const PARTICLE =
 const ENDS = [
   String.raw`[\u060C\u061B\u061F\u06D4\u0964\u3001\u3002\u3008-\u3011\uFF01\uFF08\uFF09\uFF0C\uFF1A\uFF1B\uFF1F\u2018-\u201F\u2026\u2014«»]`,
   // .../guideをご覧ください, .../を参照
-  String.raw`(?<=[a-z\d/][*)]*)(?:を|です|から)|(?<=[a-z\d][*)]*)\p{sc=Hira}(?<![?#].*)`,
+  String.raw`(?<=[a-z\d/][*)]*)(?:を|です|から)|(?<=[a-z\d][*)]*)\p{sc=Hira}`,
   // .../docs페이지를, .../에서, but not /2024년 and /LG전자.pdf
   String.raw`(?<=[a-z\d][*)]*)(?:${PARTICLE}|(?<!${TITLE})(?!년)\p{sc=Hang}+)(?![./-]?[\w\p{sc=Hang}])`,
   String.raw`(?<=\/)(?:[을를에로]|에서|으로|입니다)(?![\w\p{sc=Hang}])`,

@@ -1,6 +1,6 @@
 import type { Document, Element } from '@xmldom/xmldom'
 import { decodedUri } from '../../../src/shared/decoded-uri.ts'
-import { anchorOf, ownAnchor } from '../markdown/html-pieces.ts'
+import { anchorOf, ownAnchor } from '../markdown/anchors.ts'
 import { type Block, plainText, type Run, type Table } from '../markdown/markdown.ts'
 import { columnsFor } from '../markdown/table-columns.ts'
 import { runsFromRight, scriptPieces } from '../markdown/text-direction.ts'

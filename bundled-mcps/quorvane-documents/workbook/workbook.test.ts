@@ -788,6 +788,24 @@ it('shows as a day what is counted from one, and no number of days', async () =>
   ])
 })
 
+it.each<[string, CellValue[][], CellValue[][], (string | undefined)[]]>([
+  [
+    'the hour of a day',
+    [],
+    [['2026-12-28 18:00', '=A1+7', '=B1+1/24', '8:30', '=DATE(2026,12,28)+D1', '=TODAY()+TIME(9,0,0)']],
+    ['22', '22', '22', '20', '22', '22'],
+  ],
+  [
+    'numbers where days were counted before',
+    [['2026-12-28', ...Array(4).fill('=A1+7')]],
+    [[5, 6, '=A1+1', '=DAYS(F1,A1)', '=Start+7']],
+    ['0', '0', '0', '0', '14'],
+  ],
+])('shows %s', async (_, before, rows, forms) => {
+  const data = await write(await write(workbook({ sheets: { A: '' } }), 'A1', before), 'A1', rows)
+  expect(Object.values(cellsIn(data)).map((text) => text.split(' as ')[1])).toEqual(forms)
+})
+
 it('takes a row of numbers for no heads, though the columns are called the same', async () => {
   const cells = [row(1, words('A1', '1'), words('B1', '2')), row(2, value('A2', 5), value('B2', 6))]
   const numbered = workbook({ sheets: { A: cells.join('') }, parts: tableParts('A1:B2', { 1: '', 2: '' }) })

@@ -1,5 +1,5 @@
 import { amountIn, inEnglish, isUnit, moneyCode } from './amounts.ts'
-import { type CellFormat, isMoney } from './cell-format.ts'
+import { builtInFormat, type CellFormat, isMoney } from './cell-format.ts'
 import { DAY, serialOf } from './day-count.ts'
 
 /** What people write as a number and nothing else: "007" and what is longer than numbers can be are names of things. */
@@ -90,5 +90,6 @@ function moneyFrom(text: string, present: CellFormat, isAmongNumbers: boolean): 
 
 function dayFrom(text: string, startsIn1904: boolean): WrittenNumber | undefined {
   const number = serialOf(text, startsIn1904)
-  if (number !== undefined) return { number, format: { kind: 'date' }, code: text.includes(':') ? 22 : 14 }
+  const code = text.includes(':') ? 22 : 14
+  if (number !== undefined) return { number, format: builtInFormat(code), code }
 }
