@@ -5,6 +5,7 @@ import { type PassThrough, Readable } from 'node:stream'
 import { connect as connectSecure, type TLSSocket } from 'node:tls'
 import { createBrotliDecompress, createGunzip, createInflate } from 'node:zlib'
 import type { Request as VerifyRequest } from 'electron'
+import { askProxy, isExcepted, openTunnel } from '../../src/main/web/way-out.ts'
 import { certificateOf } from './certificates.ts'
 import type { Session } from './session.ts'
 
@@ -35,58 +36,24 @@ function verify(session: Session, hostname: string, socket: TLSSocket): Promise<
 }
 
 /** The proxy for an address by the session's rules: "host:port", or one for each scheme. */
-function proxyFor({ proxy }: Session, { protocol, hostname }: URL): URL | undefined {
-  const scheme = protocol.slice(0, -1)
+function proxyFor({ proxy }: Session, url: URL): URL | undefined {
+  const scheme = url.protocol.slice(0, -1)
   const rules = proxy.rules.split(';').map((rule) => rule.trim())
   const found =
     rules.find((rule) => rule.startsWith(`${scheme}=`))?.slice(scheme.length + 1) ??
     rules.find((rule) => !/^\w+=/.test(rule))
-  const passesBy = proxy.bypass
-    .split(/[,;]/)
-    .map((rule) => rule.trim().toLowerCase())
-    .some(
-      (rule) =>
-        rule === '*' ||
-        (rule &&
-          (hostname === rule || hostname.endsWith(rule.startsWith('.') ? rule : `.${rule.replace(/^\*\./, '')}`))),
-    )
-  if (!found || passesBy || ['localhost', '127.0.0.1', '[::1]'].includes(hostname)) return
+  const isNear = ['localhost', '127.0.0.1', '[::1]'].includes(url.hostname)
+  if (!found || isNear || isExcepted(url, proxy.bypass)) return
   const address = /^\w+:\/\//.test(found) ? found : `http://${found}`
   if (!URL.canParse(address)) throw new Error(`The proxy address ${found} is no address.`)
   return new URL(address)
 }
 
-const proxyHeaders = ({ username, password }: URL): Record<string, string> =>
-  username
-    ? {
-        'Proxy-Authorization': `Basic ${Buffer.from(`${decodeURIComponent(username)}:${decodeURIComponent(password)}`).toString('base64')}`,
-      }
-    : {}
-
-/** A way through the proxy to the server. */
-const openTunnel = (proxy: URL, target: string): Promise<Socket> =>
-  new Promise((resolve, reject) => {
-    httpRequest({
-      host: proxy.hostname,
-      port: proxy.port || 80,
-      method: 'CONNECT',
-      path: target,
-      headers: { Host: target, ...proxyHeaders(proxy) },
-    })
-      .on('connect', ({ statusCode }, socket) => {
-        if (statusCode === 200) return resolve(socket as Socket)
-        socket.destroy()
-        reject(new Error(`net::ERR_TUNNEL_CONNECTION_FAILED (${statusCode})`))
-      })
-      .on('error', reject)
-      .end()
-  })
-
 async function connectVerified(session: Session, url: URL): Promise<TLSSocket> {
   const host = url.hostname.replace(/^\[|\]$/g, '')
   const port = Number(url.port || 443)
   const proxy = proxyFor(session, url)
-  const plain = proxy ? await openTunnel(proxy, `${host}:${port}`) : connectPlain({ host, port })
+  const plain = proxy ? await openTunnel(proxy, `${url.hostname}:${port}`) : connectPlain({ host, port })
   const socket = connectSecure({ socket: plain, servername: isIP(host) ? undefined : host, rejectUnauthorized: false })
   try {
     await new Promise<void>((resolve, reject) => {
@@ -127,14 +94,7 @@ export function sendRequest(session: Session, url: URL, options: RequestOptions)
   if (url.protocol === 'https:') return httpsRequest(url, { ...options, agent: agentOf(session) })
   if (url.protocol !== 'http:') throw new TypeError(`net::ERR_UNKNOWN_URL_SCHEME: ${url.protocol}`)
   const proxy = proxyFor(session, url)
-  if (!proxy) return httpRequest(url, options)
-  return httpRequest({
-    ...options,
-    host: proxy.hostname,
-    port: proxy.port || 80,
-    path: url.href,
-    headers: { Host: url.host, ...options.headers, ...proxyHeaders(proxy) } as RequestOptions['headers'],
-  })
+  return proxy ? askProxy(proxy, url, options) : httpRequest(url, options)
 }
 
 const decoders: Record<string, () => NodeJS.ReadWriteStream> = {
