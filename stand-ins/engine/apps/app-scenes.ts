@@ -36,9 +36,9 @@ const NAME = 'tally'
 const DESCRIPTION = 'Counts whatever you want counted.'
 
 /** Makes a small counter with the engine's own tools; `step` may be "replace" or "delete". */
-export function practiseApp(turn: Turn, step: string, world: World) {
+export function practiseApp(turn: Turn, step: string, world: World, servers: ChatServers) {
   const use = (name: string, input: object) => {
-    const tool = builtinTools(world, turn.session, 'apps').find((known) => known.name === `apps__${name}`)!
+    const tool = builtinTools(world, turn.session, 'apps', servers).find((known) => known.name === `apps__${name}`)!
     return call(turn, tool, { name: NAME, ...input })
   }
   if (step === 'delete') return use('delete_app', {})

@@ -1,3 +1,4 @@
+import { setImmediate } from 'node:timers/promises'
 import { searchPattern } from '../../../src/shared/any-holds.ts'
 import { extensionEntryName } from '../../../src/shared/protocol/extensions.ts'
 import { createApp, deleteApp, readApp, replaceApp, tellApps } from '../apps/app-tools.ts'
@@ -22,7 +23,7 @@ type Work = (
   session: Session,
   input: Input,
   notify: ToolNotice,
-  servers?: ChatServers,
+  servers: ChatServers,
 ) => string | Promise<string>
 
 /** Those that only look may run without being asked about. */
@@ -79,7 +80,7 @@ const works: Record<string, Work> = {
     session.facts.extensions = action === 'enable' ? [...others, wanted!.entry] : others
     session.changed()
     if (action === 'disable') {
-      if (present) await servers?.switchedOff(session, present)
+      if (present) await servers.switchedOff(session, present)
       return `“${name}” is off in this chat.`
     }
     return `“${name}” is on in this chat. If it has brought no tools, its part of your instructions says why.`
@@ -108,13 +109,15 @@ const LONGEST_CHAT = 30_000
 /** Of so many chats, so many messages, each from so many characters before the first word that was found. */
 const [MOST_CHATS, MOST_FOUND, BEFORE, LONGEST_FOUND] = [300, 20, 100, 400]
 
-function searchChats(world: World, current: Session, input: Input): string {
+async function searchChats(world: World, current: Session, input: Input): Promise<string> {
   const words = given(input, 'query').split(/\s+/)
   const patterns = words.map((word) => searchPattern(word))
   const earlier = world.sessions.list().filter((chat) => chat !== current && chat.facts.type !== 'sub_vevev')
   const chats = input.chat ? [world.sessions.get(given(input, 'chat'))] : earlier.slice(0, MOST_CHATS)
   const found: string[] = []
-  for (const chat of chats)
+  for (const chat of chats) {
+    // Other chats get their turn after each.
+    await setImmediate()
     for (const text of chat.holds(words) ? chat.peek().map(spoken) : []) {
       const at = patterns.map((pattern) => text.search(pattern))
       if (at.includes(-1)) continue
@@ -122,6 +125,7 @@ function searchChats(world: World, current: Session, input: Input): string {
       found.push(`${chat.facts.id} (${chat.facts.title ?? 'no title'}): ${excerpt}`)
       if (found.length === MOST_FOUND) return found.join('\n\n')
     }
+  }
   return found.join('\n\n') || 'Nothing was found.'
 }
 
@@ -157,7 +161,7 @@ export const whyNoTools = (extension: string) =>
   hasRealTools(extension) ? undefined : 'This engine has no tools for it.'
 
 /** The tools of a built-in extension that this engine can really use. */
-export const builtinTools = (world: World, session: Session, extension: string, servers?: ChatServers): Tool[] =>
+export const builtinTools = (world: World, session: Session, extension: string, servers: ChatServers): Tool[] =>
   toolsOfBuiltin(extension).flatMap((tool) => {
     const name = `${extension}__${tool.name}`
     const work = looks[name] ?? works[name]

@@ -212,8 +212,7 @@ export class ChatServers {
     const servers = this.#running.get(facts.id) ?? new Map<string, Running>()
     const off = [...servers].filter(([, { name }]) => name === entry.server.name)
     for (const [key] of off) servers.delete(key)
-    const ends = off.map(async ([, { server }]) => (await server).client.close())
-    await withTimeLimit(Promise.allSettled(ends), END_MS, '').catch(() => {})
+    await settled(off.map(async ([, { server }]) => (await server).client.close()))
     // The next turn waits for it as for a new one.
     this.#failures.delete(identityOf(this.#world, entry))
   }
@@ -248,6 +247,7 @@ async function end(server: ChatServer) {
 }
 
 async function endAll(servers: Promise<ChatServer>[]) {
-  const ends = servers.map((started) => started.then(end))
-  if (ends.length > 0) await withTimeLimit(Promise.allSettled(ends), END_MS, '').catch(() => {})
+  if (servers.length > 0) await settled(servers.map((started) => started.then(end)))
 }
+
+const settled = (ends: Promise<void>[]) => withTimeLimit(Promise.allSettled(ends), END_MS, '').catch(() => {})

@@ -164,6 +164,10 @@ export async function compact(
   const kept = textOfKept(keptParts(turn.session, budgetOf(wanted.contextLimit)))
   const whole = `${kept}\n\n${summary.trim()}`
   const tokensAfter = wanted.isPractice ? Math.ceil(tokensBefore / 5) : tokensOf(whole)
+  // Whoever rewrites what only the new one stands for goes on from the old one.
+  const { summary: older } = facts
+  const last = older && entries.findLast(({ created }) => created <= older.from)
+  if (last) last.summary = older
   facts.summary = {
     from: entries.findLast(({ created }) => created < before)?.created ?? 0,
     asked,
@@ -184,7 +188,7 @@ export async function compact(
   }
   compaction.lastKept = kept
   if (!compaction.steer.standing) compaction.steer = { ...compaction.steer, note: undefined, followAsWritten: false }
-  turn.session.changed()
+  turn.session.conversationChanged()
   report(
     { stage: 'done', parts: PARTS.map(({ heading }) => heading), tokensAfter, noteVerdict, said },
     'Conversation compacted',

@@ -325,6 +325,8 @@ export class Turn {
       update,
     }
     audience.tell(session.facts.id, updateOf(entry))
+    // How a call gets on matters only while it runs.
+    if (update.sessionUpdate === 'tool_call_update' && update.status === 'in_progress') return
     if (remember(session.entries, entry)) session.lastTextGrew()
     else session.conversationChanged()
   }

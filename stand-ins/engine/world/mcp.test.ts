@@ -1,6 +1,7 @@
 import { expect, it, onTestFinished } from 'vitest'
 import { builtParts } from '../../../scripts/build.mjs'
 import { startTestEngine } from '../test-engine.ts'
+import { isOfDocuments } from './mcp.ts'
 
 it('starts its own copy of a server that came with Vesk and is gone, and no other', async () => {
   await builtParts('servers')
@@ -16,4 +17,13 @@ it('starts its own copy of a server that came with Vesk and is gone, and no othe
   }
   expect(await toolsOf('documents', 'out/bundled-mcps')).toBeGreaterThan(0)
   expect(await toolsOf('mine', 'servers')).toBe(0)
+})
+
+it.each([
+  ['/opt/vesk/bundled-mcps/quorvane-documents/src/index.cjs', true],
+  // From a window on another computer.
+  ['C:\\Vesk\\bundled-mcps\\quorvane-documents\\src\\index.cjs', true],
+  ['bundled-mcps/quorvane-documents/src/index.cjs', false],
+])('lets %s work in the folder of the chat: %s', (script, expected) => {
+  expect(isOfDocuments([script])).toBe(expected)
 })

@@ -166,4 +166,10 @@ it('writes an answer that grows without all that is before it, and has it after 
   expect(written('conversation.json')).toContain('Beans and peas, once a week')
   writeFileSync(join(chat.folder, 'session.json'), facts)
   expect(said()).toEqual(['Beans', 'Which?', 'Beans and peas, once a week'])
+
+  // Or when the next text of the message has begun, and like the one before.
+  put('vevev_thought_chunk', 'More?')
+  say('Beans')
+  writeFileSync(join(chat.folder, 'session.json'), facts)
+  expect(said().slice(2)).toEqual(['Beans and peas, once a week', 'More?', 'Beans'])
 })
