@@ -281,6 +281,8 @@ test('the session history finds, copies, exports and deletes', async ({ vesk }) 
   await page.keyboard.press('Control+f')
   await page.keyboard.type('limits')
   await expect(cards).toHaveCount(1)
+  // By then the dialog has given the focus back.
+  await vesk.engine({ do: 'plan', method: 'session/delete', delayMs: 500 })
   await cards.hover()
   await cards.getByRole('button', { name: 'Delete session' }).click()
   await page.getByRole('dialog').getByRole('button', { name: 'Delete Session' }).click()

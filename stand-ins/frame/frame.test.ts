@@ -372,9 +372,10 @@ test('a file dialog is worked by keys, or answered by a test', async () => {
   const ask = () =>
     app.run(({ dialog }, defaultPath) => dialog.showOpenDialog({ defaultPath, properties: ['openFile'] }), folder)
   await page.click('#text')
-  // A dialog of the page keeps the focus so.
+  // A dialog of the page keeps the focus so, and its field selects the name that it proposes.
   const keeping = await page.evaluateHandle(() => {
     const keeping = new AbortController()
+    document.addEventListener('focusin', ({ target }) => (target as HTMLInputElement).select(), keeping)
     const takeBack = ({ target, relatedTarget }: FocusEvent) => relatedTarget && (target as HTMLElement).focus()
     document.addEventListener('focusout', takeBack, keeping)
     return keeping
@@ -385,6 +386,8 @@ test('a file dialog is worked by keys, or answered by a test', async () => {
   await expect.poll(heard).toContain('option b.txt')
   await page.keyboard.press('Enter')
   expect(await answer).toEqual({ canceled: false, filePaths: [join(folder, 'b.txt')] })
+  await page.waitForFunction(() => !document.querySelector('vesk-frame') && document.activeElement?.matches('#text'))
+  expect(await page.evaluate(() => String(getSelection()))).toBe('')
   await keeping.evaluate((keeping) => keeping.abort())
   await desktop.answerDialogs(null, ['/elsewhere'])
   expect(await ask()).toEqual({ canceled: true, filePaths: [] })
@@ -449,7 +452,7 @@ test("the main process's requests take the session's proxy", async () => {
   await new Promise<void>((resolve) => proxy.listen(0, '127.0.0.1', resolve))
   const { port } = proxy.address() as AddressInfo
   await app.run(async ({ session, net }, port) => {
-    await session.defaultSession.setProxy({ proxyRules: `http://127.0.0.1:${port}`, proxyBypassRules: 'near.invalid' })
+    await session.defaultSession.setProxy({ proxyRules: `http://127.0.0.1:${port}`, proxyBypassRules: 'near.*:80' })
     await net.fetch('http://some.invalid/here', { redirect: 'manual' })
     for (const url of ['https://some.invalid/', 'http://near.invalid/']) await net.fetch(url).catch(() => {})
     await session.defaultSession.setProxy({})

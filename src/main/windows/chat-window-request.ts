@@ -5,6 +5,8 @@ export interface ChatWindowRequest {
   dir?: string
   /** The person chose that folder, so the window offers a session there. */
   isForFolder?: boolean
+  /** A page named that folder, so its engine knows it. */
+  isOfPage?: boolean
   /** Placed in the new chat once the page is ready. */
   initialMessage?: string
   /** The prompt is typed, and waits for the person to send it. */

@@ -88,8 +88,9 @@ async function openRequestedWindow(asking: BrowserWindow | null, request: NewWin
       return
     }
   }
-  const dir = request.dir?.trim() ? request.dir : readRecentDirs()[0]
-  await openChatWindow({ dir, initialMessage: query, resumeSessionId, viewType, recipeId })
+  const isOfPage = Boolean(request.dir?.trim())
+  const dir = isOfPage ? request.dir : readRecentDirs()[0]
+  await openChatWindow({ dir, isOfPage, initialMessage: query, resumeSessionId, viewType, recipeId })
 }
 
 const withoutTags = (text: string) => text.replace(/<[^>]*>/g, '')

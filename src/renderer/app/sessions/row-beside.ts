@@ -9,7 +9,10 @@ export function rowBeside(id: string): () => void {
   const next = row?.nextElementSibling ?? row?.previousElementSibling
   const button = next?.matches('button') ? next : next?.querySelector('button')
   return () => {
-    if (!document.activeElement?.matches('input, textarea, iframe, [contenteditable]'))
-      (button as HTMLElement | null | undefined)?.focus()
+    const focused = document.activeElement
+    if (focused?.matches('input, textarea, iframe, [contenteditable]')) return
+    if (button) (button as HTMLElement).focus()
+    // What is removed stands there for a moment yet.
+    else if (row?.contains(focused)) (focused as HTMLElement).blur()
   }
 }

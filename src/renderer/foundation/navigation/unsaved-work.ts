@@ -3,6 +3,7 @@ import { dotted } from '../../../shared/dotted.ts'
 import { withTimeLimit } from '../../../shared/time/time-limit.ts'
 import { createStore } from '../../stores/create-store.ts'
 import { createMapStore, type MapStore } from '../../stores/map-store.ts'
+import { shownHeading } from './go-on-at-heading.ts'
 
 export interface UnsavedWork {
   isUnsaved: () => boolean
@@ -55,8 +56,7 @@ export function titleOfDialog(dialog: Element | null): string | undefined {
   return shownText(document.getElementById(dialog.getAttribute('aria-labelledby') ?? ''))
 }
 
-/** Chats that are out of sight have titles too. */
-const titleOfPage = () => shownText([...document.querySelectorAll('h1')].find((title) => title.checkVisibility()))
+const titleOfPage = () => shownText(shownHeading())
 
 /** Whoever leaves waits no longer for a field to be saved. */
 const SAVED_WITHIN_MS = 3_000

@@ -9,7 +9,7 @@ import Play from 'lucide-react/icons/play'
 import Share2 from 'lucide-react/icons/share-2'
 import Terminal from 'lucide-react/icons/terminal'
 import Trash2 from 'lucide-react/icons/trash-2'
-import { memo, useId } from 'react'
+import { useId } from 'react'
 import { useIntl } from 'react-intl'
 import type { SavedRecipe } from '../../../shared/protocol/recipes.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
@@ -63,7 +63,7 @@ function CardButton({ label, className, ...button }: VariantButtonProps & { labe
   )
 }
 
-export const RecipeCard = memo(function RecipeCard({ saved, ...actions }: RecipeActions & { saved: SavedRecipe }) {
+export function RecipeCard({ saved, ...actions }: RecipeActions & { saved: SavedRecipe }) {
   const { formatMessage } = useIntl()
   const titleId = useId()
   const { id, recipe, schedule_cron: cron, slash_command: command } = saved
@@ -175,7 +175,7 @@ export const RecipeCard = memo(function RecipeCard({ saved, ...actions }: Recipe
       </div>
     </article>
   )
-})
+}
 
 export function RecipeCardSkeleton() {
   return (

@@ -35,8 +35,10 @@ root.adoptedStyleSheets = [sheet]
 // What happens in a panel is none of the page's business: it would close its own menus and take the focus back.
 for (const type of ['pointerdown', 'mousedown', 'click', 'dblclick', 'focusin', 'focusout', 'wheel', 'input', 'change'])
   surface.addEventListener(type, (event) => event.stopPropagation())
-// Nor that the focus has gone there. A dialog of the page would take it back at once.
-addEventListener('focusout', (event) => event.relatedTarget === surface && event.stopImmediatePropagation(), true)
+// Nor that the focus has gone there and come back. A dialog of the page would take it back at once, and a field might select
+// what is being typed.
+for (const type of ['focusin', 'focusout'] as const)
+  addEventListener(type, (event) => event.relatedTarget === surface && event.stopImmediatePropagation(), true)
 addEventListener(
   'keydown',
   (event) => {
@@ -75,13 +77,12 @@ function close(id: number): void {
   const panel = drawn.get(id)
   if (!panel) return
   drawn.delete(id)
+  host.hasPanel = drawn.size > 0
+  if (!host.hasPanel && focusBefore instanceof HTMLElement && document.activeElement !== focusBefore)
+    focusBefore.focus({ preventScroll: true })
   panel.onClose?.()
   panel.element.remove()
-  if (drawn.size > 0) return
-  host.hasPanel = false
-  surface.remove()
-  if (focusBefore instanceof HTMLElement && document.activeElement !== focusBefore)
-    focusBefore.focus({ preventScroll: true })
+  if (!host.hasPanel) surface.remove()
 }
 
 host.panels = ([action, id, content]) => {
