@@ -37,14 +37,19 @@ function keepNewest(id: KeptPillar['id'], items: string[], budget: number): Kept
   return { id, items: kept, leftOut: items.length - kept.length, cut, tokens }
 }
 
-/** The parts that are kept word for word, taken from the whole conversation. */
-function keptParts(session: Session, budget: number): KeptPillar[] {
+/** The parts that are kept word for word, taken from the whole conversation, but for what stays beside the summary. */
+function keptParts(
+  session: Session,
+  budget: number,
+  { before = Number.POSITIVE_INFINITY, asked: beside }: Pick<Compaction, 'before' | 'asked'> = {},
+): KeptPillar[] {
   const { steer } = session.facts.compaction
   const asked: string[] = []
   const files = new Set<string>()
   const failed: string[] = []
   for (const entry of withoutTurnedAway(session.entries, session.facts)) {
-    const { update } = entry
+    const { update, created, messageId } = entry
+    if (created >= before || messageId === beside) continue
     if (update.sessionUpdate === 'user_message_chunk') {
       const text = wordsOf([update.content])
       if (text.startsWith(STOPPED_HERE)) asked.push(`${asked.pop()} (Stopped)`)
@@ -161,7 +166,7 @@ export async function compact(
     return false
   }
 
-  const kept = textOfKept(keptParts(turn.session, budgetOf(wanted.contextLimit)))
+  const kept = textOfKept(keptParts(turn.session, budgetOf(wanted.contextLimit), { before, asked }))
   const whole = `${kept}\n\n${summary.trim()}`
   const tokensAfter = wanted.isPractice ? Math.ceil(tokensBefore / 5) : tokensOf(whole)
   // Whoever rewrites what only the new one stands for goes on from the old one.

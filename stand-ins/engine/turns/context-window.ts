@@ -29,6 +29,8 @@ const PICTURE_TOKENS = 1500
 const FREE_TOKENS = 20_000
 /** No result is cut to fewer characters. */
 const SHORTEST_RESULT = 1500
+/** A model that does not read even so many characters cannot sum up anything. */
+const SHORTEST_TOLD = 5000
 /** What a summary lacks, nobody knows any more. But to read all that a large window holds once more would cost much. */
 const MOST_OF_RESULTS = 250_000
 
@@ -164,11 +166,12 @@ export class ContextWindow {
     note: string | undefined,
     tell: (soFar: string) => void,
     beside: string,
+    most = Number.POSITIVE_INFINITY,
   ): Promise<string> {
     const { world, turn, limit, question, askBeside } = this.#around
     // What it leaves out, nobody knows any more, and only the summary has to fit beside it.
     const longest = Math.floor((limit() - Math.min(limit() / 3, FREE_TOKENS)) / this.#tokensPerCharacter)
-    const text = asText(toldOf(turn.session, { before }), longest, MOST_OF_RESULTS)
+    const text = asText(toldOf(turn.session, { before }), Math.min(longest, most), MOST_OF_RESULTS)
     if (!text) throw new Error('There is nothing to sum up yet')
     const wanted: Question = {
       model: question().model,
@@ -184,10 +187,9 @@ export class ContextWindow {
       }
     } catch (error) {
       const isTooLong = error instanceof ProviderFailure && error.facts.kind === 'context_length'
-      if (!isTooLong || this.#tokensPerCharacter > 1) throw error
-      // Its words have more tokens than their length told.
-      this.#tokensPerCharacter *= 1.5
-      return this.#sumUp(before, note, tell, beside)
+      if (!isTooLong || text.length < SHORTEST_TOLD) throw error
+      // Its words have more tokens than their length told, or the model reads less than its provider says.
+      return this.#sumUp(before, note, tell, beside, text.length / 1.5)
     }
     return summary
   }

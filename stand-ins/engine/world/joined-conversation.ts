@@ -16,9 +16,12 @@ export function partsOf(entries: readonly Entry[]): Map<string, Entry[]> {
   return parts
 }
 
-/** An answer may have reached the other computer before its end. */
+const lengthOf = (said: unknown[]) => JSON.stringify(said).length
+const updatesOf = (part: Entry[]) => part.map(({ update }) => update)
+
+/** An answer may have reached the other computer before its end, and got notices or a summary there. */
 const fuller = (part: Entry[] = [], other: Entry[] = []) =>
-  JSON.stringify(part).length > JSON.stringify(other).length ? part : other
+  (lengthOf(updatesOf(part)) - lengthOf(updatesOf(other)) || lengthOf(part) - lengthOf(other)) > 0 ? part : other
 
 /** What two computers have of one conversation, each part whole, without what was cut on either. */
 export function joined(written: readonly Entry[], known: readonly Entry[], cut: readonly string[] = []): Entry[] {

@@ -106,12 +106,15 @@ it('loses nothing of a chat that another computer continues in a synced folder',
   say(here, 'three')
   sync(here, there)
   there.takeUp()
+  // And is summed up there.
+  for (const entry of there.entries) entry.summary = { from: 1, tokens: 100, text: 'Numbers. '.repeat(50) }
   say(there, 'four')
   add(here, 'more!')
   here.conversationChanged()
   sync(there, here)
   here.save()
   expect([here.takeUp(), said(here)]).toEqual([true, 'one one! two two! three three! more! four four!'])
+  expect(here.entries.some(({ summary }) => summary)).toBe(false)
   here.save()
 
   cpSync(here.folder, join(folders[0], 'older'), { recursive: true })

@@ -179,8 +179,11 @@ export class Session {
     this.#entries = joined(written, known, this.facts.cut)
     const now = JSON.stringify(this.#entries)
     if (now !== JSON.stringify(written)) {
-      // Neither summary tells of what was said at the other computer.
-      if (now !== here) this.facts.summary = undefined
+      // No summary tells of what was said at the other computer.
+      if (now !== here) {
+        this.facts.summary = undefined
+        for (const entry of this.#entries) entry.summary = undefined
+      }
       this.#factsFile.changed()
       this.#conversationFile.changed()
     }
