@@ -183,7 +183,7 @@ const wishes: [name: string, content: string, shown: [part: string, tag: string,
     ],
     [
       'formulas as they were written, and prices as text',
-      'So $f^*(x) = g^*(x)$ for \\(n\\), \\(later\\):\n\n$$\na \\\\\n- b\n$$\n\n$5 *or* $6\n\n其中$f^*$是$g^*$\n\n**5$** for a_b, **6$**.\n\nNet ($) is _less_ ($).\n\nAnna\n$$\n\n*Bo*\n$$$',
+      'So $f^*(x) = g^*(x)$ for \\(n\\), \\(later\\):\n\n$$\na \\\\\n- b\n$$\n\n$5 *or* $6\n\n其中$f^*$是$g^*$\n\n**5$** for a_b, **6$**.\n\nNet ($) is _less_ ($).\n\nAnna\n$$\n\n*Bo*\n$$$\n\n$$\n2*3*4\n$$\n\n$$\nx \\\\ y\n$$',
       [
         [
           DOCUMENT,
@@ -198,6 +198,8 @@ const wishes: [name: string, content: string, shown: [part: string, tag: string,
             'Net ($) is less ($).',
             'Anna$$',
             'Bo$$$',
+            '$$2*3*4$$',
+            '$$x \\\\ y$$',
           ],
         ],
         [DOCUMENT, 'w:i', '', ['', '', '']],

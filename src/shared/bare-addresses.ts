@@ -23,8 +23,8 @@ const PARTICLE =
 /** What ends an address where no blank does, as in texts of Asia. But ".../wiki/2024年夏季奥林匹克运动会" is one. */
 const ENDS = [
   String.raw`[\u060C\u061B\u061F\u06D4\u0964\u3001\u3002\u3008-\u3011\uFF01\uFF08\uFF09\uFF0C\uFF1A\uFF1B\uFF1F\u2018-\u201F\u2026\u2014«»]`,
-  // .../guideをご覧ください, .../を参照
-  String.raw`(?<=[a-z\d/][*)]*)(?:を|です|から)|(?<=[a-z\d][*)]*)\p{sc=Hira}`,
+  // .../guideをご覧ください, .../を参照, ?v=abcで見る, but not ?q=Javaの使い方
+  String.raw`(?<=[a-z\d/][*)]*)(?:を|です|から)|(?<=[a-z\d][*)]*)\p{sc=Hira}(?<![?&](?:[kq]|\w*query|search|keyword)=[^&]*)`,
   // .../docs페이지를, .../에서, but not /2024년 and /LG전자.pdf
   String.raw`(?<=[a-z\d][*)]*)(?:${PARTICLE}|(?<!${TITLE})(?!년)\p{sc=Hang}+)(?![./-]?[\w\p{sc=Hang}])`,
   String.raw`(?<=\/)(?:[을를에로]|에서|으로|입니다)(?![\w\p{sc=Hang}])`,

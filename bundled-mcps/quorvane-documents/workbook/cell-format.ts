@@ -4,7 +4,8 @@ import { DAY, dateText } from './day-count.ts'
 /** How a cell shows its number. */
 export type CellFormat =
   | { kind: 'text' | 'time' | 'hours' | 'percent' }
-  | { kind: 'date'; hasTime?: boolean }
+  /** Of some, only a part is shown: the weekday, or the month. */
+  | { kind: 'date'; hasTime?: boolean; isWhole?: boolean }
   /** Some are for money, whose unit is that of the computer on which the file is opened. */
   | { kind: 'plain'; isMoney?: boolean }
   | { kind: 'money'; unit: string }
@@ -17,7 +18,8 @@ export function builtInFormat(id: number): CellFormat {
   if (id === 46) return { kind: 'hours' }
   if (id === 49) return { kind: 'text' }
   if (inRanges(id, [18, 21], [32, 35], [45, 47], [55, 56])) return { kind: 'time' }
-  if (inRanges(id, [14, 22], [27, 36], [50, 58])) return { kind: 'date', hasTime: id === 22 }
+  if (inRanges(id, [14, 22], [27, 36], [50, 58]))
+    return { kind: 'date', hasTime: id === 22, isWhole: [14, 15, 22].includes(id) }
   return { kind: 'plain', isMoney: inRanges(id, [5, 8], [41, 44]) }
 }
 
@@ -32,7 +34,8 @@ export function formatOf(code: string): CellFormat {
   const [first = ''] = shown.replace(/"[^"]*"|\\./g, '').split(';')
   if (/\[(h+|m+|s+)\]/i.test(first)) return { kind: 'hours' }
   const letters = first.replace(/\[[^\]]*\]/g, '').replace(/general/gi, '')
-  if (/[yde]/i.test(letters.replace(/e[+-]/gi, ''))) return { kind: 'date', hasTime: /[hs]/i.test(letters) }
+  if (/[yde]/i.test(letters.replace(/e[+-]/gi, '')))
+    return { kind: 'date', hasTime: /[hs]/i.test(letters), isWhole: /d.*y|y.*d/i.test(letters) }
   if (/[hs]/i.test(letters)) return { kind: 'time' }
   if (/m/i.test(letters)) return { kind: 'date' }
   if (letters.includes('%')) return { kind: 'percent' }

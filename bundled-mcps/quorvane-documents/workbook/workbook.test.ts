@@ -796,14 +796,52 @@ it.each<[string, CellValue[][], CellValue[][], (string | undefined)[]]>([
     ['22', '22', '22', '20', '22', '22'],
   ],
   [
+    'whole days that are counted from an hour',
+    [],
+    [
+      [
+        '2026-12-28 18:00',
+        '=EOMONTH(A1,0)',
+        '=DATE(YEAR(NOW()),1,1)',
+        '=WORKDAY(A1,3)+TIME(9,0,0)',
+        '=IF(A1>NOW(),C1,C1+7)',
+      ],
+    ],
+    ['22', '14', '14', '22', '14'],
+  ],
+  [
     'numbers where days were counted before',
     [['2026-12-28', ...Array(4).fill('=A1+7')]],
     [[5, 6, '=A1+1', '=DAYS(F1,A1)', '=Start+7']],
     ['0', '0', '0', '0', '14'],
   ],
+  [
+    'what may be a day yet, and weeks and days that are left',
+    [['2026-12-28', ...Array(5).fill('=A1+7')]],
+    [
+      [
+        '2026-12-28',
+        '=IFERROR(VLOOKUP(9,J:K,2,0),"")',
+        '=IF(J1="","",J1+14)',
+        '=MAX(J:J)',
+        '=INT(A1-NOW())',
+        '=ISOWEEKNUM(A1)',
+      ],
+    ],
+    ['14', '14', '14', '14', '0', '0'],
+  ],
 ])('shows %s', async (_, before, rows, forms) => {
   const data = await write(await write(workbook({ sheets: { A: '' } }), 'A1', before), 'A1', rows)
   expect(Object.values(cellsIn(data)).map((text) => text.split(' as ')[1])).toEqual(forms)
+})
+
+it('leaves the form of a weekday, and of days with their word', async () => {
+  const shown = (address: string, text: string, style: number) =>
+    `<c r="${address}" s="${style}"><f>${text}</f><v>2</v></c>`
+  const cells = [value('A1', 46384), shown('B1', 'WEEKDAY(A1)', 1), shown('C1', 'TODAY()-A1', 2)]
+  const data = workbook({ sheets: { A: row(1, ...cells) }, formats: ['dddd', 'd "Tage" hh:mm'] })
+  const changed = await write(data, 'B1', [['=IF(A1="","",WEEKDAY(A1))', '=IF(A1="","",TODAY()-A1)']])
+  expect(Object.values(cellsIn(changed)).map((text) => text.split(' as ')[1])).toEqual([undefined, '200', '201'])
 })
 
 it('takes a row of numbers for no heads, though the columns are called the same', async () => {

@@ -183,7 +183,7 @@ test.each(['a $$b \\tag{1}$$', 'a\n$$\\begin{align*}b\\end{align*}$$'])('%j has 
 test('addresses end where a text goes on without a blank', () => {
   const view = viewOf(
     read(
-      '见https://a.example/b，好。“www.b.example/佐々木”（https://c.example）\n\n[1]: https://d.example\n\n[(https://e.example/guide)をご覧ください] https://f.example/2024年夏季 https://g.example/2024를 https://h.example। https://i.example/wiki/LG전자 https://j.example/item/Java语言 https://k.example/?q=LG전자 https://l.example/wiki/LG에서는 https://l.example/docs페이지를 [m](www.m.example) https://n.example/zh-cn/docs查看 https://o.example/?v=abcで見る',
+      '见https://a.example/b，好。“www.b.example/佐々木”（https://c.example）\n\n[1]: https://d.example\n\n[(https://e.example/guide)をご覧ください] https://f.example/2024年夏季 https://g.example/2024를 https://h.example। https://i.example/wiki/LG전자 https://j.example/item/Java语言 https://k.example/?q=LG전자 https://l.example/wiki/LG에서는 https://l.example/docs페이지를 [m](www.m.example) https://n.example/zh-cn/docs查看 https://o.example/?v=abcで見る https://p.example/?q=Javaの使い方',
     ),
   )
   expect(Array.from(view.matchAll(/href="([^"]*)"[^>]*>([^<]*)/g), ([, url, text]) => [url, text])).toEqual([
@@ -203,6 +203,7 @@ test('addresses end where a text goes on without a blank', () => {
     ['http://www.m.example', 'm'],
     ['https://n.example/zh-cn/docs', 'https://n.example/zh-cn/docs'],
     ['https://o.example/?v=abc', 'https://o.example/?v=abc'],
+    ['https://p.example/?q=Java%E3%81%AE%E4%BD%BF%E3%81%84%E6%96%B9', 'https://p.example/?q=Javaの使い方'],
   ])
 })
 
