@@ -4,6 +4,7 @@ import { app } from 'electron'
 import type { Project } from '../../shared/channels.ts'
 import { isRecord } from '../../shared/is-record.ts'
 import { changeJsonFile, type JsonFile, readJsonFile } from './json-file.ts'
+import { isThereAfar } from './shares.ts'
 
 interface Registry {
   projects: unknown[]
@@ -21,6 +22,8 @@ const isProject = (entry: unknown): entry is Project =>
 const projectsOf = (registry: Registry | undefined) => (registry?.projects ?? []).filter(isProject)
 
 function isProjectFolder(path: string): boolean {
+  const isThere = isThereAfar(path)
+  if (isThere !== undefined) return isThere
   try {
     const info = lstatSync(path)
     if (info.isSymbolicLink()) console.warn('Rejecting project directory: symlinks not allowed for security')

@@ -3,6 +3,7 @@ import { basename, join } from 'node:path'
 import { app } from 'electron'
 import { isRecord } from '../../shared/is-record.ts'
 import { changeJsonFile, type JsonFile, readJsonFile } from './json-file.ts'
+import { isThereAfar } from './shares.ts'
 
 interface RecentDirs {
   dirs: string[]
@@ -15,6 +16,8 @@ const listFile = (path: string): JsonFile<RecentDirs> => ({
 })
 
 function isKept(folder: unknown): folder is string {
+  const isThere = typeof folder === 'string' ? isThereAfar(folder) : undefined
+  if (isThere !== undefined) return isThere
   try {
     const info = lstatSync(folder as string)
     if (info.isSymbolicLink())
@@ -49,6 +52,7 @@ function save(path: string, change: (dirs: string[]) => string[]): void {
 }
 
 function refusal(folder: string): string | undefined {
+  if (isThereAfar(folder) !== undefined) return undefined
   try {
     const info = lstatSync(folder)
     if (info.isSymbolicLink()) return 'Cannot add recent directory: symlinks not allowed for security'

@@ -28,7 +28,8 @@ export const isLink = (state: FolderState) => state === 'link-to-dir' || state =
 /** What a link says that lies at a path. */
 export function linkAt(path: string): string | undefined {
   try {
-    return readlinkSync(path)
+    // To fail takes much longer, and most places are none.
+    return lstatSync(path, { throwIfNoEntry: false })?.isSymbolicLink() ? readlinkSync(path) : undefined
   } catch {
     return undefined
   }

@@ -3,6 +3,7 @@ import { homedir } from 'node:os'
 import { dirname } from 'node:path'
 import { BrowserWindow, dialog, type OpenDialogReturnValue } from 'electron'
 import { rememberRecentDir } from '../files/recent-dirs.ts'
+import { withinReach } from '../files/shares.ts'
 import { recipeLinkInProgress } from '../links/deep-links.ts'
 import { mainLog } from '../log/main-log.ts'
 import { focusedWorkingDir, openChatWindow } from '../windows/chat-window.ts'
@@ -18,7 +19,7 @@ async function startingFolder(): Promise<string> {
   } catch (error) {
     mainLog.warn('Failed to get current working directory from window:', error)
   }
-  if (!folder) return homedir()
+  if (!folder || (await withinReach([folder])).length === 0) return homedir()
   try {
     if (lstatSync(folder).isDirectory()) return folder
   } catch (error) {

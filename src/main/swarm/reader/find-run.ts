@@ -3,6 +3,7 @@ import { basename, dirname, join } from 'node:path'
 import { textOrNull } from '../../../shared/checks.ts'
 import { membersOf } from '../../../shared/is-record.ts'
 import { parsedJson } from '../../../shared/parsed-json.ts'
+import { withinReach } from '../../files/shares.ts'
 import { expandHome } from '../../folders/path-roots.ts'
 import { statsOf, statsOfOne, textOfFile } from './stats-of.ts'
 
@@ -36,6 +37,8 @@ export interface FoundRun {
 
 /** The current run of a working folder, or else the newest. */
 export async function findRun(workingDir: string): Promise<FoundRun | null> {
+  // A few looks that get no answer would hold up all other files, and the end of Vesk.
+  if ((await withinReach([expandHome(workingDir)])).length === 0) return null
   const { swarmDir, pinnedRunId, pinnedRunFile, hadBreadcrumb } = await resolveSwarmDir(workingDir)
   const names = (await readdir(swarmDir).catch(() => [])).filter((name) => LOG.test(name))
   const stats = await statsOf(names.map((name) => join(swarmDir, name)))

@@ -3,6 +3,8 @@ import { parsedJson } from '../../../shared/parsed-json.ts'
 import type { Heartbeat } from '../../../shared/swarm/heartbeat-liveness.ts'
 import { laneMaps, type RunPosition, type SwarmRunNews } from '../../../shared/swarm/run-news.ts'
 import type { SwarmRunSnapshot } from '../../../shared/swarm/run-snapshot.ts'
+import { shareOf } from '../../files/shares.ts'
+import { expandHome } from '../../folders/path-roots.ts'
 import { type FoundRun, findRun } from './find-run.ts'
 import { KnownFile } from './known-file.ts'
 import { readClarify } from './read-clarify.ts'
@@ -78,12 +80,16 @@ class RunFiles {
   }
 }
 
+/** On another computer each look takes a program of its own. Where no run is, they are so far apart. */
+const REST_AFAR_MS = 5_000
+
 /** What is known of the current run of a working folder. Everybody who asks at the same time gets the same read. */
 export class RunFolder {
   #files: RunFiles | null = null
   #lastRead: Promise<unknown> = Promise.resolve()
   /** One that has not begun yet, and so will see whatever is there now. */
   #nextRead: Promise<RunFiles | null> | null = null
+  #restsUntil = 0
 
   constructor(private readonly workingDir: string) {}
 
@@ -99,7 +105,9 @@ export class RunFolder {
   }
 
   async #read() {
+    if (Date.now() < this.#restsUntil) return null
     const found = await findRun(this.workingDir)
+    if (!found && shareOf(expandHome(this.workingDir))) this.#restsUntil = Date.now() + REST_AFAR_MS
     const known = this.#files?.found
     if (!found) this.#files = null
     else if (known?.log !== found.log || known.swarmDir !== found.swarmDir) {
