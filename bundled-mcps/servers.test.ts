@@ -200,21 +200,22 @@ it('reads a PDF whose letters are known by a table only, drawn together or store
     FontDescriptor: { FontName: 'STSong-Light', Flags: 4 },
   }
   const letters =
-    '1 begincodespacerange <00> <ff> endcodespacerange 3 beginbfchar <42> <0932094d> <4d> <2f2d> <4e> <2ed1> endbfchar'
+    '1 begincodespacerange <00> <ff> endcodespacerange 5 beginbfchar <42> <0932094d> <4d> <2f2d> <4e> <2ed1> <61> <0623> <6c> <06440627> endbfchar'
+  const table = context.register(context.stream(letters))
   const fonts = {
     C: { Subtype: 'Type0', Encoding: 'UniGB-UCS2-H', DescendantFonts: [chinese] },
-    H: { Subtype: 'Type1', BaseFont: 'Courier', ToUnicode: context.register(context.stream(letters)) },
+    H: context.register(context.obj({ Type: 'Font', Subtype: 'Type1', BaseFont: 'Courier', ToUnicode: table })),
   }
   const joined = (meaning: string, drawn: string) => `/Span<</ActualText <feff${meaning}>>>BDC (${drawn}) Tj EMC`
   const hindi = `${joined('0926093f', 'zA')} 14.4 0 Td (B) Tj 7.2 0 Td ${joined('09320940', 'Cz')}`
   // What is half transparent has marks of its own.
   const pale = context.stream('/Span<</Lang (hi)>>BDC EMC', { Type: 'XObject', Subtype: 'Form', BBox: [0, 0, 9, 9] })
-  const steps = `/P Do BT /C 12 Tf 50 700 Td <7535 5b50 53d1 7968> Tj /H 12 Tf 0 -20 Td ${hindi} -21.6 -20 Td (MN) Tj ET`
+  const steps = `/P Do BT /C 12 Tf 50 700 Td <7535 5b50 53d1 7968> Tj /H 12 Tf 0 -20 Td ${hindi} -21.6 -20 Td (MN) Tj 0 -20 Td (la) Tj ET`
   node.set(PDFName.of('Resources'), context.obj({ Font: fonts, XObject: { P: context.register(pale) } }))
   node.set(PDFName.of('Contents'), context.register(context.stream(steps)))
   const path = join(root, 'letters of others.pdf')
   writeFileSync(path, await made.save())
   const tools = await start('quorvane-documents/src/index.cjs')
-  expect(await tools.call('read_document', { path })).toBe('## Page 1\n\n电子发票\nदिल्ली\n山長')
+  expect(await tools.call('read_document', { path })).toBe('## Page 1\n\n电子发票\nदिल्ली\n山長\nألا')
   await tools.close()
 })

@@ -445,6 +445,10 @@ it('sets text from the side where its script begins, and headings of all scripts
 it.each([
   ['from the left', ['.', 'עולם', ' ', 'two', ' ', 'words', ' ', 'שלום'], 'שלום two words עולם.'],
   ['with letters in their joined forms', ['ﺎ', 'ﻟ'], 'لا'],
+  ['with a telephone number from the left', ['050 123 4567', ' ', 'هاتف'], 'هاتف 050 123 4567'],
+  ['with the mark of a note', ['10¹⁵', ' ', 'كتاب'], 'كتاب 10¹⁵'],
+  ['with each digit of a price by itself', ['١', '٢', '٬', '٥', '٠', '٠', ' ', 'السعر'], 'السعر ١٢٬٥٠٠'],
+  ['with each digit of a day by itself', ['٢', '٤', '/', '١', '٢', ' ', 'يوم'], 'يوم ٢٤/١٢'],
   ['within other text', ['Say ', 'ם', 'ו', 'ל', 'ש', ' now, then'], 'Say שלום now, then'],
 ])('reads text that runs from the right and is stored %s', (_, pieces, expected) => {
   const look = { y: 0, height: 10, fontSize: 10, fontFamily: '', dir: '', hasEOL: false }
@@ -458,6 +462,22 @@ it.each([
   // Other programs store the same from the right, without blanks.
   const stored = items.filter(({ str }) => str !== ' ').reverse()
   expect(textOfPage(stored)).toBe(expected)
+})
+
+it('reads Arabic and Hebrew as they were written, with their numbers and addresses', async () => {
+  const lines = [
+    'يجب ألا تفتح الغطاء ولا تلمس السطح',
+    'الهاتف (030) 765 4321 أو 050-1234567',
+    'الضغط 80–120 بار بتاريخ 24.12.2026',
+    'البريد info@example.com/help للدعم',
+    'الموقع www.example.com',
+    'טלפון 050-765-4321 או (03) 123 4567',
+    'מחיר של 850 ₪ ועוד 17% בשנים 2026–2027',
+  ]
+  const path = file('from-right.pdf')
+  await tools.call('create_document', { path, content: lines.join('\n\n') })
+  const read = await tools.call('read_document', { path })
+  expect(read.split('\n').filter((line) => line && !line.startsWith('#'))).toEqual(lines)
 })
 
 type Text = [text: string, x: number, y: number]

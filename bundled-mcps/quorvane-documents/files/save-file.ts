@@ -55,15 +55,8 @@ function versionOf(file: string): string {
 }
 
 /** Says whether the file was written: not when it is no longer the version that the new content was made from. */
-async function saveOver(file: string, version: string, data: Uint8Array): Promise<boolean> {
-  let isSaved = false
-  const isWanted = () => {
-    isSaved = versionOf(file) === version
-    return isSaved
-  }
-  await writeFileSafelyMeanwhile(file, data, { isWanted })
-  return isSaved
-}
+const saveOver = (file: string, version: string, data: Uint8Array) =>
+  writeFileSafelyMeanwhile(file, data, { isShared: true, isWanted: () => versionOf(file) === version })
 
 /**
  * The person or another program may save the file while its change is worked out. Then that begins anew with what they

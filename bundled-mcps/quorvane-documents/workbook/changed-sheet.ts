@@ -255,8 +255,9 @@ function cellWriter(
       // Whatever was counted from a day got the form of one by that. The weekday alone shows what =WEEKDAY(A2) gives.
       const before = styles.formatOf(Number(own ?? 0))
       const wasDay = present && isCalculated(present) && before.kind === 'date' && before.isWhole
-      const isOther = typed !== undefined || (change.isOther && !isPrepared) || (wasDay && isNumber && isNoDay(value))
-      return valued(place, change, isOther && isNumber ? String(typedStyle(value, Number(style ?? 0))) : style)
+      const isAmount = wasDay && isNumber && isNoDay(value)
+      const isOther = isNumber && (isAmount || typed !== undefined || (change.isOther && !isPrepared))
+      return valued(place, change, isOther ? String(typedStyle(value, Number(style ?? 0), isAmount)) : style)
     }
     if (!present) return ''
     let { tag, content } = present
