@@ -3,7 +3,7 @@ import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync
 import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { dirname, join, resolve } from 'node:path'
-import { type Browser, test as base, chromium, expect, type Page } from '@playwright/test'
+import { type Browser, test as base, chromium, expect, type Page, type TestInfo } from '@playwright/test'
 import { ANSWERED, DESKTOP_SETTINGS, ENGINE_CONFIG, environmentIn, WITHOUT_TOURS } from '../scripts/own-home.mjs'
 import { endProcessesOf } from '../scripts/practice/processes.mjs'
 import { furnish, practiceEnvironment } from '../scripts/practice/world.mjs'
@@ -216,21 +216,21 @@ export class Vesk {
   }
 }
 
-/** Tests get an application that is not started yet: `await vesk.start({ … })`. */
-export const test = base.extend<{ vesk: Vesk }>({
-  // biome-ignore lint/correctness/noEmptyPattern: the fixture's first argument must be a pattern
-  vesk: async ({}, use, info) => {
-    const vesk = new Vesk()
-    await use(vesk)
-    if (info.status !== info.expectedStatus) {
-      await info.attach('application log', { body: vesk.log })
-      for (const page of vesk.pages()) {
-        const seen = await page.locator('body').ariaSnapshot({ timeout: 5_000 }).catch(String)
-        await info.attach('window', { body: `${page.url()}\n${seen}` })
-      }
+/** An application that is not started yet: `await vesk.start({ … })`. */
+// biome-ignore lint/correctness/noEmptyPattern: the fixture's first argument must be a pattern
+export async function application({}, use: (vesk: Vesk) => Promise<void>, info: TestInfo) {
+  const vesk = new Vesk()
+  await use(vesk)
+  if (info.status !== info.expectedStatus) {
+    await info.attach('application log', { body: vesk.log })
+    for (const page of vesk.pages()) {
+      const seen = await page.locator('body').ariaSnapshot({ timeout: 5_000 }).catch(String)
+      await info.attach('window', { body: `${page.url()}\n${seen}` })
     }
-    await vesk.dispose()
-  },
-})
+  }
+  await vesk.dispose()
+}
+
+export const test = base.extend<{ vesk: Vesk }>({ vesk: application })
 
 export { expect }

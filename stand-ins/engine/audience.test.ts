@@ -4,22 +4,24 @@ import { Connection } from './connection.ts'
 
 afterEach(() => void vi.useRealTimers())
 
+const open = (audience: Audience, id?: string, engineNotices = true) => {
+  const client = new Connection(() => {}, { request: async () => {}, notification: () => {} })
+  client.page = id ? { id, load: null } : undefined
+  audience.enter(client, { engineNotices })
+  return client
+}
+const close = (audience: Audience, client: Connection, hasTakenLeave = true) => {
+  client.close(hasTakenLeave)
+  audience.exit(client)
+}
+
 test('a chat ends with its last window, and not when that is loaded again or loses its connection', () => {
   vi.useFakeTimers()
   const audience = new Audience()
   const ended: string[] = []
   audience.onEmpty = (id) => void (audience.isKnown(id) || ended.push(id))
-  const open = (engineNotices = true) => {
-    const client = new Connection(() => {}, { request: async () => {}, notification: () => {} })
-    audience.enter(client, { engineNotices })
-    return client
-  }
-  const close = (client: Connection, hasTakenLeave = true) => {
-    client.close(hasTakenLeave)
-    audience.exit(client)
-  }
 
-  let page = open()
+  let page = open(audience, 'ada')
   audience.join(page, 'garden')
   audience.leave(page, 'garden')
   for (const [hasTakenLeave, seconds] of [
@@ -28,16 +30,42 @@ test('a chat ends with its last window, and not when that is loaded again or los
     [false, 3600],
     [true, 1],
   ] as const) {
-    close(page, hasTakenLeave)
+    close(audience, page, hasTakenLeave)
     vi.advanceTimersByTime(seconds * 1000)
-    page = open()
+    page = open(audience, 'ada')
   }
   vi.advanceTimersByTime(60_000)
   expect(ended).toEqual([])
 
-  close(page)
+  close(audience, page)
   // The main process asks something.
-  open(false)
+  open(audience, undefined, false)
   vi.advanceTimersByTime(60_000)
   expect(ended).toEqual(['garden'])
 })
+
+test.each([
+  ['is on another screen', () => {}, [true, true, true]],
+  ['is closed or loaded again', close, [true, false, false]],
+  ['sleeps', (audience: Audience, page: Connection) => close(audience, page, false), [true, true, false]],
+])(
+  'whether a chat whose window %s is open elsewhere: at once, after a night and after two days',
+  (_what, happens, expected) => {
+    vi.useFakeTimers()
+    const audience = new Audience()
+    const page = open(audience, 'ada')
+    audience.join(page, 'garden')
+    audience.leave(page, 'garden')
+    happens(audience, page)
+    const seen = [0, 15, 33].map((hours) => {
+      vi.advanceTimersByTime(hours * 3_600_000)
+      const other = open(audience)
+      audience.join(other, 'orchard')
+      expect(audience.isKnown('orchard', other)).toBe(false)
+      const isOpen = audience.isKnown('garden', other)
+      close(audience, other)
+      return isOpen
+    })
+    expect(seen).toEqual(expected)
+  },
+)

@@ -91,20 +91,27 @@ export class SavedFile {
     this.#timer = undefined
     this.#isWriting = true
     const changes = this.#changes
-    const isWanted = () => !this.#isRemoved && this.#saved < changes
+    const isDue = () => !this.#isRemoved && this.#saved < changes
     try {
       const began = performance.now()
-      const text = this.#text()
       folderFor(this.path)
-      await writeFileSafelyMeanwhile(this.path, text, { ...PRIVATE, isWanted })
+      const { text, isWhole } = this.#prepare()
+      const isWanted = () => isDue() && isWhole()
+      const isWritten = await writeFileSafelyMeanwhile(this.path, text, { ...PRIVATE, isWanted })
       // A long file or a slow disk is written to less often, so that writing takes a small part of the time.
       this.#pause = Math.min(LONGEST_PAUSE_MS, 20 + (performance.now() - began) * 20)
-      if (isWanted()) this.#isWritten(changes)
+      if (isWritten && isDue()) this.#isWritten(changes)
     } catch (error) {
-      if (isWanted()) this.#isRefused(error)
+      if (isDue()) this.#isRefused(error)
     }
     this.#isWriting = false
     this.#writeSoon()
+  }
+
+  /** What another process writes there meanwhile is not in the text, which then has to be made anew. */
+  #prepare() {
+    const stamp = stampOf(this.path)
+    return { text: this.#text(), isWhole: () => stampOf(this.path) === stamp }
   }
 
   /** At once, for whoever lets go of what the file tells. Answers whether all of it is on the disk. */
@@ -112,7 +119,9 @@ export class SavedFile {
     if (this.isSaved) return true
     try {
       folderFor(this.path)
-      writeFileSafely(this.path, this.#text(), PRIVATE)
+      const { text, isWhole: isWanted } = this.#prepare()
+      // Once more only: a program that touches the file all the time would hold up every chat.
+      if (!writeFileSafely(this.path, text, { ...PRIVATE, isWanted })) writeFileSafely(this.path, this.#text(), PRIVATE)
       this.#isWritten(this.#changes)
       return true
     } catch (error) {

@@ -5,6 +5,7 @@ import { messageQueues } from '../../chat/composer/queue/message-queue.ts'
 import { fileOf } from '../../chat/composer/submission.ts'
 import { messageEdits } from '../../chat/conversation/message-edits.ts'
 import { forgetWork } from '../../chat/kept-by-chat.ts'
+import { promptsUnderWay } from '../../chat/waiting/prompts-under-way.ts'
 import { steeredMessages } from '../../chat/waiting/steered-messages.ts'
 import { onAppEvent } from '../../engine/app-event.ts'
 import { chatSessionReader, chatSessionWriter } from '../../engine/chat/chat-session-store.ts'
@@ -18,6 +19,7 @@ function saveTexts(sessionId: string) {
   const queued = messageQueues.get(sessionId).entries
   const waiting = [
     ...steeredMessages.get(sessionId),
+    ...promptsUnderWay.get(sessionId),
     ...queued.map(({ content, rewritten, images }) => ({ msg: rewritten || content, images })),
   ]
   const texts = [

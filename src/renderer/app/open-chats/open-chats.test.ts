@@ -1,8 +1,10 @@
 // @vitest-environment happy-dom
 
 import { expect, test } from 'vitest'
+import { isKeptForNextChat } from '../../chat/composer/next-chat.ts'
 import { holdsWork } from '../../chat/kept-by-chat.ts'
 import { firstMessages } from '../../chat/waiting/first-message.ts'
+import { promptLeaves } from '../../chat/waiting/prompts-under-way.ts'
 import { fireAppEvent } from '../../engine/app-event.ts'
 import type { SessionListItem } from '../../engine/sessions/session-record.ts'
 import { isLeftBehind } from './delete-empty-sessions.ts'
@@ -38,6 +40,14 @@ test('a chat that is open keeps the message that it has not sent yet, and is not
   for (const end of ends) end()
 })
 
+test('a prompt that is on its way to a chat when somebody deletes that is kept', () => {
+  const end = forgetDeletedChats()
+  promptLeaves('a', { msg: 'Water the roses', images: [] }, [])
+  fireAppEvent('session-deleted', { sessionId: 'a' })
+  expect(isKeptForNextChat()).toBe(true)
+  end()
+})
+
 test.each<[Partial<SessionListItem>, boolean]>([
   [{}, true],
   [{ messageCount: 1 }, false],
@@ -45,6 +55,7 @@ test.each<[Partial<SessionListItem>, boolean]>([
   [{ userSetName: true }, false],
   [{ hasRecipe: true }, false],
   [{ id: 'open' }, false],
+  [{ isOpenElsewhere: true }, false],
   [{ createdAt: '2025-01-01T11:59:30Z' }, false],
   [{ createdAt: '' }, true],
 ])('an empty session that is %j is cleared away: %s', (facts, expected) => {

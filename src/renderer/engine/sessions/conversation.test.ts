@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import { startTestEngine, type TestEngine } from '../../../../stand-ins/engine/test-engine.ts'
 import { stubPage } from '../../../../stand-ins/engine/test-page.ts'
+import { onAppEvent } from '../app-event.ts'
 import type { ChatMessage, Messages } from '../chat/chat-message.ts'
 import { chatStateOf, isAnswering, isStopping, isUnheard, RESTING } from '../chat/chat-phase.ts'
 import { chatSessionReader, chatSessionWriter } from '../chat/chat-session-store.ts'
@@ -499,6 +500,22 @@ describe('after a lost connection', () => {
     expect(chatSessionWriter.isPromptTaken(sessionId)).toBe(true)
     expect(texts()).toEqual(['#wait:600000 #tool', 'That was the last step.'])
   })
+
+  test.each([false, true])(
+    'a chat that somebody else deletes is gone here too; over a broken line: %s',
+    async (isLost) => {
+      const gone = vi.fn()
+      const stop = onAppEvent('session-gone', gone)
+      if (isLost) await lose()
+      const other = await engine.connect()
+      await other.request('session/delete', { sessionId })
+      if (isLost) await catchUp(sessionId)
+      await until(() => gone.mock.calls.length > 0)
+      expect(gone).toHaveBeenCalledExactlyOnceWith({ sessionId })
+      stop()
+      other.socket.close()
+    },
+  )
 
   test('a busy chat is told again when it has come to rest', async () => {
     await send('First')

@@ -42,6 +42,8 @@ export interface SessionListItem {
   modelId?: string
   userSetName?: boolean
   hasRecipe?: boolean
+  /** Another window has it, or may come back to it, here or at another computer. */
+  isOpenElsewhere?: boolean
 }
 
 /** Somebody has written in it, though `/clear` may have emptied it since. */
@@ -92,5 +94,6 @@ export function toSessionListItem(info: SessionInfo): SessionListItem {
     modelId: meta.modelId,
     userSetName: meta.userSetName,
     hasRecipe: meta.hasRecipe,
+    isOpenElsewhere: meta.isOpenElsewhere,
   }
 }
