@@ -81,6 +81,25 @@ test('a window that nobody moves opens at the same place each time, and beside o
   expect(await places(1)).toEqual(first)
 })
 
+test('a window that is open on a journey tells the time of the place where it is', async ({ vesk }) => {
+  await vesk.start()
+  const page = await vesk.page()
+  await newChat(page)
+  const computer = await page.context().newCDPSession(page)
+  const travel = async (timezoneId: string) => {
+    await computer.send('Emulation.setTimezoneOverride', { timezoneId })
+    await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  }
+  await travel('UTC')
+  await say(page, 'Have we landed?')
+  const sent = chat(page).getByTestId('message-container').first()
+  await expect(sent).toContainText(/\d:\d\d [AP]M/)
+  const [utc] = /\d+:\d\d [AP]M/.exec(await sent.innerText())!
+  await travel('Asia/Kolkata')
+  const there = { timeZone: 'Asia/Kolkata', hour: 'numeric', minute: '2-digit' } as const
+  await expect(sent).toContainText(new Date(`2027-01-01 ${utc} UTC`).toLocaleTimeString('en', there))
+})
+
 test('a file that is there already is replaced only when the person says so', async ({ vesk }) => {
   needsStandIn('It looks into a dialog of the desktop.')
   await vesk.start({ files: { 'notes.md': 'Mine' } })

@@ -137,6 +137,25 @@ it.each<[string, (object | string)[], boolean]>([
   else await expect(answer).rejects.toThrow(/broke off|failed while it answered/)
 })
 
+it.each<[string, string, Reply, RegExp]>([
+  ['its page', '0.0.0.0', { status: 200, body: '<!DOCTYPE html> Room number?' }, /is a web page.* sign in first/],
+  ['another address', '0.0.0.0', { status: 302, headers: { location: 'http://login.hotel' } }, /login.* sign in first/],
+  [
+    'a page of this computer',
+    '127.0.0.1',
+    { status: 200, body: '<html>' },
+    /no answer of a model. Check the address.$/,
+  ],
+  ['an address that has moved', '0.0.0.0', { status: 301, headers: { location: '/v2' } }, /Enter that address instead/],
+])('says whether a network may have answered in the place of the server: %s', async (_what, host, answer, said) => {
+  reply = answer
+  const { questions } = box()
+  const endpoint = { ...box(), questions: questions.replace('127.0.0.1', host) }
+  const question = { model: 'tiny', system: '', messages: [], tools: [] }
+  const pieces = ask(endpoint, question, { signal: new AbortController().signal })
+  await expect(pieces.next()).rejects.toThrow(said)
+})
+
 describe('a server that takes not every picture', () => {
   /** Asks about one picture more each time. Tells which ones were in each question, in brackets when it was refused. */
   async function show(pictures: string[], refusal: Reply, isTaken: (shown: string[]) => boolean, chats = [{}]) {

@@ -27,6 +27,8 @@ export class PassedOver extends Error {
       lastWords?: string
       /** Its provider was asked, and failed. */
       failure?: ProviderErrorInfo
+      /** Nobody was there to ask, perhaps for want of a network. */
+      isAway?: boolean
     } = {},
   ) {
     super(reason)

@@ -54,8 +54,8 @@ export async function providerSeat(
   }
 }
 
-function passedOver({ facts: { said, offAt }, info: failure }: ProviderFailure) {
-  if (!offAt) return new PassedOver(said, { failure })
+function passedOver({ facts: { said, offAt, isUnreachable, isSilent }, info: failure }: ProviderFailure) {
+  if (!offAt) return new PassedOver(said, { failure, isAway: isUnreachable && !isSilent })
   const words = `${offAt} unreachable (the connection was refused)`
   return new PassedOver(`Nothing answers at ${offAt}.`, { words, failure })
 }

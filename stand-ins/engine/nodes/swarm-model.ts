@@ -42,7 +42,7 @@ export function swarmModel(engine: Pick<Engine, 'world' | 'servers' | 'nodes' | 
     const demand = { turn, session, chain: route.chain }
     const ids = chainNodeIds(route.chain)
     const passed = new Map<string, PassedOver>()
-    /** Sums the conversation up, since it is too long for all. */
+    /** Sums the conversation up, since it is too long for all, or waits for the network, since none is reached. */
     let lastResort: string | undefined
 
     for (;;) {
@@ -58,7 +58,8 @@ export function swarmModel(engine: Pick<Engine, 'world' | 'servers' | 'nodes' | 
       histories.set(route.key, history)
       const tried = decision.tried.map(({ node }) => ({ node, why: reasons.get(node)! }))
       if (decision.kind === 'exhausted') {
-        lastResort = readsMost(passed)
+        const mayWait = turn.isPatient && lastResort === undefined
+        lastResort = readsMost(passed) ?? (mayWait ? ids.find((id) => passed.get(id)?.facts.isAway) : undefined)
         if (lastResort !== undefined && passed.delete(lastResort)) continue
         facts.served = undefined
         const lastWords = tried.map(({ why }) => why.facts.lastWords ?? '').join('')

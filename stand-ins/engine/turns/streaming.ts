@@ -11,8 +11,8 @@ export async function endPauses() {
   hurry = new AbortController()
 }
 
-export async function pause(turn: Turn, ms: number) {
-  const signal = AbortSignal.any([turn.signal, hurry.signal])
+export async function pause(turn: Turn, ms: number, until = turn.signal) {
+  const signal = AbortSignal.any([turn.signal, hurry.signal, until])
   pausing++
   await wait(ms, undefined, { signal }).catch(() => {})
   pausing--

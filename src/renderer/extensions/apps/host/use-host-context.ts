@@ -1,5 +1,6 @@
 import type { McpUiHostContext } from '@modelcontextprotocol/ext-apps/app-bridge'
 import { type RefObject, useLayoutEffect, useMemo, useState } from 'react'
+import { useIntl } from 'react-intl'
 import { isRecord } from '../../../../shared/is-record.ts'
 import { useRead } from '../../../engine/reads/use-read.ts'
 import { useTheme } from '../../../foundation/theme/theme-provider.tsx'
@@ -55,6 +56,7 @@ export function useHostContext(around: Surroundings): McpUiHostContext {
   const { resolvedTheme: theme, mcpHostStyles: styles } = useTheme()
   const tool = useToolInfo(around)
   const { width, height } = useRoom(around)
+  const { timeZone } = useIntl()
   return useMemo(
     () => ({
       ...(tool && { toolInfo: { tool } }),
@@ -64,12 +66,12 @@ export function useHostContext(around: Surroundings): McpUiHostContext {
       availableDisplayModes: mode === 'standalone' ? [modeToTell(mode)] : [...modesToAskFor(effectiveModes)],
       containerDimensions: mcpContainerDimensions(mode, width, height),
       locale: navigator.language,
-      timeZone: Intl.DateTimeFormat().resolvedOptions().timeZone,
+      timeZone,
       userAgent: navigator.userAgent,
       platform: 'desktop',
       deviceCapabilities: { touch: navigator.maxTouchPoints > 0, hover: matchMedia('(hover: hover)').matches },
       safeAreaInsets: { top: 0, right: 0, bottom: 0, left: 0 },
     }),
-    [tool, theme, styles, mode, effectiveModes, width, height],
+    [tool, theme, styles, mode, effectiveModes, width, height, timeZone],
   )
 }

@@ -1,4 +1,5 @@
 import { memo, useState } from 'react'
+import { useIntl } from 'react-intl'
 import { ClippedText } from '../../../../foundation/kit/clipped-text.tsx'
 import { FoldChevron } from '../../../../foundation/kit/fold-chevron.tsx'
 import type { TextContext } from '../../../../foundation/kit/reveal-text-dialog.tsx'
@@ -40,6 +41,8 @@ export const ActivityLineRow = memo(
     const { Glyph, color } = activityLook(line)
     const whole = wholeLine(line)
     const { openMenu, menu } = usePathMenu(filePathNamedIn(whole, runDir), whole)
+    // Its lines are drawn anew in another time zone.
+    useIntl()
     const time = clockTimeOf(at)
     const isTall = wrap || kind === 'brief'
 
