@@ -210,6 +210,13 @@ test('files, commands and earlier prompts are found from the keyboard', async ({
   await box.press('Control+ArrowDown')
   await box.press('Control+ArrowDown')
   await expect(box).toHaveValue('')
+
+  // What only other tools know is found in the words about another command, and goes to the agent as it is.
+  await box.pressSequentially('/model')
+  await expect(options).toContainText(['compact'])
+  await expectAccessible(page)
+  await box.press('Enter')
+  await expect.poll(async () => (await textsOf(vesk)).at(-1)).toBe('/model')
 })
 
 test('a pasted text keeps its links, and cells come without the picture of them', async ({ vesk }) => {

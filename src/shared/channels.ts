@@ -177,7 +177,17 @@ interface ImportedSessionFile {
   error?: string
 }
 
-export type SkillDrift = Outcome<{ exists: boolean; added: number; changed: number }>
+/** What a new copy of a skill would replace, by path: whether it is as in the source, and what it is known by again. */
+export type CopiedFiles = Record<string, { isSame: boolean; fingerprint: string }>
+
+/** `leftOut`: links of the source, which are not copied. */
+export type SkillDrift = Outcome<{
+  exists: boolean
+  added: number
+  changed: number
+  leftOut?: string[]
+  copied?: CopiedFiles
+}>
 
 // ---------------------------------------------------------------- memories, servers that come with Vesk, other programs
 

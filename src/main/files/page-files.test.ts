@@ -84,6 +84,9 @@ test('copying leaves links out, and replaces only what it may', async () => {
   expect((await readPageFile(at('copy/deep/SKILL.md'))).file).toBe('one')
   expect(await copyFolder(at('source'), at('copy'), { overwrite: true })).toEqual({ ok: true })
   expect((await readPageFile(at('copy/deep/SKILL.md'))).file).toBe('two')
+  expect(await copyFolder(at('source'), at('skill'), { overwrite: true })).toMatchObject({
+    error: `destination already exists: ${at('skill')}`,
+  })
   expect(await copyFolder(at('nothing'), at('other'))).toMatchObject({ ok: false })
   expect(existsSync(at('other'))).toBe(false)
 })
@@ -115,7 +118,17 @@ test('an installed skill lags behind by new, resized and later files', async () 
     put(join('installed', name), installed, copied)
   }
   put('skill/new', '', 1000)
-  expect(await skillDrift(at('skill'), at('installed'))).toEqual({ ok: true, exists: true, added: 1, changed: 2 })
+  // A copy can differ without lagging behind, and lacks what only a link leads to.
+  put('skill/edited', 'once', 1000)
+  put('installed/edited', 'mine', 1002)
+  put('skill/.DS_Store', 'a', 1000)
+  put('installed/.DS_Store', 'b', 1000)
+  for (const name of ['elsewhere', 'replaced']) symlinkSync(at('skill'), at(`skill/${name}`))
+  mkdirSync(at('installed/replaced'))
+  const drift = await skillDrift(at('skill'), at('installed'))
+  expect(drift).toMatchObject({ exists: true, added: 1, changed: 2, leftOut: ['elsewhere'] })
+  const same = Object.entries(drift.ok ? (drift.copied ?? {}) : {}).map(([name, { isSame }]) => [name, isSame])
+  expect(Object.fromEntries(same)).toEqual({ soon: true, late: true, sized: false, edited: false })
   expect(await skillDrift(at('none'), at('installed'))).toMatchObject({ ok: false })
 })
 

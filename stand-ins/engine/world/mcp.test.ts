@@ -1,3 +1,6 @@
+import { once } from 'node:events'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { expect, it, onTestFinished } from 'vitest'
 import { builtParts } from '../../../scripts/build.mjs'
 import { startTestEngine } from '../test-engine.ts'
@@ -26,4 +29,30 @@ it.each([
   ['bundled-mcps/quorvane-documents/src/index.cjs', false],
 ])('lets %s work in the folder of the chat: %s', (script, expected) => {
   expect(isOfDocuments([script])).toBe(expected)
+})
+
+it('says of a server that turns it away what that wants', async () => {
+  const http = createServer(({ url = '' }, response) => {
+    const [, status, page] = url.split('/')
+    response.writeHead(Number(status), { 'WWW-Authenticate': 'Bearer' }).end(page && '<!doctype html><p>Sign in</p>')
+  })
+  await once(http.listen(0, '127.0.0.1'), 'listening')
+  const engine = await startTestEngine()
+  onTestFinished(async () => {
+    http.close()
+    await engine.stop()
+  })
+  const client = await engine.connect()
+  const { port } = http.address() as AddressInfo
+  const refusalOf = async (type: 'http' | 'sse', path: string) => {
+    const server = { type, name: 'away', url: `http://127.0.0.1:${port}/${path}`, headers: [] }
+    await client.call('_marlo/unstable/config/extensions/add', { extension: { type: 'mcp', server }, enabled: true })
+    const inspecting = client.call('_marlo/unstable/config/extensions/inspect', { name: 'away' })
+    return inspecting.then(String, ({ message }) => message)
+  }
+  const signIn = expect.stringMatching(/ wants you to sign in .* header, such as “Authorization: Bearer …”/)
+  expect(await refusalOf('http', '401')).toEqual(signIn)
+  expect(await refusalOf('http', '401/page')).toEqual(signIn)
+  expect(await refusalOf('sse', '401')).toEqual(signIn)
+  expect(await refusalOf('http', '403')).toMatch(/403 answers with the error 403\.$/)
 })

@@ -17,7 +17,7 @@ import type { ClaudeSkillEntry } from './claude-skills.ts'
 import { MEMORY_ROW } from './import-memory.ts'
 import { ImportRow, StateMark } from './import-row.tsx'
 import { counted } from './import-rows.ts'
-import { serverRowKey } from './import-servers.ts'
+import { missingIn, serverRowKey } from './import-servers.ts'
 import { skillRowKey } from './import-skills.ts'
 import type { Rows } from './use-import.tsx'
 
@@ -77,6 +77,10 @@ function SkillNotes({ supportingCount, drift }: ClaudeSkillEntry) {
           >
             {drift.added + drift.changed} OUT OF DATE
           </Chip>
+        ) : drift.leftOut?.length ? (
+          <Chip tone="warn" fit title="Links are not copied: put there what they lead to">
+            without {drift.leftOut.join(', ')}
+          </Chip>
         ) : (
           <span className={cn('text-qv-meta', toneText.ok)}>up to date</span>
         ))}
@@ -112,6 +116,7 @@ const UNSUPPORTED = { sse: 'unsupported (sse)', stdio: 'unsupported (no command)
 
 function ServerRow({ server, rows }: { server: ClaudeMcpServer; rows: Rows }) {
   const { name, transport, supported, url, command, args, envValues, headers } = server
+  const missing = supported ? missingIn(server) : []
   const target = transport === 'http' ? url : [command, ...args].join(' ').trim()
   const setsSecrets = Object.keys(envValues).length > 0 || Object.values(headers).some(Boolean)
   const notes = (
@@ -128,6 +133,9 @@ function ServerRow({ server, rows }: { server: ClaudeMcpServer; rows: Rows }) {
   return (
     <ImportRow rows={rows} rowKey={serverRowKey(server)} name={name} isSupported={supported} notes={notes}>
       {target && <p className="font-mono text-qv-mono text-qv-ink-3">{target}</p>}
+      {missing.length > 0 && (
+        <p className={cn('text-qv-meta', toneText.warn)}>To be entered under MCPs afterwards: {missing.join(', ')}</p>
+      )}
     </ImportRow>
   )
 }

@@ -1,6 +1,7 @@
 import { firstFree } from '../../../shared/first-free.ts'
 import { globalSkillsDir, listSkillSources, type SkillSource } from '../../engine/skills/skills-client.ts'
 import { parseFrontMatter, withSkillName } from './front-matter.ts'
+import { leftByImports, writtenByHand } from './left-by-imports.ts'
 import { namesIn, textOf } from './source-files.ts'
 
 export const CLAUDE_SKILLS_DIR = '~/.claude/skills'
@@ -19,7 +20,15 @@ export interface ClaudeSkillEntry {
   supportingCount: number
   hasName: boolean
   /** How far the installed copy lags behind, in files. Absent when that could not be found out. */
-  drift?: { exists: boolean; added: number; changed: number }
+  drift?: {
+    exists: boolean
+    added: number
+    changed: number
+    /** An import would write over what somebody has written there. */
+    isOwn?: boolean
+    /** The links of the source that the copy lacks. */
+    leftOut?: string[]
+  }
 }
 
 export const skillsInstallDir = (scope: SkillScope, workingDir: string) =>
@@ -54,27 +63,32 @@ async function driftOf(
   skill: ClaudeSkillEntry,
   text: string,
   installPath: string,
+  left: unknown,
   listed: () => Promise<SkillSource[]>,
 ): Promise<ClaudeSkillEntry['drift']> {
   const files = await window.desktopBridge.skillDrift(`${CLAUDE_SKILLS_DIR}/${skill.dirName}`, installPath)
   if (!files.ok) return
-  const { exists, added = 0, changed = 0 } = files
-  if (exists && skill.supportingCount === 0) {
+  const { exists, added = 0, changed = 0, leftOut, copied = {} } = files
+  if (!exists) return { exists, added, changed }
+  const byHand = writtenByHand(copied, left)
+  if (skill.supportingCount === 0) {
     const installed = await installedSkill(installPath, await listed())
-    if (installed) return { exists, added: 0, changed: isOutdated(installed, skill) ? 1 : 0 }
-  } else if (exists) {
-    const isSame = (await textOf(`${installPath}/${SKILL_FILE}`)) === withSkillName(text, skill.name, skill.description)
-    if (isSame && !skill.hasName) return { exists, added, changed: Math.max(changed - 1, 0) }
-    // The comparison of the folders passes over a text that is a link.
-    if (!isSame && added + changed === 0) return { exists, added, changed: 1 }
+    const isBehind = installed && isOutdated(installed, skill)
+    if (installed) return { exists, added: 0, changed: isBehind ? 1 : 0, isOwn: isBehind && byHand.length > 0 }
   }
-  return { exists, added, changed }
+  const isSame = (await textOf(`${installPath}/${SKILL_FILE}`)) === withSkillName(text, skill.name, skill.description)
+  const isOwn = byHand.some((path) => path !== SKILL_FILE || !isSame)
+  const drift = { exists, added, changed, isOwn, leftOut }
+  if (isSame && !skill.hasName) return { ...drift, changed: Math.max(changed - 1, 0) }
+  // The comparison of the folders passes over a text that is a link.
+  return !isSame && added + changed === 0 ? { ...drift, changed: 1 } : drift
 }
 
 export async function scanClaudeSkills(scope: SkillScope, workingDir: string): Promise<ClaudeSkillEntry[]> {
   const skills: ClaudeSkillEntry[] = []
   let installed: Promise<SkillSource[]> | undefined
   const listed = () => (installed ??= listSkillSources(workingDir))
+  const left = await leftByImports()
   for (const dirName of await namesIn(CLAUDE_SKILLS_DIR)) {
     const text = await textOf(`${CLAUDE_SKILLS_DIR}/${dirName}/${SKILL_FILE}`)
     if (!text) continue
@@ -91,7 +105,10 @@ export async function scanClaudeSkills(scope: SkillScope, workingDir: string): P
       hasName: Boolean(fields.get('name')),
     }
     const installPath = `${skillsInstallDir(scope, workingDir)}/${skill.name}`
-    skills.push({ ...skill, drift: await driftOf(skill, text, installPath, listed).catch(() => undefined) })
+    skills.push({
+      ...skill,
+      drift: await driftOf(skill, text, installPath, left[installPath], listed).catch(() => undefined),
+    })
   }
   return skills.sort((a, b) => a.displayName.localeCompare(b.displayName))
 }

@@ -15,15 +15,16 @@ export interface Rows {
 }
 
 /** How a section asks whether so many may be replaced. */
-export type ReplaceQuestion = (
+type ReplaceQuestion<Kind> = (
   count: number,
+  kind: Kind,
 ) => Pick<ConfirmationRequest, 'title' | 'message' | 'confirmLabel' | 'cancelLabel'>
 
 /** By where they come from, and about what is imported. */
 const imports = createBegun<ImportSummary | undefined, string>()
 
 /** The rows of a section, and its one import at a time. Render `dialog` once. */
-export function useImport<Kind extends string>(source: string, replaceQuestion: ReplaceQuestion) {
+export function useImport<Kind extends string>(source: string, replaceQuestion: ReplaceQuestion<Kind>) {
   const [states, setStates] = useState<ReadonlyMap<string, RowState>>(new Map())
   const [leftOut, setLeftOut] = useState<readonly string[]>([])
   // Its end is told in a notice, wherever the person is.
@@ -37,9 +38,9 @@ export function useImport<Kind extends string>(source: string, replaceQuestion: 
   }
   const mark: MarkRow = (key, state) => setStates((known) => new Map(known).set(key, state))
 
-  const askToReplace: AskToReplace = (names) =>
+  const askToReplace = (kind: Kind, names: string[]) =>
     confirm({
-      ...replaceQuestion(names.length),
+      ...replaceQuestion(names.length, kind),
       detail: (
         <ul className={cn('flex list-disc flex-col gap-1 pl-5', typeScale.body, fontWeight.medium)}>
           {[...new Set(names)].map((name) => (
@@ -51,7 +52,11 @@ export function useImport<Kind extends string>(source: string, replaceQuestion: 
     })
 
   async function run(kind: Kind, work: (mark: MarkRow, ask: AskToReplace) => Promise<ImportSummary | undefined>) {
-    const end = await begin({ about: kind, work: () => work(mark, askToReplace), failed: source })
+    const end = await begin({
+      about: kind,
+      work: () => work(mark, (names) => askToReplace(kind, names)),
+      failed: source,
+    })
     if (end?.ok && end.answer) (end.answer.hasFailed ? toastError : toastSuccess)(end.answer.text)
   }
 

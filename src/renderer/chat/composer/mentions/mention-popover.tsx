@@ -94,8 +94,8 @@ export function MentionPopover({ ref }: { ref: Ref<MentionPopoverHandle> }) {
           return items[0] !== undefined && (pick(chosen ?? items[0]) || true)
         case 'Enter':
           if (chosen) return pick(chosen)
-          // A command is still to be chosen: its first sign is no message.
-          if (isCommand && (!isEmpty || !query)) return true
+          // A command is still to be typed or chosen: its first sign is no message.
+          if (isCommand && !query) return true
           composer.closeMention()
           return false
         case 'Escape':

@@ -2,7 +2,7 @@ import { describe, expect, it, vi } from 'vitest'
 import type { FolderEntry } from '../../../../shared/channels.ts'
 import { inTurns, walkFolder } from './file-walk.ts'
 import type { MentionItem } from './mention-item.ts'
-import { rankMentions } from './rank.ts'
+import { preselectedCommand, rankMentions } from './rank.ts'
 import { mentionAt } from './trigger.ts'
 
 it.each([
@@ -126,8 +126,26 @@ describe('the order', () => {
     expect(rankMentions(items, query, home).map(({ name }) => name)).toEqual(names)
   })
 
+  const command = (name: string, extra: string) => ({ ...agent, itemType: 'Skill' as const, name, extra })
+
+  it.each([
+    ['Com', 'compact'],
+    ['dep', 'acme-deploy'],
+    ['model', undefined],
+    ['view', undefined],
+    ['', undefined],
+  ])('leaves Enter for %j the command %s', (query, name) => {
+    const commands = [
+      command('compact', 'So that the chat fits its model again'),
+      command('review', 'A view of a change'),
+      command('acme-deploy', 'Deploys the shop'),
+    ]
+    const ranked = rankMentions(commands, query, home)
+    expect(ranked).not.toEqual([])
+    expect(ranked[preselectedCommand(ranked, query)]?.name).toBe(name)
+  })
+
   it('begins with the command that was typed in full', () => {
-    const command = (name: string, extra: string) => ({ ...agent, itemType: 'Skill' as const, name, extra })
     const commands = [command('review-plan', 'plan, plan'), command('plan', 'Begins'), command('plan/plan', '/plan')]
     expect(rankMentions(commands, 'plan', home)[0]!.name).toBe('plan')
   })

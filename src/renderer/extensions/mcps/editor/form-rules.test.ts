@@ -65,7 +65,7 @@ test.each([
 )
 
 test('a secret is an extension’s own only when nobody else names it', () => {
-  const provider = { metadata: { config_keys: [{ name: 'MODEL_KEY' }] } } as ProviderEntry
+  const provider = { metadata: { config_keys: [{ name: 'MODEL_KEY', secret: true }] } } as ProviderEntry
   expect(secretsOfItsOwn('by_hand', installed, [provider])).toEqual(['OWN'])
   expect(secretsOfItsOwn(undefined, installed, [])).toEqual([])
 })

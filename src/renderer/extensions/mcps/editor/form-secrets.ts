@@ -11,8 +11,9 @@ const NOT_SAVED = 'Could not save credentials. Your changes are still here; try 
 
 const secretKeysOf = ({ extension }: ConfiguredExtension) => (extension.type === 'mcp' && extension.envKeys) || []
 
+/** The engine keeps their other settings, such as a region, apart from all secrets. */
 const providerKeys = (providers: readonly ProviderEntry[]) =>
-  providers.flatMap(({ metadata }) => metadata.config_keys.map(({ name }) => name))
+  providers.flatMap(({ metadata }) => metadata.config_keys.flatMap(({ name, secret }) => (secret ? name : [])))
 
 /** Where the person's keys for providers and for Vesk's own servers stand, or will once they are entered. */
 export const reservedSecretNames = (providers: readonly ProviderEntry[]) => [
