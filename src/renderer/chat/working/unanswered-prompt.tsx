@@ -2,7 +2,6 @@ import CircleStop from 'lucide-react/icons/circle-stop'
 import { useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useActivityLoaded, useSessionActivity } from '../../engine/activity/use-session-activity.ts'
-import { isAtWork, isStopping } from '../../engine/chat/chat-phase.ts'
 import { chatSessionReader, chatSessionWriter } from '../../engine/chat/chat-session-store.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { fontWeight, radii, toneFill, typeScale } from '../../foundation/look/class-maps.ts'
@@ -25,8 +24,8 @@ export function UnansweredPrompt() {
   }
   useChat(() => find()?.message)
   const found = find()
-  const isSettled = useSettled()
-  if (!found || !isSettled) return null
+  const isLasting = useLasting(found !== undefined)
+  if (!found || !isLasting) return null
 
   const failure =
     failedAt !== undefined &&
@@ -76,17 +75,16 @@ export function UnansweredPrompt() {
   )
 }
 
-/** For so long after a turn, what it has to say of its end may still be on its way. */
+/** For so long after a turn, here or in another window, what it has to say of its end may still be on its way. */
 const SETTLE_MS = 300
 
-/** Whether no turn runs here, and none has just ended. */
-function useSettled(): boolean {
-  const isBusy = useChat((chat) => isAtWork(chat) || isStopping(chat))
-  const [isSettled, setSettled] = useState(!isBusy)
+/** Whether it has been so for a moment. */
+function useLasting(isSo: boolean): boolean {
+  const [isLasting, setLasting] = useState(isSo)
   useEffect(() => {
-    if (isBusy) return setSettled(false)
-    const timer = setTimeout(() => setSettled(true), SETTLE_MS)
+    if (!isSo) return setLasting(false)
+    const timer = setTimeout(() => setLasting(true), SETTLE_MS)
     return () => clearTimeout(timer)
-  }, [isBusy])
-  return isSettled && !isBusy
+  }, [isSo])
+  return isLasting && isSo
 }

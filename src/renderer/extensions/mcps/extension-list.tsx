@@ -19,12 +19,13 @@ export function ExtensionList({
   ...actions
 }: CardActions & { extensions: readonly ListedExtensionConfig[]; searchTerm: string }) {
   const { formatMessage } = useIntl()
-  if (extensions.length === 0)
-    return <p className={cn('py-8 text-center', typeScale.bodyMuted)}>{formatMessage(messages.noExtensions)}</p>
-
   const found = extensions
     .filter((extension) => matches(extension, searchTerm))
     .sort((a, b) => extensionDisplayName(a).localeCompare(extensionDisplayName(b)))
+  if (found.length === 0) {
+    const reason = extensions.length === 0 ? messages.noExtensions : messages.noExtensionsFound
+    return <p className={cn('py-8 text-center', typeScale.bodyMuted)}>{formatMessage(reason)}</p>
+  }
 
   function group(enabled: boolean) {
     const members = found.filter((extension) => extension.enabled === enabled)

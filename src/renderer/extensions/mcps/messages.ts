@@ -27,6 +27,7 @@ export const extensionListMessages = defineMessages({
   defaultExtensionsTitle: { id: 'extensionList.defaultExtensionsTitle', defaultMessage: 'Default extensions' },
   availableExtensionsTitle: { id: 'extensionList.availableExtensionsTitle', defaultMessage: 'Available extensions' },
   noExtensions: { id: 'extensionList.noExtensions', defaultMessage: 'No extensions available' },
+  noExtensionsFound: { id: 'extensionList.noExtensionsFound', defaultMessage: 'No extensions found' },
 })
 
 export const extensionItemMessages = defineMessages({
