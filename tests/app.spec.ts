@@ -255,6 +255,17 @@ test('the session history finds, copies, exports and deletes', async ({ vesk }) 
   await expect(cards).toHaveCount(3)
 
   const first = page.getByTestId(`session-card-${ids[0]}`)
+  // A finger finds its actions without hovering, and beside them the card opens its chat, as it does by mouse.
+  const devtools = await page.context().newCDPSession(page)
+  for (const enabled of [true, false]) {
+    await devtools.send('Emulation.setTouchEmulationEnabled', { enabled })
+    if (enabled)
+      await expect(first.getByRole('button', { name: 'Delete session' }).locator('..')).toHaveCSS('opacity', '1')
+    await first.click({ position: { x: 250, y: 100 }, delay: 100 })
+    await expect(page).toHaveURL(new RegExp(ids[0]!))
+    await goTo(page, '/sessions')
+  }
+
   await first.hover()
   await first.getByRole('button', { name: 'Duplicate session' }).click()
   await expect(cards).toHaveCount(4)

@@ -40,6 +40,12 @@ test('a proposal is edited and saved, stands among the memories, and is told to 
   await expect(page.getByTestId('memory-provenance')).toContainText('Saved from an agent proposal')
   await expectAccessible(page)
   await expectReadable(page.getByTestId('memory-provenance').locator('dd'))
+  const size = await page.evaluate(() => ({ width: innerWidth, height: innerHeight }))
+  // As low as a window is at a zoom of 400 %.
+  await page.setViewportSize({ width: 320, height: 200 })
+  await rows.scrollIntoViewIfNeeded()
+  await expect(rows).toBeInViewport({ ratio: 1 })
+  await page.setViewportSize(size)
   await page.getByTestId('memory-origin-session').click()
   await expect.poll(() => new URL(page.url()).hash).toBe(path)
 

@@ -160,6 +160,20 @@ test('a recipe gets a command and a schedule, is found by them, and takes them w
     await expect(cards(page)).toHaveCount(2)
   })
 
+  await test.step('whoever comes from a chat pages through them by keyboard', async () => {
+    const size = await page.evaluate(() => ({ width: innerWidth, height: innerHeight }))
+    await page.setViewportSize({ width: 940, height: 400 })
+    await newChat(page)
+    await expect(composer(page)).toBeFocused()
+    await goTo(page, '/recipes')
+    const list = page.getByRole('main').locator('[data-scrolled]', { has: cards(page) })
+    await expect(async () => {
+      await page.keyboard.press('PageDown')
+      await expect(list).toHaveCount(1, { timeout: 1000 })
+    }).toPass()
+    await page.setViewportSize(size)
+  })
+
   await test.step('a command is saved for a trusted recipe, unless it is taken', async () => {
     const slash = dialog(page, 'Slash Command')
     await button(card(page, 'Bees'), 'Add slash command').click()

@@ -449,7 +449,7 @@ test('questions and waiting messages leave room to read', async ({ vesk }) => {
     await say(page, text)
     await expect(queued(page).filter({ hasText: text })).toBeAttached()
   }
-  for (const height of [800, 700, 560]) {
+  for (const height of [800, 700, 560, 400]) {
     await page.setViewportSize({ width: 1280, height })
     const heightOf = async (part: Locator) => (await part.boundingBox())!.height
     const pane = chat(page).getByTestId('conversation-pane')
@@ -458,4 +458,13 @@ test('questions and waiting messages leave room to read', async ({ vesk }) => {
     await expect(composer(page)).toBeInViewport({ ratio: 1 })
     await expect(chat(page).getByTestId('chat-input-card').getByRole('button').last()).toBeInViewport({ ratio: 1 })
   }
+
+  // As low as a window is at a zoom of 400 %.
+  await page.setViewportSize({ width: 320, height: 200 })
+  await expect(composer(page)).toBeInViewport({ ratio: 1 })
+  await expect(chat(page).getByRole('button', { name: 'Stop', exact: true })).toBeInViewport({ ratio: 1 })
+  await chat(page).getByRole('button', { name: 'Collapse queue' }).click()
+  const question = chat(page).getByTestId('needs-you-question')
+  await question.scrollIntoViewIfNeeded()
+  await expect(question).toBeInViewport({ ratio: 1 })
 })

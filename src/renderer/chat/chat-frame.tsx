@@ -72,8 +72,11 @@ function Conversation({ scrollArea }: Pick<ChatFrameProps, 'scrollArea'>) {
 
   return (
     <div data-testid="conversation-pane" className="relative flex min-h-0 flex-1 flex-col">
-      {/* However much waits below it, a third of the height is for reading. */}
-      <div className="group/conversation relative flex min-h-1/3 flex-1 flex-col">
+      {/*
+        However much waits below it, a third of the height is for reading. In a very low window a question needs it all,
+        and can be folded.
+      */}
+      <div className="group/conversation relative flex min-h-1/3 flex-1 flex-col low:min-h-0">
         <ScrollArea
           ref={scrollArea}
           autoScroll
@@ -94,7 +97,7 @@ function Conversation({ scrollArea }: Pick<ChatFrameProps, 'scrollArea'>) {
           <SearchContainer>
             <ProgressiveMessageList />
             <Place of={rowsUnderList} />
-            <div className="h-8" />
+            <div className="h-8 low:h-3" />
           </SearchContainer>
           <Place of={underConversation} />
         </ScrollArea>

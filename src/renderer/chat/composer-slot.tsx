@@ -76,7 +76,10 @@ export function ComposerSlot() {
       data-testid="chat-input-card"
       data-chat-state={chatState}
       className={cn(
-        'mx-auto flex max-h-3/4 min-h-0 w-full max-w-[856px] flex-col pb-5',
+        'mx-auto flex max-h-3/4 w-full max-w-[856px] flex-col pb-5',
+        // However long a question above it is, the buttons stay within, under a line of text and what goes along.
+        'min-h-30 has-data-[testid=attachments]:min-h-45 has-data-[testid=message-queue]:min-h-51',
+        'low:max-h-[max(50%,6rem)] low:min-h-0! low:shrink-0 low:pb-2',
         gutterClass,
         !isStill && 'animate-qv-fade-in',
       )}

@@ -118,6 +118,8 @@ export default function ComposerCard(props: ComposerCardProps) {
           className={cn(
             // In a low window the queue, the text and the tiles give way, so that the buttons stay in reach.
             'relative flex min-h-0 flex-col pt-2.5',
+            // In a very low one the buttons stand beside the text.
+            'low:grid low:grid-flow-dense low:grid-cols-[minmax(0,1fr)_max(50%,100%-15rem)] low:pt-0 low:*:col-span-full',
             surfaces.overlay,
             'rounded-[14px] border-qv-border-strong',
             isInvited && 'border-qv-accent ring-2 ring-qv-accent/30',

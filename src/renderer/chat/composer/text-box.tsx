@@ -58,7 +58,7 @@ export function TextBox({ placeholder }: { placeholder: string }) {
   }
 
   return (
-    <div className="relative flex min-h-[38px] flex-col">
+    <div className="relative flex min-h-[38px] flex-col low:static low:col-[1]!">
       <MentionPopover ref={popover} />
       <textarea
         ref={inputRef}
@@ -74,6 +74,7 @@ export function TextBox({ placeholder }: { placeholder: string }) {
         onPaste={paste}
         className={cn(
           'block max-h-[240px] min-h-[38px] w-full resize-none overflow-y-auto px-5 py-[7px] field-sizing-content',
+          'low:max-h-[calc(2lh+14px)] low:pr-0 low:placeholder:truncate',
           'bg-transparent text-qv-lead text-qv-ink outline-none placeholder:text-qv-ink-4',
           isDictating && 'mb-5',
         )}
@@ -87,7 +88,10 @@ function ListeningBadge({ isRecording, isTranscribing }: { isRecording: boolean;
   const { formatMessage } = useIntl()
   const dot = 'size-1.5 rounded-full'
   return (
-    <div role="status" className="absolute right-4 bottom-1.5 flex items-center gap-1.5 text-qv-meta text-qv-ink-3">
+    <div
+      role="status"
+      className="absolute right-4 bottom-1.5 flex items-center gap-1.5 text-qv-meta text-qv-ink-3 low:right-auto low:left-5"
+    >
       {isRecording && (
         <>
           <span className={cn(dot, 'animate-qv-live bg-qv-err')} />

@@ -27,7 +27,7 @@ export function LibraryPage({ title, subtitle, search: { label, ...search }, lis
       </div>
       <div
         className={cn(
-          'mx-qv-page mb-qv-page flex min-h-0 flex-1 overflow-hidden @max-[40rem]:flex-col',
+          'mx-qv-page mb-qv-page flex min-h-0 flex-1 overflow-hidden low:min-h-96 @max-[40rem]:flex-col',
           // Where both panes only just fit, the margin goes to the text.
           '@min-[40rem]:@max-3xl:mx-2 @min-[40rem]:@max-3xl:mb-2',
           surfaces.card,

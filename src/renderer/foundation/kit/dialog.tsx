@@ -147,6 +147,8 @@ export function DialogContent({ className, children, ...rest }: ComponentProps<t
         {...rest}
         className={cn(
           'grid max-h-[calc(100dvh-2rem)] w-[calc(100%-2rem)] gap-4 overflow-y-auto p-6 max-w-[512px]',
+          // In a very low window all of it scrolls, and not what is left between the title and the buttons.
+          'low:*:flex-none',
           surfaces.overlay,
           typeScale.body,
           className,

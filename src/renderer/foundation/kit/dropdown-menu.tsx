@@ -118,7 +118,7 @@ export function DropdownMenuRadioItem({ className, children, ...rest }: Componen
   return (
     <Primitive.RadioItem {...rest} data-slot="dropdown-menu-radio-item" className={cn(row, 'pr-2 pl-8', className)}>
       <span className="absolute left-2 flex size-3.5 items-center justify-center">
-        <Primitive.ItemIndicator className="size-2 rounded-full bg-current" />
+        <Primitive.ItemIndicator className="size-2 rounded-full border-4 border-current" />
       </span>
       {children}
     </Primitive.RadioItem>

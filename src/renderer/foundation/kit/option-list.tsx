@@ -128,6 +128,7 @@ export function OptionRow({
         'flex min-h-qv-row-dense w-full items-center gap-2 px-2.5 text-left text-qv-body',
         radii.control,
         look,
+        active && 'forced-colors:outline-2 forced-colors:-outline-offset-2',
         className,
       )}
     >

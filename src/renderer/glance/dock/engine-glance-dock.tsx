@@ -27,7 +27,7 @@ export default function EngineGlanceDock({ push }: { push: EngineGlancePush }) {
     <div
       ref={takeHandedFocus}
       data-testid="engine-glance-dock"
-      className="flex min-h-14 shrink-100000 scroll-pt-9 flex-col gap-1 overflow-y-auto border-t border-qv-border px-2 pt-2 pb-1"
+      className="flex min-h-14 shrink-100000 scroll-pt-9 flex-col gap-1 overflow-y-auto border-t border-qv-border px-2 pt-2 pb-1 low:shrink-0"
     >
       <EngineGlanceStack
         push={push}

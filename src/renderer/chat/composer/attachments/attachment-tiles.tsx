@@ -27,7 +27,10 @@ export function AttachmentTiles() {
     inputRef.current?.focus()
   }
   return (
-    <ul data-testid="attachments" className="flex max-h-56 min-h-15 flex-wrap gap-2 overflow-y-auto px-5 pt-2 pb-1">
+    <ul
+      data-testid="attachments"
+      className="flex max-h-56 min-h-15 flex-wrap gap-2 overflow-y-auto px-5 pt-2 pb-1 low:min-h-0"
+    >
       {files.map((file) => (
         <Tile key={file.id} file={file} remove={() => remove(file)} />
       ))}

@@ -44,8 +44,9 @@ function FilledQueue() {
       data-paused={isPaused}
       className={cn(
         'mx-2 mb-1 flex flex-col border-b border-qv-border px-2 pt-1 pb-2',
-        // However low the window is, the next message is seen.
+        // However low the window is, the next message is seen; in the lowest, once it is folded.
         isExpanded ? (isPaused ? 'min-h-28' : 'min-h-20') : 'shrink-0',
+        'low:min-h-11 low:overflow-y-auto low:*:shrink-0',
       )}
     >
       {isExpanded ? (

@@ -29,7 +29,9 @@ function bringIntoView(card: HTMLElement) {
   if (!area) return
   const seen = area.getBoundingClientRect()
   const own = card.getBoundingClientRect()
-  if (own.top >= seen.top && own.bottom <= seen.bottom) return
+  // The buttons are at its end.
+  const isTooLong = own.height > seen.height
+  if ((isTooLong || own.top >= seen.top) && own.bottom <= seen.bottom) return
 
   const isPartlySeen = (other: Element | undefined) => {
     const { top = 0, bottom = 0 } = other?.getBoundingClientRect() ?? {}
@@ -37,6 +39,5 @@ function bringIntoView(card: HTMLElement) {
   }
   if (area.dataset.following !== 'true' && !isPartlySeen(card) && !isPartlySeen(broughtTo.get(area))) return
   broughtTo.set(area, card)
-  // The buttons are at its end.
-  scrollIntoViewWithIntent(card, { block: own.height > seen.height ? 'end' : 'center' })
+  scrollIntoViewWithIntent(card, { block: isTooLong ? 'end' : 'center' })
 }
