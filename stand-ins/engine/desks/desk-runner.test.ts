@@ -921,8 +921,12 @@ it('goes on as it began when it is on no roster', async () => {
   const reason = () => (existsSync(join(dir, '.swarm/vevev/state.json')) ? state('state').hold_reason : undefined)
   await expect.poll(reason).toContain('asks for it')
   define({ guard: ['touch ran.txt; exit 3'] })
-  put('.swarm/vevev/tick-now', '')
-  await expect.poll(reason).toContain('has changed since you last saw it: guard')
+  const askAgain = () => {
+    // What is asked at the very end of the first tick still counts for that.
+    put('.swarm/vevev/tick-now', '')
+    return reason()
+  }
+  await expect.poll(askAgain).toContain('has changed since you last saw it: guard')
   expect([existsSync(join(dir, 'ran.txt')), state('state').tick]).toEqual([false, 1])
 })
 
