@@ -78,7 +78,9 @@ export function ComposerSlot() {
       className={cn(
         'mx-auto flex max-h-3/4 w-full max-w-[856px] flex-col pb-5',
         // However long a question above it is, the buttons stay within, under a line of text and what goes along.
-        'min-h-30 has-data-[testid=attachments]:min-h-45 has-data-[testid=message-queue]:min-h-51',
+        'min-h-[calc(120px+var(--qv-tiles,0px)+var(--qv-queue,0px)+var(--qv-unfolded,0px))]',
+        'has-data-[testid=attachments]:[--qv-tiles:60px]',
+        'has-data-[testid=message-queue]:[--qv-queue:45px] has-data-[testid=queue-bubble]:[--qv-unfolded:39px]',
         'low:max-h-[max(50%,6rem)] low:min-h-0! low:shrink-0 low:pb-2',
         gutterClass,
         !isStill && 'animate-qv-fade-in',
