@@ -224,6 +224,8 @@ const rewrite = async (page: Page, message: string, text: string) => {
     .getByRole('button', { name: `Edit message: ${message}` })
     .last()
     .click()
+  // It takes the focus a moment later, and would take what is typed elsewhere by then.
+  await expect(editor(page)).toBeFocused()
   await editor(page).fill(text)
 }
 
