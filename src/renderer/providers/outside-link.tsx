@@ -2,7 +2,6 @@ import type { ReactNode } from 'react'
 import { focusRing } from '../foundation/look/class-maps.ts'
 import { cn } from '../foundation/look/cn.ts'
 
-/** A link that opens in the system's browser. */
 export const OutsideLink = ({
   href,
   className,

@@ -1,7 +1,6 @@
 import type { MessageDescriptor } from '../../i18n/define-messages.ts'
 import type { TourId } from '../../shared/tour-catalog.ts'
 
-/** What the tours are called. */
 export const tourNames: Record<TourId, MessageDescriptor> = {
   nux: { id: 'veskTour.name.nux', defaultMessage: 'First steps' },
   providers: { id: 'veskTour.name.providers', defaultMessage: 'Providers' },

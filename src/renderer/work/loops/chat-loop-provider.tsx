@@ -6,7 +6,6 @@ import { chatStateOf } from '../../engine/chat/chat-phase.ts'
 import { handleLoopCommand, loopReplyText } from './loop-replies.ts'
 import { useLoopState } from './use-loop-state.ts'
 
-/** Gives a chat its loop. */
 export function ChatLoopProvider({ children }: { children: ReactNode }) {
   const intl = useIntl()
   const { sessionId } = useChatScope()

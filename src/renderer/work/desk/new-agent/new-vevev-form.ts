@@ -1,4 +1,3 @@
-/** What a person fills in for a new desk. */
 export interface NewVevevForm {
   name: string
   title: string
