@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest'
+import { ALLOWED_UPWARD, importsOf, importViolation, layerViolations } from './layers.mjs'
+
+test('the product only imports from lower layers, except for exceptions that are still needed', () =>
+  expect(layerViolations([...ALLOWED_UPWARD, 'a.ts imports b.ts'])).toEqual([
+    'This exception is no longer needed: a.ts imports b.ts.',
+  ]))
+
+test.each([
+  ['src/renderer/app/routes.tsx', 'src/renderer/chat/chat-pane.tsx', undefined],
+  ['src/renderer/main.tsx', 'src/renderer/app/app-root.tsx', undefined],
+  ['src/renderer/chat/a.test.ts', 'stand-ins/engine/test-engine.ts', undefined],
+  ['src/renderer/chat/a.ts', 'src/renderer/app/b.ts', /"app" is above "chat"/],
+  ['src/renderer/app/a.ts', 'src/renderer/main.tsx', /"main.tsx" is above "app"/],
+  ['src/renderer/chat/composer/a.ts', 'src/renderer/chat/kept-by-chat.ts', undefined],
+  ['src/renderer/chat/composer/a.ts', 'src/renderer/chat/waiting/b.ts', /"waiting" is above "composer"/],
+  ['src/renderer/chat/composer/a.ts', 'src/renderer/chat/chat-pane.tsx', /"chat-pane.tsx" is above "composer"/],
+  ['src/main/index.ts', 'src/main/start/b.ts', undefined],
+  ['src/main/files/a.ts', 'src/main/windows/b.ts', /"windows" is above "files"/],
+  ['src/main/attic/a.ts', 'src/main/log/b.ts', /"src\/main\/attic" is not listed/],
+  ['src/renderer/engine/a.test.ts', 'src/renderer/foundation/b.ts', /"foundation" is above "engine"/],
+  ['src/renderer/app/a.ts', 'src/renderer/attic/b.ts', /"src\/renderer\/attic" is not listed/],
+  ['src/main/a.ts', 'stand-ins/frame/app.ts', /must not use stand-ins/],
+  ['bundled-mcps/a.ts', 'stand-ins/frame/app.ts', /must not use stand-ins/],
+  ['src/main/a.ts', 'src/renderer/stores/b.ts', /must not use/],
+  ['src/shared/a.ts', 'src/main/b.ts', /must not use/],
+])('%s and %s', (from, to, fault) => expect(importViolation(from, to)).toEqual(fault && expect.stringMatching(fault)))
+
+test('finds every kind of import', () => {
+  const source = `
+    import 'react'
+    import '../a.ts'
+    import type { B } from '../b.ts'
+    export * from '../c.ts'
+    export { d } from '../d.ts'
+    const e = () => <i onClick={() => import('../e.ts')} />
+    type F = import('../f.ts').F`
+  expect(importsOf('src/x/y.tsx', source)).toEqual([...'abcdef'].map((name) => `src/${name}.ts`))
+})
