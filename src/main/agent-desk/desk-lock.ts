@@ -25,7 +25,9 @@ const writtenAt = (path: string): Promise<number | null> =>
 export async function readHeartbeat(dir: string): Promise<number | null> {
   const path = join(deskStateDir(dir), 'heartbeat')
   const [said, written] = await Promise.all([readFileTail(path, 100), writtenAt(path)])
-  return Date.parse(said?.text ?? '') || written
+  // An engine may write something else, such as a process ID, which `Date.parse` would read as a year.
+  const time = /^\d{4}-\d\d-\d\dT.+/.exec(said?.text ?? '')?.[0]
+  return (time && Date.parse(time)) || written
 }
 
 const answers = (pid: number): boolean => {

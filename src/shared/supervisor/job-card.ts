@@ -17,7 +17,7 @@ export interface SupervisorCheck {
   level: string | null
 }
 
-export type JobGauge =
+type JobGauge =
   | { kind: 'no-claim-open'; why: string }
   | { kind: 'count'; reached: number; engineTotal: number; total: number; passed: number }
   | { kind: 'not-measured' }

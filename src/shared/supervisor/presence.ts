@@ -15,7 +15,7 @@ export interface TimelineEntry {
   detail: Record<string, unknown>
 }
 
-export interface Supervision {
+interface Supervision {
   wakes: number
   steers: number
   takeovers: number

@@ -78,6 +78,8 @@ export function sessionMethods({ world, audience, turns, notes, servers, loops }
       const session = sessions.get(sessionId)
       const name = title.trim()
       if (!name) throw refused('A chat needs a name.')
+      // Merge another computer's change first. Its clock may be ahead, so that it would seem newer than this one.
+      turns.takeUp(session)
       session.facts.titled = true
       turns.rename(session, name)
     },

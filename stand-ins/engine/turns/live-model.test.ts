@@ -273,7 +273,8 @@ describe('a model behind an endpoint', () => {
     replies = [...Array(4).fill(limited), { text: 'Briefly, then.' }]
     const other = prompt(sessionId, 'Tell me all')
     for (let pause = 0; pause < 3; pause++) await engine.order({ do: 'go-on' })
-    await client.until(() => notices(sessionId).some(({ message }) => message.endsWith('in 65 s')))
+    // The wait is 65 seconds, and counts down.
+    await client.until(() => notices(sessionId).some(({ message }) => message.endsWith('Retrying in 64 s')))
     await steer(sessionId, 'Be brief')
     await other
     expect(client.said(sessionId)).toBe('Briefly, then.')

@@ -79,7 +79,7 @@ export interface MediaContent {
   _meta?: Record<string, unknown>
 }
 
-export interface ThinkingContent {
+interface ThinkingContent {
   type: 'thinking'
   thinking: string
   signature: string

@@ -15,5 +15,4 @@ export const PromptsClient = {
   },
 }
 
-export type PromptTemplate = Awaited<ReturnType<typeof PromptsClient.listPrompts>>[number]
 export type PromptTemplateContent = Awaited<ReturnType<typeof PromptsClient.getPrompt>>

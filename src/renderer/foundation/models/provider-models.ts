@@ -4,7 +4,7 @@ import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
 import { LOCAL_MODELS_PROVIDER } from '../../engine/providers/provider-names.ts'
 import { listLocalModels } from './local-models.ts'
 
-export interface ProviderModel {
+interface ProviderModel {
   name: string
   provider: string
   /** In tokens. */
