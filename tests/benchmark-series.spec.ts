@@ -128,7 +128,7 @@ test('what is paid for is not lost to a line that is down, or to a damaged index
     page.evaluate(() => {
       void window.desktopBridge.benchmarkRunCloud('openrouter', 'practice/kestrel-120b', 'forge-2.0')
     })
-  const away = card.getByText('quorvane.example cannot be reached. Build 2 starts as soon as it answers.')
+  const away = card.getByText('Can’t reach quorvane.example. Build 2 starts as soon as it’s back.')
   const paidCalls = () => readdirSync(join(vesk.home, '.practice/generations')).length
 
   await test.step('build 2 waits for the board', async () => {

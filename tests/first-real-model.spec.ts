@@ -23,7 +23,7 @@ test('a newcomer who saves an endpoint leaves the practice model, in every windo
   await page.getByTestId('compatible-endpoint-save').click()
   await expect(dialog).toBeHidden()
 
-  for (const notices of told) await expect.poll(notices).toContain('New chats are now answered by tiny.')
+  for (const notices of told) await expect.poll(notices).toContain('New chats now use tiny.')
   await goTo(page, '/pair?newSession=1')
   await expect(page.getByTestId('model-chip')).toContainText('tiny')
   await say(page, 'Hello')

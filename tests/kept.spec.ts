@@ -330,7 +330,7 @@ test('what was written for a chat that another window deletes is found in the ne
   await there.getByTestId(`session-row-${id}`).click({ button: 'right' })
   await there.getByRole('menuitem', { name: 'Delete session' }).click()
   await there.getByRole('menuitem', { name: 'Confirm delete (cannot be undone)' }).click()
-  await expect(here.getByText('What you were writing is in the box of your next new chat')).toBeVisible()
+  await expect(here.getByText('You’ll find what you were writing in your next new chat')).toBeVisible()
 
   await isStored(here, 'but better')
   await here.reload()

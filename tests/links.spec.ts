@@ -7,8 +7,8 @@ import { expect, test } from './vesk.ts'
 import { chat, composer, goTo, say } from './window.ts'
 
 const MALFORMED = 'marlo://new session?prompt=private'
-const UNREADABLE = 'Its address cannot be read'
-const TOO_LARGE = 'It is too large'
+const UNREADABLE = 'The link isn’t valid'
+const TOO_LARGE = 'The link is too long'
 
 const longRecipe = (letters: number) =>
   recipeLink({ title: 'Long', description: 'A long one', instructions: 'x'.repeat(letters) })
@@ -16,7 +16,7 @@ const HUGE = longRecipe(52_000)
 
 async function takeNotice(page: Page, text: string) {
   const notice = page.locator('[data-sonner-toast]', { hasText: text })
-  await expect(notice).toContainText('This link was not opened')
+  await expect(notice).toContainText('Could not open this link')
   await notice.getByRole('button', { name: 'Close' }).click()
   await expect(notice).toHaveCount(0)
 }

@@ -252,7 +252,7 @@ test('an app speaks and opens pages for the person only when they press somethin
   await button(question, 'Cancel').click()
   const app = inside(appIn(page))
   await expect(app.locator('#state')).toHaveText(
-    'The message waits for the person to send it, User cancelled, User cancelled, User cancelled',
+    'The message is waiting for the user to send it, User cancelled, User cancelled, User cancelled',
   )
   await expect(question).toHaveCount(0)
   await expect(composer(page)).toHaveValue('Please run: touch taken')

@@ -409,7 +409,7 @@ test('a Mac joins the pool, and its row outlasts quick presses, a removed card a
 
   await vesk.engine({ do: 'set', config: { swarm: 'nonsense' } })
   await row.getByRole('button', { name: 'Less work' }).click()
-  await expect(seen('swarm-pool-error')).toContainText('could not be read')
+  await expect(seen('swarm-pool-error')).toContainText('Could not read')
   await expect(row.getByRole('cell').nth(3)).toHaveText('3')
   await expect(seen('nodes-swarm-error')).toBeVisible()
   await expect(cardOf(page, NODES.pool).getByTestId('node-edit-in-pool')).toBeVisible()

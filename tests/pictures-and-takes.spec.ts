@@ -186,7 +186,7 @@ test('an engine without such models says so, and takes no runner', async ({ vesk
     await goTo(page, `/settings?section=${section}`)
     const tab = page.getByTestId(`${kind}gen-settings`)
     await expect(tab.getByRole('alert')).toHaveText(`Config problem: This engine has no ${kind} models.`)
-    await expect(tab).toContainText('This engine does not act on this setting.')
+    await expect(tab).toContainText('This engine ignores this setting.')
     await expect(tab.getByRole('textbox')).toBeDisabled()
     await expect(tab.getByRole('textbox')).toHaveValue('')
     await expect(tab).not.toContainText('The default model is')

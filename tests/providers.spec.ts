@@ -245,7 +245,7 @@ test('the page of all providers sets them up, keeps what was typed, and chooses 
   const theirs = { apiUrl: 'http://127.0.0.1:10', displayName: 'Ours' }
   vesk.write(file, JSON.stringify({ ...JSON.parse(vesk.read(file)), ...theirs }))
   await page.getByRole('button', { name: 'Update Provider' }).click()
-  await expect(page.getByRole('alert')).toContainText('This was changed elsewhere since you opened it.')
+  await expect(page.getByRole('alert')).toContainText('This was changed elsewhere while you had it open.')
   await page.getByRole('button', { name: 'Update Provider' }).click()
   await switcher.getByRole('button', { name: 'Cancel' }).click()
   await expect(page.getByTestId('provider-card-custom_mine')).toContainText(url)

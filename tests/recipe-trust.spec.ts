@@ -111,7 +111,7 @@ test('an imported recipe takes the place of one with a schedule only once it is 
   await replace()
   await expect(question(page).getByTestId('recipe-commands')).toHaveText('look-outside --window')
   await button(question(page), 'Cancel').click()
-  await expect(page.getByTestId('import-row').filter({ hasText: 'theirs' })).toContainText('The saved recipe stays')
+  await expect(page.getByTestId('import-row').filter({ hasText: 'theirs' })).toContainText('Saved recipe kept')
   expect(vesk.read(REPORT)).toBe(JSON.stringify(report))
   await replace()
   await trust(page)

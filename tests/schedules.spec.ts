@@ -253,7 +253,7 @@ test('what another window has saved of a schedule is replaced only by who was to
   await expect(dialogOf(other)).toBeHidden()
 
   await button(dialogOf(page), 'Update schedule').click()
-  await expect(dialogOf(page).getByRole('alert')).toContainText('This was changed elsewhere since you opened it.')
+  await expect(dialogOf(page).getByRole('alert')).toContainText('This was changed elsewhere while you had it open.')
   await expect(dialogOf(page).getByRole('combobox', { name: 'Every' })).toHaveValue('Week')
   expect(await sent(vesk, 'update')).toHaveLength(1)
   await button(dialogOf(page), 'Update schedule').click()

@@ -39,7 +39,7 @@ test('the settings open on the Chat tab, the keyboard reaches every tab, and Esc
 
   await expect(detection(page)).toBeDisabled()
   await expect(detection(page)).not.toBeChecked()
-  await expect(page.getByText('This engine does not act on this setting.')).toHaveCount(4)
+  await expect(page.getByText('This engine ignores this setting.')).toHaveCount(4)
   await expect(modeRow(page, 'smart_approve')).toHaveAttribute('data-selected', 'true')
   await modeRow(page, 'auto').click()
   await expect(page.getByRole('alert')).toContainText('Could not save this setting: The environment sets MARLO_MODE')
@@ -114,8 +114,8 @@ test('the mode, a tool’s rule and the turn limit hold for the agent', async ({
   await openSettings(page)
   await modeRow(page, 'approve').getByRole('button').click()
   await page.getByRole('button', { name: /^developer/ }).click()
-  await expect(page.getByRole('dialog')).toContainText("A tool without a rule of its own follows the chat's mode.")
-  await expect(page.getByRole('button', { name: 'Text editor: only reading: Ask before' })).toBeVisible()
+  await expect(page.getByRole('dialog')).toContainText('Tools without their own rule follow the chat’s mode.')
+  await expect(page.getByRole('button', { name: 'Text editor: read only: Ask before' })).toBeVisible()
   await expect(button(page, 'Save Changes')).toBeDisabled()
   const setRule = async (tool: RegExp, level: string) => {
     await page.getByRole('button', { name: tool }).click()
@@ -137,7 +137,7 @@ test('the mode, a tool’s rule and the turn limit hold for the agent', async ({
     .getByRole('button', { name: /^developer/ })
     .click()
   await expect(page.getByRole('button', { name: /^developer__shell/ })).toHaveText('Never allow')
-  const reading = page.getByRole('button', { name: /^Text editor: only reading/ })
+  const reading = page.getByRole('button', { name: /^Text editor: read only/ })
   await expect(reading).toHaveText('Always allow')
   await setRule(/^developer__text_editor/, 'Ask before')
   await expect(reading).toHaveText('Ask before')
@@ -188,7 +188,7 @@ test('hints reach the model, and are never wiped', async ({ vesk, model }) => {
 
   vesk.write('garden/.marlohints', 'The roses are called Eve.')
   await button(page, 'Save').click()
-  await expect(page.getByRole('alert')).toContainText('This was changed elsewhere since you opened it.')
+  await expect(page.getByRole('alert')).toContainText('This was changed elsewhere while you had it open.')
   expect(vesk.read('garden/.marlohints')).toBe('The roses are called Eve.')
   await button(page, 'Save').click()
   await expect.poll(() => vesk.read('garden/.marlohints')).toBe('The roses are called Ada.')

@@ -43,7 +43,7 @@ test('of two people at one engine, one clears away no chat of the other, who hea
     await card.getByRole('button', { name: 'Delete session' }).click()
     await ben.getByRole('dialog').getByRole('button', { name: 'Delete Session' }).click()
     await expect(chat(ada)).toHaveCount(0)
-    await expect.poll(notices).toContain('What you were writing is in the box of your next new chat.')
+    await expect.poll(notices).toContain('You’ll find what you were writing in your next new chat.')
     await newChat(ada)
     await expect(composer(ada)).toHaveValue('Then the lilies\n\nAnd the\n\n')
   })

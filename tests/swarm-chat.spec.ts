@@ -76,7 +76,7 @@ test('a run that another program writes is followed, paused, missed and mourned'
   const lastHeard = (secondsAgo: number) =>
     writeFileSync(inRun('heartbeat'), new Date(Date.now() - secondsAgo * 1000).toISOString())
   lastHeard(20)
-  await expect(panel(page)).toContainText('1 note written, but the engine is silent.')
+  await expect(panel(page)).toContainText('1 note saved, but the engine isn’t responding.')
   lastHeard(60)
   await expect(panel(page).getByTestId('liveness-banner')).toContainText('No heartbeat for')
   await expect(panel(page).getByTestId('unread-notes')).toContainText('The north quay is the low one')

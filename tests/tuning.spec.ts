@@ -262,7 +262,7 @@ test('memory is tested, locked and released, and the wired limit is raised', asy
   await setThisMac(vesk, { wiredLimitFailure: null, hold: 'wiredLimit' })
   await vesk.engine({ do: 'plan', method: `${ENGINE}/wiredLimitApply`, answer: { wiredLimitMb: 0, command: '' } })
   await wired('enable').click()
-  await expect(wired('result')).toHaveText(/^Not changed.*was not raised/)
+  await expect(wired('result')).toHaveText(/^Not changed.*wasn’t raised/)
   await expect(wired('fallback')).toBeInViewport()
 
   await page.getByRole('switch', { name: 'Keep after restart' }).click()

@@ -160,7 +160,7 @@ export function AppInner() {
       window.desktopBridge.reactReady()
     } catch (error) {
       console.error('Error sending reactReady:', error)
-      setFatalError(`The window could not tell Vesk that it is ready: ${errorText(error, 'Unknown error')}`)
+      setFatalError(`Failed to tell Vesk that the window is ready: ${errorText(error, 'Unknown error')}`)
     }
     void deleteEmptySessions()
   }, [])

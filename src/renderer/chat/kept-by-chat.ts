@@ -112,7 +112,7 @@ export function bringBackWork(sessionId: string): Promise<void> {
   const look =
     looks.get(sessionId) ??
     inheritRecords(sessionId, take)
-      .catch((error) => console.warn('What was written for this chat is not read:', error))
+      .catch((error) => console.warn('Failed to load the draft of this chat:', error))
       .finally(() => looks.delete(sessionId))
   looks.set(sessionId, look)
   return look

@@ -8,10 +8,10 @@ export const baseChatMessages = defineMessages({
     id: 'baseChat.promptFailedHint',
     defaultMessage: 'Your conversation is safe. Send again to retry.',
   },
-  unheardTurn: { id: 'baseChat.unheardTurn', defaultMessage: 'The connection to the engine is lost' },
+  unheardTurn: { id: 'baseChat.unheardTurn', defaultMessage: 'Connection to the engine lost' },
   unheardTurnHint: {
     id: 'baseChat.unheardTurnHint',
-    defaultMessage: 'The answer may go on there. It shows here as soon as the engine can be reached again.',
+    defaultMessage: 'The answer may still be in progress. It will appear here once the connection is back.',
   },
   dismiss: { id: 'baseChat.dismiss', defaultMessage: 'Dismiss' },
   brandTitle: { id: 'baseChat.brandTitle', defaultMessage: 'Vesk by Quorvane — visit our web site' },

@@ -8,6 +8,4 @@ export interface EngineSectionProps {
   onOpenNodes: () => void
 }
 
-export const engineTab = createPlace<ComponentType<EngineSectionProps>>(
-  'The tab of the local engine on the providers page',
-)
+export const engineTab = createPlace<ComponentType<EngineSectionProps>>('The local engine’s tab on the Providers page')

@@ -18,7 +18,7 @@ it('lets a provider be set up again when the engine never answers, or the browse
   const again = open()
   expect(again.result.current.isBusy).toBe(true)
   await act(() => vi.advanceTimersByTimeAsync(5 * 60_000))
-  expect(again.result.current).toMatchObject({ isBusy: false, failure: { text: 'No answer came in 5 minutes.' } })
+  expect(again.result.current).toMatchObject({ isBusy: false, failure: { text: 'No response after 5 minutes.' } })
 
   act(() => void again.result.current.attempt({ ...endless, what: 'sign-in' }))
   expect(again.result.current.isBusy).toBe(true)

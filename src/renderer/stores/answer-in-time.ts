@@ -10,4 +10,4 @@ const inWords = (ms: number) => (ms < LONG_WAIT_MS ? `${ms / 1000} seconds` : `$
  * control can be used again.
  */
 export const answerInTime = <T>(answer: Promise<T>, limitMs = 30_000) =>
-  withTimeLimit(answer, limitMs, `No answer came in ${inWords(limitMs)}.`)
+  withTimeLimit(answer, limitMs, `No response after ${inWords(limitMs)}.`)

@@ -6,6 +6,6 @@ export function holdSharedLock(name: string): () => void {
   })
   navigator.locks
     .request(name, { mode: 'shared' }, () => released)
-    .catch((error) => console.warn(`Failed to hold the lock ${name}:`, error))
+    .catch((error) => console.warn(`Failed to acquire the lock ${name}:`, error))
   return release
 }

@@ -96,7 +96,7 @@ describe('a polled store', () => {
     expect(store.snapshot()).toMatchObject({ last: 'a part', failed: false })
     await pass(30_000)
     expect(store.snapshot()).toMatchObject({ last: 'a part', failed: true })
-    expect(String(store.snapshot().error)).toContain('No answer came in 30 seconds.')
+    expect(String(store.snapshot().error)).toContain('No response after 30 seconds.')
     answers[0]!('late')
     await pass(0)
     expect(store.snapshot()).toMatchObject({ value: 'late', failed: false })

@@ -26,7 +26,7 @@ export const confirmCloseRunMessages = defineMessages({
   workBody: {
     id: 'confirmCloseRun.workBody',
     defaultMessage:
-      '{way, select, reload {Reloading this window} quit {Quitting Vesk} other {Closing this window}} stops this where it is:',
+      '{way, select, reload {Reloading this window} quit {Quitting Vesk} other {Closing this window}} interrupts this work:',
   },
   stopWork: {
     id: 'confirmCloseRun.stopWork',
@@ -35,11 +35,11 @@ export const confirmCloseRunMessages = defineMessages({
   unsavedBody: {
     id: 'confirmCloseRun.unsavedBody',
     defaultMessage:
-      '{way, select, reload {Reloading this window} quit {Quitting Vesk} other {Closing this window}} loses what is not saved in:',
+      '{way, select, reload {Reloading this window} quit {Quitting Vesk} other {Closing this window}} discards unsaved changes in:',
   },
   unsavedToo: {
     id: 'confirmCloseRun.unsavedToo',
-    defaultMessage: 'It also loses what is not saved in:',
+    defaultMessage: 'It also discards unsaved changes in:',
   },
   discard: {
     id: 'confirmCloseRun.discard',

@@ -31,6 +31,9 @@ export function useFollowNewDefault() {
     if (!provider || !model) return
     const isNew = known.current !== '' && known.current !== `${provider}/${model}`
     known.current = `${provider}/${model}`
-    if (isNew) moveStrandedChats(provider, model).catch((error) => console.error('A new chat keeps its model:', error))
+    if (isNew)
+      moveStrandedChats(provider, model).catch((error) =>
+        console.error('Failed to switch a new chat to the new default model:', error),
+      )
   }, [provider, model])
 }

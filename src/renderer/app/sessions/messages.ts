@@ -59,7 +59,7 @@ export const sessionsMessages = defineMessages({
   toastDeletedWhileWriting: {
     id: 'sessions.toast.deletedWhileWriting',
     defaultMessage:
-      'The chat that was open here was deleted in another window. What you were writing is in the box of your next new chat.',
+      'The chat that was open here was deleted in another window. You’ll find what you were writing in your next new chat.',
   },
   toastDeleteFailed: {
     id: 'sessions.toast.deleteFailed',

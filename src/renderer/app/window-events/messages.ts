@@ -34,17 +34,18 @@ export const shortcutRefusedMessages = defineMessages({
 })
 
 export const linkRefusedMessages = defineMessages({
-  title: { id: 'linkRefused.title', defaultMessage: 'This link was not opened' },
+  title: { id: 'linkRefused.title', defaultMessage: 'Could not open this link' },
   malformed: {
     id: 'linkRefused.malformed',
-    defaultMessage: 'Its address cannot be read. Check that it was copied whole.',
+    defaultMessage: 'The link isn’t valid. Make sure you copied all of it.',
   },
   oversized: {
     id: 'linkRefused.oversized',
-    defaultMessage: 'It is too large for a link. If it holds a recipe, ask for the recipe as a file and import that.',
+    defaultMessage:
+      'The link is too long. If it contains a recipe, ask for the recipe as a file and import that instead.',
   },
   placeholder: {
     id: 'linkRefused.placeholder',
-    defaultMessage: 'This copy of Vesk has no website yet. Its addresses can be set in src/shared/addresses.ts.',
+    defaultMessage: 'This copy of Vesk has no website yet. You can set its addresses in src/shared/addresses.ts.',
   },
 })

@@ -62,5 +62,5 @@ function messageOf(session: BenchmarkSession): string {
   const { startedAt, outcome, score, scorerVersion, dataDir, isFolderKept } = session
   const result = outcome === 'finished' && isNumber(score) ? ` at ${formatBenchmarkScore(score, scorerVersion)}` : ''
   const start = formatBenchmarkTime(startedAt) ?? startedAt
-  return `Started ${start} · ${outcomeLabels[outcome]}${result}. The session and its stored result are removed from this machine — anything already published stays on the board.${isFolderKept ? ` The folder of the build stays, too: ${dataDir}` : ''}`
+  return `Started ${start} · ${outcomeLabels[outcome]}${result}. The session and its stored result are removed from this machine — anything already published stays on the board.${isFolderKept ? ` The build’s folder is also kept: ${dataDir}` : ''}`
 }

@@ -35,7 +35,7 @@ export const forgeSeriesMessages = defineMessages({
   between: { id: 'forgeSeries.between', defaultMessage: 'Build 1 is complete. Preparing build 2.' },
   boardAway: {
     id: 'forgeSeries.boardAway',
-    defaultMessage: '{board} cannot be reached. Build 2 starts as soon as it answers.',
+    defaultMessage: 'Can’t reach {board}. Build 2 starts as soon as it’s back.',
   },
   finished: { id: 'forgeSeries.finished', defaultMessage: 'Both builds are complete' },
   failed: { id: 'forgeSeries.failed', defaultMessage: 'The two-build sequence did not finish' },

@@ -23,7 +23,7 @@ export const benchmarkSectionMessages = defineMessages({
   },
   confirmDeleteKeeping: {
     id: 'benchmarkSection.confirmDeleteKeeping',
-    defaultMessage: 'Confirm delete (the build’s folder stays)',
+    defaultMessage: 'Confirm delete (keeps the build’s folder)',
   },
   cannotDeleteRunning: {
     id: 'benchmarkSection.cannotDeleteRunning',

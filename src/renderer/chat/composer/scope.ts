@@ -40,6 +40,6 @@ export const ComposerScopeContext = createContext<ComposerScope | null>(null)
 
 export function useComposerScope(): ComposerScope {
   const scope = useContext(ComposerScopeContext)
-  if (!scope) throw new Error('This belongs inside the composer')
+  if (!scope) throw new Error('This must be used inside the composer')
   return scope
 }

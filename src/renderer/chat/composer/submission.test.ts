@@ -103,7 +103,7 @@ describe('attaching', () => {
     await vi.waitFor(() => expect(files.get().some(({ isLoading }) => isLoading)).toBe(false), 20_000)
     expect(files.get().map(({ error }) => error)).toEqual([
       ...[undefined, undefined, undefined, undefined],
-      'Over 185 MB with other files',
+      'Over 185 MB in total',
     ])
     expect(submissionOf('', files.get()).images).toHaveLength(4)
     vi.unstubAllGlobals()

@@ -37,7 +37,7 @@ export const ChatScopeContext = createContext<ChatScope | null>(null)
 
 export function useChatScope(): ChatScope {
   const scope = useContext(ChatScopeContext)
-  if (!scope) throw new Error('This belongs inside a chat')
+  if (!scope) throw new Error('This must be used inside a chat')
   return scope
 }
 

@@ -36,7 +36,9 @@ function letGo(sessionId: string): boolean {
   const isNeeded = shown.has(sessionId) || holdsWork(sessionId) || chat?.submitError !== undefined
   if (!chat || !isAtRest(chat) || isNeeded) return false
   chatSessionWriter.deleteSnapshot(sessionId)
-  tellEngine(sessionId).catch((error) => console.warn(`The engine was not told that ${sessionId} was left:`, error))
+  tellEngine(sessionId).catch((error) =>
+    console.warn(`Failed to tell the engine that the user left ${sessionId}:`, error),
+  )
   return true
 }
 

@@ -54,7 +54,7 @@ export function UserMessageEditor({
   }, [])
 
   const leave = () => {
-    logInfo('Left the message as it was')
+    logInfo('Left the message unchanged')
     cancel()
   }
 
@@ -62,7 +62,7 @@ export function UserMessageEditor({
     if (isUnsettled) return
     if (!draft.trim()) return setEmpty(true)
     if (mode === 'edit' && draft.trim() === text.trim()) return leave()
-    logInfo(mode === 'fork' ? 'Sends the edited message in a new chat' : 'Replaces the message in its chat')
+    logInfo(mode === 'fork' ? 'Sending the edited message in a new chat' : 'Replacing the message in the same chat')
     save(draft, mode)
   }
 

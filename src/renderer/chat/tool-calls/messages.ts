@@ -59,33 +59,33 @@ export const approvalMessages = defineMessages({
   },
   readingFolder: {
     id: 'toolApprovalButtons.readingFolder',
-    defaultMessage: 'Reading. “Always Allow” covers reading everything in {place}.',
+    defaultMessage: 'Read access. “Always Allow” applies to everything in {place}.',
   },
   readingFile: {
     id: 'toolApprovalButtons.readingFile',
-    defaultMessage: 'Reading. “Always Allow” covers reading {place} alone.',
+    defaultMessage: 'Read access. “Always Allow” only applies to {place}.',
   },
   readingInChats: {
     id: 'toolApprovalButtons.readingInChats',
-    defaultMessage: 'Reading. “Always Allow” covers reading in the folder of every chat.',
+    defaultMessage: 'Read access. “Always Allow” applies to every chat’s folder.',
   },
   changingFolder: {
     id: 'toolApprovalButtons.changingFolder',
-    defaultMessage: 'Changing. “Always Allow” covers changing everything in {place}.',
+    defaultMessage: 'Write access. “Always Allow” applies to everything in {place}.',
   },
   changingFile: {
     id: 'toolApprovalButtons.changingFile',
-    defaultMessage: 'Changing. “Always Allow” covers changing {place} alone.',
+    defaultMessage: 'Write access. “Always Allow” only applies to {place}.',
   },
   changingInChats: {
     id: 'toolApprovalButtons.changingInChats',
-    defaultMessage: 'Changing. “Always Allow” covers changing files in the folder of every chat.',
+    defaultMessage: 'Write access. “Always Allow” applies to files in every chat’s folder.',
   },
   everyUse: {
     id: 'toolApprovalButtons.everyUse',
-    defaultMessage: '“Always Allow” covers every use of this tool, in every chat.',
+    defaultMessage: '“Always Allow” applies to every use of this tool, in every chat.',
   },
-  wholeFile: { id: 'toolApprovalButtons.wholeFile', defaultMessage: 'The whole file will be this:' },
+  wholeFile: { id: 'toolApprovalButtons.wholeFile', defaultMessage: 'New contents of the file:' },
 })
 
 export const confirmationMessages = defineMessages({
@@ -161,7 +161,7 @@ export const delegateMessages = defineMessages({
     id: 'delegateServed.primaryBusy',
     defaultMessage: 'on {node}: {primary} was busy with another answer',
   },
-  tooLong: { id: 'delegateServed.tooLong', defaultMessage: 'on {node}: its work was too long for {primary}' },
+  tooLong: { id: 'delegateServed.tooLong', defaultMessage: 'on {node}: the task was too long for {primary}' },
   loading: { id: 'delegateServed.loading', defaultMessage: 'Loading {node} for this delegate: {phase}' },
   unread: { id: 'delegateServed.unread', defaultMessage: 'The node this delegate ran on could not be read: {error}' },
 })

@@ -15,7 +15,7 @@ function subscribe(listener: () => void) {
   if (!isFollowed) {
     isFollowed = true
     const follow = () => style.set(readSnapshot<string | null>(KEY).last ?? 'concise')
-    const read = () => logged(readDesktopSetting('responseStyle'), 'The response style could not be read:')
+    const read = () => logged(readDesktopSetting('responseStyle'), 'Failed to load the response style:')
     watchRead(KEY, read, {}, follow)
   }
   return style.subscribe(listener)

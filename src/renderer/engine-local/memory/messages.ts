@@ -102,7 +102,7 @@ export const freeMemoryMessages = defineMessages({
   catSystem: { id: 'freeMemory.cat.system', defaultMessage: 'macOS and the rest' },
   neverTouchUnread: {
     id: 'freeMemory.neverTouchUnread',
-    defaultMessage: 'Your never-touch list could not be read, so only Vesk’s own memory can be freed: {reason}',
+    defaultMessage: 'Could not read your never-touch list, so only Vesk’s own memory can be freed: {reason}',
   },
   readAgain: { id: 'freeMemory.readAgain', defaultMessage: 'Read again' },
 })

@@ -37,7 +37,7 @@ export function useMemoryFreeing({ target: nodeId, macName: mac, fitModelId }: F
     neverTouch ? ['memory-holders', nodeId ?? null, fitModelId ?? null, neverTouch] : null,
     async () => {
       const holders = await readMemoryHolders({ nodeId, fitModelId, neverTouch })
-      if (!holders.totalBytes) throw new Error('The engine did not report how much memory there is.')
+      if (!holders.totalBytes) throw new Error('The engine didn’t report how much memory this Mac has.')
       return holders
     },
     { keepsEarlier: true },

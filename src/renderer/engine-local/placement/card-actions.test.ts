@@ -114,7 +114,7 @@ describe('Run', () => {
   })
 
   it.each([
-    ['hangs', () => new Promise(() => {}), 'No answer came in 5 minutes.'],
+    ['hangs', () => new Promise(() => {}), 'No response after 5 minutes.'],
     ['quotes a relay', failWith('http://127.0.0.1:9/relay/s3cret/v1 is down'), 'http://127.0.0.1:9/relay/…/v1 is down'],
   ])('frees the card and says why when the start %s', async (_, answer, text) => {
     const { card, outcome } = await open()
@@ -147,7 +147,7 @@ describe('Run', () => {
     await pass(119_000)
     expect(outcome()).toBe('still busy')
     await pass(4000)
-    expect(outcome()).toMatch(/^Nothing started: Condor .* did not stop within 2 minutes/)
+    expect(outcome()).toMatch(/^Nothing started: Condor .* didn’t stop within 2 minutes/)
     expect(card.onMountHere).not.toHaveBeenCalled()
     engine.calls = []
     await pass(10_000)
@@ -162,7 +162,12 @@ describe('Run', () => {
       'Vesk’s Python did not build on Studio: No space left',
       0,
     ],
-    ['never ends', { state: 'running' }, 'Vesk’s Python was not built within 30 minutes, so nothing started.', 0],
+    [
+      'never ends',
+      { state: 'running' },
+      'Building Vesk’s Python took longer than 30 minutes, so nothing was started.',
+      0,
+    ],
   ])('of a split whose Python build %s', async (_, provision, text, starts) => {
     const { card, outcome } = await open()
     leavePage()
@@ -187,7 +192,7 @@ describe('Run', () => {
     engine.answers.status = () => ({ status: { state: 'running', modelId: 'maker/Osprey' } })
     engine.answers.distributedStatus = () => ({ status: { provision: { state: 'done' } } })
     await pass(5000)
-    expect(outcome()).toMatch(/^Nothing started: Osprey was started meanwhile \(this Mac\)/)
+    expect(outcome()).toMatch(/^Nothing started: Osprey was started in the meantime \(this Mac\)/)
     expect(engine.callsOf('distributedStart')).toEqual([])
   })
 
@@ -265,7 +270,7 @@ describe('the start after a copy', () => {
 
   it.each([
     ['waits for the operation that runs', () => {}, [{ peer: 'n2', modelId: MODEL }]],
-    ['gives way to a model that was started meanwhile', () => serve('maker/Osprey'), []],
+    ['gives way to a model that was started in the meantime', () => serve('maker/Osprey'), []],
   ])('%s', async (_, meanwhile, starts) => {
     const { card, studio } = await open()
     const measuring = engine.hold('measureSpeed')

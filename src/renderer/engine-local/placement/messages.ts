@@ -53,11 +53,11 @@ export const cardMessages = defineMessages({
   },
   splitStopTooLong: {
     id: 'placementCard.splitStopTooLong',
-    defaultMessage: 'The split did not stop within 2 minutes.',
+    defaultMessage: 'The split didn’t stop within 2 minutes.',
   },
   splitBuildTooLong: {
     id: 'placementCard.splitBuildTooLong',
-    defaultMessage: 'Vesk’s Python was not built within 30 minutes, so nothing started.',
+    defaultMessage: 'Building Vesk’s Python took longer than 30 minutes, so nothing was started.',
   },
   copying: { id: 'placementCard.copying', defaultMessage: 'Copying to {name} — {pct}%' },
   copyingThen: {
@@ -66,7 +66,7 @@ export const cardMessages = defineMessages({
   },
   startsOnceAnswered: {
     id: 'placementCard.startsOnceAnswered',
-    defaultMessage: 'The model is on {name} now. It starts once the answer being written is finished.',
+    defaultMessage: 'The model is on {name} now. It starts when the current answer is finished.',
   },
   copyThenFailed: {
     id: 'placementCard.copyThenFailed',
@@ -116,7 +116,8 @@ export const cardMessages = defineMessages({
   splitStarting: { id: 'placementCard.splitStarting', defaultMessage: 'Starting {model} across {nodes}…' },
   splitOvertaken: {
     id: 'placementCard.splitOvertaken',
-    defaultMessage: 'Nothing started: {other} was started meanwhile ({where}). Run {model} again to switch to it.',
+    defaultMessage:
+      'Nothing started: {other} was started in the meantime ({where}). Run {model} again to switch to it.',
   },
   splitNotSplittable: { id: 'placementCard.splitNotSplittable', defaultMessage: 'Vesk found no way to split {model}.' },
   splitModelMissing: {

@@ -177,7 +177,7 @@ const lossOf = (url: string, error: unknown): EngineLoss =>
     ? { kind: 'silent', reason: errorText(error) }
     : {
         kind: 'elsewhere',
-        reason: `The engine at ${new URL(url).host} does not answer. Start it there, or choose another one under Settings → Session and open a new window.`,
+        reason: `The engine at ${new URL(url).host} isn’t responding. Start it there, or choose another one under Settings → Session and open a new window.`,
       }
 
 /**

@@ -64,7 +64,7 @@ export async function checkProviderConnection(providerId: string): Promise<Provi
  * couldn't check.
  */
 export async function readProviderConnection(id: string): Promise<ProviderStatus | null> {
-  const status = await logged(checkProviderConnection(id), `Could not check the connection of ${id}:`, 'warn')
+  const status = await logged(checkProviderConnection(id), `Failed to check the connection to ${id}:`, 'warn')
   await readAgain('providers', 'with status')
   return status ?? null
 }

@@ -54,7 +54,7 @@ export function listRecipes(): Promise<SavedRecipe[]> {
  */
 export async function readSavedRecipe(id: string): Promise<SavedRecipe> {
   const found = (await listRecipes()).find((saved) => saved.id === id)
-  if (!found) throw new Error(`The recipe ${id} could not be found.`)
+  if (!found) throw new Error(`Recipe ${id} not found.`)
   return found
 }
 

@@ -372,7 +372,7 @@ describe('after a lost connection', () => {
     await other.request('session/prompt', { sessionId, prompt: [{ type: 'text', text: 'Elsewhere' }] })
     for (const mode of ['edit', 'fork'] as const)
       await expect(sessionActions.updateMessage(sessionId, first!.id!, 'Better', mode, options)).rejects.toThrow(
-        'not up to date',
+        'still loading',
       )
 
     await catchUp(sessionId)
@@ -481,7 +481,7 @@ describe('after a lost connection', () => {
     [
       'has broken off, for all that is known,',
       [{ method: '_marlo/unstable/session/turn/follow', error: { code: -32601, message: 'Method not found' } }],
-      'The connection to the engine was lost, and the answer ended with it.',
+      'The answer was cut off because the connection to the engine was lost.',
     ],
   ])('a turn that ended unheard %s, and is not sent again', async (_, plans, failure) => {
     const turn = send('#wait:600000 #tool')

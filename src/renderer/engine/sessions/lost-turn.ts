@@ -51,7 +51,7 @@ export async function followLostTurn(sessionId: string, attemptId: string, error
         return
       }
       chatSessionWriter.markCutOff(sessionId)
-      throw new TurnBrokenOffError('The connection to the engine was lost, and the answer ended with it.')
+      throw new TurnBrokenOffError('The answer was cut off because the connection to the engine was lost.')
     }
   }
 }

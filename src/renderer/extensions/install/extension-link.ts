@@ -104,7 +104,7 @@ export function readExtensionLink(link: string): LinkReading {
 
   const url = extensionLinkRemoteUrl(link)
   if (url) {
-    if (!isServerAddress(url)) return refusal('Invalid URL', `${url} is not the address of a server.`)
+    if (!isServerAddress(url)) return refusal('Invalid URL', `${url} isn’t a valid server address.`)
     const headers = pairsOf(query.getAll('header'), decodedUri)
     const config = { ...streamableHttpExtension(url, name, description, timeout, headers, envs), ...notes }
     return { ok: true, config, needsValues: !!(envs || headers) }

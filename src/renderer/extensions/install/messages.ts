@@ -45,7 +45,7 @@ export const extensionInstallModalMessages = defineMessages({
   installing: { id: 'extensionInstallModal.installing', defaultMessage: 'Installing...' },
   allowListFailed: {
     id: 'extensionInstallModal.allowListFailed',
-    defaultMessage: 'The allow list could not be used: {reason}',
+    defaultMessage: 'Could not check the list of allowed extensions: {reason}',
   },
-  linkFailed: { id: 'extensionInstallModal.linkFailed', defaultMessage: 'This extension link could not be opened' },
+  linkFailed: { id: 'extensionInstallModal.linkFailed', defaultMessage: 'Could not open this extension link' },
 })

@@ -19,7 +19,7 @@ export const extensionsSectionMessages = defineMessages({
   updateExtension: { id: 'extensionsSection.updateExtension', defaultMessage: 'Update Extension' },
   saveChanges: { id: 'extensionsSection.saveChanges', defaultMessage: 'Save Changes' },
   addExtension: { id: 'extensionsSection.addExtension', defaultMessage: 'Add Extension' },
-  readFailed: { id: 'extensionsSection.readFailed', defaultMessage: 'The extensions could not be read: {reason}' },
+  readFailed: { id: 'extensionsSection.readFailed', defaultMessage: 'Could not load the extensions: {reason}' },
   removeFailed: { id: 'extensionsSection.removeFailed', defaultMessage: 'Failed to remove extension: {reason}' },
 })
 

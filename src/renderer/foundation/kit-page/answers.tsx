@@ -29,7 +29,7 @@ export function Answers() {
     <Section
       id="answers"
       title="Answers"
-      lead={`Texts of a model, as they are read. ${findShortcutLabel()} finds words in them, also while they are written.`}
+      lead={`A model’s answers, rendered as in a chat. ${findShortcutLabel()} finds text in them, even while they’re being written.`}
     >
       <Button size="sm" className="self-start" onClick={() => setWritten(isWriting ? Number.POSITIVE_INFINITY : PIECE)}>
         {isWriting ? 'Show all of it' : 'Write it again'}

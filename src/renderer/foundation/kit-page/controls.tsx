@@ -33,7 +33,11 @@ const variants: ButtonVariant[] = ['default', 'destructive', 'outline', 'seconda
 
 export function Buttons() {
   return (
-    <Section id="buttons" title="Buttons" lead="A press that takes time shows it, and a failure stays on its button.">
+    <Section
+      id="buttons"
+      title="Buttons"
+      lead="Buttons show when their action takes time, and failures stay on the button."
+    >
       <Panel title="Button">
         <Sample name="Variants">
           {kinds.map((kind) => (
@@ -162,13 +166,13 @@ export function Fields() {
   const [provider, setProvider] = useState<(typeof models)[number] | null>(models[1]!)
   const [file, setFile] = useState<File | null>(() => new File(['[]'], 'glossary-for-the-long-documents-node.json'))
   return (
-    <Section id="fields" title="Fields" lead="One look for everything that is typed or picked.">
+    <Section id="fields" title="Fields" lead="All inputs share the same look.">
       <Panel title="Text">
         <div className="grid gap-4 sm:grid-cols-2">
           <Labelled name="Name">{(id) => <Input id={id} defaultValue="Moving to the new machine" />}</Labelled>
           <Labelled name="Placeholder">{(id) => <Input id={id} placeholder="Filter nodes" />}</Labelled>
           <Labelled name="Disabled">{(id) => <Input id={id} disabled defaultValue="http://127.0.0.1:8080" />}</Labelled>
-          <FormField label="Wrong" required hint="Where the model answers." error="An address begins with http.">
+          <FormField label="Wrong" required hint="Where the model is served." error="The address must start with http.">
             {(control) => <Input {...control} defaultValue="htp:/example" />}
           </FormField>
           <Labelled name="Several lines">
@@ -257,7 +261,7 @@ export function Fields() {
             file={null}
             onFile={() => {}}
             chooseLabel="Choose a file"
-            emptyLabel="A file is needed"
+            emptyLabel="A file is required"
             clearLabel="Remove"
             testId="wrong-file"
           />
@@ -294,7 +298,11 @@ export function Choices() {
   const [on, setOn] = useState(true)
   const [weight, setWeight] = useState(4)
   return (
-    <Section id="choices" title="Switches and choices" lead="Arrow keys move within a group; Tab goes on to the next.">
+    <Section
+      id="choices"
+      title="Switches and choices"
+      lead="Arrow keys move within a group. Tab moves to the next group."
+    >
       <Panel title="Segmented">
         <Sample name="Choice">
           <Segmented aria-label="Theme" options={themes} value={theme} onChange={setTheme} />
@@ -320,7 +328,7 @@ export function Choices() {
         </Sample>
         <Sample name="Pill switch" className="gap-4">
           <PillSwitch aria-label="Restore at launch" checked={on} onChange={setOn} />
-          <PillSwitch aria-label="Lend to my other Macs" checked={!on} onChange={() => setOn(!on)} />
+          <PillSwitch aria-label="Share with my other Macs" checked={!on} onChange={() => setOn(!on)} />
           <PillSwitch aria-label="Disabled" disabled checked={false} onChange={() => {}} />
         </Sample>
         <Sample name="Checkbox" className="max-w-md flex-col items-stretch">
@@ -329,7 +337,7 @@ export function Choices() {
             checked={!on}
             onChange={() => setOn(!on)}
             label="Keep the model loaded"
-            description="It answers at once, and holds 18.4 GB of memory."
+            description="Answers right away, but uses 18.4 GB of memory."
           />
           <Checkbox disabled checked onChange={() => {}} label="Needed by the pool" />
           <Checkbox

@@ -26,7 +26,7 @@ function loadExtensions() {
 }
 
 function importChats() {
-  const id = toastLoading('Importing 12 chats', 'They come from the old folder.')
+  const id = toastLoading('Importing 12 chats', 'They’re from the old folder.')
   setTimeout(() => {
     toastService.dismiss(id)
     toastSuccess('12 chats imported')
@@ -36,7 +36,7 @@ function importChats() {
 export function Feedback() {
   const [isBroken, setIsBroken] = useState(false)
   return (
-    <Section id="feedback" title="Waiting and notices" lead="What is on its way, what is done, and what went wrong.">
+    <Section id="feedback" title="Waiting and notices" lead="Progress, success and errors.">
       <Panel title="Waiting">
         <Sample name="In a line" className="gap-6">
           <Loader />
@@ -48,7 +48,7 @@ export function Feedback() {
           <ProgressBar label="Reading the prompt" percent={35} fill="bg-qv-phase-reading" />
           <ProgressBar label="Starting" />
         </Sample>
-        <Sample name="In place of a text" className="max-w-80 flex-col items-stretch">
+        <Sample name="Instead of text" className="max-w-80 flex-col items-stretch">
           <Skeleton className="h-4 w-2/3" />
           <Skeleton className="h-4" />
           <Skeleton className="h-4 w-1/2" />
@@ -62,8 +62,10 @@ export function Feedback() {
       </Panel>
       <Panel title="Notices">
         <Sample name="In the corner">
-          <Button onClick={() => toastSuccess('Saved', 'New chats start with it.')}>Saved</Button>
-          <Button onClick={() => toastError('The folder could not be read', 'Vesk may not open it.')}>Failed</Button>
+          <Button onClick={() => toastSuccess('Saved', 'New chats use it.')}>Saved</Button>
+          <Button onClick={() => toastError('Could not read the folder', 'Vesk doesn’t have permission to open it.')}>
+            Failed
+          </Button>
           <Button
             onClick={() =>
               toastError('practice/small failed', 'No route to the node', "Error: connect EHOSTUNREACH\n  at 'studio'")

@@ -82,7 +82,11 @@ function Fill({ name, className }: { name: string; className: string }) {
 
 export function Foundations() {
   return (
-    <Section id="colours" title="Colour and type" lead="Tokens behind every class. Each fill reads with its own ink.">
+    <Section
+      id="colours"
+      title="Colour and type"
+      lead="The tokens behind every class. Each fill has a text colour to match."
+    >
       <Panel title="Surfaces and inks">
         <div className="grid gap-3 sm:grid-cols-3">
           {grounds.map(([ground, name]) => (

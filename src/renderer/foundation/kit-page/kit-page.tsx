@@ -48,7 +48,7 @@ export default function KitPage() {
           <div className="flex flex-wrap gap-2">
             <Segmented
               size="sm"
-              aria-label="Theme of the page"
+              aria-label="Page theme"
               options={[
                 { value: 'light', label: 'Light' },
                 { value: 'dark', label: 'Dark' },
@@ -58,7 +58,7 @@ export default function KitPage() {
             />
             <Segmented
               size="sm"
-              aria-label="Edition of the page"
+              aria-label="Page edition"
               options={[
                 { value: 'local', label: 'Local' },
                 { value: 'standard', label: 'Standard' },

@@ -109,7 +109,7 @@ export function Overlays() {
   }
 
   return (
-    <Section id="overlays" title="Menus and dialogs" lead="Escape closes the topmost one, and the focus returns.">
+    <Section id="overlays" title="Menus and dialogs" lead="Escape closes the topmost one and returns the focus.">
       <Panel title="Menus">
         <Sample name="Drop-down">
           <DropdownMenu>
@@ -212,7 +212,7 @@ export function Overlays() {
           <Button onClick={() => setShown('schedule')}>Schedule a recipe</Button>
           <span className={typeScale.meta}>{answer}</span>
         </Sample>
-        <Sample name="With a panel of its own">
+        <Sample name="With its own panel">
           <Button onClick={() => setShown('modal')}>Open a modal layer</Button>
           <Button onClick={() => setShown('simple')}>Open a simple modal</Button>
         </Sample>

@@ -38,7 +38,7 @@ import { Sample, Section } from './sample.tsx'
 
 export function Statuses() {
   return (
-    <Section id="status" title="Status" lead="Colour never speaks alone: each has a word beside it.">
+    <Section id="status" title="Status" lead="Colour never stands alone: there’s always a word next to it.">
       <Panel title="Chips and dots">
         <Sample name="Tones">
           {tones.map((tone) => (
@@ -96,13 +96,13 @@ export function Statuses() {
         <StatusRow
           tone="warn"
           label="Held"
-          text="Another app uses most of the memory. Vesk loads the model when there is room again."
+          text="Another app is using most of the memory. Vesk will load the model when there’s room."
           action={<Button size="sm">Load anyway</Button>}
         />
         <StatusRow
           tone="err"
           label="Failed"
-          text="The model file is not complete."
+          text="The model file is incomplete."
           action={<Button size="sm">Download again</Button>}
         />
       </div>
@@ -203,7 +203,7 @@ export function PageParts() {
   const [restore, setRestore] = useState(true)
   const found = rows.filter((row) => row.name.toLowerCase().includes(search.toLowerCase()))
   return (
-    <Section id="pages" title="Page parts" lead="A management page, drawn with nothing but these.">
+    <Section id="pages" title="Page parts" lead="A management page built only from these parts.">
       <PageHeader
         eyebrow="Engine"
         title="Nodes"
@@ -242,7 +242,7 @@ export function PageParts() {
           renderSubRow={(row) =>
             row.id === 'b' && <span className={cn(typeScale.meta, 'text-inherit')}>Two Macs hold half of it each.</span>
           }
-          empty={<EmptyState size="section" title="No node of that name" body="Try another word, or add one." />}
+          empty={<EmptyState size="section" title="No nodes found" body="Try a different search, or add a node." />}
         />
       </Panel>
       <div className="grid gap-4 md:grid-cols-2">
@@ -274,7 +274,7 @@ export function PageParts() {
           <EmptyState
             icon={<Boxes />}
             title="No models yet"
-            body="Download one that fits this Mac, or connect a cloud."
+            body="Download one that fits this Mac, or connect a cloud provider."
             action={<Button variant="primary">Find a model</Button>}
           />
         </Panel>
@@ -301,7 +301,7 @@ export function Texts() {
   const [lines, setLines] = useState(12)
   const [following, setFollowing] = useState(true)
   return (
-    <Section id="texts" title="Text and folding" lead="What does not fit can always be read in full.">
+    <Section id="texts" title="Text and folding" lead="Text that doesn’t fit can always be opened in full.">
       <Panel title="Folding">
         <div className="flex flex-col gap-3">
           <Disclosure title="Advanced" meta={<Chip>3 changed</Chip>} defaultOpen>
@@ -340,7 +340,7 @@ export function Texts() {
         headerRight={
           <>
             <span className={cn('text-qv-meta', following ? toneText.ok : toneText.stopped)}>
-              {following ? 'Following' : 'Left where you read'}
+              {following ? 'Following' : 'Keeps your place'}
             </span>
             <Button size="sm" onClick={() => setLines(lines + 5)}>
               Add lines

@@ -46,7 +46,7 @@ export const stoppedTurnMessages = defineMessages({
 
 export const discardChangesMessages = defineMessages({
   title: { id: 'discardChanges.title', defaultMessage: 'Discard unsaved changes?' },
-  message: { id: 'discardChanges.message', defaultMessage: 'What you changed here will be lost.' },
+  message: { id: 'discardChanges.message', defaultMessage: 'Your changes will be lost.' },
   discard: { id: 'discardChanges.discard', defaultMessage: 'Discard' },
   keep: { id: 'discardChanges.keep', defaultMessage: 'Keep editing' },
 })
@@ -60,9 +60,9 @@ export const settingMessages = defineMessages({
   saveFailed: { id: 'mlxRestoreSettings.saveFailed', defaultMessage: 'Could not save this setting: {reason}' },
   changedElsewhere: {
     id: 'settings.changedElsewhere',
-    defaultMessage: 'This was changed elsewhere since you opened it. Save again to replace that with yours.',
+    defaultMessage: 'This was changed elsewhere while you had it open. Save again to overwrite it with your version.',
   },
-  ignored: { id: 'settings.ignored', defaultMessage: 'This engine does not act on this setting.' },
+  ignored: { id: 'settings.ignored', defaultMessage: 'This engine ignores this setting.' },
 })
 
 export const weightStepperMessages = defineMessages({

@@ -12,7 +12,7 @@ export const markdownMessages = defineMessages({
     id: 'markdownContent.noApplicationFound',
     defaultMessage: 'No application found to open this link.',
   },
-  noSuchFile: { id: 'markdownContent.noSuchFile', defaultMessage: 'There is no such file on this computer.' },
+  noSuchFile: { id: 'markdownContent.noSuchFile', defaultMessage: 'This file doesn’t exist on this computer.' },
 })
 
 export const announcementMessages = defineMessages({
@@ -23,9 +23,9 @@ export const pictureMessages = defineMessages({
   show: { id: 'markdownContent.showPicture', defaultMessage: 'Show picture from {host}' },
   outside: {
     id: 'markdownContent.pictureOutside',
-    defaultMessage: 'This picture is not shown, because it lies outside the folder of the chat.',
+    defaultMessage: 'This picture isn’t shown because it’s outside the chat’s folder.',
   },
-  unreadable: { id: 'markdownContent.pictureUnreadable', defaultMessage: 'This file cannot be shown as a picture.' },
+  unreadable: { id: 'markdownContent.pictureUnreadable', defaultMessage: 'This file can’t be shown as a picture.' },
 })
 
 export const taskBoxMessages = defineMessages({

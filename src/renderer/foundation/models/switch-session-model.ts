@@ -37,7 +37,7 @@ export async function switchSessionModel(
   } catch (error) {
     if (last && before?.provider_name)
       await setSessionModelOptions(sessionId, before.provider_name, before.model_config?.model_name, null, hear).catch(
-        (again) => console.error('The session could not go back to its earlier model:', again),
+        (again) => console.error('Failed to switch the session back to its previous model:', again),
       )
     throw error
   } finally {

@@ -7,7 +7,7 @@ export const wholeTextMessages = defineMessages({
   },
   blanks: {
     id: 'wholeText.blanks',
-    defaultMessage: '{count, plural, one {# blank left out} other {# blanks left out}}',
+    defaultMessage: '{count, plural, one {# space left out} other {# spaces left out}}',
   },
   hidden: {
     id: 'wholeText.hidden',

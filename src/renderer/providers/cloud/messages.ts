@@ -131,7 +131,7 @@ export const compatibleEndpointMessages = defineMessages({
   intro: {
     id: 'compatibleEndpoint.intro',
     defaultMessage:
-      'Any server that speaks the OpenAI API — vLLM, llama.cpp, Together, Groq, a company gateway. Test connection asks the server for its models and saves nothing yet. For chats and nodes: swarm builds cannot use a compatible endpoint yet.',
+      'Any server that supports the OpenAI API, such as vLLM, llama.cpp, Together, Groq or a company gateway. Test connection asks the server for its models and doesn’t save anything yet. Chats and nodes can use the endpoint, but swarm builds can’t yet.',
   },
   modelIntro: {
     id: 'compatibleEndpoint.modelIntro',

@@ -9,14 +9,14 @@ export const connectionHelpMessages = defineMessages({
   key: { id: 'connectionHelp.key', defaultMessage: 'Check that the key is complete and still valid, then try again.' },
   address: {
     id: 'connectionHelp.address',
-    defaultMessage: 'Check the address and your network, and that the server is running, then try again.',
+    defaultMessage: 'Check the address and your network, and make sure the server is running. Then try again.',
   },
   model: {
     id: 'connectionHelp.model',
-    defaultMessage: 'Pick another model, or check that your account may use this one.',
+    defaultMessage: 'Choose another model, or check that your account has access to this one.',
   },
   limit: {
     id: 'connectionHelp.limit',
-    defaultMessage: 'Wait a little, or check the limits and the credit of your account, then try again.',
+    defaultMessage: 'Wait a moment, or check your account’s limits and credit. Then try again.',
   },
 })

@@ -8,7 +8,7 @@ export const localModelPickerMessages = defineMessages({
   },
   none: {
     id: 'localModelPicker.none',
-    defaultMessage: 'I know no model that runs on this computer. Choose another way to think.',
+    defaultMessage: 'I couldn’t find a model that runs on this computer. Choose another option.',
   },
   bestForMachine: { id: 'localModelPicker.bestForMachine', defaultMessage: 'Best for your machine' },
   ready: { id: 'localModelPicker.ready', defaultMessage: 'Ready' },
@@ -38,7 +38,7 @@ export const localModelPickerMessages = defineMessages({
 
 export const modelSettingsMessages = defineMessages({
   loadingSettings: { id: 'modelSettingsPanel.loadingSettings', defaultMessage: 'Loading settings...' },
-  readFailed: { id: 'modelSettingsPanel.readFailed', defaultMessage: 'Could not read the settings: {error}' },
+  readFailed: { id: 'modelSettingsPanel.readFailed', defaultMessage: 'Could not load the settings: {error}' },
   saveFailed: { id: 'modelSettingsPanel.saveFailed', defaultMessage: 'Could not save the settings' },
   saving: { id: 'modelSettingsPanel.saving', defaultMessage: 'Saving...' },
   reset: { id: 'modelSettingsPanel.reset', defaultMessage: 'Reset' },

@@ -20,5 +20,5 @@ export interface NodesDialogsProps {
   onClose: () => void
 }
 
-export const nodesMenu = createPlace<ComponentType<NodesMenuProps>>('In the model menu, for a person who has nodes')
-export const nodesDialogs = createPlace<ComponentType<NodesDialogsProps>>('The dialog that the nodes menu has opened')
+export const nodesMenu = createPlace<ComponentType<NodesMenuProps>>('In the model menu, for users who have nodes')
+export const nodesDialogs = createPlace<ComponentType<NodesDialogsProps>>('The dialog opened from the nodes menu')

@@ -74,8 +74,8 @@ export const providerSelectorMessages = defineMessages({
   usePractice: { id: 'providerSelector.usePractice', defaultMessage: 'With the practice model' },
   usePracticeDescription: {
     id: 'providerSelector.usePracticeDescription',
-    defaultMessage: 'It follows a script, so that you can look around first. No API key, no account.',
+    defaultMessage: 'It follows a script, so you can look around first. No API key, no account.',
   },
-  loadFailed: { id: 'providerSelector.loadFailed', defaultMessage: "I couldn't read the list of providers: {error}" },
+  loadFailed: { id: 'providerSelector.loadFailed', defaultMessage: 'I couldn’t load the providers: {error}' },
   retry: { id: 'providerSelector.retry', defaultMessage: 'Try again' },
 })

@@ -6,7 +6,7 @@ export const providerSettingsMessages = defineMessages({
     defaultMessage: 'Provider Configuration Settings',
   },
   loadingProviders: { id: 'providerSettings.loadingProviders', defaultMessage: 'Loading providers...' },
-  loadFailed: { id: 'providerSettings.loadFailed', defaultMessage: 'The providers could not be read' },
+  loadFailed: { id: 'providerSettings.loadFailed', defaultMessage: 'Could not load the providers' },
   retry: { id: 'providerSettings.retry', defaultMessage: 'Try again' },
 })
 
@@ -17,7 +17,7 @@ export const providerGridMessages = defineMessages({
   configureProvider: { id: 'providerGrid.configureProvider', defaultMessage: 'Configure  Provider' },
   addProviderTitle: { id: 'providerGrid.addProviderTitle', defaultMessage: 'Add  Provider' },
   chooseModel: { id: 'providerGrid.chooseModel', defaultMessage: 'Choose Model' },
-  readFailed: { id: 'providerGrid.readFailed', defaultMessage: '{name} could not be opened' },
+  readFailed: { id: 'providerGrid.readFailed', defaultMessage: 'Could not open {name}' },
 })
 
 export const providerCardMessages = defineMessages({

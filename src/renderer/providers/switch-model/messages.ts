@@ -60,6 +60,6 @@ export const switchModelModalMessages = defineMessages({
   quickStartGuide: { id: 'switchModelModal.quickStartGuide', defaultMessage: 'Quick start guide' },
   cancel: { id: 'switchModelModal.cancel', defaultMessage: 'Cancel' },
   selectModelButton: { id: 'switchModelModal.selectModelButton', defaultMessage: 'Select model' },
-  providersFailed: { id: 'switchModelModal.providersFailed', defaultMessage: 'The providers could not be read' },
+  providersFailed: { id: 'switchModelModal.providersFailed', defaultMessage: 'Could not load the providers' },
   retry: { id: 'switchModelModal.retry', defaultMessage: 'Try again' },
 })

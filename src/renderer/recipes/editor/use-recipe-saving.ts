@@ -74,7 +74,7 @@ export function useRecipeSaving(
       const recipe = buildRecipeFromForm(form.get(), given)
       const saved = await saveInPlace(recipe, id)
       if (given && isSameRecipe(recipe, given))
-        await keepTrust(given, saved.id).catch((error) => console.warn('Failed to keep the trust in a recipe:', error))
+        await keepTrust(given, saved.id).catch((error) => console.warn('Failed to mark a recipe as trusted:', error))
       onSaved()
       if (ending === 'run') window.desktopBridge.createChatWindow({ recipeId: saved.id, dir: currentWorkingDir() })
       toastSuccess(recipe.title.trim(), formatMessage(done))

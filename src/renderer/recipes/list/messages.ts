@@ -10,7 +10,7 @@ export const recipesViewMessages = defineMessages({
   deleteRecipeTakes: {
     id: 'recipesView.deleteRecipeTakes',
     defaultMessage:
-      '{what, select, schedule {Its schedule goes with it.} command {Its slash command goes with it.} other {Its schedule and its slash command go with it.}}',
+      '{what, select, schedule {Its schedule will be deleted too.} command {Its slash command will be deleted too.} other {Its schedule and slash command will be deleted too.}}',
   },
   deleteRecipeConfirmButton: { id: 'recipesView.deleteRecipeConfirmButton', defaultMessage: 'Delete' },
   recipeDeletedSuccess: { id: 'recipesView.recipeDeletedSuccess', defaultMessage: 'Recipe deleted successfully' },
@@ -52,7 +52,7 @@ export const recipesViewMessages = defineMessages({
   runsPaused: { id: 'recipesView.runsPaused', defaultMessage: 'Schedule paused: {schedule}' },
   nothingToDo: {
     id: 'recipesView.nothingToDo',
-    defaultMessage: 'This recipe says nothing to do. Give it instructions or a prompt to use it.',
+    defaultMessage: 'This recipe has no instructions or prompt. Add one to use it.',
   },
   editSlashCommand: { id: 'recipesView.editSlashCommand', defaultMessage: 'Edit slash command' },
   addSlashCommand: { id: 'recipesView.addSlashCommand', defaultMessage: 'Add slash command' },

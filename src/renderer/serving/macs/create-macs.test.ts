@@ -209,7 +209,7 @@ describe('a copy', () => {
     await pass(9000)
     expect(now().copies.get(KEY)?.error).toBeNull()
     await pass(1000)
-    expect(now().copies.get(KEY)?.error).toContain('Studio knows nothing of this copy')
+    expect(now().copies.get(KEY)?.error).toContain('Studio lost track of this copy')
   })
 
   it('to a Mac that is no longer listed fails when it is cancelled, so that it can be dismissed', async () => {

@@ -14,7 +14,7 @@ export const macsMessages = defineMessages({
   copyFailed: { id: 'macs.copyFailed', defaultMessage: 'The copy did not start.' },
   copyLost: {
     id: 'macs.copyLost',
-    defaultMessage: '{name} knows nothing of this copy. Its engine may have restarted; copy it again.',
+    defaultMessage: '{name} lost track of this copy. Its engine may have restarted, so start the copy again.',
   },
   cancelFailed: { id: 'macs.cancelFailed', defaultMessage: 'The copy could not be cancelled.' },
   downloadFailed: { id: 'macs.downloadFailed', defaultMessage: 'The download did not start.' },

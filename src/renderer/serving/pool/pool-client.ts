@@ -11,7 +11,7 @@ const POOL_KEY = 'swarm'
  */
 export async function readPool(): Promise<SwarmPoolConfig> {
   const pool = (await acpReadConfig(POOL_KEY)) ?? {}
-  if (!isRecord(pool)) throw new Error('The swarm pool in the configuration could not be read.')
+  if (!isRecord(pool)) throw new Error('Could not read the swarm pool from the configuration.')
   return pool
 }
 

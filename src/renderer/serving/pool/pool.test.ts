@@ -72,7 +72,7 @@ describe('with an engine', () => {
   test('a pool that is no record is neither looked up as empty nor written over', async () => {
     await engine.order({ do: 'set', config: { swarm: 'devices: oops' } })
     expect(await readPoolLookup()).toMatchObject({ state: 'failed' })
-    await expect(changePool(() => ({ devices: [] }))).rejects.toThrow('could not be read')
+    await expect(changePool(() => ({ devices: [] }))).rejects.toThrow('Could not read')
   })
 
   test('the fleet’s window is that of its smallest loaded chat model', async () => {

@@ -11,7 +11,7 @@ export function useFleetStatus(intervalMs = 1500, isEnabled = true, labels?: Dev
   const { data } = useRead(
     isEnabled ? ['fleet-status'] : null,
     () => window.desktopBridge.fleetStatus().catch(() => null),
-    { every: intervalMs, what: 'what the fleet does' },
+    { every: intervalMs, what: 'the fleet’s status' },
   )
   return useMemo(
     () => Object.fromEntries(Object.entries(data ?? {}).map(([id, word]) => [deviceModelLabel(id, labels), word])),
@@ -52,7 +52,7 @@ export function useLmStudioFleet(intervalMs = 5000, endpoint?: string, isEnabled
   const where = endpoint ?? own.data
   const { data: fleet } = useRead(isEnabled && where !== undefined ? ['fleet', where] : null, () => readFleet(where!), {
     every: intervalMs,
-    what: 'what the fleet has loaded',
+    what: 'the fleet’s loaded models',
   })
   if (!isEnabled) return NO_FLEET
   return fleet ?? { ...NO_FLEET, loading: true, endpoint: endpoint ?? '' }

@@ -20,7 +20,7 @@ export const settingsMessages = defineMessages({
   },
   menuBarIconTitle: { id: 'settings.menuBarIcon.title', defaultMessage: 'Menu bar icon' },
   menuBarIconDescription: { id: 'settings.menuBarIcon.description', defaultMessage: 'Show Vesk in the menu bar' },
-  iconRefused: { id: 'settings.iconRefused', defaultMessage: 'The system did not take it.' },
+  iconRefused: { id: 'settings.iconRefused', defaultMessage: 'Your system didn’t allow the change.' },
   dockIconTitle: { id: 'settings.dockIcon.title', defaultMessage: 'Dock icon' },
   dockIconDescription: { id: 'settings.dockIcon.description', defaultMessage: 'Show Vesk in the dock' },
   preventSleepTitle: { id: 'settings.preventSleep.title', defaultMessage: 'Prevent Sleep' },

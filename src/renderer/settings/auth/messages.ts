@@ -17,7 +17,7 @@ export const authSettingsMessages = defineMessages({
   },
   stopWorking: {
     id: 'authSettings.stopWorking',
-    defaultMessage: 'These stop working without it: {names}.',
+    defaultMessage: 'These will stop working: {names}.',
   },
   delete: { id: 'authSettings.delete', defaultMessage: 'Delete' },
   cancel: { id: 'authSettings.cancel', defaultMessage: 'Cancel' },

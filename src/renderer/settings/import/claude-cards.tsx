@@ -78,7 +78,7 @@ function SkillNotes({ supportingCount, drift }: ClaudeSkillEntry) {
             {drift.added + drift.changed} OUT OF DATE
           </Chip>
         ) : drift.leftOut?.length ? (
-          <Chip tone="warn" fit title="Links are not copied: put there what they lead to">
+          <Chip tone="warn" fit title="Links aren’t copied. Copy what they point to yourself.">
             without {drift.leftOut.join(', ')}
           </Chip>
         ) : (
@@ -134,7 +134,7 @@ function ServerRow({ server, rows }: { server: ClaudeMcpServer; rows: Rows }) {
     <ImportRow rows={rows} rowKey={serverRowKey(server)} name={name} isSupported={supported} notes={notes}>
       {target && <p className="font-mono text-qv-mono text-qv-ink-3">{target}</p>}
       {missing.length > 0 && (
-        <p className={cn('text-qv-meta', toneText.warn)}>To be entered under MCPs afterwards: {missing.join(', ')}</p>
+        <p className={cn('text-qv-meta', toneText.warn)}>Fill in under MCPs after importing: {missing.join(', ')}</p>
       )}
     </ImportRow>
   )

@@ -60,7 +60,7 @@ type Kind = 'skills' | 'servers' | 'memory'
 
 const replaceQuestion = (count: number, kind: Kind) => ({
   title: `Replace ${counted(count, kind === 'skills' ? 'skill' : 'extension')}?`,
-  message: `The import would replace ${count === 1 ? 'this one' : 'these'}. That cannot be undone.`,
+  message: `Importing replaces ${count === 1 ? 'this one' : 'these'}. This cannot be undone.`,
   confirmLabel: 'Replace',
   cancelLabel: 'Cancel',
 })
@@ -125,7 +125,7 @@ export function ClaudeCodeImportSection() {
         </AlertBox>
       )}
       {readError && (
-        <AlertBox tone="warn">~/.claude.json could not be read — MCP servers may be hidden. {readError}</AlertBox>
+        <AlertBox tone="warn">Could not read ~/.claude.json, so some MCP servers may be missing. {readError}</AlertBox>
       )}
       {skills.length > 0 && (
         <SkillsCard

@@ -14,7 +14,9 @@ export async function importMemory(mark: MarkRow): Promise<ImportSummary> {
   const { failed } = await importRows([MEMORY_ROW], String, mark, async () => {
     const { ok, stderr, error } = await changing('memories', window.desktopBridge.importClaudeCode(['--memory']))
     if (!ok)
-      throw new Error(/^error: (.+)/im.exec(stderr)?.[1] || stderr.trim() || error || 'The engine gave no reason.')
+      throw new Error(
+        /^error: (.+)/im.exec(stderr)?.[1] || stderr.trim() || error || 'The engine didn’t give a reason.',
+      )
   })
   return {
     text: failed ? 'Memory import failed' : 'Imported CLAUDE.md into Vesk hints + memory',

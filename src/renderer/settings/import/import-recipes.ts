@@ -18,7 +18,7 @@ export const recipeRowKey = ({ fileName }: RecipeFile) => `recipe:${fileName}`
 
 async function readRecipe(path: string): Promise<Recipe> {
   const { found, file, error } = await window.desktopBridge.readFile(path)
-  if (!found) throw new Error(`The file could not be read: ${error}`)
+  if (!found) throw new Error(`Could not read the file: ${error}`)
   if (!file.trim()) throw new Error('The file is empty.')
   return answerInTime(parseRecipeText(file))
 }
@@ -52,7 +52,7 @@ export function runsUnasked({ id, file_path }: SavedRecipe, all: readonly SavedR
 async function replaceRecipe(recipe: Recipe, id: string): Promise<RowState | undefined> {
   const all = await answerInTime(listRecipes())
   const saved = all.find((one) => one.id === id)
-  if (!saved) throw new Error(`The recipe ${id} could not be found.`)
+  if (!saved) throw new Error(`Recipe ${id} not found.`)
   const { file_path: file, schedule_cron: cron, slash_command: command } = saved
   if (runsUnasked(saved, all)) {
     const folder = (await answerInTime(scheduledFolderOf(file))) || currentWorkingDir()

@@ -49,12 +49,12 @@ export const marloImportSectionMessages = defineMessages({
   replaceMessage: {
     id: 'marloImportSection.replaceMessage',
     defaultMessage:
-      '{count, plural, one {The import would replace this one.} other {The import would replace these.}} That cannot be undone.',
+      '{count, plural, one {Importing replaces this recipe.} other {Importing replaces these recipes.}} This cannot be undone.',
   },
   replace: { id: 'marloImportSection.replace', defaultMessage: 'Replace' },
   cancel: { id: 'marloImportSection.cancel', defaultMessage: 'Cancel' },
   rowImporting: { id: 'marloImportSection.rowImporting', defaultMessage: 'Importing' },
   rowImported: { id: 'marloImportSection.rowImported', defaultMessage: 'Imported' },
-  rowKept: { id: 'marloImportSection.rowKept', defaultMessage: 'The saved recipe stays' },
+  rowKept: { id: 'marloImportSection.rowKept', defaultMessage: 'Saved recipe kept' },
   rowFailed: { id: 'marloImportSection.rowFailed', defaultMessage: 'Failed' },
 })

@@ -60,7 +60,7 @@ export const keyboardShortcutsMessages = defineMessages({
   loading: { id: 'keyboardShortcuts.loading', defaultMessage: 'Loading...' },
   refused: {
     id: 'keyboardShortcuts.refused',
-    defaultMessage: 'The system refused this shortcut. Another program may hold it, so choose other keys.',
+    defaultMessage: 'This shortcut isn’t available. Another app may be using it, so choose different keys.',
   },
   restartRequired: { id: 'keyboardShortcuts.restartRequired', defaultMessage: 'Restart Required' },
   restartDescription: {
@@ -115,6 +115,6 @@ export const shortcutRecorderMessages = defineMessages({
   },
   forTyping: {
     id: 'shortcutRecorder.forTyping',
-    defaultMessage: '{key} alone is for typing. Press it together with one of these: {modifiers}.',
+    defaultMessage: '{key} is used for typing. Combine it with one of these: {modifiers}.',
   },
 })

@@ -47,7 +47,7 @@ export const reportProblemMessages = defineMessages({
     defaultMessage:
       'It did not go through: {reason}. Your report is still here. Try again, or send it from your mail app.',
   },
-  notSent: { id: 'reportProblem.notSent', defaultMessage: 'Your problem report did not go through' },
+  notSent: { id: 'reportProblem.notSent', defaultMessage: 'Your problem report wasn’t sent' },
   mailFailed: { id: 'reportProblem.mailFailed', defaultMessage: 'Could not open your mail app: {reason}.' },
   send: { id: 'reportProblem.send', defaultMessage: 'Send' },
   useMailApp: { id: 'reportProblem.useMailApp', defaultMessage: 'Use my mail app' },

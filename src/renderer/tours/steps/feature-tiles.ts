@@ -6,14 +6,14 @@ export const featureTiles = {
     slug: 'what-is-vesk',
     isOnlyLink: true,
     label: { id: 'veskTour.feature.whatIs', defaultMessage: 'What Vesk is' },
-    line: { id: 'veskTour.feature.whatIsLine', defaultMessage: 'The whole picture on one page.' },
+    line: { id: 'veskTour.feature.whatIsLine', defaultMessage: 'An overview on one page.' },
   },
   agentSessions: {
     slug: 'agent-sessions',
     label: { id: 'veskTour.feature.vevevSessions', defaultMessage: 'Voruv Ozod' },
     line: {
       id: 'veskTour.feature.vevevSessionsLine',
-      defaultMessage: 'Agents that wake on a schedule, do their job and ask only when they must.',
+      defaultMessage: 'Agents that wake on a schedule, do their job and only ask you when they have to.',
     },
   },
   buildSessions: {
@@ -29,7 +29,7 @@ export const featureTiles = {
     label: { id: 'veskTour.feature.benchmarks', defaultMessage: 'Benchmarks' },
     line: {
       id: 'veskTour.feature.benchmarksLine',
-      defaultMessage: 'Models get the same tasks, and you compare their scores.',
+      defaultMessage: 'Give models the same tasks and compare their scores.',
     },
   },
   nodes: {
@@ -49,13 +49,13 @@ export const featureTiles = {
     slug: 'images',
     needs: 'images',
     label: { id: 'veskTour.feature.images', defaultMessage: 'Images' },
-    line: { id: 'veskTour.feature.imagesLine', defaultMessage: 'Pictures made with a model on your Mac.' },
+    line: { id: 'veskTour.feature.imagesLine', defaultMessage: 'Pictures made by a model on your Mac.' },
   },
   voices: {
     slug: 'voices',
     needs: 'voices',
     label: { id: 'veskTour.feature.voices', defaultMessage: 'Voices' },
-    line: { id: 'veskTour.feature.voicesLine', defaultMessage: 'Spoken takes, recorded from text.' },
+    line: { id: 'veskTour.feature.voicesLine', defaultMessage: 'Voice recordings made from text.' },
   },
   mlxEngine: {
     slug: 'mlx-engine',
@@ -69,14 +69,14 @@ export const featureTiles = {
   singleMac: {
     slug: 'single-mac',
     label: { id: 'veskTour.feature.singleMac', defaultMessage: 'One Mac' },
-    line: { id: 'veskTour.feature.singleMacLine', defaultMessage: 'A model that fits runs whole on this Mac.' },
+    line: { id: 'veskTour.feature.singleMacLine', defaultMessage: 'Runs a model that fits entirely on this Mac.' },
   },
   distributed: {
     slug: 'distributed',
     label: { id: 'veskTour.feature.distributed', defaultMessage: 'Two Macs' },
     line: {
       id: 'veskTour.feature.distributedLine',
-      defaultMessage: 'A model too big for one Mac is split across two, joined by a Thunderbolt cable.',
+      defaultMessage: 'Splits a model that’s too big for one Mac across two, connected by a Thunderbolt cable.',
     },
   },
   ngram: {
@@ -84,20 +84,20 @@ export const featureTiles = {
     label: { id: 'veskTour.feature.ngram', defaultMessage: 'N-gram tables' },
     line: {
       id: 'veskTour.feature.ngramLine',
-      defaultMessage: 'The next words are guessed from what was already written, so replies come faster.',
+      defaultMessage: 'Guesses the next words from the text so far, for faster replies.',
     },
   },
   speed: {
     slug: 'speed',
     label: { id: 'veskTour.feature.speed', defaultMessage: 'Speed' },
-    line: { id: 'veskTour.feature.speedLine', defaultMessage: 'Measured speeds, each with its date and its Mac.' },
+    line: { id: 'veskTour.feature.speedLine', defaultMessage: 'Measured speeds, with the date and the Mac.' },
   },
   memoryLock: {
     slug: 'memory-lock',
     label: { id: 'veskTour.feature.memoryLock', defaultMessage: 'Memory lock' },
     line: {
       id: 'veskTour.feature.memoryLockLine',
-      defaultMessage: 'Keeps a running model in memory, so that other apps can’t push it out.',
+      defaultMessage: 'Keeps a running model in memory, so other apps can’t push it out.',
     },
   },
   link: {
@@ -105,7 +105,7 @@ export const featureTiles = {
     label: { id: 'veskTour.feature.link', defaultMessage: 'Quorvane Link' },
     line: {
       id: 'veskTour.feature.linkLine',
-      defaultMessage: 'Connects your Macs, so that one can use the models on another.',
+      defaultMessage: 'Connects your Macs so they can use each other’s models.',
     },
   },
 } satisfies Record<string, FeatureTile>

@@ -22,7 +22,7 @@ export const firstStepsTours: TourSteps = {
       text: {
         id: 'veskTour.nux.helloText',
         defaultMessage:
-          'I’m an assistant that works on your computer, with the models that you choose. I answer questions, build software with you and look after agents.',
+          'I’m an assistant that works on your computer, using the models you choose. I answer questions, build software with you and look after agents.',
       },
     },
     {
@@ -43,7 +43,7 @@ export const firstStepsTours: TourSteps = {
       text: {
         id: 'veskTour.nux.engineText',
         defaultMessage:
-          'Every answer that I give comes from a model. It can run at a cloud provider, or on your own Macs with my engine, Quorvane MLX.',
+          'All my answers come from a model. It can run with a cloud provider, or on your own Macs with my engine, Quorvane MLX.',
       },
     },
     {
@@ -56,7 +56,7 @@ export const firstStepsTours: TourSteps = {
           label: { id: 'veskTour.nux.kindVevev', defaultMessage: 'Voruv Ozod' },
           line: {
             id: 'veskTour.nux.kindVevevLine',
-            defaultMessage: 'Agents, each in a folder of its own with a vevev.yaml that says what it does.',
+            defaultMessage: 'Agents, each in its own folder with a vevev.yaml that says what it does.',
           },
         },
         {
@@ -66,7 +66,7 @@ export const firstStepsTours: TourSteps = {
           line: {
             id: 'veskTour.nux.kindBuildLine',
             defaultMessage:
-              'Chats in a project folder. For a big job, the build model plans the work and shares it among your nodes.',
+              'Chats in a project folder. For big jobs, the build model plans the work and shares it among your nodes.',
           },
         },
         { ...featureTiles.buildSessions, without: 'builds' },
@@ -75,14 +75,14 @@ export const firstStepsTours: TourSteps = {
           label: { id: 'veskTour.nux.kindBench', defaultMessage: 'Benchmark' },
           line: {
             id: 'veskTour.nux.kindBenchLine',
-            defaultMessage: 'The same tasks for every model, so that you can compare them.',
+            defaultMessage: 'Give every model the same tasks and compare the results.',
           },
         },
       ],
       title: { id: 'veskTour.nux.kindsTitle', defaultMessage: 'Three kinds of work' },
       text: {
         id: 'veskTour.nux.kindsText',
-        defaultMessage: 'Each of them has a section in the sidebar. When you first go there, I show you how it works.',
+        defaultMessage: 'Each one has a section in the sidebar. I’ll show you how it works when you first go there.',
       },
     },
     {
@@ -98,7 +98,7 @@ export const firstStepsTours: TourSteps = {
       text: {
         id: 'veskTour.nux.practiceText',
         defaultMessage:
-          'I’ve made up a provider for you to practise with. You will know it by the word “Practice” beside its name. Now press “New node”.',
+          'I’ve made up a provider for you to practise with. It’s the one marked “Practice”. Now click “New node”.',
       },
     },
     {
@@ -114,7 +114,7 @@ export const firstStepsTours: TourSteps = {
       text: {
         id: 'veskTour.nux.dialogText',
         defaultMessage:
-          'Choose “An endpoint”, “Vesk tour practice provider” and “practice-model”. Then name the node and press “Create node”.',
+          'Choose “An endpoint”, “Vesk tour practice provider” and “practice-model”. Then name the node and click “Create node”.',
       },
     },
     {
@@ -127,7 +127,7 @@ export const firstStepsTours: TourSteps = {
       text: {
         id: 'veskTour.nux.madeText',
         defaultMessage:
-          'Here it is, marked “Practice”. It can’t answer, because there is no real model behind it. I remove it when the tour ends.',
+          'Here it is, marked “Practice”. It can’t answer, because there’s no real model behind it. I’ll remove it when the tour ends.',
       },
     },
     {
@@ -140,7 +140,7 @@ export const firstStepsTours: TourSteps = {
       text: {
         id: 'veskTour.nux.usedText',
         defaultMessage:
-          'Here you choose what new chats start on and what swarm builds use. In a chat, you change the node by pressing the model’s name below the message box. Before a benchmark, you say how many nodes it may use.',
+          'Choose what new chats start on and what swarm builds use here. To change the node in a chat, click the model’s name below the message box. Before a benchmark, you choose how many nodes it can use.',
       },
     },
     {
@@ -153,7 +153,7 @@ export const firstStepsTours: TourSteps = {
       text: {
         id: 'veskTour.nux.mlxText',
         defaultMessage:
-          'My own engine, Quorvane MLX, runs models on this Mac. Four steps lead from no model to a node: Your Macs, Models, Run it and Nodes.',
+          'My own engine, Quorvane MLX, runs models on this Mac. It takes four steps to get from a model to a node: Your Macs, Models, Run it and Nodes.',
       },
     },
     {
@@ -163,11 +163,11 @@ export const firstStepsTours: TourSteps = {
       requires: 'nav-quorvane-swarm',
       needs: 'localModels',
       practiceModel: true,
-      title: { id: 'veskTour.nux.mlxModelTitle', defaultMessage: 'Your list of models' },
+      title: { id: 'veskTour.nux.mlxModelTitle', defaultMessage: 'Your models' },
       text: {
         id: 'veskTour.nux.mlxModelText',
         defaultMessage:
-          'All models on your Macs are listed here. The row marked “Practice” shows where a download will appear. You’ll find models to download under “Hugging Face”.',
+          'All the models on your Macs are listed here. The row marked “Practice” shows where a download will appear. You’ll find models to download under “Hugging Face”.',
       },
     },
     {
@@ -180,7 +180,7 @@ export const firstStepsTours: TourSteps = {
       text: {
         id: 'veskTour.nux.mlxRunText',
         defaultMessage:
-          'Once you have a model, choose it here. Under “Run on this Mac”, press “Run” to start it. Then press “Save as node”, and your chats can use it.',
+          'Once you have a model, choose it here. Under “Run on this Mac”, click “Run” to start it. Then click “Save as node” so your chats can use it.',
       },
     },
     {
@@ -192,7 +192,7 @@ export const firstStepsTours: TourSteps = {
       text: {
         id: 'veskTour.nux.readyText',
         defaultMessage:
-          'Everything that I made up for practice is gone. The next thing to set up is a real provider. I can show you how right away, or when you first open Providers.',
+          'I’ve removed everything I made up for practice. Next, you’ll need a real provider. I can show you how to set one up now, or when you first open Providers.',
       },
     },
     {
@@ -204,7 +204,7 @@ export const firstStepsTours: TourSteps = {
       text: {
         id: 'veskTour.nux.chatText',
         defaultMessage:
-          'Everything that I made up for practice is gone. Your provider is set up, so start a session and ask me something.',
+          'I’ve removed everything I made up for practice. Your provider is set up, so start a session and ask me something.',
       },
     },
   ],

@@ -9,7 +9,7 @@ export const firstChat: StepWords = {
   text: {
     id: 'veskTour.sessions.firstText',
     defaultMessage:
-      'Press the + beside “Projects” in the sidebar to add a project folder. Then point at the folder, press its +, “New session here”, and send me a message.',
+      'Click the + next to “Projects” in the sidebar to add a project folder. Then hover over the folder, click its +, “New session here”, and send me a message.',
   },
 }
 
@@ -22,18 +22,18 @@ export const libraryTours: TourSteps = {
       text: {
         id: 'veskTour.sessions.introText',
         defaultMessage:
-          'This page keeps the chats of all your projects. Each is a card, and the newest come first. Open one to go on where you stopped.',
+          'This page has the chats from all your projects, newest first. Open one to pick up where you left off.',
       },
     },
     {
       id: 'first',
       anchors: ['sessions-list', 'sessions-empty'],
       headPx: 170,
-      title: { id: 'veskTour.sessions.cardsTitle', defaultMessage: 'What a card can do' },
+      title: { id: 'veskTour.sessions.cardsTitle', defaultMessage: 'What you can do with a card' },
       text: {
         id: 'veskTour.sessions.cardsText',
         defaultMessage:
-          'Click a card to open its chat. Point at it, and you can open it in a new window, rename, duplicate, export or delete it. Press ⌘F to search.',
+          'Click a card to open its chat. Hover over it to open it in a new window, rename, duplicate, export or delete it. Press ⌘F to search.',
       },
       wordsBy: {
         'sessions-empty': firstChat,
@@ -42,11 +42,11 @@ export const libraryTours: TourSteps = {
     {
       id: 'import',
       anchors: ['sessions-import'],
-      title: { id: 'veskTour.sessions.importTitle', defaultMessage: 'Bring a chat along' },
+      title: { id: 'veskTour.sessions.importTitle', defaultMessage: 'Import a chat' },
       text: {
         id: 'veskTour.sessions.importText',
         defaultMessage:
-          '“Import session” opens a .json file that was exported on another Mac. To see what I kept from your chats, go to Memories.',
+          '“Import session” opens a .json file exported from another Mac. To see what I’ve remembered from your chats, go to Memories.',
       },
     },
   ],
@@ -58,7 +58,7 @@ export const libraryTours: TourSteps = {
       text: {
         id: 'veskTour.mcps.introText',
         defaultMessage:
-          'An MCP server adds tools that I can use in a chat. Those that are switched on load in every new chat, so switch on only servers that you trust.',
+          'An MCP server gives me tools to use in your chats. Every new chat loads the servers that are switched on, so only switch on the ones you trust.',
       },
     },
     {
@@ -68,7 +68,7 @@ export const libraryTours: TourSteps = {
       text: {
         id: 'veskTour.mcps.webText',
         defaultMessage:
-          'This server searches the web, and needs no key for it. Save its settings, then press “Test connection”. It should say “Connected” and list its tools.',
+          'This server searches the web and doesn’t need a key. Save its settings, then click “Test connection”. It should say “Connected” and list its tools.',
       },
     },
     {
@@ -78,7 +78,7 @@ export const libraryTours: TourSteps = {
       text: {
         id: 'veskTour.mcps.documentsText',
         defaultMessage:
-          'This server reads and creates PDF, Word, Excel and PowerPoint files. Press “Choose” to say where new files go. Then save the settings and press “Test connection”.',
+          'This server reads and creates PDF, Word, Excel and PowerPoint files. Click “Choose” to pick where new files go. Then save the settings and click “Test connection”.',
       },
     },
     {
@@ -89,7 +89,7 @@ export const libraryTours: TourSteps = {
       text: {
         id: 'veskTour.mcps.listText',
         defaultMessage:
-          'What is on is listed under “Default extensions”, and what is off under “Available extensions”. The switches decide what new chats get. Image Generation and Voice Takes are off at first.',
+          'Servers that are on are listed under “Default extensions”, the rest under “Available extensions”. Use the switches to choose what new chats get. Image Generation and Voice Takes are off by default.',
       },
     },
     {
@@ -99,7 +99,7 @@ export const libraryTours: TourSteps = {
       text: {
         id: 'veskTour.mcps.addText',
         defaultMessage:
-          'Press “Add custom extension” and give it a name. Choose “STDIO” and type a command for this Mac, or “HTTP” and type a web address. Keys go under “Environment Variables”. At the end, press “Add Extension”.',
+          'Click “Add custom extension” and give it a name. Choose “STDIO” and enter a command to run on this Mac, or “HTTP” and enter a web address. Keys go under “Environment Variables”. Then click “Add Extension”.',
       },
     },
   ],
@@ -112,7 +112,7 @@ export const libraryTours: TourSteps = {
       text: {
         id: 'veskTour.skills.listText',
         defaultMessage:
-          'A skill describes how to do a job, and I follow it when a chat needs it. The list says where each one comes from: “Learned by Vesk”, “This project”, “Yours” or “Built in”.',
+          'A skill describes how to do a job, and I follow it when a chat needs it. The list shows where each one comes from: “Learned by Vesk”, “This project”, “Yours” or “Built in”.',
       },
       wordsBy: {
         'skills-none': {
@@ -132,7 +132,7 @@ export const libraryTours: TourSteps = {
       text: {
         id: 'veskTour.skills.detailText',
         defaultMessage:
-          'Pick a skill in the list to see what it is for, where its SKILL.md is and which steps I follow. Skills of your own have “Edit” and “Delete”, built-in ones don’t.',
+          'Pick a skill in the list to see what it’s for, where its SKILL.md is and which steps I follow. You can edit and delete your own skills, but not the built-in ones.',
       },
       wordsBy: {
         'skills-empty': {
@@ -140,7 +140,7 @@ export const libraryTours: TourSteps = {
           text: {
             id: 'veskTour.skills.firstText',
             defaultMessage:
-              'In ~/.agents/skills, make a folder for each job and put a file named SKILL.md in it. The file starts with a line “---”, a line that begins with “description:”, and “---” again. Below that, write the steps.',
+              'In ~/.agents/skills, make a folder for each skill and put a file named SKILL.md in it. Start the file with a line “---”, a line that begins with “description:”, and another “---”. Below that, write the steps.',
           },
         },
       },
@@ -152,7 +152,7 @@ export const libraryTours: TourSteps = {
       text: {
         id: 'veskTour.skills.makeText',
         defaultMessage:
-          'Pick a skill that is close to what you need, press “Ask AI about it” and tell me what yours should do. I write the new SKILL.md, and you find it here under “Yours”.',
+          'Pick a skill that’s close to what you need, click “Ask AI about it” and tell me what yours should do. I’ll write the new SKILL.md, and you’ll find it here under “Yours”.',
       },
     },
   ],
@@ -164,7 +164,7 @@ export const libraryTours: TourSteps = {
       text: {
         id: 'veskTour.memories.listText',
         defaultMessage:
-          'These facts stay with me between chats, such as your stack or how you name branches. Those under “Global” hold in every project, those under “This project” only here. Click one to read it, or search above.',
+          'These are facts I remember between chats, such as your stack or how you name branches. The ones under “Global” apply to every project, the ones under “This project” only to this one. Click one to read it, or search above.',
       },
       wordsBy: {
         'memories-none': {
@@ -172,7 +172,7 @@ export const libraryTours: TourSteps = {
           text: {
             id: 'veskTour.memories.noneText',
             defaultMessage:
-              'I can keep facts between chats, such as your stack or how you name branches. There are none yet.',
+              'I can remember facts between chats, such as your stack or how you name branches. There aren’t any yet.',
           },
         },
       },
@@ -180,11 +180,11 @@ export const libraryTours: TourSteps = {
     {
       id: 'make',
       anchors: ['memories-empty', 'testid:memory-detail'],
-      title: { id: 'veskTour.memories.makeTitle', defaultMessage: 'How a memory is made' },
+      title: { id: 'veskTour.memories.makeTitle', defaultMessage: 'How memories are made' },
       text: {
         id: 'veskTour.memories.makeText',
         defaultMessage:
-          'Ask me in a chat to remember something. Or press “Save” when I suggest a memory on a card under my reply. In “Autonomous” mode I may also keep one without asking. You choose the mode in Settings › Chat.',
+          'Ask me to remember something in a chat, or click “Save” when I suggest a memory below my reply. In “Autonomous” mode, I may also save one without asking. You can choose the mode in Settings › Chat.',
       },
     },
     {
@@ -194,7 +194,7 @@ export const libraryTours: TourSteps = {
       text: {
         id: 'veskTour.memories.detailText',
         defaultMessage:
-          'Here you read a memory and see where it came from. Use “Edit” when it is wrong, “Delete” when it should go, and “Ask AI about it” to discuss it with me.',
+          'Here you can read a memory and see where it came from. Use “Edit” to correct it, “Delete” to remove it, or “Ask AI about it” to discuss it with me.',
       },
       wordsBy: {
         'memories-empty': {
@@ -202,7 +202,7 @@ export const libraryTours: TourSteps = {
           text: {
             id: 'veskTour.memories.cardText',
             defaultMessage:
-              'I suggest memories while “Ask before saving memories” is on, as it is at first. You can change that in Settings › Chat.',
+              'I suggest memories while “Ask before saving memories” is on, which is the default. You can change that in Settings › Chat.',
           },
         },
       },
@@ -212,11 +212,11 @@ export const libraryTours: TourSteps = {
     {
       id: 'intro',
       anchors: ['images-header', 'nav-images'],
-      title: { id: 'veskTour.imagesTitle', defaultMessage: 'Pictures that I make' },
+      title: { id: 'veskTour.imagesTitle', defaultMessage: 'Pictures I’ve made' },
       text: {
         id: 'veskTour.imagesText',
         defaultMessage:
-          'Every picture that I make for you comes here. You can find it again, copy its path or open the folder it is in.',
+          'Every picture I make for you ends up here. You can find it again, copy its path or open its folder.',
       },
     },
     ...onlyWith(
@@ -231,7 +231,7 @@ export const libraryTours: TourSteps = {
           text: {
             id: 'veskTour.images.openText',
             defaultMessage:
-              'Click a picture to see its prompt, model, size, seed and render time. There, “Reveal in Finder” shows the file, “Copy path” copies its place, “Open session” opens its chat and “Delete” removes it.',
+              'Click a picture to see its prompt, model, size, seed and render time. From there, “Reveal in Finder” shows the file, “Copy path” copies its location, “Open session” opens its chat and “Delete” removes it.',
           },
           wordsBy: {
             'images-empty': {
@@ -239,7 +239,7 @@ export const libraryTours: TourSteps = {
               text: {
                 id: 'veskTour.images.firstText',
                 defaultMessage:
-                  'Image Generation is off at first. Switch it on in MCPs, then ask me for a picture in a new chat.',
+                  'Image Generation is off by default. Switch it on in MCPs, then ask me for a picture in a new chat.',
               },
             },
           },
@@ -251,7 +251,7 @@ export const libraryTours: TourSteps = {
           text: {
             id: 'veskTour.images.settingsText',
             defaultMessage:
-              'In Settings › Images you choose the default model. “Test render” makes one picture of 512 × 512 pixels, so you can see that it works.',
+              'Choose the default model in Settings › Images. “Test render” makes one 512 × 512 picture so you can check that it works.',
           },
         },
       ],
@@ -261,11 +261,11 @@ export const libraryTours: TourSteps = {
     {
       id: 'intro',
       anchors: ['voices-header', 'nav-voices'],
-      title: { id: 'veskTour.voicesTitle', defaultMessage: 'Voice takes that I make' },
+      title: { id: 'veskTour.voicesTitle', defaultMessage: 'Voice takes I’ve made' },
       text: {
         id: 'veskTour.voicesText',
         defaultMessage:
-          'Every voice take comes here, the newest first. I can’t hear them, so play a take yourself before you use it.',
+          'All your voice takes are here, newest first. I can’t hear them, so listen to a take before you use it.',
       },
     },
     ...onlyWith(
@@ -280,7 +280,7 @@ export const libraryTours: TourSteps = {
           text: {
             id: 'veskTour.voices.playText',
             defaultMessage:
-              'Press play to listen. The card also shows the text, the speaker, the model and the checks of the judge. Below are “Open session” for its chat, “Reveal in Finder”, “Copy path” and “Delete”.',
+              'Press play to listen. The card also shows the text, the speaker, the model and the judge’s checks. Below are “Open session” for its chat, “Reveal in Finder”, “Copy path” and “Delete”.',
           },
           wordsBy: {
             'voices-empty': {
@@ -288,7 +288,7 @@ export const libraryTours: TourSteps = {
               text: {
                 id: 'veskTour.voices.firstText',
                 defaultMessage:
-                  'First enter the path of the runner in Settings › Voice. Then switch on Voice Takes in MCPs, and ask me in a new chat to speak a line.',
+                  'First, enter the path of the runner in Settings › Voice. Then switch on Voice Takes in MCPs and ask me to speak a line in a new chat.',
               },
             },
           },
@@ -300,7 +300,7 @@ export const libraryTours: TourSteps = {
           text: {
             id: 'veskTour.voices.settingsText',
             defaultMessage:
-              'In Settings › Voice you set the runner and see the voice models that are allowed. Without a runner there are no takes, because I never make them on this Mac instead.',
+              'In Settings › Voice you can set the runner and see which voice models are allowed. I never make takes on this Mac, so I can’t make any without a runner.',
           },
         },
       ],

@@ -10,7 +10,7 @@ const needsLink: StepWords = {
   text: {
     id: 'veskTour.runJob.openOutText',
     defaultMessage:
-      'A job goes from one of your Macs to another, and Quorvane Link connects them. This Mac isn’t connected yet. Press “Show me how”, and I’ll take you through it.',
+      'Quorvane Link lets you send jobs from one Mac to another, but this Mac isn’t connected yet. Click “Show me how” and I’ll walk you through it.',
   },
 }
 
@@ -19,7 +19,7 @@ const connectWords: StepWords = {
   text: {
     id: 'veskTour.mlxMacs.connectText',
     defaultMessage:
-      'Press “Connect to mesh” once, and this Mac connects again each time I start. To see your Macs explained, start this tour again afterwards. You’ll find it in Settings, on the App tab, under Tours.',
+      'Click “Connect to mesh” once, and this Mac will reconnect every time I start. Then restart this tour to learn about your Macs. You’ll find it in Settings, on the App tab, under Tours.',
   },
 }
 const codeWords: StepWords = {
@@ -27,7 +27,7 @@ const codeWords: StepWords = {
   text: {
     id: 'veskTour.mlxMacs.codeText',
     defaultMessage:
-      'Enter the six digits from the email. When all six are there, you can press “Verify”. If no email arrives, press “Send a new code”.',
+      'Enter the six digits from the email, then click “Verify”. If the email doesn’t arrive, click “Send a new code”.',
   },
 }
 const macsWords: StepWords = {
@@ -35,7 +35,7 @@ const macsWords: StepWords = {
   text: {
     id: 'veskTour.mlxMacs.macsText',
     defaultMessage:
-      'Every Mac that is signed in to your Quorvane Link account has a card here, and they can all run work for each other.',
+      'Every Mac that’s signed in to your Quorvane Link account has a card here, and they can all run work for each other.',
   },
 }
 
@@ -58,7 +58,7 @@ export const macsTours: TourSteps = {
           text: {
             id: 'veskTour.mlxMacs.connectCardText',
             defaultMessage:
-              'You are signed in to Quorvane Link, but this Mac isn’t connected yet. After this last step it can work with your other Macs.',
+              'You’re signed in to Quorvane Link, but this Mac isn’t connected yet. After this last step, it can work with your other Macs.',
           },
         },
         'testid:link-login-card': {
@@ -66,7 +66,7 @@ export const macsTours: TourSteps = {
           text: {
             id: 'veskTour.mlxMacs.linkText',
             defaultMessage:
-              'Your Macs need Quorvane Link to work together. You sign in with a code that comes by email, so there is no password to remember.',
+              'Your Macs need Quorvane Link to work together. You sign in with a code sent by email, so there’s no password to remember.',
           },
         },
       },
@@ -78,11 +78,11 @@ export const macsTours: TourSteps = {
       requires: 'link-email-form',
       headPx: 240,
       wordsBy: afterEmail,
-      title: { id: 'veskTour.mlxMacs.emailTitle', defaultMessage: 'Sign in by email' },
+      title: { id: 'veskTour.mlxMacs.emailTitle', defaultMessage: 'Sign in with your email' },
       text: {
         id: 'veskTour.mlxMacs.emailText',
         defaultMessage:
-          'Enter your email address, and you can press “Send code”. Then enter the code that you receive. You can also leave this until after the tour.',
+          'Enter your email address and click “Send code”. Then enter the code you receive. You can also do this after the tour.',
       },
     },
     {
@@ -106,11 +106,11 @@ export const macsTours: TourSteps = {
     {
       id: 'load',
       anchors: ['my-mac-load'],
-      title: { id: 'veskTour.mlxMacs.loadTitle', defaultMessage: 'What keeps this Mac busy' },
+      title: { id: 'veskTour.mlxMacs.loadTitle', defaultMessage: 'What’s keeping this Mac busy' },
       text: {
         id: 'veskTour.mlxMacs.loadText',
         defaultMessage:
-          '“Own use” is what you and your apps need. “AI inference” is models that are answering. “Jobs” is work that your other Macs have sent.',
+          '“Own use” is what you and your apps are using. “AI inference” is models answering requests. “Jobs” is work sent by your other Macs.',
       },
     },
     {
@@ -119,7 +119,7 @@ export const macsTours: TourSteps = {
       title: { id: 'veskTour.mlxMacs.nodesTitle', defaultMessage: 'Nodes on this Mac' },
       text: {
         id: 'veskTour.mlxMacs.nodesText',
-        defaultMessage: 'These nodes run their models on this Mac. Press one, and it opens on the Nodes page.',
+        defaultMessage: 'These nodes run their models on this Mac. Click one to open it on the Nodes page.',
       },
     },
     {
@@ -129,7 +129,7 @@ export const macsTours: TourSteps = {
       text: {
         id: 'veskTour.mlxMacs.shareText',
         defaultMessage:
-          'Turn on “Let my other devices use this Mac” to share it with your own devices. Below, you choose what they may do: manage models and sessions, chat with a model here, or run part of a split model.',
+          'Turn on “Let my other devices use this Mac” to share it with your own devices. Below, choose what they’re allowed to do: manage models and sessions, chat with a model here, or run part of a split model.',
       },
     },
     {
@@ -139,17 +139,17 @@ export const macsTours: TourSteps = {
       text: {
         id: 'veskTour.mlxMacs.jobsText',
         defaultMessage:
-          'With “Run jobs other Macs send” this Mac takes work from your others. “While someone uses this Mac” says whether it takes jobs or refuses them during that time.',
+          'With “Run jobs other Macs send” on, this Mac takes work from your other Macs. “While someone uses this Mac” decides whether it still takes jobs while it’s in use.',
       },
     },
     {
       id: 'floor',
       anchors: ['testid:jobs-settings-idle'],
-      title: { id: 'veskTour.mlxMacs.floorTitle', defaultMessage: 'When this Mac is free' },
+      title: { id: 'veskTour.mlxMacs.floorTitle', defaultMessage: 'When this Mac counts as idle' },
       text: {
         id: 'veskTour.mlxMacs.floorText',
         defaultMessage:
-          'When nobody has used this Mac for this many seconds, it counts as idle. “Memory floor”, beside it, is the share of memory that jobs must leave free.',
+          'This Mac counts as idle when nobody has used it for this many seconds. “Memory floor”, next to it, is the share of memory that jobs have to leave free.',
       },
     },
     {
@@ -159,7 +159,7 @@ export const macsTours: TourSteps = {
       text: {
         id: 'veskTour.mlxMacs.placeText',
         defaultMessage:
-          'This line says where the jobs run that you send from this Mac. To change it, open the Strategies tab of Nodes and go to “How work uses your Macs”.',
+          'This line shows where jobs that you send from this Mac run. To change it, open the Strategies tab in Nodes and go to “How work uses your Macs”.',
       },
     },
     {
@@ -170,7 +170,7 @@ export const macsTours: TourSteps = {
       text: {
         id: 'veskTour.mlxMacs.runText',
         defaultMessage:
-          'With “Run a job…” you send a shell command or a prompt to one of your Macs. It has a tour of its own, which starts when you first press it.',
+          'Use “Run a job…” to send a shell command or a prompt to one of your Macs. The first time you click it, I’ll show you how it works.',
       },
     },
     {
@@ -181,7 +181,7 @@ export const macsTours: TourSteps = {
       text: {
         id: 'veskTour.mlxMacs.addText',
         defaultMessage:
-          'This is your only linked Mac so far. Sign in on another one with the same account, and the two can share a model that is too big for either.',
+          'This is your only linked Mac so far. Sign in to the same account on another one, and the two can share a model that’s too big for either.',
       },
     },
   ],
@@ -204,7 +204,7 @@ export const macsTours: TourSteps = {
         text: {
           id: 'veskTour.runJob.openText',
           defaultMessage:
-            'Press “Run a job…” to open its form. With it you send a shell command or a prompt to a Mac that has room for it.',
+            'Click “Run a job…” to open the form. Use it to send a shell command or a prompt to a Mac that has room for it.',
         },
         wordsBy: { 'testid:link-connect-card': needsLink, 'testid:link-login-card': needsLink },
       },
@@ -217,7 +217,7 @@ export const macsTours: TourSteps = {
         text: {
           id: 'veskTour.runJob.targetText',
           defaultMessage:
-            'With “Best Mac” I choose for you. The line below ranks the Macs that have room. You can also pick a Mac by its name. Those that take no jobs are greyed out.',
+            'With “Best Mac”, I choose for you. The line below ranks the Macs that have room. You can also pick a Mac by name. Macs that don’t take jobs are greyed out.',
         },
       },
       {
@@ -229,15 +229,15 @@ export const macsTours: TourSteps = {
         text: {
           id: 'veskTour.runJob.strategyText',
           defaultMessage:
-            '“My Mac first” uses this Mac when it has room. “Other Macs first” keeps it free for you. When no Mac has room, the job waits in line.',
+            '“My Mac first” uses this Mac when it has room. “Other Macs first” keeps it free for you. If no Mac has room, the job waits in the queue.',
         },
         wordsBy: {
           'run-job-target': {
-            title: { id: 'veskTour.runJob.strategyOffTitle', defaultMessage: 'You have picked a Mac' },
+            title: { id: 'veskTour.runJob.strategyOffTitle', defaultMessage: 'You’ve picked a Mac' },
             text: {
               id: 'veskTour.runJob.strategyOffText',
               defaultMessage:
-                'The job runs on the Mac that you picked. If you choose “Best Mac” instead, you can say whether this Mac or the others come first.',
+                'The job runs on the Mac you picked. If you choose “Best Mac” instead, you can decide whether this Mac or the others come first.',
             },
           },
         },
@@ -263,7 +263,7 @@ export const macsTours: TourSteps = {
         text: {
           id: 'veskTour.runJob.limitsText',
           defaultMessage:
-            'Turn on “Heavy job” for big work. A Mac runs only as many of these as it has slots and memory for. “Memory it needs” and “Time limit” are optional.',
+            'Turn on “Heavy job” for big tasks. A Mac only runs as many of these at once as it has slots and memory for. “Memory it needs” and “Time limit” are optional.',
         },
       },
       {
@@ -274,15 +274,15 @@ export const macsTours: TourSteps = {
         title: { id: 'veskTour.runJob.sendTitle', defaultMessage: 'Send the job' },
         text: {
           id: 'veskTour.runJob.sendText',
-          defaultMessage: 'Press “Run job” when you are ready. This window then follows the job for you.',
+          defaultMessage: 'Click “Run job” when you’re ready. You can then follow the job in this window.',
         },
         wordsBy: {
           [SENT]: {
-            title: { id: 'veskTour.runJob.sentTitle', defaultMessage: 'Your job is sent' },
+            title: { id: 'veskTour.runJob.sentTitle', defaultMessage: 'Your job has been sent' },
             text: {
               id: 'veskTour.runJob.sentText',
               defaultMessage:
-                'Here you see where the job runs, how it is doing and what it writes to its log. “Cancel job” stops it. After you close this window, you’ll find it under Jobs on the card of its Mac.',
+                'Here you can see where the job is running, how it’s doing and its log. “Cancel job” stops it. After you close this window, you’ll find the job on its Mac’s card, under Jobs.',
             },
           },
         },

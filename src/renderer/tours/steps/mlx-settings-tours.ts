@@ -14,7 +14,7 @@ export const mlxSettingsTours: TourSteps = {
         text: {
           id: 'veskTour.mlxModels.viewText',
           defaultMessage:
-            '“On your Macs” shows the models that you have. Under “Hugging Face” you search for new MLX models, and “Download” brings one to your Mac.',
+            '“On your Macs” shows the models you have. Under “Hugging Face” you can search for new MLX models and click “Download” to get one.',
         },
       },
       {
@@ -25,7 +25,7 @@ export const mlxSettingsTours: TourSteps = {
         text: {
           id: 'veskTour.mlxModels.emptyText',
           defaultMessage:
-            'Your Macs have no models so far. Open “Hugging Face” above and download one. It then appears here.',
+            'There are no models on your Macs yet. Open “Hugging Face” above and download one. It will then appear here.',
         },
         wordsBy: {
           'testid:model-matrix': {
@@ -33,7 +33,7 @@ export const mlxSettingsTours: TourSteps = {
             text: {
               id: 'veskTour.mlxModels.matrixText',
               defaultMessage:
-                'Each row is a model, and each column is one of your Macs. “On disk”, “On a network share”, “Loaded” or “Not here” says where the model is. The buttons beside it copy, download, tune or delete the model on that Mac.',
+                'Each row is a model, and each column is one of your Macs. “On disk”, “On a network share”, “Loaded” or “Not here” shows where the model is. Use the buttons next to it to copy, download, tune or delete the model on that Mac.',
             },
           },
         },
@@ -45,7 +45,7 @@ export const mlxSettingsTours: TourSteps = {
         text: {
           id: 'veskTour.mlxModels.foldersText',
           defaultMessage:
-            'Each Mac keeps its models in one folder, and the bar shows how much space is free on that disk. Press “Edit” to use another folder.',
+            'Each Mac keeps its models in one folder. The bar shows how much space is left on that disk. Click “Edit” to use a different folder.',
         },
       },
       {
@@ -55,7 +55,7 @@ export const mlxSettingsTours: TourSteps = {
         text: {
           id: 'veskTour.mlxModels.nextText',
           defaultMessage:
-            'As soon as a model is on disk, you can run it. The step “Run it” takes you to the Engine tab, where you start the model.',
+            'Once a model is on disk, you can run it. The step “Run it” takes you to the Engine tab, where you can start the model.',
         },
       },
     ],
@@ -71,7 +71,7 @@ export const mlxSettingsTours: TourSteps = {
         text: {
           id: 'veskTour.mlxSampling.whatText',
           defaultMessage:
-            'Sampling decides how freely a model picks each next word. Every model has a profile of its own, and a blank field keeps the engine’s default. This line says which model is running now.',
+            'Sampling controls how freely a model picks each next word. Every model has its own profile, and blank fields use the engine’s default. This line shows which model is running now.',
         },
       },
       {
@@ -80,7 +80,7 @@ export const mlxSettingsTours: TourSteps = {
         title: { id: 'veskTour.mlxSampling.macTitle', defaultMessage: 'Pick the Mac' },
         text: {
           id: 'veskTour.mlxSampling.macText',
-          defaultMessage: 'Each Mac keeps its own profiles. Choose the Mac that runs the model you want to tune.',
+          defaultMessage: 'Each Mac has its own profiles. Choose the Mac that runs the model you want to tune.',
         },
       },
       {
@@ -89,24 +89,24 @@ export const mlxSettingsTours: TourSteps = {
         title: { id: 'veskTour.mlxSampling.modelTitle', defaultMessage: 'Pick the model' },
         text: {
           id: 'veskTour.mlxSampling.modelText',
-          defaultMessage: 'Choose the model that you want to tune. The list is greyed out until this Mac has a model.',
+          defaultMessage: 'Choose the model you want to tune. The list is greyed out until this Mac has a model.',
         },
       },
       {
         id: 'fields',
         anchors: ['mlx-sampling-knobs', 'mlx-sampling-fields', 'mlx-sampling-profile'],
-        title: { id: 'veskTour.mlxSampling.fieldsTitle', defaultMessage: 'Begin with Temperature' },
+        title: { id: 'veskTour.mlxSampling.fieldsTitle', defaultMessage: 'Start with Temperature' },
         text: {
           id: 'veskTour.mlxSampling.fieldsText',
           defaultMessage:
-            'A low “Temperature” gives steady answers, a high one more varied ones. “Top P”, “Top K” and “Min P” narrow the choice of words, and the penalties reduce repetition. A blank field keeps the default, and options that are greyed out don’t work with this model.',
+            'A low “Temperature” gives predictable answers, a high one more varied ones. “Top P”, “Top K” and “Min P” narrow the choice of words, and the penalties reduce repetition. Leave a field blank to use the default. Options that are greyed out don’t work with this model.',
         },
         wordsBy: {
           'mlx-sampling-profile': {
             title: { id: 'veskTour.mlxSampling.fieldsWaitTitle', defaultMessage: 'The settings appear here' },
             text: {
               id: 'veskTour.mlxSampling.fieldsWaitText',
-              defaultMessage: 'Once you have picked a model, the fields of its profile open below it.',
+              defaultMessage: 'Once you’ve picked a model, its profile opens below.',
             },
           },
         },
@@ -118,7 +118,7 @@ export const mlxSettingsTours: TourSteps = {
         text: {
           id: 'veskTour.mlxSampling.saveText',
           defaultMessage:
-            'Press “Save” when you have changed something. The model uses its new profile from its next start. If it is running, I show “Restart required”, and “Remount” restarts it.',
+            'Click “Save” when you’ve changed something. The model uses its new profile the next time it starts. If it’s already running, you’ll see “Restart required”. Click “Remount” to restart it.',
         },
       },
     ],
@@ -133,17 +133,17 @@ export const mlxSettingsTours: TourSteps = {
         title: { id: 'veskTour.mlxMemory.macTitle', defaultMessage: 'Pick the Mac' },
         text: {
           id: 'veskTour.mlxMemory.macText',
-          defaultMessage: 'Each Mac has its own memory settings. Choose the Mac that you want to set up.',
+          defaultMessage: 'Each Mac has its own memory settings. Choose the Mac you want to set up.',
         },
       },
       {
         id: 'now',
         anchors: ['testid:mlx-memory-live'],
-        title: { id: 'veskTour.mlxMemory.nowTitle', defaultMessage: 'Memory at this moment' },
+        title: { id: 'veskTour.mlxMemory.nowTitle', defaultMessage: 'Memory right now' },
         text: {
           id: 'veskTour.mlxMemory.nowText',
           defaultMessage:
-            'This is the Mac’s RAM, the part that macOS allows the GPU, what the engine uses and what is free. A model needs room for itself and for your conversation.',
+            'This shows the Mac’s RAM, how much of it macOS lets the GPU use, what the engine is using and what’s free. A model needs memory for itself and for your conversation.',
         },
       },
       {
@@ -153,7 +153,7 @@ export const mlxSettingsTours: TourSteps = {
         text: {
           id: 'veskTour.mlxMemory.presetsText',
           defaultMessage:
-            '“Workstation” is for a Mac that you also work on. “Inference box” gives the engine all memory but 16 GB. Both only fill in the fields below, and nothing changes until you press “Save”.',
+            '“Workstation” is for a Mac you also work on. “Inference box” gives the engine all but 16 GB of memory. Both only fill in the fields below. Nothing changes until you click “Save”.',
         },
       },
       {
@@ -163,7 +163,7 @@ export const mlxSettingsTours: TourSteps = {
         text: {
           id: 'veskTour.mlxMemory.capText',
           defaultMessage:
-            '“Engine Metal cap” is the most memory that the engine may take. If you leave it blank, the engine works it out from the model. “Free-memory floor” is what it must leave free.',
+            '“Engine Metal cap” is the most memory the engine may use. If you leave it blank, the engine works it out from the model. “Free-memory floor” is how much it has to leave free.',
         },
       },
       {
@@ -173,7 +173,7 @@ export const mlxSettingsTours: TourSteps = {
         text: {
           id: 'veskTour.mlxMemory.cacheText',
           defaultMessage:
-            'With a larger “Prefix-cache budget” the engine remembers more text that it has already read. With a larger “Max prefill chunk” it reads new text faster. Both make replies start sooner, and both take memory.',
+            'With a larger “Prefix-cache budget”, the engine remembers more of the text it has already read. With a larger “Max prefill chunk”, it reads new text faster. Both make replies start sooner, and both use memory.',
         },
       },
       {
@@ -183,7 +183,7 @@ export const mlxSettingsTours: TourSteps = {
         text: {
           id: 'veskTour.mlxMemory.contextText',
           defaultMessage:
-            '“Max context (admitted window)” is how many tokens a conversation can have. “Guard safety margin” keeps some memory in reserve, and “Max concurrent requests” limits how many requests run at once. A blank field keeps the default beside it.',
+            '“Max context (admitted window)” is how many tokens a conversation can have. “Guard safety margin” keeps some memory in reserve, and “Max concurrent requests” limits how many requests run at once. Leave a field blank to use the default next to it.',
         },
       },
       {
@@ -193,7 +193,7 @@ export const mlxSettingsTours: TourSteps = {
         text: {
           id: 'veskTour.mlxMemory.saveText',
           defaultMessage:
-            'You can press “Save” once you have changed a field or chosen a preset. The settings are stored on the Mac that they are for.',
+            '“Save” becomes available once you’ve changed a field or chosen a preset. The settings are stored on the Mac they’re for.',
         },
       },
       {
@@ -203,7 +203,7 @@ export const mlxSettingsTours: TourSteps = {
         text: {
           id: 'veskTour.mlxMemory.applyText',
           defaultMessage:
-            'A running engine needs a restart to take the new settings, and “Apply: restart the engine” does that. The button is greyed out when no model is running, and while a reply is in progress.',
+            'A running engine has to restart to use the new settings. “Apply: restart the engine” does that. The button is greyed out when no model is running or a reply is in progress.',
         },
       },
       {
@@ -214,7 +214,7 @@ export const mlxSettingsTours: TourSteps = {
         text: {
           id: 'veskTour.mlxMemory.lockText',
           defaultMessage:
-            'The memory lock stops other apps from taking the model’s memory, and “Off” is fine. To use it, run the context test on the Engine tab first. Then choose a mode here, which opens its fields, and press “Save” or “Save & restart engine”.',
+            'The memory lock stops other apps from taking the model’s memory. You can leave it “Off”. To use it, run the context test on the Engine tab first. Then choose a mode here, which opens its settings, and click “Save” or “Save & restart engine”.',
         },
       },
       {
@@ -225,7 +225,7 @@ export const mlxSettingsTours: TourSteps = {
         text: {
           id: 'veskTour.mlxMemory.attentionText',
           defaultMessage:
-            'Attention kernels change how fast models read and write. These switches hold for all models on this Mac. The defaults are fine, so change them only to test the speed.',
+            'Attention kernels affect how fast models read and write. These switches apply to all models on this Mac. The defaults are fine, so only change them to test the speed.',
         },
       },
       {
@@ -236,7 +236,7 @@ export const mlxSettingsTours: TourSteps = {
         text: {
           id: 'veskTour.mlxMemory.wiredText',
           defaultMessage:
-            'macOS limits how much memory the GPU can use. Enter a new limit and press “Enable”, and macOS asks for an administrator password. “Keep after restart” makes the limit stay. “Disable (macOS default)” undoes it, and is greyed out while the default applies.',
+            'macOS limits how much memory the GPU can use. Enter a new limit and click “Enable”. macOS then asks for an administrator password. “Keep after restart” makes the limit permanent. “Disable (macOS default)” undoes it, and is greyed out while the default applies.',
         },
       },
     ],

@@ -12,11 +12,11 @@ export const onlyWith = (fact: TourFact, anchors: AnchorRef[], steps: TourStep[]
     anchors,
     headPx: 240,
     without: fact,
-    title: { id: 'veskTour.notHereTitle', defaultMessage: 'Not with this engine' },
+    title: { id: 'veskTour.notHereTitle', defaultMessage: 'Not available with this engine' },
     text: {
       id: 'veskTour.notHereText',
       defaultMessage:
-        'The engine that I run on can’t do this, so there is nothing to set up here. Another engine may be able to.',
+        'The engine I’m running on can’t do this, so there’s nothing to set up here. A different engine may be able to.',
     },
   },
 ]

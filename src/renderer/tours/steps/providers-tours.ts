@@ -12,7 +12,7 @@ const pickFirst: StepWords = {
   text: {
     id: 'veskTour.mlxEngine.runPickText',
     defaultMessage:
-      'As soon as you pick a model, a card named “Run it” opens below. It lists the ways to run the model, with the speed that you can expect from each.',
+      'When you pick a model, a card named “Run it” opens below. It lists the ways to run the model and how fast each one should be.',
   },
 }
 
@@ -26,7 +26,7 @@ export const providersTours: TourSteps = {
       text: {
         id: 'veskTour.providers.tabsText',
         defaultMessage:
-          'Quorvane MLX is my own engine, which runs models on your Macs. Cloud Providers is for services that you have a key for, and for any server that is OpenAI-compatible.',
+          'Quorvane MLX is my own engine, which runs models on your Macs. Cloud Providers is for services you have a key for, and for any OpenAI-compatible server.',
       },
     },
     {
@@ -39,7 +39,7 @@ export const providersTours: TourSteps = {
       text: {
         id: 'veskTour.providers.wayInText',
         defaultMessage:
-          'To use models on your Macs, take these steps in order: Your Macs, Models, Run it, Nodes. Each tab below has a tour of its own, which starts when you first open it.',
+          'To use models on your Macs, follow these steps in order: Your Macs, Models, Run it, Nodes. Each tab below has its own tour, which starts when you first open it.',
       },
     },
     {
@@ -50,7 +50,7 @@ export const providersTours: TourSteps = {
       text: {
         id: 'veskTour.providers.cloudText',
         defaultMessage:
-          'Press “Set up” beside a provider and enter your key. I check the key before I save it. For an OpenAI-compatible server of your own, press “Add endpoint”.',
+          'Click “Set up” next to a provider and enter your key. I’ll check it before saving it. To use your own OpenAI-compatible server, click “Add endpoint”.',
       },
     },
     {
@@ -60,7 +60,7 @@ export const providersTours: TourSteps = {
       text: {
         id: 'veskTour.providers.nodeText',
         defaultMessage:
-          'Your chats can use a provider as it is. To share work among several models, open Nodes and make a node with each.',
+          'Your chats can use a provider as it is. To share work among several models, open Nodes and make a node for each one.',
       },
     },
     { id: 'chat', anchors: ['projects-add'], without: 'provider', ...firstChat },
@@ -76,7 +76,7 @@ export const providersTours: TourSteps = {
         text: {
           id: 'veskTour.mlxEngine.stateText',
           defaultMessage:
-            'This card shows whether my engine is stopped or running, which model it serves and how much memory is free. Nothing runs until a model is picked and started.',
+            'This card shows whether my engine is running, which model it’s serving and how much memory is free. Nothing runs until you pick a model and start it.',
         },
       },
       {
@@ -86,7 +86,7 @@ export const providersTours: TourSteps = {
         text: {
           id: 'veskTour.mlxEngine.pickText',
           defaultMessage:
-            'Here you choose one of the models on this Mac. The list is empty and greyed out until you have downloaded one on the Models tab.',
+            'Choose one of the models on this Mac. The list is empty and greyed out until you’ve downloaded one on the Models tab.',
         },
       },
       {
@@ -97,7 +97,7 @@ export const providersTours: TourSteps = {
         text: {
           id: 'veskTour.mlxEngine.runText',
           defaultMessage:
-            'Each row is a way to run your model: on this Mac, on another Mac or split across them. Choose what matters most, “Chat”, “Long documents” or “Many requests”. Then press “Run” in the row that you want.',
+            'Each row is a way to run your model: on this Mac, on another Mac or split across several. Choose what matters most: “Chat”, “Long documents” or “Many requests”. Then click “Run” in the row you want.',
         },
         wordsBy: { 'mlx-pick-block': pickFirst, 'mlx-mount-picker': pickFirst },
       },
@@ -108,7 +108,7 @@ export const providersTours: TourSteps = {
         text: {
           id: 'veskTour.mlxEngine.saveText',
           defaultMessage:
-            'Chats can use a running model only once it is a node. When this step says “Save as a node”, press it, and I make one.',
+            'Chats can only use a running model once it’s a node. When this step says “Save as a node”, click it and I’ll make one.',
         },
       },
       {
@@ -118,7 +118,7 @@ export const providersTours: TourSteps = {
         text: {
           id: 'veskTour.mlxEngine.modeText',
           defaultMessage:
-            '“Single” means that this Mac runs its models alone. “Serving from” names another Mac that answers in its place. “Split across” means that several Macs share one model.',
+            '“Single” means this Mac runs its models on its own. “Serving from” means another Mac answers instead. “Split across” means several Macs share one model.',
         },
       },
       {
@@ -128,7 +128,7 @@ export const providersTours: TourSteps = {
         text: {
           id: 'veskTour.mlxEngine.tabsText',
           defaultMessage:
-            'Under Models you get new models and see those that you have. Sampling and Memory are fine as they are, so you can leave them alone. I explain each tab when you first open it.',
+            'Use Models to get new models and see the ones you have. You can leave Sampling and Memory as they are. I’ll explain each tab when you first open it.',
         },
       },
     ],

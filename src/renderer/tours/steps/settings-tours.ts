@@ -40,7 +40,7 @@ export const settingsTours: TourSteps = {
       text: {
         id: 'veskTour.settingsText',
         defaultMessage:
-          'Here you decide how I behave in chats, which accounts I use and how the app looks. New versions of Vesk appear here too, in the App tab.',
+          'Here you can decide how I behave in chats, which accounts I use and how the app looks. New versions of Vesk appear here too, on the App tab.',
       },
     },
     {
@@ -50,7 +50,7 @@ export const settingsTours: TourSteps = {
       text: {
         id: 'veskTour.settings.tabsText',
         defaultMessage:
-          'Most tabs have a short tour of their own, which begins on your first visit. Here I only point out the tabs that help you at the start.',
+          'Most tabs have their own short tour, which starts the first time you open them. For now, I’ll just point out the ones that help you get started.',
       },
     },
     {
@@ -60,7 +60,7 @@ export const settingsTours: TourSteps = {
         {
           id: 'veskTour.settings.tab.importText',
           defaultMessage:
-            'Import brings over your skills, memory and MCP servers from Claude Code, or your recipes from another app that is based on marlo.',
+            'Import brings over your skills, memory and MCP servers from Claude Code, or your recipes from another app based on marlo.',
         },
       ),
       requires: settingsTabAnchor('import'),
@@ -71,7 +71,7 @@ export const settingsTours: TourSteps = {
       {
         id: 'veskTour.settings.tab.chatText',
         defaultMessage:
-          'Chat is about how I work with you. Look at “Default mode” first: it decides when I ask before I act.',
+          'Chat is about how I work with you. Start with “Default mode”: it decides when I ask before I act.',
       },
     ),
     settingsTabStep(
@@ -80,7 +80,7 @@ export const settingsTours: TourSteps = {
       {
         id: 'veskTour.settings.tab.authText',
         defaultMessage:
-          'Auth lists the sign-ins and keys that I keep on this computer. A sign-in to Hugging Face belongs here too, for downloads that need an account.',
+          'Auth lists the sign-ins and keys I keep on this computer. You can also sign in to Hugging Face here, for downloads that need an account.',
       },
     ),
     {
@@ -91,7 +91,7 @@ export const settingsTours: TourSteps = {
       text: {
         id: 'veskTour.settings.toursText',
         defaultMessage:
-          'You can run any of my tours again from this card. If you would rather look around alone, switch off “Show tours by themselves”.',
+          'You can take any of my tours again from this card. If you’d rather explore on your own, switch off “Show tours by themselves”.',
       },
     },
   ],
@@ -100,11 +100,11 @@ export const settingsTours: TourSteps = {
     {
       id: 'claude',
       anchors: ['settings-import-scope', 'settings-import-claude'],
-      title: { id: 'veskTour.settings.import.claudeTitle', defaultMessage: 'Bring your Claude Code setup' },
+      title: { id: 'veskTour.settings.import.claudeTitle', defaultMessage: 'Import your Claude Code setup' },
       text: {
         id: 'veskTour.settings.import.claudeText',
         defaultMessage:
-          'Below I list the skills, memory and MCP servers that I find in Claude Code. Choose “Global” or “This project” for the skills, switch off what you don’t need, and press the button in each card to import the rest.',
+          'Below are the skills, memory and MCP servers I found in Claude Code. Choose “Global” or “This project” for the skills, switch off anything you don’t need, and click the button on each card to import the rest.',
       },
     },
     {
@@ -114,7 +114,7 @@ export const settingsTours: TourSteps = {
       text: {
         id: 'veskTour.settings.import.marloText',
         defaultMessage:
-          'If you use another app that is based on marlo, press “Choose source folder” and pick the folder with its settings. I look for the recipes in it, and you can import them.',
+          'If you use another app based on marlo, click “Choose source folder” and pick its settings folder. I’ll look for recipes in it that you can import.',
       },
     },
   ]),
@@ -127,17 +127,17 @@ export const settingsTours: TourSteps = {
       text: {
         id: 'veskTour.settings.chat.modeText',
         defaultMessage:
-          'New sessions start in the mode that you choose here. “Autonomous”: I never ask. “Manual”: I ask before every step. “Smart”: I ask only when a step looks risky. “Chat only”: we talk, and I use no tools.',
+          'Choose the mode for new sessions. “Autonomous”: I never ask. “Manual”: I ask before every step. “Smart”: I only ask when a step looks risky. “Chat only”: we just talk, and I don’t use any tools.',
       },
     },
     {
       id: 'limits',
       anchors: ['settings-chat-limits', 'settings-chat-mode'],
-      title: { id: 'veskTour.settings.chat.limitsTitle', defaultMessage: 'How far I go alone' },
+      title: { id: 'veskTour.settings.chat.limitsTitle', defaultMessage: 'How far I go on my own' },
       text: {
         id: 'veskTour.settings.chat.limitsText',
         defaultMessage:
-          'Open “Conversation limits” to set how many steps I may take in a row before I stop and ask you.',
+          'Open “Conversation limits” to choose how many steps I can take in a row before I stop and ask you.',
       },
     },
     {
@@ -147,7 +147,7 @@ export const settingsTours: TourSteps = {
       text: {
         id: 'veskTour.settings.chat.hintsText',
         defaultMessage:
-          'A project can have a file named .marlohints with what I should know about it, such as how to run its tests. Press “Configure” to write it.',
+          'You can add a file named .marlohints to a project to tell me what I should know about it, such as how to run its tests. Click “Configure” to write it.',
       },
     },
     {
@@ -157,7 +157,7 @@ export const settingsTours: TourSteps = {
       text: {
         id: 'veskTour.settings.chat.memoriesText',
         defaultMessage:
-          'When a turn taught me something useful, I suggest a memory on a card, and keep it only if you press “Save”. While “Assessment model” is empty, the chat’s own model decides what to suggest. A small, fast model costs less.',
+          'When I learn something useful, I suggest a memory on a card and only keep it if you click “Save”. If “Assessment model” is empty, the chat’s own model decides what to suggest. A small, fast model costs less.',
       },
     },
     {
@@ -167,7 +167,7 @@ export const settingsTours: TourSteps = {
       text: {
         id: 'veskTour.settings.chat.checksText',
         defaultMessage:
-          'From here on you find checks of my replies, dictation, spelling, response styles and a security check. You can leave all of them as they are for now.',
+          'Below are reply checks, dictation, spelling, response styles and a security check. You can leave them all as they are for now.',
       },
     },
   ]),
@@ -176,11 +176,11 @@ export const settingsTours: TourSteps = {
     {
       id: 'backend',
       anchors: ['settings-session-backend'],
-      title: { id: 'veskTour.settings.session.title', defaultMessage: 'The backend I work with' },
+      title: { id: 'veskTour.settings.session.title', defaultMessage: 'The backend I use' },
       text: {
         id: 'veskTour.settings.session.text',
         defaultMessage:
-          'I start my own backend, so you need nothing here. To use one that runs elsewhere, switch on “Use external backend” and enter its address and secret key. New windows then connect to it.',
+          'I start my own backend, so you don’t need to change anything here. To use one that runs elsewhere, switch on “Use external backend” and enter its address and secret key. New windows will then connect to it.',
       },
     },
   ]),
@@ -194,7 +194,7 @@ export const settingsTours: TourSteps = {
       text: {
         id: 'veskTour.settings.prompts.text',
         defaultMessage:
-          'These templates tell me how to work. Press “Edit” to change one; “Reset to Default” brings back the original. Keep the placeholders in curly braces, because I fill them in myself.',
+          'These templates tell me how to work. Click “Edit” to change one. “Reset to Default” brings back the original. Keep the placeholders in curly braces: I fill them in myself.',
       },
     },
   ]),
@@ -207,7 +207,7 @@ export const settingsTours: TourSteps = {
       text: {
         id: 'veskTour.settings.keyboard.text',
         defaultMessage:
-          'Global shortcuts work even with another app in front: “Focus Vesk Window” brings me back. Press “Change” to choose other keys, or switch a shortcut off. “Reset All Shortcuts”, at the end of the page, restores them all.',
+          'Global shortcuts work even when you’re in another app: “Focus Vesk Window” brings me back. Click “Change” to choose other keys, or switch a shortcut off. “Reset All Shortcuts”, at the bottom of the page, restores them all.',
       },
     },
   ]),
@@ -220,7 +220,7 @@ export const settingsTours: TourSteps = {
       text: {
         id: 'veskTour.settings.auth.text',
         defaultMessage:
-          'These are the sign-ins and keys that I keep. If you delete a key, the chats that use it stop working until you add another. Where Hugging Face is listed, press “Sign in” to download models that need an account.',
+          'These are the sign-ins and keys I keep. If you delete a key, the chats that use it stop working until you add another. If Hugging Face is listed, click “Sign in” to download models that need an account.',
       },
     },
   ]),
@@ -238,7 +238,7 @@ export const settingsTours: TourSteps = {
           text: {
             id: 'veskTour.settings.images.modelText',
             defaultMessage:
-              'I use this model when you don’t name another. All models in the list allow commercial use, and one marked “Not installed” can’t draw. While “Runner” is empty, I draw on this Mac.',
+              'I use this model unless you name another. All models in the list allow commercial use. Models marked “Not installed” can’t draw yet. If “Runner” is empty, I draw on this Mac.',
           },
         },
         {
@@ -248,7 +248,7 @@ export const settingsTours: TourSteps = {
           text: {
             id: 'veskTour.settings.images.testText',
             defaultMessage:
-              'Press “Test render” to see whether it works: I draw one picture of 512 × 512 pixels. Then switch on Image Generation in MCPs and ask me for a picture in a chat. You will find it in Images.',
+              'Click “Test render” to check that it works: I’ll draw one 512 × 512 picture. Then switch on Image Generation in MCPs and ask me for a picture in a chat. You’ll find it in Images.',
           },
         },
       ],
@@ -268,17 +268,17 @@ export const settingsTours: TourSteps = {
           text: {
             id: 'veskTour.settings.voice.runnerText',
             defaultMessage:
-              'The runner is a program that records voice takes on a MacBook. Enter its path and press “Save”. Without a runner there are no takes, and I never record them on this Mac instead.',
+              'The runner is a program that records voice takes on a MacBook. Enter its path and click “Save”. I never record takes on this Mac, so I can’t make any without a runner.',
           },
         },
         {
           id: 'models',
           anchors: ['testid:voicegen-models', 'testid:voicegen-settings'],
-          title: { id: 'veskTour.settings.voice.modelsTitle', defaultMessage: 'The voices I may use' },
+          title: { id: 'veskTour.settings.voice.modelsTitle', defaultMessage: 'The voices I can use' },
           text: {
             id: 'veskTour.settings.voice.modelsText',
             defaultMessage:
-              'This list is fixed and its default is locked, so there is nothing to choose. Switch on Voice Takes in MCPs, then ask me for a take in a chat. You will find it in Voices.',
+              'These models and their default are fixed, so there’s nothing to choose here. Switch on Voice Takes in MCPs, then ask me for a take in a chat. You’ll find it in Voices.',
           },
         },
       ],
@@ -293,7 +293,7 @@ export const settingsTours: TourSteps = {
       text: {
         id: 'veskTour.settings.app.generalText',
         defaultMessage:
-          'I can notify you when a task ends in the background. You also decide whether my icon shows in the menu bar and, on a Mac, in the dock. “Prevent Sleep” keeps your computer awake while I am open.',
+          'I can notify you when a task finishes in the background. You can also choose whether my icon shows in the menu bar and, on a Mac, in the Dock. “Prevent Sleep” keeps your computer awake while I’m open.',
       },
     },
     {
@@ -304,7 +304,7 @@ export const settingsTours: TourSteps = {
       text: {
         id: 'veskTour.settings.app.restoreText',
         defaultMessage:
-          'When you open Vesk, I can bring back the local model that ran last. This is off at first, so that no model starts unless you want it.',
+          'When you open Vesk, I can start the local model you used last. This is off by default, so no model starts unless you want it to.',
       },
     },
     {
@@ -314,7 +314,7 @@ export const settingsTours: TourSteps = {
       text: {
         id: 'veskTour.settings.app.themeText',
         defaultMessage:
-          'Choose “Light” or “Dark”, or “System” to follow your computer. Under “Language”, right below, you choose the language of the app.',
+          'Choose “Light” or “Dark”, or “System” to match your computer. You can change the app’s language right below, under “Language”.',
       },
     },
     {
@@ -324,7 +324,7 @@ export const settingsTours: TourSteps = {
       text: {
         id: 'veskTour.settings.app.toursText',
         defaultMessage:
-          'In the list below, press “Start”, “Restart” or “Resume” beside any tour. When you turn off the switch at the top, no tour opens by itself any more.',
+          'Click “Start”, “Restart” or “Resume” next to any tour in the list below. If you turn off the switch at the top, tours no longer open automatically.',
       },
     },
     {
@@ -333,7 +333,7 @@ export const settingsTours: TourSteps = {
       title: { id: 'veskTour.settings.app.versionTitle', defaultMessage: 'Your version of Vesk' },
       text: {
         id: 'veskTour.settings.app.versionText',
-        defaultMessage: 'This is the version that you are using. When there is an update, you see it here.',
+        defaultMessage: 'This is the version you’re using. You’ll see updates here when they’re available.',
       },
     },
   ]),
@@ -346,8 +346,7 @@ export const settingsTours: TourSteps = {
       title: { id: 'veskTour.settings.licences.title', defaultMessage: 'What I am made of' },
       text: {
         id: 'veskTour.settings.licences.text',
-        defaultMessage:
-          'I contain the work of many open source projects. Here you can read which ones they are, and under which licences they come.',
+        defaultMessage: 'I’m built on many open source projects. Here you can see which ones, and read their licences.',
       },
     },
   ]),

@@ -12,11 +12,11 @@ export const workTours: TourSteps = {
       id: 'intro',
       anchors: ['vevev-work', 'testid:vevev-work-section'],
       features: [featureTiles.agentSessions],
-      title: { id: 'veskTour.vevev.title', defaultMessage: 'Agents that wake by themselves' },
+      title: { id: 'veskTour.vevev.title', defaultMessage: 'Agents that run on a schedule' },
       text: {
         id: 'veskTour.vevev.text',
         defaultMessage:
-          'Each agent has a folder with a vevev.yaml, which says what it does. It wakes on a schedule and does its job. A wake-up is called a tick, and you find every tick under its agent here.',
+          'Each agent has a folder with a vevev.yaml that says what it does. It wakes on a schedule and does its job. Each time it wakes is called a tick, and you’ll find all its ticks here.',
       },
     },
     {
@@ -26,7 +26,7 @@ export const workTours: TourSteps = {
       text: {
         id: 'veskTour.vevev.deskTryText',
         defaultMessage:
-          'A stopped agent has two buttons here. “Run once” wakes it a single time, and “Start schedule” lets it go on by itself. A good first tick fills “Result” and adds a row in the sidebar. What the agent asks of you is under “Needs you”.',
+          'When an agent is stopped, it has two buttons here. “Run once” wakes it a single time, and “Start schedule” lets it run on its own. A good first tick fills “Result” and adds a row to the sidebar. Anything the agent asks you is under “Needs you”.',
       },
       wordsBy: {
         'testid:qv-empty-state': {
@@ -34,7 +34,7 @@ export const workTours: TourSteps = {
           text: {
             id: 'veskTour.vevev.deskEmptyText',
             defaultMessage:
-              'You have no agent yet. As soon as you have one, its desk appears here. There you start it, and see what it found.',
+              'You don’t have any agents yet. Once you do, the agent’s desk appears here. That’s where you start it and see what it found.',
           },
         },
       },
@@ -42,10 +42,10 @@ export const workTours: TourSteps = {
     {
       id: 'add',
       anchors: ['agentwork-add'],
-      title: { id: 'veskTour.vevev.addTitle', defaultMessage: 'Add an agent you have' },
+      title: { id: 'veskTour.vevev.addTitle', defaultMessage: 'Add an existing agent' },
       text: {
         id: 'veskTour.vevev.addText',
-        defaultMessage: 'If a folder already has a vevev.yaml, press “Add existing” and choose that folder.',
+        defaultMessage: 'If a folder already has a vevev.yaml, click “Add existing” and choose that folder.',
       },
     },
     {
@@ -55,7 +55,7 @@ export const workTours: TourSteps = {
       text: {
         id: 'veskTour.vevev.firstText',
         defaultMessage:
-          '“New agent” opens a form. It asks for a folder, a name, a charter that describes the job, and a schedule.',
+          '“New agent” opens a form where you enter a folder, a name, a charter that describes the job, and a schedule.',
       },
     },
   ],
@@ -67,7 +67,7 @@ export const workTours: TourSteps = {
       title: { id: 'veskTour.newVevev.openTitle', defaultMessage: 'Open the form' },
       text: {
         id: 'veskTour.newVevev.openText',
-        defaultMessage: 'Press “New agent”. I go on as soon as the form is open.',
+        defaultMessage: 'Click “New agent”. I’ll continue once the form is open.',
       },
     },
     {
@@ -78,7 +78,7 @@ export const workTours: TourSteps = {
       text: {
         id: 'veskTour.newVevev.purposeText',
         defaultMessage:
-          'The agent works from this folder and keeps its records here. Type a path, or press “Pick” to choose a folder, and “Name” is filled in from it. “Title” is what the sidebar shows.',
+          'The agent works in this folder and keeps its records here. Type a path, or click “Pick” to choose a folder. “Name” is filled in for you. “Title” is what you’ll see in the sidebar.',
       },
     },
     {
@@ -89,7 +89,7 @@ export const workTours: TourSteps = {
       text: {
         id: 'veskTour.newVevev.charterText',
         defaultMessage:
-          'Describe the agent’s job, its limits and what it must ask you first. Every agent needs a charter. I store it in the folder as CHARTER.md.',
+          'Describe the agent’s job, its limits and what it has to ask you first. Every agent needs a charter. I’ll save it in the folder as CHARTER.md.',
       },
     },
     {
@@ -100,7 +100,7 @@ export const workTours: TourSteps = {
       text: {
         id: 'veskTour.newVevev.scheduleText',
         defaultMessage:
-          'Choose how often the agent wakes, from every 15 minutes to daily, or type a value of your own, such as 90m. Then set its timezone, hours and days. With “always open” it may wake at any time.',
+          'Choose how often the agent wakes, from every 15 minutes to daily, or enter your own interval, such as 90m. Then set its time zone, hours and days. With “always open”, it can wake at any time.',
       },
     },
     {
@@ -112,7 +112,7 @@ export const workTours: TourSteps = {
       text: {
         id: 'veskTour.newVevev.toolsText',
         defaultMessage:
-          'Select the MCPs that this agent needs. Set them up and test them on the MCPs page first. You can leave “Advanced workflow”, further down, as it is.',
+          'Select the MCPs this agent needs. Set them up and test them on the MCPs page first. You can leave “Advanced workflow”, further down, as it is.',
       },
     },
     {
@@ -133,7 +133,7 @@ export const workTours: TourSteps = {
       text: {
         id: 'veskTour.newVevev.createText',
         defaultMessage:
-          'Press “Create agent”. If something is missing, a red note says what. Otherwise the agent’s desk opens, where you can try “Run once”.',
+          'Click “Create agent”. If something is missing, a red note tells you what. Otherwise the agent’s desk opens, where you can try “Run once”.',
       },
     },
   ],
@@ -145,7 +145,7 @@ export const workTours: TourSteps = {
       text: {
         id: 'veskTour.projectsText',
         defaultMessage:
-          'Your chats start in a project folder, and I work from there. I can reach your other files too. In Settings › Chat you choose when I ask you first.',
+          'Each chat starts in a project folder, and that’s where I work. I can reach your other files too. You can choose when I ask you first in Settings › Chat.',
       },
     },
     {
@@ -155,7 +155,7 @@ export const workTours: TourSteps = {
       text: {
         id: 'veskTour.projects.addText',
         defaultMessage:
-          'Press + and choose a folder. It can be a repository that you have, or an empty folder. It is listed here at once.',
+          'Click + and choose a folder. It can be an existing repository or an empty folder. It appears here right away.',
       },
     },
     {
@@ -165,7 +165,7 @@ export const workTours: TourSteps = {
       text: {
         id: 'veskTour.projects.newText',
         defaultMessage:
-          'Point at a folder and press its +, “New session here”. The chat opens in that folder and is listed under it. The first time, I show you around the chat too.',
+          'Hover over a folder and click its +, “New session here”. The chat opens in that folder and is listed under it. The first time, I’ll show you around the chat too.',
       },
       wordsBy: {
         'projects-add': {
@@ -173,7 +173,7 @@ export const workTours: TourSteps = {
           text: {
             id: 'veskTour.projects.newAfterAddText',
             defaultMessage:
-              'Once you have added a folder, point at it and press its +, “New session here”. The chat opens in that folder and is listed under it. The first time, I show you around the chat too.',
+              'Once you’ve added a folder, hover over it and click its +, “New session here”. The chat opens in that folder and is listed under it. The first time, I’ll show you around the chat too.',
           },
         },
       },
@@ -188,7 +188,7 @@ export const workTours: TourSteps = {
       text: {
         id: 'veskTour.build.composerText',
         defaultMessage:
-          'I work from this project’s folder. In “Autonomous” mode I use my tools without asking. For new chats you can choose another mode in Settings › Chat. You see every step that I take.',
+          'I work in this project’s folder. In “Autonomous” mode, I use my tools without asking. You can choose a different mode for new chats in Settings › Chat. You’ll see every step I take.',
       },
       wordsBy: {
         'composer-build': {
@@ -196,7 +196,7 @@ export const workTours: TourSteps = {
           text: {
             id: 'veskTour.build.composerBuildText',
             defaultMessage:
-              'This chat is on the build model, which makes whole apps. Tell me what the app should do and who will use it.',
+              'This chat uses the build model, which makes whole apps. Tell me what the app should do and who it’s for.',
           },
         },
       },
@@ -204,11 +204,11 @@ export const workTours: TourSteps = {
     {
       id: 'no-nodes',
       anchors: ['composer-no-nodes'],
-      title: { id: 'veskTour.build.noNodesTitle', defaultMessage: 'Nothing can answer yet' },
+      title: { id: 'veskTour.build.noNodesTitle', defaultMessage: 'No model yet' },
       text: {
         id: 'veskTour.build.noNodesText',
         defaultMessage:
-          'I need a model before I can answer. Press “Open Engine” to run one on your Mac. For a cloud model, go to Nodes and press “New node”.',
+          'I need a model before I can answer. Click “Open Engine” to run one on your Mac. To use a cloud model, go to Nodes and click “New node”.',
       },
     },
     {
@@ -219,7 +219,7 @@ export const workTours: TourSteps = {
       text: {
         id: 'veskTour.build.chipText',
         defaultMessage:
-          'Once you have a node, this menu has “Other models and providers…”. There, “Vesk” gives each of your messages to one free node, and “Vesk · Build” makes a whole app.',
+          'Once you have a node, this menu includes “Other models and providers…”. There, “Vesk” sends each message to a free node, and “Vesk · Build” builds whole apps.',
       },
     },
     {
@@ -230,7 +230,7 @@ export const workTours: TourSteps = {
       text: {
         id: 'veskTour.build.howText',
         defaultMessage:
-          'I make a plan and split the app into parts. Your nodes build the parts at the same time. Then I put them together and fix the tests that fail. You can follow it all in the panel “Swarm run”.',
+          'I make a plan and split the app into parts, and your nodes build them at the same time. Then I put the parts together and fix any failing tests. You can follow along in the “Swarm run” panel.',
       },
     },
     {
@@ -241,17 +241,17 @@ export const workTours: TourSteps = {
       text: {
         id: 'veskTour.build.resultText',
         defaultMessage:
-          'You get my answer together with the steps behind it. When a step needs your approval, I stop and wait for you. On the build model, “Swarm run” shows the parts of your app.',
+          'You’ll see my answer along with the steps behind it. If a step needs your approval, I’ll stop and wait for you. With the build model, “Swarm run” shows the parts of your app.',
       },
     },
     {
       id: 'loop',
       anchors: ['composer-loop'],
-      title: { id: 'veskTour.build.loopTitle', defaultMessage: 'Let a chat repeat' },
+      title: { id: 'veskTour.build.loopTitle', defaultMessage: 'Repeat a chat’s work' },
       text: {
         id: 'veskTour.build.loopText',
         defaultMessage:
-          'A loop repeats the work of a chat, for example until a check passes. You start and stop it here. Chats on the build model can’t loop.',
+          'A loop repeats a chat’s work, for example until a check passes. You can start and stop it here. Chats that use the build model can’t loop.',
       },
     },
     {
@@ -261,7 +261,7 @@ export const workTours: TourSteps = {
       text: {
         id: 'veskTour.build.toolsText',
         defaultMessage:
-          'The sidebar has three pages for this. MCPs give me tools, skills tell me how to do a job, and memories keep what I should know in later chats.',
+          'The sidebar has three pages for this. MCPs give me tools, skills teach me how to do a job, and memories hold what I should know in later chats.',
       },
     },
     {
@@ -272,7 +272,7 @@ export const workTours: TourSteps = {
       text: {
         id: 'veskTour.build.nodesText',
         defaultMessage:
-          'Builds run on the nodes of your swarm pool. If you prefer a strategy, choose it on the Nodes page, under “Swarm builds use”.',
+          'Builds run on the nodes in your swarm pool. To use a strategy instead, choose it on the Nodes page, under “Swarm builds use”.',
       },
     },
   ],
@@ -296,7 +296,7 @@ export const workTours: TourSteps = {
       text: {
         id: 'veskTour.benchmark.toolsText',
         defaultMessage:
-          '“Install benchmark tools” downloads the Python, Node and video tools that a run needs. You see the size above the button. The run button at the top stays grey until it says “Benchmark tools ready” here.',
+          '“Install benchmark tools” downloads the Python, Node and video tools that a run needs. The download size is shown above the button. You can’t start a run until it says “Benchmark tools ready” here.',
       },
     },
     {
@@ -307,7 +307,7 @@ export const workTours: TourSteps = {
       text: {
         id: 'veskTour.benchmark.kitText',
         defaultMessage:
-          'When the tools are installed, press “Prepare Vivod kit”. It downloads Atlassian’s Vivod runtime once and checks every file. “Run 2 builds” stays grey until then.',
+          'Once the tools are installed, click “Prepare Vivod kit”. It downloads Atlassian’s Vivod runtime once and checks every file. “Run 2 builds” stays greyed out until that’s done.',
       },
     },
     {
@@ -318,7 +318,7 @@ export const workTours: TourSteps = {
       text: {
         id: 'veskTour.benchmark.setupWhoText',
         defaultMessage:
-          'Under “New run”, choose “Swarm” to let your nodes build, or “Single model” to test one model. A single model needs both its provider and the model.',
+          'Under “New run”, choose “Swarm” to let your nodes build together, or “Single model” to test one model. For a single model, choose both the provider and the model.',
       },
       wordsBy: {
         'bench-setup': {
@@ -326,7 +326,7 @@ export const workTours: TourSteps = {
           text: {
             id: 'veskTour.benchmark.setupForgeText',
             defaultMessage:
-              'Vivod 2.0 tests one model at a time. Choose its provider and the model under “New run”. “Run 2 builds” stays grey until you have chosen both.',
+              'Vivod 2.0 tests one model at a time. Choose a provider and a model under “New run”. “Run 2 builds” stays greyed out until you’ve chosen both.',
           },
         },
       },
@@ -335,11 +335,11 @@ export const workTours: TourSteps = {
       id: 'nodes',
       needs: 'benchmarks',
       anchors: ['bench-nodes'],
-      title: { id: 'veskTour.benchmark.nodesTitle', defaultMessage: 'How many nodes build' },
+      title: { id: 'veskTour.benchmark.nodesTitle', defaultMessage: 'How many nodes to use' },
       text: {
         id: 'veskTour.benchmark.nodesText',
         defaultMessage:
-          'Choose how many nodes share the build: up to 3, but no more than your pool has switched on. The sampling values below are for this run. Where you leave one empty, each model uses its own.',
+          'Choose how many nodes share the build: up to 3, but no more than are switched on in your pool. The sampling values below apply to this run only. If you leave one empty, each model uses its own.',
       },
     },
     {
@@ -350,17 +350,17 @@ export const workTours: TourSteps = {
       text: {
         id: 'veskTour.benchmark.runWhenReadyText',
         defaultMessage:
-          'When everything is ready, start the run with this button. Local models need a long time for it. While it runs, you can cancel it here.',
+          'When everything is ready, click this button to start the run. With local models, it can take a long time. You can cancel it here while it’s running.',
       },
     },
     {
       id: 'results',
       anchors: ['testid:benchmark-section', 'benchmark'],
       headPx: 120,
-      title: { id: 'veskTour.benchmark.resultsTitle', defaultMessage: 'Find your runs here' },
+      title: { id: 'veskTour.benchmark.resultsTitle', defaultMessage: 'Your runs' },
       text: {
         id: 'veskTour.benchmark.resultsText',
-        defaultMessage: 'Every run is listed here. Open one to see its score and what it cost.',
+        defaultMessage: 'All your runs are listed here. Open one to see its score and what it cost.',
       },
     },
   ],

@@ -163,7 +163,7 @@ export default function VevevWorkView() {
       <ConfirmationModal
         isOpen={removing !== null}
         title="Remove this agent from the roster?"
-        message={`${liveness === 'stopped' ? '' : 'The agent stops first. '}The directory and everything in it stay on disk. Only the roster entry goes.`}
+        message={`${liveness === 'stopped' ? '' : 'The agent will be stopped first. '}The directory and everything in it stay on disk. Only the roster entry goes.`}
         confirmLabel="Remove"
         onConfirm={remove}
         onCancel={() => setRemoving(null)}

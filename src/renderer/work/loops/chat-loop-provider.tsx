@@ -21,7 +21,7 @@ export function ChatLoopProvider({ children }: { children: ReactNode }) {
       reload,
       command: async (command) => {
         const outcome = await handleLoopCommand(sessionId, command)
-        if (!outcome) throw new Error('This command needs no loop')
+        if (!outcome) throw new Error('This command doesn’t need a loop')
         return loopReplyText(intl, command, outcome, Date.now())
       },
     }),

@@ -72,7 +72,7 @@ export function CoreBuildComposition({
     <Explained title="Score composition">
       <ComponentsBar components={components} />
       <FigureTable
-        label="Points of each component"
+        label="Points per component"
         columns={['Component', 'Earned', 'Weight', 'Points of 100']}
         rows={[
           ...components.map(({ name, value, weight }) => ({

@@ -40,7 +40,7 @@ export function Sb8Composition({ verdict, finalScore }: { verdict: BenchmarkVerd
         </div>
       )}
       <FigureTable
-        label="Points of each tier"
+        label="Points per tier"
         columns={['Component', 'Earned', 'Weight', 'Points of 100']}
         rows={[
           ...Object.entries(weights).map(([tier, share]) => ({

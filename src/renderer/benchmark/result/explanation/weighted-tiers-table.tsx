@@ -23,7 +23,7 @@ export function WeightedTiersTable({ factsOf }: { factsOf: (tier: string) => Tie
         <Missing>This result recorded no weighted tiers.</Missing>
       ) : (
         <FigureTable
-          label="Points of each tier"
+          label="Points per tier"
           columns={['Tier', 'Earned', 'Weight', 'Points of 100']}
           rows={[
             ...weighted.map(({ tier, mean, weight }) => ({

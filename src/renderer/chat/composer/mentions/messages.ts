@@ -2,7 +2,7 @@ import { defineMessages } from '../../../../i18n/define-messages.ts'
 
 export const mentionPopoverMessages = defineMessages({
   commandsLabel: { id: 'mentionPopover.commandsLabel', defaultMessage: 'Commands' },
-  mentionsLabel: { id: 'mentionPopover.mentionsLabel', defaultMessage: 'Things to mention' },
+  mentionsLabel: { id: 'mentionPopover.mentionsLabel', defaultMessage: 'Mention suggestions' },
   scanningFiles: { id: 'mentionPopover.scanningFiles', defaultMessage: 'Scanning files...' },
   loadingCommands: { id: 'mentionPopover.loadingCommands', defaultMessage: 'Loading commands...' },
   itemsFound: {

@@ -25,8 +25,7 @@ export const messageQueueMessages = defineMessages({
   },
   queueHeldBack: {
     id: 'messageQueue.queueHeldBack',
-    defaultMessage:
-      'Queue paused because a message was not fully answered. Use "Send Now" or add a new message to resume.',
+    defaultMessage: 'Queue paused because an answer was cut short. Use "Send Now" or add a new message to resume.',
   },
   save: { id: 'messageQueue.save', defaultMessage: 'Save' },
   cancel: { id: 'messageQueue.cancel', defaultMessage: 'Cancel' },

@@ -74,11 +74,11 @@ test.each<[string, Record<string, unknown>, string[]]>([
 })
 
 test.each<[LastingYes | undefined, string | undefined]>([
-  [{ access: 'reading', place: '/notes/' }, 'Reading. “Always Allow” covers reading everything in /notes.'],
-  [{ access: 'changing', place: '/me/.rc' }, 'Changing. “Always Allow” covers changing /me/.rc alone.'],
-  [{ access: 'reading', place: '/' }, 'Reading. “Always Allow” covers reading / alone.'],
-  [{ access: 'changing' }, 'Changing. “Always Allow” covers changing files in the folder of every chat.'],
-  [{}, '“Always Allow” covers every use of this tool, in every chat.'],
+  [{ access: 'reading', place: '/notes/' }, 'Read access. “Always Allow” applies to everything in /notes.'],
+  [{ access: 'changing', place: '/me/.rc' }, 'Write access. “Always Allow” only applies to /me/.rc.'],
+  [{ access: 'reading', place: '/' }, 'Read access. “Always Allow” only applies to /.'],
+  [{ access: 'changing' }, 'Write access. “Always Allow” applies to files in every chat’s folder.'],
+  [{}, '“Always Allow” applies to every use of this tool, in every chat.'],
   [undefined, undefined],
 ])('the question says what a yes for good covers, as the engine tells it: %j', (lastingYes, line) => {
   ask()
@@ -112,7 +112,7 @@ test('a file that is written anew is told from an edit', () => {
   ask()
   const args = { command: 'write', path: 'a', file_text: 'New' }
   draw(<ToolQuestion sessionId="s" confirmation={{ id: 'c', toolName: 'edit', arguments: args }} details={args} />)
-  expect(screen.getByText('The whole file will be this:')).toBeTruthy()
+  expect(screen.getByText('New contents of the file:')).toBeTruthy()
   expect(screen.getByTestId('diff-line-add').textContent).toContain('New')
 })
 

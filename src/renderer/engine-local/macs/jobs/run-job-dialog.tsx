@@ -103,7 +103,7 @@ export function RunJobDialog({ onClose, onLeave }: { onClose: () => void; onLeav
       ...(typeof limits.timeout === 'number' && { timeout_s: limits.timeout }),
     }
     const ticket = await (isBest ? submitRemoteJob(job, null, strategy) : submitRemoteJob(job, target))
-    if (!ticket.jobId) throw new Error('The answer names no job.')
+    if (!ticket.jobId) throw new Error('The Mac didn’t return a job ID.')
     const origin_node = macs.find(({ isSelf }) => isSelf)?.nodeId ?? ''
     const queue = ticket.queued ? { position: ticket.queuePosition ?? 1, strategy, refusals: [] } : undefined
     const brief = { job_id: ticket.jobId, origin_node, kind, started_at: '—', state: 'queued', heavy, queue }

@@ -25,7 +25,7 @@ export const linkMessages = defineMessages({
     defaultMessage: 'The mesh was on when this app last ran and did not come back: {reason}',
   },
   disconnectFailed: { id: 'quorvaneLink.disconnectFailed', defaultMessage: 'Disconnect failed' },
-  logOutFailed: { id: 'quorvaneLink.logOutFailed', defaultMessage: 'Log out failed' },
+  logOutFailed: { id: 'quorvaneLink.logOutFailed', defaultMessage: 'Could not log out' },
   logOutTitle: { id: 'quorvaneLink.logOutTitle', defaultMessage: 'Log out of Quorvane Link' },
   logOutMessage: {
     id: 'quorvaneLink.logOutMessage',
@@ -91,7 +91,7 @@ export const routeMessages = defineMessages({
   hideDetails: { id: 'quorvaneLink.hideDetails', defaultMessage: 'Hide details' },
   server: { id: 'quorvaneLink.server', defaultMessage: 'Server: {host}' },
   whyNotTailnet: { id: 'quorvaneLink.whyNotTailnet', defaultMessage: 'Why not the tailnet: {reason}' },
-  lastFailure: { id: 'quorvaneLink.lastFailure', defaultMessage: 'Last failure: {reason}' },
+  lastFailure: { id: 'quorvaneLink.lastFailure', defaultMessage: 'Last error: {reason}' },
   decided: { id: 'quorvaneLink.decided', defaultMessage: 'Decided: {date}' },
   overTailnet: { id: 'quorvaneLink.overTailnet', defaultMessage: 'Over your tailnet ({ip})' },
   overTailnetFailed: {

@@ -79,6 +79,6 @@ export const wiredMessages = defineMessages({
     defaultMessage: 'The wired limit on {mac} is back to the macOS default.',
   },
   wiredFailed: { id: 'mlxMemory.wiredFailed', defaultMessage: 'Not changed' },
-  wiredNotRaised: { id: 'mlxMemory.wiredNotRaised', defaultMessage: 'The wired limit on {mac} was not raised.' },
+  wiredNotRaised: { id: 'mlxMemory.wiredNotRaised', defaultMessage: 'The wired limit on {mac} wasn’t raised.' },
   wiredFallback: { id: 'mlxMemory.wiredFallback', defaultMessage: 'Or run this in Terminal on {mac}:' },
 })

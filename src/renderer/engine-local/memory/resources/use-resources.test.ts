@@ -37,5 +37,5 @@ test('an empty answer is no report', async () => {
   engine.answers.get = () => ({})
   const { result } = renderHook(() => useResources('Limits'))
   await act(() => pass())
-  expect(result.current).toMatchObject({ report: undefined, readError: 'The engine did not report its limits.' })
+  expect(result.current).toMatchObject({ report: undefined, readError: 'The engine didn’t report its limits.' })
 })

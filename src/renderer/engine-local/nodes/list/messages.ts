@@ -17,7 +17,7 @@ export const nodeListMessages = defineMessages({
   emptyBody: { id: 'nodes.emptyBody', defaultMessage: 'Connect your Macs and run a model, or add a cloud model.' },
   emptyWithModel: {
     id: 'nodes.emptyWithModel',
-    defaultMessage: 'You can chat right away: {model} answers. Make a node to hand work to other models too.',
+    defaultMessage: 'You can start chatting with {model} right away. Make a node to use other models too.',
   },
   setUpMacs: { id: 'nodes.setUpMacs', defaultMessage: 'Set up your Macs' },
   groupMacs: { id: 'nodes.groupMacs', defaultMessage: 'On your Macs · Quorvane MLX' },

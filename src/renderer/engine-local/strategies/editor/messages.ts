@@ -9,7 +9,7 @@ export const editorMessages = defineMessages({
   changedElsewhere: {
     id: 'strategies.changedElsewhere',
     defaultMessage:
-      'This strategy was changed in another window since you opened it. Save again to replace that with yours.',
+      'This strategy was changed in another window while you had it open. Save again to overwrite it with your version.',
   },
   cancel: { id: 'strategies.cancel', defaultMessage: 'Cancel' },
   save: { id: 'strategies.save', defaultMessage: 'Save strategy' },

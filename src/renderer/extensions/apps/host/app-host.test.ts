@@ -76,7 +76,7 @@ it.each([
   ['ui/message', { content: 'Hello' }, 'content must be an array of ContentBlock'],
   ['ui/message', { content: [null, { type: 'image' }] }, 'content must contain a text block'],
   ['tools/call', { name: 'count' }, 'Session not initialized for MCP request'],
-  ['tools/call', { name: 'other__count' }, 'only call the tools of its own extension'],
+  ['tools/call', { name: 'other__count' }, 'only call tools of their own extension'],
 ])('%s with %j is refused', async (method, params, reason) => {
   const append = vi.fn()
   const consent = createAppConsent()

@@ -120,7 +120,7 @@ export function BundledServerCard({ entry, saved }: { entry: BundledMcpDescripto
         <Disclosure variant="plain" title="Optional integrations" className={QUIET_DISCLOSURE}>
           <div className="flex flex-col gap-3 pb-1">
             <p className={cn('px-3 py-2', typeScale.bodyMuted, surfaces.inset, radii.control)}>
-              The server that comes with Vesk does not use these settings.
+              The server that comes with Vesk doesn’t use these settings.
             </p>
             {kind.optional.map((setting) => field(setting))}
           </div>

@@ -22,7 +22,7 @@ export function SettingField({
   const hasKey = isSecret && isSaved
   const isGoing = hasKey && value?.trim() === ''
   const placeholder = isGoing
-    ? 'The saved key is removed when you save'
+    ? 'The saved key will be removed when you save'
     : 'Saved · leave unchanged or enter a replacement'
   return (
     <div className="flex flex-col gap-2">

@@ -30,7 +30,7 @@ export const extensionConfigFieldsMessages = defineMessages({
   notCommand: {
     id: 'extensionConfigFields.notCommand',
     defaultMessage:
-      'This is not a command. Enter a program and its arguments as in a terminal; in JSON, these are the words of “command” and “args”. For an address, choose the type Streamable HTTP.',
+      'This isn’t a valid command. Enter a program and its arguments, as in a terminal. From JSON, use the values of “command” and “args”. For an address, choose the type Streamable HTTP.',
   },
   endpointLabel: { id: 'extensionConfigFields.endpointLabel', defaultMessage: 'Endpoint' },
   endpointPlaceholder: { id: 'extensionConfigFields.endpointPlaceholder', defaultMessage: 'Enter endpoint URL...' },
@@ -39,7 +39,10 @@ export const extensionConfigFieldsMessages = defineMessages({
 
 export const extensionTimeoutFieldMessages = defineMessages({
   timeoutLabel: { id: 'extensionTimeoutField.timeoutLabel', defaultMessage: 'Timeout' },
-  timeoutInvalid: { id: 'extensionTimeoutField.timeoutInvalid', defaultMessage: 'Timeout must be a number above 0' },
+  timeoutInvalid: {
+    id: 'extensionTimeoutField.timeoutInvalid',
+    defaultMessage: 'Timeout must be a number greater than 0',
+  },
   seconds: { id: 'extensionTimeoutField.seconds', defaultMessage: 'seconds' },
 })
 
@@ -94,17 +97,17 @@ export const extensionModalMessages = defineMessages({
   replaceMessage: {
     id: 'extensionModal.replaceMessage',
     defaultMessage:
-      'Vesk already holds a value under this name. Other extensions and providers may use it, and will get the new one.',
+      'Vesk already has a value saved under this name. Other extensions and providers that use it will get the new one.',
   },
   replace: { id: 'extensionModal.replace', defaultMessage: 'Replace' },
   nothingSaved: {
     id: 'extensionModal.nothingSaved',
-    defaultMessage: 'No value is saved under {name}. Use its edit button to enter one.',
+    defaultMessage: '{name} has no saved value. Click its edit button to enter one.',
   },
   headerKeyReserved: {
     id: 'extensionModal.headerKeyReserved',
     defaultMessage:
-      'A header’s value would be saved as {name}, a name that Vesk keeps for another service’s key. Give the extension another name.',
+      'One of the headers would be saved as {name}, but Vesk already uses that name for another service’s key. Give the extension a different name.',
   },
   rowValue: { id: 'extensionModal.rowValue', defaultMessage: 'Value of {name}' },
   editRow: { id: 'extensionModal.editRow', defaultMessage: 'Edit {name}' },

@@ -33,7 +33,7 @@ export const visibleProposals = (listed: readonly MemoryProposal[], sessionId: s
  */
 export function whyNotSaved({ proposal, outcome }: { proposal?: MemoryProposal | null; outcome?: string | null }) {
   const state = proposal?.state
-  if (state === 'declined' || state === 'expired') return outcome || `It was ${state} already.`
+  if (state === 'declined' || state === 'expired') return outcome || `This suggestion was already ${state}.`
 }
 
 interface Poll {

@@ -47,6 +47,6 @@ export const scheduleModalMessages = defineMessages({
   folderRequired: { id: 'scheduleModal.folderRequired', defaultMessage: 'Choose the folder this schedule runs in.' },
   fileTooLarge: {
     id: 'scheduleModal.fileTooLarge',
-    defaultMessage: 'This file is too large for a recipe: it is over 1 MB.',
+    defaultMessage: 'This file is too large. Recipes can’t be larger than 1 MB.',
   },
 })

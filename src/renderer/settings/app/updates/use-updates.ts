@@ -30,7 +30,7 @@ export function useUpdates() {
       }
       setOffByEnvironment(await readOffByEnvironment())
     }
-    read().catch((error) => console.error('Failed to read the state of the updates:', error))
+    read().catch((error) => console.error('Failed to load the update status:', error))
   }, [])
 
   useEffect(() => {

@@ -101,7 +101,7 @@ export function WorkflowFields({
             checked={commit}
             onChange={(next) => change({ commit: next })}
             label="Commit the agent directory after every tick"
-            description="Without the repository's commit hooks, such as checks for secrets."
+            description="Skips the repository's commit hooks, such as checks for secrets."
           />
           <p className={typeScale.meta}>
             Restricted tools are not a sandbox. Shell commands and selected MCPs retain their own permissions. Posting

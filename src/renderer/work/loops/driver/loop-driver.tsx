@@ -56,7 +56,8 @@ function driveTicks(): () => void {
 
   async function take(due: TickDue) {
     const result = await offer(due)
-    if (result.kind === 'failed') console.warn(`Loop tick ${due.n} of ${due.sessionId} broke off: ${result.error}`)
+    if (result.kind === 'failed')
+      console.warn(`Loop tick ${due.n} of ${due.sessionId} was interrupted: ${result.error}`)
     if (result.kind !== 'refused' || !result.waitsOn) return
     waits.set(due.sessionId, result.waitsOn)
     look()

@@ -36,7 +36,7 @@ async function readOn(events: SupervisorAuditEvent[], isLast: (page: number) => 
     const answer = await SupervisorClient.events(sinceSeq, AUDIT_PAGE_SIZE)
     const page = listOrEmpty(answer.events).map(parseAuditEvent)
     if (events.length > 0 && page.length > 0 && lastSeq(page) <= sinceSeq)
-      throw new Error(`After entry ${sinceSeq} the engine sent older ones again.`)
+      throw new Error(`The engine returned older entries again after entry ${sinceSeq}.`)
     for (const event of page) events.push(event)
     if (isLast(page.length)) return
   }

@@ -350,7 +350,7 @@ export const leverDocs = defineMessages({
   },
   stall_no_output_min: {
     id: 'supervisor.lever.stall_no_output_min.doc',
-    defaultMessage: 'A running job that writes nothing for this many minutes is marked Stalled.',
+    defaultMessage: 'A running job that produces no output for this many minutes is marked Stalled.',
   },
   unrecorded_diff_s: {
     id: 'supervisor.lever.unrecorded_diff_s.doc',
@@ -360,12 +360,12 @@ export const leverDocs = defineMessages({
   wait_max_min: {
     id: 'supervisor.lever.wait_max_min.doc',
     defaultMessage:
-      'When a rule or a full Mac refuses a job, it waits and asks again. After this many minutes it stops waiting and fails.',
+      'A job that’s refused by a rule or a full Mac waits and tries again. After this many minutes, it gives up and fails.',
   },
   wake_flip_window_s: {
     id: 'supervisor.lever.wake_flip_window_s.doc',
     defaultMessage:
-      'After a wake line about a job that waits, further flips between waiting and running send none for this many seconds.',
+      'After a wake line about a waiting job, further changes between waiting and running don’t send another one for this many seconds.',
   },
   wake_backoff_base_s: {
     id: 'supervisor.lever.wake_backoff_base_s.doc',
@@ -375,7 +375,7 @@ export const leverDocs = defineMessages({
   wake_backoff_cap_s: {
     id: 'supervisor.lever.wake_backoff_cap_s.doc',
     defaultMessage:
-      'The doubling wait between wakes for the same kind of vigil trip never grows beyond this many seconds.',
+      'The wait between wakes for the same kind of vigil trip doubles each time, up to this many seconds.',
   },
   heartbeat_min: {
     id: 'supervisor.lever.heartbeat_min.doc',
@@ -392,12 +392,12 @@ export const leverDocs = defineMessages({
   presence_timeout_s: {
     id: 'supervisor.lever.presence_timeout_s.doc',
     defaultMessage:
-      'How long after its last check for wake lines a Dovuziva still shows as connected. Past it, the app shows it as gone and the engine records that it left.',
+      'How long a Dovuziva still shows as connected after its last check for wake lines. After that, the app shows it as gone and the engine records that it left.',
   },
   presence_followers_max: {
     id: 'supervisor.lever.presence_followers_max.doc',
     defaultMessage:
-      'How many Dovuziva connections the engine remembers. A further one takes the place of the one that was silent the longest.',
+      'How many Dovuziva connections the engine remembers. A new one replaces the one that has been silent the longest.',
   },
   presence_reviewing_s: {
     id: 'supervisor.lever.presence_reviewing_s.doc',
@@ -407,7 +407,7 @@ export const leverDocs = defineMessages({
   presence_ui_poll_s: {
     id: 'supervisor.lever.presence_ui_poll_s.doc',
     defaultMessage:
-      'How often the chat banner, the sidebar dot and the job cards ask the engine again whether a Dovuziva is connected.',
+      'How often the chat banner, the sidebar dot and the job cards check whether a Dovuziva is connected.',
   },
   wake_states: {
     id: 'supervisor.lever.wake_states.doc',
@@ -417,41 +417,40 @@ export const leverDocs = defineMessages({
   auto_nudges: {
     id: 'supervisor.lever.auto_nudges.doc',
     defaultMessage:
-      'How often the engine itself tells a session that stopped too early to go on, before it wakes the Dovuziva instead. 0 sends no nudge.',
+      'How many times the engine tells a session that stopped too early to continue, before it wakes the Dovuziva instead. Set to 0 to send no nudges.',
   },
   after_failed_nudges: {
     id: 'supervisor.lever.after_failed_nudges.doc',
     defaultMessage:
-      'After this many nudges without progress the Dovuziva may ask to take the job over. A job’s own contract can name another number.',
+      'After this many nudges without progress, the Dovuziva may ask to take over the job. A job’s own contract can set a different number.',
   },
   after_failed_gate_rounds: {
     id: 'supervisor.lever.after_failed_gate_rounds.doc',
     defaultMessage:
-      'After this many rounds in which a required check failed, the Dovuziva may ask to take the job over. A job’s own contract can name another number.',
+      'After a required check has failed in this many rounds, the Dovuziva may ask to take over the job. A job’s own contract can set a different number.',
   },
   takeover_lease_min: {
     id: 'supervisor.lever.takeover_lease_min.doc',
     defaultMessage:
-      'How many minutes a granted take-over lasts. Then the Dovuziva can no longer write, and the job is checked again.',
+      'How many minutes a take-over lasts. After that, the Dovuziva can no longer write, and the job is checked again.',
   },
   takeover_evidence_proofs: {
     id: 'supervisor.lever.takeover_evidence_proofs.doc',
     defaultMessage:
-      'How many of the newest failing proof rows are written into a take-over’s record, as the reason for it. 0 records none.',
+      'How many of the latest failed proofs are recorded as the reason for a take-over. Set to 0 to record none.',
   },
   independent_check_over_min: {
     id: 'supervisor.lever.independent_check_over_min.doc',
     defaultMessage:
-      'A job that was planned for more than this many minutes is only done when somebody other than its own session has given a verdict.',
+      'A job planned to take longer than this many minutes only counts as done once someone other than its own session has reviewed it.',
   },
   long_job_cause_over_min: {
     id: 'supervisor.lever.long_job_cause_over_min.doc',
-    defaultMessage:
-      'A job that is planned for more than this many minutes has to say why it takes so long, and the vigil looks after it.',
+    defaultMessage: 'A job planned to take longer than this many minutes has to say why, and is watched by the vigil.',
   },
   long_job_why_min_chars: {
     id: 'supervisor.lever.long_job_why_min_chars.doc',
-    defaultMessage: 'A long job is refused when the reason given for its length has fewer characters than this.',
+    defaultMessage: 'A long job is refused if the reason given for its length is shorter than this many characters.',
   },
   barrier_off: {
     id: 'supervisor.lever.barrier_off.doc',
@@ -460,17 +459,17 @@ export const leverDocs = defineMessages({
   barrier_allow_ssh: {
     id: 'supervisor.lever.barrier_allow_ssh.doc',
     defaultMessage:
-      'Lets commands inside the barrier open SSH connections. What they change on the other machine is not held back.',
+      'Lets commands inside the barrier open SSH connections. The barrier doesn’t limit what they change on the other machine.',
   },
   barrier_allow_appleevents: {
     id: 'supervisor.lever.barrier_allow_appleevents.doc',
     defaultMessage:
-      'Lets commands inside the barrier steer other apps with AppleEvents. Those apps run outside the barrier and may write anywhere.',
+      'Lets commands inside the barrier control other apps with AppleEvents. Those apps run outside the barrier and can write anywhere.',
   },
   barrier_write_extra: {
     id: 'supervisor.lever.barrier_write_extra.doc',
     defaultMessage:
-      'Folders that every job may write to, beside its own folder tree and the temp folders. Give absolute paths; without any, nothing is added.',
+      'Folders that every job may write to, in addition to its own folder tree and the temp folders. Use absolute paths. Leave empty to add none.',
   },
   barrier_deny_ports: {
     id: 'supervisor.lever.barrier_deny_ports.doc',
@@ -479,18 +478,17 @@ export const leverDocs = defineMessages({
   },
   bound_tools: {
     id: 'supervisor.lever.bound_tools.doc',
-    defaultMessage:
-      'The only tools that a session may call while it belongs to a job. Calls of all others are refused.',
+    defaultMessage: 'The only tools a session may call while it belongs to a job. Calls to any other tool are refused.',
   },
   barrier_deny_mach: {
     id: 'supervisor.lever.barrier_deny_mach.doc',
     defaultMessage:
-      'macOS services that a command inside the barrier cannot reach, by their Mach names: among them the keychain, the preferences and the clipboard.',
+      'macOS services that commands inside the barrier can’t reach, by their Mach names. They include the keychain, preferences and clipboard.',
   },
   barrier_control_dirs: {
     id: 'supervisor.lever.barrier_control_dirs.doc',
     defaultMessage:
-      'Folders below the home folder and in projects that steer agents. Nothing inside the barrier can write to them, so a job cannot change its own rules.',
+      'Folders in the home folder and in projects that control how agents behave. Nothing inside the barrier can write to them, so a job can’t change its own rules.',
   },
   barrier_git_frozen: {
     id: 'supervisor.lever.barrier_git_frozen.doc',
@@ -505,22 +503,22 @@ export const leverDocs = defineMessages({
   barrier_socket_allow: {
     id: 'supervisor.lever.barrier_socket_allow.doc',
     defaultMessage:
-      'Local sockets that commands inside the barrier may connect to. All others are refused, since a program behind one could act for them.',
+      'Local sockets that commands inside the barrier may connect to. All others are blocked, because a program behind one could act on a command’s behalf.',
   },
   barrier_look_timeout_secs: {
     id: 'supervisor.lever.barrier_look_timeout_secs.doc',
     defaultMessage:
-      'How many seconds the engine looks for the ports on which the app listens before a barrier goes up. When the time runs out, the job does not start.',
+      'How many seconds the engine spends finding the ports the app listens on before a barrier goes up. If it runs out of time, the job doesn’t start.',
   },
   bound_denied_providers: {
     id: 'supervisor.lever.bound_denied_providers.doc',
     defaultMessage:
-      'Providers that no job’s session may use: they run tools of their own, which neither the rules nor the barrier would see.',
+      'Providers that a job’s session can’t use, because they run their own tools, which the rules and the barrier can’t see.',
   },
   conf_book_tools: {
     id: 'supervisor.lever.conf_book_tools.doc',
     defaultMessage:
-      'Calls of these tools only keep notes or read the job’s status. They make the evidence for its work neither better nor worse.',
+      'These tools only take notes or read the job’s status. Calling them doesn’t make the evidence for the job’s work any stronger or weaker.',
   },
   conf_exit_text: {
     id: 'supervisor.lever.conf_exit_text.doc',
@@ -533,32 +531,31 @@ export const leverDocs = defineMessages({
   rule_overlap_threshold: {
     id: 'supervisor.lever.rule_overlap_threshold.doc',
     defaultMessage:
-      'The share of words in common, from 0 to 1, from which a new rule counts as close to an existing one and you are asked which of them stays.',
+      'How similar a new rule has to be to an existing one, as the share of words in common from 0 to 1, before you’re asked which one to keep.',
   },
   memory_verbs: {
     id: 'supervisor.lever.memory_verbs.doc',
     defaultMessage:
-      'In a job’s session, calls of these tools are not carried out. They are held as proposals for you until the job has ended.',
+      'In a job’s session, calls to these tools aren’t carried out. They’re kept as proposals for you until the job has ended.',
   },
   recall_in_bound: {
     id: 'supervisor.lever.recall_in_bound.doc',
     defaultMessage:
-      'Lets a job’s session read what was remembered from other chats. Off, it starts from its contract alone.',
+      'Lets a job’s session read memories from other chats. When this is off, it starts with only its contract.',
   },
   rided_interval_s: {
     id: 'supervisor.lever.rided_interval_s.doc',
-    defaultMessage:
-      'Each running job is looked at again after this many seconds. What is wrong with it can stay unseen for that long.',
+    defaultMessage: 'How often each running job is checked, in seconds. A problem can go unnoticed for this long.',
   },
   rided_poll_s: {
     id: 'supervisor.lever.rided_poll_s.doc',
     defaultMessage:
-      'The engine looks this often, in seconds, whether a job’s next vigil check is due. A check can come late by as much.',
+      'How often the engine looks for jobs that are due for a vigil check, in seconds. A check can be late by this much.',
   },
   work_window_s: {
     id: 'supervisor.lever.work_window_s.doc',
     defaultMessage:
-      'A job counts as working when there were tokens, CPU time, disk traffic or new output within the last so many seconds.',
+      'A job counts as working if there were tokens, CPU time, disk activity or new output within this many seconds.',
   },
   work_cpu_ms_per_s: {
     id: 'supervisor.lever.work_cpu_ms_per_s.doc',
@@ -568,34 +565,33 @@ export const leverDocs = defineMessages({
   work_io_bytes_per_s: {
     id: 'supervisor.lever.work_io_bytes_per_s.doc',
     defaultMessage:
-      'Bytes per second that a tool call’s process tree must read or write to count as work (65536 is 64 KB).',
+      'How many bytes per second a tool call’s processes have to read or write to count as working (65536 is 64 KB).',
   },
   work_model_grace_s: {
     id: 'supervisor.lever.work_model_grace_s.doc',
     defaultMessage:
-      'A model call that has not given its first token yet still counts as work for this many seconds, since reading a long context is silent.',
+      'How many seconds a model call counts as working before its first token arrives, since reading a long context produces no output.',
   },
   state_mismatch_min: {
     id: 'supervisor.lever.state_mismatch_min.doc',
-    defaultMessage: 'The Dovuziva is woken when a job says that it runs but has done no work for this many minutes.',
+    defaultMessage: 'The Dovuziva is woken when a job claims to be running but has done no work for this many minutes.',
   },
   state_mismatch_shell_margin_s: {
     id: 'supervisor.lever.state_mismatch_shell_margin_s.doc',
     defaultMessage:
-      'While a shell command runs, the idle wake comes this many seconds before that command’s own time limit, so that there is still something to save.',
+      'While a shell command is running, the idle wake comes this many seconds before the command’s own time limit, while there’s still something to save.',
   },
   rided_stuck_tool_min: {
     id: 'supervisor.lever.rided_stuck_tool_min.doc',
-    defaultMessage: 'The vigil trips when one tool call has been running for this many minutes without any work.',
+    defaultMessage: 'The vigil trips when a tool call has been running for this many minutes without doing any work.',
   },
   rided_error_loop_n: {
     id: 'supervisor.lever.rided_error_loop_n.doc',
-    defaultMessage: 'The vigil trips when this many of a session’s latest tool results are failures.',
+    defaultMessage: 'The vigil trips when this many of a session’s latest tool calls have failed.',
   },
   rided_error_loop_window: {
     id: 'supervisor.lever.rided_error_loop_window.doc',
-    defaultMessage:
-      'Failures are counted among this many of a session’s latest tool results. Earlier ones no longer matter.',
+    defaultMessage: 'How many of a session’s latest tool results are checked for failures. Earlier ones are ignored.',
   },
   rided_repeat_n: {
     id: 'supervisor.lever.rided_repeat_n.doc',
@@ -603,18 +599,17 @@ export const leverDocs = defineMessages({
   },
   rided_repeat_window: {
     id: 'supervisor.lever.rided_repeat_window.doc',
-    defaultMessage:
-      'Repeats are counted among this many of a session’s latest tool calls. Earlier ones no longer matter.',
+    defaultMessage: 'How many of a session’s latest tool calls are checked for repeats. Earlier ones are ignored.',
   },
   rided_no_progress_min: {
     id: 'supervisor.lever.rided_no_progress_min.doc',
     defaultMessage:
-      'The vigil trips when a session has been busy for this many minutes and no file, check or proof has changed.',
+      'The vigil trips when a session has been busy for this many minutes without any file, check or proof changing.',
   },
   rided_no_progress_tools: {
     id: 'supervisor.lever.rided_no_progress_tools.doc',
     defaultMessage:
-      'Lack of progress only counts after this many tool calls, so that a session may first read and think.',
+      'A lack of progress only counts after this many tool calls, so that a session has time to read and think first.',
   },
   rided_repeat_fail_n: {
     id: 'supervisor.lever.rided_repeat_fail_n.doc',
@@ -623,82 +618,82 @@ export const leverDocs = defineMessages({
   rided_unheard_grace_min: {
     id: 'supervisor.lever.rided_unheard_grace_min.doc',
     defaultMessage:
-      'When a job’s program has ended, its session has this many minutes to notice. Then the Dovuziva is told.',
+      'After a job’s program ends, its session has this many minutes to notice before the Dovuziva is notified.',
   },
   rided_log_tail_lines: {
     id: 'supervisor.lever.rided_log_tail_lines.doc',
-    defaultMessage: 'How many of the last lines of a job’s log each vigil check reads.',
+    defaultMessage: 'How many lines at the end of a job’s log each vigil check reads.',
   },
   rided_read_chars: {
     id: 'supervisor.lever.rided_read_chars.doc',
-    defaultMessage: 'How many characters of a log line or a status the vigil keeps in its own lines.',
+    defaultMessage: 'How many characters of a log line or status the vigil quotes in its own lines.',
   },
   rided_read_timeout_s: {
     id: 'supervisor.lever.rided_read_timeout_s.doc',
-    defaultMessage: 'A read of a job’s status or log is given up after this many seconds and counts as unreadable.',
+    defaultMessage: 'If reading a job’s status or log takes longer than this many seconds, it counts as unreadable.',
   },
   rided_node_jobs: {
     id: 'supervisor.lever.rided_node_jobs.doc',
     defaultMessage:
-      'The program that the vigil asks how a job on another Mac is doing. Give its path; without it, only jobs on this Mac are read.',
+      'The path of the program the vigil uses to check on jobs on other Macs. If it’s empty, only jobs on this Mac are checked.',
   },
   first_token_factor: {
     id: 'supervisor.lever.first_token_factor.doc',
     defaultMessage:
-      'A model’s first token is due after the time that reading the context should take, multiplied by this.',
+      'A model’s first token is due after the expected time to read the context, multiplied by this number.',
   },
   first_token_slack_s: {
     id: 'supervisor.lever.first_token_slack_s.doc',
-    defaultMessage: 'Seconds that are added to the deadline of the first token, whatever the model.',
+    defaultMessage: 'Extra seconds added to the deadline for the first token, for every model.',
   },
   first_token_unmeasured_s: {
     id: 'supervisor.lever.first_token_unmeasured_s.doc',
     defaultMessage:
-      'How many seconds a model may take to its first token while its reading speed has never been measured.',
+      'How many seconds a model can take to produce its first token if its reading speed has never been measured.',
   },
   context_prefill_budget_s: {
     id: 'supervisor.lever.context_prefill_budget_s.doc',
-    defaultMessage: 'A job’s context is kept so short that its local model can read it anew in this many seconds.',
+    defaultMessage: 'A job’s context is kept short enough for its local model to reread it within this many seconds.',
   },
   context_prefill_derate: {
     id: 'supervisor.lever.context_prefill_derate.doc',
     defaultMessage:
-      'A model reads long contexts more slowly than it was measured. The ceiling counts on this share of the measured speed, from 0 to 1.',
+      'Models read long contexts more slowly than their measured speed. The ceiling assumes this share of that speed, from 0 to 1.',
   },
   context_unmeasured_ceiling: {
     id: 'supervisor.lever.context_unmeasured_ceiling.doc',
     defaultMessage:
-      'The most tokens a job’s context may have while its local model’s reading speed is not known. 0 sets no ceiling.',
+      'The maximum number of tokens in a job’s context while its local model’s reading speed isn’t known. Set to 0 for no limit.',
   },
   context_turn_warn_s: {
     id: 'supervisor.lever.context_turn_warn_s.doc',
     defaultMessage:
-      'A turn of a job’s session that takes more than this many seconds brings up a warning that its context may be too long.',
+      'If a turn in a job’s session takes longer than this many seconds, a warning says that its context may be too long.',
   },
   model_retries: {
     id: 'supervisor.lever.model_retries.doc',
     defaultMessage:
-      'How often a turn that ended in a model’s or a provider’s error is tried again before the job fails. 0 never tries again.',
+      'How many times a turn is retried after a model or provider error before the job fails. Set to 0 to never retry.',
   },
   model_backoff_s: {
     id: 'supervisor.lever.model_backoff_s.doc',
     defaultMessage:
-      'After a model’s or a provider’s error a session rests for this many seconds before it tries the turn again. With 0 it tries at once.',
+      'How many seconds a session waits before retrying a turn after a model or provider error. Set to 0 to retry immediately.',
   },
   check_fresh_rounds: {
     id: 'supervisor.lever.check_fresh_rounds.doc',
     defaultMessage:
-      'Files that change while the checks run make their results stale. The checks then run again, at most this many times.',
+      'If files change while the checks run, the results are out of date and the checks run again, up to this many times.',
   },
   check_runs_all_after_fail: {
     id: 'supervisor.lever.check_runs_all_after_fail.doc',
     defaultMessage:
-      'After a required check has failed, the others still run. You then see every failure at once, but wait longer for the first.',
+      'Keep running the other checks after a required one fails. You see every failure at once, but wait longer for the first.',
   },
   validator_path: {
     id: 'supervisor.lever.validator_path.doc',
     defaultMessage:
-      'The PATH with which checks run, in place of your own: folders parted by colons. A job cannot slip in a program of its own that way.',
+      'The PATH used to run checks instead of your own, with folders separated by colons. This stops a job from slipping in its own programs.',
   },
   validator_output_tail_bytes: {
     id: 'supervisor.lever.validator_output_tail_bytes.doc',
@@ -706,64 +701,63 @@ export const leverDocs = defineMessages({
   },
   validator_timeout_s: {
     id: 'supervisor.lever.validator_timeout_s.doc',
-    defaultMessage: 'A check that has not ended after this many seconds is stopped and counts as failed.',
+    defaultMessage: 'A check that takes longer than this many seconds is stopped and counts as failed.',
   },
   tree_digest_skip: {
     id: 'supervisor.lever.tree_digest_skip.doc',
     defaultMessage:
-      'Files and folders with these names are left out when the engine looks whether a job’s folder tree has changed.',
+      'Files and folders with these names are ignored when the engine checks whether a job’s folder tree has changed.',
   },
   wait_clean_probes: {
     id: 'supervisor.lever.wait_clean_probes.doc',
-    defaultMessage: 'A job that waits for room starts only after this many readings in a row found enough of it.',
+    defaultMessage: 'A job waiting for room only starts after this many readings in a row have found enough of it.',
   },
   wait_probe_s: {
     id: 'supervisor.lever.wait_probe_s.doc',
     defaultMessage:
-      'While a job waits for room, the memory and the load of its Mac are read again after this many seconds.',
+      'While a job is waiting for room, its Mac’s memory and load are checked again after this many seconds.',
   },
   lock_max_s: {
     id: 'supervisor.lever.lock_max_s.doc',
-    defaultMessage: 'A lock that names no end is released after this many seconds, even if nobody gave it back.',
+    defaultMessage: 'A lock without an end time is released after this many seconds, even if nobody has released it.',
   },
   lock_grace_s: {
     id: 'supervisor.lever.lock_grace_s.doc',
-    defaultMessage:
-      'How many seconds a lock is still honoured after the end that it named, for a job that runs a little late.',
+    defaultMessage: 'How many seconds a lock stays valid after its end time, in case a job runs slightly over.',
   },
   lock_pid_start_slack_s: {
     id: 'supervisor.lever.lock_pid_start_slack_s.doc',
     defaultMessage:
-      'A lock’s process is known by its number and its start time. The two clocks may differ by this many seconds before it counts as another process.',
+      'A lock’s process is identified by its ID and start time. If the start times differ by more than this many seconds, it counts as a different process.',
   },
   lock_pending_s: {
     id: 'supervisor.lever.lock_pending_s.doc',
     defaultMessage:
-      'When the program that starts a job dies before the job runs, the job’s lock is kept for this many seconds.',
+      'If the program that starts a job exits before the job is running, the job’s lock is kept for this many seconds.',
   },
   lock_flock_wait_s: {
     id: 'supervisor.lever.lock_flock_wait_s.doc',
-    defaultMessage: 'How many seconds a job waits for the file that guards all locks of a Mac, before it is refused.',
+    defaultMessage: 'How many seconds a job waits for the file that protects a Mac’s locks before it’s refused.',
   },
   lock_keeper_tick_s: {
     id: 'supervisor.lever.lock_keeper_tick_s.doc',
     defaultMessage:
-      'The engine looks this often, in seconds, whether the program that holds a lock still lives, so that a dead one does not block other jobs.',
+      'How often the engine checks whether the program holding a lock is still running, in seconds, so that a crashed one doesn’t block other jobs.',
   },
   job_exit_poll_s: {
     id: 'supervisor.lever.job_exit_poll_s.doc',
     defaultMessage:
-      'The engine looks this often, in seconds, whether a job’s program still runs. An end can go unnoticed for as long.',
+      'How often the engine checks whether a job’s program is still running, in seconds. It can take this long to notice that it has ended.',
   },
   compaction_stall_s: {
     id: 'supervisor.lever.compaction_stall_s.doc',
     defaultMessage:
-      'A compaction of a job’s chat that shows no sign of life for this many seconds is cut, and the Dovuziva is told.',
+      'If compacting a job’s chat shows no activity for this many seconds, it’s cancelled and the Dovuziva is notified.',
   },
   compaction_steer_cut_s: {
     id: 'supervisor.lever.compaction_steer_cut_s.doc',
     defaultMessage:
-      'When the Dovuziva has sent words and the chat is being compacted without a sign of life, they cut the compaction after this many seconds.',
+      'If the Dovuziva sends a message while the chat is being compacted, and the compaction shows no activity for this many seconds, it’s cancelled.',
   },
   job_route: {
     id: 'supervisor.lever.job_route.doc',
@@ -777,41 +771,41 @@ export const leverDocs = defineMessages({
   },
   place_exclude: {
     id: 'supervisor.lever.place_exclude.doc',
-    defaultMessage:
-      'Macs on which no job is ever placed, by their names. A job that names one of them as its host is refused.',
+    defaultMessage: 'Names of Macs that never get any jobs. A job that asks for one of them as its host is refused.',
   },
   place_probe_timeout_s: {
     id: 'supervisor.lever.place_probe_timeout_s.doc',
-    defaultMessage: 'A Mac that has not told its free room after this many seconds is left out when a job is placed.',
+    defaultMessage:
+      'A Mac that hasn’t reported how much room it has after this many seconds is skipped when a job is placed.',
   },
   size_learn_runs: {
     id: 'supervisor.lever.size_learn_runs.doc',
     defaultMessage:
-      'After this many runs of the same kind, a job’s memory is planned by what those runs needed and no longer by what it asks for.',
+      'After this many runs of the same kind, a job’s memory is planned from what those runs used instead of what it asks for.',
   },
   node_run_path: {
     id: 'supervisor.lever.node_run_path.doc',
-    defaultMessage: 'The program that starts jobs on your Macs when “Where jobs run” is node-run. Give its path.',
+    defaultMessage: 'The path of the program that starts jobs on your Macs when “Where jobs run” is set to node-run.',
   },
   job_launch_timeout_s: {
     id: 'supervisor.lever.job_launch_timeout_s.doc',
-    defaultMessage: 'A job that is not running this many seconds after it was handed to its Mac counts as not started.',
+    defaultMessage: 'If a job isn’t running this many seconds after it was sent to its Mac, it counts as not started.',
   },
   job_timeout_factor: {
     id: 'supervisor.lever.job_timeout_factor.doc',
-    defaultMessage: 'A job is stopped when it has taken its planned time multiplied by this.',
+    defaultMessage: 'A job is stopped once it has run for its planned time multiplied by this number.',
   },
   job_default_timeout_s: {
     id: 'supervisor.lever.job_default_timeout_s.doc',
-    defaultMessage: 'The time limit, in seconds, of a job that names no planned time.',
+    defaultMessage: 'The time limit, in seconds, for jobs without a planned time.',
   },
   line_tokens: {
     id: 'supervisor.lever.line_tokens.doc',
-    defaultMessage: 'The answer that the Dovuziva gets to a steer or a stop is cut to this many tokens.',
+    defaultMessage: 'The reply the Dovuziva gets when it steers or stops a job is cut to this many tokens.',
   },
   start_tokens: {
     id: 'supervisor.lever.start_tokens.doc',
-    defaultMessage: 'The answer that the Dovuziva gets when it starts a session is cut to this many tokens.',
+    defaultMessage: 'The reply the Dovuziva gets when it starts a session is cut to this many tokens.',
   },
   wake_line_chars: {
     id: 'supervisor.lever.wake_line_chars.doc',
@@ -823,12 +817,12 @@ export const leverDocs = defineMessages({
   },
   status_tokens: {
     id: 'supervisor.lever.status_tokens.doc',
-    defaultMessage: 'The most tokens of one job’s line when the Dovuziva asks for the status.',
+    defaultMessage: 'The maximum number of tokens in each job’s line when the Dovuziva asks for the status.',
   },
   wake_tokens: {
     id: 'supervisor.lever.wake_tokens.doc',
     defaultMessage:
-      'A line that wakes the Dovuziva is cut to this many tokens, so that being woken takes little of its context.',
+      'A line that wakes the Dovuziva is cut to this many tokens, so that it takes up little of its context.',
   },
   steer_rows_chars: {
     id: 'supervisor.lever.steer_rows_chars.doc',
@@ -837,11 +831,11 @@ export const leverDocs = defineMessages({
   },
   digest_tokens: {
     id: 'supervisor.lever.digest_tokens.doc',
-    defaultMessage: 'The most tokens of the digest that tells the Dovuziva what happened in a job.',
+    defaultMessage: 'The maximum number of tokens in the digest that tells the Dovuziva what happened in a job.',
   },
   tail_tokens: {
     id: 'supervisor.lever.tail_tokens.doc',
-    defaultMessage: 'The most tokens of a session’s latest output when the Dovuziva asks to read it.',
+    defaultMessage: 'The maximum number of tokens the Dovuziva gets when it reads a session’s latest output.',
   },
   token_margin_pct: {
     id: 'supervisor.lever.token_margin_pct.doc',
@@ -851,12 +845,12 @@ export const leverDocs = defineMessages({
   turn_quote_chars: {
     id: 'supervisor.lever.turn_quote_chars.doc',
     defaultMessage:
-      'How many characters of a session’s last reply are quoted when a turn ended and its job is still open.',
+      'How many characters of a session’s last reply are quoted when a turn ends but its job is still open.',
   },
   start_window_app: {
     id: 'supervisor.lever.start_window_app.doc',
     defaultMessage:
-      'The app, with its arguments on lines of their own, that shows a session which the Dovuziva started. Left empty, none opens.',
+      'The app that opens to show a session the Dovuziva has started, with each argument on its own line. Leave empty to open none.',
   },
   audit_keep_days: {
     id: 'supervisor.lever.audit_keep_days.doc',
@@ -865,7 +859,7 @@ export const leverDocs = defineMessages({
   update_ignores_jobs: {
     id: 'supervisor.lever.update_ignores_jobs.doc',
     defaultMessage:
-      'Lets the app install an update while jobs are open. They are cut off in the middle, and have to be checked again afterwards.',
+      'Lets the app install an update while jobs are open. The jobs are interrupted and have to be checked again afterwards.',
   },
   events_page_max: {
     id: 'supervisor.lever.events_page_max.doc',
@@ -874,12 +868,12 @@ export const leverDocs = defineMessages({
   store_busy_timeout_ms: {
     id: 'supervisor.lever.store_busy_timeout_ms.doc',
     defaultMessage:
-      'When another program holds the supervisor’s database, a write waits this many milliseconds before it fails.',
+      'How many milliseconds a write waits if another program is using the supervisor’s database. After that, it fails.',
   },
   open_retry_secs: {
     id: 'supervisor.lever.open_retry_secs.doc',
     defaultMessage:
-      'When the supervisor’s database cannot be opened, the engine tries again after this many seconds. Until then no job can run.',
+      'If the supervisor’s database can’t be opened, the engine tries again after this many seconds. No jobs can run until it succeeds.',
   },
 })
 

@@ -49,6 +49,6 @@ export function ChatRunProvider({ children }: { children: ReactNode }) {
 
 export function useChatRun(): ChatRun {
   const shown = useContext(ChatRunContext)
-  if (!shown) throw new Error('This belongs inside a chat')
+  if (!shown) throw new Error('This must be used inside a chat')
   return shown
 }

@@ -30,7 +30,7 @@ const PROGRESS_EVERY_MS = 1000
 function useAsset(selection: AssetSelection) {
   const key = ['asset', selection] as const
   const ask = (operation: AssetOperation) => runControllerAssetOperation(operation, selection)
-  const what = 'how far the download is'
+  const what = 'the download’s progress'
   const { data, error, take } = useRead(key, () => ask('status'), { what })
   const status: AssetStatus = {
     state: 'remote_only',

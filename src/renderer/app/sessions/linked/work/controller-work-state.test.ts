@@ -35,7 +35,7 @@ test('a replay that hangs is said and goes on, and one that was left asks nothin
   const { work, now } = await open()
   const reads = engine.hold('workChanges')
   await pass(32_000)
-  expect(now()).toMatchObject({ error: 'No answer came in 30 seconds.', state: { items: [{ message_id: 'm' }] } })
+  expect(now()).toMatchObject({ error: 'No response after 30 seconds.', state: { items: [{ message_id: 'm' }] } })
   reads[1]!.resolve({ resume_cursor: 'd' })
   await pass(1000)
   expect(now()).toMatchObject({ error: null, state: { cursor: 'd' } })
@@ -67,7 +67,7 @@ test('a command without an answer stays listed alone, and is sent again as the s
   const sending = work.send(STOP).catch(String)
   await expect(work.send(STOP)).rejects.toThrow('already being submitted')
   await pass(30_000)
-  expect(await sending).toContain('No answer came')
+  expect(await sending).toContain('No response')
   const { command } = engine.callsOf('command')[0] as { command: Parameters<typeof work.retry>[0] }
   expect([command.expected_revision, now().sending]).toEqual([5, false])
   engine.answers.command = () => ({ command_id: command.command_id, work: of.work, state: 'delivered' })

@@ -29,7 +29,7 @@ export function EarnedComposition({ verdict }: { verdict: BenchmarkVerdict }) {
   return (
     <Explained title="Earned score composition">
       <FigureTable
-        label="Points of each tier"
+        label="Points per tier"
         columns={['Tier', 'Earned', 'Weight', 'Points of 100']}
         rows={tiers.map(({ tier, mean, weight }) => ({
           key: tier,

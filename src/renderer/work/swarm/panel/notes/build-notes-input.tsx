@@ -76,7 +76,7 @@ export function BuildNotesInput({
         queued > 0 && (
           <p role="status" className={typeScale.meta}>
             {isQuiet
-              ? `${plural(queued, 'note')} written, but the engine is silent. It is read only if the build goes on.`
+              ? `${plural(queued, 'note')} saved, but the engine isn’t responding. The build will only read it if it continues.`
               : `${plural(queued, 'note')} queued — it is background context, not an order: the spec still wins. Needs “Let me add notes while it builds” on.`}
           </p>
         )

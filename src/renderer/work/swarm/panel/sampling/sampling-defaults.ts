@@ -24,5 +24,5 @@ export function saveSamplingDefaults(sampling: SwarmSampling): void {
     top_k: topK ?? null,
     min_p: minP ?? null,
     repeat_penalty: repeatPenalty ?? null,
-  })).catch((error) => console.warn('The engine was not told of the sampling defaults:', error))
+  })).catch((error) => console.warn('Failed to send the sampling defaults to the engine:', error))
 }

@@ -59,9 +59,7 @@ export function SwarmSamplingControls({
         onChange={change}
         onSaveDefaults={() => saveSamplingDefaults(sampling)}
       />
-      {hasFailed && (
-        <ErrorLine>The values could not be written to {folder}, so the next run does not have them.</ErrorLine>
-      )}
+      {hasFailed && <ErrorLine>Could not save the values to {folder}, so the next run won’t use them.</ErrorLine>}
     </div>
   )
 }
