@@ -1,0 +1,22 @@
+import { expect, it } from 'vitest'
+import type { Endpoint } from '../models/endpoint.ts'
+import { refusalOf } from '../models/provider-failure.ts'
+import type { Tool } from '../tools/toolbox.ts'
+import { refusedTool } from './shortcomings.ts'
+
+const toolOf = (offered: string, name = offered) => ({ name: offered, use: () => ({ name }) }) as unknown as Tool
+const tools = [toolOf('github__get'), toolOf('github__get_all'), toolOf('_search', 'Почта__search')]
+
+it.each([
+  ['tools.2.custom.input_schema.properties: Property keys should match pattern', 'Почта'],
+  ["Invalid 'tools[1].function.name': string does not match pattern.", 'github'],
+  ["Invalid schema for function '_search': In context=('properties', 'at'), array schema missing items.", 'Почта'],
+  ['* GenerateContentRequest.tools[0].function_declarations[2].parameters.properties[at].enum: cannot be', 'Почта'],
+  ["[{'type': 'missing', 'loc': ('body', 'tools', 2, 'function', 'name'), 'msg': 'Field required'}]", 'Почта'],
+  ['At most 128 tools: 2 more than that were sent', undefined],
+  ['messages.2: all messages must have non-empty content', undefined],
+])('names the extension of a tool that is refused with %s', (message, extension) => {
+  const endpoint = { name: 'Box', secrets: [] } as unknown as Endpoint
+  const refusal = refusalOf(endpoint, { status: 400, text: JSON.stringify({ error: { message } }), address: '' })
+  expect(refusedTool(tools, refusal)?.facts.said.match(/extension “(.*)”/)?.[1]).toBe(extension)
+})
