@@ -84,6 +84,16 @@ test('what a command complains of stands where it said so, and its shell is set 
   )
 })
 
+test.runIf(process.platform === 'linux')(
+  'a command can open its outputs by name, and a program that exits at once loses none of its lines',
+  async () => {
+    expect(await run('set -e; echo 1 | tee /dev/stderr; echo 2 > /dev/stdout')).toBe('1\n1\n2')
+    const lines = 'for (let n = 0; n < 6000; n++) console.log(n)'
+    writeFileSync(join(cwd, 'tests.cjs'), `${lines}\nconsole.log("1 failed")\nprocess.exit()`)
+    expect(await run(`${process.execPath} tests.cjs`)).toMatch(/\n5999\n1 failed$/)
+  },
+)
+
 test('a progress bar pushes out no result', async () => {
   const said = await run('for n in $(seq 9999); do printf "\\r$n items"; [ $n != 99 ] || echo " Total: 12"; done')
   expect(said).toMatch(/^99 items Total: 12\n9999 items\n\nOf lines/)

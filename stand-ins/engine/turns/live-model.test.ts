@@ -464,7 +464,7 @@ describe('a model behind an endpoint', () => {
     await prompt(sessionId, 'Add 68 €')
     replies = [shell('sed -i s/62/68/ expenses.csv; sleep 60')]
     const answer = prompt(sessionId, 'Add 68 €')
-    await client.until(() => updates(sessionId).at(-1)!.status === 'in_progress')
+    await client.until(() => readFileSync(join(cwd, 'expenses.csv'), 'utf8') === 'petrol;68\n')
     expect(server.asked.at(-1)!.last.match(/Add 68 €|<done>/g)).toEqual(['<done>', 'Add 68 €'])
     client.notify('session/cancel', { sessionId })
     await answer
