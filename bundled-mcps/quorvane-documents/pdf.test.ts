@@ -475,6 +475,10 @@ it('reads Arabic and Hebrew as they were written, with their numbers and address
     'الضغط 80–120 بار بتاريخ 24.12.2026',
     'البريد info@example.com/help للدعم',
     'الموقع www.example.com',
+    'السعر 261 €.',
+    'حصة IPv6 17% هذا العام',
+    'انظر “الملحق” [53].',
+    'نسبة «الربح» ۷۰٪ (۴۸)؟',
     'טלפון 050-765-4321 או (03) 123 4567',
     'מחיר של 850 ₪ ועוד 17% בשנים 2026–2027',
   ]

@@ -1,0 +1,15 @@
+import { extname } from 'node:path'
+import { readZip, unpack } from './zip-file.ts'
+
+/**
+ * Throws if Office would refuse to open the file because of its name: a copy of report.xlsm can't end in .xlsx, and the
+ * other way round. The content types of a file say whether it may have macros.
+ */
+export async function demandMatchingName(file: string, data: Uint8Array): Promise<void> {
+  const types = readZip(data).get('[Content_Types].xml')
+  const mayHaveMacros = types ? (await unpack(types)).includes('.macroEnabled.main+xml') : false
+  const ending = extname(file).toLowerCase()
+  if (ending.endsWith('m') === mayHaveMacros) return
+  const matching = ending.slice(0, -1) + (mayHaveMacros ? 'm' : 'x')
+  throw new Error(`Nothing was saved: Office only opens this file if its name ends in ${matching}. Rename it first.`)
+}

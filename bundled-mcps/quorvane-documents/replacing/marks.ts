@@ -1,0 +1,66 @@
+import { type Marked, patternFor, type Replacement, searchable } from './matches.ts'
+
+/** The marks that `read_document` returns. Asterisks may also belong to the text itself, as in 2*3. */
+const MARK = /(\*{1,3}|~~|<\/?su[bp]>|\[|\]\((?:[^()\s]|\([^()\s]*\))+\))/
+
+/** A mark, or the text between two marks. */
+interface Part {
+  text: string
+  isMark: boolean
+}
+
+const textOf = (parts: Part[]) => parts.map(({ text, isMark }) => (isMark ? '' : text)).join('')
+
+/** Splits a text to find. What looks like a mark isn't one if the document has the same characters there. */
+function partsToFind(find: string, document: string): Part[] {
+  const wanted = searchable(find).replace(/\s+/g, ' ')
+  const patterns = wanted.split(MARK).map((part, i) => (i % 2 ? `(${patternFor(part)})?` : patternFor(part)))
+  const found = new RegExp(patterns.join('').trim()).exec(document)
+  if (!found || document.includes(wanted.trim())) return [{ text: find, isMark: false }]
+  const [, ...kept] = found
+  return find.split(MARK).map((text, i) => ({ text, isMark: i % 2 === 1 && !kept[(i - 1) / 2] }))
+}
+
+/** Splits the new text, which can have as many marks of each kind as the old one. */
+function partsToWrite(replace: string, old: Part[]): Part[] {
+  const left = old.flatMap(({ text, isMark }) => (isMark ? text : []))
+  const isInText = (mark: string) => old.some(({ text, isMark }) => !isMark && text.includes(mark))
+  return replace.split(MARK).map((text, i, parts) => {
+    const isWithinWord = /[\p{L}\p{N}]$/u.test(parts[i - 1] ?? '') && /^[\p{L}\p{N}]/u.test(parts[i + 1] ?? '')
+    // The bracket before a link is a mark if the address after it is.
+    const mark = (text === '[' && parts.slice(i).find((part) => part.startsWith(']('))) || text
+    const isMark = i % 2 === 1 && left.includes(mark) && !(isWithinWord && isInText(text))
+    if (isMark) left.splice(left.indexOf(text), 1)
+    return { text, isMark }
+  })
+}
+
+/** Returns the words between two marks. */
+function markedIn(parts: Part[]): Marked[] {
+  const open: Marked[] = []
+  const marked: Marked[] = []
+  let at = 0
+  for (const { text, isMark } of parts) {
+    const opening = text.startsWith(']') ? '[' : text.replace('/', '')
+    const begin = open.findLastIndex(({ mark }) => mark === opening)
+    if (!isMark) at += text.length
+    else if (begin < 0) open.push({ mark: text, from: at, to: at })
+    else marked.push({ ...open.splice(begin)[0]!, mark: text, to: at })
+  }
+  return marked
+}
+
+/**
+ * Removes the marks from both texts, and returns which of the marked words belong together. `document` is the whole
+ * searchable text, in one line.
+ */
+export function withoutMarks({ find, replace }: Replacement, document: string): Replacement {
+  // Each cell of a row has to be found on its own.
+  const old = find.split(/(\|)/).flatMap((cell) => partsToFind(cell, document))
+  if (!old.some(({ isMark }) => isMark) || !textOf(old).trim()) return { find, replace }
+  const made = partsToWrite(replace, old)
+  const [here, there] = [markedIn(old), markedIn(made)]
+  const alike = (all: Marked[], { mark }: Marked) => all.filter((one) => one.mark === mark)
+  const marks = here.map((one) => ({ old: one, made: alike(there, one)[alike(here, one).indexOf(one)] }))
+  return { find: textOf(old), replace: textOf(made), ...(there.length > 0 && { marks }) }
+}
