@@ -24,7 +24,7 @@ function thirdPartyNotices() {
   const line = '-'.repeat(80)
   const entries = Array.from(byText, ([text, names]) => {
     const list = [...new Set(names)].sort().join('\n')
-    return `${line}\n${list}\n\n${text || 'These packages come without a licence text of their own.'}`
+    return `${line}\n${list}\n\n${text || 'These packages don’t include a licence text.'}`
   })
   return `Vesk contains these packages.\n\n${entries.sort().join('\n\n')}\n`
 }

@@ -32,7 +32,7 @@ async function findElectron(environment) {
   if (!installedElectron()) {
     say('Fetching Electron')
     await run(process.execPath, [join(electronPackage, 'install.js')], { stdio: 'ignore', timeout: 300_000 })
-    if (!installedElectron()) say('Electron cannot be fetched here, so Vesk runs over Chromium')
+    if (!installedElectron()) say('Electron can’t be downloaded here, so Vesk will run in Chromium')
   }
   return installedElectron()
 }
@@ -162,7 +162,7 @@ export async function runVesk({ args, environment: given = process.env, prepare,
   if (electron) {
     const { code, failure } = await runInElectron(electron, main, args, environment)
     if (code !== undefined) return code
-    say(`Electron ended before its first window (${failure}), so Vesk runs over Chromium`)
+    say(`Electron exited before opening a window (${failure}), so Vesk will run in Chromium`)
     await prepareStandIn()
   }
   return runInStandIn(main, args, environment)

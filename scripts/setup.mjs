@@ -28,7 +28,7 @@ export function checkNode() {
   const [major, minor] = process.versions.node.split('.').map(Number)
   if (major < 20 || (major === 20 && minor < 19))
     throw new SetupError(
-      `Vesk needs Node 20.19 or later; this is ${process.versions.node}. Install a newer one from nodejs.org.`,
+      `Vesk needs Node 20.19 or later, but this is ${process.versions.node}. Install a newer version from nodejs.org.`,
     )
 }
 
@@ -54,9 +54,11 @@ export async function installPackages() {
     return need(packagesUsers)
   }
   for (let tries = 0; ; tries++) {
-    const letGo = await alone(installing, installWhereFree, () => say('Waiting while packages are installed'))
+    const letGo = await alone(installing, installWhereFree, () =>
+      say('Waiting for another installation of packages to finish'),
+    )
     if (letGo) return letGo
-    if (tries === 0) say('Waiting for a build or a test that still needs the packages of before')
+    if (tries === 0) say('Waiting for a build or test that still needs the old packages')
     await wait(500)
   }
 }
@@ -74,11 +76,13 @@ async function install() {
     stdio: 'inherit',
     shell: process.platform === 'win32',
   }).catch((error) => {
-    throw new SetupError(`npm cannot be started (${error.code}). It comes with Node: install Node from nodejs.org.`)
+    throw new SetupError(
+      `npm could not be started (${error.code}). It comes with Node, so install Node from nodejs.org.`,
+    )
   })
   if (code !== 0)
     throw new SetupError(
-      'The packages could not be installed; npm says why above. Check the connection to its registry, and that this folder can be written, then run this again.',
+      'The packages could not be installed. See npm’s message above. Check your connection to its registry and that this folder is writable, then try again.',
     )
 }
 

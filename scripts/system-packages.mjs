@@ -42,7 +42,7 @@ const SYSTEM_PACKAGES = [
 
 function hasChromium() {
   const found = findChromium()
-  if (found && !runnable(found)) throw new SetupError(`VESK_CHROMIUM names ${found}, which cannot be started.`)
+  if (found && !runnable(found)) throw new SetupError(`VESK_CHROMIUM is set to ${found}, which can’t be started.`)
   return found
 }
 
@@ -93,7 +93,7 @@ export async function provide(packages, { apt, isRoot, lock }) {
     if (left.length > 0)
       throw new SetupError(`${updated.complaints}${installed.complaints}apt could not install ${namesOf(left)}.`)
   }
-  await alone(lock, install, () => say('Waiting while another run installs packages of the system'))
+  await alone(lock, install, () => say('Waiting for another run to finish installing system packages'))
 }
 
 const APT_PATIENCE_MS = 15 * 60_000
@@ -112,7 +112,7 @@ async function runApt(apt, ...words) {
     const [code] = await once(child, 'close')
     if (code === 0 || !complaints.includes('Could not get lock') || Date.now() > deadline)
       return { ok: code === 0, complaints }
-    if (tries === 0) say('Waiting for another program that uses apt')
+    if (tries === 0) say('Waiting for another program that is using apt')
     await wait(1000)
   }
 }

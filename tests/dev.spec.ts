@@ -34,7 +34,7 @@ test('`npm start` goes on when Vesk restarts, and the terminal still tells where
   await say(page, '#hang')
   await isIn(page, 'streaming')
   started.kill('SIGINT')
-  await expect.poll(started.output).toContain('Vesk asks in its window')
+  await expect.poll(started.output).toContain('Answer the question in Vesk’s window')
   await page.getByTestId('confirm-close-run-stop').click()
   expect(await started.code).toBe(0)
 })

@@ -96,7 +96,7 @@ for (const [name, open] of Object.entries(windows))
     }
     await embed(page, { srcdoc: '<p>Media</p>', sandbox: 'allow-same-origin' })
 
-    const refusals = () => vesk.log.split('A frame was not allowed to load a file').length - 1
+    const refusals = () => vesk.log.split('Blocked a frame from loading a file').length - 1
     for (const [before, parent] of [page, own].entries()) {
       await addFrame(parent, pathToFileURL(`${vesk.home}/download.html`).href)
       await expect.poll(refusals).toBeGreaterThan(before)

@@ -149,7 +149,7 @@ test('too many tools are turned off by a plan, and a cut answer names the Mac th
   await expect(part(page, 'tool-bounds-plan-action')).toBeEnabled()
   await expect(part(page, 'tool-bounds-notice')).toHaveCount(1)
   await part(page, 'tool-bounds-plan-action').press('Enter')
-  await expect(chat(page)).toContainText('within the engine’s bounds, so I can answer')
+  await expect(chat(page)).toContainText('within the engine’s limits, so I can answer')
   await expect(part(page, 'tool-bounds-stated')).toContainText('max 40 tools')
   await expect(part(page, 'tool-bounds-retry')).toHaveCount(0)
   await isIdle(page)

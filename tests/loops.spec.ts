@@ -262,7 +262,7 @@ test('a tick asks the person, and a loop that tells nothing pauses', async ({ ve
   await startLoop(page, 'Choose a bed #ask', { cadence: 'back_to_back' })
   await expect(chip(page)).toHaveText('Loop needs you')
   await openPanel(page)
-  await expect(now(page)).toHaveText('Tick 1 asked you: "Which way shall the loop go on?"')
+  await expect(now(page)).toHaveText('Tick 1 asked you: "How should the loop continue?"')
   await button(page, 'Go to the question').click()
   const answer = chat(page).getByTestId('needs-you-card').getByTestId('needs-you-input')
   await expect(answer).toBeFocused()

@@ -134,7 +134,7 @@ test.describe(() => {
     const rest = { x: width - 416, y: height - 440, width: 400, height: 300 }
     expect(await boxOf(frame)).toEqual(rest)
     await say(page, '#call:debug-refresh #flood:3000')
-    await expect(chat(page)).toContainText('I am offered no tool “debug-refresh”')
+    await expect(chat(page)).toContainText('I don’t have the tool “debug-refresh”')
     await isIdle(page)
     await expect(chat(page).getByTestId('tool-call-card')).not.toBeInViewport()
     expect(await boxOf(frame)).toEqual(rest)
@@ -335,7 +335,7 @@ test('an app that a model builds has a window and a card, and travels as a file'
   const chooser = page.locator('input[accept=".html"]')
   vesk.write('list.html', 'Milk, if 2 < 3, and bread.')
   await chooser.setInputFiles(`${vesk.home}/list.html`)
-  await expect.poll(notices).toContain('This file holds no HTML.')
+  await expect.poll(notices).toContain('This file doesn’t contain any HTML.')
   await chooser.setInputFiles(file)
   await expect(cards.getByRole('heading')).toHaveText(['Tally', 'Tally 2'])
   await expectAccessible(page)

@@ -184,7 +184,7 @@ test('servers with an address get their secret headers, and one of events stays 
   await button(page, 'Cancel').click()
   http.stop()
   await testConnection(remote)
-  await expect(remote.getByRole('alert')).toHaveText(`No server answers at ${http.origin}.`)
+  await expect(remote.getByRole('alert')).toHaveText(`No server is running at ${http.origin}.`)
   await expect(remote).not.toContainText('Available tools')
 
   await button(page, 'Configure Old Extension').click()

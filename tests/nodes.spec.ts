@@ -509,7 +509,7 @@ test('a failed change of the pool is told, also when its dialog has gone', async
   await page.getByLabel('Node label').fill('My Studio_2')
   await choose(page, 'Model', MODELS.small)
   await press(page, 'Remove & re-add')
-  await expect(error).toContainText('This is not the id of a model.')
+  await expect(error).toContainText('This is not a valid model ID.')
   await expect(rowOf(page, 'my-studio-2-mlx')).toBeVisible()
   await expect(rowOf(page, 'odd')).toBeVisible()
 })

@@ -22,7 +22,7 @@ test('a picture is rendered in a chat, found under Images, and deleted there', a
   await expect(page.getByTestId('images-count')).toHaveText('5 images')
   const cards = page.getByTestId('image-card')
   await expect(cards.first().getByTestId('image-card-thumb')).toHaveJSProperty('naturalWidth', 480)
-  await expect(cards.filter({ hasText: 'Failed' })).toContainText('Its weights are not on this Mac.')
+  await expect(cards.filter({ hasText: 'Failed' })).toContainText('It isn’t downloaded to this Mac.')
   await expectAccessible(page)
 
   const notices = await watchNotices(page)
@@ -153,7 +153,7 @@ test('a test render leaves no session, and what was not saved does not look save
   await expect(alert).toHaveText('Could not save: Not now.')
   await expect(trigger).toHaveText('Practice hills')
   await choose()
-  await expect(page.getByTestId('imagegen-model-licence')).toContainText('Its weights are not on this Mac.')
+  await expect(page.getByTestId('imagegen-model-licence')).toContainText('It isn’t downloaded to this Mac.')
   await page.getByTestId('imagegen-test-render').click()
   await expect(alert).toHaveText('The render failed: The model “practice-still-life” is not installed.')
   await refuse(vesk, '_marlo/unstable/tools/call')

@@ -136,7 +136,7 @@ test('a reset deletes no folder that is not a practice world', async ({ vesk, pr
   vesk.write('world/home/thesis.txt', 'Three years')
   const run = practice.run('--reset')
   expect(await run.code).toBe(1)
-  expect(run.output()).toContain('is no practice world')
+  expect(run.output()).toContain('is not a practice world')
   expect(vesk.read('world/home/thesis.txt')).toBe('Three years')
 })
 

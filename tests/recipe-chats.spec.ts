@@ -59,7 +59,7 @@ test('a recipe’s chat has its values, model and tools, and an answer in the wr
   await giveValue(page, 'The topic', 'moss')
   const expectWholeChat = async () => {
     await expect(chat(page)).toContainText(
-      /How many kinds of moss.*does not carry them out.*Four kinds\..*"four".*answer\/kinds must be integer/s,
+      /How many kinds of moss.*the built-in engine doesn’t support.*Four kinds\..*"four".*answer\/kinds must be integer/s,
     )
     await expect(chat(page)).toContainText('Count the kinds')
     await expect(chat(page)).not.toContainText('Answer again')

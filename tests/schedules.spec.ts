@@ -65,7 +65,7 @@ test('a schedule from a link asks one’s own model on time, also after a restar
   expect(await sent(vesk, 'create')).toEqual([])
   await button(dialog, 'Create schedule').click()
   await button(trust, 'Trust and Execute').click()
-  await expect(dialog.getByRole('alert')).toContainText('cannot read “L-3” as the day of the month')
+  await expect(dialog.getByRole('alert')).toContainText('“L-3” is not a valid day of the month')
   await dialog.getByLabel('Cron expression').fill('*/2 * * * * *')
   await button(dialog, 'Create schedule').click()
   await expect(card(page, 'count-the-bees')).toContainText('Every 2 seconds')
@@ -193,7 +193,7 @@ test('the list gives a job its folder, takes one from a file, and keeps the focu
   await dialog.getByLabel('Name').fill('watering-plan')
   await button(dialog, 'Create schedule').click()
   await button(page, 'Trust and Execute').click()
-  await expect(dialog.getByRole('alert')).toContainText('There is a schedule “watering-plan” already.')
+  await expect(dialog.getByRole('alert')).toContainText('A schedule named “watering-plan” already exists.')
   await button(dialog, 'Cancel').click()
 
   await button(job, 'Remove').click()

@@ -40,7 +40,7 @@ test('a tool runs only as the person allows it @electron', async ({ vesk }) => {
   await say(page, '#permission')
   await button(page, 'Deny').click()
   await expect(composer(page)).toBeFocused()
-  await expect(page.getByText('Then I leave it alone.')).toBeVisible()
+  await expect(page.getByText('Then I’ll leave it alone.')).toBeVisible()
   await expect(cards.last().getByTestId('tool-call-failure')).toHaveText('shell was not allowed to run.')
 
   await say(page, '#tool')

@@ -312,7 +312,7 @@ test('Ctrl+C in the terminal asks in the window, and a second one does not wait'
   for (const times of [1, 2]) {
     vesk.kill('SIGINT')
     await expect(question(page)).toBeVisible()
-    await expect.poll(() => vesk.log.split('Vesk asks in its window').length - 1).toBe(times)
+    await expect.poll(() => vesk.log.split('Answer the question in Vesk’s window').length - 1).toBe(times)
     await button(question(page), 'Keep answering').click()
     await expect(question(page)).toBeHidden()
     expect(await asked()).toBe(times)
@@ -479,7 +479,7 @@ test('with no window open, quitting asks once about all that goes on, and keepin
       await button(dialog, 'Keep running').click()
       await expect.poll(async () => (await vesk.desktop.windows()).length).toBe(0)
     })
-  expect(vesk.log.split('Vesk asks in its window')).toHaveLength(2)
+  expect(vesk.log.split('Answer the question in Vesk’s window')).toHaveLength(2)
   await vesk.desktop.clickMenu('tray', 'Show Window')
   const shown = await vesk.page()
   await expect(shown.getByTestId('indicator-running')).toBeVisible()

@@ -50,7 +50,7 @@ test('a page that crashes comes back with what was written there, and asks when 
   await answer('Close window')
   await expect.poll(() => windows('#/standalone-app')).toEqual([])
   await crash('#/pair')
-  await answer('Load again')
+  await answer('Reload')
   await expectChat()
   await crash('#/pair')
   await answer('Close window')

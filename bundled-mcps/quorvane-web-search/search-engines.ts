@@ -161,9 +161,9 @@ export async function searchInBrowser(
       )
       const results = tidyResults(found, url, count)
       if (results.length > 0) return { results, refusals }
-      if (!isAnswer) refusals.push(`${name} would not answer: it asks for consent, or takes this for a robot.`)
+      if (!isAnswer) refusals.push(`${name} returned no results: it asked for consent, or took this for a robot.`)
       else if (looksFull(found, linked, url))
-        refusals.push(`${name} has answered, but its results could not be read from its page.`)
+        refusals.push(`${name} responded, but its results could not be read from the page.`)
     } catch (error) {
       refusals.push(`${name} could not be reached: ${(error as Error).message}`)
     }

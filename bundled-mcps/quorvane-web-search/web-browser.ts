@@ -40,7 +40,7 @@ async function loadPdf(page: Page, address: string): Promise<Uint8Array> {
     length += pieces.at(-1)!.length
     if (length > LARGEST_PDF) throw new Error(`${address} is too long to be read here.`)
     if (length >= 5 && !pieces[0]!.toString('latin1').startsWith('%PDF-'))
-      throw new Error(`${address} is a file to download, and no PDF: it cannot be read here.`)
+      throw new Error(`${address} is a file to download, not a PDF, so it can’t be read here.`)
     isOver = eof
   }
   return new Uint8Array(Buffer.concat(pieces))

@@ -273,7 +273,7 @@ it('makes no sign of what shows none, and reads what is chosen and what a price 
 it('reads a PDF as one on disk, whether the browser would show or store it', async () => {
   for (const path of ['/shown.pdf', '/stored.pdf'])
     expect(await tools.call('read_page', { url: page(path) })).toBe(`${page(path)}\n\n## Page 1\n\nInvoice 7`)
-  await expect(tools.call('read_page', { url: page('/all.zip') })).rejects.toThrow('no PDF')
+  await expect(tools.call('read_page', { url: page('/all.zip') })).rejects.toThrow('not a PDF')
   await expect(tools.call('list_links', { url: page('/shown.pdf') })).rejects.toThrow('read_page gives its text')
 })
 
@@ -334,11 +334,11 @@ it('asks the next search engine when one has nothing or would not answer', async
     { title: 'One', url: 'https://one.org/a?b', snippet: 'About one.' },
     { title: 'Two', url: 'https://two.org/', snippet: 'About two.' },
   ])
-  const refusal = (path: string) => `${path} would not answer: it asks for consent, or takes this for a robot.`
+  const refusal = (path: string) => `${path} returned no results: it asked for consent, or took this for a robot.`
   expect(await search('/consent', '/empty')).toEqual({ results: [], refusals: [refusal('/consent')] })
   await expect(search('/consent', '/robot')).rejects.toThrow(`${refusal('/consent')} ${refusal('/robot')}`)
   await expect(search('/gone')).rejects.toThrow(/No search engine gave results.*404/)
-  await expect(search('/unknown')).rejects.toThrow('/unknown has answered, but its results could not be read')
+  await expect(search('/unknown')).rejects.toThrow('/unknown responded, but its results could not be read')
   expect(targetOf('https://r.x/RU=%E0%A4%A/RK=2')).toBe('https://r.x/RU=%E0%A4%A/RK=2')
 })
 

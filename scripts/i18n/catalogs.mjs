@@ -17,7 +17,7 @@ export function readEnglish({ messages, problems } = extractMessages()) {
     try {
       english.set(id, toCompiledForm(text))
     } catch (error) {
-      found.push(`${place}: "${id}" is no ICU message: ${error.message}`)
+      found.push(`${place}: "${id}" is not a valid ICU message: ${error.message}`)
     }
   }
   return { english, problems: found }

@@ -191,7 +191,7 @@ function* styleFaults(locale, id, english, text, labels) {
       yield `has ${opening} and ${closing} in different numbers`
 
   if (/(?<![\w.])vevevs?(?![\w.])/i.test(seen)) yield 'calls an agent vevev'
-  if (/\S {2,}\S/.test(seen)) yield 'has two blanks in a row'
+  if (/\S {2,}\S/.test(seen)) yield 'has two spaces in a row'
   if (/ - /.test(seen) && / — /.test(english) && !/ - /.test(english)) yield 'has a hyphen for the dash —'
   if (/ – /.test(seen) && !/ – /.test(english)) yield 'has a short dash for the long one —'
 
@@ -229,7 +229,7 @@ export function translationFaults(locale, english, translation, { id = '', label
     message = parse(translation)
     own = [...pathsOf(hoist(message))]
   } catch (error) {
-    return [`is no ICU message: ${error.message}`]
+    return [`is not a valid ICU message: ${error.message}`]
   }
   const englishMessage = parse(english)
   const source = [...pathsOf(hoist(englishMessage))]
@@ -258,7 +258,8 @@ export function translationFaults(locale, english, translation, { id = '', label
         `lacks ${part}${/'[{<]/.test(translation) ? ", which ' before it turns into plain text: write ’" : ''}`,
       )
     for (const part of missingFrom(path.parts, allParts)) faults.add(`has ${part}, which English lacks`)
-    if (edgesOf(match.text) !== edgesOf(path.text)) faults.add('has other line breaks or outer blanks than English')
+    if (edgesOf(match.text) !== edgesOf(path.text))
+      faults.add('has other line breaks or leading or trailing spaces than English')
     for (const [name, pattern] of NAME_PATTERNS)
       if (pattern.test(match.text) && !path.text.includes(name)) faults.add(`translates the name ${name}`)
     for (const sign of KEPT_SIGNS)
@@ -324,7 +325,7 @@ export function checkLanguage(locale, english, translations, mustBeWhole, labels
   for (const [key, text] of Object.entries(translations)) {
     const id = idOf(key)
     const source = english.get(id)
-    if (source === undefined) problems.push(`${locale}: "${id}" is no longer a text of the pages: npm run i18n:tidy`)
+    if (source === undefined) problems.push(`${locale}: "${id}" is no longer used by the pages. Run: npm run i18n:tidy`)
     if (source === undefined || key !== keyOf(id, source)) continue
     const named = labels.namedIn(source).map(settled)
     const faults = translationFaults(locale, source, text, { id, labels: named.flat() })

@@ -128,14 +128,14 @@ it.each([
     '{n,plural,one{<b>{place}</b> #} other{<b>{place}</b> #}}',
     ['has plural forms that the language lacks: one'],
   ],
-  ['fr', files, '{n, plural, other {# <b>{place}</b>}', [expect.stringMatching('is no ICU message')]],
+  ['fr', files, '{n, plural, other {# <b>{place}</b>}', [expect.stringMatching('is not a valid ICU message')]],
   ['de', mode, '{kind, select, split {Geteilt} other {Allein}} · {name}', []],
   ['de', mode, '{kind, select, other {Allein}} · {name}', ['has other choices for {kind} than English']],
   [
     'de',
     'Vesk on this Mac\nis busy ',
     'Wesk auf diesem Mac ist beschäftigt ',
-    ['has other line breaks or outer blanks than English', 'translates the name Vesk'],
+    ['has other line breaks or leading or trailing spaces than English', 'translates the name Vesk'],
   ],
   ['de', '{n,plural,=0{No file} other{# files}}', '{n,plural,other{# Dateien}}', ['lacks =0 for {n}']],
   ['de', '{size} of {n, number}', '{size, number} von {n, number}', ['has {size} as a number, unlike English']],
@@ -280,7 +280,10 @@ it('takes answers by number or id, and hands back what is wrong', () => {
   expect([...stored]).toEqual(['nodes.add', 'macs.add', 'card.rest', 'tour.text'])
   expect(translations[keyOf('macs.add', 'Add')]).toBe('Добавить')
   expect(translations[keyOf('card.rest', english.get('card.rest'))]).toBe(' · {name}\nздесь')
-  expect(refused).toEqual([expect.stringContaining('lacks {node}'), expect.stringContaining('is no answer to a row')])
+  expect(refused).toEqual([
+    expect.stringContaining('lacks {node}'),
+    expect.stringContaining('doesn’t match any open row'),
+  ])
   expect(doubts).toEqual([expect.stringContaining('Новый узел')])
 
   takeAnswers('ru', [`${numberOfAll('Add')}\tПрибавить`], english, translations)

@@ -124,7 +124,7 @@ export async function open(words) {
     const drawn = new Set(draw(ids, sample))
     ids = ids.filter((id) => drawn.has(id) || hasForms(id))
   }
-  if (ids.length === 0) return { notes: [`${languageName(locale)}: nothing is open there`] }
+  if (ids.length === 0) return { notes: [`${languageName(locale)}: nothing is left to translate`] }
 
   const row = (id, number, places) => {
     const text = english.get(id)

@@ -27,7 +27,7 @@ export function takeAnswers(locale, lines, english, translations, draft = () => 
     const ids = byNumber.get(name) ?? (english.has(name) ? [name] : undefined)
     if (!ids) {
       refused.push(
-        `${line}\n\tis no answer to a row that there is: a number or an id, a tab, the text. If the English text has changed since, open the rows again.`,
+        `${line}\n\tdoesn’t match any open row. Write a number or an id, a tab and the text. If the English text has changed since, open the rows again.`,
       )
       continue
     }
@@ -41,7 +41,7 @@ export function takeAnswers(locale, lines, english, translations, draft = () => 
       const named = labels.namedIn(source).map((label) => [label, labels.settledIn(translations)(label)])
       const faults =
         text === undefined
-          ? [`has nothing that ${answer} could stand for`]
+          ? [`has nothing that ${answer} could refer to`]
           : translationFaults(locale, source, text, { id, labels: named.flatMap(([, own]) => own) })
       const fault = faults.length === 0 && formatFault(text)
       if (fault) faults.push(`cannot be formatted: ${fault}`)
@@ -75,7 +75,7 @@ export async function store([locale, path]) {
     const open = [...english].filter(([id, text]) => !Object.hasOwn(translations, keyOf(id, text))).map(([id]) => id)
     return { ...taken, open }
   })
-  if (doubts.length > 0) console.log(`Stored, but look again (${doubts.length}):\n${doubts.join('\n')}\n`)
+  if (doubts.length > 0) console.log(`Stored, but please check (${doubts.length}):\n${doubts.join('\n')}\n`)
   if (refused.length > 0) console.log(`Not stored (${refused.length}); answer these again:\n${refused.join('\n')}\n`)
   const touched = new Set(Array.from(stored, (id) => id.split('.', 1)[0]))
   const beside = open.filter((id) => touched.has(id.split('.', 1)[0]))

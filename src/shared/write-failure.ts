@@ -13,5 +13,5 @@ const REASONS: Record<string, string> = {
  */
 export function writeFailure(path: string, error: unknown): unknown {
   const reason = REASONS[(error as { code?: string } | null)?.code ?? '']
-  return reason ? new Error(`${path} cannot be written: ${reason}.`, { cause: error }) : error
+  return reason ? new Error(`${path} could not be saved: ${reason}.`, { cause: error }) : error
 }

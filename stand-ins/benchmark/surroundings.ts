@@ -61,7 +61,7 @@ export const surroundings: BenchmarkSurroundings = {
     if (url.origin === OPENROUTER_URL) return answerAsOpenRouter(url, new Headers(init?.headers))
     const archive = played().archives.get(address)
     if (archive) return new Response(Readable.toWeb(Readable.from(downloaded(archive, init?.signal))) as BodyInit)
-    throw new Error(`The practice world does not reach ${url.host}.`)
+    throw new Error(`The practice world can’t connect to ${url.host}.`)
   },
   keychain: () => playedKeychain,
 }

@@ -39,7 +39,7 @@ it('refuses every write that it cannot do, and reports no success, work or entry
 it('lets no method be forgotten, nor stay absent once it has a handler', () => {
   expect(() => withAbsences({})).toThrow('_marlo/unstable/config/read')
   expect(() => withAbsences({ '_marlo/unstable/local-inference/models/list': () => ({ models: [] }) })).toThrow(
-    'answered twice',
+    'handled twice',
   )
 })
 
@@ -53,7 +53,7 @@ it('plays nothing of the practice world, and stores no key that it could never u
     })
 
   await expect(save('aws_bedrock', { AWS_BEARER_TOKEN_BEDROCK: 'mine' })).rejects.toMatchObject({
-    message: expect.stringContaining('does not speak the API of Amazon Bedrock'),
+    message: expect.stringContaining('doesn’t support the API of Amazon Bedrock'),
   })
   expect((await client.call('_marlo/unstable/providers/secrets/list', {})).secrets).toEqual([])
   const { entries } = await client.call('_marlo/unstable/providers/list', { providerIds: ['practice', 'openai'] })
@@ -66,9 +66,9 @@ it('plays nothing of the practice world, and stores no key that it could never u
 it('sets no mode that it would not keep, and asks for no set-up that could not help', async () => {
   const { sessionId } = await client.request<{ sessionId: string }>('session/new', { cwd: engine.root, mcpServers: [] })
   await expect(client.request('session/set_mode', { sessionId, modeId: 'approve' })).rejects.toMatchObject({
-    message: expect.stringContaining('keeps the mode'),
+    message: expect.stringContaining('can’t change the mode'),
   })
   await client.request('session/set_config_option', { sessionId, configId: 'provider', value: 'aws_bedrock' })
   await client.request('session/prompt', { sessionId, prompt: [{ type: 'text', text: 'Hello' }] })
-  expect(client.said(sessionId)).toContain('does not speak the API of Amazon Bedrock')
+  expect(client.said(sessionId)).toContain('doesn’t support the API of Amazon Bedrock')
 })

@@ -247,7 +247,7 @@ describe('a turn', () => {
 
     const deaf = prompt(sessionId, '#deaf #hang')
     await client.until(() => runIdOf(sessionId))
-    await expect(steer('Hello?')).rejects.toMatchObject({ message: 'This turn takes no more messages.' })
+    await expect(steer('Hello?')).rejects.toMatchObject({ message: 'This turn doesn’t accept more messages.' })
     const runId = runIdOf(sessionId)
     client.notify('session/cancel', { sessionId })
     await deaf

@@ -136,7 +136,9 @@ it('templates are Jinja2, and one on which every chat would fail is refused', as
   const save = (content: string) => client.call('_marlo/unstable/config/prompts/save', { name: 'system', content })
   await save('{% for e in extensions if e.name == "developer" %}{{ e.name | upper }}{% else %}none{% endfor %}')
   for (const broken of ['{% if date %}never closed', '{{ date', '{{ date | no_such_filter }}'])
-    await expect(save(broken)).rejects.toMatchObject({ message: expect.stringContaining('no Jinja2 template') })
+    await expect(save(broken)).rejects.toMatchObject({
+      message: expect.stringContaining('not a valid Jinja2 template'),
+    })
   expect(await systemPromptOf(await newChat())).toBe('DEVELOPER')
 })
 

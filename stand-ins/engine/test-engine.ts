@@ -140,7 +140,7 @@ export async function startTestEngine(
   const ended = new Promise<never>((_, reject) =>
     child.on('close', (code) => {
       const [, sentence] = /^\w*error: (.+)/im.exec(complaint) ?? []
-      reject(new Error(sentence ?? `The engine ended with code ${code}.`))
+      reject(new Error(sentence ?? `The engine exited with code ${code}.`))
     }),
   )
   ended.catch(() => {})

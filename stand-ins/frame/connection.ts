@@ -16,7 +16,7 @@ export interface Channel {
 
 export class GoneError extends Error {
   constructor() {
-    super('The page is gone.')
+    super('The page was closed.')
   }
 }
 

@@ -19,7 +19,7 @@ export async function connectDesktop(address: string, timeoutMs = 30_000): Promi
   const deadline = Date.now() + timeoutMs
   let socket = await open(address).catch(() => undefined)
   while (!socket) {
-    if (Date.now() > deadline) throw new Error(`No application listens at ${address}.`)
+    if (Date.now() > deadline) throw new Error(`No application is listening at ${address}.`)
     await setTimeout(20)
     socket = await open(address).catch(() => undefined)
   }
@@ -28,7 +28,7 @@ export async function connectDesktop(address: string, timeoutMs = 30_000): Promi
   let lastId = 0
   let rest = ''
   const lost = () => {
-    for (const { reject } of waiting.values()) reject(new Error('The application has ended.'))
+    for (const { reject } of waiting.values()) reject(new Error('The application has exited.'))
     waiting.clear()
   }
   socket.setEncoding('utf8')

@@ -53,7 +53,7 @@ async function mayReplace(given: Given<SaveDialogOptions>, path: string): Promis
   const question: MessageBoxOptions = {
     type: 'warning',
     title: 'Save As',
-    message: `“${basename(path)}” is there already. Replace it?`,
+    message: `“${basename(path)}” already exists. Replace it?`,
     buttons: ['Cancel', 'Replace'],
     cancelId: 0,
   }

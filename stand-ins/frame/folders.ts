@@ -37,7 +37,7 @@ export function listFolder(given: string): FolderList {
     entries.sort((a, b) => Number(b.isFolder) - Number(a.isFolder) || a.name.localeCompare(b.name))
     return { path, parent, entries }
   } catch {
-    return { path, parent, entries: [], error: 'This folder cannot be read.' }
+    return { path, parent, entries: [], error: 'This folder can’t be read.' }
   }
 }
 
@@ -47,6 +47,6 @@ export function makeFolder(parent: string, name: string): FolderList {
     mkdirSync(path)
     return listFolder(path)
   } catch {
-    return { ...listFolder(parent), error: `The folder ${name} could not be made.` }
+    return { ...listFolder(parent), error: `The folder ${name} could not be created.` }
   }
 }

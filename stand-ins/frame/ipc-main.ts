@@ -41,7 +41,7 @@ class IpcMain extends EventEmitter {
 
   answerSync(event: IpcEvent, channel: string, args: unknown[]): unknown {
     if (!this.emit(channel, event, ...args))
-      console.warn(`A page asked '${channel}' synchronously, and nothing listens to it.`)
+      console.warn(`A page sent a synchronous message on '${channel}', but nothing is listening.`)
     return event.returnValue
   }
 }

@@ -45,7 +45,7 @@ function proxyFor({ proxy }: Session, url: URL): URL | undefined {
   const isNear = ['localhost', '127.0.0.1', '[::1]'].includes(url.hostname)
   if (!found || isNear || isExcepted(url, proxy.bypass)) return
   const address = /^\w+:\/\//.test(found) ? found : `http://${found}`
-  if (!URL.canParse(address)) throw new Error(`The proxy address ${found} is no address.`)
+  if (!URL.canParse(address)) throw new Error(`The proxy address ${found} is not valid.`)
   return new URL(address)
 }
 

@@ -60,7 +60,7 @@ export function decodePng(bytes: Buffer): Pixels {
   const [width, height] = [header.readUInt32BE(0), header.readUInt32BE(4)]
   const [depth, color, interlace] = [header[8]!, header[9]!, header[12]!]
   const channels = CHANNELS[color]
-  if (!channels || !width || !height || interlace) throw new Error('This kind of PNG is not read here.')
+  if (!channels || !width || !height || interlace) throw new Error('This kind of PNG is not supported.')
   const rowLength = Math.ceil((width * channels * depth) / 8)
   const rows = unfilter(inflateSync(Buffer.concat(parts)), rowLength, height, Math.ceil((channels * depth) / 8))
 

@@ -31,7 +31,7 @@ class Protocol {
     for (const { scheme } of list) schemes.add(scheme)
   }
   handle = (scheme: string, handler: SchemeHandler) => {
-    if (this.handlers.has(scheme)) throw new Error(`The scheme ${scheme} has a handler already.`)
+    if (this.handlers.has(scheme)) throw new Error(`The scheme ${scheme} already has a handler.`)
     this.handlers.set(scheme, handler)
   }
 }

@@ -125,7 +125,7 @@ export class WebContents extends EventEmitter implements Members {
     this.#page = Promise.all([started, this.opened]).then(([running, opened]) => this.#prepare(running, opened))
     this.#page.catch((error) => {
       if (this.#isDestroyed) return
-      console.error('A page could not be opened:', error)
+      console.error('Could not open a page:', error)
       this.#gone()
     })
     app.emit('web-contents-created', new FrameEvent(), this)

@@ -19,7 +19,7 @@ const play: Play = ({ world }, real) => {
   const downloads = new Map<string, { began: number; timer: NodeJS.Timeout }>()
   const find = (id: string) => {
     const model = MODELS.find((known) => known.id === id)
-    if (!model) throw notFound(`There is no dictation model “${id}”.`)
+    if (!model) throw notFound(`Dictation model “${id}” not found.`)
     return model
   }
   const forget = (id: string) => {

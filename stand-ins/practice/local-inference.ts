@@ -60,7 +60,7 @@ const play: Play = ({ world, models, macs }) => {
     download.status = 'cancelled'
   }
   const known = (id: string) => {
-    if (id !== LOCAL_MODEL && id !== REPO) throw notFound(`There is no model “${id}”.`)
+    if (id !== LOCAL_MODEL && id !== REPO) throw notFound(`Model “${id}” not found.`)
   }
 
   models.set(PROVIDER, models.get(PRACTICE)!)

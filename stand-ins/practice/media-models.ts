@@ -7,7 +7,7 @@ export const MISSING_IMAGE_MODEL = {
   id: 'practice-still-life',
   label: 'Practice still life',
   available: false,
-  missing: 'Its weights are not on this Mac.',
+  missing: 'It isn’t downloaded to this Mac.',
   commercial_ok: true,
   licence: 'Apache 2.0',
   default_width: 1024,

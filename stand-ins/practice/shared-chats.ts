@@ -23,7 +23,7 @@ export const sharedChats: Share = {
       '_marlo/unstable/session/import': (params, client) => {
         if (!isSharedLink(params)) return real['_marlo/unstable/session/import'](params, client)
         const input = shared.value[/nevent1[0-9a-z]+/.exec(params.input)?.[0] ?? '']
-        if (!input) throw notFound('No shared chat was found under this link.')
+        if (!input) throw notFound('No shared chat was found at this link.')
         return real['_marlo/unstable/session/import']({ ...params, input, source: 'json' }, client)
       },
     }

@@ -196,7 +196,7 @@ it('starts a desk once, and says why one did not start', async () => {
   runner('echo "Error: The cadence is wrong." >&2; exit 1')
   expect(await startDesk(dir, false)).toEqual({ ok: false, error: 'The cadence is wrong.' })
   runner('exit 4')
-  expect(await startDesk(dir, false)).toEqual({ ok: false, error: 'The engine ended with status 4.' })
+  expect(await startDesk(dir, false)).toEqual({ ok: false, error: 'The engine exited with status 4.' })
   expect(await startDesk(dir, true).then(() => readFileSync(state('engine.log'), 'utf8'))).toContain('cadence')
 
   setDeskPaused(dir, true)
@@ -248,7 +248,10 @@ it('starts nothing from elsewhere that the person has not seen as it is', async 
   define('surgeons: [{ name: sam, brief: Look }]')
   registerDesk(dir, ADDED)
   expect(await readUnseenDesk(dir)).toMatchObject({ changes: undefined, manifest: { guard: ['sh check.sh'] } })
-  expect(await startDesk(dir, true)).toEqual({ ok: false, error: expect.stringContaining('not seen') })
+  expect(await startDesk(dir, true)).toEqual({
+    ok: false,
+    error: expect.stringContaining('Review what this agent runs'),
+  })
 
   await see()
   define('surgeons: [{ name: ann, brief: Look again }]\ncadence: 1h')

@@ -151,10 +151,10 @@ it('shows what the variables of a file do to commands, whatever that file is', (
   const shown = ['PATH=./bin:/bin', 'GIT_ASKPASS=./ask', 'API_KEY=•••', 'SMTP_PASS=•••']
   expect(variablesIn(join(dir, '.env'))).toEqual(shown)
   expect(variablesIn(join(dir, 'gone.env'))).toEqual([])
-  expect(variablesIn(dir)).toEqual([expect.stringContaining('cannot be shown')])
+  expect(variablesIn(dir)).toEqual([expect.stringContaining('can’t be read')])
   put('.env', `PATH=./bin\n${'\n'.repeat(2 ** 20)}`)
   const long = variablesIn(join(dir, '.env'))
-  expect(long).toEqual([expect.stringContaining('too long')])
+  expect(long).toEqual([expect.stringContaining('Too long')])
   put('.env', `PATH=/bin\n${'\n'.repeat(2 ** 20)}`)
   expect(variablesIn(join(dir, '.env'))).not.toEqual(long)
 })

@@ -98,9 +98,9 @@ export function variablesIn(file: string): string[] {
   try {
     text = readTextFile(file) ?? ''
   } catch {
-    return ['It cannot be shown.']
+    return ['This file can’t be read.']
   }
-  if (text.length > LONGEST) return [`It is too long to be shown. Its fingerprint: ${markOf([text])}`]
+  if (text.length > LONGEST) return [`Too long to show. Fingerprint: ${markOf([text])}`]
   return Object.entries(parse(text)).map(([name, value]) => `${name}=${isSecretName(name) ? '•••' : value}`)
 }
 

@@ -48,7 +48,7 @@ export function takeOverOldDesks(rows: readonly VevevRosterRow[]): void {
     }
     underWay.add(row.dir)
     takeOver(desk, row.manifest, row.pid !== null)
-      .catch((error) => console.error(`The agent in ${row.dir} could not be taken over:`, error))
+      .catch((error) => console.error(`Could not update the agent in ${row.dir}:`, error))
       .finally(() => underWay.delete(row.dir))
   }
 }

@@ -42,6 +42,6 @@ test('asks after the greeting, and hears the answer among other messages', async
 
 test('says its secret to nobody but the engine that was started', async () => {
   const impostor = await serve({}, 'AB:CD')
-  await expect(askBackend(impostor, ASK)).rejects.toThrow('another certificate')
+  await expect(askBackend(impostor, ASK)).rejects.toThrow('certificate has changed')
   expect(connected).not.toHaveBeenCalled()
 })

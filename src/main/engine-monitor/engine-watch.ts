@@ -52,7 +52,7 @@ export const enginePoller: EnginePoller = new EnginePoller({
     updateTray()
     sendToWindows(BrowserWindow.getAllWindows(), 'mlx-engine-snapshot', snapshot)
   },
-  onError: (error) => mainLog.error('[Main] The state of the local engine could not be shown:', error),
+  onError: (error) => mainLog.error('[Main] Could not show the state of the local engine:', error),
   schedule(action, ms) {
     const timer = setTimeout(action, ms)
     return () => clearTimeout(timer)

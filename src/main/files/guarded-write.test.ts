@@ -59,9 +59,9 @@ test.each(['a folder', 'a folder below one'])('nothing is written or removed whe
   symlinkSync(other, inProject(...folders))
   const file = path as [string, string]
   expect(folderInside(project, ...folders)).toBeNull()
-  expect(() => writeInside(project, file, 'mine')).toThrow('leads out of')
-  expect(() => appendInside(project, file, 'mine')).toThrow('leads out of')
-  expect(() => removeInside(project, file)).toThrow('leads out of')
+  expect(() => writeInside(project, file, 'mine')).toThrow('points outside')
+  expect(() => appendInside(project, file, 'mine')).toThrow('points outside')
+  expect(() => removeInside(project, file)).toThrow('points outside')
   expect(folderInside(project, ...folders, 'deeper')).toBeNull()
   expect(readdirSync(other)).toEqual(['letter'])
   expect(letter()).toBe('Dear Ann')

@@ -36,7 +36,7 @@ export function folderInside(root: string, ...names: string[]): string | null {
 
 function demandFolder(root: string, folders: string[]): string {
   const folder = folderInside(root, ...folders)
-  if (!folder) throw new Error(`${join(root, ...folders)} leads out of ${root}.`)
+  if (!folder) throw new Error(`${join(root, ...folders)} points outside ${root}.`)
   return folder
 }
 

@@ -34,7 +34,7 @@ test.each([
 test('a file that cannot be read now is not written', () => {
   mkdirSync(file().path)
   expect(() => changeJsonFile(file(), () => ({}))).toThrow(
-    /list\.json was not changed, because it cannot be read: EISDIR/,
+    /list\.json was not changed, because it could not be read: EISDIR/,
   )
   expect(readdirSync(folder)).toEqual(['list.json'])
 })

@@ -69,7 +69,7 @@ export function changeJsonFile<T>(file: JsonFile<T>, change: (stored: T | undefi
   try {
     stored = readJsonFile(file)
   } catch (error) {
-    throw new Error(`${file.path} was not changed, because it cannot be read: ${errorText(error)}`)
+    throw new Error(`${file.path} was not changed, because it could not be read: ${errorText(error)}`)
   }
   const value = change(stored)
   write(file.path, value, file.mode)

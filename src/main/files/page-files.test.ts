@@ -34,7 +34,7 @@ test('reading tells a missing file from one that cannot be read', async () => {
   symlinkSync('/dev/zero', at('endless'))
   execFileSync('mkfifo', [at('pipe')])
   for (const name of ['endless', 'pipe'])
-    expect((await readPageFile(at(name))).error).toContain('is not a file that can be read')
+    expect((await readPageFile(at(name))).error).toContain('is not a regular file')
 })
 
 test('a file is found by its name, also with a position in it', () => {
@@ -53,7 +53,7 @@ test('a file that has to lie in a folder is neither read nor written through a l
   for (const name of ['hints', 'dangling']) {
     const path = at('project', name)
     expect(await readPageFile(path, at('project'))).toMatchObject({ file: '', found: false })
-    expect((await readPageFile(path, at('project'))).error).toContain('leads out of')
+    expect((await readPageFile(path, at('project'))).error).toContain('points outside')
     expect(writePageFile(path, 'theirs', at('project'))).toBe(false)
   }
   expect((await readPageFile(at('home/.bashrc'))).file).toBe('mine')

@@ -16,5 +16,5 @@ export function putAside(path: string): string {
 
 export const damageNotice = (path: string, aside: string, isPartlyRead: boolean): DamageNotice => ({
   title: `${basename(path)} is damaged`,
-  message: `Vesk goes on ${isPartlyRead ? 'with what can still be read of it' : 'without it'}. The damaged file is kept as ${aside}.`,
+  message: `Vesk ${isPartlyRead ? 'recovered what it could' : 'continues without it'}. The damaged file was kept as ${aside}.`,
 })

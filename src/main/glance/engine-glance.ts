@@ -41,7 +41,7 @@ const coverage = new WindowCoverageReader({
 
 function openInApp(...view: Parameters<Pushes['set-view']>): void {
   app.focus({ steal: true })
-  showView(...view).catch((error) => mainLog.error('[engine glance] No window could be opened:', error))
+  showView(...view).catch((error) => mainLog.error('[engine glance] Could not open the window:', error))
 }
 
 const controller: EngineGlanceController = new EngineGlanceController({
@@ -53,7 +53,7 @@ const controller: EngineGlanceController = new EngineGlanceController({
     try {
       storeGlancePrefs(prefs)
     } catch (error) {
-      mainLog.error('[engine glance] Its preferences could not be stored:', error)
+      mainLog.error('[engine glance] Could not save the preferences:', error)
     }
   },
   openEngine: () => openInApp('quorvane-swarm', 'mlx'),

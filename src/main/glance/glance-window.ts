@@ -77,7 +77,7 @@ function showPageIn(window: BaseWindow): WebContents {
   page.setWindowOpenHandler(() => ({ action: 'deny' }))
   page.on('will-navigate', (event) => event.preventDefault())
   page.loadURL(`${indexPage}#/engine-glance`).catch((error) => {
-    if (!window.isDestroyed()) mainLog.error('[engine glance] The page could not be loaded:', error)
+    if (!window.isDestroyed()) mainLog.error('[engine glance] Could not load the page:', error)
   })
   return page
 }

@@ -111,6 +111,6 @@ test('a memory that changed on disk, or a category that leads elsewhere, is refu
   const before = readFileSync(prefs, 'utf8')
   expect(() => edit('gone', 'new')).toThrow('Memory entry not found — it may have changed on disk. Reopen and retry.')
   for (const category of ['', '.', '..', '../memory/prefs', 'a\\b', undefined as never])
-    expect(() => deleteMemory({ scope: 'global', category, content: 'Use dark mode' })).toThrow('plain file name')
+    expect(() => deleteMemory({ scope: 'global', category, content: 'Use dark mode' })).toThrow('plain name')
   expect(readFileSync(prefs, 'utf8')).toBe(before)
 })

@@ -80,7 +80,7 @@ export async function listMemories(workingDir?: string): Promise<MemoryEntry[]> 
 
 function memoryFile({ scope, category, workingDir }: Pick<MemoryEdit, 'scope' | 'category' | 'workingDir'>): string {
   if (typeof category !== 'string' || /^\.{0,2}$|[/\\\0]/.test(category))
-    throw new Error('The category of a memory must be a plain file name.')
+    throw new Error('The category must be a plain name without slashes.')
   if (scope !== 'local' || !workingDir) return join(globalFolder(), `${category}.txt`)
   const path = join(localFolder(workingDir), `${category}.txt`)
   demandInside(expandHome(workingDir), path)

@@ -22,7 +22,7 @@ function launchFolder(): string | undefined {
   if (!named) return
   const folder = resolve(named)
   if (isUsable(folderState(folder))) return folder
-  mainLog.warn(`[Main] There is no folder ${folder}: --dir is ignored`)
+  mainLog.warn(`[Main] Ignoring --dir: the folder ${folder} doesn’t exist`)
 }
 
 export const openLaunchWindow = () => openWindowForDir(launchFolder())

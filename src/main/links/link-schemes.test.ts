@@ -27,7 +27,7 @@ it('leaves the links to another Vesk when it is told to, and else takes them wit
   vi.stubEnv('MARLO_NO_LINK_SCHEMES', '')
   await registerLinkSchemes()
   expect(app.setAsDefaultProtocolClient).toHaveBeenCalledWith('marlo', process.execPath, ['/vesk'])
-  expect(warn).toHaveBeenCalledWith(expect.any(String), 'The system refused quorvane-agent and marlo.')
+  expect(warn).toHaveBeenCalledWith(expect.any(String), 'The system rejected quorvane-agent and marlo.')
 })
 
 it.runIf(platform === 'linux')('takes its own PATH along, and says so when the system cannot be told', async () => {

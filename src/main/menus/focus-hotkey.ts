@@ -15,7 +15,7 @@ export function registerFocusHotkey(): void {
   if (!focusWindow) return
   try {
     if (!globalShortcut.register(focusWindow, focusAppWindows))
-      throw new Error(`Another program may hold ${focusWindow}.`)
+      throw new Error(`Another application may be using ${focusWindow}.`)
   } catch (error) {
     isRefused = true
     mainLog.error('Error registering focus window hotkey:', error)

@@ -78,7 +78,7 @@ function leaveTurns(lease: BackendLease | null, turns: TurnInFlight[]) {
   if (lease?.kind !== 'local' || lease.exited) return
   for (const { sessionId } of turns)
     askBackend(lease, '_marlo/unstable/session/turn/leave', { sessionId }).catch((error) =>
-      mainLog.warn(`The engine was not told that the page of ${sessionId} has gone:`, errorText(error)),
+      mainLog.warn(`Could not tell the engine that the page of ${sessionId} was closed:`, errorText(error)),
     )
 }
 

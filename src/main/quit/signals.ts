@@ -18,7 +18,7 @@ export function quitOnSignals(): void {
   let askedAt: number | null = null
   quitQuestion.onAsked = () => {
     if (askedAt === null) return
-    mainLog.info('Vesk asks in its window whether to stop what is still running. Press Ctrl+C again to stop it now.')
+    mainLog.info('Some work is still running. Answer the question in Vesk’s window, or press Ctrl+C again to quit now.')
   }
   quitQuestion.onKept = () => {
     askedAt = null

@@ -71,7 +71,7 @@ export function migrateGlobalShortcut(path = settingsPath()): void {
       delete settings.globalShortcut
     }, path)
   } catch (error) {
-    console.error('The shortcut of an older version stays as it is:', error)
+    console.error('Could not convert the shortcut of an older version:', error)
   }
 }
 

@@ -12,6 +12,6 @@ const startedByInstaller = () =>
 export function isOnlyInstance(): boolean {
   if (startedByInstaller()) return false
   const isFirst = process.platform === 'darwin' || app.requestSingleInstanceLock()
-  if (!isFirst) mainLog.info('Vesk is open already: it comes forward.')
+  if (!isFirst) mainLog.info('Vesk is already open. Switching to its window.')
   return isFirst
 }

@@ -18,7 +18,7 @@ export function markFirstWindow(): void {
       try {
         writeFileSync(path, '')
       } catch (error) {
-        mainLog.warn('[Main] Could not mark the first window:', errorText(error))
+        mainLog.warn('[Main] Could not mark the first window as open:', errorText(error))
       }
     }),
   )

@@ -15,7 +15,7 @@ export async function allowedCommands(text: string): Promise<string[]> {
     console.error('Invalid YAML structure:', list)
     throw new Error('The list of allowed extensions could not be read.')
   }
-  if (extensions.length === 0) throw new Error('The list of allowed extensions has no entries.')
+  if (extensions.length === 0) throw new Error('The list of allowed extensions is empty.')
   return extensions.map(({ command }) => command)
 }
 
@@ -24,7 +24,7 @@ export function registerAllowedExtensions(): void {
     const url = process.env.MARLO_ALLOWLIST
     if (!url) return []
     const response = await net.fetch(url).catch((cause) => {
-      throw new Error('The server of the allowed extensions cannot be reached.', { cause })
+      throw new Error('The server with the list of allowed extensions could not be reached.', { cause })
     })
     if (!response.ok) throw new Error(`Failed to fetch allowed extensions: ${response.status} ${response.statusText}`)
     const commands = await allowedCommands(await response.text())

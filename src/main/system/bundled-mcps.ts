@@ -87,7 +87,7 @@ export function registerBundledMcps(): void {
     try {
       nameBrowser(resourceFolder('bundled-mcps'), process.env.VESK_CHROMIUM)
     } catch (error) {
-      console.warn('The browser of the built-in servers could not be named:', error)
+      console.warn('Could not set the browser for the built-in servers:', error)
     }
   handle('bundled-mcps', () =>
     describeBundledMcps({

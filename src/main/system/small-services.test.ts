@@ -103,11 +103,11 @@ it('runs a command of the engine and ends it when it takes too long', async () =
   expect(await node("console.error('bad'); process.exit(3)", 60_000)).toMatchObject({
     ok: false,
     stderr: 'bad\n',
-    error: 'The engine ended with status 3.',
+    error: 'The engine exited with status 3.',
   })
-  expect((await node('process.kill(process.pid)', 60_000)).error).toBe('The engine was ended by SIGTERM.')
+  expect((await node('process.kill(process.pid)', 60_000)).error).toBe('The engine was terminated by SIGTERM.')
   expect(await node('setInterval(() => {}, 1000)', 200)).toMatchObject({
     ok: false,
-    error: 'The engine was stopped after 0.2 seconds.',
+    error: 'The engine took longer than 0.2 seconds and was stopped.',
   })
 })

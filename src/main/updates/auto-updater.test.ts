@@ -70,10 +70,12 @@ it('looks for updates on its own, and tells the pages only what is new', async (
   expect(await world.handlers['check-for-updates']?.()).toEqual({ updateInfo: null, error: 'offline' })
   check.mockRejectedValue(new Error('getaddrinfo ENOTFOUND download.example'))
   expect(await world.handlers['check-for-updates']?.()).toMatchObject({
-    error: 'The update server could not be reached. Check the internet connection and try again.',
+    error: 'The update server could not be reached. Check your internet connection and try again.',
   })
   check.mockResolvedValue(null)
-  expect(await world.handlers['check-for-updates']?.()).toMatchObject({ error: expect.stringContaining('are off') })
+  expect(await world.handlers['check-for-updates']?.()).toMatchObject({
+    error: expect.stringContaining('can’t update itself'),
+  })
   vi.stubEnv('MARLO_PATH_ROOT', '/tmp/x')
   expect(await world.handlers['check-for-updates']?.()).toEqual({
     updateInfo: null,

@@ -42,7 +42,7 @@ export function refuseFileFrames(): void {
     page.on('will-frame-navigate', (event) => {
       if (event.isMainFrame || !isBesideOwnPage(event.url)) return
       event.preventDefault()
-      mainLog.warn('[Main] A frame was not allowed to load a file')
+      mainLog.warn('[Main] Blocked a frame from loading a file')
     }),
   )
 }

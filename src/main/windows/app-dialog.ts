@@ -54,7 +54,7 @@ export async function showAppDialog(request: AppDialogRequest, settled?: Promise
       const index = chosenButton(event.url, request.buttons)
       if (index !== null) answer(index)
     })
-    page.once('render-process-gone', () => answer(failed('keep', 'its page has crashed')))
+    page.once('render-process-gone', () => answer(failed('keep', 'its page crashed')))
     page.on('before-input-event', (event, input) => {
       if (input.type !== 'keyDown' || input.key !== 'Escape') return
       event.preventDefault()

@@ -145,7 +145,7 @@ function showChat(window: BrowserWindow, request: ChatWindowRequest): void {
   mainLog.info(`Opening URL: ${url}`)
   keepInitialMessage(window, request)
   window.loadURL(url).catch((error) => {
-    if (!window.isDestroyed()) mainLog.error('The page of a window could not be loaded:', error)
+    if (!window.isDestroyed()) mainLog.error('Could not load the page of a window:', error)
   })
 }
 

@@ -29,7 +29,7 @@ export async function installPageTools(session: Session): Promise<void> {
   asked.add(session)
   try {
     const folder = installedTools()
-    if (!folder) throw new Error('no browser here has them')
+    if (!folder) throw new Error('no browser on this computer has them')
     const { name } = await session.extensions.loadExtension(folder, { allowFileAccess: true })
     mainLog.debug(`Added ${name} to the pages`)
   } catch (error) {

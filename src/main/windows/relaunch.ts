@@ -28,7 +28,7 @@ const starter = process.ppid
  */
 export function startAgainAfterEnd(): void {
   try {
-    if (!restartMark || process.ppid !== starter) throw new Error('Nobody waits for the mark')
+    if (!restartMark || process.ppid !== starter) throw new Error('No script is waiting for the mark')
     writeFileSync(restartMark, '')
   } catch {
     app.relaunch()

@@ -105,7 +105,7 @@ export function nextWindowBounds(): { bounds: Partial<Rectangle>; maximized: boo
   try {
     held ??= readJsonFile(file())
   } catch (error) {
-    mainLog.warn('The last place of the window is not known:', error)
+    mainLog.warn('Could not read the last position of the window:', error)
   }
   const areas = screen.getAllDisplays().map((display) => display.workArea)
   const bounds = boundsWithin(held, areas)
@@ -148,7 +148,7 @@ export function keepBoundsOf(window: BrowserWindow): void {
     try {
       changeJsonFile(file(), () => last)
     } catch (error) {
-      mainLog.warn('The place of the window could not be kept:', error)
+      mainLog.warn('Could not save the position of the window:', error)
     }
   })
 }

@@ -164,7 +164,7 @@ export function unpublishableReasons(verdict: BenchmarkVerdict): UnpublishableRe
     if (rows)
       return {
         what: `the scorer could not run ${rows} of its tests, which is a scoring problem and not the model's.`,
-        next: 'Re-score the saved build; if the same tests still cannot run, it takes a Vesk update that fixes the scorer.',
+        next: 'Re-score the saved build. If the same tests still cannot run, wait for a Vesk update that fixes the scorer.',
       }
     const runtime = /^runtime (\S+) \(/.exec(reason)?.[1]
     if (runtime)

@@ -109,7 +109,7 @@ test.each<[string, AnySchema, unknown, string[]]>([
   ['a word that every object answers to', Shape, { kind: 'toString' }, ['kind must be "circle" or "square"']],
   ['inside the chosen form', record({ s: Shape }), { s: { kind: 'circle' } }, ['s.radius must be a whole number']],
   ['no form fits: the nearest speaks', record({ s: Server }), { s: { name: 'a' } }, ['s.id must be a string']],
-  ['no record at all', Person, 'Ida', ['the whole must be a record']],
+  ['no record at all', Person, 'Ida', ['the value must be a record']],
 ])('refuses %s', (_, schema, value, places) => {
   const refusal = () => validate(schema, value, 'The answer')
   expect(refusal).toThrow(ValidationError)

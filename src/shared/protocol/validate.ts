@@ -7,7 +7,7 @@ export class ValidationError extends Error {
   readonly misfits: Misfit[]
 
   constructor(subject: string, misfits: Misfit[]) {
-    const named = misfits.slice(0, 8).map(({ path, expected }) => `${path || 'the whole'} must be ${expected}`)
+    const named = misfits.slice(0, 8).map(({ path, expected }) => `${path || 'the value'} must be ${expected}`)
     if (misfits.length > named.length) named.push(`and ${misfits.length - named.length} more`)
     super(`${subject} is not valid: ${named.join('; ')}.`)
     this.misfits = misfits

@@ -8,7 +8,7 @@ export function appMethods({ world }: Engine): Area {
     '_marlo/unstable/apps/list': () => ({ apps: appsOf(world).value.apps }),
     '_marlo/unstable/apps/export': ({ name }) => ({ html: appNamed(world, name).text }),
     '_marlo/unstable/apps/import': ({ html }) => {
-      if (!isHtml(html)) throw refused('This file holds no HTML.')
+      if (!isHtml(html)) throw refused('This file doesn’t contain any HTML.')
       const [, title = 'App'] = /<title[^>]*>([^<]+)<\/title>/i.exec(html) ?? []
       const { name } = addApp(world, title, { text: html })
       return { name, message: `The app “${name}” was imported.` }

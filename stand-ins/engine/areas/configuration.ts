@@ -24,7 +24,7 @@ export function configurationMethods({ world, nodes }: Engine): Area {
   const pinnedMode = process.env.MARLO_MODE
   const set = (key: string, value: unknown, isSecret: boolean) => {
     if (pinnedMode && key === 'MARLO_MODE')
-      throw refused(`The environment sets MARLO_MODE to “${pinnedMode}”, and that holds for every chat.`)
+      throw refused(`The environment variable MARLO_MODE sets the mode to “${pinnedMode}” for all chats.`)
     if (key === 'MARLO_MODE' && !config.problem)
       for (const session of world.sessions.list()) session.addMissing('mode', world.modeOf(session))
     const file = isSecret ? secrets : config
@@ -52,7 +52,7 @@ export function configurationMethods({ world, nodes }: Engine): Area {
     }),
     '_marlo/unstable/config/move-aside': ({ path }) => {
       const file = files.find((known) => known.path === path && known.problem)
-      if (!file) throw refused('Only a configuration file that cannot be read can be moved aside.')
+      if (!file) throw refused('Only unreadable configuration files can be moved aside.')
       return { movedTo: file.moveAside() }
     },
 
@@ -78,7 +78,7 @@ export function configurationMethods({ world, nodes }: Engine): Area {
     },
     '_marlo/unstable/config/prompts/reset': ({ name }) => {
       rmSync(template(name).path, { force: true })
-      return { message: `The template “${name}” is as it was shipped.` }
+      return { message: `The template “${name}” was reset to its default.` }
     },
 
     '_marlo/unstable/preferences/read': ({ keys }) => ({
@@ -96,7 +96,8 @@ export function configurationMethods({ world, nodes }: Engine): Area {
 
     '_marlo/unstable/defaults/read': defaults,
     '_marlo/unstable/defaults/save': ({ providerId, modelId }) => {
-      if (!isKnownProvider(world, providerId)) throw refused(`There is no provider “${providerId}”.`)
+      if (!isKnownProvider(world, providerId))
+        throw refused(`Provider “${providerId}” not found. Choose another one under Providers.`)
       config.set('MARLO_PROVIDER', providerId)
       config.set('MARLO_MODEL', modelId || undefined)
       leaveDeadNodes(nodes)

@@ -77,7 +77,7 @@ export function conversationRequests(engine: Engine): Conversation {
       return { protocolVersion: PROTOCOL_VERSION, vevevCapabilities: { _meta: { marlo } } }
     },
     authenticate: () => {
-      throw refused('This engine has no sign-in of its own.')
+      throw refused('You don’t need to sign in to this engine.')
     },
 
     'session/new': async ({ cwd, _meta }, client) => {
@@ -210,17 +210,18 @@ export function conversationRequests(engine: Engine): Conversation {
       const session = world.sessions.get(sessionId)
       const { facts } = session
       if (configId === 'provider') {
-        if (!isKnownProvider(world, value)) throw refused(`There is no provider “${value}”.`)
+        if (!isKnownProvider(world, value))
+          throw refused(`Provider “${value}” not found. Choose another one under Providers.`)
         if (facts.provider !== value) facts.model = firstModelOf(world, value)
         facts.provider = value
       } else if (configId === 'model') facts.model = value
       else if (configId === 'thinking_effort') facts.thinkingEffort = value
-      else throw refused(`There is no option “${configId}”.`)
+      else throw refused(`Option “${configId}” not found.`)
       session.changed()
       return optionsOf(session)
     },
     'session/set_mode': () => {
-      throw refused('A chat keeps the mode with which it began. The settings choose the mode of new chats.')
+      throw refused('You can’t change the mode of an existing chat. Choose the mode for new chats in Settings.')
     },
     'session/set_model': ({ sessionId, ...rest }) => {
       const session = world.sessions.get(sessionId)

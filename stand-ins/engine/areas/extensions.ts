@@ -62,7 +62,7 @@ async function collect(client: Client, url: string, output: string | undefined):
   const page = await client.callTool({ name: 'read_page', arguments: { url } })
   const text = (page.content as { type: string; text?: string }[]).map((item) => item.text ?? '').join('\n')
   if (page.isError) throw refused(text || 'The page could not be read.')
-  if (!URL.canParse(url)) throw refused(`“${url}” is not the address of a page.`)
+  if (!URL.canParse(url)) throw refused(`“${url}” is not a valid web address.`)
   const folder = join(fullPath(output), 'docs/research-output')
   const { hostname, pathname } = new URL(url)
   const name = `${hostname}${pathname}`.replace(/[^\w.-]+/g, '-').replace(/^-|-$/g, '')

@@ -36,16 +36,16 @@ const whole = (value: unknown) => (Number.isInteger(value) ? (value as number) :
 
 async function listHosts(endpoint: Endpoint, model: string) {
   const parts = model.split('/')
-  if (parts.some((part) => /^\.*$/.test(part))) throw refused(`“${model}” is not the id of a model.`)
+  if (parts.some((part) => /^\.*$/.test(part))) throw refused(`“${model}” is not a valid model ID.`)
   const path = parts.map((part) => encodeURIComponent(part).replaceAll('%3A', ':')).join('/')
   const answer = await fetchJson(endpoint, { address: `${endpoint.models}/${path}/endpoints`, model })
   const listed = isRecord(answer) && isRecord(answer.data) && answer.data.endpoints
-  if (!Array.isArray(listed)) throw refused(`What ${endpoint.name} answers is no list of hosts.`)
+  if (!Array.isArray(listed)) throw refused(`${endpoint.name} did not return a list of hosts.`)
   const hosts = new Map<string, OpenRouterHost>()
   const untagged = new Set<string>()
   for (const host of listed.filter(isRecord)) {
     const tag = textOrNull(host.tag)
-    const providerName = textOrNull(host.provider_name) ?? textOrNull(host.name) ?? tag ?? 'A host without a name'
+    const providerName = textOrNull(host.provider_name) ?? textOrNull(host.name) ?? tag ?? 'Unnamed host'
     if (!tag) untagged.add(providerName)
     else if (!hosts.has(tag))
       hosts.set(tag, {
@@ -83,7 +83,7 @@ async function probeHost(endpoint: Endpoint, model: string, tag: string): Promis
   }
   try {
     const answer = await fetchJson(endpoint, { address, body, model, patienceMs: PROBE_MS })
-    if (!isRecord(answer)) return result({ error: 'The host answered with something that is no answer of a model.' })
+    if (!isRecord(answer)) return result({ error: 'The host sent an unexpected response.' })
     const pieces = [...dialect.reader()(answer)]
     return result({
       httpStatus: 200,

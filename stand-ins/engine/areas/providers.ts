@@ -174,7 +174,7 @@ export function providerMethods({ world, models }: Engine): Area {
     }),
     '_marlo/unstable/providers/secrets/delete': ({ id }) => {
       const owner = listProviders(world).find(({ keys }) => keys.some(({ name, secret }) => secret && name === id))
-      if (!owner || world.secrets.get(id) === undefined) throw notFound('This credential is no longer there.')
+      if (!owner || world.secrets.get(id) === undefined) throw notFound('This credential no longer exists.')
       world.secrets.set(id, undefined)
       forgetCheck(owner.id)
       if (!isConfigured(world, owner)) giveUpAdopted(world, owner.id)
@@ -185,7 +185,7 @@ export function providerMethods({ world, models }: Engine): Area {
       const temperature = {
         id: 'temperature',
         label: 'Temperature',
-        description: 'How freely the model chooses its words.',
+        description: 'How much the model varies its wording.',
         kind: { type: 'number' as const, min: 0, max: 2, integer: false },
       }
       return { fields: [temperature], source: 'provider_metadata', values }
@@ -281,7 +281,7 @@ export function providerMethods({ world, models }: Engine): Area {
     },
     '_marlo/unstable/providers/custom/read': ({ providerId }) => {
       const provider = findProvider(world, providerId)
-      if (!provider.custom) throw notFound(`“${providerId}” is no provider of your own.`)
+      if (!provider.custom) throw notFound(`“${providerId}” is not a custom provider.`)
       const [key] = provider.keys
       const { preservesThinking, engine, ...custom } = provider.custom
       return {
@@ -298,7 +298,7 @@ export function providerMethods({ world, models }: Engine): Area {
       }
     },
     '_marlo/unstable/providers/custom/update': async ({ providerId, ...request }) => {
-      if (!findProvider(world, providerId).custom) throw notFound(`“${providerId}” is no provider of your own.`)
+      if (!findProvider(world, providerId).custom) throw notFound(`“${providerId}” is not a custom provider.`)
       saveCustomProvider(world, providerId, request)
       const provider = findProvider(world, providerId)
       await checkConnection(world, provider)

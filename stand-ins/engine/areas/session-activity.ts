@@ -51,7 +51,7 @@ export function sessionActivityMethods({ world, turns, loops }: Engine): Area {
       }
     },
     '_marlo/unstable/needs_you/resolve': ({ sessionId, itemId, action, answer }) => {
-      if (action === 'answer' && !answer?.trim()) throw refused('An answer needs some words.')
+      if (action === 'answer' && !answer?.trim()) throw refused('Enter an answer.')
       return { item: closeQuestion(world, sessionId, itemId, action === 'answer' ? answer!.trim() : null) }
     },
     '_marlo/unstable/memory_proposals/list': ({ sessionId }) => ({ proposals: listProposals(world, sessionId) }),

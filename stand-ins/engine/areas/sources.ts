@@ -56,7 +56,7 @@ export function sourceMethods({ world }: Engine): Area {
       try {
         given = JSON.parse(data)
       } catch {
-        throw refused('This is no exported source.')
+        throw refused('This is not an exported source.')
       }
       const { sources } = validate(Exported, given, 'The export')
       return { sources: sources.map((source) => createSource(world, source.type, source, target)) }
@@ -77,13 +77,13 @@ export function sourceMethods({ world }: Engine): Area {
       const folder = folderFor(cwd, sessionId)
       const compact = {
         name: 'compact',
-        description: 'Compacts the conversation so that it fits the model again',
-        input: { hint: 'what must survive' },
+        description: 'Compacts the conversation to make room for more',
+        input: { hint: 'what to keep' },
         _meta: { commandType: 'Builtin' },
       }
       const clear = {
         name: 'clear',
-        description: 'Empties the conversation',
+        description: 'Clears the conversation',
         _meta: { commandType: 'Builtin' },
       }
       const started = recipesWithCommand(world).map(({ recipe, slash_command, file_path }) => ({
@@ -93,7 +93,7 @@ export function sourceMethods({ world }: Engine): Area {
       }))
       const loop = {
         name: 'loop',
-        description: 'Works on a goal again and again in this chat',
+        description: 'Keeps working on a goal in this chat',
         input: { hint: 'a goal, every 10m and a goal, or now, pause, resume, stop' },
         _meta: { commandType: 'Builtin' },
       }

@@ -57,7 +57,7 @@ export function toolMethods({ world, servers }: Engine): Area {
       if (!toolsOfBuiltin(extension).some((known) => known.name === tool))
         throw notFound(`This chat has no tool “${name}”.`)
       const text =
-        NO_MODELS.get(extension) ?? 'Only the model of a chat uses the built-in tools of this engine: nothing was done.'
+        NO_MODELS.get(extension) ?? 'Only a chat’s model can use this engine’s built-in tools. Nothing was done.'
       return { content: [{ type: 'text', text }], isError: true }
     },
     '_marlo/unstable/resources/read': async ({ sessionId, uri, extensionName }) => {
@@ -67,13 +67,13 @@ export function toolMethods({ world, servers }: Engine): Area {
         try {
           return { result: await servers.use(session, entry, ({ client }) => client.readResource({ uri })) }
         } catch (error) {
-          throw refused(`The extension “${extensionName}” did not give “${uri}”: ${(error as Error).message}`)
+          throw refused(`The extension “${extensionName}” could not provide “${uri}”: ${(error as Error).message}`)
         }
       }
       if (extensionName !== 'apps')
-        throw notFound(`This chat has no extension “${extensionName}” that could give “${uri}”.`)
+        throw notFound(`This chat has no extension “${extensionName}”, so “${uri}” is not available.`)
       const app = appsOf(world).value.apps.find((known) => known.uri === uri)
-      if (!app) throw notFound(`There is no resource “${uri}”.`)
+      if (!app) throw notFound(`Resource “${uri}” not found.`)
       return { result: { contents: [{ uri, mimeType: 'text/html;profile=mcp-app', text: app.text }] } }
     },
     '_marlo/unstable/diagnostics/get': ({ sessionId, level }) => {

@@ -12,7 +12,7 @@ const OPTIONS = { provider: { type: 'string' }, output: { type: 'string' } } as 
  */
 export function runBenchmarkConfigCommand(words: string[]): void {
   const { provider: id, output } = parseArgs({ args: words, options: OPTIONS }).values
-  if (!id || !output) throw new Error('Use: qva benchmark-config --provider <id> --output <file>')
+  if (!id || !output) throw new Error('Usage: qva benchmark-config --provider <id> --output <file>')
   const world = new World()
   const unreadable = [world.config, world.secrets].find(({ problem }) => problem)
   if (unreadable) throw new Error(`${unreadable.path} cannot be read.`)

@@ -80,7 +80,7 @@ function laterBy(every: number, manifest: VevevManifest, start: number): number 
 function cadenceOf(manifest: VevevManifest) {
   const cadence = manifest.cadence?.trim() ?? USUAL_CADENCE
   const every = cadenceMs(cadence)
-  if (!every) throw new Error(`The cadence “${cadence}” is not a number and s, m or h.`)
+  if (!every) throw new Error(`The cadence “${cadence}” is not valid. Use a number followed by s, m or h, such as 30m.`)
   return { cadence, every }
 }
 

@@ -40,7 +40,7 @@ export function takeDecisions(desk: Desk): { asks: Ask[]; drafts: Draft[] } {
  */
 export const CUT_OFF = {
   status: 'failed',
-  result: 'The post was cut off. Look whether it arrived before you approve it again.',
+  result: 'Posting was interrupted. Check whether the post went through before you approve it again.',
 }
 
 export function failCutOffPosts(desk: Desk) {

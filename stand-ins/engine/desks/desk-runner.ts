@@ -33,7 +33,7 @@ async function takeLock(desk: Desk) {
   try {
     writeFileSync(desk.path('lock'), String(process.pid), { flag: 'wx' })
   } catch {
-    throw new Error('already running: another process took the desk at the same moment')
+    throw new Error('already running: another process started this agent at the same time')
   }
 }
 
@@ -48,7 +48,7 @@ export async function runDesk(folder: string, { once }: { once: boolean }): Prom
   if (held) throw held
   await takeLock(desk)
   const stop = new AbortController()
-  const end = () => stop.abort(new Error('The desk was stopped.'))
+  const end = () => stop.abort(new Error('The agent was stopped.'))
   for (const signal of ['SIGTERM', 'SIGINT'] as const) process.on(signal, end)
 
   const beat = () => desk.write('heartbeat', new Date().toISOString())

@@ -58,7 +58,7 @@ export const gitIn =
     const [output = '', complaint = ''] = await Promise.all(said)
     if (code === 0) return output
     signal?.throwIfAborted()
-    const reason = textOf(complaint).trim().split('\n')[0] || 'Git refused it and did not say why.'
+    const reason = textOf(complaint).trim().split('\n')[0] || 'Git failed without giving a reason.'
     throw BUSY.test(reason) ? new Busy(reason) : new Error(reason)
   }
 

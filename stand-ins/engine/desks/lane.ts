@@ -31,7 +31,7 @@ export function defaultModel(world: DeskWorld): LaneModel {
   const { provider, model } = world.defaults
   const first = provider && (model ?? firstModelOf(world, provider))
   if (!provider || !first)
-    throw new Error('No model is chosen yet. Choose one under Providers, then run the desk again.')
+    throw new Error('No model is selected. Choose one under Providers, then run the agent again.')
   return { provider, model: first }
 }
 

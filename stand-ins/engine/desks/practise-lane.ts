@@ -30,11 +30,11 @@ export const practiseWorker =
       const told = [...notes.map((note) => `Your note: “${note}”`), ...answers]
       await callReport(turn, {
         finding: [
-          `I read the charter, ${count(poll ? poll.split('\n').length : 0, 'line')} of the inbox and ${count(told.length, 'message')} from you. I'm the practice model, so this is no real finding.`,
+          `I read the charter, ${count(poll ? poll.split('\n').length : 0, 'line')} of the inbox and ${count(told.length, 'message')} from you. I'm the practice model, so this isn’t a real finding.`,
           ...told.map((line) => `- ${line}`),
         ].join('\n'),
         evidence: poll ? poll.split('\n').slice(0, 3) : ['The charter.'],
-        next_step: 'Choose a real model under Providers, and let this desk do real work.',
+        next_step: 'Choose a real model under Providers to have this agent do real work.',
         homework: 'Nothing was looked up.',
         confidence: 2,
         facts: has(wishes, 'fact') ? ['The practice model has been here.'] : [],
@@ -43,14 +43,14 @@ export const practiseWorker =
           draft: {
             kind: 'comment',
             target: 'the practice thread',
-            body: 'Thank you for your message. We look into it.',
+            body: 'Thank you for your message. We’ll look into it.',
           },
         }),
         ...(has(wishes, 'ask') && {
-          question: { question: 'May I answer in your name?', why: 'The charter does not say who speaks.' },
+          question: { question: 'May I reply on your behalf?', why: 'The charter doesn’t say who is speaking.' },
         }),
       })
-      turn.say('I have reported.')
+      turn.say('My report is done.')
     },
   })
 

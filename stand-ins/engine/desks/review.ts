@@ -23,7 +23,7 @@ export const unseenBy = (lenses: readonly string[]): Review[] =>
 export function verdictIn(answer: string): Omit<Review, 'lens'> {
   const among = (verdict: string) => new RegExp(`(?<=(?:^|[.!?:])\\W*)(${verdict})\\b`, 'm').exec(answer)
   const found = /^\W*(pass|fail)\b/i.exec(answer) ?? among('FAIL') ?? among('PASS')
-  if (!found) return { verdict: 'FAIL', notes: `It gave no verdict. ${answer}`.trim() }
+  if (!found) return { verdict: 'FAIL', notes: `The reviewer gave no verdict. ${answer}`.trim() }
   const after = answer.slice(found.index + found[0].length).replace(/^[\s:.,*—-]+/, '')
   return { verdict: found[1]!.toUpperCase(), notes: after || answer.slice(0, found.index).trim() }
 }
@@ -65,7 +65,7 @@ export async function review(
   signal.throwIfAborted()
   if (answer instanceof Error) {
     desk.tell('lens_done', { key, secs, error: answer.message })
-    return { lens, verdict: 'FAIL', notes: `It could not look: ${answer.message}` }
+    return { lens, verdict: 'FAIL', notes: `The review failed: ${answer.message}` }
   }
   const found = verdictIn(answer)
   desk.tell('lens_done', { key, secs, verdict: found.verdict })

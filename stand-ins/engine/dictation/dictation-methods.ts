@@ -8,12 +8,12 @@ import { chosenModelOf, listTranscribers, type Transcriber } from './transcriber
 export function dictationMethods({ world }: Engine): Area {
   const find = (id: string) => {
     const found = listTranscribers(world).find(({ provider }) => provider.id === id)
-    if (!found) throw notFound(`There is no dictation provider “${id}”. Choose one in the settings.`)
+    if (!found) throw notFound(`Dictation provider “${id}” not found. Choose another one in Settings.`)
     return found
   }
   const keyOf = (id: string) => {
     const { configKey, provider } = find(id)
-    if (!configKey) throw refused(`The key of ${provider.name} is entered under Providers.`)
+    if (!configKey) throw refused(`Enter the key for ${provider.name} under Providers.`)
     return configKey
   }
   const describe = (transcriber: Transcriber) => {

@@ -39,7 +39,9 @@ it('sends nothing without a key, and the recording itself with one, to the usual
     groq: { configured: false, usesProviderConfig: false, configKey: 'GROQ_API_KEY' },
   })
   await expect(transcribe('groq')).rejects.toMatchObject({ message: expect.stringContaining('Groq has no key') })
-  await expect(transcribe('local')).rejects.toMatchObject({ message: expect.stringContaining('no dictation provider') })
+  await expect(transcribe('local')).rejects.toMatchObject({
+    message: expect.stringContaining('Dictation provider “local” not found'),
+  })
 
   await engine.order({ do: 'set', secrets: { OPENAI_API_KEY: KEY, GROQ_API_KEY: KEY } })
   expect(await transcribe('groq')).toEqual({ text: 'Roses.' })
@@ -54,7 +56,9 @@ it('sends nothing without a key, and the recording itself with one, to the usual
 it('takes no other answer for silence, and quotes no key that was refused', async () => {
   await engine.order({ do: 'set', secrets: { OPENAI_API_KEY: KEY, GROQ_API_KEY: 'gsk-mistyped' } })
   reply = { body: '<html>Welcome</html>' }
-  await expect(transcribe('openai')).rejects.toMatchObject({ message: expect.stringContaining('no transcription') })
+  await expect(transcribe('openai')).rejects.toMatchObject({
+    message: expect.stringContaining('instead of a transcription'),
+  })
   const { message } = await transcribe('groq').catch((error) => error)
   expect(message).toContain('Groq did not accept the key (401)')
   expect(message).not.toContain('gsk-mistyped')

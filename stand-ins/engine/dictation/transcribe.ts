@@ -25,7 +25,7 @@ export async function transcribe(world: World, transcriber: Transcriber, audio: 
   const { provider } = transcriber
   if (!isConfigured(world, provider)) throw refused(`${provider.name} has no key yet. Enter one, then try again.`)
   const type = mimeType.split(';')[0]!.trim().toLowerCase()
-  if (!ENDINGS.has(type)) throw refused(`A recording of the type “${mimeType}” cannot be transcribed.`)
+  if (!ENDINGS.has(type)) throw refused(`Recordings of type “${mimeType}” can’t be transcribed.`)
   const bytes = Buffer.from(audio, 'base64')
   if (bytes.length === 0) throw refused('The recording is empty.')
 
@@ -41,5 +41,5 @@ export async function transcribe(world: World, transcriber: Transcriber, audio: 
   for await (const line of linesOf(endpoint, response)) whole += `${line}\n`
   const answer = parsedJson(whole)
   if (isRecord(answer) && typeof answer.text === 'string') return answer.text.trim()
-  throw new Error(`${provider.name} answered with something that is no transcription. Check its address.`)
+  throw new Error(`${provider.name} sent an unexpected response instead of a transcription. Check its address.`)
 }

@@ -40,7 +40,7 @@ test('limits are kept in their file beside what others wrote there, and a broken
   expect(JSON.parse(readFileSync(path, 'utf8'))).toEqual({ of_the_runner: 1, kill_free: 99, max_heavy: 'full' })
 
   writeFileSync(path, '{ "max_heavy": ')
-  await expect(set('strategy', 'prefer')).rejects.toMatchObject({ message: expect.stringContaining('no JSON') })
+  await expect(set('strategy', 'prefer')).rejects.toMatchObject({ message: expect.stringContaining('JSON object') })
   expect(readFileSync(path, 'utf8')).toBe('{ "max_heavy": ')
 })
 

@@ -29,7 +29,9 @@ export function resourceMethods(world: World, workers: () => Worker[], sizes: Jo
       strategy: limits.strategy,
       main,
       macs,
-      planLine: asked.fieldsOnly ? '' : `A job of ${needGb} GB would ${chosen ? `go to ${chosen.nodeId}` : 'wait'}.`,
+      planLine: asked.fieldsOnly
+        ? ''
+        : `A job that needs ${needGb} GB would ${chosen ? `go to ${chosen.nodeId}` : 'wait'}.`,
     }
   }
   return {

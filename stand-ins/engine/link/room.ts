@@ -43,8 +43,8 @@ function whyNot(worker: Worker, limits: Limits, job: JobNeeds, roomGb: number, s
   if (((availableGb - job.needGb) / totalGb) * 100 < limits.kill_free + 1)
     return `less than ${limits.kill_free + 1}% of its memory would stay free.`
   if (job.isLocking && job.needGb > totalGb - limits.wired_keep_gb)
-    return `${gb(limits.wired_keep_gb)} of its ${gb(totalGb)} stay unlocked.`
-  if (job.isLocking && heavyJobs.length > 0) return 'another heavy job runs there.'
+    return `${gb(limits.wired_keep_gb)} of its ${gb(totalGb)} must stay unlocked.`
+  if (job.isLocking && heavyJobs.length > 0) return 'another heavy job is running there.'
   if ((worker.vmPressure ?? 1) > 1) return 'its memory pressure is high.'
   if ((worker.swapGrowthPages ?? 0) > limits.swap_growth_pages) return 'its swap is growing.'
   if (!job.isHeavy) return

@@ -24,7 +24,7 @@ function statusText(loops: Loops, sessionId: string): string {
 function startLoop(loops: Loops, session: Session, { goal, cadence }: Extract<LoopCommand, { kind: 'start' }>): string {
   const known = loops.read(session.facts.id)
   if (known.error || (known.loop && known.loop.status !== 'ended'))
-    return 'This chat has a loop already. Stop it with /loop stop, or replace it with the Loop button.'
+    return 'This chat already has a loop. Stop it with /loop stop, or replace it with the Loop button.'
   const stateFile = defaultLoopStateFile(goal)
   const { loop, refusal } = loops.start(session, { goal, cadence, template: 'blank', steps: '', stateFile })
   return loop

@@ -34,7 +34,7 @@ export class KeptLoop {
   read(): this {
     try {
       const kept: unknown = JSON.parse(readWhole(this.#file.path) ?? 'null')
-      if (!isRecord(kept)) throw new Error('The file holds no loop')
+      if (!isRecord(kept)) throw new Error('The file doesn’t contain a loop')
       this.loop = validate(LoopRecord, kept.loop, 'The loop')
       this.isSingle = kept.isSingle === true
       this.#closedAt = typeof kept.closedAt === 'string' ? kept.closedAt : undefined

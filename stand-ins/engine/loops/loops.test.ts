@@ -265,7 +265,7 @@ test('/loop is answered by the engine; a deleted chat has no loop; one that cann
   expect(await say('/loop every 10m #done Watch it')).toContain('Loop started')
   const { session } = await client.call('_marlo/unstable/session/info', { sessionId })
   expect(session.title).toBe('Watch it')
-  expect(await say('/loop every 10m Again')).toContain('has a loop already')
+  expect(await say('/loop every 10m Again')).toContain('already has a loop')
   expect(await say('/loop pause')).toBe('Loop paused before its first tick.')
   expect((await client.call('_marlo/unstable/session_activity/get', {})).looping).toMatchObject([
     { sessionId, status: 'paused' },

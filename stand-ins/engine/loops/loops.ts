@@ -130,7 +130,7 @@ export class Loops {
 
   #obstacleTo(action: 'pause' | 'resume' | 'stop' | 'tickNow', kept: KeptLoop): string | undefined {
     const isPaused = kept.loop?.status === 'paused'
-    if (action === 'pause' && isPaused) return 'This loop is paused already.'
+    if (action === 'pause' && isPaused) return 'This loop is already paused.'
     if (action === 'resume' && !isPaused) return 'This loop is not paused.'
     if (action === 'tickNow' && this.runs.stageOf(kept)) return 'A tick is already running.'
   }
@@ -203,7 +203,7 @@ export class Loops {
   #stopUnreadable(kept: KeptLoop): LoopAnswer {
     const now = timeText(Date.now())
     kept.loop = {
-      ...{ id: newLoopId(), goal: 'A loop that could not be read', template: 'blank', steps: '', stateFile: 'NOW.md' },
+      ...{ id: newLoopId(), goal: 'Unreadable loop', template: 'blank', steps: '', stateFile: 'NOW.md' },
       ...{ cadence: { kind: 'self_paced' }, status: 'ended', statusReason: { kind: 'stopped_by_you', n: 0 } },
       ...{ createdAt: now, startedAt: now, endedAt: now, ticks: [] },
     }
@@ -246,4 +246,4 @@ function checkSettings(session: Session, settings: LoopSettings): { ok: LoopSett
 const whyNone = (kept: KeptLoop | undefined): LoopAnswer =>
   kept?.error === undefined
     ? refusal('no_loop', 'This chat has no loop.')
-    : refusal('record_unreadable', `The loop of this chat could not be read: ${kept.error}`)
+    : refusal('record_unreadable', `This chat’s loop could not be read: ${kept.error}`)

@@ -36,11 +36,11 @@ export async function practiseTick(turn: Turn, report: Tool, goal: string) {
     const use = { name: 'developer__text_editor', title: 'Rewrite the state file', ...editorUse(cwd, input) }
     await turn.runTool(use, () => editText(cwd, use.input))
   }
-  if (isSilent) return turn.say('That was all for now.')
+  if (isSilent) return turn.say('That’s all for now.')
   const input = asks
     ? {
-        question: 'Which way shall the loop go on?',
-        summary: 'Both are good.',
+        question: 'How should the loop continue?',
+        summary: 'Both would work.',
         recommended_answer: 'Left',
         options: ['Left', 'Right'],
       }

@@ -49,7 +49,7 @@ export async function runCheck({ command, cwd, logPath, signal }: Check): Promis
         for (const stream of streams) stream.on('data', hear)
       },
     })
-    if (isLate) hear(`\nIt was stopped, because ${LONGEST_SECONDS / 60} minutes were over.\n`)
+    if (isLate) hear(`\nIt was stopped because it took longer than ${LONGEST_SECONDS / 60} minutes.\n`)
     log.end()
     const outputTail = stripVTControlCharacters(tail).trimEnd()
     const path = (await written) ? logPath : null

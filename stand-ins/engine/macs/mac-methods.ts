@@ -4,9 +4,12 @@ import type { Engine } from '../engine.ts'
 import { refused } from '../failures.ts'
 import { NO_WIRED_LIMIT } from './this-computer.ts'
 
-const NO_HUB = 'This engine does not reach the model hub, and downloads no models.'
+const NO_HUB = 'This engine can’t search the model hub or download models.'
 const NO_LOCK = {
-  error: { code: 'memory_lock_unsupported', message: 'This engine serves no model, so it locks no memory for one.' },
+  error: {
+    code: 'memory_lock_unsupported',
+    message: 'This engine doesn’t run models, so there is no model memory to lock.',
+  },
 }
 
 function needed<T>(ability: T | undefined, otherwise: string): T {

@@ -17,8 +17,8 @@ export const LOCAL_ENGINE = 'vexel'
 const permissionRefusal = ({ name }: Pick<Mac, 'name'>, permission: Permission) =>
   ({
     manage: `remoteManagementDisabled: remote model management is disabled on ${name}.`,
-    chat: `chatServingDisabled: ${name} answers no chats for other Macs.`,
-    split: `servingDisabled: ${name} takes part in no split.`,
+    chat: `chatServingDisabled: ${name} doesn’t answer chats for other Macs.`,
+    split: `servingDisabled: ${name} doesn’t take part in splits.`,
   })[permission]
 
 export interface Unreachable {
@@ -86,7 +86,7 @@ export class Macs {
     if (mac?.isSelf) return undefined
     if (!this.#isLinked)
       return { code: 'linkNotConnected', message: 'Quorvane Link is not connected, so no other Mac can be reached.' }
-    if (!mac) return { code: 'unknownPeer', message: `No linked Mac has the id “${id}”.` }
+    if (!mac) return { code: 'unknownPeer', message: `Linked Mac “${id}” not found.` }
     if (!mac.online) return { code: 'peerUnreachable', message: `${mac.name} is offline.` }
     if (permission && !mac.allows[permission])
       return { code: 'permission', message: permissionRefusal(mac, permission) }

@@ -5,7 +5,7 @@ import type { EngineModel, ModelsListing } from '../../../src/shared/protocol/ml
 import type { In } from '../../../src/shared/protocol/schema.ts'
 import { notFound, refused } from '../failures.ts'
 
-const NOT_READ = 'This engine does not look into a model’s files.'
+const NOT_READ = 'This engine can’t read model files.'
 const isWeights = (name: string) => name.endsWith('.safetensors')
 
 /**
@@ -29,7 +29,7 @@ export async function listModelsFolder(
       const isGone = code === 'ENOENT' && (below.length > 0 || mayBeYetToCome)
       const isFile = code === 'ENOTDIR' && below.length > 0
       if (isGone || isFile) return
-      unreadable.push({ path, error: code === 'ENOENT' ? 'there is no such folder' : message })
+      unreadable.push({ path, error: code === 'ENOENT' ? 'the folder doesn’t exist' : message })
     }
   }
   await visit([])
@@ -46,7 +46,7 @@ export async function deleteFromModelsFolder(root: string, modelId: string) {
   const path = join(root, modelId)
   const [inside, parent] = await Promise.all([realpath(root), realpath(dirname(path))])
   if (parent !== inside && !parent.startsWith(join(inside, sep)))
-    throw refused(`“${modelId}” lies outside the models folder, in ${parent}. Delete it there.`)
+    throw refused(`“${modelId}” is outside the models folder, in ${parent}. Delete it there.`)
   await rm(path, { recursive: true })
 }
 

@@ -35,7 +35,7 @@ const ATTENTION_DEFAULTS = {
 
 export const configShelf = ({ config }: World): Shelf => ({
   get: () => {
-    if (config.problem) throw refused(`config.yaml cannot be read: ${config.problem.reason}`)
+    if (config.problem) throw refused(`config.yaml can’t be read: ${config.problem.reason}`)
     return config.get(SETTINGS_KEY)
   },
   set: (stored) => config.set(SETTINGS_KEY, stored),
@@ -44,7 +44,7 @@ export const configShelf = ({ config }: World): Shelf => ({
 export function settingsStore(shelf: Shelf, { command, modelId, ...defaults }: SettingsDefaults): SettingsStore {
   const read = () => {
     const written = shelf.get() ?? { model_id: modelId }
-    if (!isRecord(written)) throw refused(`“${SETTINGS_KEY}” must hold keys with their values.`)
+    if (!isRecord(written)) throw refused(`“${SETTINGS_KEY}” must contain keys with values.`)
     const stored = renamed(written, camelCase)
     try {
       const settings = validate(MlxEngineSettings, { ...defaults, ...stored, spawnCommand: [] }, `“${SETTINGS_KEY}”`)
@@ -59,7 +59,7 @@ export function settingsStore(shelf: Shelf, { command, modelId, ...defaults }: S
     write: ({ spawnCommand: _built, attention, ...settings }) => {
       const modelsDir = settings.modelsDir.trim()
       if (!isAbsolute(modelsDir) && !/^~(\/|$)/.test(modelsDir))
-        throw refused('The models folder needs a whole path, one that begins with / or ~/.')
+        throw refused('Enter the full path of the models folder, starting with / or ~/.')
       shelf.set(renamed({ ...settings, modelsDir, attention: { ...attention, defaults: null } }, snakeCase))
       return read()
     },

@@ -12,8 +12,8 @@ import { configShelf, settingsStore } from './settings.ts'
 export const GIB = 2 ** 30
 
 export const NO_MOUNT =
-  'This engine serves no models on this computer. A server that does can be added under “Cloud Providers”.'
-export const NO_WIRED_LIMIT = 'This engine neither reads nor changes the GPU wired limit of this computer.'
+  'This engine can’t run models on this computer. To use a local model server, add it under “Cloud Providers”.'
+export const NO_WIRED_LIMIT = 'This engine can’t read or change this computer’s GPU wired limit.'
 
 export const allowedByConfig = ({ config }: World): Record<Permission, boolean> => ({
   manage: saysTrue(config.get('QUORVANE_LINK_ALLOW_REMOTE_EXECUTION')),
@@ -78,7 +78,7 @@ export function thisComputer(world: World): Mac {
     mounted: async () => refuse(),
     unmount: () => {},
     stopOtherEngine: () => {
-      throw refused('This engine stops no other programs.')
+      throw refused('This engine can’t stop other programs.')
     },
   }
   return mac

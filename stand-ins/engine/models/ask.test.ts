@@ -134,17 +134,27 @@ it.each<[string, (object | string)[], boolean]>([
 ])('takes an answer for whole that ends %s: %j', async (_how, pieces, isWhole) => {
   const answer = answerTo([delta({ content: 'Fine.' }), ...pieces])
   if (isWhole) expect((await answer).text).toBe('Fine.')
-  else await expect(answer).rejects.toThrow(/broke off|failed while it answered/)
+  else await expect(answer).rejects.toThrow(/was lost|had an error while answering/)
 })
 
 it.each<[string, string, Reply, RegExp]>([
-  ['its page', '0.0.0.0', { status: 200, body: '<!DOCTYPE html> Room number?' }, /is a web page.* sign in first/],
-  ['another address', '0.0.0.0', { status: 302, headers: { location: 'http://login.hotel' } }, /login.* sign in first/],
+  [
+    'its page',
+    '0.0.0.0',
+    { status: 200, body: '<!DOCTYPE html> Room number?' },
+    /is a web page.* sign in to your network first/,
+  ],
+  [
+    'another address',
+    '0.0.0.0',
+    { status: 302, headers: { location: 'http://login.hotel' } },
+    /login.* sign in to your network first/,
+  ],
   [
     'a page of this computer',
     '127.0.0.1',
     { status: 200, body: '<html>' },
-    /no answer of a model. Check the address.$/,
+    /an unexpected response. Check the address.$/,
   ],
   ['an address that has moved', '0.0.0.0', { status: 301, headers: { location: '/v2' } }, /Enter that address instead/],
 ])('says whether a network may have answered in the place of the server: %s', async (_what, host, answer, said) => {
@@ -354,7 +364,7 @@ describe('a question that is refused for a reason that nobody knows', () => {
       if (forms.length % 2 === 0) return { status: 429 }
       return hasTextBesideCalls(body) ? { text: 'Fine.' } : { status: 400 }
     }
-    for (const _limit of [1, 2, 3]) await expect(askOnce()).rejects.toThrow('limits how often')
+    for (const _limit of [1, 2, 3]) await expect(askOnce()).rejects.toThrow('is limiting your requests')
     await askOnce()
     expect(forms).toEqual([
       'true false',

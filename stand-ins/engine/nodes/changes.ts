@@ -38,7 +38,7 @@ function outcome(nodes: Nodes, read: NodesRead, against: NodeRefusal[], changed:
   const refusals =
     version === undefined
       ? against
-      : [refusal('unsupportedVersion', `This engine reads version ${VERSION} of the nodes, not ${version}.`)]
+      : [refusal('unsupportedVersion', `This engine supports version ${VERSION} of the nodes, not version ${version}.`)]
   const written = refusals.length === 0
   return { written, refusals, read: written ? nodes.store(changed) : read }
 }
@@ -48,13 +48,13 @@ export function writeNodes(engine: Engine, config: NodesConfig): NodesWriteResul
   const read = nodes.read()
   const before = read.config
   if (config.revision !== before.revision) {
-    const message = 'Your nodes were changed elsewhere in the meantime. Look at them, then try again.'
+    const message = 'Your nodes were changed elsewhere in the meantime. Review them, then try again.'
     return outcome(nodes, read, [refusal('staleRevision', message)], config)
   }
   const refusals = newFaults(before, config)
   for (const { def, pendingAdoption } of read.nodes) {
     if (!pendingAdoption && !config.defs.some(({ id }) => id === def.id))
-      refusals.push(refusal('removedOutsideRemoveNode', `${def.name} is only removed from its card.`, def.id))
+      refusals.push(refusal('removedOutsideRemoveNode', `${def.name} can only be deleted from its card.`, def.id))
   }
   if (refusals.length === 0) refusals.push(...buildRefusals(engine, read, config))
 
@@ -110,7 +110,7 @@ export function removeNode(
   const read = nodes.read()
   const { config } = read
   const def = config.defs.find((each) => each.id === id)
-  if (!def) return outcome(nodes, read, [refusal('unknownNode', `There is no node “${id}” any more.`, id)], config)
+  if (!def) return outcome(nodes, read, [refusal('unknownNode', `Node “${id}” no longer exists.`, id)], config)
 
   const refusals: NodeRefusal[] = []
   const users = [...new Set(nodeRolesOf(config, id).map(({ strategyName }) => strategyName))]
@@ -118,7 +118,7 @@ export function removeNode(
     refusals.push(refusal('nodeInUse', `${def.name} is used by ${users.join(', ')}.`, id))
   const sets = countChatNodeSets(config, id)
   if (sets && !consents.alsoFromChatNodeSets)
-    refusals.push(refusal('nodeInChatNodeSets', `${def.name} is among the nodes of ${chats(sets)}.`, id))
+    refusals.push(refusal('nodeInChatNodeSets', `${def.name} is used by ${chats(sets)}.`, id))
   const isForNewChats = dependOnNode(withNewChatsUse(nodes, config), 'forNewChats', id)
   if (isForNewChats && !consents.andNewChatsAuto)
     refusals.push(refusal('nodeIsForNewChats', `New chats start on ${def.name}.`, id))
@@ -183,7 +183,7 @@ export function removeStrategy(
   const { config } = read
   const strategy = findStrategy(config, id)
   if (!strategy)
-    return outcome(nodes, read, [refusal('unknownStrategy', `There is no strategy “${id}” any more.`, id)], config)
+    return outcome(nodes, read, [refusal('unknownStrategy', `Strategy “${id}” no longer exists.`, id)], config)
   const [isForNewChats = false, isForBuilds] = [withNewChatsUse(nodes, config).forNewChats, config.forBuilds].map(
     (use) => use.kind === 'strategy' && use.id === id,
   )

@@ -44,7 +44,7 @@ export function setChatNodes(
   const changed = { ...config, strategies: [...others, ...set] }
   const unknown = wanted.nodes.filter((node) => !config.defs.some(({ id }) => id === node))
   const refusals = unknown.length
-    ? unknown.map((node) => refusal('unknownNode', `There is no node “${node}” any more.`, node))
+    ? unknown.map((node) => refusal('unknownNode', `Node “${node}” no longer exists.`, node))
     : newFaults(config, changed)
   if (refusals.length) return { write: { written: false, refusals, read }, model: null }
 

@@ -41,7 +41,7 @@ it('lists the models of a family, and adds one to the pool and removes it again'
   const listed = await cloud('openrouter', 'models', '--json')
   expect(JSON.parse(listed.stdout)).toEqual({ models: ['tiny', 'small'], default: 'tiny' })
   expect((await cloud('anthropic', 'models', '--json')).stderr).toMatch(/^Error: no Claude API key stored/)
-  expect((await cloud('bedrock', 'models', '--json')).stderr).toContain('does not speak the API of Amazon Bedrock')
+  expect((await cloud('bedrock', 'models', '--json')).stderr).toContain('doesn’t support the API of Amazon Bedrock')
 
   const id = 'openrouter-acme-tiny-free'
   await engine.order({ do: 'set', config: { swarm: { review: true, speed_weights: { [id]: 3 } } } })
@@ -84,5 +84,5 @@ it('lists and probes the hosts of a model, and sends the pin and middle-out with
   await engine.order({ do: 'set', config: { OPENROUTER_MIDDLE_OUT: ' TRUE ' } })
   expect(await sent()).toEqual({ provider: { only: ['alder'] }, transforms: ['middle-out'] })
   await engine.order({ do: 'set', config: { OPENROUTER_PARAMETERS: '{provider' } })
-  expect(await say(sessionId)).toContain('holds no JSON object')
+  expect(await say(sessionId)).toContain('doesn’t contain a JSON object')
 })

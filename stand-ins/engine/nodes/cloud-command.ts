@@ -34,7 +34,7 @@ export async function runCloudCommand(world: World, [familyWord, ...words]: stri
     return `${model} was removed from the swarm pool.`
   }
   usableProvider(world, command)
-  if (known) return `${model} is in the swarm pool already.`
+  if (known) return `${model} is already in the swarm pool.`
   const { defs, declined } = new Nodes(world).read().config
   const id = uniqueNodeId(
     `${cli} ${model}`,
@@ -51,7 +51,7 @@ function usableProvider(world: World, { family: { registry, label } }: CloudComm
   const reason = !played && whyUnreachable(provider)
   if (reason) throw new Error(reason)
   const { problem } = world.secrets
-  if (problem) throw new Error(`The keys cannot be read: ${problem.reason}`)
+  if (problem) throw new Error(`The keys can’t be read: ${problem.reason}`)
   if (!isConfigured(world, provider)) throw new Error(`no ${label} API key stored. Enter one under Cloud Providers.`)
   if (played === 'wrong') throw new Error(`${label} did not accept the key (401).`)
   return provider

@@ -42,7 +42,7 @@ function reasonAgainst(
   devices: Device[],
   engineModel: string | null,
 ): Reason | undefined {
-  if (!entry) return { reason: { kind: 'unknownNode', node }, message: `“${node}” is not a node any more.` }
+  if (!entry) return { reason: { kind: 'unknownNode', node }, message: `node “${node}” no longer exists.` }
   const { def, model, modelFrom } = entry
   const because = (reason: Reason['reason'], words: string) => ({ reason, message: `${def.name} ${words}` })
   if (modelFrom.kind === 'poolUnreadable') {
@@ -59,6 +59,6 @@ function reasonAgainst(
   const [mac = LOCAL_MAC_REF] = def.placement.macs
   if (mac !== LOCAL_MAC_REF) return because({ kind: 'remote', node, mac }, `runs on another Mac, and ${SINGLE_ENGINE}`)
   if (model === engineModel) return undefined
-  const words = 'has another model than this Mac’s engine is set to. Choose it in Run it first.'
+  const words = 'uses a different model than this Mac’s engine is set to. Choose it in Run it first.'
   return because({ kind: 'otherModel', node, model: engineModel }, words)
 }

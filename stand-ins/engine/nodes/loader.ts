@@ -65,7 +65,7 @@ export interface Loader {
   takeOverNow: (node: NodeEntry, sessionId: string) => boolean
 }
 
-const REASON = 'This engine serves no models on this computer, so a node on a Mac cannot run here.'
+const REASON = 'This engine can’t run models on this computer, so nodes on a Mac can’t run here.'
 
 export const noLoader: Loader = {
   locate: ({ host, model_id }) => ({ mac: `link:${host}`, model: model_id }),

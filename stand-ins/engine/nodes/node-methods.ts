@@ -13,7 +13,7 @@ import { whyWithoutDevice } from './nodes.ts'
 import { modelOfNode } from './provider-seat.ts'
 
 const isLoaded = (node: NodeEntry) => node.def.kind === 'mlx' && !whyWithoutDevice(node)
-const gone = (id: string) => `There is no node “${id}” any more.`
+const gone = (id: string) => `Node “${id}” no longer exists.`
 
 export function nodeMethods(engine: Engine): Area {
   const { world, nodes } = engine
@@ -30,7 +30,7 @@ export function nodeMethods(engine: Engine): Area {
       const read = nodes.read()
       const strategy = draft ?? findStrategy(read.config, id)
       if (strategy) return buildEligibility(engine, read.nodes, strategy)
-      const message = `There is no strategy “${id}” any more.`
+      const message = `Strategy “${id}” no longer exists.`
       return { eligible: false, reasons: [{ reason: { kind: 'unknownStrategy', strategy: id }, message }] }
     },
     '_marlo/unstable/nodes/residency': () => {

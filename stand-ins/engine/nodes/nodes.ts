@@ -45,7 +45,7 @@ export class Nodes {
       const { id } = device
       if (config.declined.includes(id) || nodes.some(({ def }) => def.poolDevice === id)) continue
       if (!isNodeId(id) || nodes.some(({ def }) => def.id === id)) {
-        notes.push(`The pool device “${id}” has no card: its id is taken, or is none that a node can have.`)
+        notes.push(`The pool device “${id}” has no card, because its ID is already taken or not valid for a node.`)
         continue
       }
       const entry = this.entryOfDevice(device)

@@ -35,7 +35,7 @@ export async function providerSeat(
   const provider = node.provider
     ? listProviders(world).find(({ id }) => id === node.provider)
     : await fleet(world, model)
-  if (!provider || provider.id === SWARM) throw new PassedOver(`Its provider, “${node.provider}”, is no longer there.`)
+  if (!provider || provider.id === SWARM) throw new PassedOver(`Its provider, “${node.provider}”, no longer exists.`)
   const played = models.get(practiceKey(world, provider) === 'good' ? PRACTICE : provider.id)
   return {
     contextWindow: contextLimitIn(world, session, provider, model),
@@ -69,7 +69,8 @@ function passedOver({ facts: { said, offAt, isUnreachable, isSilent }, info: fai
  */
 async function fleet(world: World, model: string): Promise<Provider> {
   const { endpoint: apiUrl } = readPool(world)
-  if (!URL.canParse(apiUrl)) throw new PassedOver(`The endpoint of the swarm pool, “${apiUrl}”, is no address.`)
+  if (!URL.canParse(apiUrl))
+    throw new PassedOver(`The endpoint of the swarm pool, “${apiUrl}”, is not a valid address.`)
   const name = 'LM Studio'
   const custom = {
     engine: 'openai_compatible',

@@ -33,10 +33,11 @@ function* faultsOf(config: NodesConfig): Iterable<NodeRefusal> {
     ['Swarm builds', config.forBuilds],
   ] as const) {
     if (use.kind === 'node' && !defs.some(({ id }) => id === use.id))
-      yield refusal('unknownNode', `${who} cannot use “${use.id}”: there is no such node.`, use.id)
+      yield refusal('unknownNode', `${who} cannot use “${use.id}”: that node doesn’t exist.`, use.id)
     if (use.kind !== 'strategy') continue
     const strategy = findStrategy(config, use.id)
-    if (!strategy) yield refusal('unknownStrategy', `${who} cannot use “${use.id}”: there is no such strategy.`, use.id)
+    if (!strategy)
+      yield refusal('unknownStrategy', `${who} cannot use “${use.id}”: that strategy doesn’t exist.`, use.id)
     else if (strategy.chat)
       yield refusal('chatNodeSetNotShared', `${who} cannot use one chat’s nodes. Save them as a strategy.`, use.id)
   }
@@ -49,15 +50,15 @@ interface Named {
 
 function* identityFaults(what: string, all: Named[], listed: Named[], isId: (id: string) => boolean) {
   for (const [at, { id }] of all.entries()) {
-    if (!isId(id)) yield refusal('badId', `“${id}” is no id that a ${what} can have.`, id)
+    if (!isId(id)) yield refusal('badId', `“${id}” is not a valid ID for a ${what}.`, id)
     if (all.findIndex((other) => other.id === id) < at)
-      yield refusal('duplicateId', `Another ${what} has the id “${id}” already.`, id)
+      yield refusal('duplicateId', `Another ${what} already has the ID “${id}”.`, id)
   }
   const names = new Set<string>()
   for (const { id, name: given } of listed) {
     const name = given.trim()
     if (!name) yield refusal('emptyName', `Give the ${what} a name.`, id)
-    else if (names.has(name)) yield refusal('duplicateName', `Another ${what} is named “${name}” already.`, id)
+    else if (names.has(name)) yield refusal('duplicateName', `Another ${what} is already named “${name}”.`, id)
     names.add(name)
   }
 }
@@ -76,7 +77,7 @@ function* nodeFaults({ id, name, kind, model, provider, placement, poolDevice }:
   } else if (isFixedPlacement(placement)) {
     const { macs } = placement
     if (macs.some((mac) => mac !== LOCAL_MAC_REF && !/^link:./.test(mac)) || new Set(macs).size < macs.length)
-      yield fault('badMacs', 'names a Mac twice, or one that is neither this Mac nor a linked one.')
+      yield fault('badMacs', 'lists a Mac twice, or one that isn’t linked.')
     else if (placement.kind === 'single' && macs.length !== 1) yield fault('badMacs', 'needs exactly one Mac.')
     else if (placement.kind !== 'single' && macs.length < 2) yield fault('badMacs', 'is a split, and needs two Macs.')
   }
@@ -102,10 +103,10 @@ function* chainFaults(subject: string, who: string, { chain, when }: RoleChain, 
   const named: NodeDef[] = []
   for (const { node, weight } of chain) {
     const def = defs.find(({ id }) => id === node)
-    if (!def) yield fault('unknownNode', `names “${node}”, and there is no such node.`)
+    if (!def) yield fault('unknownNode', `uses “${node}”, but that node doesn’t exist.`)
     else if (named.includes(def)) yield fault('duplicateEntry', `names ${def.name} twice.`)
     else named.push(def)
-    if (weight === 0) yield fault('zeroWeight', `gives ${def?.name ?? node} no share. The least is 1.`)
+    if (weight === 0) yield fault('zeroWeight', `gives ${def?.name ?? node} no share. The minimum is 1.`)
   }
   const [first, ...rest] = named.filter(({ placement }) => isFixedPlacement(placement))
   const other = first && rest.find((def) => def.model !== first.model || !samePlacement(def.placement, first.placement))

@@ -43,7 +43,7 @@ function usualRoute(nodes: Nodes, choice: string | null, asked: NodeRole): Route
   const set = strategy && chatNodeSetOf(strategy)
   const why = strategy
     ? `The strategy “${strategy.name}” has no node for ${roleName(role)}`
-    : 'The nodes or the strategy that this chat ran on were removed'
+    : 'The nodes or strategy that this chat used were deleted'
   return {
     key: `${target.kind} ${target.id} ${role}`,
     chain,

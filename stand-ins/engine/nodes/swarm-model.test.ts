@@ -70,7 +70,7 @@ it('asks the first node, passes over one that fails before its first word, and s
   expect(said.startsWith(ERROR_TAIL + NO_NODE)).toBe(true)
   expect(said.split(NO_NODE)[1]!.split('; ')).toEqual([
     expect.stringMatching(/^a: .*Busy, try \(later.*\)$/),
-    expect.stringMatching(/^mac: .*cannot run here$/),
+    expect.stringMatching(/^mac: .*can’t run here$/),
     `b: ${servers.b!.url} unreachable (the connection was refused).`,
   ])
   expect(await served(chat)).toBeNull()

@@ -26,7 +26,7 @@ export function swarmModel(engine: Pick<Engine, 'world' | 'servers' | 'nodes' | 
   const histories = new Map<string, ShareHistory>()
 
   function stateOf(node: NodeEntry | undefined, demand: Demand) {
-    const reason = node ? whyWithoutDevice(node) : 'This node was removed. Pick another for this chat.'
+    const reason = node ? whyWithoutDevice(node) : 'This node was deleted. Pick another for this chat.'
     if (!node || reason) return new PassedOver(reason!)
     if (node.def.kind === 'mlx') return nodes.loader.stateOf(node, demand)
     if (demand.chain.when !== 'overflow') return 'servable'

@@ -39,8 +39,8 @@ export function noteMethods({ world, notes }: Engine): Area {
 
   function openDraft(sessionId: string, noteId: string): Note {
     const note = notes.all.find(({ id, from }) => id === noteId && from.sessionId === sessionId)
-    if (!note) throw notFound('This draft is no longer there.')
-    if (note.sent) throw refused('This note has been sent already.')
+    if (!note) throw notFound('This draft no longer exists.')
+    if (note.sent) throw refused('This note has already been sent.')
     return note
   }
 
@@ -56,7 +56,7 @@ export function noteMethods({ world, notes }: Engine): Area {
       const note = openDraft(sessionId, noteId)
       const target = note.to && sessions.find(note.to.sessionId)
       if (!target) throw refused(note.to ? 'That chat has been deleted. Pick another.' : 'Pick a chat for this note.')
-      if (!text.trim()) throw refused('A note needs some words.')
+      if (!text.trim()) throw refused('Write the note first.')
       notes.change(note, {
         from: namedChat(sessions.get(sessionId)),
         to: namedChat(target),
@@ -73,7 +73,7 @@ export function noteMethods({ world, notes }: Engine): Area {
         return { draft: { ...draftOf(note), status: 'cancelled' } }
       }
       const target = noteTargets(world, sessions.get(sessionId)).find(({ facts }) => facts.id === action.toSessionId)
-      if (!target) throw refused('A note cannot go to that chat. Pick another.')
+      if (!target) throw refused('Notes can’t be sent to that chat. Pick another.')
       notes.change(note, { to: namedChat(target), resolution: 'picked_by_person', candidates: [] })
       return { draft: draftOf(note) }
     },

@@ -48,8 +48,8 @@ export class NotePost {
     const note = this.inboxOf(sessionId).find(({ id }) => id === noteId)
     if (!note) throw notFound('This chat has no such note.')
     const { status } = note.sent
-    if (isClosed(note)) throw refused(`This note has been ${status === 'delivered' ? 'read' : 'dismissed'} already.`)
-    if (status === 'steering') throw refused('This note is on its way into the running turn already.')
+    if (isClosed(note)) throw refused(`This note has already been ${status === 'delivered' ? 'read' : 'dismissed'}.`)
+    if (status === 'steering') throw refused('This note is already being added to the current turn.')
     return note
   }
 

@@ -99,7 +99,7 @@ it('puts a note before the next message, but not before a command, and never run
   await client.call(`${NOTES}inbox`, { sessionId: to, noteId: kept.id, action: 'add_to_next_message' })
   await client.call(`${NOTES}inbox`, { sessionId: to, noteId: dismissed.id, action: 'dismiss' })
   await expect(ask(to, dismissed.prompt, { crossNote: { noteId: dismissed.id } })).rejects.toMatchObject({
-    message: 'This note has been dismissed already.',
+    message: 'This note has already been dismissed.',
   })
   await ask(to, '/clear')
   await ask(to, 'Go on')

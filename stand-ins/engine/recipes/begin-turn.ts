@@ -5,7 +5,7 @@ import { askForValues, presetValues } from './parameters.ts'
 import { expandSlashCommand } from './slash-commands.ts'
 
 const NO_RETRY =
-  'This recipe has retry settings. The built-in engine does not carry them out: no check is run, and nothing is tried again.'
+  'This recipe has retry settings, which the built-in engine doesn’t support. It won’t run checks or retry anything.'
 
 const NOBODY_HERE =
   'This runs on a schedule, and nobody is here to answer a question. Decide yourself where you can. Where you cannot, say what was missing.'

@@ -29,7 +29,7 @@ export function checkSchedulable({ parameters }: Recipe) {
   if (names.length === 0) return
   const [what, them] = names.length > 1 ? ['parameters', 'each'] : ['parameter', 'it']
   throw refused(
-    `A scheduled run has nobody to ask for the ${what} ${new Intl.ListFormat('en').format(names)}. Make ${them} optional and give it a default value.`,
+    `A scheduled run can’t ask anyone for the ${what} ${new Intl.ListFormat('en').format(names)}. Make ${them} optional and give it a default value.`,
   )
 }
 

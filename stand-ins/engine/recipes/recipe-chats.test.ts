@@ -146,7 +146,7 @@ describe('the chat of a recipe', () => {
     await prompt(sessionId, 'Again')
     expect(await reopened(sessionId)).toEqual([
       'Go',
-      expect.stringContaining('does not carry them out'),
+      expect.stringContaining('the built-in engine doesn’t support'),
       'Fine.',
       'Again',
       'Fine.',
@@ -281,7 +281,7 @@ describe('a slash command', () => {
     await setCommand(first.id, 'mine')
     await setCommand(first.id, 'mine')
     const refusals = {
-      Mine: 'taken by the recipe “First”',
+      Mine: 'used by the recipe “First”',
       clear: 'a built-in command',
       review: 'a skill',
       'a b': 'one word',
@@ -355,8 +355,8 @@ describe('a sub-recipe', () => {
   })
 
   it.each([
-    ['gone.yaml', { topic: 'moss' }, 'is not there'],
-    ['hive/bees.mjs', { topic: 'moss' }, 'holds no recipe'],
+    ['gone.yaml', { topic: 'moss' }, 'doesn’t exist'],
+    ['hive/bees.mjs', { topic: 'moss' }, 'doesn’t contain a recipe'],
     ['look.yaml', {}, 'needs a value for “topic”'],
     ['look.yaml', { topic: 'trouble' }, 'The helper did not finish'],
   ])('tells its parent what went wrong: %s with %j', async (path, input, words) => {

@@ -40,19 +40,19 @@ it('gives the same recipe back from a file and from a link, and says when the li
 })
 
 it.each([
-  ['', 'This is no recipe.'],
-  ['Milk and eggs', 'This is no recipe.'],
-  ['{ "name": "a package", "description": "Not one" }', 'This is no recipe.'],
-  ['title: "Half', 'cannot be read as YAML or JSON'],
+  ['', 'This is not a recipe.'],
+  ['Milk and eggs', 'This is not a recipe.'],
+  ['{ "name": "a package", "description": "Not one" }', 'This is not a recipe.'],
+  ['title: "Half', 'isn’t valid YAML or JSON'],
   ['title: T\nprompt: P', 'description must be a string'],
   ['title: T\ndescription: D', 'neither instructions nor a prompt'],
   ['&all { title: T, author: *all }', 'circular'],
 ])('says why %j is no recipe', (content, words) => expect(parse(content)).rejects.toMatchObject(saying(words)))
 
 it.each([
-  ['names its own parts', `title: &a A\nx: [${'*a,'.repeat(50_000)}]`, 'its own parts too often'],
+  ['names its own parts', `title: &a A\nx: [${'*a,'.repeat(50_000)}]`, 'too many references to its own parts'],
   ['has keys', Array.from({ length: 50_000 }, (_, n) => `key${n}: 1`).join('\n'), 'a title, a description'],
-  ['has lines', '- a\n'.repeat(500_000), 'longer than 1 MB'],
+  ['has lines', '- a\n'.repeat(500_000), 'larger than 1 MB'],
 ])('is not held up by a file that %s many thousand times', (_what, content, words) =>
   expect(parse(content)).rejects.toMatchObject(saying(words)),
 )

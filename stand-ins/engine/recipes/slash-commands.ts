@@ -36,7 +36,7 @@ export function setSlashCommand(world: World, id: string, command: string | null
   if (name && !/^[\p{L}\p{N}][\p{L}\p{M}\p{N}_-]*$/u.test(name))
     throw refused('A slash command is one word of letters, digits, "-" and "_".')
   const owner = name && ownerOf(world, name, id)
-  if (owner) throw refused(`The command /${name} is taken by ${owner}. Choose another name.`)
+  if (owner) throw refused(`The command /${name} is already used by ${owner}. Choose another name.`)
   const commands = commandsOf(world)
   if (name) commands.value.slashCommands[id] = name
   else delete commands.value.slashCommands[id]

@@ -90,11 +90,11 @@ it.each([
 })
 
 it.each([
-  ['0 0 25 * * *', '“25” as the hour'],
-  ['0 0 1-0 * * *', '“1-0” as the hour'],
-  ['*/0 * * * * *', '“*/0” as the second'],
-  ['0 9 32 * *', '“32” as the day of the month'],
-  ['0 0 9 * * 5#6', '“5#6” as the day of the week'],
+  ['0 0 25 * * *', '“25” is not a valid hour'],
+  ['0 0 1-0 * * *', '“1-0” is not a valid hour'],
+  ['*/0 * * * * *', '“*/0” is not a valid second'],
+  ['0 9 32 * *', '“32” is not a valid day of the month'],
+  ['0 0 9 * * 5#6', '“5#6” is not a valid day of the week'],
   ['0 0 9 1 1 * 2030', 'six fields'],
   ['tomorrow', 'six fields'],
 ])('says what is wrong with %s', (expression, words) => {

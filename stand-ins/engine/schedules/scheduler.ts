@@ -33,7 +33,7 @@ export function startScheduler(engine: Engine) {
 
   function run(job: Schedule) {
     const unlock = lock(job)
-    if (!unlock) throw refused(`“${job.id}” is running already.`)
+    if (!unlock) throw refused(`“${job.id}” is already running.`)
     return carryOut(job, unlock)
   }
 

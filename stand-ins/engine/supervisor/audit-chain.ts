@@ -93,7 +93,7 @@ export class AuditChain {
 
 function problemOf(event: SupervisorEvent | undefined, seq: number, before: string): string | undefined {
   if (!event) return 'it cannot be read'
-  if (event.seq !== seq) return `entry ${seq} should stand there`
+  if (event.seq !== seq) return `entry ${seq} should be there`
   const { sha256, ...sealed } = event
   return sealOf(sealed, before) === sha256 ? undefined : 'it was changed after it was written'
 }

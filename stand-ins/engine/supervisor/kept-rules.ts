@@ -66,7 +66,7 @@ export function ruleBook(world: World, overlapThreshold: number) {
 
   const inState = (id: string, state: KeptRule['state'], wish: string): KeptRule => {
     const rule = all().find(({ rule_id }) => rule_id === id)
-    if (!rule) throw notFound(`There is no rule “${id}”.`)
+    if (!rule) throw notFound(`Rule “${id}” not found.`)
     if (stateOf(rule) !== state) throw refused(`This rule is ${stateOf(rule)}, so it cannot be ${wish}.`)
     return rule
   }
@@ -93,7 +93,7 @@ export function ruleBook(world: World, overlapThreshold: number) {
 
     propose(draft: unknown, written_by: Actor): KeptRule {
       const { text, applies } = membersOf(draft)
-      if (!isText(text) || !text.trim()) throw refused('A rule needs words.')
+      if (!isText(text) || !text.trim()) throw refused('Enter the text of the rule.')
       const rule: KeptRule = {
         rule_id: randomUUID(),
         text: text.trim(),
@@ -114,7 +114,7 @@ export function ruleBook(world: World, overlapThreshold: number) {
       const overlaps = overlapsOf(rule).map(({ rule_id }) => rule_id)
       const stays = overlapAnswer?.startsWith(KEEP_OLD) ? overlapAnswer.slice(KEEP_OLD.length) : undefined
       if (overlaps.length > 0 && overlapAnswer !== 'keep_new' && !(stays && overlaps.includes(stays)))
-        throw refused('This rule is close to others. Say which of them stays.')
+        throw refused('This rule is similar to others. Choose which one to keep.')
       rule.scope = checked
       rule.state = overlaps.length > 0 && stays ? 'revoked' : 'active'
       if (rule.state === 'active')
@@ -130,7 +130,7 @@ export function ruleBook(world: World, overlapThreshold: number) {
     confirm(id: string, stillHolds: boolean, newConfirmBy: string | null | undefined) {
       const rule = inState(id, 'active', 'confirmed')
       const scope = readRuleScope(rule.scope)
-      if (scope.kind !== 'while') throw refused('This rule holds for no condition.')
+      if (scope.kind !== 'while') throw refused('This rule doesn’t depend on a condition.')
       const confirm_by = newConfirmBy ? timeToCome(newConfirmBy) : new Date(Date.now() + WEEK_MS).toISOString()
       if (stillHolds) rule.scope = { TemporaryWhile: { condition: scope.condition, confirm_by } }
       else rule.state = 'expired'
@@ -140,8 +140,8 @@ export function ruleBook(world: World, overlapThreshold: number) {
 }
 
 function timeToCome(time: string): string {
-  if (timeOrNull(time) === null) throw refused(`“${time}” is no date and time.`)
-  if (isPast(time)) throw refused('That time has passed already.')
+  if (timeOrNull(time) === null) throw refused(`“${time}” is not a valid date and time.`)
+  if (isPast(time)) throw refused('That time has already passed.')
   return time
 }
 
@@ -151,5 +151,5 @@ function checkScope(scope: unknown): RuleScope {
   if (read.kind === 'until') return { TemporaryUntil: timeToCome(read.until) }
   if (read.kind === 'while' && read.condition.trim())
     return { TemporaryWhile: { condition: read.condition.trim(), confirm_by: timeToCome(read.confirmBy) } }
-  throw refused('A rule is permanent, holds until a date, or holds while something does.')
+  throw refused('A rule must be permanent, end on a date, or apply while a condition is true.')
 }

@@ -41,14 +41,14 @@ export function supervisorMethods({ world, supervisor }: Engine): Area {
     '_marlo/unstable/supervisor/levers/set': ({ name, value, reason, personCapability }) => {
       supervisor.requirePerson(personCapability)
       const lever = SupervisorLevers.find((known) => known.name === name)
-      if (!lever) throw notFound(`There is no lever “${name}”.`)
+      if (!lever) throw notFound(`Lever “${name}” not found.`)
       const read = value === null ? undefined : readLever(lever, value)
       const why = reason?.trim()
       const data = { lever: name, old: levers.savedValue(name), value, ...(why && { reason: why }) }
       act({ kind: 'lever_set', data }, { kind: 'lever_refused', data: { lever: name, value } }, () => {
         if (read?.ok === false) throw refused(read.error)
         if (name === 'barrier_off' && read?.value === true && !why)
-          throw refused('Turning the barrier off needs a reason.')
+          throw refused('Enter a reason for turning the barrier off.')
         levers.save(name, read ? read.value : null)
       })
       return levers.answer()
@@ -69,7 +69,7 @@ export function supervisorMethods({ world, supervisor }: Engine): Area {
     '_marlo/unstable/supervisor/rule/revoke': ({ ruleId, why, personCapability }) => {
       supervisor.requirePerson(personCapability)
       return actOnRule('revoke', ruleId, { kind: 'rule_revoked', data: { why } }, () => {
-        if (!why.trim()) throw refused('Say why the rule is revoked.')
+        if (!why.trim()) throw refused('Enter a reason for revoking the rule.')
         book.revoke(ruleId)
       })
     },
@@ -100,7 +100,7 @@ export function supervisorMethods({ world, supervisor }: Engine): Area {
     }),
     '_marlo/unstable/supervisor/takeover/request': ({ personCapability }) => {
       supervisor.requirePerson(personCapability)
-      throw refused('This engine runs no supervised jobs.')
+      throw refused('This engine can’t run supervised jobs.')
     },
   }
 }

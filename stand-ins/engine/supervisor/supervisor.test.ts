@@ -120,7 +120,7 @@ test('of rules that say nearly the same one stays, and a rule ends when its time
   expect(second).toMatchObject({ state: 'proposed', overlaps: [{ rule_id: first.rule_id }] })
   const save = (scope: unknown, overlapAnswer?: string) =>
     call('rule/save', { ruleId: second.rule_id, scope, overlapAnswer })
-  await expect(save('Permanent')).rejects.toMatchObject({ message: expect.stringContaining('which of them stays') })
+  await expect(save('Permanent')).rejects.toMatchObject({ message: expect.stringContaining('which one to keep') })
   await expect(save({ TemporaryUntil: '2020-01-01T00:00:00Z' }, 'keep_new')).rejects.toBeDefined()
   const confirm_by = new Date(Date.now() + 3_600_000).toISOString()
   await save({ TemporaryWhile: { condition: 'the fair is on', confirm_by } }, 'keep_new')

@@ -21,7 +21,7 @@ export function realPath(path: string): string {
     const next = join(place, ahead.shift()!)
     const link = linkAt(next)
     if (link === undefined) place = next
-    else if (++links > MOST_LINKS) throw new Error(`Too many links lead on from ${path}.`)
+    else if (++links > MOST_LINKS) throw new Error(`${path} leads through too many symbolic links.`)
     else {
       if (ahead.length > 0 && !existsSync(next)) demandFolder(realPath(next))
       enter(link)

@@ -105,7 +105,8 @@ test('links that lead nowhere in the end, and many at once, are given up', () =>
   link('round', 'round')
   mkdirSync(join(project, 'l40'))
   for (let n = 0; n < 40; n++) link(`l${n}`, `l${n + 1}/../l${n + 1}`)
-  for (const path of ['round', 'l0']) expect(editorUse(project, writing(path)).refusal).toContain('Too many links')
+  for (const path of ['round', 'l0'])
+    expect(editorUse(project, writing(path)).refusal).toContain('too many symbolic links')
 })
 
 test('a folder that was renamed is not made anew, also where a link leads to it', async () => {

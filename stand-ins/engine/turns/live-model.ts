@@ -41,8 +41,7 @@ export const liveModel = (world: World, servers: ChatServers, providerId: string
   answer: async (turn) => {
     try {
       const provider = listProviders(world).find(({ id }) => id === providerId)
-      if (!provider)
-        throw failure(`The provider of this chat, “${providerId}”, is no longer there. Choose another model.`)
+      if (!provider) throw failure(`This chat’s provider, “${providerId}”, no longer exists. Choose another model.`)
       await converse(world, servers, turn, { provider, model: turn.session.facts.model })
     } catch (error) {
       endWithFailure(turn, error)
@@ -132,11 +131,11 @@ class Conversation {
     const reason = whyUnreachable(provider)
     if (reason) throw failure(reason)
     if (!isConfigured(world, provider))
-      throw failure(`${provider.name} is not set up. Do that under Providers.`, 'auth')
+      throw failure(`${provider.name} is not set up. Set it up under Providers.`, 'auth')
     if (practiceKey(world, provider))
-      throw failure(`The key of ${provider.name} is only for practice. Enter a real one under Providers.`, 'auth')
+      throw failure(`The key for ${provider.name} is only for practice. Enter a real one under Providers.`, 'auth')
     const model = chosen ?? defaultModelOf(world, provider)
-    if (!model) throw failure(`No model of ${provider.name} is chosen. Choose one, then send your message again.`)
+    if (!model) throw failure(`No model from ${provider.name} is selected. Choose one, then send your message again.`)
     this.#world = world
     this.#servers = servers
     this.#turn = turn
@@ -207,7 +206,7 @@ class Conversation {
         const began = Date.now()
         await this.#run(calls, kept, reason)
         if (this.#repeats.isEnough(Date.now() - began))
-          return this.#pauseWork('I stopped because the same steps have brought nothing new again and again.')
+          return this.#pauseWork('I stopped because I kept repeating the same steps without getting any further.')
       } else if (turn.takeSteers().length === 0) {
         const mayBeSilent = toldIn === round - 1 || (turn.endsWithTool && !isCutOff(reason))
         if (!text.trim() && !mayBeSilent) throw withoutAnswer(this.#endpoint.name, this.#model, reason)
@@ -227,7 +226,7 @@ class Conversation {
         }
         return
       }
-      if (round >= most) return this.#pauseWork(`I stopped after ${most} steps, the limit that is set for one answer.`)
+      if (round >= most) return this.#pauseWork(`I stopped after ${most} steps, which is the limit for one answer.`)
     }
   }
 
@@ -255,7 +254,7 @@ class Conversation {
 
   #pauseWork(why: string) {
     this.#turn.leavesUndone(why)
-    this.#turn.say(`${why} Shall I go on?`)
+    this.#turn.say(`${why} Should I continue?`)
   }
 
   #question(): Question {
@@ -521,7 +520,7 @@ class Conversation {
   #passOn() {
     const contextTokens = this.#knownLimit
     if (!this.#hasNext || !contextTokens) return
-    const said = `The conversation fills what “${this.#model}” can read.`
+    const said = `The conversation is too long for “${this.#model}”.`
     throw new TooLong({ kind: 'context_length', said, contextTokens })
   }
 }

@@ -41,7 +41,7 @@ export const practiceModel = (world: World, servers: ChatServers): Model => ({
 
 function plainAnswer(turn: Turn): string {
   if (turn.answers.length > 0)
-    return 'Thank you for the answer. I noted it, though as a practice model I make no use of it.'
+    return 'Thank you for the answer. I noted it, but as a practice model I can’t do anything with it.'
   const media = turn.prompt.length - turn.prompt.filter(({ type }) => type === 'text').length
   const read = [quote(turn.text), media > 0 && `${media} ${media === 1 ? 'attachment' : 'attachments'}`].filter(Boolean)
   const first = turn.session.entries.every(({ update }) => update.sessionUpdate === 'user_message_chunk')

@@ -42,15 +42,15 @@ const text = (words: string) => ({ type: 'text' as const, text: words })
 /** What a prompt can ask the practice model to play, by the word after "#". */
 export const scenes: Record<string, Scene> = {
   wait: {
-    about: 'waits before it goes on, two seconds or the milliseconds given (`#wait:500`)',
+    about: 'waits for two seconds, or for the given milliseconds (`#wait:500`)',
     play: (turn, ms) => pause(turn, number(ms, 2000)),
   },
   long: {
-    about: 'a long answer, streamed slowly: 400 words or the number given (`#long:2000`)',
+    about: 'a long response, streamed slowly, with 400 words or the given number (`#long:2000`)',
     play: (turn, words) => stream(turn, prose(number(words, 400)), 40),
   },
   flood: {
-    about: 'as many pieces of text as given, without a pause (`#flood:20000`)',
+    about: 'the given number of text updates, without a pause (`#flood:20000`)',
     play: async (turn, pieces) => {
       for (let i = 1; i <= number(pieces, 1000); i++) {
         turn.say(i % 12 === 0 ? 'word.\n\n' : 'word ')
@@ -59,7 +59,7 @@ export const scenes: Record<string, Scene> = {
     },
   },
   thoughts: {
-    about: 'thinks before it speaks',
+    about: 'thinks before it responds',
     play: async (turn) => {
       await stream(turn, prose(60), 80, (piece) => turn.think(piece))
       turn.say('I have thought about it.\n\n')
@@ -79,7 +79,7 @@ export const scenes: Record<string, Scene> = {
       ),
   },
   progress: {
-    about: 'a tool that reports how far it is',
+    about: 'a tool that reports its progress',
     play: (turn) =>
       turn.runTool(
         { name: 'developer__shell', title: 'Run the tests', kind: 'execute', input: { command: 'npm test' } },
@@ -93,7 +93,7 @@ export const scenes: Record<string, Scene> = {
       ),
   },
   diff: {
-    about: 'edits a file and shows the difference (nothing on disk is touched)',
+    about: 'edits a file and shows the difference (no real file is changed)',
     play: (turn) => {
       const path = join(turn.session.facts.cwd, 'src/greeting.ts')
       return turn.runTool(
@@ -109,15 +109,15 @@ export const scenes: Record<string, Scene> = {
     },
   },
   image: {
-    about: 'draws a picture, which is in the library afterwards; `#image:slow` takes two minutes',
+    about: 'generates an image and adds it to the library; `#image:slow` takes two minutes',
     play: (turn, seed, world) => drawImage(turn, world, number(seed, 7), seed === 'slow'),
   },
   voice: {
-    about: 'hums three takes of a line, which are in the library afterwards; also `#voice:slow`',
+    about: 'hums three takes of a line and adds them to the library; also `#voice:slow`',
     play: (turn, pace, world) => voiceLine(turn, world, pace === 'slow'),
   },
   sound: {
-    about: 'answers with a sound',
+    about: 'responds with audio',
     play: (turn) =>
       turn.show({ type: 'audio', data: playTones([440, 554, 659]).toString('base64'), mimeType: 'audio/wav' }),
   },
@@ -130,7 +130,7 @@ export const scenes: Record<string, Scene> = {
     play: practiseApp,
   },
   delegate: {
-    about: 'hands a task to a helper, which works on it in a chat of its own',
+    about: 'gives a task to a helper, which works on it in a separate chat',
     play: (turn, _argument, world) => delegate(turn, world),
   },
   repeat: {
@@ -151,7 +151,7 @@ export const scenes: Record<string, Scene> = {
   },
   permission: {
     about:
-      'asks before a tool runs, whatever the rules say; the tool takes the milliseconds given (`#permission:3000`)',
+      'asks before a tool runs, whatever the rules say; the tool takes the given milliseconds (`#permission:3000`)',
     play: async (turn, ms) => {
       const { failed } = await turn.runTool(
         {
@@ -166,20 +166,22 @@ export const scenes: Record<string, Scene> = {
           return { content: [text('Nothing was deleted: this is practice.')] }
         },
       )
-      turn.say(failed ? 'Then I leave it alone.\n\n' : 'Thank you, that went well.\n\n')
+      turn.say(failed ? 'Then I’ll leave it alone.\n\n' : 'Thank you, that went well.\n\n')
     },
   },
   form: {
-    about: 'asks the person to fill in a form',
+    about: 'asks the user to fill in a form',
     play: async (turn) => {
       const filled = await turn.askForm('Where should the report go?', FORM)
       turn.say(
-        filled ? `You filled in:\n\n\`\`\`json\n${JSON.stringify(filled, null, 2)}\n\`\`\`\n\n` : 'No form, then.\n\n',
+        filled
+          ? `You filled in:\n\n\`\`\`json\n${JSON.stringify(filled, null, 2)}\n\`\`\`\n\n`
+          : 'OK, no form then.\n\n',
       )
     },
   },
   question: {
-    about: 'leaves a question that needs the person',
+    about: 'leaves a question for the user',
     play: (turn, _argument, world) => {
       leaveQuestion(world, turn.session, {
         question: 'Which database should the tests use?',
@@ -195,7 +197,7 @@ export const scenes: Record<string, Scene> = {
     play: practiseProposal,
   },
   note: {
-    about: 'drafts a note for the chat whose title has the word given (`#note:beds`)',
+    about: 'drafts a note for the chat whose title contains the given word (`#note:beds`)',
     play: (turn, word, world) => {
       const input = { to: word || 'another chat', text: 'We have settled it here: the work is due on Friday.' }
       return turn.runTool({ name: 'notes__draft_note', kind: 'read', input }, () => ({
@@ -204,11 +206,11 @@ export const scenes: Record<string, Scene> = {
     },
   },
   compact: {
-    about: 'compacts the chat, as `/compact` does',
+    about: 'compacts the chat, like `/compact`',
     play: (turn, _argument, world) => practiseCompaction(turn, '', world),
   },
   status: {
-    about: 'tells what it is doing, then leaves a notice',
+    about: 'shows what it is doing, then leaves a notice',
     play: async (turn) => {
       for (const message of ['Looking around', 'Reading three files', 'Putting it together']) {
         turn.tell({ type: 'progress', message })
@@ -218,9 +220,9 @@ export const scenes: Record<string, Scene> = {
     },
   },
   error: {
-    about: 'an error of the provider: `#error` or one class of them, such as `#error:rate_limit`',
+    about: 'an error from the provider: `#error`, or one kind of error, such as `#error:rate_limit`',
     play: (turn, kind) => {
-      turn.say('This is as far as I came.')
+      turn.say('This is as far as I got.')
       turn.fail(providerError(kind || 'server'))
     },
   },
@@ -231,21 +233,21 @@ export const scenes: Record<string, Scene> = {
     },
   },
   refuse: {
-    about: 'the engine refuses the prompt',
+    about: 'the engine rejects the prompt',
     play: () => {
       throw refused('The practice model refuses this prompt, as you asked.')
     },
   },
-  hang: { about: 'never ends until it is stopped', play: (turn) => pause(turn, 2 ** 31 - 1) },
+  hang: { about: "doesn't end until it’s stopped", play: (turn) => pause(turn, 2 ** 31 - 1) },
   stubborn: {
-    about: 'never ends until it is stopped, and then takes three seconds to settle, or the milliseconds given',
+    about: "doesn't end until it’s stopped, and then takes three seconds to stop, or the given milliseconds",
     play: async (turn, ms) => {
       await pause(turn, 2 ** 31 - 1).catch(() => {})
       await new Promise((resolve) => setTimeout(resolve, number(ms, 3000)))
     },
   },
   listen: {
-    about: 'waits for a message that is sent into the running turn, and answers it',
+    about: 'waits for a message that is sent during the turn, and answers it',
     play: async (turn) => {
       turn.say('I am listening.')
       const [message] = await turn.nextSteer()
@@ -253,13 +255,13 @@ export const scenes: Record<string, Scene> = {
     },
   },
   deaf: {
-    about: 'refuses messages that are sent into the running turn',
+    about: 'rejects messages that are sent during the turn',
     play: (turn) => {
-      turn.refusesSteers = 'This turn takes no more messages.'
+      turn.refusesSteers = 'This turn doesn’t accept more messages.'
     },
   },
   'no-node': {
-    about: 'no node could answer; `#no-node:chat` when only the chat’s own nodes were asked',
+    about: 'no node could respond; with `#no-node:chat`, only the chat’s own nodes were tried',
     play: (turn, whose) =>
       turn.say(
         `${ERROR_TAIL}${whose === 'chat' ? CHAT_NODES : ''}${NO_NODE}mlx: MLX engine is not listening on http://127.0.0.1:8080; studio: refused admission this turn.`,
@@ -286,10 +288,10 @@ export const scenes: Record<string, Scene> = {
     },
   },
   'tool-bounds': {
-    about: 'the local engine refuses the chat’s tools, as long as they are over the bounds that it names',
+    about: 'the local engine rejects the chat’s tools while they exceed the limits that it names',
     play: (turn, _argument, world) => checkToolBounds(turn, world),
   },
-  crash: { about: 'the engine ends at once', play: () => process.exit(1) },
+  crash: { about: 'the engine exits immediately', play: () => process.exit(1) },
 }
 
 const SAID: Record<string, string> = {
@@ -298,9 +300,9 @@ const SAID: Record<string, string> = {
   rate_limit: 'Too many requests; wait a little.',
   server: 'The server had an internal error.',
   network: 'The connection was reset.',
-  context_length: 'The conversation is longer than the model can read.',
-  not_implemented: 'The model cannot do this.',
-  endpoint_not_found: 'There is nothing at this address.',
+  context_length: 'The conversation is too long for the model.',
+  not_implemented: 'The model doesn’t support this.',
+  endpoint_not_found: 'Nothing was found at this address.',
   execution: 'The request could not be sent.',
 }
 

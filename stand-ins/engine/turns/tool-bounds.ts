@@ -21,7 +21,7 @@ export async function checkToolBounds(turn: Turn, world: World) {
     compiled.length <= MOST.tools && bytes <= MOST.bytes && compiled.every((tool) => depthOf(tool) <= MOST.depth)
   turn.say(
     isWithin
-      ? 'The tools of this chat are within the engine’s bounds, so I can answer.'
+      ? 'This chat’s tools are within the engine’s limits, so I can answer.'
       : `${ERROR_TAIL}${TOOL_BOUNDS} (max ${MOST.tools} tools, ${MOST.bytes} bytes, depth ${MOST.depth}).`,
   )
 }

@@ -121,7 +121,7 @@ export class Turns {
     if (this.#running.has(id)) {
       throw new RequestError(
         INVALID_REQUEST,
-        'This chat is still answering. Wait until it has finished, or stop it first.',
+        'This chat is still answering. Wait until it finishes, or stop it first.',
         { reason: 'turn_running' },
       )
     }
@@ -214,7 +214,7 @@ export class Turns {
     this.#isEnding = true
     const chats = [...this.#running].filter(([, turn]) => !turn.isOwnWork)
     const settled = chats.map(([id, turn]) => {
-      turn.cancel(new Error('The engine has ended.'))
+      turn.cancel(new Error('The engine has stopped.'))
       return this.settle(id)
     })
     await Promise.race([Promise.all(settled), wait(LONGEST_END_MS)])
@@ -223,7 +223,8 @@ export class Turns {
   steer(sessionId: string, prompt: readonly ContentItem[], expectedRunId: string) {
     const turn = this.#running.get(sessionId)
     if (!turn || turn.signal.aborted) throw refused('The turn that this message was for has ended.')
-    if (turn.runId !== expectedRunId) throw refused('Another turn runs by now; this message was for an earlier one.')
+    if (turn.runId !== expectedRunId)
+      throw refused('This message was for an earlier turn, and another one is running now.')
     return { runId: turn.runId, messageId: turn.steer(prompt) }
   }
 
@@ -353,7 +354,7 @@ export class Turns {
     try {
       await review()
     } catch (error) {
-      console.error(`The review for memories failed: ${(error as Error).message}`)
+      console.error(`Could not look for new memories: ${(error as Error).message}`)
     } finally {
       this.background.delete(work)
     }

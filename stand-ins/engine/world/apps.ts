@@ -32,7 +32,7 @@ export const isHtml = (text: string) => /<[a-z][a-z\d-]*(?:\s[^<>]*)?>/i.test(te
 
 export function appNamed(world: World, name: string): App {
   const app = appsOf(world).value.apps.find((known) => [name, nameOfTitle(name, name)].includes(known.name))
-  if (!app) throw notFound(`There is no app “${name}”.`)
+  if (!app) throw notFound(`App “${name}” not found.`)
   return app
 }
 

@@ -73,7 +73,7 @@ it.each(Object.entries(shapes))(
     await readOthers(client, ids[2]!)
     const opened = client.request('session/load', { sessionId: ids[1], cwd: folder })
     if (damage === half) await opened
-    else await expect(opened).rejects.toMatchObject({ message: expect.stringContaining('cannot be read') })
+    else await expect(opened).rejects.toMatchObject({ message: expect.stringContaining('can’t be read') })
 
     for (const { file, text } of kept) {
       const aside = readdirSync(join(file, '..')).find((name) => name.startsWith(`${file.split('/').at(-1)}.corrupt-`))

@@ -63,10 +63,10 @@ export function listExtensions(world: World): { extensions: ConfiguredExtension[
   const warnings: string[] = []
   for (const [configKey, setting] of Object.entries(settingsOf(world))) {
     try {
-      if (!isRecord(setting)) throw new Error('it must hold keys with their values')
+      if (!isRecord(setting)) throw new Error('it must contain keys with values')
       extensions.push({ extension: toEntry(setting), enabled: setting.enabled === true, configKey })
     } catch (error) {
-      warnings.push(`The extension “${configKey}” was left out: ${(error as Error).message}`)
+      warnings.push(`The extension “${configKey}” was skipped: ${(error as Error).message}`)
     }
   }
   return { extensions, warnings }
@@ -103,7 +103,7 @@ function withSecretsKept(world: World, entry: ExtensionEntry): ExtensionEntry {
 
 const known = (world: World, configKey: string) => {
   const settings = settingsOf(world)
-  if (!Object.hasOwn(settings, configKey)) throw notFound(`There is no extension “${configKey}”.`)
+  if (!Object.hasOwn(settings, configKey)) throw notFound(`Extension “${configKey}” not found.`)
   return settings
 }
 
@@ -119,7 +119,7 @@ export function enableExtension(world: World, configKey: string, enabled: boolea
 
 export function findExtension(world: World, name: string): ExtensionEntry {
   const found = listExtensions(world).extensions.find(({ extension }) => extensionEntryName(extension) === name)
-  if (!found) throw notFound(`There is no extension “${name}”.`)
+  if (!found) throw notFound(`Extension “${name}” not found.`)
   return found.extension
 }
 

@@ -50,9 +50,9 @@ it('says of a server that turns it away what that wants', async () => {
     const inspecting = client.call('_marlo/unstable/config/extensions/inspect', { name: 'away' })
     return inspecting.then(String, ({ message }) => message)
   }
-  const signIn = expect.stringMatching(/ wants you to sign in .* header, such as “Authorization: Bearer …”/)
+  const signIn = expect.stringMatching(/ requires you to sign in .* header, such as “Authorization: Bearer …”/)
   expect(await refusalOf('http', '401')).toEqual(signIn)
   expect(await refusalOf('http', '401/page')).toEqual(signIn)
   expect(await refusalOf('sse', '401')).toEqual(signIn)
-  expect(await refusalOf('http', '403')).toMatch(/403 answers with the error 403\.$/)
+  expect(await refusalOf('http', '403')).toMatch(/403 returned the error 403\.$/)
 })

@@ -34,7 +34,7 @@ export function leaveQuestion(world: World, session: Session, question: Question
 export function closeQuestion(world: World, sessionId: string, itemId: string, answer: string | null): NeedsYouItem {
   const questions = questionsOf(world)
   const item = questions.value.items.find((known) => known.id === itemId && known.sessionId === sessionId)
-  if (!item) throw notFound('This question is no longer there.')
+  if (!item) throw notFound('This question no longer exists.')
   if (item.status === 'open')
     Object.assign(item, answer === null ? { status: 'dismissed' } : { status: 'answered', answer })
   questions.changed()

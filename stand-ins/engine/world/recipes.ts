@@ -71,7 +71,7 @@ export function savedRecipe(world: World, id: string): SavedRecipe | undefined {
 
 export function findRecipe(world: World, id: string): SavedRecipe {
   const found = savedRecipe(world, id)
-  if (!found) throw notFound('This recipe is no longer there.')
+  if (!found) throw notFound('This recipe no longer exists.')
   return found
 }
 

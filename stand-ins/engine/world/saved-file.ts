@@ -179,7 +179,7 @@ export class SavedFile {
     const reason = (writeFailure(this.path, error) as Error).message.replace(/\.$/, '')
     report(['ENOSPC', 'EDQUOT'].includes(`${(error as NodeJS.ErrnoException).code}`) ? FULL_DISK : this.path, {
       title: 'Not saved yet',
-      message: `${reason}. Vesk keeps what is new and tries again. Leave it open until then.`,
+      message: `${reason}. Vesk is keeping your changes and will try again. Leave it open until they are saved.`,
     })
   }
 

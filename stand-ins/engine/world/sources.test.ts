@@ -113,7 +113,7 @@ it('a cloned folder cannot make its reader wait, or fill its memory', () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   expect(tellMemories(world, work)).toBe('For this project:\n\ncolours: Blue')
   const memory = { category: 'taken', text: 'Mine now', tags: [], cwd: work }
-  expect(() => remember(world, memory)).toThrow('leads out of')
+  expect(() => remember(world, memory)).toThrow('points outside')
   expect(readFileSync(key, 'utf8')).toBe('#\nA secret.')
 })
 
@@ -148,25 +148,25 @@ it('a project’s links may lead to its own files, and the person’s own anywhe
     ['mine', 'Mine'],
   ])
   const [byFile, byFolder, near] = skillsIn('work')
-  expect(byFolder).toMatchObject({ properties: { readError: expect.stringContaining('leads out of') } })
+  expect(byFolder).toMatchObject({ properties: { readError: expect.stringContaining('points outside') } })
   expect(byFolder).not.toHaveProperty('supportingFiles')
   expect(listRecipes({ ...world, part: () => ({ value: { slashCommands: {} } }) } as never, work)).toEqual([])
   expect(readHints(home, work)).toBe('# Hints for every project\n\nMy hints')
-  expect(log).toHaveBeenCalledWith(expect.stringContaining('leads out of'))
+  expect(log).toHaveBeenCalledWith(expect.stringContaining('points outside'))
   rmSync(join(work, '.marlohints'))
   link('work/.marlohints', 'work/docs/hints')
   expect(readHints(home, work)).toContain('Tabs')
 
   const update = ({ path }: { path: string }) =>
     updateSource(world, 'skill', path, { name: 'x', description: '', content: 'New' }, work)
-  for (const taken of [byFile!, byFolder!]) expect(() => update(taken)).toThrow('leads out of')
+  for (const taken of [byFile!, byFolder!]) expect(() => update(taken)).toThrow('points outside')
   expect(update(near!).content).toBe('New')
   removeSource(world, 'skill', byFolder!.path, work)
   expect(readFileSync(join(home, 'private/SKILL.md'), 'utf8')).toBe('A secret.')
 
   link('work/.agents/agents', 'private')
   const agent = { name: 'Ann', description: '', content: '' }
-  expect(() => createSource(world, 'vevev', agent, { scope: 'projectDir', projectDir: work })).toThrow('leads out of')
+  expect(() => createSource(world, 'vevev', agent, { scope: 'projectDir', projectDir: work })).toThrow('points outside')
   link('dotfiles/.marlohints', 'private/SKILL.md')
   place.home = join(home, 'dotfiles')
   expect(readHints(work, place.home)).toContain('A secret.')

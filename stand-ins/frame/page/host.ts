@@ -129,7 +129,7 @@ export class Host {
     const last = Promise.resolve(this.#last)
       .then(() => (message[0] === 'large' ? fetchMessage(message[1]) : message))
       .then(this.#take)
-      .catch((error) => console.error('A message of the main process was lost:', error))
+      .catch((error) => console.error('A message from the main process was lost:', error))
       .then(() => {
         if (this.#last === last) this.#last = undefined
       })

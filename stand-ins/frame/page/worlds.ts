@@ -88,7 +88,7 @@ export function joinWorlds(secret: string, own: 'page' | 'isolated') {
       for (const file of sent) dataTransfer.items.add(file)
       dispatch(new DragEvent(`${secret}-${other}-files`, { dataTransfer }))
     }
-    reply = { error: 'The page is gone.' }
+    reply = { error: 'The page was closed.' }
     send('call', { id, args: packed })
     const { value, error } = reply
     if (error !== undefined) throw new Error(error)

@@ -7,7 +7,7 @@ function keepOutputPrivate(): void {
   try {
     fchmodSync(process.stdout.fd, output.mode & 0o700)
   } catch {
-    console.log('› Other users can read this output, and with it the address below.')
+    console.log('› Other users can read this output, including the address below.')
   }
 }
 

@@ -82,7 +82,7 @@ describe('plans', () => {
   test('use a measurement in the place of the estimate, for that way alone', async () => {
     const { ask, plan, set } = await practise()
     const way = { modelId: MODELS.small, placementId: 'single:local' }
-    await expect(ask('measureSpeed', way)).rejects.toMatchObject({ message: expect.stringContaining('does not run') })
+    await expect(ask('measureSpeed', way)).rejects.toMatchObject({ message: expect.stringContaining('isn’t running') })
     await set({ 'mac-self': { serves: MODELS.small } })
     await soon(() => ask('status')).toMatchObject({ status: { state: 'running' } })
 

@@ -61,7 +61,7 @@ function splitMethods(engine: Engine): Area {
   const { setup } = split
   const probe = () => wait(PROBE_MS * playedMacsOf(engine).self.record.pace)
   const whileStopped = (what: string) => {
-    if (split.running) throw refused(`${what} while the split runs. Stop it first.`)
+    if (split.running) throw refused(`${what} while the split is running. Stop it first.`)
   }
   return {
     '_marlo/unstable/mlxEngine/distributedStatus': () => ({ status: split.status() }),
@@ -75,16 +75,16 @@ function splitMethods(engine: Engine): Area {
       return { config: setup.save(config) }
     },
     '_marlo/unstable/mlxEngine/distributedProvision': ({ config }) => {
-      whileStopped('Python cannot be built')
+      whileStopped('Python can’t be built')
       return { provision: setup.provision(setup.configOr(config)).run }
     },
     '_marlo/unstable/mlxEngine/distributedPreflight': async ({ config, repairLink }) => {
       await probe()
-      whileStopped('No dry run can be made')
+      whileStopped('You can’t start a dry run')
       return { preflight: setup.dryRun(setup.configOr(config), repairLink) }
     },
     '_marlo/unstable/mlxEngine/distributedMakeRoom': async ({ node, config }) => {
-      const whyNot = split.running && 'No room is made while the split runs.'
+      const whyNot = split.running && 'You can’t free memory while the split is running.'
       return { compaction: await setup.makeRoom(setup.configOr(config), node, whyNot), status: split.status() }
     },
     '_marlo/unstable/mlxEngine/distributedStart': async ({ config }) => {

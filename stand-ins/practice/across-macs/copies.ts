@@ -118,8 +118,8 @@ export function playCopies(engine: Engine): Area {
     },
     '_marlo/unstable/mlxEngine/replicate': ({ modelId, targetNodeId, nodeId }) => {
       const [from, to] = [reach(nodeId), reach(targetNodeId)]
-      if (from === to) throw refused('A copy goes to another Mac.')
-      if (!from.has(modelId)) throw notFound(`${from.name} has no whole copy of “${modelId}”.`)
+      if (from === to) throw refused('Choose another Mac to copy to.')
+      if (!from.has(modelId)) throw notFound(`${from.name} doesn’t have a complete copy of “${modelId}”.`)
       if (to.downloads.progress(modelId)?.state === 'downloading')
         throw refused(`${to.name} is downloading ${modelId}. Pause that first.`)
       const link = pathBetween(engine, from, to)

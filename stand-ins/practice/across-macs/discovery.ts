@@ -22,7 +22,7 @@ export const ENVIRONMENT_WORDS = {
   ready: 'Vesk’s Python is built and imports the inference libraries.',
   absent: 'Vesk’s Python is not built yet.',
   broken: 'Vesk’s Python no longer imports the inference libraries.',
-  noUv: 'There is no uv to build Vesk’s Python with.',
+  noUv: 'Vesk’s Python can’t be built, because uv is missing.',
 }
 
 export const environmentOn = (engine: Engine, { nodeId }: PlayedMac) =>
@@ -76,7 +76,7 @@ const EVIDENCE: [field: keyof SplitNodeConfig, evidence: string][] = [
   ['tbNetmask', 'the netmask of that interface'],
   ['tbService', 'the network service of that interface'],
   ['rdmaDevice', 'the RDMA device of that interface'],
-  ['python', 'where Vesk keeps her own Python'],
+  ['python', 'where Vesk keeps its own Python'],
   ['modelDir', 'the models folder of that Mac'],
 ]
 
@@ -98,7 +98,7 @@ export function discover(engine: Engine, hosts: string[], wished?: string | null
     manifest: macs.every((mac) => mac.has(model.id)) ? 'agree' : 'unread',
     nodes: macs.map((mac, rank) =>
       mac.has(model.id)
-        ? { rank, state: 'match', dir: folderOf(mac, model.id), detail: 'All of it is there.' }
+        ? { rank, state: 'match', dir: folderOf(mac, model.id), detail: 'Everything is installed.' }
         : { rank, state: 'absent', detail: `${model.id} is not on ${mac.name}.` },
     ),
   }))
@@ -120,7 +120,7 @@ export function discover(engine: Engine, hosts: string[], wished?: string | null
   })
   const modelId = chosen?.id ?? ''
   const backendReason = 'Every Mac has an RDMA device on its Thunderbolt link.'
-  const noModel = wished ? `${wished} is whole on none of these Macs.` : 'No model is on all of these Macs.'
+  const noModel = wished ? `None of these Macs has a complete copy of ${wished}.` : 'No model is on all of these Macs.'
   return {
     config: { modelId, backend: 'jaccl', ...PORTS, restartOnFailure: false, hangRatioOnly: false, nodes },
     backendReason,

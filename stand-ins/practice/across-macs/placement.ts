@@ -48,7 +48,7 @@ export function playPlacement(engine: Engine, real: Required<Area>): Area {
         const found = [macs.way, ...macs.all.map(({ way }) => way)].find(
           (way) => way?.modelId === modelId && placementIdOf(way.placement) === placementId,
         )
-        if (!found) throw refused(`${modelId} does not run this way now. Run it, and measure once it is ready.`)
+        if (!found) throw refused(`${modelId} isn’t running this way right now. Run it, then measure once it is ready.`)
         if (found.placement.kind === 'single') macs.reach(found.macs[0]!.nodeId, 'chat')
         return found
       }

@@ -29,7 +29,7 @@ export class PlayedRoute {
   start(nodeId: string, modelId: string): RemoteRefusal | undefined {
     const { macs } = this.#engine
     const peer = playedMacsOf(this.#engine).find(nodeId)
-    if (peer?.isSelf) return { code: 'unknownPeer', message: 'A route leads to another Mac than this one.' }
+    if (peer?.isSelf) return { code: 'unknownPeer', message: 'Choose a Mac other than this one.' }
     const needs = peer ? permissionsToRoute(peer, modelId) : (['chat'] as const)
     const why = needs.map((need) => macs.whyUnreachable(nodeId, need)).find(Boolean)
     if (why || !peer) return why

@@ -31,7 +31,7 @@ export class Rank {
   ) {}
 
   async load(pacing: Pacing, signal: AbortSignal) {
-    this.mac.refusesMounts = `${this.mac.name} runs a part of a split. Stop the split first.`
+    this.mac.refusesMounts = `${this.mac.name} is running part of a split. Stop the split first.`
     await playPhase(pacing, 'loading', LOADING_MS, signal, (share) => {
       this.#loadedBytes = Math.round(this.plan.weightsBytes * share)
       this.#show()

@@ -14,7 +14,7 @@ export const appServers: Share = {
     install('clock', 'Tells the time in a small app. Try “#call:get-time”.', 'server-basic-vanillajs')
     install(
       'debug',
-      'An app that shows all that it is told. Try “#call:debug-tool”.',
+      'An app that shows everything it receives. Try “#call:debug-tool”.',
       'server-debug',
       `--log-file=${home.path('debug-app.log')}`,
     )

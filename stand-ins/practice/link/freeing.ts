@@ -51,7 +51,12 @@ export function playFreeing(engine: Engine): Area {
           why: 'Stop it where it was started.',
         }),
       ),
-      holder({ id: LEFTOVER, label: 'An engine of an earlier start', category: 'marloOrphan', bytes: leftoverOn(mac) }),
+      holder({
+        id: LEFTOVER,
+        label: 'An engine left over from an earlier launch',
+        category: 'marloOrphan',
+        bytes: leftoverOn(mac),
+      }),
       ...otherEngines.map(({ pid, kind, residentBytes: bytes }) =>
         holder({ id: `server:${pid}`, label: kind, bytes, ...server }),
       ),
@@ -113,16 +118,16 @@ export function playFreeing(engine: Engine): Area {
           mac.change({ systemBytes: mac.record.systemBytes - group.bytes })
           kept.value.tidied.push(mac.nodeId)
           kept.changed()
-        } else if (!mayQuitOn(mac)) return refuse('remoteQuitOff', `${mac.name} lets no other Mac do that.`)
+        } else if (!mayQuitOn(mac)) return refuse('remoteQuitOff', `${mac.name} doesn’t let other Macs do that.`)
         else if (neverTouchMatch(group, neverTouch)) return refuse('protected', 'It is on the never-touch list.')
         else if (group.usedBy.some((user) => !request.seenUsedBy[id]?.includes(user)))
-          return refuse('inUse', 'Somebody has begun to use it since.')
+          return refuse('inUse', 'Someone has started using it in the meantime.')
         else if (app?.stays && !isForced) return { ...item, forceStoppable: true, message: 'It did not quit.' }
         else if (app) mac.change({ apps: mac.record.apps.filter((other) => other !== app) })
         else if (id === OWN_ENGINE) mac.unmount()
         else if (group.reclaimableByMarlo)
           mac.change({ otherEngines: mac.record.otherEngines.filter(({ pid }) => `server:${pid}` !== id) })
-        else return refuse('leftAlone', 'Vesk cannot free it.')
+        else return refuse('leftAlone', 'Vesk can’t free it.')
         return { ...item, ok: true, freedBytes: group.bytes, message: 'Freed.' }
       }
 

@@ -89,7 +89,7 @@ export function playJobs(world: World, pace: { seconds: number }, macs: () => Wo
     for (const job of jobs.filter(isRunning)) {
       const seconds = Math.min(job.steps, job.request.timeout_s ?? Number.POSITIVE_INFINITY)
       const endsAt = job.ranSince! + seconds * STEP_MS
-      const timedOut = { state: 'killed', reason: 'It ran into its time limit.' }
+      const timedOut = { state: 'killed', reason: 'It reached its time limit.' }
       if (Date.now() >= endsAt) end(job, seconds < job.steps ? timedOut : { state: 'done', exit_code: 0 }, endsAt)
     }
     let position = 0
@@ -109,12 +109,12 @@ export function playJobs(world: World, pace: { seconds: number }, macs: () => Wo
   const heldBy = (nodeId: string) => {
     moveOn()
     const mac = macs().find((known) => known.nodeId === nodeId)
-    if (!mac || mac.isUnreadable) throw refusal('That Mac cannot be reached.')
+    if (!mac || mac.isUnreadable) throw refusal('That Mac can’t be reached.')
     return jobs.filter(({ holder }) => holder === nodeId)
   }
   const find = ({ targetNodeId, jobId }: { targetNodeId: string; jobId: string }) => {
     const job = heldBy(targetNodeId).find(({ record }) => record.job_id === jobId)
-    if (!job) throw notFound(`That Mac has no job “${jobId}”.`)
+    if (!job) throw notFound(`Job “${jobId}” not found on that Mac.`)
     return job
   }
 
@@ -129,7 +129,7 @@ export function playJobs(world: World, pace: { seconds: number }, macs: () => Wo
       }
     },
     '_marlo/unstable/quorvaneLink/jobsSubmit': ({ job: request, targetNodeId, strategy: wanted }) => {
-      if (!request.command.trim()) throw refusal('A job needs a command.')
+      if (!request.command.trim()) throw refusal('Enter a command for the job.')
       moveOn()
       const { origin, strategy, needGb, takers, refusals } = place(request.heavy, request.need_mem_gb, wanted)
       const taker = takers.find(({ nodeId }) => !targetNodeId || nodeId === targetNodeId)?.nodeId

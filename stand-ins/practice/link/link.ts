@@ -23,7 +23,7 @@ export const link: Share = {
     const listed = () => playedMacsOf(engine).all.filter(({ isSelf }) => isSelf || macs.isLinked)
     const refusalOf = ({ isSelf, online }: PlayedMac) => {
       if (!online) return 'it is offline.'
-      return isSelf || taking.value.peersTakeJobs ? undefined : 'it runs no jobs that other Macs send.'
+      return isSelf || taking.value.peersTakeJobs ? undefined : 'it doesn’t run jobs from other Macs.'
     }
     const jobs = playJobs(world, taking.value, () =>
       listed().map((mac) =>

@@ -99,14 +99,14 @@ export function playSignIn(engine: Engine): Area {
     }),
     '_marlo/unstable/quorvaneLink/status': status,
     '_marlo/unstable/quorvaneLink/requestCode': ({ email }) => {
-      if (!/^[^@\s]+@[^@\s]+$/.test(email)) throw refused(`“${email}” is not an e-mail address.`)
+      if (!/^[^@\s]+@[^@\s]+$/.test(email)) throw refused(`“${email}” is not a valid email address.`)
       sent = { email, expiresAt: new Date(Date.now() + CODE_SECONDS * 1000).toISOString() }
       return { email, expiresInSeconds: CODE_SECONDS }
     },
     '_marlo/unstable/quorvaneLink/verify': ({ email, code }) => {
       if (sent?.email !== email) throw refused('No code was sent to that address.')
-      if (Date.now() > Date.parse(sent.expiresAt)) throw refused('That code has expired. Send a new one.')
-      if (code === WRONG_CODE) throw refused('That code is not right. Check it, and try again.')
+      if (Date.now() > Date.parse(sent.expiresAt)) throw refused('That code has expired. Request a new one.')
+      if (code === WRONG_CODE) throw refused('That code is wrong. Check it and try again.')
       sent = undefined
       change({ email })
       return { state: 'loggedIn', email, audienceSync: 'synced' }

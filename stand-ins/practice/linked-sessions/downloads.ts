@@ -32,7 +32,7 @@ export function playDownloads(world: World, catalog: () => ControllerCatalog) {
 
   return (operation: string, selection: AssetSelection, isOwnerOnline: boolean): AssetStatus => {
     const { work, attachment } = selection
-    if (!Object.hasOwn(MEDIA, attachment.id)) throw refusal(404, 'not_found', 'The owner has no such attachment.')
+    if (!Object.hasOwn(MEDIA, attachment.id)) throw refusal(404, 'not_found', 'The owner doesn’t have this attachment.')
     const handle = createHash('sha256').update(`${work.work_id}/${attachment.id}`).digest('hex')
     const file = (ending: string) => join(folder, `assets/${handle}.${ending}`)
     const total = attachment.size_bytes ?? 0

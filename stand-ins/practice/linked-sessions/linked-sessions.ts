@@ -39,7 +39,7 @@ export const linkedSessions: Share = {
       const away = needsOwner && macs.whyUnreachable(studio.nodeId)
       if (away) throw refusal(503, 'owner_unavailable', away.message)
       const work = works().find(({ entry }) => entry.work.work_id === (named as WorkRef | null)?.work_id)
-      if (!work || generation !== GENERATION) throw refusal(404, 'not_found', 'The owner shares no such work.')
+      if (!work || generation !== GENERATION) throw refusal(404, 'not_found', 'The owner doesn’t share this work.')
       return work
     }
     const commands = playCommands(shape)
@@ -67,7 +67,7 @@ export const linkedSessions: Share = {
         const command = asked.command as ControllerCommand
         const work = find(command?.work, command?.expected_store_generation)
         if (!studio.allows.manage)
-          throw refusal(403, 'forbidden', `${studio.name} lets no other Mac guide its sessions.`)
+          throw refusal(403, 'forbidden', `${studio.name} doesn’t let other Macs control its sessions.`)
         return commands.submit(work, command)
       },
       '_marlo/unstable/controller/receipt': ({ command_id }) => commands.receiptOf(command_id),

@@ -12,7 +12,7 @@ import { refused } from '../../engine/failures.ts'
 export const refusal = (status: number, code: string, message: string) =>
   refused(message, { error: { status, code, message } })
 
-const expired = () => refusal(410, 'snapshot_required', 'What was read of this work holds no longer.')
+const expired = () => refusal(410, 'snapshot_required', 'This work has changed since it was last loaded.')
 
 export const said = (
   message_id: string,

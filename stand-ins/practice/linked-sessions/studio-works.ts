@@ -51,7 +51,7 @@ const requests: PendingInput[] = [
   {
     input_id: 'export',
     run_id: 'run-0',
-    prompt: 'How shall it be exported?',
+    prompt: 'How should it be exported?',
     payload: {
       kind: 'form',
       schema: {

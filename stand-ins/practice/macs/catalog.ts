@@ -113,7 +113,7 @@ export const catalog: PlayedModel[] = [
 
 export function playedModel(id: string): PlayedModel {
   const found = catalog.find((known) => known.id === id)
-  if (!found) throw notFound(`There is no model “${id}”.`)
+  if (!found) throw notFound(`Model “${id}” not found.`)
   return found
 }
 

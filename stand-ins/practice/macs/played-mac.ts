@@ -216,7 +216,7 @@ export class PlayedMac implements Mac {
   mount(modelId: string): MountRefusal | undefined {
     const { partial, heldPort, otherEngines } = this.record
     if (this.refusesMounts) throw refused(this.refusesMounts)
-    if (modelId in partial) throw refused(`${modelId} is not whole yet. Finish its download first.`)
+    if (modelId in partial) throw refused(`${modelId} is incomplete. Finish downloading it first.`)
     if (!this.has(modelId)) throw notFound(`“${modelId}” is not in the models folder of ${this.name}.`)
     if (heldPort && heldPort !== 'own') throw refused(heldPortError(this.settings.read().port))
     const fit = this.fit(modelId)
@@ -252,10 +252,15 @@ export class PlayedMac implements Mac {
   stopOtherEngine(pid: number, startedAt: number) {
     const { otherEngines } = this.record
     const other = otherEngines.find((known) => known.pid === pid && known.startedAt === startedAt)
-    if (!other) throw notFound(`The process ${pid} is no longer there.`)
+    if (!other) throw notFound(`The process ${pid} has already exited.`)
     this.change({ otherEngines: otherEngines.filter((known) => known !== other) })
     const { kind, residentBytes } = other
-    return { pid, signal: 'SIGTERM', residentBytes, message: `Stopped ${kind}, which held ${gbText(residentBytes)}.` }
+    return {
+      pid,
+      signal: 'SIGTERM',
+      residentBytes,
+      message: `Stopped ${kind}, which was using ${gbText(residentBytes)}.`,
+    }
   }
 
   status(fitModelId?: string | null): MlxEngineStatus {

@@ -82,7 +82,7 @@ it('walks a mount through its phases, and keeps the intent over a restart but no
 it('refuses a mount that cannot be, and leaves what runs alone', async () => {
   await mount()
   expect((await ask('mount', { modelId: MODELS.tooLarge })).refusal?.fit).toMatchObject({ verdict: 'block' })
-  await expect(ask('mount', { modelId: MODELS.halfDownloaded })).rejects.toMatchObject(saying('not whole'))
+  await expect(ask('mount', { modelId: MODELS.halfDownloaded })).rejects.toMatchObject(saying('incomplete'))
   await expect(ask('mount', { modelId: MODELS.studioOnly })).rejects.toMatchObject(saying('not in the models folder'))
   await expect(ask('modelDelete', { modelId: MODELS.small })).rejects.toMatchObject(saying('in use'))
   expect(await status()).toMatchObject({ state: 'running', modelId: MODELS.small })

@@ -42,7 +42,7 @@ export const playedMacs: Share = {
       answer: async (turn) => {
         if (!macs.way && self.state === 'mounting') await untilMounted(self, turn.signal)
         if (macs.way) return void (await macs.answerOn(macs.way, turn))
-        const said = 'No model is mounted. Mount one under Providers, and send your message again.'
+        const said = 'No model is mounted. Mount one under Providers, then send your message again.'
         turn.fail({ class: 'network', transient: true, said, detail: said })
       },
     })

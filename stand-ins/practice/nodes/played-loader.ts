@@ -37,7 +37,7 @@ export function playedLoader(engine: Engine): Loader {
     const words = peer
       ? `${peer.name}'s MLX engine is not serving through Link`
       : `MLX engine is not listening on ${base}`
-    return new PassedOver(peer ? `${peer.name} does not answer.` : 'No model is mounted.', { words, lastWords })
+    return new PassedOver(peer ? `${peer.name} isn’t responding.` : 'No model is mounted.', { words, lastWords })
   }
 
   async function waitForWay(wish: Wish): Promise<Way> {
@@ -54,7 +54,7 @@ export function playedLoader(engine: Engine): Loader {
     const written = turn.outputTokens
     await macs.answerOn(way, turn, (why) => {
       if (turn.outputTokens > written) return
-      throw placedOf(node) ? new PassedOver(`Its answer was cut: ${why}`) : down(way, way.lastWords?.(turn))
+      throw placedOf(node) ? new PassedOver(`Its answer was cut off: ${why}`) : down(way, way.lastWords?.(turn))
     })
   }
 
@@ -123,7 +123,7 @@ export function playedLoader(engine: Engine): Loader {
       if (step.kind === 'ready') return { kind: 'ready' }
       if (step.kind === 'refused') return step
       if (step.kind !== 'down') return { kind: 'wait', reason: reasonToWait(node, step) }
-      const reason = `${node.def.name} serves whatever this Mac’s engine runs, and starts no model itself.`
+      const reason = `${node.def.name} uses whatever model this Mac’s engine is running, so it can’t load one itself.`
       return { kind: 'refused', code: 'needsStep', reason }
     },
 

@@ -32,7 +32,12 @@ export const playedNodes: Share = {
         providerNodeDefinition(NODES.cloud, { ...cloud, kind: 'cloud' }),
       ],
       strategies: [
-        { id: STRATEGY, name: 'Everyday', note: 'On this Mac, and in the cloud when it cannot.', roles: { chat } },
+        {
+          id: STRATEGY,
+          name: 'Everyday',
+          note: 'On this Mac, or in the cloud if that isn’t possible.',
+          roles: { chat },
+        },
       ],
     })
     const device = { id: NODES.pool, model_id: MODELS.small, weight: 2, enabled: true, instances: 1 }

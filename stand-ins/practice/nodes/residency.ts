@@ -16,7 +16,7 @@ import { chatName, type Step, type SwitchLine, type Wish } from './switch-line.t
 export function reasonToWait({ def: { name } }: NodeEntry, step: Step): string {
   switch (step.kind) {
     case 'behind':
-      return `${name} loads after ${step.first.node.def.name}, which was asked for first.`
+      return `${name} loads after ${step.first.node.def.name}, which was requested first.`
     case 'otherLoad':
       return `${name} loads once ${wayName(step.way)} has finished loading.`
     case 'servingOther':

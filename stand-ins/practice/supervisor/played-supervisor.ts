@@ -54,7 +54,7 @@ export const playedSupervisor: Share = {
 
     const find = (id: string): PlayedJob => {
       const job = playedJobs.find(({ job_id }) => job_id === id)
-      if (!job) throw notFound(`There is no job “${id}”.`)
+      if (!job) throw notFound(`Job “${id}” not found.`)
       return job
     }
     const grantOf = ({ job_id }: PlayedJob) => played.grants[job_id]
@@ -105,7 +105,7 @@ export const playedSupervisor: Share = {
       '_marlo/unstable/supervisor/job/list': () => ({
         jobs: playedJobs.map((job) => ({ jobId: job.job_id, state: stateOf(job) })),
       }),
-      '_marlo/unstable/supervisor/nodes': () => ({ text: 'Every node may take a job.', values: {} }),
+      '_marlo/unstable/supervisor/nodes': () => ({ text: 'Every node can take a job.', values: {} }),
       '_marlo/unstable/supervisor/job/get': ({ jobId }) => {
         const { timeline: _, earlier: __, ...job } = find(jobId)
         return { job: { ...job, state: stateOf(job) } }

@@ -106,7 +106,7 @@ class Build {
     const { run } = this
     const stale = run.takeNotes()
     run.event('run_started', {
-      prompt: `# Build Harbour tides (practice)\n\nThis build is played: nothing is written outside \`.swarm\`, and no model is asked. You wrote:\n\n${prompt}`,
+      prompt: `# Build Harbour tides (practice)\n\nThis build is simulated: nothing outside \`.swarm\` is changed, and no model is used. You wrote:\n\n${prompt}`,
       planner_model: this.#fleet.nodes[0]!.model,
       pool: this.#fleet.records(),
       gates: { complete: true, smoke: true, delivery: true },

@@ -17,7 +17,7 @@ export async function runPlayCommand(words: string[]) {
   const [folder] = positionals
   const { log, story, speed, prompt } = values
   if (!folder || !STORIES.includes(story as Story) || !(Number(speed) > 0))
-    throw new Error(`Use: qva swarm play <folder> [--log <name>] [--speed <n>] [--story ${STORIES.join('|')}]`)
+    throw new Error(`Usage: qva swarm play <folder> [--log <name>] [--speed <n>] [--story ${STORIES.join('|')}]`)
   const stop = new AbortController()
   for (const signal of ['SIGTERM', 'SIGINT'] as const) process.once(signal, () => stop.abort(new Error('Stopped.')))
   const pace = () => ({ speed: Number(speed), holdAt: null })

@@ -7,9 +7,9 @@ import { playBuild, STORIES, type Story } from './play-build.ts'
 import type { Pace } from './play-clock.ts'
 
 const ENDS = {
-  passed: 'The build passed. Under the conversation stands what was built, and how it would be started.',
-  failed: 'The build ended, and not all of it works. Under the conversation stands what is left to mend.',
-  died: 'The build broke off without a word. In a moment its heartbeat is missed.',
+  passed: 'The build passed. Below the conversation you can see what was built and how to start it.',
+  failed: 'The build finished, but not everything works. Below the conversation you can see what is left to fix.',
+  died: 'The build stopped without warning. Vesk will notice the missing heartbeat in a moment.',
 }
 
 const buildPace = ({ world }: Engine) => world.part<Pace>('swarm-build', () => ({ speed: 1, holdAt: null }))
@@ -21,7 +21,7 @@ const playedBuilder = (engine: Engine): Model => ({
   answer: async (turn) => {
     if (turn.text === '/clear') return turn.clearConversation()
     const { cwd } = turn.session.facts
-    turn.say('I play a build in this folder. It is practice: nothing outside `.swarm` is written.\n\n')
+    turn.say('I’m simulating a build in this folder. This is practice: nothing outside `.swarm` is changed.\n\n')
     const { signal, text: prompt } = turn
     const end = await playBuild({
       folder: cwd,
@@ -48,7 +48,7 @@ export const swarmBuilds: Share = {
       turns: [
         [
           'What happens when I ask for a build here?',
-          'Three played nodes work on a page with the tides of the harbour, for about a minute. They need no model, whatever is said below of this Mac’s engine. Write what you like; these words change the play:\n\n- `#asks`: it asks you two questions first\n- `#fails`: a node is taken out, and bugs are left\n- `#dies`: it breaks off without a word\n- `#large`: eight nodes and forty tasks',
+          'Three simulated nodes build a page with the harbour’s tides, which takes about a minute. They don’t need a model, whatever it says below about this Mac’s engine. Write anything you like. These words change what happens:\n\n- `#asks`: it asks you two questions first\n- `#fails`: a node is taken out, and bugs are left\n- `#dies`: it breaks off without a word\n- `#large`: eight nodes and forty tasks',
         ],
       ],
     })

@@ -54,7 +54,7 @@ test('the saved key goes to the built-in board alone', () => {
   setOperatorKey('saved')
   expect(readOperatorKey(BENCHMARK_BOARD_URL)).toEqual({ key: 'saved' })
   for (const board of elsewhere)
-    expect(readOperatorKey(board)).toEqual({ key: null, problem: "the board's address was changed" })
+    expect(readOperatorKey(board)).toEqual({ key: null, problem: "the board's address has changed" })
 })
 
 test("the environment's key is taken out of it, comes first, and travels in no clear", () => {

@@ -19,5 +19,5 @@ export function demandValidChoice(choice: unknown): asserts choice is CloudChoic
   if (modelFields !== undefined && modelFields !== null && !isValidModelFields(modelFields))
     throw new Error("The model's settings are not valid field values.")
   if (maxUsd !== undefined && maxUsd !== null && !(isNumber(maxUsd) && maxUsd > 0))
-    throw new Error('The spending limit is not an amount above zero.')
+    throw new Error('The spending limit must be more than zero.')
 }

@@ -36,7 +36,7 @@ export async function endLeftovers(runner: number, workdir: string): Promise<voi
   try {
     for (const pid of markedPids(workdir, await listProcesses())) kill(pid)
   } catch (error) {
-    mainLog.warn('What a benchmark has left could not be looked for:', error)
+    mainLog.warn('Could not look for processes that a benchmark left running:', error)
   }
 }
 
@@ -51,8 +51,9 @@ export async function endAbandonedRuns(): Promise<void> {
     const folders = running.flatMap((row) => sessionRunFolder(row) ?? [])
     const pids = abandonedPids(benchmarkWorkDir(), folders, await listProcesses())
     for (const pid of pids) kill(pid)
-    if (pids.length > 0) mainLog.info(`[benchmark] ended what an earlier start had left running: ${pids.join(',')}`)
+    if (pids.length > 0)
+      mainLog.info(`[benchmark] stopped processes left over from an earlier launch: ${pids.join(',')}`)
   } catch (error) {
-    mainLog.warn('Abandoned benchmark runs could not be looked for:', error)
+    mainLog.warn('Could not look for abandoned benchmark runs:', error)
   }
 }

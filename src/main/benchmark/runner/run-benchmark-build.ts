@@ -98,7 +98,7 @@ async function followToItsEnd(build: PreparedBuild): Promise<BenchmarkResult> {
       try {
         recordScore(scored)
       } catch (again) {
-        mainLog.error('The score of a benchmark could not be recorded:', again)
+        mainLog.error('Could not save the score of a benchmark:', again)
       }
       letGo()
       return failWith(errorText(problem))
@@ -108,7 +108,7 @@ async function followToItsEnd(build: PreparedBuild): Promise<BenchmarkResult> {
   const said = tail()
   try {
     const { outcome } = await readRunOutcome(slotDir, choice !== undefined)
-    note({ ...known, outcome, endedAt, scoringError: said }, 'The end of a benchmark could not be recorded:')
+    note({ ...known, outcome, endedAt, scoringError: said }, 'Could not save the end of a benchmark:')
   } catch (problem) {
     letGo()
     return failWith(`Run evidence could not be read: ${errorText(problem)}`)

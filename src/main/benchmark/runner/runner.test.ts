@@ -83,5 +83,5 @@ test('the words of a choice cannot be taken for options or folders', () => {
     expect(() => demandValidChoice(odd)).toThrow('Choose a configured provider')
   expect(() => demandValidChoice({ ...choice, modelFields: { A: 1 } })).toThrow('not valid field values')
   for (const maxUsd of [0, -5, Number.NaN, '5'])
-    expect(() => demandValidChoice({ ...choice, maxUsd })).toThrow('not an amount above zero')
+    expect(() => demandValidChoice({ ...choice, maxUsd })).toThrow('must be more than zero')
 })

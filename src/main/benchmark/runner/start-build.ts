@@ -140,7 +140,7 @@ function watchRunId(launchKey: PreparedBuild['launchKey'], onFound: (runId: stri
     try {
       onFound(runId)
     } catch (error) {
-      mainLog.warn('The id of a benchmark run could not be recorded:', error)
+      mainLog.warn('Could not save the id of a benchmark run:', error)
     }
   }, LOOK_FOR_RUN_ID_MS)
   return timer

@@ -107,9 +107,9 @@ export async function prepareScoring(runId: unknown, isRescore: boolean): Promis
 async function ownFolderOf(row: BenchmarkSessionRow): Promise<string> {
   const folder = sessionRunFolder(row)
   const real = folder && (await realpath(folder).catch(() => undefined))
-  if (!folder || !real) throw new Error('The files of this build are no longer there.')
+  if (!folder || !real) throw new Error('The files of this build no longer exist.')
   const workDir = benchmarkWorkDir()
   if (real !== join(await realpath(workDir), relative(workDir, folder)))
-    throw new Error('The folder of this build leads elsewhere, so it is not scored again.')
+    throw new Error('This build can’t be scored again, because its folder was replaced by a link.')
   return folder
 }

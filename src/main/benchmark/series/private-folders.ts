@@ -35,7 +35,7 @@ export function removePrivateFolder(folder: string): void {
     rmSync(folder, { recursive: true, force: true, maxRetries: 3 })
     inUse.delete(folder)
   } catch (error) {
-    mainLog.warn('A private folder of the benchmark could not be removed:', error)
+    mainLog.warn('Could not delete a private folder of the benchmark:', error)
   }
 }
 

@@ -79,7 +79,7 @@ export async function runVivodSeries(wanted: CloudChoice | undefined): Promise<B
     try {
       save(series)
     } catch (problem) {
-      mainLog.error('The end of a benchmark series could not be saved:', problem)
+      mainLog.error('Could not save the end of a benchmark series:', problem)
     }
     pushToPages('benchmark-finished', { error: series.error, series: structuredClone(series) })
     throw error

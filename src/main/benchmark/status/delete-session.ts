@@ -38,7 +38,7 @@ export async function deleteBenchmarkSession(runId: unknown): Promise<Outcome> {
   const runKey = benchmarkRunKey(row)
   const builds = runState.publication?.builds
   if (builds && (builds.length === 0 || builds.includes(runKey)))
-    return refused('this build is being published — wait until that has ended before deleting it')
+    return refused('this build is being published — wait until that has finished before deleting it')
 
   runState.deletions.add(runKey)
   try {

@@ -40,6 +40,6 @@ function rememberNoTray(): void {
       settings.showMenuBarIcon = false
     })
   } catch (error) {
-    mainLog.error('[Main] Could not store that there is no tray icon:', error)
+    mainLog.error('[Main] Could not save that the tray icon is off:', error)
   }
 }

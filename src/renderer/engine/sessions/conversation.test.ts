@@ -170,7 +170,7 @@ describe('questions are answered exactly once', () => {
       expect(submitElicitation(sessionId, id, {})).toBe(false)
       expect(listElicitationRequests()).toEqual([])
       expect(chatStateOf(snapshot())).toBe('idle')
-      expect(hasText('I leave it alone')()).toBe(false)
+      expect(hasText('I’ll leave it alone')()).toBe(false)
       if (scene === '#form') expect(card()).toMatchObject({ isCancelled: true })
     }
   })

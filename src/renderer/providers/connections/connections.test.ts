@@ -33,6 +33,6 @@ it.each([
   ['429 You exceeded your current quota', 'limit'],
   ['Nothing is running at http://localhost:1 yet. Start the local server, then try again.', null],
   ['xAI did not allow this (403): The free tier of the model is used up.', 'model'],
-  ['Shed refused the question (400): No project.', null],
+  ['Shed rejected the request (400): No project.', null],
   ['Something else', null],
 ])('helps with “%s”: %s', (error, help) => expect(connectionHelp(error)).toBe(help))

@@ -49,7 +49,7 @@ it.each([
   [new Error('destination already exists: /skills/a'), true],
   [{ message: 'Invalid params', data: { reason: 'It Exists' } }, true],
   [new Error("EEXIST: file already exists, mkdir '/skills'"), false],
-  [new Error('/skills/file-exists cannot be written: the disk is full.'), false],
+  [new Error('/skills/file-exists could not be saved: the disk is full.'), false],
 ])('tells a skill that is there from a failure: %o', (error, isThere) => expect(saysItExists(error)).toBe(isThere))
 
 it('replaces no saved recipe twice', () => {

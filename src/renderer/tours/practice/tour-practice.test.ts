@@ -219,7 +219,7 @@ test('a provider that was deleted in the meantime has no address, and that is no
     async readProviderUrl(id) {
       if (id !== 'home') return engine.readProviderUrl(id)
       world.endpoints.delete(id)
-      throw new Error('There is no provider “home”.')
+      throw new Error('Provider “home” not found. Choose another one under Providers.')
     },
   }
   expect(await cleanTourPractice(racing)).toMatchObject({ removedProviders: ['practice'], errors: [] })
