@@ -11,7 +11,9 @@ export class EngineClient {
   readonly marlo: ExtensionClient
   readonly #connection: JsonRpcConnection
 
-  /** `transport`: a pair of streams, or the address of an engine that is reached over plain HTTP. */
+  /**
+   * `transport`: a pair of streams, or the base URL of an engine that is reached by HTTP requests and event streams.
+   */
   constructor(makeHandlers: () => ClientHandlers, transport: MessageStreams | string) {
     const streams = typeof transport === 'string' ? new HttpSseTransport(transport) : transport
     const handlers = routeEngineMethods(routeEngineNotifications(makeHandlers()))
