@@ -24,7 +24,7 @@ const KEYS: Record<string, string> = {
 }
 
 export function chordOf(accelerator: string): Chord {
-  // A plus sign at the end is the key itself.
+  // A plus sign at the end is the key itself, not a separator.
   const words = accelerator.toLowerCase().split(/\+(?!$)/)
   const key = words.pop() ?? ''
   const has = (...names: string[]) => words.some((word) => names.includes(word))

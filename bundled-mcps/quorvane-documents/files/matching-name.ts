@@ -2,8 +2,8 @@ import { extname } from 'node:path'
 import { readZip, unpack } from './zip-file.ts'
 
 /**
- * Throws if Office would refuse to open the file because of its name: a copy of report.xlsm can't end in .xlsx, and the
- * other way round. The content types of a file say whether it may have macros.
+ * Throws if the file name has the wrong extension, because Office would refuse to open the file: a copy of report.xlsm
+ * can't end in .xlsx, nor a copy of report.xlsx in .xlsm. The content types in a file say whether it may have macros.
  */
 export async function demandMatchingName(file: string, data: Uint8Array): Promise<void> {
   const types = readZip(data).get('[Content_Types].xml')

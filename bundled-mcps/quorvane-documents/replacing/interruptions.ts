@@ -4,7 +4,10 @@ import { LETTERS, patternFor, searchable } from './matches.ts'
 import { GAP } from './pieces.ts'
 import type { Paragraph } from './row-matches.ts'
 
-/** Returns what users see of a paragraph, except the matches. Every space that no match can contain becomes a gap. */
+/**
+ * Returns the text of a paragraph as users see it, with all matches blanked out. Spaces in parts that no match can
+ * contain become gaps.
+ */
 function textWithoutMatches({ pieces, text, matches }: Paragraph): string {
   const signs = text.split('')
   for (const { from, to } of matches) signs.fill('\0', from, to)
@@ -18,11 +21,11 @@ function textWithoutMatches({ pieces, text, matches }: Paragraph): string {
 }
 
 /**
- * Returns a function that finds a text where no match can reach it, such as a name on two lines of a cover. It returns
- * the parts of the text.
+ * Returns a function that finds text that is there but interrupted, such as a name on two lines of a cover, so that no
+ * match can contain it. The function returns the parts of the text.
  */
 export function interruptionFinder(paragraphs: Paragraph[]): (find: string) => string[] | undefined {
-  // Word stores each text box twice.
+  // Word stores each text box twice, so this skips the second copy.
   const shown = paragraphs.filter(({ element }) => !around(element, 'Fallback'))
   const document = searchable(shown.map(textWithoutMatches).join(GAP))
   const wordSign = `[${LETTERS}\\p{N}]`

@@ -1,6 +1,6 @@
 import { type Marked, patternFor, type Replacement, searchable } from './matches.ts'
 
-/** The marks that `read_document` returns. Asterisks may also belong to the text itself, as in 2*3. */
+/** The Markdown marks that `read_document` returns. Asterisks may also belong to the text itself, as in 2*3. */
 const MARK = /(\*{1,3}|~~|<\/?su[bp]>|\[|\]\((?:[^()\s]|\([^()\s]*\))+\))/
 
 /** A mark, or the text between two marks. */
@@ -11,7 +11,10 @@ interface Part {
 
 const textOf = (parts: Part[]) => parts.map(({ text, isMark }) => (isMark ? '' : text)).join('')
 
-/** Splits a text to find. What looks like a mark isn't one if the document has the same characters there. */
+/**
+ * Splits the text to find into marks and plain text. Characters that the document itself contains at that place aren't
+ * marks.
+ */
 function partsToFind(find: string, document: string): Part[] {
   const wanted = searchable(find).replace(/\s+/g, ' ')
   const patterns = wanted.split(MARK).map((part, i) => (i % 2 ? `(${patternFor(part)})?` : patternFor(part)))
@@ -21,13 +24,13 @@ function partsToFind(find: string, document: string): Part[] {
   return find.split(MARK).map((text, i) => ({ text, isMark: i % 2 === 1 && !kept[(i - 1) / 2] }))
 }
 
-/** Splits the new text, which can have as many marks of each kind as the old one. */
+/** Splits the new text into marks and plain text. It can have at most as many marks of each kind as the old text. */
 function partsToWrite(replace: string, old: Part[]): Part[] {
   const left = old.flatMap(({ text, isMark }) => (isMark ? text : []))
   const isInText = (mark: string) => old.some(({ text, isMark }) => !isMark && text.includes(mark))
   return replace.split(MARK).map((text, i, parts) => {
     const isWithinWord = /[\p{L}\p{N}]$/u.test(parts[i - 1] ?? '') && /^[\p{L}\p{N}]/u.test(parts[i + 1] ?? '')
-    // The bracket before a link is a mark if the address after it is.
+    // The opening bracket of a link is a mark if the address after the link text is one.
     const mark = (text === '[' && parts.slice(i).find((part) => part.startsWith(']('))) || text
     const isMark = i % 2 === 1 && left.includes(mark) && !(isWithinWord && isInText(text))
     if (isMark) left.splice(left.indexOf(text), 1)
@@ -52,7 +55,7 @@ function markedIn(parts: Part[]): Marked[] {
 
 /**
  * Removes the marks from both texts, and returns which of the marked words belong together. `document` is the whole
- * searchable text, in one line.
+ * searchable text, as a single line.
  */
 export function withoutMarks({ find, replace }: Replacement, document: string): Replacement {
   // Each cell of a row has to be found on its own.

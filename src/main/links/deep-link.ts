@@ -4,8 +4,8 @@ import { decodedUri } from '../../shared/decoded-uri.ts'
 const LOGGED_LENGTH = 300
 
 /**
- * Shortens a link for the log and puts it on one line. Hides the values of the parameters that contain tokens, keys,
- * headers or a prompt, but not those of a recipe.
+ * Shortens a link for the log and puts it on one line. Hides the values of parameters that contain tokens, keys,
+ * headers or a prompt, but shows recipes.
  */
 export function redactLink(link: string): string {
   const line = link
@@ -59,9 +59,9 @@ export function sessionOfLink({ pathname }: URL): string | undefined {
 export const isRecipeLink = ({ hostname }: URL): boolean => hostname === 'recipe' || hostname === 'bot'
 
 /**
- * The size limit for what a link passes to its window, in bytes. That is part of the command line of the page's
- * process, which may have 32,767 characters on Windows. On Linux, more than 64 KiB crash the whole application. The
- * frame's switches and the rest of the configuration need space too.
+ * How many bytes a link may pass to its window. They become part of the command line of the page's process, which is
+ * limited to 32,767 characters on Windows. On Linux, more than 64 KiB crash the whole application. The limits leave
+ * space for the frame's switches and the rest of the configuration.
  */
 const roomForLink = (platform: string) => (platform === 'win32' ? 24_000 : 56_000)
 

@@ -15,9 +15,9 @@ const LOOKS_AGAIN_MS = 1_000
 let shown: Promise<boolean> | null = null
 
 /**
- * Asks in a dialog outside any page whether the active work may be stopped. If `isOver` says that the work has ended,
- * the dialog closes, which counts as a yes. If the user tries to quit again in the meantime, the same dialog's answer
- * counts.
+ * Asks in a dialog outside any page whether the active work may be stopped. If `isOver` reports that the work has
+ * ended, closes the dialog, which counts as a yes. Another attempt to quit in the meantime shares the open dialog and
+ * its answer.
  */
 export function askInDialog(
   { runs, engineSessions, benchmarks, publications }: RunningWork,

@@ -46,8 +46,8 @@ export function openBackend(stored: unknown, keychain = systemKeychain()): Parti
 
 /**
  * Returns the external backend's settings in the form in which they are stored. The secret is only encrypted if there
- * is a keychain, and otherwise stored as it is. A stored secret that can't be decrypted now is kept, unless it is being
- * replaced.
+ * is a keychain, and otherwise stored in plain text. A stored secret that can't be decrypted now is kept, unless it is
+ * being replaced.
  */
 export function sealBackend(backend: ExternalMarlod, stored: unknown, keychain = systemKeychain()): unknown {
   if (!isRecord(backend)) return backend

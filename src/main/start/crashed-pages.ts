@@ -14,8 +14,8 @@ const STOPPED = 'It crashed twice within a minute.'
 const crashes = new WeakMap<WebContents, number>()
 
 /**
- * Reloads a page after a crash. If the page crashes again soon, asks the user first. Drafts survive in the pages'
- * database, and the engine belongs to the window.
+ * Reloads a page after a crash. If the page crashes again soon, asks the user first. Drafts are kept in the pages'
+ * database, and the engine isn't affected because it belongs to the window.
  */
 export async function bringBack(page: WebContents): Promise<void> {
   if (isQuitting() || page.isDestroyed() || !isOwnPage(page.getURL())) return

@@ -117,8 +117,8 @@ export function providerMethods({ world, models }: Engine): Area {
         await checkConnection(world, provider)
         const answered = outcome(provider)
         const { connectionError, localServerNotRunning } = answered.status
-        // Restore the previous settings if the new ones don't work. They are kept if it is only a server on this
-        // computer that isn't running.
+        // Restore the previous settings if the new ones don't work. Keep the new ones if the only problem is that a
+        // server on this computer isn't running.
         if (connectionError && changes.length > 0) {
           for (const { file, key, earlier } of changes) file.set(key, earlier)
           await checkConnection(world, provider)

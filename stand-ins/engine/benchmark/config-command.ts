@@ -8,7 +8,7 @@ const OPTIONS = { provider: { type: 'string' }, output: { type: 'string' } } as 
 
 /**
  * Runs `qva benchmark-config`, which exports all settings of a single provider, including its key, to a file that only
- * the user can read. Run on a configuration made from such a file, it produces the same file again.
+ * the user can read. Exporting from a configuration that was made from such a file produces the same file again.
  */
 export function runBenchmarkConfigCommand(words: string[]): void {
   const { provider: id, output } = parseArgs({ args: words, options: OPTIONS }).values

@@ -6,7 +6,7 @@ const office = { days: ['mon', 'tue', 'wed', 'thu', 'fri'], from: '09:00', to: '
 const night = { days: ['fri'], from: '22:00', to: '06:30' }
 const desk = (window: VevevManifest['window'], more: VevevManifest = {}) => ({ timezone: 'UTC', window, ...more })
 
-// 2025-06-06 is a Friday.
+// The desk works on weekdays, and 2025-06-06 is a Friday.
 it.each([
   [desk(office), '2025-06-06T09:00Z', true],
   [desk(office), '2025-06-06T18:00Z', false],

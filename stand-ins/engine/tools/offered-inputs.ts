@@ -22,7 +22,7 @@ const isValid = ([member, value]: [string, unknown]) =>
   !(member === 'description' && value === null) &&
   !(member === 'enum' && Array.isArray(value) && value.length === 0)
 
-/** Removes or rewrites members for which some providers refuse a schema, at any depth. */
+/** Removes or rewrites members that make some providers reject a schema, at any depth. */
 function withoutInvalid(schema: unknown): unknown {
   if (Array.isArray(schema)) return schema.map(withoutInvalid)
   if (!isRecord(schema)) return schema
@@ -30,7 +30,7 @@ function withoutInvalid(schema: unknown): unknown {
   return Object.fromEntries(
     members.map(([member, value]) => {
       const valid = VALUES.includes(member) ? value : withoutInvalid(value)
-      // Early versions had a separate schema for each item here.
+      // In early versions of JSON Schema, `items` could be a list with a separate schema for each item.
       return [member, member === 'items' && Array.isArray(valid) ? anyOfThese(valid) : valid]
     }),
   )
@@ -53,7 +53,8 @@ function inputsIn(schema: unknown, whole: Schema, seen = new Set<unknown>()): [n
   const { $ref = '#', properties, anyOf = [], oneOf = [], allOf = [] } = schema
   const inputs = Object.entries(membersOf(properties)).map(([name, input]): [string, unknown] => {
     const { $ref } = membersOf(input)
-    // A schema that occurs in several alternatives may refer to the first of them, which isn't offered itself.
+    // If several alternatives contain the same schema, the later ones may just refer to the first. That reference would
+    // be invalid in the offered schema, which has no alternatives, so resolve it.
     return [name, /^#\/(any|one|all)Of\//.test(`${$ref}`) ? follow($ref, whole) : input]
   })
   const others = [follow($ref, whole), anyOf, oneOf, allOf].flat()

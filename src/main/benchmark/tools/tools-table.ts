@@ -12,5 +12,5 @@ export interface ToolSource {
   integrity: string
 }
 
-/** In the order in which they are downloaded. */
+/** In download order. */
 export type ToolsTable = readonly ToolSource[]

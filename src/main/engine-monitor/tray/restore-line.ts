@@ -10,8 +10,9 @@ import { modelShortName } from '../../../shared/nodes/names.ts'
 import { present } from './tray-items.ts'
 
 /**
- * Returns the restore, or null if it has failed and no longer matters. Compares it with the pages' reports, which the
- * failure came from too: the snapshot is slower, and may use another name for the model.
+ * Returns the restore, or null if it failed but a model has started to serve since. Compares it with the pages'
+ * reports, because the failure comes from them too: the engine's snapshot is slower, and may use another name for the
+ * model.
  */
 export function restoreStillRelevant(
   restore: ServingRestoreReport | null,

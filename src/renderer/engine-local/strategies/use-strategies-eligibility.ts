@@ -7,7 +7,7 @@ import { checkBuildEligibility } from '../../serving/nodes/nodes-client.ts'
 /** Whether swarm builds can use a strategy. */
 export type Eligibility = Reading<BuildEligibility>
 
-/** By strategy id. */
+/** Keyed by strategy id. */
 export type EligibilityMap = ReadonlyMap<string, Eligibility>
 
 export const isEligible = (state: Eligibility | null | undefined) => state?.kind === 'read' && state.value.eligible

@@ -21,7 +21,7 @@ export class EngineError extends Error {
   }
 }
 
-/** An open connection has ended: one side closed it, or the network failed. */
+/** Thrown when an open connection has ended, because one side closed it or the network failed. */
 export class ConnectionClosedError extends Error {
   override name = 'ConnectionClosedError'
 }

@@ -79,8 +79,9 @@ export function listedEntryToConfig({
 }
 
 /**
- * Includes the values of headers. Those of environment variables are only included for programs, and only if
- * `withValues` is set. Returns undefined for types that the engine doesn't accept.
+ * Converts an extension to the engine's format. Returns undefined for types that the engine doesn't accept. The result
+ * includes the values of headers. It includes the values of environment variables only for programs, and only if
+ * `withValues` is set.
  */
 export function extensionConfigToEntry(config: ExtensionConfig, withValues = false): ExtensionEntry | undefined {
   const { name, description, bundled } = config

@@ -18,7 +18,7 @@ export interface CustomProviderForm {
 
 export type CustomProviderRequest = ParamsFor<(typeof providerMethods)['_marlo/unstable/providers/custom/create']>
 
-/** An empty key keeps the one that is stored. */
+/** If the form's key is empty, the stored key is kept. */
 export const toCustomProviderRequest = (form: CustomProviderForm): CustomProviderRequest => ({
   engine: form.engine,
   displayName: form.display_name,

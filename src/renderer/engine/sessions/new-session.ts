@@ -36,7 +36,10 @@ export const defaultExtensionSet = (
   names: readonly string[] = DEFAULT_SESSION_EXTENSIONS,
 ): ExtensionConfig[] => extensions.filter(({ name }) => names.includes(name)).map(withoutSwitch)
 
-/** Returns the selected extensions, which by default are the enabled ones, plus those of the wanted ones that exist. */
+/**
+ * Returns the selected extensions, plus any `wanted` ones that exist. If nothing was selected, the enabled extensions
+ * are used.
+ */
 export function sessionExtensionSet(
   listed: readonly ConfiguredExtension[],
   selected: readonly string[] | undefined,
