@@ -114,7 +114,7 @@ chat.trays.fill(fetched(() => import('../extensions/notes/note-trays.tsx'), 'Not
 
 chat.dialogs.fill(fetched(() => import('../recipes/editor/session/view-edit-recipe.tsx'), 'ViewEditRecipeDialog'))
 
-// Its composer
+// A chat's composer
 
 chat.composerBanners.fill(
   fetched(() => import('../chat/serving/banner/composer-readiness.tsx'), 'ComposerReadiness'),

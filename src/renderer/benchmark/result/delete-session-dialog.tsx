@@ -9,7 +9,7 @@ import { forgetTypedEntries } from '../publication/typed-entries.ts'
 import { outcomeLabels } from '../status/benchmark-status-chip.tsx'
 import { formatBenchmarkTime } from '../status/benchmark-times.ts'
 
-/** By session. */
+/** Deletions in progress, by session. */
 const deletions = createBegun()
 const failureOf = (error: unknown) => `Delete failed: ${errorText(error)}`
 

@@ -1,8 +1,9 @@
 type Wish = 'link' | 'message'
 
 /**
- * After a press, the browser allows any number of protected actions for five seconds. So each press only counts once
- * for each kind of request. A second press within that time can't be told apart from the first, and doesn't count.
+ * After a press, the browser allows any number of protected actions for five seconds. We are stricter: each press only
+ * allows one request of each kind. A second press within the five seconds can't be told apart from the first, and
+ * doesn't count.
  */
 const PRESS_LASTS_MS = 5000
 
