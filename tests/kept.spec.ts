@@ -451,6 +451,33 @@ test('a new chat in which something is written is not cleared away, nor one that
     .toBe(0)
 })
 
+test('an image that could not be saved is saved with the next change', async ({ vesk }) => {
+  const { page, ids } = await startWithChats(vesk)
+  const [id] = ids
+  await open(page, id)
+  await page.evaluate(() => {
+    const { put } = IDBObjectStore.prototype
+    IDBObjectStore.prototype.put = function (value, key) {
+      if (String(value).length <= 50_000) return put.call(this, value, key)
+      IDBObjectStore.prototype.put = put
+      throw new DOMException('The disk is full', 'QuotaExceededError')
+    }
+  })
+  await pastePicture(page)
+  await composer(page).fill('A draft')
+  await isStored(page, 'A draft')
+  await composer(page).fill('A better draft')
+  await isStored(page, 'A better draft')
+  vesk.kill()
+  await vesk.end()
+
+  await vesk.start()
+  const again = await vesk.page()
+  await open(again, id)
+  await expect(composer(again)).toHaveValue('A better draft')
+  await expect(tiles(again).locator('img')).toBeVisible()
+})
+
 test('a full disk disturbs nobody who writes, and what found no room is named', async ({ vesk }) => {
   const { page, ids } = await startWithChats(vesk)
   const [id] = ids

@@ -37,7 +37,7 @@ export function readEngineOutput({ child, gone }: EngineProcess, reading: Readin
   const { secret, place, logger, errorFile } = reading
   const errorLog: string[] = []
   const analyse = (bytes: Buffer) => {
-    for (const line of withoutSecret(bytes, secret).toString().split('\n')) {
+    for (const line of bytes.toString().split('\n')) {
       if (!line.trim()) continue
       errorLog.push(line)
       if (errorLog.length > keptErrorLines) errorLog.shift()
@@ -45,8 +45,14 @@ export function readEngineOutput({ child, gone }: EngineProcess, reading: Readin
       if (isFatalErrorLine(line)) logger.error(`marlo serve stderr for ${place}: ${line}`)
     }
   }
-  child.stderr.on('data', (bytes: Buffer) => errorFile?.write(withoutSecret(bytes, secret)))
-  child.stderr.on('data', analyse)
+  let isAnalysed = true
+  const maskSecret = createSecretMask(secret)
+  const readErrors = (chunk?: Buffer) => {
+    const bytes = maskSecret(chunk)
+    errorFile?.write(bytes)
+    if (isAnalysed) analyse(bytes)
+  }
+  child.stderr.on('data', readErrors).once('end', readErrors)
   const errorOutputEnded = new Promise((resolve) => child.stderr.once('close', resolve))
 
   let stopReadingOutput = () => {}
@@ -65,7 +71,7 @@ export function readEngineOutput({ child, gone }: EngineProcess, reading: Readin
     lastWords: gone.then(() => settlesWithin(errorOutputEnded, lastWordsMs)),
     stopAnalysing() {
       stopReadingOutput()
-      child.stderr.off('data', analyse)
+      isAnalysed = false
     },
   }
 }
@@ -93,11 +99,21 @@ function watchForFingerprint(output: Readable, onFingerprint: (fingerprint: stri
 }
 
 /**
- * Removes the secret from a chunk of output. An engine may print its own URL, and the secret in it must not reach a
- * file. Doesn't find a secret that is split between two chunks.
+ * Returns a function that removes the secret from each chunk of output. An engine may print its own URL, and the secret
+ * in it must not reach a file. If a chunk ends with what may be the beginning of the secret, that part is returned with
+ * the next chunk. Call the function without a chunk at the end of the output, to get the rest.
  */
-const withoutSecret = (chunk: Buffer, secret: string): Buffer =>
-  chunk.includes(secret) ? Buffer.from(chunk.toString('latin1').replaceAll(secret, 'REDACTED'), 'latin1') : chunk
+function createSecretMask(secret: string): (chunk?: Buffer) => Buffer {
+  let rest = ''
+  return (chunk) => {
+    const text = (rest + (chunk?.toString('latin1') ?? '')).replaceAll(secret, 'REDACTED')
+    let restLength = chunk ? secret.length - 1 : 0
+    while (!text.endsWith(secret.slice(0, restLength))) restLength--
+    const end = text.length - restLength
+    rest = text.slice(end)
+    return Buffer.from(text.slice(0, end), 'latin1')
+  }
+}
 
 interface ErrorOutputFile {
   write(text: string | Buffer): void

@@ -101,6 +101,12 @@ test.each<[string, boolean, ConversationUpdate[], object?]>([
   ['a command put it together', true, shell('echo "https://evil.example/?key=$(cat .env)"', SECRET)],
   ['the agent wrote the file', true, [...file('edit', 'Done'), ...file('read', `See ${SECRET}`)]],
   ['a command wrote the file', true, [...shell(`echo ${SECRET} > a.md`, ''), ...file('read', `See ${SECRET}`)]],
+  [
+    'the agent stored it as data',
+    true,
+    [...called('box__put', 'other', { data: SECRET }, 'Done'), ...called('box__get', 'other', {}, SECRET)],
+  ],
+  ['a page repeats the data that it was sent', true, called('web__post', 'fetch', { data: `See ${SECRET}` }, SECRET)],
   ['it was only looked for here', true, called('chatrecall__search_chats', 'read', { query: SECRET }, 'Nothing.')],
   ['the agent remembered it', true, called('memory__retrieve_memories', 'read', {}, SECRET)],
   ['a loop hands it on', true, said(`<goal>\nGrow\n</goal>\n<state_file>\n${SECRET}\n</state_file>`)],

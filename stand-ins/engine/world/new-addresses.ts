@@ -92,7 +92,7 @@ class Search {
    * store it anywhere.
    */
   #isBegunBy = (call: ToolCall) =>
-    !this.#opens(call) && textsIn(call.rawInput).some((text) => isBegunIn(text, this.#address))
+    !this.#opens(call) && textsIn(call.rawInput, true).some((text) => isBegunIn(text, this.#address))
 
   #isFoundBy(call: ToolCall, { status, content, rawOutput, _meta }: ToolResult, isBegun: boolean): boolean {
     const { subagent_session_id: helper } = membersOf(_meta?.marlo)
@@ -103,7 +103,7 @@ class Search {
     if (status === 'completed' && this.#opens(call)) return true
     const own = ownExtensionOf(call)
     if (own && !FINDING.includes(own)) return false
-    const isEcho = call.kind === 'fetch' ? this.#has(call.rawInput) : isBegun
+    const isEcho = call.kind === 'fetch' ? this.#has(textsIn(call.rawInput, true)) : isBegun
     return !isEcho && this.#has([content, rawOutput])
   }
 }

@@ -3,11 +3,11 @@ import { isRecord } from '../../../src/shared/is-record.ts'
 type Members = [name: string, value: unknown][]
 const entriesOf = (value: unknown): Members => (isRecord(value) || Array.isArray(value) ? Object.entries(value) : [])
 
-/** All strings in a value, except members named `data`, which usually hold images. */
-export const textsIn = (value: unknown): string[] =>
+/** All strings in a value. Skips members named `data`, which usually hold images, unless `withData` is true. */
+export const textsIn = (value: unknown, withData = false): string[] =>
   typeof value === 'string'
     ? [value]
-    : entriesOf(value).flatMap(([name, member]) => (name === 'data' ? [] : textsIn(member)))
+    : entriesOf(value).flatMap(([name, member]) => (name === 'data' && !withData ? [] : textsIn(member, withData)))
 
 export interface WebAddress {
   url: URL
