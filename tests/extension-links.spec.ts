@@ -109,10 +109,10 @@ test('an allow list admits only what it names, and blocks when it cannot be had'
   await button(page, 'No').click()
   list = 'extensions: []'
   await vesk.desktop.openUrl(FILES)
-  await expectBlocked('has no entries')
+  await expectBlocked('is empty')
   server.close().closeAllConnections()
   await vesk.desktop.openUrl(FILES)
-  await expectBlocked('cannot be reached')
+  await expectBlocked('could not be reached')
   expect(configured(vesk)).not.toHaveProperty('files')
 })
 

@@ -70,7 +70,7 @@ test('the practice world opens beside the person’s Vesk, ends, and begins anew
 }) => {
   test.slow()
   const [[page, first]] = await Promise.all([windowAfter(practice, () => practice.run()), vesk.start()])
-  expect(first.output()).toContain('machines, models and figures are played')
+  expect(first.output()).toContain('machines, models and figures are simulated')
   const own = await vesk.page()
   await newChat(own, 'Private matters')
   await newChat(page, 'Only practising')

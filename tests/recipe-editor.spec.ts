@@ -48,7 +48,7 @@ test('a recipe from a link shows what it reaches, is saved from its chat, and is
     await expect(page.getByTestId('recipe-instructions')).toHaveText(recipe.instructions)
     await expect(page.getByTestId('recipe-addresses')).toHaveText(hub.uri)
     await expect(page.getByTestId('recipe-secrets')).toHaveText('MAIL_KEY')
-    await expect(page.getByTestId('recipe-sub-recipe-0')).toContainText(/wind\.yaml.*is not there/s)
+    await expect(page.getByTestId('recipe-sub-recipe-0')).toContainText(/wind\.yaml.*doesn’t exist/s)
   })
   const notices = await watchNotices(page)
   const editor = await openEditor(page)
