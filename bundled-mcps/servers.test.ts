@@ -14,7 +14,7 @@ import { PDFDocument, PDFName, PDFString } from '@cantoo/pdf-lib'
 import { StdioClientTransport } from '@modelcontextprotocol/client/stdio'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { builtParts } from '../scripts/build.mjs'
-import { connectTools } from './tool-client.ts'
+import { connectToolClient } from './tool-client.ts'
 
 const root = mkdtempSync(join(tmpdir(), 'vesk-servers-'))
 let built: string
@@ -36,7 +36,7 @@ const transportTo = (entry: string, settings: Record<string, string> = {}) =>
 
 async function start(entry: string, settings?: Record<string, string>) {
   const transport = transportTo(entry, settings)
-  return { ...(await connectTools(transport)), pid: transport.pid! }
+  return { ...(await connectToolClient(transport)), pid: transport.pid! }
 }
 
 it('understands the first revision of the protocol, and the one without a greeting', async () => {
@@ -57,7 +57,7 @@ it('understands the first revision of the protocol, and the one without a greeti
   await old.close()
 
   const versionNegotiation = { mode: { pin: '2026-07-28' } }
-  const latest = await connectTools(transportTo('quorvane-documents/src/index.cjs'), { versionNegotiation })
+  const latest = await connectToolClient(transportTo('quorvane-documents/src/index.cjs'), { versionNegotiation })
   expect(await latest.names()).toContain('read_document')
   await latest.close()
 })

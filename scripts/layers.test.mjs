@@ -12,7 +12,7 @@ test.each([
   ['src/renderer/chat/a.test.ts', 'stand-ins/engine/test-engine.ts', undefined],
   ['src/renderer/chat/a.ts', 'src/renderer/app/b.ts', /"app" is above "chat"/],
   ['src/renderer/app/a.ts', 'src/renderer/main.tsx', /"main.tsx" is above "app"/],
-  ['src/renderer/chat/composer/a.ts', 'src/renderer/chat/kept-by-chat.ts', undefined],
+  ['src/renderer/chat/composer/a.ts', 'src/renderer/chat/per-chat-store.ts', undefined],
   ['src/renderer/chat/composer/a.ts', 'src/renderer/chat/waiting/b.ts', /"waiting" is above "composer"/],
   ['src/renderer/chat/composer/a.ts', 'src/renderer/chat/chat-pane.tsx', /"chat-pane.tsx" is above "composer"/],
   ['src/main/index.ts', 'src/main/start/b.ts', undefined],

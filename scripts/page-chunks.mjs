@@ -46,8 +46,8 @@ export function pageChunks() {
     // Every window loads these two modules. They share clients with the chat, and without a separate file they would
     // load the whole chat.
     file(
-      'engine-errands',
-      ['../engine-local/tray-actions/engine-errands.tsx', '../glance/dock/nodes-nav-chip.tsx'].map(inApp),
+      'engine-background-tasks',
+      ['../engine-local/tray-actions/engine-background-tasks.tsx', '../glance/dock/nodes-nav-chip.tsx'].map(inApp),
     ),
     file('chat', [inApp('../chat/chat-pane.tsx'), ...fetchedFor('chat')]),
   ]

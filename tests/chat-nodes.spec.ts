@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { NO_NODE } from '../src/shared/engine-words.ts'
+import { NO_NODE_PREFIX } from '../src/shared/engine-phrases.ts'
 import { MODELS } from '../stand-ins/practice/macs/model-ids.ts'
 import { NODES, STRATEGY } from '../stand-ins/practice/nodes/node-ids.ts'
 import { expectAccessible } from './accessible.ts'
@@ -254,7 +254,7 @@ test('a turn on Auto names the Mac whose split died under it', async ({ vesk }) 
 test('a node that is set to another model than its engine serves is pointed at that one', async ({ vesk }) => {
   const page = await practice(vesk)
   const wrong = (id: string) => `${id}: MLX engine serves '${MODELS.thisMacOnly}', the device wants 'wren'`
-  const text = `${NO_NODE}${wrong(NODES.pool)}; ${wrong('gone')}; no enabled device is configured.`
+  const text = `${NO_NODE_PREFIX}${wrong(NODES.pool)}; ${wrong('gone')}; no enabled device is configured.`
   const messages = [
     { role: 'user' as const, text: 'Hello' },
     { role: 'assistant' as const, text },

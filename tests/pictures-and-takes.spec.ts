@@ -1,6 +1,6 @@
 import { existsSync, rmSync } from 'node:fs'
 import { ANSWERED, ENGINE_CONFIG } from '../scripts/own-home.mjs'
-import { drawPicture } from '../stand-ins/engine/turns/picture.ts'
+import { drawHillsImage } from '../stand-ins/engine/turns/picture.ts'
 import { imageLibrary } from '../stand-ins/engine/world/library.ts'
 import { expectAccessible } from './accessible.ts'
 import { button } from './controls.ts'
@@ -63,7 +63,7 @@ test('a thumbnail is read when it comes near, and only a file that is gone says 
   const paths = Array.from(
     { length: 60 },
     (_, seed) =>
-      library.add('.png', drawPicture(16, 9, seed), (made) => ({
+      library.add('.png', drawHillsImage(16, 9, seed), (made) => ({
         ...made,
         ...{ created_at: new Date(2026, 0, 1, 0, -seed).toISOString(), model: 'hills', prompt: `Hills ${seed}` },
         ...{ width: 16, height: 9, seed, steps: 1, duration_ms: 1, status: 'ok' },

@@ -5,8 +5,8 @@ import { join } from 'node:path'
 import type { Locator, Page } from '@playwright/test'
 import { ANSWERED, ENGINE_CONFIG, environmentIn } from '../scripts/own-home.mjs'
 import type { SupervisorEvent } from '../src/shared/protocol/supervisor.ts'
-import { chained, toLines } from '../stand-ins/engine/supervisor/audit-chain.ts'
-import { playedJobs, RUNNING_JOB } from '../stand-ins/practice/supervisor/played-jobs.ts'
+import { sealEvents, toLines } from '../stand-ins/engine/supervisor/audit-chain.ts'
+import { RUNNING_JOB, simulatedJobs } from '../stand-ins/practice/supervisor/simulated-jobs.ts'
 import { expectAccessible } from './accessible.ts'
 import { set } from './practice-world.ts'
 import { expectReadable } from './readable.ts'
@@ -183,7 +183,7 @@ test('rules, levers and the audit are kept, and nothing changes without a click'
     actor: 'overseer',
     data: { text: `Steer ${at}` },
   }))
-  writeFileSync(chain, toLines([...kept, ...chained(steers, kept.at(-1))]))
+  writeFileSync(chain, toLines([...kept, ...sealEvents(steers, kept.at(-1))]))
   await vesk.start({ env: { MARLO_SV_AUTO_NUDGES: '4', MARLO_SV_EVENTS_PAGE_MAX: '100' } })
   page = await vesk.page()
   await openLevers(page)
@@ -477,8 +477,8 @@ test('a job that cannot be read stands among the others, and a silent engine is 
   await expect(page.getByTestId('supervisor-loading')).toBeVisible()
   await vesk.engine({ do: 'release' })
   await expect(unread).toContainText('The engine did not answer: The contract is torn.')
-  await expect(cards).toHaveCount(playedJobs.length - 1)
+  await expect(cards).toHaveCount(simulatedJobs.length - 1)
   await expect(page.getByTestId('supervisor-loading')).toHaveCount(0)
-  await expect(cards).toHaveCount(playedJobs.length)
+  await expect(cards).toHaveCount(simulatedJobs.length)
   await expect(unread).toHaveCount(0)
 })

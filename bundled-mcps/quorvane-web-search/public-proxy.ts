@@ -10,7 +10,7 @@ import { openTunnel, proxyFor } from '../../src/main/web/way-out.ts'
  */
 export type ResolveHost = (host: string, proxy?: URL) => Promise<string>
 
-export const publicAddressOf: ResolveHost = async (host, proxy) => {
+export const resolvePublicAddress: ResolveHost = async (host, proxy) => {
   const addresses = await lookup(host.replace(/^\[|\]$/g, ''), { all: true }).catch(({ code }) => {
     if (!proxy) throw new Error(`${host} was not found (${code}).`)
   })

@@ -49,7 +49,7 @@ async function growthOf(process, work) {
 export const benchDocuments = () =>
   withSources(async (load) => {
     const sources = '/bundled-mcps/quorvane-documents'
-    const { connectTools } = await load('/bundled-mcps/tool-client.ts')
+    const { connectToolClient } = await load('/bundled-mcps/tool-client.ts')
     const { readZip } = await load(`${sources}/files/zip-file.ts`)
     const { emptyWorkbook, writeCells } = await load(`${sources}/workbook/write-cells.ts`)
     const folder = mkdtempSync(join(tmpdir(), 'vesk-bench-'))
@@ -69,7 +69,7 @@ export const benchDocuments = () =>
     }
     const server = join(resolve(root, process.env.VESK_OUT || 'out'), 'bundled-mcps/quorvane-documents/src/index.cjs')
     const transport = new StdioClientTransport({ command: process.execPath, args: [server] })
-    const tools = await connectTools(transport)
+    const tools = await connectToolClient(transport)
     const readPart = (path, row) => () => tools.call('read_document', { path, row })
     const readLong = readPart(save('long.xlsx', long), ROWS * 0.9)
     try {

@@ -52,13 +52,13 @@ const auditOf =
 
 export const benchSupervisor = () =>
   withSources(async (load) => {
-    const { chained, toLines } = await load('/stand-ins/engine/supervisor/audit-chain.ts')
+    const { sealEvents, toLines } = await load('/stand-ins/engine/supervisor/audit-chain.ts')
     const steers = Array.from({ length: MANY }, (_, at) => ({
       kind: 'steer_sent',
       actor: 'overseer',
       data: { text: `Steer ${at + 1}.` },
     }))
-    const events = chained(steers)
+    const events = sealEvents(steers)
 
     process.env.MARLO_SV_PRESENCE_UI_POLL_S = '1'
     const vesk = await startVesk()

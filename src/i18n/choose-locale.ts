@@ -18,9 +18,9 @@ function chineseLocaleTag(tag: string): string {
   return /^zh(-|$)/.test(lower) ? 'zh-CN' : tag
 }
 
-const supported = (tag: string) => SUPPORTED_LOCALES.find((locale) => locale === tag)
+const findSupportedLocale = (tag: string) => SUPPORTED_LOCALES.find((locale) => locale === tag)
 
-function canonical(tag: string): string | undefined {
+function canonicalTag(tag: string): string | undefined {
   try {
     return Intl.getCanonicalLocales(tag)[0]
   } catch {
@@ -39,10 +39,10 @@ export function chooseLocale(
   const wanted = [...(typeof configured === 'string' ? [configured] : []), ...preferred].filter(Boolean)
   for (const candidate of wanted) {
     const tag = chineseLocaleTag(candidate.replaceAll('_', '-'))
-    const exact = supported(tag)
+    const exact = findSupportedLocale(tag)
     if (exact) return { locale: exact, messageLocale: exact }
-    const language = supported(tag.split('-')[0]!)
-    if (language) return { locale: canonical(tag) ?? language, messageLocale: language }
+    const language = findSupportedLocale(tag.split('-')[0]!)
+    if (language) return { locale: canonicalTag(tag) ?? language, messageLocale: language }
   }
   return { locale: 'en', messageLocale: 'en' }
 }

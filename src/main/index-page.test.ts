@@ -13,7 +13,11 @@ async function startWith(address: string, isPackaged = false) {
 }
 
 it('takes pages from a server of this computer', async () => {
-  const { indexPage, isOwnPage, isBesideOwnPage } = await startWith('http://127.0.0.1:5173/index.html')
+  const {
+    indexPage,
+    isOwnPage,
+    hasOwnPageOrigin: isBesideOwnPage,
+  } = await startWith('http://127.0.0.1:5173/index.html')
   expect(indexPage).toBe('http://127.0.0.1:5173/')
   expect(isOwnPage('http://127.0.0.1:5173/#/settings')).toBe(true)
   expect(isOwnPage('http://127.0.0.1:5173/public/app.html')).toBe(false)

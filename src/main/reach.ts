@@ -1,6 +1,6 @@
 import { BrowserWindow } from 'electron'
 import type { Pushes } from '../shared/channels.ts'
-import { push } from './channels.ts'
+import { pushToPage } from './channels.ts'
 
 export const isWindowAlive = (window: BrowserWindow | null | undefined): window is BrowserWindow =>
   Boolean(window && !window.isDestroyed() && !window.webContents.isDestroyed())
@@ -10,7 +10,7 @@ export function sendToWindow<C extends keyof Pushes>(
   channel: C,
   ...values: Parameters<Pushes[C]>
 ): boolean {
-  return isWindowAlive(window) && push(window.webContents, channel, ...values)
+  return isWindowAlive(window) && pushToPage(window.webContents, channel, ...values)
 }
 
 export const sendToWindows = <C extends keyof Pushes>(

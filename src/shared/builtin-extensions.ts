@@ -12,7 +12,7 @@ interface BuiltinExtension {
   bundled: true
 }
 
-const builtin = (
+const builtinExtension = (
   name: string,
   display_name: string,
   enabled: boolean,
@@ -32,25 +32,25 @@ const builtin = (
 
 /** The extensions that come with the engine. */
 export const BUILTIN_EXTENSIONS = [
-  builtin('developer', 'Developer', true, 300, 'General development tools useful for software engineering.'),
-  builtin(
+  builtinExtension('developer', 'Developer', true, 300, 'General development tools useful for software engineering.'),
+  builtinExtension(
     'computercontroller',
     'Computer Controller',
     false,
     300,
     "General computer control tools that don't require you to be a developer or engineer.",
   ),
-  builtin('autovisualiser', 'Auto Visualiser', false, 300, 'Data visualization and UI generation tools'),
-  builtin('memory', 'Memory', true, 300, 'Teach Vesk your preferences as you go.'),
-  builtin('tutorial', 'Tutorial', false, undefined, 'Access interactive tutorials and guides'),
-  builtin(
+  builtinExtension('autovisualiser', 'Auto Visualiser', false, 300, 'Data visualization and UI generation tools'),
+  builtinExtension('memory', 'Memory', true, 300, 'Teach Vesk your preferences as you go.'),
+  builtinExtension('tutorial', 'Tutorial', false, undefined, 'Access interactive tutorials and guides'),
+  builtinExtension(
     'imagegen',
     'Image Generation',
     false,
     900,
     'Render images locally with open models (ERNIE-Image, FLUX.2, Qwen-Image).',
   ),
-  builtin(
+  builtinExtension(
     'voicegen',
     'Voice Takes',
     false,

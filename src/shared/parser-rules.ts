@@ -12,13 +12,13 @@ export const isLineEnd = (code: number | null) => code === null || code < TAB
 export const characterOf = (code: number | null) => (code !== null && code > 0 ? String.fromCharCode(code) : '')
 
 /** Creates a plugin with syntax rules that are tried before the parser's own rules. */
-export const syntaxOf = (syntax: Extension) =>
+export const syntaxPlugin = (syntax: Extension) =>
   function addSyntax(this: Processor) {
     this.data('micromarkExtensions', [...(this.data('micromarkExtensions') ?? []), syntax])
   }
 
 /** Returns the parser's own rule with this name, so that our replacement for it can still use it. */
-export function ownRule(
+export function builtInRule(
   { parser }: TokenizeContext,
   kind: 'contentInitial' | 'flow' | 'text',
   code: number | 'null',

@@ -2,9 +2,9 @@ import type { ProblemReport } from './channels.ts'
 
 type ProblemReportRefusal = 'description-short' | 'description-long' | 'email-missing' | 'email-invalid'
 
-export const DESCRIPTION_MIN = 10
-export const DESCRIPTION_MAX = 5000
-export const ATTACHMENT_MAX = 2000
+export const MIN_DESCRIPTION_CHARACTERS = 10
+export const MAX_DESCRIPTION_CHARACTERS = 5000
+export const MAX_ATTACHMENT_CHARACTERS = 2000
 
 const isPlausibleEmail = (text: string): boolean => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text.trim())
 
@@ -14,8 +14,8 @@ export function validateProblemReport(
   purpose: 'send' | 'mail',
 ): ProblemReportRefusal | undefined {
   const { length } = description.trim()
-  if (length < DESCRIPTION_MIN) return 'description-short'
-  if (length > DESCRIPTION_MAX) return 'description-long'
+  if (length < MIN_DESCRIPTION_CHARACTERS) return 'description-short'
+  if (length > MAX_DESCRIPTION_CHARACTERS) return 'description-long'
   if (email.trim() === '') return purpose === 'send' ? 'email-missing' : undefined
   return isPlausibleEmail(email) ? undefined : 'email-invalid'
 }

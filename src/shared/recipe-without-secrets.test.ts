@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { placeholderFor as ask } from './header-secrets.ts'
+import { secretPlaceholder as ask } from './header-secrets.ts'
 import type { Recipe } from './protocol/recipes.ts'
 import { recipeWithoutSecrets } from './recipe-without-secrets.ts'
 

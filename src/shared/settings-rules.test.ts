@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { settingRefusal } from './settings-rules.ts'
+import { settingWriteRefusal } from './settings-rules.ts'
 
 const ledger = {
   version: 1,
@@ -18,7 +18,7 @@ test.each<[string, unknown]>([
   ['veskTourPractice', null],
   ['veskTourPractice', { ...ledger, providers: Array(8).fill('p') }],
 ])('%s may be %j', (key, value) => {
-  expect(settingRefusal(key, value)).toBeUndefined()
+  expect(settingWriteRefusal(key, value)).toBeUndefined()
 })
 
 test.each<[string, unknown, string]>([
@@ -42,5 +42,5 @@ test.each<[string, unknown, string]>([
     'Invalid veskTourPractice ledger rejected',
   ],
 ])('%s may not be %j', (key, value, refusal) => {
-  expect(settingRefusal(key, value)).toBe(refusal)
+  expect(settingWriteRefusal(key, value)).toBe(refusal)
 })

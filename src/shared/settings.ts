@@ -12,7 +12,7 @@ export interface KeyboardShortcutMap {
   toggleNavigation: string | null
 }
 
-export const DefaultKeyboardShortcuts: KeyboardShortcutMap = {
+export const defaultKeyboardShortcuts: KeyboardShortcutMap = {
   focusWindow: 'CommandOrControl+Alt+G',
   newChatWindow: 'CommandOrControl+N',
   openDirectory: 'CommandOrControl+O',
@@ -123,7 +123,7 @@ export const defaultSettings: AppSettings = {
   enableWakelock: false,
   enableNotifications: true,
   spellcheckEnabled: true,
-  keyboardShortcuts: DefaultKeyboardShortcuts,
+  keyboardShortcuts: defaultKeyboardShortcuts,
   externalMarlod: { enabled: false, url: '', secret: '' },
   theme: 'light',
   useSystemTheme: true,

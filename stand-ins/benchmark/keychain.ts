@@ -18,7 +18,7 @@ function key(): Buffer {
   }
 }
 
-export const playedKeychain = {
+export const simulatedKeychain = {
   encryptString(text: string): Buffer {
     const nonce = randomBytes(NONCE)
     const cipher = createCipheriv(CIPHER, key(), nonce)

@@ -1,10 +1,10 @@
 import { totalmem } from 'node:os'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { type MethodName, methods } from '../../src/shared/protocol/methods.ts'
-import { sample } from '../../src/shared/protocol/sample.ts'
+import { createSample } from '../../src/shared/protocol/sample.ts'
 import type { AnySchema } from '../../src/shared/protocol/schema.ts'
 import { validate } from '../../src/shared/protocol/validate.ts'
-import { absences, withAbsences } from './absent.ts'
+import { absences, withAbsentMethods } from './absent.ts'
 import { startTestEngine, type TestClient, type TestEngine } from './test-engine.ts'
 
 let engine: TestEngine
@@ -16,7 +16,8 @@ beforeAll(async () => {
 afterAll(() => engine.stop())
 
 const methodOf = (short: string) => methods[`_marlo/unstable/${short}` as MethodName]
-const ask = (short: string) => client.request(`_marlo/unstable/${short}`, sample(methodOf(short).params as AnySchema))
+const ask = (short: string) =>
+  client.request(`_marlo/unstable/${short}`, createSample(methodOf(short).params as AnySchema))
 
 it('refuses every write that it cannot do, and reports no success, work or entry in any read', async () => {
   for (const { sentence, reads, writes } of absences) {
@@ -37,8 +38,8 @@ it('refuses every write that it cannot do, and reports no success, work or entry
 })
 
 it('lets no method be forgotten, nor stay absent once it has a handler', () => {
-  expect(() => withAbsences({})).toThrow('_marlo/unstable/config/read')
-  expect(() => withAbsences({ '_marlo/unstable/local-inference/models/list': () => ({ models: [] }) })).toThrow(
+  expect(() => withAbsentMethods({})).toThrow('_marlo/unstable/config/read')
+  expect(() => withAbsentMethods({ '_marlo/unstable/local-inference/models/list': () => ({ models: [] }) })).toThrow(
     'handled twice',
   )
 })

@@ -7,23 +7,23 @@ afterEach(() => void vi.useRealTimers())
 const open = (audience: Audience, id?: string, engineNotices = true) => {
   const client = new Connection(() => {}, { request: async () => {}, notification: () => {} })
   client.page = id ? { id, load: null } : undefined
-  audience.enter(client, { engineNotices })
+  audience.addClient(client, { engineNotices })
   return client
 }
 const close = (audience: Audience, client: Connection, hasTakenLeave = true) => {
   client.close(hasTakenLeave)
-  audience.exit(client)
+  audience.removeClient(client)
 }
 
 test('a chat ends with its last window, and not when that is loaded again or loses its connection', () => {
   vi.useFakeTimers()
   const audience = new Audience()
   const ended: string[] = []
-  audience.onEmpty = (id) => void (audience.isKnown(id) || ended.push(id))
+  audience.onEmpty = (id) => void (audience.isKnownToClients(id) || ended.push(id))
 
   let page = open(audience, 'ada')
-  audience.join(page, 'garden')
-  audience.leave(page, 'garden')
+  audience.subscribe(page, 'garden')
+  audience.unsubscribe(page, 'garden')
   for (const [hasTakenLeave, seconds] of [
     [true, 3],
     [true, 3],
@@ -54,15 +54,15 @@ test.each([
     vi.useFakeTimers()
     const audience = new Audience()
     const page = open(audience, 'ada')
-    audience.join(page, 'garden')
-    audience.leave(page, 'garden')
+    audience.subscribe(page, 'garden')
+    audience.unsubscribe(page, 'garden')
     happens(audience, page)
     const seen = [0, 15, 33].map((hours) => {
       vi.advanceTimersByTime(hours * 3_600_000)
       const other = open(audience)
-      audience.join(other, 'orchard')
-      expect(audience.isKnown('orchard', other)).toBe(false)
-      const isOpen = audience.isKnown('garden', other)
+      audience.subscribe(other, 'orchard')
+      expect(audience.isKnownToClients('orchard', other)).toBe(false)
+      const isOpen = audience.isKnownToClients('garden', other)
       close(audience, other)
       return isOpen
     })

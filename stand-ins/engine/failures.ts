@@ -13,5 +13,5 @@ export class RequestError extends Error {
   }
 }
 
-export const notFound = (message: string) => new RequestError(NOT_FOUND, message)
-export const refused = (message: string, data?: unknown) => new RequestError(INVALID_PARAMS, message, data)
+export const notFoundError = (message: string) => new RequestError(NOT_FOUND, message)
+export const refusedError = (message: string, data?: unknown) => new RequestError(INVALID_PARAMS, message, data)

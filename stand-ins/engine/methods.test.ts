@@ -3,12 +3,12 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import type { ControllerCatalog, OpenedWork } from '../../src/shared/protocol/controller.ts'
 import { type MethodName, type Methods, methods } from '../../src/shared/protocol/methods.ts'
-import { sample } from '../../src/shared/protocol/sample.ts'
+import { createSample } from '../../src/shared/protocol/sample.ts'
 import type { AnySchema } from '../../src/shared/protocol/schema.ts'
 import { validate } from '../../src/shared/protocol/validate.ts'
 import { LOCAL_MODEL } from '../practice/local-inference.ts'
 import { MODELS, STUDIO_ID, THIS_MAC_ID } from '../practice/macs/model-ids.ts'
-import { RUNNING_JOB } from '../practice/supervisor/played-jobs.ts'
+import { RUNNING_JOB } from '../practice/supervisor/simulated-jobs.ts'
 import { absences } from './absent.ts'
 import { macNode } from './nodes/test-nodes.ts'
 import { startTestEngine, type TestClient, type TestEngine } from './test-engine.ts'
@@ -354,7 +354,7 @@ it('answers every method with what its schema says, or says that it has no such 
     const { params, answer } = methods[name]
     const { [name]: given = LEAST } = calls
     try {
-      const result = await client.request(name, given === LEAST ? sample(params as AnySchema) : given)
+      const result = await client.request(name, given === LEAST ? createSample(params as AnySchema) : given)
       if (typeof answer !== 'string') validate(answer as AnySchema, result, 'The answer')
     } catch (error) {
       const { message } = error as Error

@@ -4,11 +4,11 @@ import { mkdirSync, readFileSync } from 'node:fs'
 import { homedir, tmpdir } from 'node:os'
 import { dirname, join, resolve } from 'node:path'
 import type { App, RelaunchOptions } from 'electron'
-import { commandLine, launchedAs } from './command-line.ts'
+import { commandLine, launchCommand } from './command-line.ts'
 import { dock } from './dock.ts'
 import { FrameEvent } from './frame-event.ts'
 import { SingleInstance } from './single-instance.ts'
-import { tellAddress } from './viewer/tell-address.ts'
+import { printAddress } from './viewer/print-address.ts'
 
 const home = homedir()
 const configHome = () =>
@@ -113,7 +113,7 @@ class FrameApp extends EventEmitter implements Members {
 
   requestSingleInstanceLock = (): boolean => {
     this.#instance ??= new SingleInstance(this.getPath('userData'))
-    const isHeld = this.#instance.take({ argv: process.argv, cwd: process.cwd() }, async ({ argv, cwd }) => {
+    const isHeld = this.#instance.acquire({ argv: process.argv, cwd: process.cwd() }, async ({ argv, cwd }) => {
       await this.#whenReady
       this.emit('second-instance', new FrameEvent(), argv, cwd)
       return this.address
@@ -169,11 +169,11 @@ class FrameApp extends EventEmitter implements Members {
   }
 
   /** Call this when a window refuses to close. The application then doesn't quit. */
-  closeWasHeld() {
+  cancelQuit() {
     this.#quitting = false
   }
 
-  allWindowsClosed() {
+  onAllWindowsClosed() {
     if (this.#quitting) this.#finish()
     else if (!this.emit('window-all-closed')) this.quit()
   }
@@ -193,14 +193,14 @@ class FrameApp extends EventEmitter implements Members {
     this.emit('quit', new FrameEvent(), code)
     await this.around.end()
     const address = await this.#instance?.answer
-    if (address) tellAddress(address, 'It runs off screen')
+    if (address) printAddress(address, 'It runs off screen')
     this.#instance?.release()
-    if (this.#relaunch) this.#startAgain(this.#relaunch)
+    if (this.#relaunch) this.#restart(this.#relaunch)
     process.exit(code)
   }
 
-  #startAgain({ args, execPath = process.execPath }: RelaunchOptions) {
-    const [program, ...words] = args ? [execPath, ...args] : launchedAs
+  #restart({ args, execPath = process.execPath }: RelaunchOptions) {
+    const [program, ...words] = args ? [execPath, ...args] : launchCommand
     spawn(program!, words, { stdio: 'inherit', detached: true, cwd: process.cwd() }).unref()
   }
 }

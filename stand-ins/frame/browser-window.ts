@@ -5,7 +5,7 @@ import { isHeadless } from './chromium.ts'
 import { focusedWindow, setFocusedWindow } from './focus.ts'
 import { FrameEvent } from './frame-event.ts'
 import { openBarMenu, pressAccelerator, showMenuBar, shownAccelerators } from './menu-bar.ts'
-import { openWindows, windowShowing } from './open-windows.ts'
+import { openWindows, windowOfPage } from './open-windows.ts'
 import { WebContents } from './web-contents.ts'
 
 type Members = Pick<ElectronWindow, 'loadURL' | 'reload' | 'removeMenu'>
@@ -19,11 +19,11 @@ export class BrowserWindow extends BaseWindow implements Members {
   static override getAllWindows = () => [...openWindows.values()]
   static override fromId = (id: number) => openWindows.get(id) ?? null
   static getFocusedWindow = focusedWindow
-  static fromWebContents = windowShowing
+  static fromWebContents = windowOfPage
 
   constructor(options: BrowserWindowConstructorOptions = {}) {
     super(options)
-    this.webContents = new WebContents(options.webPreferences ?? {}, this.where())
+    this.webContents = new WebContents(options.webPreferences ?? {}, this.openingOptions())
     this.webContents.window = {
       accelerators: () => shownAccelerators(this),
       press: (chord) => {

@@ -14,7 +14,7 @@ export interface Channel {
   off<E extends keyof Events>(event: E, listener: (...params: Events[E]) => void): void
 }
 
-export class GoneError extends Error {
+export class PageGoneError extends Error {
   constructor() {
     super('The page was closed.')
   }
@@ -63,7 +63,7 @@ export class Connection {
       off: (event, listener) => void events.off(event, listener),
       send: (method, ...[params]) =>
         new Promise((resolve, reject) => {
-          if (this.#closed || !this.#channels.has(session)) return reject(new GoneError())
+          if (this.#closed || !this.#channels.has(session)) return reject(new PageGoneError())
           const id = ++this.#lastId
           this.#waiting.set(id, { session, resolve: resolve as (result: unknown) => void, reject })
           this.#input.write(`${JSON.stringify({ id, method, params, sessionId: session })}\0`)
@@ -89,13 +89,13 @@ export class Connection {
     for (const [id, waiting] of this.#waiting)
       if (waiting.session === session) {
         this.#waiting.delete(id)
-        waiting.reject(new GoneError())
+        waiting.reject(new PageGoneError())
       }
   }
 
   #close() {
     this.#closed = true
-    for (const { reject } of this.#waiting.values()) reject(new GoneError())
+    for (const { reject } of this.#waiting.values()) reject(new PageGoneError())
     this.#waiting.clear()
   }
 }

@@ -37,7 +37,7 @@ async function ask<O>(given: Given<O>, panel: (options: O) => Panel): Promise<un
  * Returns the folder in which a dialog opens: the given folder, or the one that contains the given file. Returns the
  * home folder if that doesn't exist.
  */
-function startAt(path: string | undefined): { folder: string; name: string } {
+function startFolderFor(path: string | undefined): { folder: string; name: string } {
   if (!path) return { folder: homedir(), name: '' }
   const full = isAbsolute(path) ? path : resolve(homedir(), path)
   if (isFolder(full)) return { folder: full, name: '' }
@@ -45,7 +45,7 @@ function startAt(path: string | undefined): { folder: string; name: string } {
 }
 
 /** Asks whether to overwrite an existing file, if the application requests that. Electron on Linux does the same. */
-async function mayReplace(given: Given<SaveDialogOptions>, path: string): Promise<boolean> {
+async function confirmOverwrite(given: Given<SaveDialogOptions>, path: string): Promise<boolean> {
   const { properties = [] } = given.at(-1) as SaveDialogOptions
   if (!properties.includes('showOverwriteConfirmation') || !existsSync(path)) return true
   const question: MessageBoxOptions = {
@@ -67,7 +67,7 @@ export const dialog = {
         kind: 'files',
         title: title || (has('openDirectory') && !has('openFile') ? 'Open Folder' : 'Open'),
         action: buttonLabel || 'Open',
-        ...startAt(defaultPath),
+        ...startFolderFor(defaultPath),
         saves: false,
         takesFiles: has('openFile') || !has('openDirectory'),
         takesFolders: has('openDirectory'),
@@ -87,7 +87,7 @@ export const dialog = {
       kind: 'files',
       title: title || 'Save As',
       action: buttonLabel || 'Save',
-      ...startAt(defaultPath),
+      ...startFolderFor(defaultPath),
       saves: true,
       takesFiles: true,
       takesFolders: false,
@@ -97,7 +97,7 @@ export const dialog = {
       filters,
     }))
     const [filePath = ''] = (chosen as string[] | null) ?? []
-    if (!isAnswered && filePath && !(await mayReplace(given, filePath))) return dialog.showSaveDialog(...given)
+    if (!isAnswered && filePath && !(await confirmOverwrite(given, filePath))) return dialog.showSaveDialog(...given)
     return { canceled: !filePath, filePath }
   },
 

@@ -2,9 +2,9 @@
 // [arguments…]
 import Module, { createRequire } from 'node:module'
 import { resolve } from 'node:path'
-import { launchedAs, switches } from './command-line.ts'
+import { launchCommand, switches } from './command-line.ts'
 
-launchedAs.push(process.execPath, ...process.execArgv, ...process.argv.slice(1))
+launchCommand.push(process.execPath, ...process.execArgv, ...process.argv.slice(1))
 const words = process.argv.slice(2)
 while (words[0]?.startsWith('--')) {
   const [, name, value = ''] = words.shift()!.match(/^--([^=]+)=?(.*)$/s) ?? []

@@ -1,7 +1,7 @@
 import { EventEmitter } from 'node:events'
 import type { NotificationConstructorOptions } from 'electron'
-import { chromium, isHeadless, whenChromiumRuns } from './chromium.ts'
-import { noteOutside } from './outside.ts'
+import { chromium, isHeadless, onChromiumStart } from './chromium.ts'
+import { recordOutsideEvent } from './outside.ts'
 
 const shown = new Map<string, Notification>()
 let lastId = 0
@@ -23,7 +23,7 @@ export class Notification extends EventEmitter {
   show = () => {
     const { id, title, body } = this
     shown.set(id, this)
-    noteOutside({ kind: 'notification', id, title, body })
+    recordOutsideEvent({ kind: 'notification', id, title, body })
     this.emit('show', {})
     if (isHeadless) return
     const iconUrl = `data:image/png;base64,${BLANK}`
@@ -41,6 +41,6 @@ export class Notification extends EventEmitter {
 
 const BLANK = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNkYPhfDwAChwGA60e6kgAAAABJRU5ErkJggg=='
 
-whenChromiumRuns(({ onDesktopEvent }) => {
+onChromiumStart(({ onDesktopEvent }) => {
   onDesktopEvent('chrome.notifications.onClicked', (id) => shown.get(id as string)?.emit('click', {}))
 })

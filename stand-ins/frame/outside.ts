@@ -6,7 +6,7 @@ interface OutsideEvent {
 
 export const outsideEvents: OutsideEvent[] = []
 
-export const noteOutside = (event: OutsideEvent): void => {
+export const recordOutsideEvent = (event: OutsideEvent): void => {
   outsideEvents.push(event)
   if (outsideEvents.length > 1000) outsideEvents.shift()
 }

@@ -1,4 +1,4 @@
-import { readWhole, saveAll } from '../engine/world/saved-file.ts'
+import { readFileIfExists, saveAllFiles } from '../engine/world/saved-file.ts'
 import type { World } from '../engine/world/world.ts'
 import type { Home } from './home.ts'
 import type { Share } from './share.ts'
@@ -16,7 +16,7 @@ const BEGUN = 0
  * `outdated`.
  */
 export async function furnishWorld(home: Home, world: World, shares: readonly Share[]) {
-  const given: Record<string, number> = JSON.parse(readWhole(home.path(RECORD)) ?? '{}')
+  const given: Record<string, number> = JSON.parse(readFileIfExists(home.path(RECORD)) ?? '{}')
   const note = (name: string, edition: number) => home.change(RECORD, (stored) => ({ ...stored, [name]: edition }))
   const outdated: string[] = []
   for (const { name, furnish, edition = 1 } of shares) {
@@ -25,7 +25,7 @@ export async function furnishWorld(home: Home, world: World, shares: readonly Sh
     else {
       note(name, BEGUN)
       await furnish(home, world)
-      saveAll()
+      saveAllFiles()
       note(name, edition)
     }
   }

@@ -1,7 +1,7 @@
 import { LocalModelSettings } from '../../src/shared/protocol/local-inference.ts'
 import { validate } from '../../src/shared/protocol/validate.ts'
-import type { Play } from '../engine/engine.ts'
-import { notFound } from '../engine/failures.ts'
+import type { Simulation } from '../engine/engine.ts'
+import { notFoundError } from '../engine/failures.ts'
 import { PRACTICE } from '../engine/world/world.ts'
 import type { Share } from './share.ts'
 
@@ -41,7 +41,7 @@ const firstSettings = () =>
     mmprojSizeBytes: 0,
   })
 
-const play: Play = ({ world, models, macs }) => {
+const play: Simulation = ({ world, models, macs }) => {
   const kept = world.part('local-inference', () => ({ isDownloaded: true, settings: firstSettings() }))
   const change = (changed: Partial<typeof kept.value>) => {
     Object.assign(kept.value, changed)
@@ -60,11 +60,11 @@ const play: Play = ({ world, models, macs }) => {
     download.status = 'cancelled'
   }
   const known = (id: string) => {
-    if (id !== LOCAL_MODEL && id !== REPO) throw notFound(`Model “${id}” not found.`)
+    if (id !== LOCAL_MODEL && id !== REPO) throw notFoundError(`Model “${id}” not found.`)
   }
 
   models.set(PROVIDER, models.get(PRACTICE)!)
-  world.playedModels.set(PROVIDER, () =>
+  world.simulatedModels.set(PROVIDER, () =>
     kept.value.isDownloaded ? [{ id: LOCAL_MODEL, contextTokens: kept.value.settings.contextSize || 32_768 }] : [],
   )
 

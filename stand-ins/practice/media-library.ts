@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { keepPicture, keepTakes, PRACTICE_VOICE_MODEL, UNJUDGED } from '../engine/turns/practice-media.ts'
+import { PRACTICE_VOICE_MODEL, saveImage, saveVoiceTakes, UNJUDGED } from '../engine/turns/practice-media.ts'
 import { imageLibrary, voiceLibrary } from '../engine/world/library.ts'
 import { MISSING_IMAGE_MODEL } from './media-models.ts'
 import type { Share } from './share.ts'
@@ -19,20 +19,20 @@ export const mediaLibrary: Share = {
       { prompt: 'Lavender slopes in the evening, flat colours, no text', seed: 13 },
     ]
     for (const [at, picture] of pictures.entries())
-      keepPicture(world, { ...picture, ...size, created_at: hoursAgo(70 - at * 22) })
-    imageLibrary(world.dataFolder).note({
+      saveImage(world, { ...picture, ...size, created_at: hoursAgo(70 - at * 22) })
+    imageLibrary(world.dataFolder).addToIndex({
       ...{ id: randomUUID(), path: '', created_at: hoursAgo(50), session_id: bakery, ...size },
       ...{ model: MISSING_IMAGE_MODEL.id, prompt: 'A rye loaf on a linen cloth', seed: 4, steps: 20, duration_ms: 0 },
       ...{ status: 'error', error: MISSING_IMAGE_MODEL.missing },
     })
 
-    keepTakes(world, {
+    saveVoiceTakes(world, {
       text: 'Fresh bread from seven, Tuesday to Sunday.',
       speaker: 'tovan',
       session_id: bakery,
       created_at: hoursAgo(26),
     })
-    voiceLibrary(world.dataFolder).note({
+    voiceLibrary(world.dataFolder).addToIndex({
       ...{ id: randomUUID(), kind: 'take', call_id: randomUUID(), created_at: hoursAgo(27), session_id: bakery },
       ...{ model: PRACTICE_VOICE_MODEL, speaker: 'dog', purpose: 'smoke', text: 'We are closed on Mondays.' },
       ...{ judge: UNJUDGED, duration_ms: 0, status: 'error', error: 'The runner found no MacBook that was awake.' },

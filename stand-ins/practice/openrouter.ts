@@ -1,7 +1,7 @@
-import { practiceKey } from '../engine/models/connections.ts'
-import { keepListing } from '../engine/models/inventory.ts'
+import { practiceKeyKind } from '../engine/models/connections.ts'
+import { saveListing } from '../engine/models/inventory.ts'
 import { OPENROUTER } from '../engine/models/openrouter.ts'
-import { findProvider, keptOf } from '../engine/world/providers.ts'
+import { findProvider, savedProviderData } from '../engine/world/providers.ts'
 import { OPENROUTER_MODELS } from './openrouter-models.ts'
 import type { Share } from './share.ts'
 
@@ -21,12 +21,12 @@ export const openRouter: Share = {
   furnish: (_home, world) => {
     if (world.secrets.get('OPENROUTER_API_KEY')) return
     world.secrets.set('OPENROUTER_API_KEY', 'practice')
-    keepListing(world, OPENROUTER, OPENROUTER_MODELS)
-    keptOf(world).value.testModels[OPENROUTER] = OPENROUTER_MODELS[0]!.id
-    keptOf(world).changed()
+    saveListing(world, OPENROUTER, OPENROUTER_MODELS)
+    savedProviderData(world).value.testModels[OPENROUTER] = OPENROUTER_MODELS[0]!.id
+    savedProviderData(world).changed()
   },
   play: ({ world }, real) => {
-    const isPlayed = () => practiceKey(world, findProvider(world, OPENROUTER)) === 'good'
+    const isPlayed = () => practiceKeyKind(world, findProvider(world, OPENROUTER)) === 'good'
     return {
       '_marlo/unstable/openrouter/hosts/list': (asked, client) =>
         isPlayed()

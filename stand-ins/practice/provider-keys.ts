@@ -1,7 +1,8 @@
 import type { World } from '../engine/world/world.ts'
 import type { Share } from './share.ts'
 
-export const playKeys = ({ playedKeys }: World) => playedKeys.set('practice', 'good').set('practice-wrong', 'wrong')
+export const simulateKeys = ({ simulatedKeys }: World) =>
+  simulatedKeys.set('practice', 'good').set('practice-wrong', 'wrong')
 
 /**
  * Keys for trying out the setup of a known provider. With such a key, the practice model answers in place of the
@@ -10,7 +11,7 @@ export const playKeys = ({ playedKeys }: World) => playedKeys.set('practice', 'g
 export const providerKeys: Share = {
   name: 'provider-keys',
   play: ({ world }) => {
-    playKeys(world)
+    simulateKeys(world)
     return {}
   },
 }

@@ -1,6 +1,6 @@
 import { acrossMacs } from './across-macs/across-macs.ts'
 import { appServers } from './apps/app-servers.ts'
-import { playedDesk } from './desks/played-desk.ts'
+import { simulatedDesk } from './desks/simulated-desk.ts'
 import { dictation } from './dictation.ts'
 import { everySetting } from './every-setting.ts'
 import { everyday } from './everyday/everyday.ts'
@@ -8,21 +8,21 @@ import { expiredSignIn } from './expired-sign-in.ts'
 import { link } from './link/link.ts'
 import { linkedSessions } from './linked-sessions/linked-sessions.ts'
 import { localInference } from './local-inference.ts'
-import { loops } from './loops/played-loops.ts'
-import { playedMacs } from './macs/played-macs.ts'
+import { loops } from './loops/simulated-loops.ts'
+import { simulatedMacs } from './macs/simulated-macs.ts'
 import { mediaLibrary } from './media-library.ts'
 import { mediaModels } from './media-models.ts'
-import { playedNodes } from './nodes/played-nodes.ts'
+import { simulatedNodes } from './nodes/simulated-nodes.ts'
 import { openRouter } from './openrouter.ts'
-import { playedBenchmark } from './played-benchmark.ts'
-import { playedSchedules } from './played-schedules.ts'
 import { providerKeys } from './provider-keys.ts'
 import { savedRecipes } from './recipes/saved-recipes.ts'
 import type { Share } from './share.ts'
 import { sharedChats } from './shared-chats.ts'
+import { simulatedBenchmark } from './simulated-benchmark.ts'
+import { simulatedSchedules } from './simulated-schedules.ts'
 import { skillsAndMemories } from './skills-and-memories.ts'
-import { playedSupervisor } from './supervisor/played-supervisor.ts'
-import { swarmBuilds } from './swarm/played-builder.ts'
+import { simulatedSupervisor } from './supervisor/simulated-supervisor.ts'
+import { swarmBuilds } from './swarm/simulated-builder.ts'
 import { thingsToImport } from './things-to-import.ts'
 import { waitingNote } from './waiting-note.ts'
 
@@ -33,7 +33,7 @@ export const shares: Share[] = [
   savedRecipes,
   waitingNote,
   everySetting,
-  playedSchedules,
+  simulatedSchedules,
   providerKeys,
   expiredSignIn,
   openRouter,
@@ -44,15 +44,15 @@ export const shares: Share[] = [
   mediaModels,
   mediaLibrary,
   localInference,
-  playedMacs,
+  simulatedMacs,
   link,
   linkedSessions,
   acrossMacs,
-  playedNodes,
+  simulatedNodes,
   appServers,
   loops,
-  playedDesk,
+  simulatedDesk,
   swarmBuilds,
-  playedSupervisor,
-  playedBenchmark,
+  simulatedSupervisor,
+  simulatedBenchmark,
 ]

@@ -13,9 +13,9 @@ import {
   Tray,
 } from 'electron'
 import type { Controls, MenuName } from '../../stand-ins/frame/control.ts'
-import { describeMenu, itemAt } from '../../stand-ins/frame/controlled-menu.ts'
+import { describeMenu, findMenuItem } from '../../stand-ins/frame/controlled-menu.ts'
 import { describeWindow } from '../../stand-ins/frame/controlled-window.ts'
-import { noteOutside, outsideEvents } from '../../stand-ins/frame/outside.ts'
+import { outsideEvents, recordOutsideEvent } from '../../stand-ins/frame/outside.ts'
 
 /** Controls that only the stand-in for Electron supports, because it draws the desktop itself. */
 type Drawn = 'dialogs' | 'answerDialog' | 'setSystemTheme' | 'setDisplays' | 'movePointer'
@@ -40,14 +40,14 @@ dialog.showMessageBox = async (...given: unknown[]) => {
 }
 
 shell.openExternal = async (url) => {
-  noteOutside({ kind: 'open-external', url })
+  recordOutsideEvent({ kind: 'open-external', url })
   new URL(url)
 }
 shell.openPath = async (path) => {
-  noteOutside({ kind: 'open-path', path })
+  recordOutsideEvent({ kind: 'open-path', path })
   return existsSync(path) ? '' : `${path} does not exist`
 }
-shell.showItemInFolder = (path) => noteOutside({ kind: 'show-item', path })
+shell.showItemInFolder = (path) => recordOutsideEvent({ kind: 'show-item', path })
 
 const heldElsewhere = new Set<string>()
 const { register } = globalShortcut
@@ -57,7 +57,7 @@ globalShortcut.register = (accelerator, callback) =>
 const notifications: Notification[] = []
 Notification.prototype.show = function () {
   const id = String(notifications.push(this))
-  noteOutside({ kind: 'notification', id, title: this.title, body: this.body })
+  recordOutsideEvent({ kind: 'notification', id, title: this.title, body: this.body })
   this.emit('show', {})
 }
 
@@ -140,7 +140,7 @@ export const controls: Omit<Controls, Drawn> = {
   menu: (name) => describeMenu(menuCalled(name) ?? new Menu()),
   clickMenu(name, ...path) {
     const menu = menuCalled(name)
-    const item = itemAt(name, menu, path)
+    const item = findMenuItem(name, menu, path)
     if (name === 'context') menu?.closePopup()
     if (name === 'tray') menu?.emit('menu-will-show', {})
     if (name === 'tray') menu?.emit('menu-will-close', {})

@@ -2,7 +2,7 @@ import type { Page } from 'puppeteer-core'
 import { launchChromium } from '../../chromium.ts'
 
 /** How long an agent waits for a tool. A document full of photos takes minutes on a slow computer. */
-const LONGEST_MS = 300_000
+const PAGE_TIMEOUT_MS = 300_000
 
 /**
  * Runs `work` with a page in a headless browser, which can render every writing system that this computer has a font
@@ -12,7 +12,7 @@ export async function withBrowserPage<T>(work: (page: Page) => Promise<T>): Prom
   const browser = await launchChromium()
   try {
     const page = await browser.newPage()
-    page.setDefaultTimeout(LONGEST_MS)
+    page.setDefaultTimeout(PAGE_TIMEOUT_MS)
     await page.setJavaScriptEnabled(false)
     await page.setOfflineMode(true)
     return await work(page)

@@ -1,5 +1,5 @@
 import { extname } from 'node:path'
-import { readZip, unpack } from './zip-file.ts'
+import { decompressPart, readZip } from './zip-file.ts'
 
 /**
  * Throws if the file name has the wrong extension, because Office would refuse to open the file: a copy of report.xlsm
@@ -7,7 +7,7 @@ import { readZip, unpack } from './zip-file.ts'
  */
 export async function demandMatchingName(file: string, data: Uint8Array): Promise<void> {
   const types = readZip(data).get('[Content_Types].xml')
-  const mayHaveMacros = types ? (await unpack(types)).includes('.macroEnabled.main+xml') : false
+  const mayHaveMacros = types ? (await decompressPart(types)).includes('.macroEnabled.main+xml') : false
   const ending = extname(file).toLowerCase()
   if (ending.endsWith('m') === mayHaveMacros) return
   const matching = ending.slice(0, -1) + (mayHaveMacros ? 'm' : 'x')

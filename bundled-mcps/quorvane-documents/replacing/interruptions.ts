@@ -1,7 +1,7 @@
-import { around } from '../office/package.ts'
-import { hasWords } from './looks.ts'
-import { LETTERS, patternFor, searchable } from './matches.ts'
-import { GAP } from './pieces.ts'
+import { findAncestor } from '../office/package.ts'
+import { hasWords } from './formatting.ts'
+import { escapePattern, SPACED_SCRIPTS, toSearchableText } from './matches.ts'
+import { GAP_CHARACTER } from './pieces.ts'
 import type { Paragraph } from './row-matches.ts'
 
 /**
@@ -15,7 +15,7 @@ function textWithoutMatches({ pieces, text, matches }: Paragraph): string {
   const texts = pieces.map(({ text, seen }) => {
     const left = signs.slice(at, at + text.length).join('')
     at += text.length
-    return left === GAP ? `${GAP}${seen.replace(/\s+/g, GAP)}${GAP}` : left
+    return left === GAP_CHARACTER ? `${GAP_CHARACTER}${seen.replace(/\s+/g, GAP_CHARACTER)}${GAP_CHARACTER}` : left
   })
   return texts.join('')
 }
@@ -24,16 +24,18 @@ function textWithoutMatches({ pieces, text, matches }: Paragraph): string {
  * Returns a function that finds text that is there but interrupted, such as a name on two lines of a cover, so that no
  * match can contain it. The function returns the parts of the text.
  */
-export function interruptionFinder(paragraphs: Paragraph[]): (find: string) => string[] | undefined {
+export function createInterruptionFinder(paragraphs: Paragraph[]): (find: string) => string[] | undefined {
   // Word stores each text box twice, so this skips the second copy.
-  const shown = paragraphs.filter(({ element }) => !around(element, 'Fallback'))
-  const document = searchable(shown.map(textWithoutMatches).join(GAP))
-  const wordSign = `[${LETTERS}\\p{N}]`
+  const shown = paragraphs.filter(({ element }) => !findAncestor(element, 'Fallback'))
+  const document = toSearchableText(shown.map(textWithoutMatches).join(GAP_CHARACTER))
+  const wordSign = `[${SPACED_SCRIPTS}\\p{N}]`
   return (find) => {
-    const words = searchable(find).trim().split(/\s+/).map(patternFor)
+    const words = toSearchableText(find).trim().split(/\s+/).map(escapePattern)
     if (words.length < 2 || !hasWords(find)) return undefined
-    const pattern = new RegExp(`(?<!${wordSign})${words.join(`[\\s${GAP}]+`)}(?!${wordSign})`, 'gu')
-    const [found] = Array.from(document.matchAll(pattern), ([text]) => text).filter((text) => text.includes(GAP))
-    return found?.split(GAP).flatMap((part) => part.trim() || [])
+    const pattern = new RegExp(`(?<!${wordSign})${words.join(`[\\s${GAP_CHARACTER}]+`)}(?!${wordSign})`, 'gu')
+    const [found] = Array.from(document.matchAll(pattern), ([text]) => text).filter((text) =>
+      text.includes(GAP_CHARACTER),
+    )
+    return found?.split(GAP_CHARACTER).flatMap((part) => part.trim() || [])
   }
 }

@@ -1,4 +1,4 @@
-import { type Marked, patternFor, type Replacement, searchable } from './matches.ts'
+import { escapePattern, type Marked, type Replacement, toSearchableText } from './matches.ts'
 
 /** The Markdown marks that `read_document` returns. Asterisks may also belong to the text itself, as in 2*3. */
 const MARK = /(\*{1,3}|~~|<\/?su[bp]>|\[|\]\((?:[^()\s]|\([^()\s]*\))+\))/
@@ -9,15 +9,15 @@ interface Part {
   isMark: boolean
 }
 
-const textOf = (parts: Part[]) => parts.map(({ text, isMark }) => (isMark ? '' : text)).join('')
+const joinParts = (parts: Part[]) => parts.map(({ text, isMark }) => (isMark ? '' : text)).join('')
 
 /**
  * Splits the text to find into marks and plain text. Characters that the document itself contains at that place aren't
  * marks.
  */
-function partsToFind(find: string, document: string): Part[] {
-  const wanted = searchable(find).replace(/\s+/g, ' ')
-  const patterns = wanted.split(MARK).map((part, i) => (i % 2 ? `(${patternFor(part)})?` : patternFor(part)))
+function splitSearchedText(find: string, document: string): Part[] {
+  const wanted = toSearchableText(find).replace(/\s+/g, ' ')
+  const patterns = wanted.split(MARK).map((part, i) => (i % 2 ? `(${escapePattern(part)})?` : escapePattern(part)))
   const found = new RegExp(patterns.join('').trim()).exec(document)
   if (!found || document.includes(wanted.trim())) return [{ text: find, isMark: false }]
   const [, ...kept] = found
@@ -25,7 +25,7 @@ function partsToFind(find: string, document: string): Part[] {
 }
 
 /** Splits the new text into marks and plain text. It can have at most as many marks of each kind as the old text. */
-function partsToWrite(replace: string, old: Part[]): Part[] {
+function splitNewText(replace: string, old: Part[]): Part[] {
   const left = old.flatMap(({ text, isMark }) => (isMark ? text : []))
   const isInText = (mark: string) => old.some(({ text, isMark }) => !isMark && text.includes(mark))
   return replace.split(MARK).map((text, i, parts) => {
@@ -39,7 +39,7 @@ function partsToWrite(replace: string, old: Part[]): Part[] {
 }
 
 /** Returns the words between two marks. */
-function markedIn(parts: Part[]): Marked[] {
+function findMarkedWords(parts: Part[]): Marked[] {
   const open: Marked[] = []
   const marked: Marked[] = []
   let at = 0
@@ -59,11 +59,11 @@ function markedIn(parts: Part[]): Marked[] {
  */
 export function withoutMarks({ find, replace }: Replacement, document: string): Replacement {
   // Each cell of a row has to be found on its own.
-  const old = find.split(/(\|)/).flatMap((cell) => partsToFind(cell, document))
-  if (!old.some(({ isMark }) => isMark) || !textOf(old).trim()) return { find, replace }
-  const made = partsToWrite(replace, old)
-  const [here, there] = [markedIn(old), markedIn(made)]
+  const old = find.split(/(\|)/).flatMap((cell) => splitSearchedText(cell, document))
+  if (!old.some(({ isMark }) => isMark) || !joinParts(old).trim()) return { find, replace }
+  const made = splitNewText(replace, old)
+  const [here, there] = [findMarkedWords(old), findMarkedWords(made)]
   const alike = (all: Marked[], { mark }: Marked) => all.filter((one) => one.mark === mark)
   const marks = here.map((one) => ({ old: one, made: alike(there, one)[alike(here, one).indexOf(one)] }))
-  return { find: textOf(old), replace: textOf(made), ...(there.length > 0 && { marks }) }
+  return { find: joinParts(old), replace: joinParts(made), ...(there.length > 0 && { marks }) }
 }

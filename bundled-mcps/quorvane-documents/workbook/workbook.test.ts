@@ -2,7 +2,7 @@ import { DOMParser, type Document } from '@xmldom/xmldom'
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
 import { expect, it } from 'vitest'
 import { readZip, writeZip } from '../files/zip-file.ts'
-import type { CellValue, CellWrite } from './changed-sheet.ts'
+import type { CellValue, CellWrite } from './apply-sheet-changes.ts'
 import { readWorkbook } from './read.ts'
 import { writeCells } from './write-cells.ts'
 

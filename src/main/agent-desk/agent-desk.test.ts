@@ -21,16 +21,22 @@ import { afterAll, afterEach, beforeEach, expect, it, onTestFinished, vi } from 
 vi.mock('electron', () => ({ app: { isPackaged: false, once: vi.fn() } }))
 vi.mock('../log/main-log', () => ({ mainLog: { info: vi.fn(), error: vi.fn() } }))
 const { createDesk } = await import('./create-desk.ts')
-const { deskFolder } = await import('./desk-folder.ts')
+const { resolveDeskDir: deskFolder } = await import('./desk-folder.ts')
 const { readDeskLockPid, readHeartbeat } = await import('./desk-lock.ts')
-const { reachOf } = await import('./desk-reach.ts')
-const { EDITION, readVevevRegistry, registerDesk, rememberOf, unregisterDesk } = await import('./desk-registry.ts')
-const { keepOutcome } = await import('./own-decisions.ts')
+const { readDeskReach: reachOf } = await import('./desk-reach.ts')
+const {
+  EDITION,
+  readDeskRegistry: readVevevRegistry,
+  registerDesk,
+  updateDeskEntry: rememberOf,
+  unregisterDesk,
+} = await import('./desk-registry.ts')
+const { storeOutcome: keepOutcome } = await import('./own-decisions.ts')
 const { listDesks, readDesk } = await import('./read-desk.ts')
-const { takeOverOldDesks } = await import('./old-desks.ts')
-const { endDesk, renewRunner, startDesk, stopDesk } = await import('./run-desk.ts')
-const { decide, leaveNote, setDeskPaused } = await import('./steer-desk.ts')
-const { readUnseenDesk } = await import('./unseen-desk.ts')
+const { migrateOldDesks: takeOverOldDesks } = await import('./old-desks.ts')
+const { stopDeskAndWait: endDesk, replaceRunner: renewRunner, startDesk, stopDesk } = await import('./run-desk.ts')
+const { recordDecision: decide, sendDeskNote: leaveNote, setDeskPaused } = await import('./steer-desk.ts')
+const { readUnreviewedDesk: readUnseenDesk } = await import('./unseen-desk.ts')
 
 let root: string
 let dir: string

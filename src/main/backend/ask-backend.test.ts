@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { makeCertificate } from '../../../stand-ins/engine/certificate.ts'
 import { type EngineServer, listen } from '../../../stand-ins/engine/server.ts'
 import { askBackend } from './ask-backend.ts'
-import { trustHostCertificate } from './certificate-pins.ts'
+import { pinHostCertificate } from './certificate-pins.ts'
 
 const ASK = '_marlo/unstable/session_activity/get'
 const OTHER = '_marlo/unstable/session/turn/leave'
@@ -23,7 +23,7 @@ async function serve(answers: Record<string, object>, fingerprint = certificate.
       }),
   )
   server = await listen({ host: '127.0.0.1', port: 0, secret, certificate, answer: () => false, connected })
-  release = trustHostCertificate('127.0.0.1', fingerprint).release
+  release = pinHostCertificate('127.0.0.1', fingerprint).release
   return { acpUrl: `wss://127.0.0.1:${server.port}/acp?token=${secret}` }
 }
 

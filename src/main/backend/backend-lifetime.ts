@@ -86,7 +86,7 @@ export class BackendLifetimeWatch {
         this.registry.setApplicationHolders(this.lease, [])
         return
       }
-      this.follow(lifetime)
+      this.applyLifetime(lifetime)
     } catch (error) {
       if (this.isOver()) return
       const message = errorText(error)
@@ -97,7 +97,7 @@ export class BackendLifetimeWatch {
     this.schedule(refreshEveryMs)
   }
 
-  private follow(lifetime: BackendLifetime): void {
+  private applyLifetime(lifetime: BackendLifetime): void {
     this.last = lifetime
     this.detaches ||= lifetime.detached_runs
     this.lastError = null

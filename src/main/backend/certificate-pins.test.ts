@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { matchCertificatePin, normalizeFingerprint, trustHostCertificate } from './certificate-pins.ts'
+import { normalizeFingerprint, pinHostCertificate, verifyOrPinCertificate } from './certificate-pins.ts'
 
 const one = 'AA:01'
 const two = 'BB:02'
@@ -10,24 +10,24 @@ test('a fingerprint has one form, however it was written', () => {
 })
 
 test('a pin without fingerprint trusts the first certificate of its host, and from then on only that one', () => {
-  const { pin, release } = trustHostCertificate('Engine.Example')
-  expect(matchCertificatePin('other.example', one)).toBe(false)
-  expect(matchCertificatePin('engine.example', one.toLowerCase())).toBe(true)
+  const { pin, release } = pinHostCertificate('Engine.Example')
+  expect(verifyOrPinCertificate('other.example', one)).toBe(false)
+  expect(verifyOrPinCertificate('engine.example', one.toLowerCase())).toBe(true)
   expect(pin.fingerprint).toBe(one)
-  expect(matchCertificatePin('engine.example', two)).toBe(false)
-  expect(matchCertificatePin('ENGINE.example', one)).toBe(true)
+  expect(verifyOrPinCertificate('engine.example', two)).toBe(false)
+  expect(verifyOrPinCertificate('ENGINE.example', one)).toBe(true)
   release()
-  expect(matchCertificatePin('engine.example', one)).toBe(false)
+  expect(verifyOrPinCertificate('engine.example', one)).toBe(false)
 })
 
 test('of two pins for one host, the open one learns only what the other does not know', () => {
-  const known = trustHostCertificate('[::1]', one)
-  const open = trustHostCertificate('::1')
-  expect(matchCertificatePin('::1', one)).toBe(true)
+  const known = pinHostCertificate('[::1]', one)
+  const open = pinHostCertificate('::1')
+  expect(verifyOrPinCertificate('::1', one)).toBe(true)
   expect(open.pin.fingerprint).toBeUndefined()
-  expect(matchCertificatePin('[::1]', two)).toBe(true)
+  expect(verifyOrPinCertificate('[::1]', two)).toBe(true)
   expect(open.pin.fingerprint).toBe(two)
   open.release()
-  expect(matchCertificatePin('::1', one)).toBe(true)
+  expect(verifyOrPinCertificate('::1', one)).toBe(true)
   known.release()
 })

@@ -1,7 +1,7 @@
 import { statSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 
-const names = ['qva', 'marlo'].map((name) => (process.platform === 'win32' ? `${name}.exe` : name))
+const binaryNames = ['qva', 'marlo'].map((name) => (process.platform === 'win32' ? `${name}.exe` : name))
 
 const isFile = (path: string) => {
   try {
@@ -27,7 +27,7 @@ export function resolveEngineBinary(isPackaged: boolean, resourcesPath?: string)
     isPackaged && resourcesPath
       ? [join(resourcesPath, 'bin'), resourcesPath]
       : [resolve('src', 'bin'), resolve('..', '..', 'target', 'release'), resolve('..', '..', 'target', 'debug')]
-  const candidates = names.flatMap((name) => folders.map((folder) => join(folder, name)))
+  const candidates = binaryNames.flatMap((name) => folders.map((folder) => join(folder, name)))
   const found = candidates.find(isFile)
   if (!found) throw new Error(`The qva binary was not found in any of the possible paths: ${candidates.join(', ')}`)
   return found

@@ -11,7 +11,7 @@ const fingerprintMark = 'MARLOD_CERT_FINGERPRINT='
 const keptErrorLines = 100
 
 /** How long to wait for remaining output after a process has exited, because it often contains the reason. */
-const lastWordsMs = 500
+const finalOutputMs = 500
 
 interface Reading {
   secret: string
@@ -68,7 +68,7 @@ export function readEngineOutput({ child, gone }: EngineProcess, reading: Readin
   return {
     errorLog,
     fingerprint,
-    lastWords: gone.then(() => settlesWithin(errorOutputEnded, lastWordsMs)),
+    lastWords: gone.then(() => settlesWithin(errorOutputEnded, finalOutputMs)),
     stopAnalysing() {
       stopReadingOutput()
       isAnalysed = false

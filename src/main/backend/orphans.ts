@@ -8,7 +8,7 @@ import { psEnvironment } from './ps-environment.ts'
 const engineNames = ['qva', 'marlo', 'quorvane-agent', 'vesk']
 const pollEveryMs = 100
 const psLimitMs = 4_000
-const fields = ['-o', 'pid=,ppid=,uid=,lstart=,args=']
+const PS_FIELDS = ['-o', 'pid=,ppid=,uid=,lstart=,args=']
 
 interface ProcessRow {
   pid: number
@@ -61,7 +61,7 @@ const parseRows = (text: string): ProcessRow[] =>
     }
   })
 
-const sameProcess = (a: ProcessRow, b: ProcessRow) =>
+const isSameProcess = (a: ProcessRow, b: ProcessRow) =>
   a.pid === b.pid && a.startedAt === b.startedAt && a.args === b.args
 
 /**
@@ -91,7 +91,7 @@ export async function reapOrphanedBackends(
   const ownPaths = [enginePath, ...engineNames.map((name) => `${dirname(enginePath)}/${name}`)]
   const isOwn = ({ args }: ProcessRow) => ownPaths.some((path) => args.startsWith(`${path} serve `))
 
-  const orphans = parseRows(await ps(['-ww', '-ax', ...fields])).filter(isOrphan)
+  const orphans = parseRows(await ps(['-ww', '-ax', ...PS_FIELDS])).filter(isOrphan)
   const found = orphans.filter(isOwn)
   for (const row of orphans) {
     const { pid, startedAt, args } = row
@@ -108,8 +108,8 @@ export async function reapOrphanedBackends(
 
   const stillThere = async (rows: ProcessRow[]) => {
     if (rows.length === 0) return []
-    const now = parseRows(await ps(['-ww', '-p', rows.map(({ pid }) => pid).join(','), ...fields]))
-    return now.filter((row) => isOrphan(row) && isOwn(row) && rows.some((known) => sameProcess(known, row)))
+    const now = parseRows(await ps(['-ww', '-p', rows.map(({ pid }) => pid).join(','), ...PS_FIELDS]))
+    return now.filter((row) => isOrphan(row) && isOwn(row) && rows.some((known) => isSameProcess(known, row)))
   }
   const stop = async (rows: ProcessRow[], signal: NodeJS.Signals) => {
     for (const { pid, startedAt, args } of rows) {

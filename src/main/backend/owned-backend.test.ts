@@ -2,8 +2,8 @@ import { EventEmitter } from 'node:events'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { BackendLeaseRegistry } from './backend-leases.ts'
 import { BackendLifetimeWatch } from './backend-lifetime.ts'
-import { hasCertificatePins, matchCertificatePin, trustHostCertificate } from './certificate-pins.ts'
-import { type OwnedBackendParts, ownedBackendStarter } from './owned-backend.ts'
+import { hasCertificatePins, pinHostCertificate, verifyOrPinCertificate } from './certificate-pins.ts'
+import { createOwnedBackendStarter, type OwnedBackendParts } from './owned-backend.ts'
 
 const log = { debug() {}, info() {}, warn: vi.fn(), error: vi.fn() }
 const answer = (status: number, body: unknown = {}) => new Response(JSON.stringify(body), { status })
@@ -32,7 +32,7 @@ const parts = (overrides: Partial<OwnedBackendParts>) => ({
   secret: 'key',
   fetch: vi.fn(async () => answer(404)),
   reapOrphans: vi.fn(async () => {}),
-  trustHost: trustHostCertificate,
+  trustHost: pinHostCertificate,
   serve: async () => engine('ab:cd'),
   tellFailure: vi.fn(async () => {}),
   quit: vi.fn(),
@@ -44,9 +44,9 @@ beforeEach(() => void vi.clearAllMocks())
 describe('the certificate of an engine of our own', () => {
   it('is the only one that its address may show, until the engine has ended', async () => {
     const { registry, ...rest } = parts({})
-    const start = ownedBackendStarter({ registry, ...rest })
+    const start = createOwnedBackendStarter({ registry, ...rest })
     const lease = (await registry.acquireLocal(start))!
-    expect([matchCertificatePin('127.0.0.1', 'AB:CD'), matchCertificatePin('127.0.0.1', 'AB:CE')]).toEqual([
+    expect([verifyOrPinCertificate('127.0.0.1', 'AB:CD'), verifyOrPinCertificate('127.0.0.1', 'AB:CE')]).toEqual([
       true,
       false,
     ])
@@ -61,11 +61,11 @@ describe('the certificate of an engine of our own', () => {
     const handle = engine(fingerprint)
     const all = parts({
       serve: async () => {
-        matchCertificatePin('127.0.0.1', 'EE:EE')
+        verifyOrPinCertificate('127.0.0.1', 'EE:EE')
         return handle
       },
     })
-    expect(await all.registry.acquireLocal(ownedBackendStarter(all))).toBeNull()
+    expect(await all.registry.acquireLocal(createOwnedBackendStarter(all))).toBeNull()
     expect(all.tellFailure).toHaveBeenCalledWith(expect.objectContaining({ message: expect.stringContaining(reason) }))
     expect(handle.cleanup).toHaveBeenCalledOnce()
     expect(all.quit).toHaveBeenCalledOnce()
@@ -76,20 +76,23 @@ describe('the certificate of an engine of our own', () => {
 it('starts at another port when another program, perhaps the engine of another Vesk, has taken the first', async () => {
   const serve = vi.fn(async () => {
     if (serve.mock.calls.length > 1) {
-      if (!matchCertificatePin('127.0.0.1', 'AB:CD')) throw new Error('not ready')
+      if (!verifyOrPinCertificate('127.0.0.1', 'AB:CD')) throw new Error('not ready')
       return engine('ab:cd')
     }
-    matchCertificatePin('127.0.0.1', 'EE:EE')
+    verifyOrPinCertificate('127.0.0.1', 'EE:EE')
     throw new Error('no fingerprint. Stderr: listen EADDRINUSE: address already in use 127.0.0.1:4000')
   })
   const all = parts({ serve })
-  expect(await all.registry.acquireLocal(ownedBackendStarter(all))).not.toBeNull()
-  expect([matchCertificatePin('127.0.0.1', 'AB:CD'), matchCertificatePin('127.0.0.1', 'EE:EE')]).toEqual([true, false])
+  expect(await all.registry.acquireLocal(createOwnedBackendStarter(all))).not.toBeNull()
+  expect([verifyOrPinCertificate('127.0.0.1', 'AB:CD'), verifyOrPinCertificate('127.0.0.1', 'EE:EE')]).toEqual([
+    true,
+    false,
+  ])
 })
 
 it('looks for orphans once, and starts even when that fails', async () => {
   const all = parts({ reapOrphans: vi.fn(() => Promise.reject(new Error('no ps'))) })
-  const start = ownedBackendStarter(all)
+  const start = createOwnedBackendStarter(all)
   for (const _ of [1, 2]) {
     const lease = (await all.registry.acquireLocal(start))!
     expect(lease.pid).toBe(7)
@@ -100,7 +103,7 @@ it('looks for orphans once, and starts even when that fails', async () => {
 
 it('holds an engine for as long as it works, whatever single reads say', async () => {
   const registry = new BackendLeaseRegistry(log)
-  const lease = registry.create(engine('ab'), 'key')
+  const lease = registry.createLocal(engine('ab'), 'key')
   const answers = [
     held,
     new Error('busy'),

@@ -46,7 +46,7 @@ export const stopDeadlineMs = 5_000 + 5_000 + 10_000 + 5_000 + 15_000 + 20_000 +
 
 const fingerprintWaitMs = 5_000
 
-async function takeFreePort(): Promise<number> {
+async function findFreePort(): Promise<number> {
   const server = createServer().listen(0, '127.0.0.1')
   await once(server, 'listening')
   const { port } = server.address() as { port: number }
@@ -63,14 +63,18 @@ export async function startServeBackend(options: ServeOptions): Promise<ServeHan
   const workingDir = options.dir ?? process.cwd()
   const report = options.diagnosticsDir ? createStartupReport(options.diagnosticsDir, workingDir) : null
   try {
-    return await start(options, workingDir, report)
+    return await startEngine(options, workingDir, report)
   } catch (error) {
     if (!report) throw error
     throw new Error(`${errorText(error)} Startup diagnostics: ${report.path}`, { cause: error })
   }
 }
 
-async function start(options: ServeOptions, workingDir: string, report: StartupReport | null): Promise<ServeHandle> {
+async function startEngine(
+  options: ServeOptions,
+  workingDir: string,
+  report: StartupReport | null,
+): Promise<ServeHandle> {
   const { tls = false, logger } = options
   const secret = options.serverSecret.trim()
   if (!secret) {
@@ -86,7 +90,7 @@ async function start(options: ServeOptions, workingDir: string, report: StartupR
     throw error
   }
 
-  const port = await takeFreePort()
+  const port = await findFreePort()
   const baseUrl = `${tls ? 'https' : 'http'}://127.0.0.1:${port}`
   const statusUrl = `${baseUrl}/status`
   const acpUrl = (token: string) => `${tls ? 'wss' : 'ws'}://127.0.0.1:${port}/acp?token=${token}`

@@ -4,7 +4,7 @@ import { pipeline } from 'node:stream/promises'
 import { app } from 'electron'
 import { resolveEngineBinary } from '../backend/engine-binary.ts'
 
-export const resolveEngine = (): string => resolveEngineBinary(app.isPackaged, process.resourcesPath)
+export const resolveEnginePath = (): string => resolveEngineBinary(app.isPackaged, process.resourcesPath)
 
 export async function sha256OfFile(path: string): Promise<string> {
   const digest = createHash('sha256')

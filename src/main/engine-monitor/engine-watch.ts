@@ -11,9 +11,9 @@ import { frontChatWindow } from '../windows/chat-window.ts'
 import { pageReports } from './page-reports.ts'
 import { EnginePoller } from './poller/engine-poller.ts'
 import { macProcessPort } from './ranks/mac-process-port.ts'
-import { PeerRankScanner, peerRanksLine } from './ranks/peer-rank-scanner.ts'
-import { readMeasuredOfAll, readServingOfAll } from './reads/backend-reads.ts'
-import { configEngineBase } from './reads/engine-config.ts'
+import { describePeerRanks, PeerRankScanner } from './ranks/peer-rank-scanner.ts'
+import { readAllMeasuredRuns, readAllServingRows } from './reads/backend-reads.ts'
+import { readEngineConfig } from './reads/engine-config.ts'
 import { readEngineStatusRedacted } from './reads/engine-status-read.ts'
 import { createTrayUpdater } from './tray/tray-updater.ts'
 
@@ -39,9 +39,9 @@ export function connectGlance(hooks: GlanceHooks): void {
 
 export const enginePoller: EnginePoller = new EnginePoller({
   readStatus: (baseUrl) => readEngineStatusRedacted(baseUrl, fetchThroughFrame),
-  readServing: () => readServingOfAll(backends.liveLeases(), fetchThroughFrame),
-  readMeasured: () => readMeasuredOfAll(backends.liveLeases(), fetchThroughFrame),
-  configBaseUrl: async () => (await configEngineBase()).baseUrl,
+  readServing: () => readAllServingRows(backends.liveLeases(), fetchThroughFrame),
+  readMeasured: () => readAllMeasuredRuns(backends.liveLeases(), fetchThroughFrame),
+  configBaseUrl: async () => (await readEngineConfig()).baseUrl,
   distributedRun() {
     const split = pageReports.split()
     return split && !isStaleSplit(split) ? split.report : null
@@ -79,7 +79,7 @@ export function updateTray(): void {
   tray.update()
 }
 
-export function fillNewTray(): void {
+export function initializeTray(): void {
   tray.begin()
   updateTray()
   enginePoller.wake()
@@ -88,7 +88,7 @@ export function fillNewTray(): void {
 export const peerRankScanner = new PeerRankScanner(
   macProcessPort,
   (ranks) => {
-    mainLog.info(peerRanksLine(ranks))
+    mainLog.info(describePeerRanks(ranks))
     glance?.publish(enginePoller.current())
   },
   mainLog.warn,

@@ -1,8 +1,8 @@
 import {
-  fullestMacsReport,
+  highestPriorityLinkLine,
   type LinkTrayLine,
+  longestMacsReport,
   type MacsTrayReport,
-  strongestLinkLine,
 } from '../../shared/engine-status/link-tray-reports.ts'
 import { redactRelayTokens } from '../../shared/engine-status/redact-relay-tokens.ts'
 import type { RemoteRouteReport } from '../../shared/engine-status/remote-route.ts'
@@ -30,8 +30,8 @@ export const pageReports = {
   split: (): AgedSplitReport | null => split && { report: split.report, ageMs: Date.now() - split.arrivedMs },
   route: () => route,
   restore: () => restore,
-  linkLine: () => strongestLinkLine([...linkLines.values()]),
-  macs: () => fullestMacsReport([...macsReports.values()]),
+  linkLine: () => highestPriorityLinkLine([...linkLines.values()]),
+  macs: () => longestMacsReport([...macsReports.values()]),
 
   setSplit(report: SplitReport): void {
     split = { report: withoutTokens(report), arrivedMs: Date.now() }

@@ -3,31 +3,31 @@ import { readFile } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { dirname } from 'node:path'
 import { errorText } from '../../shared/error-text.ts'
-import { handle } from '../channels.ts'
+import { handleRequest } from '../channels.ts'
 import { expandHome } from '../folders/path-roots.ts'
-import { askForFiles, askWhereToSave } from './dialogs.ts'
-import { copyFolder, skillDrift } from './folder-copies.ts'
-import { gitWorktreeDirs } from './git-worktrees.ts'
+import { showOpenDialog, showSaveDialog } from './dialogs.ts'
+import { compareSkillCopy, copyFolder } from './folder-copies.ts'
+import { listGitWorktrees } from './git-worktrees.ts'
 import { ensureDirectory, listFiles, listFolder, readPageFile, writePageFile } from './page-files.ts'
 import { addProject, listProjects, removeProject } from './projects.ts'
-import { readRecentDirs, rememberRecentDir } from './recent-dirs.ts'
+import { addRecentDir, readRecentDirs } from './recent-dirs.ts'
 
 export function registerFolderChannels(): void {
-  handle('directory-chooser', (event, defaultPath) =>
-    askForFiles(event, {
+  handleRequest('directory-chooser', (event, defaultPath) =>
+    showOpenDialog(event, {
       properties: ['openDirectory', 'createDirectory'],
       defaultPath: (typeof defaultPath === 'string' && expandHome(defaultPath)) || homedir(),
     }),
   )
-  handle('add-recent-dir', (_event, folder) => rememberRecentDir(folder))
-  handle('list-recent-dirs', () => readRecentDirs())
-  handle('list-git-worktree-dirs', (_event, folder) => gitWorktreeDirs(expandHome(folder)))
-  handle('list-projects', () => listProjects())
-  handle('add-project', (_event, folder) => addProject(expandHome(folder)))
-  handle('remove-project', (_event, folder) => removeProject(expandHome(folder)))
+  handleRequest('add-recent-dir', (_event, folder) => addRecentDir(folder))
+  handleRequest('list-recent-dirs', () => readRecentDirs())
+  handleRequest('list-git-worktree-dirs', (_event, folder) => listGitWorktrees(expandHome(folder)))
+  handleRequest('list-projects', () => listProjects())
+  handleRequest('add-project', (_event, folder) => addProject(expandHome(folder)))
+  handleRequest('remove-project', (_event, folder) => removeProject(expandHome(folder)))
 }
 
-function startOfSelection(path: string | undefined): string {
+function initialDialogPath(path: string | undefined): string {
   const start = path && expandHome(path)
   if (!start) return homedir()
   if (existsSync(start)) return statSync(start).isDirectory() ? start : dirname(start)
@@ -36,15 +36,15 @@ function startOfSelection(path: string | undefined): string {
 }
 
 export function registerSelectionDialogs(): void {
-  handle('select-file-or-directory', async (event, defaultPath) => {
-    const { canceled, filePaths } = await askForFiles(event, {
+  handleRequest('select-file-or-directory', async (event, defaultPath) => {
+    const { canceled, filePaths } = await showOpenDialog(event, {
       properties: process.platform === 'darwin' ? ['openFile', 'openDirectory'] : ['openFile'],
-      defaultPath: startOfSelection(defaultPath),
+      defaultPath: initialDialogPath(defaultPath),
     })
     return (!canceled && filePaths[0]) || null
   })
-  handle('select-import-session-file', async (event) => {
-    const { canceled, filePaths } = await askForFiles(event, {
+  handleRequest('select-import-session-file', async (event) => {
+    const { canceled, filePaths } = await showOpenDialog(event, {
       title: 'Import session',
       defaultPath: homedir(),
       properties: ['openFile', 'showHiddenFiles'],
@@ -64,12 +64,12 @@ export function registerSelectionDialogs(): void {
 }
 
 export function registerFileChannels(): void {
-  handle('read-file', (_event, path, folder) => readPageFile(path, folder))
-  handle('write-file', (_event, path, text, folder) => writePageFile(path, text, folder))
-  handle('ensure-directory', (_event, path) => ensureDirectory(path))
-  handle('list-files', (_event, folder, ending) => listFiles(folder, ending))
-  handle('list-folder', (_event, folder) => listFolder(folder))
-  handle('copy-dir', (_event, source, destination, options) => copyFolder(source, destination, options))
-  handle('skill-drift', (_event, source, installed) => skillDrift(source, installed))
-  handle('show-save-dialog', (event, options) => askWhereToSave(event, options))
+  handleRequest('read-file', (_event, path, folder) => readPageFile(path, folder))
+  handleRequest('write-file', (_event, path, text, folder) => writePageFile(path, text, folder))
+  handleRequest('ensure-directory', (_event, path) => ensureDirectory(path))
+  handleRequest('list-files', (_event, folder, ending) => listFiles(folder, ending))
+  handleRequest('list-folder', (_event, folder) => listFolder(folder))
+  handleRequest('copy-dir', (_event, source, destination, options) => copyFolder(source, destination, options))
+  handleRequest('skill-drift', (_event, source, installed) => compareSkillCopy(source, installed))
+  handleRequest('show-save-dialog', (event, options) => showSaveDialog(event, options))
 }

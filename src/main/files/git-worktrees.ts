@@ -1,7 +1,7 @@
 import { execFile } from 'node:child_process'
 
 /** The folders of a repository's worktrees. Empty if the folder isn't in a repository. */
-export const gitWorktreeDirs = (folder: string): Promise<string[]> =>
+export const listGitWorktrees = (folder: string): Promise<string[]> =>
   new Promise((resolve) => {
     if (!folder?.trim()) return resolve([])
     execFile('git', ['-C', folder, 'worktree', 'list', '--porcelain'], { timeout: 3000 }, (error, output) => {

@@ -6,7 +6,7 @@ import { isRecord } from '../../shared/is-record.ts'
 import { changeJsonFile, readJsonFile, takeDamageNotices } from './json-file.ts'
 
 let folder: string
-const file = () => ({ path: join(folder, 'list.json'), isSound: isRecord, mode: 0o600 })
+const file = () => ({ path: join(folder, 'list.json'), isValid: isRecord, mode: 0o600 })
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'vesk-json-'))
 })

@@ -3,20 +3,20 @@ import { basename, join } from 'node:path'
 import { app } from 'electron'
 import { isRecord } from '../../shared/is-record.ts'
 import { changeJsonFile, type JsonFile, readJsonFile } from './json-file.ts'
-import { isThereAfar } from './shares.ts'
+import { checkFolderOnShare } from './shares.ts'
 
 interface RecentDirs {
   dirs: string[]
 }
 
-const listPath = () => join(app.getPath('userData'), 'recent-dirs.json')
-const listFile = (path: string): JsonFile<RecentDirs> => ({
+const recentDirsPath = () => join(app.getPath('userData'), 'recent-dirs.json')
+const recentDirsFile = (path: string): JsonFile<RecentDirs> => ({
   path,
-  isSound: (value): value is RecentDirs => isRecord(value) && Array.isArray(value.dirs),
+  isValid: (value): value is RecentDirs => isRecord(value) && Array.isArray(value.dirs),
 })
 
-function isKept(folder: unknown): folder is string {
-  const isThere = typeof folder === 'string' ? isThereAfar(folder) : undefined
+function isUsableDir(folder: unknown): folder is string {
+  const isThere = typeof folder === 'string' ? checkFolderOnShare(folder) : undefined
   if (isThere !== undefined) return isThere
   try {
     const info = lstatSync(folder as string)
@@ -30,29 +30,29 @@ function isKept(folder: unknown): folder is string {
 }
 
 /** The most recently used folders, newest first. Folders that no longer exist are removed from the list. */
-export function readRecentDirs(path = listPath()): string[] {
+export function readRecentDirs(path = recentDirsPath()): string[] {
   let stored: string[]
   try {
-    stored = readJsonFile(listFile(path))?.dirs ?? []
+    stored = readJsonFile(recentDirsFile(path))?.dirs ?? []
   } catch (error) {
     console.error('Error loading recent directories:', error)
     return []
   }
-  const dirs = stored.filter(isKept)
-  if (dirs.length < stored.length) save(path, () => dirs)
+  const dirs = stored.filter(isUsableDir)
+  if (dirs.length < stored.length) saveRecentDirs(path, () => dirs)
   return dirs
 }
 
-function save(path: string, change: (dirs: string[]) => string[]): void {
+function saveRecentDirs(path: string, change: (dirs: string[]) => string[]): void {
   try {
-    changeJsonFile(listFile(path), (stored) => ({ dirs: change(stored?.dirs ?? []) }))
+    changeJsonFile(recentDirsFile(path), (stored) => ({ dirs: change(stored?.dirs ?? []) }))
   } catch (error) {
     console.error('Error saving recent directory:', error)
   }
 }
 
-function refusal(folder: string): string | undefined {
-  if (isThereAfar(folder) !== undefined) return undefined
+function findRefusal(folder: string): string | undefined {
+  if (checkFolderOnShare(folder) !== undefined) return undefined
   try {
     const info = lstatSync(folder)
     if (info.isSymbolicLink()) return 'Cannot add recent directory: symlinks not allowed for security'
@@ -62,9 +62,10 @@ function refusal(folder: string): string | undefined {
   }
 }
 
-export function rememberRecentDir(folder: string | undefined, path = listPath()): void {
+export function addRecentDir(folder: string | undefined, path = recentDirsPath()): void {
   if (!folder) return
-  const refused = refusal(folder)
+  const refused = findRefusal(folder)
   if (refused) console.warn(refused)
-  else save(path, (dirs) => [folder, ...dirs.filter((dir) => dir !== folder && isKept(dir))].slice(0, 10))
+  else
+    saveRecentDirs(path, (dirs) => [folder, ...dirs.filter((dir) => dir !== folder && isUsableDir(dir))].slice(0, 10))
 }

@@ -1,6 +1,6 @@
 import type { Point, Rectangle, Size } from 'electron'
 import type { GlancePlace } from '../../shared/glance/glance-prefs.ts'
-import { cornerBounds, coversAppWindow, nearestCorner, placeGlance } from './glance-placement.ts'
+import { cornerBounds, findGlancePlacement, isCoveringAppWindow, nearestCorner } from './glance-placement.ts'
 import type { AppWindowState } from './glance-rules.ts'
 import type { GlanceWindowPort } from './glance-window.ts'
 
@@ -51,7 +51,7 @@ export class GlanceMover {
     if (!this.hasSize || this.#drag) return
     if (!this.#port.isVisible()) {
       if (this.#placeAnew(around, false)) this.#port.showInactive()
-    } else if (coversAppWindow(this.#port.getBounds(), around.windows)) this.#placeAnew(around, true)
+    } else if (isCoveringAppWindow(this.#port.getBounds(), around.windows)) this.#placeAnew(around, true)
   }
 
   keepPlace(around: () => Around): void {
@@ -65,7 +65,8 @@ export class GlanceMover {
   #placeAnew(around: Around, animate: boolean): boolean {
     const port = this.#port
     const size = this.#size
-    const found = size && placeGlance({ ...around, size, displays: port.displays(), pointer: port.cursorPoint() })
+    const found =
+      size && findGlancePlacement({ ...around, size, displays: port.displays(), pointer: port.cursorPoint() })
     if (found) {
       this.#place = found
       port.setBounds(found.bounds, animate)

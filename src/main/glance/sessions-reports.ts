@@ -9,20 +9,20 @@ const reports = new Map<number, GlanceSessionsReport>()
  * What the last closed page reported about where the model is served. Kept so that the glance can still name the node
  * when no page is open.
  */
-let wayOfClosedPage: GlanceServing | null = null
+let lastClosedServing: GlanceServing | null = null
 
 export const sessionsReports = {
   byPage: (): ReadonlyMap<number, GlanceSessionsReport> => reports,
   all: () => [...reports.values()],
   swap: () => [...reports.values()].find((report) => report.swap)?.swap ?? null,
-  servings: () => [...reports.values(), { serving: wayOfClosedPage }].flatMap(({ serving }) => serving ?? []),
+  servings: () => [...reports.values(), { serving: lastClosedServing }].flatMap(({ serving }) => serving ?? []),
 
-  keep(page: WebContents, report: GlanceSessionsReport, onGone: () => void): void {
+  store(page: WebContents, report: GlanceSessionsReport, onGone: () => void): void {
     const { id } = page
     if (!reports.has(id))
       oncePageGone(page, () => {
         const serving = reports.get(id)?.serving
-        if (serving && 'way' in serving) wayOfClosedPage = serving
+        if (serving && 'way' in serving) lastClosedServing = serving
         reports.delete(id)
         onGone()
       })

@@ -2,11 +2,11 @@ import { rmSync } from 'node:fs'
 import { readdir, stat } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import type { MemoryDeletion, MemoryEdit, MemoryEntry } from '../../shared/channels.ts'
-import { demandInside, readTextFile, readTextInside } from '../files/guarded-read.ts'
+import { assertInside, readTextFile, readTextInside } from '../files/guarded-read.ts'
 import { writeFileSafely } from '../files/safe-write.ts'
 import { expandHome, pathRoots } from '../folders/path-roots.ts'
 import { indexMemoryProposals, memoryKey } from './memory-proposals.ts'
-import { splitMemories, withEditedMemory, withoutMemory } from './memory-text.ts'
+import { removeMemory, replaceMemory, splitMemories } from './memory-text.ts'
 
 const globalFolder = () => join(pathRoots().config, 'memory')
 const localFolder = (workingDir: string) => join(expandHome(workingDir), '.marlo', 'memory')
@@ -83,26 +83,26 @@ function memoryFile({ scope, category, workingDir }: Pick<MemoryEdit, 'scope' | 
     throw new Error('The category must be a plain name without slashes.')
   if (scope !== 'local' || !workingDir) return join(globalFolder(), `${category}.txt`)
   const path = join(localFolder(workingDir), `${category}.txt`)
-  demandInside(expandHome(workingDir), path)
+  assertInside(expandHome(workingDir), path)
   return path
 }
 
 /** A category's file may be missing, because the agent deletes it along with the last memory in it. */
-const readIfThere = (path: string) => readTextFile(path) ?? ''
+const readMemoryText = (path: string) => readTextFile(path) ?? ''
 
 // The functions below read, change and write the file synchronously, so that no other change by this process is lost in
 // between.
 
 export function editMemory(edit: MemoryEdit): void {
   const path = memoryFile(edit)
-  const text = withEditedMemory(readIfThere(path), edit.oldContent, edit.newContent)
+  const text = replaceMemory(readMemoryText(path), edit.oldContent, edit.newContent)
   if (text === undefined) throw new Error('Memory entry not found — it may have changed on disk. Reopen and retry.')
   writeFileSafely(path, text)
 }
 
 export function deleteMemory(deletion: MemoryDeletion): void {
   const path = memoryFile(deletion)
-  const text = withoutMemory(readIfThere(path), deletion.content)
+  const text = removeMemory(readMemoryText(path), deletion.content)
   if (text === undefined) rmSync(path, { force: true })
   else writeFileSafely(path, text)
 }

@@ -1,6 +1,6 @@
 import type { MemoryEntry } from '../../shared/channels.ts'
 import { isRecord } from '../../shared/is-record.ts'
-import { parsedJson } from '../../shared/parsed-json.ts'
+import { tryParseJson } from '../../shared/parse-json.ts'
 
 type MemoryOrigin = NonNullable<MemoryEntry['origin']>
 
@@ -8,7 +8,7 @@ export const memoryKey = (scope: MemoryEntry['scope'], category: string, text: s
   [scope === 'global' ? 'g' : 'l', category, text.replace(/^[\r\n]+|[\r\n]+$/g, '')].join('\0')
 
 const parseList = (json: string): unknown[] | undefined => {
-  const value = parsedJson(json)
+  const value = tryParseJson(json)
   return Array.isArray(value) ? value : undefined
 }
 

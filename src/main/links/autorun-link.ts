@@ -1,7 +1,7 @@
 import { isAbsolute } from 'node:path'
 import { withoutHiddenCharacters } from '../../shared/hidden-characters.ts'
-import { withoutLongGaps } from '../../shared/long-gaps.ts'
-import { isInside } from '../folders/path-roots.ts'
+import { shortenLongGaps } from '../../shared/long-gaps.ts'
+import { isPathInside } from '../folders/path-roots.ts'
 import { tokensMatch } from './autorun-token.ts'
 
 interface AutorunLink {
@@ -16,7 +16,7 @@ interface AutorunLink {
 
 const MAX_EXTENSIONS = 16
 
-function extensionNames(list: string): string[] {
+function parseExtensionNames(list: string): string[] {
   const names = list.split(',').map((name) => name.trim())
   return [...new Set(names.filter((name) => /^[a-z0-9][a-z0-9_-]{0,63}$/i.test(name)))].slice(0, MAX_EXTENSIONS)
 }
@@ -34,7 +34,7 @@ export function parseAutorunLink(
 ): AutorunLink {
   const given = (name: string) => link.searchParams.get(name)
   const [prompt, token, dir, extensions] = [
-    withoutLongGaps(withoutHiddenCharacters(given('prompt') ?? '')) || undefined,
+    shortenLongGaps(withoutHiddenCharacters(given('prompt') ?? '')) || undefined,
     given('autorun'),
     given('dir'),
     given('extensions'),
@@ -48,13 +48,13 @@ export function parseAutorunLink(
     if (!hasToken) warn('dir ignored: it needs a valid autorun token')
     else if (!isAbsolute(dir)) warn('dir is not an absolute path; ignored')
     else if (!real) warn('dir is not an existing directory; ignored')
-    else if (![realHome, '/private/tmp', '/tmp'].some((root) => real === root || isInside(real, root)))
+    else if (![realHome, '/private/tmp', '/tmp'].some((root) => real === root || isPathInside(real, root)))
       warn('dir is outside the home and temp folders; ignored')
     else result.dir = real
   }
 
   if (extensions !== null) {
-    if (hasToken) result.extensions = extensionNames(extensions)
+    if (hasToken) result.extensions = parseExtensionNames(extensions)
     else warn('extensions ignored: they need a valid autorun token')
   }
 

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { isDeepLink } from '../../shared/deep-link.ts'
 import { createBurstFilter } from '../windows/link-delivery.ts'
-import { linkRefusal, parseRecipeDeepLink, redactLink, sessionOfLink } from './deep-link.ts'
-import { dirArgument, linkArgument } from './start-arguments.ts'
+import { findLinkRefusal, parseRecipeDeepLink, parseSessionLink, redactLink } from './deep-link.ts'
+import { findLinkArgument, parseDirArgument } from './start-arguments.ts'
 
 test('logs show no token, no key and no words of the person', () => {
   expect(redactLink('marlo://new-session?prompt=my%20secret&autorun=abc&dir=/a')).toBe(
@@ -35,17 +35,17 @@ test.each([
   ['marlo://resume/%E0%A4%A', undefined],
   ['marlo://resume', undefined],
 ])('the session of %s', (link, session) => {
-  expect(sessionOfLink(new URL(link))).toBe(session)
+  expect(parseSessionLink(new URL(link))).toBe(session)
 })
 
 test('arguments of a start', () => {
-  expect(linkArgument(['vesk', '--flag', 'https://a', 'marlo:x', 'marlo://resume/1', 'marlo://resume/2'])).toBe(
+  expect(findLinkArgument(['vesk', '--flag', 'https://a', 'marlo:x', 'marlo://resume/1', 'marlo://resume/2'])).toBe(
     'marlo://resume/1',
   )
   expect(isDeepLink('marlodb://x')).toBe(false)
-  expect(dirArgument(['node', '--dir', 'x', '--dir', '/work'], false)).toBe('/work')
-  expect(dirArgument(['vesk', '--dir', '/work'], true)).toBe('/work')
-  expect(dirArgument(['vesk', '--dir'], true)).toBeUndefined()
+  expect(parseDirArgument(['node', '--dir', 'x', '--dir', '/work'], false)).toBe('/work')
+  expect(parseDirArgument(['vesk', '--dir', '/work'], true)).toBe('/work')
+  expect(parseDirArgument(['vesk', '--dir'], true)).toBeUndefined()
 })
 
 test('the same link counts again after two seconds', () => {
@@ -67,5 +67,5 @@ test.each([
   ['an endless session id', `marlo://resume/${'1'.repeat(100_000)}`, 'linux', 'oversized'],
   ['a long prompt, which goes another way', `marlo://new-session?prompt=${'a'.repeat(100_000)}`, 'win32', undefined],
 ])('whether a link is refused: %s', (_name, link, platform, reason) => {
-  expect(linkRefusal(link, platform)).toBe(reason)
+  expect(findLinkRefusal(link, platform)).toBe(reason)
 })

@@ -1,7 +1,7 @@
 import { EventEmitter } from 'node:events'
 import type { MenuItemConstructorOptions } from 'electron'
 import { beforeEach, expect, it, vi } from 'vitest'
-import { DefaultKeyboardShortcuts } from '../../shared/settings.ts'
+import { defaultKeyboardShortcuts } from '../../shared/settings.ts'
 
 type Options = MenuItemConstructorOptions & { submenu?: MenuItemConstructorOptions[] | Menu }
 
@@ -98,7 +98,7 @@ it('speaks simplified Chinese', () => {
 })
 
 it('leaves out what has no shortcut, but never the find items', () => {
-  const off = Object.fromEntries(Object.keys(DefaultKeyboardShortcuts).map((action, i) => [action, i % 2 ? null : '']))
+  const off = Object.fromEntries(Object.keys(defaultKeyboardShortcuts).map((action, i) => [action, i % 2 ? null : '']))
   world.settings = { keyboardShortcuts: off }
   const menu = built([
     { label: 'quorvane-agent', submenu: [{ label: 'About quorvane-agent' }, { label: 'Quit' }] },

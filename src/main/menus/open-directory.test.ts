@@ -6,7 +6,7 @@ import { afterAll, expect, it, vi } from 'vitest'
 vi.mock('../log/main-log', () => ({ mainLog: { info() {}, warn() {}, error() {} } }))
 vi.mock('../links/deep-links', () => ({}))
 vi.mock('../windows/chat-window', () => ({}))
-const { folderOfChoice } = await import('./open-directory.ts')
+const { folderForSelection: folderOfChoice } = await import('./open-directory.ts')
 
 const root = mkdtempSync(join(tmpdir(), 'vesk-open-'))
 afterAll(() => rmSync(root, { recursive: true }))

@@ -31,7 +31,7 @@ vi.mock('../backend/orphans', () => ({ reapOrphanedBackends: async () => {} }))
 vi.mock('../backend/serve-backend', () => ({ startServeBackend: () => frame.current.startEngine(), stopDeadlineMs: 1 }))
 vi.mock('../windows/app-dialog', () => ({
   showAppDialog: (_request: object, settled?: Promise<number>) => frame.current.askPerson(settled),
-  anyAppDialogOpen: () => frame.current.dialogOpen,
+  isAppDialogOpen: () => frame.current.dialogOpen,
 }))
 
 const engineMs = { start: 900, stop: 1_500 }
@@ -182,15 +182,20 @@ async function launch() {
   const world = frame.current
   const { backends, startOwnedBackend } = await import('../backend/backends.ts')
   const { guardWindowClose } = await import('./close-guard.ts')
-  const { holdForBackends, isQuitting, registerCloseChannels, registerQuitGuards } = await import('./quitting.ts')
-  const { quitAfterWork, quitUnlessNeeded } = await import('./shutdown.ts')
+  const {
+    delayQuitForBackends: holdForBackends,
+    isQuitting,
+    registerCloseChannels,
+    registerQuitGuards,
+  } = await import('./quitting.ts')
+  const { quitIfIdle: quitAfterWork, quitUnlessNeeded } = await import('./shutdown.ts')
   const { registerPageStart } = await import('../windows/page-start.ts')
   registerPageStart()
   registerCloseChannels()
   registerQuitGuards()
   world.app.on('will-quit', holdForBackends)
   world.app.on('window-all-closed', quitUnlessNeeded)
-  backends.onLetGo = quitAfterWork
+  backends.onReleased = quitAfterWork
 
   return {
     ...world,
@@ -270,7 +275,7 @@ const opened = async (vesk: Vesk) => {
 
 it('asks once on each way out, forgets what was refused, and carries out what was not', async () => {
   const vesk = await launch()
-  const { relaunchRequested, requestRelaunch } = await import('../windows/relaunch.ts')
+  const { isRelaunchRequested: relaunchRequested, requestRelaunch } = await import('../windows/relaunch.ts')
   const window = await opened(vesk)
   vesk.work(window, true)
   requestRelaunch()
@@ -353,7 +358,7 @@ it('asks about a benchmark also when no window and no engine is left', async () 
 it('asks in a dialog where no page can, over a publication too, and goes on until that is over', async () => {
   const vesk = await launch()
   const { runState } = await import('../benchmark/run-state.ts')
-  const { quitAfterWork } = await import('./shutdown.ts')
+  const { quitIfIdle: quitAfterWork } = await import('./shutdown.ts')
   const failed = await opened(vesk)
   tell(failed, 'react-failed')
   runState.publication = { title: 'Tides', builds: [] }
@@ -502,7 +507,7 @@ it('makes no window for a quit that comes while its engine starts', async () => 
 it('stays without a window while the engine has work of its own, then for a benchmark, and ends with that', async () => {
   const vesk = await launch()
   const { runState } = await import('../benchmark/run-state.ts')
-  const { quitAfterWork } = await import('./shutdown.ts')
+  const { quitIfIdle: quitAfterWork } = await import('./shutdown.ts')
   frame.current.lifetimeAnswer.active_run_ids = ['run']
   const window = await opened(vesk)
   await pass(1_000)

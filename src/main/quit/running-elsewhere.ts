@@ -5,11 +5,11 @@ import type { GlanceRunningRow } from '../../shared/glance/glance-sessions.ts'
 import { askBackend } from '../backend/ask-backend.ts'
 import type { BackendLease } from '../backend/backend-leases.ts'
 import { backends, windowBackendSurvivesClose } from '../backend/backends.ts'
-import { push, receive } from '../channels.ts'
+import { handleMessage, pushToPage } from '../channels.ts'
 import { sessionsReports } from '../glance/sessions-reports.ts'
 import { mainLog } from '../log/main-log.ts'
 import { bringForward, isWindowAlive, sendToWindow, windowOf } from '../reach.ts'
-import { keepTurns, otherPageWithTurn, turnsOfPages } from './turns-in-flight.ts'
+import { findOtherPageWithTurn, storeTurns, turnsOfPages } from './turns-in-flight.ts'
 
 const lastSent = new Map<number, string>()
 
@@ -20,7 +20,7 @@ function mergeRunningRows(rows: GlanceRunningRow[]): GlanceRunningRow[] {
   return oldestFirst.filter(({ sessionId }) => !sessions.has(sessionId) && sessions.add(sessionId))
 }
 
-function rowsFor(window: BrowserWindow): RunningElsewhereRow[] {
+function listRunningElsewhere(window: BrowserWindow): RunningElsewhereRow[] {
   const pageId = window.webContents.id
   const lease = backends.get(window.id)
   const sharing = new Set(
@@ -46,7 +46,7 @@ function rowsFor(window: BrowserWindow): RunningElsewhereRow[] {
       sessionName,
       workingDir,
       startedAt,
-      window: survivesClose ? null : (otherPageWithTurn(sessionId, pageId)?.id ?? null),
+      window: survivesClose ? null : (findOtherPageWithTurn(sessionId, pageId)?.id ?? null),
       ...(questions.length > 0 && { questions }),
     }
   })
@@ -60,7 +60,7 @@ export function broadcastRunningElsewhere(reportingPageId?: number): void {
   const windows = BrowserWindow.getAllWindows().filter(isWindowAlive)
   for (const window of windows) {
     const { id } = window.webContents
-    const rows = rowsFor(window)
+    const rows = listRunningElsewhere(window)
     const text = JSON.stringify(rows)
     if (lastSent.get(id) === text && id !== reportingPageId) continue
     lastSent.set(id, text)
@@ -74,7 +74,7 @@ export function broadcastRunningElsewhere(reportingPageId?: number): void {
  * Tells the engine that a page has crashed or was closed. Otherwise the engine would keep waiting for the page to
  * return to its turns, as it does after a lost connection.
  */
-function leaveTurns(lease: BackendLease | null, turns: TurnInFlight[]) {
+function reportAbandonedTurns(lease: BackendLease | null, turns: TurnInFlight[]) {
   if (lease?.kind !== 'local' || lease.exited) return
   for (const { sessionId } of turns)
     askBackend(lease, '_marlo/unstable/session/turn/leave', { sessionId }).catch((error) =>
@@ -83,27 +83,27 @@ function leaveTurns(lease: BackendLease | null, turns: TurnInFlight[]) {
 }
 
 export function registerTurnChannels(): void {
-  receive('turns-in-flight', (event, turns) => {
+  handleMessage('turns-in-flight', (event, turns) => {
     const page = event.sender
     const lease = backends.get(windowOf(event)?.id ?? -1)
-    const isKept = keepTurns(page, turns, (left) => {
-      leaveTurns(lease, left)
+    const isKept = storeTurns(page, turns, (left) => {
+      reportAbandonedTurns(lease, left)
       broadcastRunningElsewhere()
     })
     if (isKept) broadcastRunningElsewhere(page.id)
   })
 
-  receive('show-turn-window', ({ sender }, sessionId) => {
-    const page = otherPageWithTurn(sessionId, sender.id)
+  handleMessage('show-turn-window', ({ sender }, sessionId) => {
+    const page = findOtherPageWithTurn(sessionId, sender.id)
     const window = page && BrowserWindow.fromWebContents(page)
     if (!isWindowAlive(window)) return
     bringForward(window)
     sendToWindow(window, 'set-view', 'pair', sessionId)
   })
 
-  receive('stop-turn-elsewhere', ({ sender }, sessionId) => {
-    const page = otherPageWithTurn(sessionId, sender.id)
-    if (page) push(page, 'stop-turn-for-another-window', sessionId)
+  handleMessage('stop-turn-elsewhere', ({ sender }, sessionId) => {
+    const page = findOtherPageWithTurn(sessionId, sender.id)
+    if (page) pushToPage(page, 'stop-turn-for-another-window', sessionId)
     else mainLog.warn(`Stop asked for ${sessionId}, but no other window holds its turn`)
   })
 }

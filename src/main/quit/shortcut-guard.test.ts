@@ -12,7 +12,9 @@ vi.mock('electron', () => {
   }
   return { app: { getPath: () => '', quit() {} }, BrowserWindow: {}, MenuItem, net: {}, ipcMain: new EventEmitter() }
 })
-const { shortcutRefusal, wrapLeavingItems } = await import('./shortcut-guard.ts')
+const { findShortcutRefusal: shortcutRefusal, guardLeavingItems: wrapLeavingItems } = await import(
+  './shortcut-guard.ts'
+)
 
 const quiet = { benchmarkRunning: false, onBenchmarkView: false, sessionRunLive: false, windowHoldsLiveRun: false }
 const benchmark = { ...quiet, benchmarkRunning: true }

@@ -1,33 +1,33 @@
 import { app, BrowserWindow } from 'electron'
-import { isBenchmarkAtWork } from '../benchmark/run-state.ts'
-import { endBenchmarks } from '../benchmark/runner/cancel-benchmark.ts'
+import { isBenchmarkOrPublicationActive } from '../benchmark/run-state.ts'
+import { stopBenchmarks } from '../benchmark/runner/cancel-benchmark.ts'
 import { closeDesktopControllerSocket } from '../benchmark/socket/desktop-controller-socket.ts'
 import { stopEngineWatch } from '../engine-monitor/engine-watch.ts'
-import { relaunchRequested, startAgainAfterEnd } from '../windows/relaunch.ts'
+import { isRelaunchRequested, relaunchAfterExit } from '../windows/relaunch.ts'
+import { canRunWithoutWindow } from './can-run-without-window.ts'
 import { isQuitting } from './quitting.ts'
-import { staysWithoutWindow } from './stays-open.ts'
 
 export function quitUnlessNeeded(): void {
-  if (!staysWithoutWindow(isQuitting())) app.quit()
+  if (!canRunWithoutWindow(isQuitting())) app.quit()
 }
 
-export function quitWithoutWindows(): void {
+export function quitIfNoWindows(): void {
   if (BrowserWindow.getAllWindows().length === 0) quitUnlessNeeded()
 }
 
 /** Called when the work that kept Vesk open without a window has ended, because nothing else would quit Vesk then. */
-export function quitAfterWork(): void {
-  if (!isBenchmarkAtWork()) quitWithoutWindows()
+export function quitIfIdle(): void {
+  if (!isBenchmarkOrPublicationActive()) quitIfNoWindows()
 }
 
-let ended = false
+let isCleanedUp = false
 
 /** Runs the final cleanup only once, even though the frame repeats its quit event after the engines have stopped. */
-export function endOnce(): void {
-  if (ended) return
-  ended = true
+export function cleanUpOnce(): void {
+  if (isCleanedUp) return
+  isCleanedUp = true
   stopEngineWatch()
   closeDesktopControllerSocket()
-  endBenchmarks()
-  if (relaunchRequested()) startAgainAfterEnd()
+  stopBenchmarks()
+  if (isRelaunchRequested()) relaunchAfterExit()
 }

@@ -1,8 +1,8 @@
 import type { BrowserWindow, WebContents } from 'electron'
-import { receive } from '../channels.ts'
+import { handleMessage } from '../channels.ts'
 import { oncePageGone, sendToWindow, windowOf } from '../reach.ts'
 import { setPageReady } from '../windows/page-start.ts'
-import { canAsk, HEARD_WITHIN_MS } from './leave-question.ts'
+import { canPageAsk, PAGE_RESPONSE_TIMEOUT_MS } from './leave-question.ts'
 
 interface PageForms {
   areAny: boolean
@@ -26,18 +26,18 @@ export function readUnsavedForms(windows: BrowserWindow[]): Promise<unknown> | n
     const forms = pages.get(window.webContents.id)
     if (!forms) return []
     forms.unsaved = []
-    return forms.areAny && canAsk(window) ? [readForms(window, forms)] : []
+    return forms.areAny && canPageAsk(window) ? [requestUnsavedForms(window, forms)] : []
   })
   return answers.length > 0 ? Promise.all(answers) : null
 }
 
 /** Asks the pages for their unsaved text again while a question is open. They respond a moment later. */
-export function lookAtFormsAgain(windows: BrowserWindow[]): void {
+export function refreshUnsavedForms(windows: BrowserWindow[]): void {
   for (const window of windows)
-    if (pages.get(window.webContents.id)?.areAny && canAsk(window)) sendToWindow(window, 'tell-unsaved', true)
+    if (pages.get(window.webContents.id)?.areAny && canPageAsk(window)) sendToWindow(window, 'tell-unsaved', true)
 }
 
-function readForms(window: BrowserWindow, forms: PageForms): Promise<void> {
+function requestUnsavedForms(window: BrowserWindow, forms: PageForms): Promise<void> {
   if (forms.answer) return forms.answer.isThere
   const { id } = window
   let settle = () => {}
@@ -45,7 +45,7 @@ function readForms(window: BrowserWindow, forms: PageForms): Promise<void> {
     const hangs = setTimeout(() => {
       setPageReady(id, false)
       settle()
-    }, HEARD_WITHIN_MS)
+    }, PAGE_RESPONSE_TIMEOUT_MS)
     settle = () => {
       clearTimeout(hangs)
       forms.answer = undefined
@@ -58,7 +58,7 @@ function readForms(window: BrowserWindow, forms: PageForms): Promise<void> {
 }
 
 export function registerFormChannels(): void {
-  receive('forms-standing', ({ sender }, areAny) => {
+  handleMessage('forms-standing', ({ sender }, areAny) => {
     const known = pages.get(sender.id)
     if (known) Object.assign(known, areAny === true ? { areAny } : { areAny: false, unsaved: [] })
     else if (areAny === true) {
@@ -70,7 +70,7 @@ export function registerFormChannels(): void {
       })
     }
   })
-  receive('unsaved-forms', (event, titles) => {
+  handleMessage('unsaved-forms', (event, titles) => {
     const forms = pages.get(event.sender.id)
     if (!forms || !Array.isArray(titles)) return
     forms.unsaved = titles.filter((title) => typeof title === 'string')

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ExternalMarlod } from '../../shared/settings.ts'
-import { type Keychain, openBackend, sealBackend } from './secret-at-rest.ts'
+import { decryptBackendSecret, encryptBackendSecret, type Keychain } from './secret-at-rest.ts'
 
 /**
  * A fake keychain. It can't decrypt what a keychain with another name has encrypted, as if that belonged to another
@@ -16,28 +16,28 @@ const keychain = (name: string): Keychain => ({
 })
 const mine = keychain('mine')
 const backend = (secret: string): ExternalMarlod => ({ enabled: true, url: 'https://far', secret })
-const sealed = sealBackend(backend('hunter2'), undefined, mine)
+const sealed = encryptBackendSecret(backend('hunter2'), undefined, mine)
 
 test('a secret is encrypted by a keychain that answers, and else left to the mode of the file', () => {
   expect(JSON.stringify(sealed)).not.toContain('hunter2')
-  expect(openBackend(sealed, mine)).toEqual(backend('hunter2'))
-  expect(sealBackend(backend('hunter2'), undefined, undefined)).toEqual(backend('hunter2'))
-  expect(openBackend(backend('hunter2'), mine)).toEqual(backend('hunter2'))
+  expect(decryptBackendSecret(sealed, mine)).toEqual(backend('hunter2'))
+  expect(encryptBackendSecret(backend('hunter2'), undefined, undefined)).toEqual(backend('hunter2'))
+  expect(decryptBackendSecret(backend('hunter2'), mine)).toEqual(backend('hunter2'))
 })
 
 test.each([
   ['no keychain', undefined],
   ['another keychain', keychain('theirs')],
 ])('with %s a secret cannot be read, and stays until it is replaced', (_name, present) => {
-  const seen = openBackend(sealed, present)
+  const seen = decryptBackendSecret(sealed, present)
   expect(seen).toEqual(backend(''))
-  const rewritten = sealBackend({ ...backend(''), enabled: false }, sealed, present)
-  expect(openBackend(rewritten, mine)).toEqual({ ...backend('hunter2'), enabled: false })
+  const rewritten = encryptBackendSecret({ ...backend(''), enabled: false }, sealed, present)
+  expect(decryptBackendSecret(rewritten, mine)).toEqual({ ...backend('hunter2'), enabled: false })
 
-  const replaced = sealBackend(backend('new'), sealed, present)
-  expect(openBackend(replaced, present)).toEqual(backend('new'))
+  const replaced = encryptBackendSecret(backend('new'), sealed, present)
+  expect(decryptBackendSecret(replaced, present)).toEqual(backend('new'))
 })
 
 test('a secret that can be read can be cleared', () => {
-  expect(sealBackend(backend(''), sealed, mine)).toEqual(backend(''))
+  expect(encryptBackendSecret(backend(''), sealed, mine)).toEqual(backend(''))
 })

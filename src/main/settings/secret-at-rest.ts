@@ -36,7 +36,7 @@ const decrypt = (encrypted: string, keychain?: Keychain): string | undefined => 
  * Reads the external backend's settings from their stored form, and decrypts the secret. The secret is empty if it
  * can't be decrypted now.
  */
-export function openBackend(stored: unknown, keychain = systemKeychain()): Partial<ExternalMarlod> {
+export function decryptBackendSecret(stored: unknown, keychain = systemKeychain()): Partial<ExternalMarlod> {
   if (!isRecord(stored)) return {}
   const { encryptedSecret, ...backend } = stored
   return typeof encryptedSecret === 'string'
@@ -49,7 +49,7 @@ export function openBackend(stored: unknown, keychain = systemKeychain()): Parti
  * is a keychain, and otherwise stored in plain text. A stored secret that can't be decrypted now is kept, unless it is
  * being replaced.
  */
-export function sealBackend(backend: ExternalMarlod, stored: unknown, keychain = systemKeychain()): unknown {
+export function encryptBackendSecret(backend: ExternalMarlod, stored: unknown, keychain = systemKeychain()): unknown {
   if (!isRecord(backend)) return backend
   const { secret = '', ...rest } = backend
   const encryptedSecret = isRecord(stored) && stored.encryptedSecret

@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { build } from 'vite'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import { DefaultKeyboardShortcuts, defaultSettings } from '../../shared/settings.ts'
+import { defaultKeyboardShortcuts, defaultSettings } from '../../shared/settings.ts'
 import {
   effectiveLocale,
   migrateGlobalShortcut,
@@ -40,7 +40,7 @@ describe('reading', () => {
     [
       'both',
       { globalShortcut: 'Alt+V', keyboardShortcuts: {} },
-      { keyboardShortcuts: { focusWindow: DefaultKeyboardShortcuts.focusWindow } },
+      { keyboardShortcuts: { focusWindow: defaultKeyboardShortcuts.focusWindow } },
     ],
     [
       'a backend without a secret',

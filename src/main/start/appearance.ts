@@ -13,7 +13,7 @@ export function hideDockIconIfUnwanted(): void {
   if (!showDockIcon && showMenuBarIcon) app.dock?.hide()
 }
 
-export function nameAboutPanel(): void {
+export function setAboutPanelName(): void {
   if (process.platform === 'darwin')
     app.setAboutPanelOptions({ applicationName: ASSISTANT_DISPLAY_NAME, applicationVersion: app.getVersion() })
 }

@@ -6,13 +6,13 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 
 vi.mock('electron', () => ({ ipcMain: {} }))
 const {
-  anySwarmRunLive,
+  isAnySwarmRunLive: anySwarmRunLive,
   findLiveRuns,
   liveSwarmRunIds,
   liveSwarmRunsOfWindow,
   readSwarmRun,
-  watchRestingRuns,
-  windowHoldsLiveSwarmRun,
+  watchIdleRuns: watchRestingRuns,
+  hasLiveSwarmRun: windowHoldsLiveSwarmRun,
 } = await import('./follow-runs.ts')
 
 let home: string

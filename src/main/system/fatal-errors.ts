@@ -20,7 +20,7 @@ export function reportFatalError(
       logError(line, formatErrorDetail(cause))
     } catch {}
   }
-  const message = messageOf(error) || 'An unexpected error occurred'
+  const message = readErrorMessage(error) || 'An unexpected error occurred'
   log(`[main] ${context}: ${message}`, error)
   let open: BrowserWindow[] = []
   try {
@@ -36,7 +36,7 @@ export function reportFatalError(
     }
 }
 
-function messageOf(error: unknown): string {
+function readErrorMessage(error: unknown): string {
   try {
     return error instanceof Error ? String(error.message) : String(error)
   } catch {

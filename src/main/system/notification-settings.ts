@@ -1,7 +1,7 @@
 import { execFile, spawn } from 'node:child_process'
 import { promisify } from 'node:util'
 import { shell } from 'electron'
-import { handle } from '../channels.ts'
+import { handleRequest } from '../channels.ts'
 
 const LINUX_SETTINGS: [program: string, argument: string][] = [
   ['gnome-control-center', 'notifications'],
@@ -40,7 +40,7 @@ async function openNotificationSettings(): Promise<boolean> {
 }
 
 export function registerNotificationSettings(): void {
-  handle('open-notifications-settings', async () => {
+  handleRequest('open-notifications-settings', async () => {
     try {
       return await openNotificationSettings()
     } catch (error) {

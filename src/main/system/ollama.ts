@@ -1,15 +1,15 @@
 import { execFile } from 'node:child_process'
 import { promisify } from 'node:util'
-import { handle } from '../channels.ts'
+import { handleRequest } from '../channels.ts'
 
-export const namesOllama = (processes: string): boolean =>
+export const isOllamaListed = (processes: string): boolean =>
   processes.split('\n').some((line) => /\bollama\b/i.test(line))
 
 export function registerOllamaCheck(): void {
-  handle('check-ollama', async () => {
+  handleRequest('check-ollama', async () => {
     try {
       const { stdout } = await promisify(execFile)('ps', ['aux'], { maxBuffer: 64 * 1024 * 1024 })
-      return namesOllama(stdout)
+      return isOllamaListed(stdout)
     } catch (error) {
       console.error('Error executing ps command:', error)
       return false

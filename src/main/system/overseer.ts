@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import { promisify } from 'node:util'
 import type { OverseerOutcome } from '../../shared/channels.ts'
 import { errorText } from '../../shared/error-text.ts'
-import { handle } from '../channels.ts'
+import { handleRequest } from '../channels.ts'
 
 const SCRIPT_SUFFIX = '/plugins/vesk-supervisor/scripts/overseer.sh'
 const PASSED_VARIABLES = [
@@ -83,5 +83,5 @@ async function openOverseer(path: unknown): Promise<OverseerOutcome> {
 }
 
 export function registerOverseer(): void {
-  handle('open-overseer', (_event, path) => openOverseer(path))
+  handleRequest('open-overseer', (_event, path) => openOverseer(path))
 }

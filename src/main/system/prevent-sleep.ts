@@ -1,7 +1,7 @@
 import { app, powerSaveBlocker } from 'electron'
 import type { WakelockState } from '../../shared/channels.ts'
 import { errorText } from '../../shared/error-text.ts'
-import { handle } from '../channels.ts'
+import { handleRequest } from '../channels.ts'
 import { mainLog } from '../log/main-log.ts'
 import { readSettings, updateSettings } from '../settings/settings-store.ts'
 
@@ -61,14 +61,14 @@ export class PowerSaveBlock {
 
 export function registerPreventSleep(): void {
   const block = new PowerSaveBlock(powerSaveBlocker)
-  handle('set-wakelock', (_event, on: unknown) => {
+  handleRequest('set-wakelock', (_event, on: unknown) => {
     if (typeof on !== 'boolean') throw new Error(`set-wakelock expects a boolean, got ${typeof on}`)
     updateSettings((settings) => {
       settings.enableWakelock = on
     })
     return block.apply(on)
   })
-  handle('get-wakelock-state', () => block.state(readSettings().enableWakelock))
+  handleRequest('get-wakelock-state', () => block.state(readSettings().enableWakelock))
   void app.whenReady().then(() => {
     const { enabled, holding, error } = block.apply(readSettings().enableWakelock)
     if (enabled && !holding) mainLog.warn(`[Main] Prevent Sleep is on but could not keep the computer awake: ${error}`)

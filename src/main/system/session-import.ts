@@ -2,10 +2,10 @@ import { app } from 'electron'
 import { errorText } from '../../shared/error-text.ts'
 import { resolveEngineBinary } from '../backend/engine-binary.ts'
 import { runEngineCommand } from '../backend/engine-command.ts'
-import { handle } from '../channels.ts'
+import { handleRequest } from '../channels.ts'
 
 export function registerSessionImport(): void {
-  handle('import-claude-code', async (_event, words) => {
+  handleRequest('import-claude-code', async (_event, words) => {
     try {
       if (!Array.isArray(words) || !words.every((word) => typeof word === 'string'))
         throw new Error('import-claude-code expects a list of words')

@@ -5,12 +5,12 @@ import { afterAll, expect, it, vi } from 'vitest'
 import { LEGAL_DOCUMENTS } from '../../shared/legal-documents.ts'
 
 vi.mock('../log/main-log', () => ({ mainLog: { info() {}, warn() {}, error() {} } }))
-const { allowedCommands } = await import('./allowed-extensions.ts')
-const { describeBundledMcps, nameBrowser } = await import('./bundled-mcps.ts')
-const { listInstalledApps, rememberFirst } = await import('./installed-apps.ts')
-const { legalPath } = await import('./legal-documents.ts')
-const { addressesToProbe } = await import('./local-network.ts')
-const { namesOllama } = await import('./ollama.ts')
+const { parseAllowedCommands: allowedCommands } = await import('./allowed-extensions.ts')
+const { describeBundledMcps, writeBrowserPath: nameBrowser } = await import('./bundled-mcps.ts')
+const { listInstalledApps, cacheFirstSuccess: rememberFirst } = await import('./installed-apps.ts')
+const { resolveLegalPath: legalPath } = await import('./legal-documents.ts')
+const { chooseProbeAddresses: addressesToProbe } = await import('./local-network.ts')
+const { isOllamaListed: namesOllama } = await import('./ollama.ts')
 const { runEngineCommand } = await import('../backend/engine-command.ts')
 
 const root = mkdtempSync(join(tmpdir(), 'vesk-system-'))

@@ -17,7 +17,7 @@ vi.mock('electron-updater', () => {
   return { autoUpdater: world.updater }
 })
 vi.mock('../channels', () => ({
-  handle: (channel: string, handler: () => unknown) => {
+  handleRequest: (channel: string, handler: () => unknown) => {
     world.handlers[channel] = handler
   },
 }))
@@ -26,7 +26,7 @@ vi.mock('../reach.ts', () => ({
   sendToWindows: (_w: unknown, _c: string, event: never) => world.pushed.push(event),
 }))
 vi.mock('../quit/close-guard', () => ({
-  whenMayQuit: async (go: () => void) => {
+  runIfQuitConfirmed: async (go: () => void) => {
     world.agree = go
   },
 }))

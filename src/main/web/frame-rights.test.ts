@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { indexPage } from '../index-page.ts'
-import { grantsPermission } from './frame-rights.ts'
+import { isPermissionGranted } from './frame-rights.ts'
 
 const WISHES: [permission: string, mediaTypes?: string[]][] = [
   ['media', ['audio']],
@@ -21,5 +21,5 @@ it.each([
   ['a worker, which names no address', true, undefined, []],
 ])('what is granted to %s', (_name, isMainFrame, requestingUrl, granted) => {
   const asker = { isMainFrame, requestingUrl }
-  expect(WISHES.filter(([permission, types]) => grantsPermission(permission, asker, types))).toEqual(granted)
+  expect(WISHES.filter(([permission, types]) => isPermissionGranted(permission, asker, types))).toEqual(granted)
 })

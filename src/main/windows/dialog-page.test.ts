@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
-import { buildDialogHtml, chosenButton, dialogIds } from './dialog-page.ts'
+import { buildDialogHtml, parseChosenButton, resolveButtonIds } from './dialog-page.ts'
 
 const request = { tone: 'error' as const, title: 'T', message: 'M', buttons: ['Retry', 'Wait', 'Quit'] }
 const target = (path: string) => /'(https:[^']+)'/.exec(buildDialogHtml(request))![1] + path
 
 test('only the address of a button is a choice', () => {
-  expect(chosenButton(target('0'), request.buttons)).toBe(0)
-  expect(chosenButton(target('2'), request.buttons)).toBe(2)
+  expect(parseChosenButton(target('0'), request.buttons)).toBe(0)
+  expect(parseChosenButton(target('2'), request.buttons)).toBe(2)
   const others = [
     target('3'),
     target('1?a'),
@@ -18,7 +18,7 @@ test('only the address of a button is a choice', () => {
     target(''),
   ]
   for (const other of [...others, 'https://vesk.example/choice/1', 'data:text/html,1', 'nothing'])
-    expect(chosenButton(other, request.buttons), other).toBeNull()
+    expect(parseChosenButton(other, request.buttons), other).toBeNull()
 })
 
 test.each([
@@ -37,7 +37,7 @@ test.each([
   ],
   [{ buttons: [] }, { defaultId: 0, cancelId: 0 }],
 ])('the buttons of %j', (change, ids) => {
-  expect(dialogIds({ ...request, ...change })).toEqual(ids)
+  expect(resolveButtonIds({ ...request, ...change })).toEqual(ids)
 })
 
 test('texts are shown, never read as markup', () => {

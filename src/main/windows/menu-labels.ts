@@ -77,11 +77,11 @@ export function substituteAppName(label: string, appName: string, name: string):
 const allItems = (items: MenuItem[]): MenuItem[] =>
   items.flatMap((item) => [item, ...allItems(item.submenu?.items ?? [])])
 
-const inEnglish = new WeakMap<MenuItem, string>()
+const englishLabels = new WeakMap<MenuItem, string>()
 
 export function localizeMenu(items: MenuItem[]): void {
   for (const item of allItems(items))
-    inEnglish.set(item, substituteAppName(item.label, app.name, ASSISTANT_DISPLAY_NAME))
+    englishLabels.set(item, substituteAppName(item.label, app.name, ASSISTANT_DISPLAY_NAME))
   relabelMenu(items)
 }
 
@@ -92,7 +92,7 @@ export function localizeMenu(items: MenuItem[]): void {
 export function relabelMenu(items: MenuItem[]): void {
   const locale = effectiveLocale() || 'en'
   for (const item of allItems(items)) {
-    const label = localizeMenuLabel(inEnglish.get(item) ?? '', locale)
+    const label = localizeMenuLabel(englishLabels.get(item) ?? '', locale)
     if (label && label !== item.label) item.label = label
   }
 }

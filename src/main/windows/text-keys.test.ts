@@ -15,8 +15,8 @@ vi.mock('electron', () => ({
     }),
   },
 }))
-const { keepTextKeysForMenu } = await import('./text-keys.ts')
-const { holdShortcuts } = await import('./held-shortcuts.ts')
+const { sendTextKeysToMenu: keepTextKeysForMenu } = await import('./text-keys.ts')
+const { captureShortcuts: holdShortcuts } = await import('./capture-shortcuts.ts')
 
 it('takes the key of an item before a text field of GTK does, but no other and none that a page records', () => {
   const { platform } = process

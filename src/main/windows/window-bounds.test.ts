@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { besideOthers, boundsWithin, cascadedBounds, insetOf } from './window-bounds.ts'
+import { avoidOtherWindows, cascadedBounds, fitToDisplays, measureInset } from './window-bounds.ts'
 
 const main = { x: 0, y: 25, width: 1440, height: 875 }
 const left = { x: -1920, y: 0, width: 1920, height: 1080 }
@@ -14,7 +14,7 @@ test.each([
   ['is left when only an edge would show', at(1400, 100), [main], size],
   ['is not known at first', undefined, [main], { width: 940, height: 800 }],
 ])('the last place of a window %s', (_case, kept, areas, expected) => {
-  expect(boundsWithin(kept, areas)).toEqual(expected)
+  expect(fitToDisplays(kept, areas)).toEqual(expected)
 })
 
 const area = { x: 100, y: 25, width: 1000, height: 800 }
@@ -35,7 +35,7 @@ test.each([
   ['steps aside of one that a scaled display tells a point off', [at(101, 99)], at(100, 100), at(130, 130)],
   ['covers another when there is no room', [at(540, 200)], at(540, 200), at(540, 200)],
 ])('a new window %s', (_case, others, bounds, expected) => {
-  expect(besideOthers(bounds, others, main)).toEqual(expected)
+  expect(avoidOtherWindows(bounds, others, main)).toEqual(expected)
 })
 
 test.each([
@@ -43,5 +43,5 @@ test.each([
   ['it stands where it was put', [250, 100], [0, 0]],
   ['the desktop chose another place', [900, 130], [0, 0]],
 ])('the place that a window tells is corrected by its title bar alone: %s', (_case, [x, y], [left, top]) => {
-  expect(insetOf({ x: 250, y: 100 }, { x: x!, y: y! })).toEqual({ x: left, y: top })
+  expect(measureInset({ x: 250, y: 100 }, { x: x!, y: y! })).toEqual({ x: left, y: top })
 })

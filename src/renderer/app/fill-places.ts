@@ -24,11 +24,11 @@ import { BenchmarkAutoOpen } from './window-events/benchmark-auto-open.tsx'
 
 // The window
 
-app.everywhere.fill(RecipeTrustHost, RecipeParameterHost, BenchmarkAutoOpen, ProviderConnectionsWatcher)
+app.onEveryRoute.fill(RecipeTrustHost, RecipeParameterHost, BenchmarkAutoOpen, ProviderConnectionsWatcher)
 
-app.everywhere.fill(OpenForkedSessions, TurnFinishedNotices, MlxTrayActionHandler, ExtensionInstallHost)
+app.onEveryRoute.fill(OpenForkedSessions, TurnFinishedNotices, MlxTrayActionHandler, ExtensionInstallHost)
 
-app.everywhere.fill(fetched(() => import('../engine-local/macs/tray/link-tray-feeder.ts'), 'LinkTrayFeeder'))
+app.onEveryRoute.fill(fetched(() => import('../engine-local/macs/tray/link-tray-feeder.ts'), 'LinkTrayFeeder'))
 
 app.besideChats.fill(fetched(() => import('../glance/glance-sessions-reporter.ts'), 'GlanceSessionsReporter'))
 
@@ -46,7 +46,7 @@ app.sidebarSections.fill(fetched(() => import('../work/desk/sidebar/vevev-work-s
 
 app.sidebarSections.fill(fetched(() => import('../benchmark/sidebar/benchmark-nav-section.tsx'), 'BenchmarkNavSection'))
 
-app.waitingOnYou.fill(fetched(() => import('./landing/waiting-desks.tsx'), 'WaitingDesks'))
+app.landingNotices.fill(fetched(() => import('./landing/waiting-desks.tsx'), 'WaitingDesks'))
 
 app.sidebarDock.fill(fetched(() => import('../glance/dock/engine-glance-slot.tsx'), 'EngineGlanceSlot'))
 
@@ -98,7 +98,7 @@ chat.aroundChat.fill(fetched(() => import('../work/swarm/chat/chat-run.tsx'), 'C
 
 chat.runSide.fill(fetched(() => import('../work/swarm/chat/chat-run-places.tsx'), 'RunBesideChat'))
 
-chat.underConversation.fill(fetched(() => import('../work/swarm/chat/chat-run-places.tsx'), 'RunUnderChat'))
+chat.underConversation.fill(fetched(() => import('../work/swarm/chat/chat-run-places.tsx'), 'RunBelowChat'))
 
 chat.rails.fill(fetched(() => import('../chat/rail/session-rail.tsx'), 'SessionRail'))
 
@@ -132,7 +132,7 @@ chat.composerTools.fill(fetched(() => import('../settings/problem-report/compose
 chat.composerInputs.fill(fetched(() => import('../chat/dictation/dictation-button.tsx'), 'DictationButton'))
 
 chat.composerDialogs.fill(
-  fetched(() => import('../settings/problem-report/composer-report.tsx'), 'ReportProblemHost'),
+  fetched(() => import('../settings/problem-report/composer-report.tsx'), 'ChatReportProblemDialog'),
   fetched(() => import('../work/loops/start/start-loop-dialog-host.tsx'), 'StartLoopDialogHost'),
 )
 

@@ -7,10 +7,10 @@ import { IconArrowDown } from '../foundation/kit/icons.tsx'
 import { PageLayout } from '../foundation/kit/page-layout.tsx'
 import { ScrollArea, type ScrollAreaHandle } from '../foundation/kit/scroll-area.tsx'
 import { Place } from '../foundation/places/place.tsx'
-import { SubmitErrorBanner, UnheardTurnBanner } from './chat-errors.tsx'
+import { DisconnectedTurnBanner, SubmitErrorBanner } from './chat-errors.tsx'
 import type { ChatPaneProps } from './chat-pane-props.ts'
 import { ChatWorkspace, useLiveRun, useWaitingRun } from './chat-workspace.tsx'
-import { addDropped, changeFilesOf } from './composer/dropped-files.ts'
+import { addDroppedFiles, createFilesUpdater } from './composer/dropped-files.ts'
 import { focusComposer } from './composer/focus-composer.ts'
 import { ComposerSlot } from './composer-slot.tsx'
 import { useChat, useChatScope } from './controller/chat-scope.ts'
@@ -22,7 +22,7 @@ import { dialogs, openings, rails, rowsUnderList, runSide, topDock, trays, under
 import { useTrustQuestion } from './recipe/use-trust-question.ts'
 import { TopBand } from './top-band.tsx'
 import { useBandHeight } from './use-band-height.ts'
-import { useCurrentChat } from './use-current-chat.ts'
+import { useReportCurrentChat } from './use-report-current-chat.ts'
 
 interface ChatFrameProps extends Pick<ChatPaneProps, 'setChat'> {
   scrollArea: RefObject<ScrollAreaHandle | null>
@@ -35,14 +35,14 @@ export function ChatFrame({ scrollArea, setChat }: ChatFrameProps) {
   const isLive = useLiveRun(sessionId)
   const isWaiting = useWaitingRun(sessionId)
   const bandHeight = useBandHeight()
-  useCurrentChat(setChat)
+  useReportCurrentChat(setChat)
   useTrustQuestion()
 
   const conversation = <Conversation scrollArea={scrollArea} />
   return (
     <PageLayout removeTopPadding className="relative" style={{ paddingTop: bandHeight }}>
       <TopBand height={bandHeight} />
-      <UnheardTurnBanner />
+      <DisconnectedTurnBanner />
       <SubmitErrorBanner />
       {isLocal ? (
         <ChatWorkspace conversation={conversation} run={<Place of={runSide} />} active={isLive} isWaiting={isWaiting} />
@@ -89,7 +89,7 @@ function Conversation({ scrollArea }: Pick<ChatFrameProps, 'scrollArea'>) {
           data-drop-zone="true"
           onDrop={(event) => {
             event.preventDefault()
-            addDropped(event.dataTransfer.files, changeFilesOf(sessionId))
+            addDroppedFiles(event.dataTransfer.files, createFilesUpdater(sessionId))
           }}
           onDragOver={(event) => event.preventDefault()}
         >

@@ -15,7 +15,7 @@ export function EngineGlanceDesktopRoot() {
   return push && <FloatingCard push={push} />
 }
 
-function followSize(root: HTMLDivElement) {
+function reportSizeChanges(root: HTMLDivElement) {
   const report = () => {
     const { width, height } = root.getBoundingClientRect()
     if (width > 0 && height > 0) sendGlancePip({ type: 'size', width, height })
@@ -52,7 +52,7 @@ function FloatingCard({ push }: { push: EngineGlancePush }) {
   })
   return (
     <div
-      ref={followSize}
+      ref={reportSizeChanges}
       data-testid="engine-glance-desktop"
       className="inline-block w-max align-top"
       onPointerDownCapture={() => sendGlancePip({ type: 'press' })}

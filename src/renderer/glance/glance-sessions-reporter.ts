@@ -2,12 +2,12 @@ import { useEffect } from 'react'
 import type { GlanceSessionsReport } from '../../shared/glance/glance-sessions.ts'
 import { glanceActivitySummary } from '../engine/activity/session-activity.ts'
 import { sessionActivityStore } from '../engine/activity/session-activity-store.ts'
-import { glanceServingOf, nodeSwapOf } from '../serving/nodes/glance-serving.ts'
+import { findNodeSwap, glanceServingOf } from '../serving/nodes/glance-serving.ts'
 import { nodeStatusStore } from '../serving/nodes/node-status.ts'
 
-function sessionsReport(): GlanceSessionsReport {
+function buildSessionsReport(): GlanceSessionsReport {
   const nodes = nodeStatusStore.get()
-  const swap = nodeSwapOf(nodes)
+  const swap = findNodeSwap(nodes)
   return {
     ...glanceActivitySummary(sessionActivityStore.getSnapshot()),
     serving: glanceServingOf(nodes),
@@ -20,7 +20,7 @@ function useGlanceSessionsReporter() {
   useEffect(() => {
     let lastSent = ''
     const send = () => {
-      const report = sessionsReport()
+      const report = buildSessionsReport()
       const text = JSON.stringify(report)
       if (text !== lastSent) window.desktopBridge?.engineGlanceSessions?.(report)
       lastSent = text

@@ -4,7 +4,7 @@ import { AlertBox } from '../foundation/kit/alert-box.tsx'
 import { Button } from '../foundation/kit/button.tsx'
 import { DialogFooter } from '../foundation/kit/dialog.tsx'
 import { Spinner } from '../foundation/kit/spinner.tsx'
-import { useKeptFocus } from '../foundation/kit/use-kept-focus.ts'
+import { useFocusRestore } from '../foundation/kit/use-focus-restore.ts'
 import type { ProviderWork } from './use-provider-work.ts'
 
 /**
@@ -24,7 +24,7 @@ export function DeleteQuestion<Typed>({
   onLeave: () => void
   onDelete: () => Promise<unknown>
 }) {
-  const keepFocus = useKeptFocus(isBusy)
+  const keepFocus = useFocusRestore(isBusy)
 
   const remove = () => {
     keepFocus()

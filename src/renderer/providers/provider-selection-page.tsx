@@ -10,7 +10,7 @@ import { LoadingLine } from '../foundation/kit/spinner.tsx'
 import { StatusRow } from '../foundation/kit/status-row.tsx'
 import { fontWeight, typeScale } from '../foundation/look/class-maps.ts'
 import { cn } from '../foundation/look/cn.ts'
-import { goOnAtHeading } from '../foundation/navigation/go-on-at-heading.ts'
+import { focusPageHeading } from '../foundation/navigation/focus-page-heading.ts'
 import { useViewNavigation } from '../foundation/navigation/view-navigation.ts'
 import { providerSettingsMessages as messages } from './selection/messages.ts'
 import { ProviderGrid } from './selection/provider-grid.tsx'
@@ -22,7 +22,7 @@ export default function ProviderSelectionPage() {
   const { isLocal } = useEdition()
   const setView = useViewNavigation()
   const { providers, error, load } = useProviderList()
-  useEffect(goOnAtHeading, [])
+  useEffect(focusPageHeading, [])
   const shown = providers?.filter(
     (provider) => !isLocal || isSwarmOrCloudProvider(provider.name) || isCustomProvider(provider),
   )

@@ -1,4 +1,4 @@
-import { keptIfSame } from '../../shared/kept-if-same.ts'
+import { reuseIfEqual } from '../../shared/reuse-if-equal.ts'
 import { createStore, type Store } from './create-store.ts'
 
 /**
@@ -7,7 +7,7 @@ import { createStore, type Store } from './create-store.ts'
  */
 export function withEntry<V>(map: ReadonlyMap<string, V>, key: string, value: V | undefined): ReadonlyMap<string, V> {
   const known = map.get(key)
-  if (value instanceof Map ? value === known : keptIfSame(known, value) === known) return map
+  if (value instanceof Map ? value === known : reuseIfEqual(known, value) === known) return map
   const next = new Map(map)
   if (value === undefined) next.delete(key)
   else next.set(key, value)

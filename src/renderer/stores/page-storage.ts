@@ -1,4 +1,4 @@
-import { parsedJson } from '../../shared/parsed-json.ts'
+import { tryParseJson } from '../../shared/parse-json.ts'
 
 /**
  * Reads a value that the page has stored for its next start. The storage may be full or blocked, or contain invalid
@@ -23,14 +23,14 @@ export function writeStored(key: string, text: string | null) {
 
 /** Returns the stored value, or `fallback` if there is none or `fits` rejects it. */
 export function readStoredJson<T>(key: string, fits: (value: unknown) => value is T, fallback: T): T {
-  const value = parsedJson(readStored(key) ?? '')
+  const value = tryParseJson(readStored(key) ?? '')
   return fits(value) ? value : fallback
 }
 
 export const writeStoredJson = (key: string, value: unknown) => writeStored(key, JSON.stringify(value))
 
 /** Reads a value that this window keeps when it is reloaded, but not after it has closed. */
-export function readSessionStored(key: string): string | null {
+export function readStoredForWindow(key: string): string | null {
   try {
     return sessionStorage.getItem(key)
   } catch {
@@ -38,7 +38,7 @@ export function readSessionStored(key: string): string | null {
   }
 }
 
-export function writeSessionStored(key: string, text: string) {
+export function writeStoredForWindow(key: string, text: string) {
   try {
     sessionStorage.setItem(key, text)
   } catch {

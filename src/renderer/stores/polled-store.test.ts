@@ -67,7 +67,7 @@ describe('a polled store', () => {
     leave()
     answers[3]!({ n: 3 })
     await late
-    store.take({ n: 4 })
+    store.set({ n: 4 })
     expect(store.snapshot().value).toBeNull()
   })
 

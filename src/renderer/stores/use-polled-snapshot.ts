@@ -1,7 +1,7 @@
 import { useCallback, useSyncExternalStore } from 'react'
 import type { PolledNeed, PolledSnapshot, PolledSnapshotStore } from './polled-store.ts'
 
-const nothing = () => () => {}
+const noop = () => () => {}
 
 /**
  * Returns the store's snapshot, and keeps it up to date while the component is mounted. If `need` is null, reads
@@ -17,5 +17,5 @@ export function usePolledSnapshot<T, A>(
     (listener: () => void) => store.subscribe(listener, { intervalMs, whileHidden, arg }),
     [store, intervalMs, whileHidden, arg],
   )
-  return useSyncExternalStore(isNeeded ? subscribe : nothing, () => (isNeeded ? store.snapshot() : null))
+  return useSyncExternalStore(isNeeded ? subscribe : noop, () => (isNeeded ? store.snapshot() : null))
 }

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import { emptyBenchmarkActivity, foldBenchmarkActivity, parseBenchBudget, parseBenchPhase } from './activity.ts'
+import { addActivityLine, emptyBenchmarkActivity, parseBenchBudget, parseBenchPhase } from './activity.ts'
 
 const fold = (lines: string[], stream: 'stdout' | 'stderr' = 'stdout') =>
-  lines.reduce((record, line) => foldBenchmarkActivity(record, line, stream, 7), emptyBenchmarkActivity())
+  lines.reduce((record, line) => addActivityLine(record, line, stream, 7), emptyBenchmarkActivity())
 
 test('lines of the harness are read, and all others are only said', () => {
   expect(parseBenchPhase('BENCH_PHASE {"phase":"build"}')).toBe('build')

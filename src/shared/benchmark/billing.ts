@@ -1,6 +1,6 @@
 import { OPENROUTER_URL } from '../addresses.ts'
 import { isNumber, isText, listOrEmpty } from '../checks.ts'
-import { isRecord, membersOf } from '../is-record.ts'
+import { isRecord, recordOrEmpty } from '../is-record.ts'
 import type { DeclaredPrices } from './publication.ts'
 import { isSha256 } from './series.ts'
 
@@ -46,11 +46,11 @@ interface BillSummary {
   detail: string | null
 }
 
-const GENERATIONS = '/api/v1/generation (usage per generation id)'
+const GENERATIONS_ENDPOINT = '/api/v1/generation (usage per generation id)'
 
 /** Example: 12,345 */
-export const groupedCount = (count: number) => Math.round(count).toLocaleString('en-US')
-const money = (usd: number) => `$${usd.toFixed(4)}`
+export const formatGroupedCount = (count: number) => Math.round(count).toLocaleString('en-US')
+const formatUsd = (usd: number) => `$${usd.toFixed(4)}`
 const isCount = (value: unknown): value is number => Number.isInteger(value) && (value as number) >= 0
 
 function classifyStoredBill(bill: unknown): 'absent' | 'malformed' | HarnessBill {
@@ -82,30 +82,32 @@ export function summarizeBill(stored: unknown, provider: string | null | undefin
     const detail = isText(bill.reason) && bill.reason ? bill.reason : null
     return { amount: null, sentence: `Billing not available for ${provider || 'this run'}.`, tone: 'stopped', detail }
   }
-  const amount = money(bill.billed_usd as number)
+  const amount = formatUsd(bill.billed_usd as number)
   const detail = billDetailLine(bill)
   if (bill.status === 'incomplete') {
     const missing = listOrEmpty(bill.missing).length
     const sentence = `At least ${amount} — ${missing} ${missing === 1 ? 'call' : 'calls'} not found`
     return { amount: `≥ ${amount}`, sentence, tone: 'warn', detail }
   }
-  const requests = isNumber(bill.requests) ? `, ${groupedCount(bill.requests)} requests` : ''
+  const requests = isNumber(bill.requests) ? `, ${formatGroupedCount(bill.requests)} requests` : ''
   return { amount, sentence: `Billed ${amount} (OpenRouter${requests})`, tone: null, detail }
 }
 
 export function billDetailLine(bill: unknown): string | null {
-  const { tokens, hosts } = membersOf(bill)
-  const { prompt, cached, completion, reasoning } = membersOf(tokens)
+  const { tokens, hosts } = recordOrEmpty(bill)
+  const { prompt, cached, completion, reasoning } = recordOrEmpty(tokens)
   const parts: string[] = []
   if (isNumber(prompt))
-    parts.push(`prompt ${groupedCount(prompt)}${isNumber(cached) ? ` (cached ${groupedCount(cached)})` : ''}`)
-  if (isNumber(completion)) parts.push(`completion ${groupedCount(completion)}`)
-  if (isNumber(reasoning)) parts.push(`reasoning ${groupedCount(reasoning)}`)
-  const served = Object.entries(membersOf(hosts))
+    parts.push(
+      `prompt ${formatGroupedCount(prompt)}${isNumber(cached) ? ` (cached ${formatGroupedCount(cached)})` : ''}`,
+    )
+  if (isNumber(completion)) parts.push(`completion ${formatGroupedCount(completion)}`)
+  if (isNumber(reasoning)) parts.push(`reasoning ${formatGroupedCount(reasoning)}`)
+  const served = Object.entries(recordOrEmpty(hosts))
     .filter((host): host is [string, number] => isNumber(host[1]))
     .sort((a, b) => b[1] - a[1])
   if (served.length > 0)
-    parts.push(`served by ${served.map(([host, count]) => `${host} ×${groupedCount(count)}`).join(', ')}`)
+    parts.push(`served by ${served.map(([host, count]) => `${host} ×${formatGroupedCount(count)}`).join(', ')}`)
   return parts.join(' · ') || null
 }
 
@@ -116,7 +118,7 @@ const EVERY_RECORD_MISSING =
 export function providerBillRecord(bill: unknown, nativeVerdictSha256: string): ProviderBillRecord | null {
   if (!isRecord(bill) || !isSha256(nativeVerdictSha256)) return null
   const { provider, source, status, billed_usd, missing, incomplete_reasons, request_count, budget, hosts } = bill
-  const isOpenRouters = provider === 'openrouter' && source === `${OPENROUTER_URL}${GENERATIONS}`
+  const isOpenRouters = provider === 'openrouter' && source === `${OPENROUTER_URL}${GENERATIONS_ENDPOINT}`
   if (!isOpenRouters || (status !== 'complete' && status !== 'incomplete')) return null
   if (!Array.isArray(missing) || !Array.isArray(incomplete_reasons)) return null
   const isUnbilled = billed_usd === null || billed_usd === undefined
@@ -124,9 +126,10 @@ export function providerBillRecord(bill: unknown, nativeVerdictSha256: string): 
   const isUncounted = request_count === null || request_count === undefined
   if (!isUncounted && !isCount(request_count)) return null
 
-  const isMissingAll = missing.length > 0 && missing.every((entry) => membersOf(entry).reason === 'HTTP 404')
+  const isMissingAll = missing.length > 0 && missing.every((entry) => recordOrEmpty(entry).reason === 'HTTP 404')
   const hasAuxiliary =
-    Object.keys(membersOf(membersOf(budget).calls_other_models)).length > 0 && Object.hasOwn(membersOf(hosts), 'Google')
+    Object.keys(recordOrEmpty(recordOrEmpty(budget).calls_other_models)).length > 0 &&
+    Object.hasOwn(recordOrEmpty(hosts), 'Google')
   return {
     status: isUnbilled ? 'unavailable' : missing.length > 0 ? 'incomplete' : status,
     source: 'openrouter-generation-records',
@@ -148,11 +151,11 @@ export function providerBillRecord(bill: unknown, nativeVerdictSha256: string): 
 export const hasProviderBill = (bill: unknown): boolean => providerBillRecord(bill, 'a'.repeat(64)) !== null
 
 function sessionTokenTotals(usage: unknown): PricingTokens | null {
-  const sessions = listOrEmpty(membersOf(usage).sessions)
+  const sessions = listOrEmpty(recordOrEmpty(usage).sessions)
   if (sessions.length === 0) return null
   const totals: PricingTokens = { promptTokens: 0, cachedTokens: 0, completionTokens: 0 }
   for (const session of sessions) {
-    const counts = membersOf(session)
+    const counts = recordOrEmpty(session)
     const input = counts.accumulated_input_tokens
     const output = counts.accumulated_output_tokens
     const cached = counts.accumulated_cache_read_tokens ?? 0
@@ -166,7 +169,7 @@ function sessionTokenTotals(usage: unknown): PricingTokens | null {
 
 export function tokenCountsForPricing(usage: unknown, telemetry: unknown): PricingTokens | null {
   const totals = sessionTokenTotals(usage)
-  const { prompt_tokens: promptTokens, completion_tokens: completionTokens } = membersOf(telemetry)
+  const { prompt_tokens: promptTokens, completion_tokens: completionTokens } = recordOrEmpty(telemetry)
   if (!isCount(promptTokens) || !isCount(completionTokens)) return totals
   return { promptTokens, cachedTokens: Math.min(totals?.cachedTokens ?? 0, promptTokens), completionTokens }
 }
@@ -180,14 +183,14 @@ export function estimateDeclaredCost(tokens: PricingTokens, prices: DeclaredPric
 
 export function cachedPriceProblem(tokens: PricingTokens | null, prices: DeclaredPrices): string | null {
   if (!tokens || tokens.cachedTokens === 0 || prices.cachedInputUsdPerMTok !== undefined) return null
-  return `This run read ${groupedCount(tokens.cachedTokens)} cached prompt tokens: enter the cached input price (what a cache read costs), or clear the price fields to publish without one.`
+  return `This run read ${formatGroupedCount(tokens.cachedTokens)} cached prompt tokens: enter the cached input price (what a cache read costs), or clear the price fields to publish without one.`
 }
 
-const HIGHEST_PRICE = 10_000
-const isPrice = (value: unknown): value is number => isNumber(value) && value >= 0 && value <= HIGHEST_PRICE
+const MAX_PRICE = 10_000
+const isPrice = (value: unknown): value is number => isNumber(value) && value >= 0 && value <= MAX_PRICE
 
 export function validateDeclaredPrices(value: unknown): DeclaredPrices | 'invalid' {
-  const { inputUsdPerMTok, outputUsdPerMTok, cachedInputUsdPerMTok: cached } = membersOf(value)
+  const { inputUsdPerMTok, outputUsdPerMTok, cachedInputUsdPerMTok: cached } = recordOrEmpty(value)
   if (!isPrice(inputUsdPerMTok) || !isPrice(outputUsdPerMTok)) return 'invalid'
   if (cached === undefined) return { inputUsdPerMTok, outputUsdPerMTok }
   return isPrice(cached) ? { inputUsdPerMTok, outputUsdPerMTok, cachedInputUsdPerMTok: cached } : 'invalid'

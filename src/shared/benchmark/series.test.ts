@@ -1,7 +1,7 @@
 import { expect, it, test } from 'vitest'
 import { isValidModelFields, splitModelFields } from './model-fields.ts'
 import { providerErrorLine } from './provider-errors.ts'
-import { type ForgeSeries, type ForgeSeriesBuild, seriesUpdateApplies, summarizeSeries } from './series.ts'
+import { type ForgeSeries, type ForgeSeriesBuild, shouldApplySeriesUpdate, summarizeSeries } from './series.ts'
 
 const build = (index: 1 | 2, score: number, rest: Partial<ForgeSeriesBuild> = {}): ForgeSeriesBuild => ({
   ...{ index, runId: `cloud-${index}`, outcome: 'scored', score, comparisonHash: 'a'.repeat(64) },
@@ -34,7 +34,7 @@ it.each([
   ['its end', series('a', true, 2), series('a', false, 2), true],
   ['none, while one runs', series('a', true, 1), null, false],
 ])('%s takes the place: %s', (_what, current, incoming, applies) =>
-  expect(seriesUpdateApplies(current, incoming)).toBe(applies),
+  expect(shouldApplySeriesUpdate(current, incoming)).toBe(applies),
 )
 
 test('the effort is the benchmark’s own, and fields are small', () => {

@@ -1,6 +1,6 @@
 import { describe, expect, it, test } from 'vitest'
-import { type CatalogEntry, gateBenchmarkTier } from './catalog.ts'
-import { forgeTierKey, isOlderVersion, isolatedTierOf, tierForRun } from './tiers.ts'
+import { benchmarkTierRefusal, type CatalogEntry } from './catalog.ts'
+import { chooseTierForRun, forgeTierKey, isOlderVersion, isolatedTierOf } from './tiers.ts'
 import { benchmarkNames, benchmarkTitle, formatBenchmarkScore, scorerDisplayName } from './titles.ts'
 
 it.each([
@@ -27,8 +27,8 @@ test('a version belongs to a tier whole, not by its first digits', () => {
   expect(['forge-2.0-rc', 'forge-2.0.1', undefined].map(forgeTierKey)).toEqual(['forge-2.0', undefined, undefined])
   expect(isOlderVersion('sb-7.9', 'sb-7.10')).toBe(true)
   expect(isOlderVersion('sb-7', 'sb-7.0') || isOlderVersion('sb-7.0', 'sb-7')).toBe(false)
-  expect(tierForRun()).toBe('sb-7.2')
-  for (const choice of [{}, { tier: 'sb-7.1' }]) expect(() => tierForRun(choice)).toThrow('history only')
+  expect(chooseTierForRun()).toBe('sb-7.2')
+  for (const choice of [{}, { tier: 'sb-7.1' }]) expect(() => chooseTierForRun(choice)).toThrow('history only')
 })
 
 describe('the gate', () => {
@@ -40,7 +40,7 @@ describe('the gate', () => {
   })
   const NO_SINGLE = 'The catalog has no single available stable benchmark. Refresh before running.'
 
-  it.each<[string, CatalogEntry[] | undefined, Parameters<typeof gateBenchmarkTier>[1], string | undefined]>([
+  it.each<[string, CatalogEntry[] | undefined, Parameters<typeof benchmarkTierRefusal>[1], string | undefined]>([
     ['opens', [open('sb-7.2')], {}, undefined],
     ['takes the old flag for Tarrock', [{ scorerVersion: 'sb-7.2', current: true, frozen: false }], {}, undefined],
     ['wants a catalog', undefined, {}, 'Connect to quorvane.example'],
@@ -65,7 +65,7 @@ describe('the gate', () => {
     ],
     ['wants Vivod open', [open('forge-2.0', { frozen: true })], { family: 'forge' }, 'no single Vivod benchmark open'],
   ])('%s', (_what, catalog, options, refusal) => {
-    const said = gateBenchmarkTier(catalog, options)
+    const said = benchmarkTierRefusal(catalog, options)
     if (refusal) expect(said).toContain(refusal)
     else expect(said).toBeUndefined()
   })

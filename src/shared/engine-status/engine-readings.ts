@@ -5,17 +5,17 @@ type Requests = readonly EngineRequest[]
 /** What a running engine is doing. */
 export type EngineActivity = 'generating' | 'prefill' | 'queued' | 'idle' | 'not_loaded'
 
-const sum = (figures: (number | null)[]) => figures.reduce<number>((total, figure) => total + (figure ?? 0), 0)
+const sumKnown = (figures: (number | null)[]) => figures.reduce<number>((total, figure) => total + (figure ?? 0), 0)
 
 export const activeRequests = (requests: Requests) => requests.filter((request) => !request.leaving)
 
-const admittedIn = (phase: string, requests: Requests) =>
+const admittedRequestsIn = (phase: string, requests: Requests) =>
   activeRequests(requests).filter((request) => request.status !== 'waiting' && request.phase === phase)
 
 export function engineStageOf({ engineStatus, requests, numWaiting }: EngineStatusStats): EngineActivity {
   if (engineStatus === 'not_loaded') return 'not_loaded'
-  if (admittedIn('generation', requests).length > 0) return 'generating'
-  if (admittedIn('prefill', requests).length > 0) return 'prefill'
+  if (admittedRequestsIn('generation', requests).length > 0) return 'generating'
+  if (admittedRequestsIn('prefill', requests).length > 0) return 'prefill'
   return requests.length > 0 || (numWaiting ?? 0) > 0 ? 'queued' : 'idle'
 }
 
@@ -41,18 +41,18 @@ export const requestWritingRate = (request: EngineRequest) =>
 export function writingTokensPerSecond(stats: EngineStatusStats): number {
   if (engineStageOf(stats) !== 'generating') return 0
   const writing = activeRequests(stats.requests).filter((request) => request.phase === 'generation')
-  return sum(writing.map(requestWritingRate))
+  return sumKnown(writing.map(requestWritingRate))
 }
 
-export const promptReadingRateSum = (stats: EngineStatusStats) =>
-  sum(admittedIn('prefill', stats.requests).map((request) => request.promptTps))
+export const sumPromptReadingRates = (stats: EngineStatusStats) =>
+  sumKnown(admittedRequestsIn('prefill', stats.requests).map((request) => request.promptTps))
 
 /**
  * Returns the prompt reading speed to show: the current speed or, while answers are being written, the speed at which
  * the last prompt was read.
  */
 export function promptReadRate(stats: EngineStatusStats): number {
-  const now = promptReadingRateSum(stats)
+  const now = sumPromptReadingRates(stats)
   if (now > 0) return now
   let newest = { age: Number.POSITIVE_INFINITY, rate: 0 }
   for (const { phase, ttftS, promptTokens, cachedTokens, elapsedS, promptTps } of stats.requests) {
@@ -69,7 +69,7 @@ export interface LeavingSummary {
   sinceStopS: number | null
 }
 
-export function leavingSummary(requests: Requests): LeavingSummary | null {
+export function summarizeStoppingRequests(requests: Requests): LeavingSummary | null {
   const leaving = requests.filter((request) => request.leaving)
   if (leaving.length === 0) return null
   const ages = leaving.flatMap(({ elapsedS, stoppedAfterS }) =>
@@ -84,7 +84,8 @@ export const largestPromptRequest = (requests: Requests): EngineRequest | null =
     null,
   )
 
-export const readingRequest = (stats: EngineStatusStats) => largestPromptRequest(admittedIn('prefill', stats.requests))
+export const promptBeingRead = (stats: EngineStatusStats) =>
+  largestPromptRequest(admittedRequestsIn('prefill', stats.requests))
 
 export interface PromptReadProgress {
   done: number
@@ -118,13 +119,13 @@ export function promptReadCache(request: EngineRequest | null | undefined): Prom
   }
 }
 
-function readingInFocus(stats: EngineStatusStats, focus?: EngineRequest | null): EngineRequest | null {
-  if (!focus) return readingRequest(stats)
+function focusedReadingRequest(stats: EngineStatusStats, focus?: EngineRequest | null): EngineRequest | null {
+  if (!focus) return promptBeingRead(stats)
   return focus.phase === 'prefill' ? focus : null
 }
 
 export const focusReadProgress = (stats: EngineStatusStats, focus?: EngineRequest | null) =>
-  promptReadProgress(readingInFocus(stats, focus))
+  promptReadProgress(focusedReadingRequest(stats, focus))
 
 export const focusReadCache = (stats: EngineStatusStats, focus?: EngineRequest | null) =>
-  promptReadCache(readingInFocus(stats, focus))
+  promptReadCache(focusedReadingRequest(stats, focus))

@@ -1,4 +1,4 @@
-import { isAmong, isShaped, isText, orAbsent } from '../checks.ts'
+import { isOneOf, isShaped, isText, orAbsent } from '../checks.ts'
 
 const STATES = ['stopped', 'mounting', 'running', 'failed'] as const
 
@@ -14,7 +14,7 @@ export interface EngineReport {
 }
 
 export const isEngineReport = isShaped<EngineReport>({
-  state: isAmong(STATES),
+  state: isOneOf(STATES),
   baseUrl: orAbsent(isText),
   modelId: orAbsent(isText),
   servedModelId: orAbsent(isText),

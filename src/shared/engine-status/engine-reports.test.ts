@@ -1,14 +1,14 @@
 import { expect, test } from 'vitest'
 import { isEngineReport } from './engine-report.ts'
-import { attributeServing, type ServingRow, servingRowsFor } from './engine-serving.ts'
+import { attributeRequestsToClients, type ServingRow, servingRowsFor } from './engine-serving.ts'
 import { EMPTY_SNAPSHOT, isEngineSnapshot } from './engine-snapshot.ts'
 import { ENGINE_STATES, RELAY_URL, routeReportOf, runningWith, splitReportOf } from './engine-states.fixture.ts'
 import { isLinkTrayLine } from './link-tray-reports.ts'
-import { chooseMeasuredRead, type MeasuredRunsAnswer, readingSpeedFor, validateMeasuredRuns } from './measured-runs.ts'
+import { type MeasuredRunsAnswer, pickMeasuredRuns, readingSpeedFor, validateMeasuredRuns } from './measured-runs.ts'
 import { redactRelayTokens } from './redact-relay-tokens.ts'
 import { isRemoteRouteReport, routeReconnectReason } from './remote-route.ts'
 import { isSplitReport } from './split-report.ts'
-import { swapExplains } from './swap-report.ts'
+import { isDownDueToSwap } from './swap-report.ts'
 
 test.each(ENGINE_STATES)('what is reported of "$name" passes the checks', ({ snapshot, split, route }) => {
   expect([isEngineSnapshot(snapshot), isRemoteRouteReport(route), !split || isSplitReport(split.report)]).not.toContain(
@@ -58,7 +58,7 @@ test('requests are put down to chats, their background work and outside clients'
     row(6, 'openaiApi', {}),
     row(7, 'openaiApi', { provider: 'openai' }),
   ]
-  expect(attributeServing(servingRowsFor(rows, false), 6, [], null)).toMatchObject({
+  expect(attributeRequestsToClients(servingRowsFor(rows, false), 6, [], null)).toMatchObject({
     clients: [
       { key: 'chat:a', count: 2, sessionName: 'New Session' },
       { key: 'chat:a:title' },
@@ -66,7 +66,7 @@ test('requests are put down to chats, their background work and outside clients'
     ],
     unattributed: 2,
   })
-  expect(attributeServing(servingRowsFor(rows, true), 0, [], null)).toMatchObject({
+  expect(attributeRequestsToClients(servingRowsFor(rows, true), 0, [], null)).toMatchObject({
     clients: [{ key: 'external:b', model: 'swarm/m', count: 1 }],
     unattributed: 0,
   })
@@ -80,10 +80,10 @@ test('measured runs count only for the engine that they were measured on', () =>
     return { ok: true, answer } as const
   }
   expect(validateMeasuredRuns({ readingByBucket: [] })).toBe('the measured-runs way is malformed')
-  const read = chooseMeasuredRead([on('link:studio'), on('local')], 'single')
+  const read = pickMeasuredRuns([on('link:studio'), on('local')], 'single')
   expect(read).toMatchObject({ answer: { way: { placementId: 'local' } } })
   expect([513, 1024, 1025, 0].map((tokens) => readingSpeedFor(read, tokens))).toEqual([400, 400, null, null])
-  expect(chooseMeasuredRead([on('local')], 'distributed')).toEqual({
+  expect(pickMeasuredRuns([on('local')], 'distributed')).toEqual({
     kind: 'unread',
     detail: "Vesk records this Mac's chat on local, not on the engine read here",
   })
@@ -91,8 +91,8 @@ test('measured runs count only for the engine that they were measured on', () =>
 
 test('a swap explains every failure but that of its own target', () => {
   const to = (way: string | null, modelId: string | null) => ({ target: { way, modelId } })
-  expect(swapExplains(to('single', 'A'), 'single', 'a', true)).toBe(false)
-  expect(swapExplains(to(null, null), 'split', 'a', true)).toBe(false)
-  expect(swapExplains(to(null, null), 'remoteSingle', 'a', true)).toBe(true)
-  expect(swapExplains(to('single', 'b'), 'single', 'a', true)).toBe(true)
+  expect(isDownDueToSwap(to('single', 'A'), 'single', 'a', true)).toBe(false)
+  expect(isDownDueToSwap(to(null, null), 'split', 'a', true)).toBe(false)
+  expect(isDownDueToSwap(to(null, null), 'remoteSingle', 'a', true)).toBe(true)
+  expect(isDownDueToSwap(to('single', 'b'), 'single', 'a', true)).toBe(true)
 })

@@ -1,4 +1,4 @@
-import { isAmong, isShaped, orNull } from '../checks.ts'
+import { isOneOf, isShaped, orNull } from '../checks.ts'
 import { type EngineContact, isEngineContact } from './engine-contact.ts'
 import type { EngineServing } from './engine-serving.ts'
 import type { EngineStatusStats } from './engine-stats.ts'
@@ -49,10 +49,10 @@ export const EMPTY_SNAPSHOT: EngineSnapshot = {
 }
 
 const hasSnapshotShape = isShaped({
-  engine: isAmong(ENGINE_KINDS),
-  mode: isAmong(MODES),
+  engine: isOneOf(ENGINE_KINDS),
+  mode: isOneOf(MODES),
   measured: isValidMeasuredState,
-  startPhase: orNull(isAmong(START_PHASES)),
+  startPhase: orNull(isOneOf(START_PHASES)),
   contact: orNull(isEngineContact),
 })
 

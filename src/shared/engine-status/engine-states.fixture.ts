@@ -1,7 +1,7 @@
 import type { RemoteServingStatus } from '../protocol/mlx-engine/remote-serving.ts'
 import { SplitNodeStatus, SplitStatus } from '../protocol/mlx-engine/split.ts'
 import { HostedRank, MlxEngineStatus } from '../protocol/mlx-engine/status.ts'
-import { sample } from '../protocol/sample.ts'
+import { createSample } from '../protocol/sample.ts'
 import type { EnginePhase } from './engine-phase.ts'
 import { EMPTY_SNAPSHOT, type EngineSnapshot } from './engine-snapshot.ts'
 import { type EngineStatusStats, parseEngineStatus } from './engine-stats.ts'
@@ -126,7 +126,7 @@ type Known = Omit<EngineState, 'name' | 'phase' | 'serves'>
 
 const single = (state: string, snapshot: EngineSnapshot): Known => ({
   snapshot,
-  status: sample(MlxEngineStatus, {
+  status: createSample(MlxEngineStatus, {
     state,
     modelId: state === 'stopped' ? null : MODEL,
     servedModelId: state === 'running' ? MODEL : null,
@@ -152,12 +152,12 @@ const remote = (state: string, snapshot: EngineSnapshot, lastError?: string): Kn
 function across(state: string, snapshot: EngineSnapshot, parts: Partial<SplitReport> = {}): Known {
   const report = splitReportOf(state, parts)
   const { mode, backend, modelId, baseUrl, admissionOpen, lastError, hosting } = report
-  const splitStatus = sample(SplitStatus, {
+  const splitStatus = createSample(SplitStatus, {
     ...{ mode, state, backend, modelId, baseUrl, admissionOpen, lastError, servedModelId: modelId },
-    nodes: report.nodes.map(({ name, rank, state }) => sample(SplitNodeStatus, { name, rank, state })),
+    nodes: report.nodes.map(({ name, rank, state }) => createSample(SplitNodeStatus, { name, rank, state })),
     hosting:
       hosting &&
-      sample(HostedRank, {
+      createSample(HostedRank, {
         rank: hosting.rank,
         requesterName: hosting.requester,
         modelId: MODEL,

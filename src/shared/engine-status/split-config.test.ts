@@ -1,30 +1,33 @@
 import { expect, test } from 'vitest'
 import { parsePercentRatio } from '../figures/memory.ts'
 import { SplitConfig } from '../protocol/mlx-engine/split.ts'
-import { sample } from '../protocol/sample.ts'
+import { createSample } from '../protocol/sample.ts'
 import {
   applyPythonFix,
-  dirtySplitEdit,
+  changedSplitConfig,
   emptySplitNode,
   normalizeSplitConfig,
-  retargetSplitModel,
+  withSplitModel,
 } from './split-config.ts'
 import { layerSpanLabel, nodeLayerSpan, nodeLoadProgress } from './split-status.ts'
 
 const node = (ssh: string, modelDir = '/models/a/b') => ({ ...emptySplitNode(), ssh, python: '/py', modelDir })
-const config = sample(SplitConfig, { modelId: 'a/b', nodes: [node('me'), node(' studio '), node(' ', '/other/xa/b')] })
+const config = createSample(SplitConfig, {
+  modelId: 'a/b',
+  nodes: [node('me'), node(' studio '), node(' ', '/other/xa/b')],
+})
 
 test('a saved split has no alias for this Mac and no empty members', () => {
   const saved = normalizeSplitConfig({ ...config, modelId: ' a/b ', context: null, planReserveRatio: 0 })
   expect(saved.nodes.map(({ ssh }) => ssh)).toEqual([undefined, 'studio', undefined])
   expect(saved).toMatchObject({ modelId: 'a/b', planReserveRatio: 0 })
   expect(saved).not.toHaveProperty('context')
-  expect(dirtySplitEdit({ slots: null, ...saved }, saved)).toBeNull()
-  expect(dirtySplitEdit({ ...saved, slots: 2 }, saved)).not.toBeNull()
+  expect(changedSplitConfig({ slots: null, ...saved }, saved)).toBeNull()
+  expect(changedSplitConfig({ ...saved, slots: 2 }, saved)).not.toBeNull()
 })
 
 test('another model moves only the folders that are named after the old one', () =>
-  expect(retargetSplitModel(config, 'c/$&').nodes.map(({ modelDir }) => modelDir)).toEqual([
+  expect(withSplitModel(config, 'c/$&').nodes.map(({ modelDir }) => modelDir)).toEqual([
     '/models/c/$&',
     '/models/c/$&',
     '/other/xa/b',
@@ -32,7 +35,7 @@ test('another model moves only the folders that are named after the old one', ()
 
 test('the first model moves no folder', () => {
   const blank = { ...config, modelId: '', nodes: [node('me', '/models/')] }
-  expect(retargetSplitModel(blank, 'c/d').nodes).toEqual(blank.nodes)
+  expect(withSplitModel(blank, 'c/d').nodes).toEqual(blank.nodes)
 })
 
 test('an interpreter is replaced on the Mac of its check, though another has the same path', () => {

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { formatCompactCount, formatCount, formatTokenRate } from './counts.ts'
-import { formatByteSize, formatBytes, formatLocalModelSize, formatModelSize } from './sizes.ts'
+import { formatDownloadedSize, formatDownloadSize, formatFileSize, formatModelSize } from './sizes.ts'
 
 it.each([
   [formatCompactCount(999), '999'],
@@ -10,17 +10,17 @@ it.each([
   [formatCount(1_500_000), '1.5M'],
   [formatTokenRate(99.96, 'en'), '100.0'],
   [formatTokenRate(100, 'de'), '100'],
-  [formatBytes(0), '0 B'],
-  [formatBytes(1023), '1 KB'],
-  [formatBytes(1024 ** 2), '1 MB'],
-  [formatBytes(1024 ** 3), '1.00 GB'],
+  [formatFileSize(0), '0 B'],
+  [formatFileSize(1023), '1 KB'],
+  [formatFileSize(1024 ** 2), '1 MB'],
+  [formatFileSize(1024 ** 3), '1.00 GB'],
   [formatModelSize(-1), 'unknown size'],
   [formatModelSize(50 * 1024 ** 2), '50 MB'],
   [formatModelSize(5 * 1024 ** 3), '5.0 GB'],
   [formatModelSize(10 * 1024 ** 3), '10 GB'],
-  [formatLocalModelSize(5_000_000_000), '4.7GB'],
-  [formatLocalModelSize(3_500_000), '3MB'],
-  [formatByteSize(999), '999B'],
-  [formatByteSize(3_500), '3KB'],
-  [formatByteSize(5_000_000_000), '4.7GB'],
+  [formatDownloadSize(5_000_000_000), '4.7GB'],
+  [formatDownloadSize(3_500_000), '3MB'],
+  [formatDownloadedSize(999), '999B'],
+  [formatDownloadedSize(3_500), '3KB'],
+  [formatDownloadedSize(5_000_000_000), '4.7GB'],
 ])('%s is %s', (text, expected) => expect(text).toBe(expected))

@@ -1,4 +1,4 @@
-import { isAmong, isBoolean, isNumber, isShaped, orNull } from '../checks.ts'
+import { isBoolean, isNumber, isOneOf, isShaped, orNull } from '../checks.ts'
 import { isRecord } from '../is-record.ts'
 
 /** In the order in which the floating glance tries them. */
@@ -37,10 +37,10 @@ export const GLANCE_DEFAULT_PREFS: GlancePrefs = {
 
 export const isGlancePrefs = isShaped<GlancePrefs>({
   inApp: isBoolean,
-  desktop: isAmong(['off', 'away', 'busy']),
+  desktop: isOneOf(['off', 'away', 'busy']),
   desktopOptIn: isBoolean,
   desktopCollapsed: isBoolean,
-  desktopPlace: orNull(isShaped<GlancePlace>({ displayId: isNumber, corner: isAmong(GLANCE_CORNERS) })),
+  desktopPlace: orNull(isShaped<GlancePlace>({ displayId: isNumber, corner: isOneOf(GLANCE_CORNERS) })),
   desktopHintSeen: isBoolean,
 })
 

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { attributeServing, type ServingRow } from '../engine-status/engine-serving.ts'
+import { attributeRequestsToClients, type ServingRow } from '../engine-status/engine-serving.ts'
 import type { EngineSnapshot } from '../engine-status/engine-snapshot.ts'
 import {
   ENGINE_STATES,
@@ -20,8 +20,8 @@ import { GlanceDismissal, glanceDismissalKeys } from './glance-dismissal.ts'
 import { isGlancePipMessage } from './glance-pip.ts'
 import { GLANCE_DEFAULT_PREFS, normalizeGlancePrefs } from './glance-prefs.ts'
 import { glancePushOf } from './glance-push.fixture.ts'
-import { type GlanceServing, sumGlanceSessions } from './glance-sessions.ts'
-import { servedByOf } from './served-by.ts'
+import { type GlanceServing, mergeGlanceSessions } from './glance-sessions.ts'
+import { findServingNodes } from './served-by.ts'
 
 const off = snapshotOf({ mode: 'off' })
 
@@ -137,7 +137,9 @@ describe('the engine', () => {
       ...{ id, sessionId, work, via: 'swarmRouter', provider: 'vexel', model: MODEL, sessionType: 'user' },
     })
     const rows = [row(1, 'a', 'title'), row(2, 'b'), row(3, 'c', 'title'), row(4, 'd')]
-    expect(compose(runningWith([WRITING, READING], { serving: attributeServing(rows, 5, [], null) }))).toMatchObject({
+    expect(
+      compose(runningWith([WRITING, READING], { serving: attributeRequestsToClients(rows, 5, [], null) })),
+    ).toMatchObject({
       stage: 'prefill',
       phase: 'reading',
       progress: { done: 10_700, total: 12_000, unit: 'tokens' },
@@ -155,9 +157,9 @@ describe('the engine', () => {
       nodes,
     })
     const engine = compose(runningWith())
-    expect(servedByOf(engine, [{ error: 'no' }, way('single')])).toEqual({ nodes })
-    expect(servedByOf(engine, [way('split'), { error: 'no' }])).toEqual({ error: 'no' })
-    expect(servedByOf(compose(off), [way('single')])).toBeNull()
+    expect(findServingNodes(engine, [{ error: 'no' }, way('single')])).toEqual({ nodes })
+    expect(findServingNodes(engine, [way('split'), { error: 'no' }])).toEqual({ error: 'no' })
+    expect(findServingNodes(compose(off), [way('single')])).toBeNull()
   })
 })
 
@@ -168,14 +170,14 @@ test('what several windows report of the same sessions counts once', () => {
     needsYou,
     runningRows: [{ sessionId: 'a', sessionName: 'A', workingDir: '/', startedAt: 't' }],
   }
-  expect(sumGlanceSessions([])).toStrictEqual({ running: 0, needsYou: [] })
-  expect(sumGlanceSessions([report, report, { running: 2, needsYou: [] }])).toEqual({
+  expect(mergeGlanceSessions([])).toStrictEqual({ running: 0, needsYou: [] })
+  expect(mergeGlanceSessions([report, report, { running: 2, needsYou: [] }])).toEqual({
     running: 3,
     needsYou,
     runningKeys: ['a@t'],
   })
   const twice = { ...report, needsYou: [...needsYou, ...needsYou] }
-  expect(sumGlanceSessions([report, twice, twice]).needsYou).toHaveLength(2)
+  expect(mergeGlanceSessions([report, twice, twice]).needsYou).toHaveLength(2)
 })
 
 test('a dismissal outlasts short pauses of background work, but no long one and no question', () => {

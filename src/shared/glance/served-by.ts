@@ -8,7 +8,7 @@ const WAY_OF_MODE = { single: 'single', remote: 'remoteSingle', distributed: 'sp
  * Finds the nodes whose model the engine is serving. Only pages know the nodes, so this uses their reports. It ignores
  * reports about another model or another way of serving it.
  */
-export function servedByOf(
+export function findServingNodes(
   { present, engine, modelId }: Pick<GlanceEngine, 'present' | 'engine' | 'modelId'>,
   servings: readonly GlanceServing[],
 ): GlanceServedBy | null {

@@ -1,13 +1,13 @@
 import { describe, expect, test } from 'vitest'
 import { LoopRecord, type LoopStatus, type LoopStatusReason, LoopTick } from '../protocol/loops.ts'
-import { sample } from '../protocol/sample.ts'
+import { createSample } from '../protocol/sample.ts'
 import { formatUtcOffsetTime } from '../time/times.ts'
 import { dueTickCount, parseCadence } from './cadence.ts'
 import { parseLoopCommand } from './loop-command.ts'
 import { validateLoopForm } from './loop-form.ts'
-import { loopNowLine } from './loop-now-line.ts'
+import { loopStatusLine } from './loop-status-line.ts'
 import { fillStepSlots } from './loop-steps.ts'
-import { checkLoopStateFile, defaultLoopStateFile } from './state-file.ts'
+import { defaultLoopStateFile, resolveLoopStateFile } from './state-file.ts'
 import { parseLoopTickMessageId } from './tick-message-id.ts'
 import { loopTickRanges } from './tick-ranges.ts'
 
@@ -21,7 +21,7 @@ test.each<[string, number | null]>([
 ])('the cadence %j is %s seconds', (text, seconds) => expect(parseCadence(text)).toBe(seconds))
 
 const NOW = Date.parse('2025-01-02T03:25:00Z')
-const loopOf = (members: Partial<LoopRecord>) => sample(LoopRecord, members)
+const loopOf = (members: Partial<LoopRecord>) => createSample(LoopRecord, members)
 const next = (at: string, reason: object = { kind: 'cadence' }) => ({ at, reason }) as LoopRecord['nextTick']
 const every = (text: string) => ({ kind: 'every' as const, every: text })
 
@@ -46,10 +46,10 @@ test.each([
 ])('ticks due of %j', (members, expected) => expect(dueTickCount(loopOf(members), NOW)).toEqual(expected))
 
 describe('what a loop is doing', () => {
-  const tick = sample(LoopTick, { n: 4, startedAt: '2025-01-02T03:20:00Z' })
+  const tick = createSample(LoopTick, { n: 4, startedAt: '2025-01-02T03:20:00Z' })
   const line = (members: Partial<LoopRecord>, status: LoopStatus, reason?: LoopStatusReason) => {
     const clock = (ms: number) => formatUtcOffsetTime(ms, 60)
-    const made = loopNowLine(loopOf({ ticks: [tick], ...members }), status, reason, NOW, clock)
+    const made = loopStatusLine(loopOf({ ticks: [tick], ...members }), status, reason, NOW, clock)
     return made.ok ? [made.value.text, made.value.facts] : made.error
   }
   const due = { cadence: every('10m'), nextTick: next('2025-01-02T03:10:00Z') }
@@ -112,7 +112,9 @@ test.each([
   ['/work', '/work', 'empty'],
   ['/NOW.md', '/', 'outside'],
   ['outside', '/work', './outside'],
-])('the state file %s in %s is %s', (path, folder, expected) => expect(checkLoopStateFile(path, folder)).toBe(expected))
+])('the state file %s in %s is %s', (path, folder, expected) =>
+  expect(resolveLoopStateFile(path, folder)).toBe(expected),
+)
 
 test.each([
   ['Fix the flaky login test, please\nand more', 'fix-the-flaky-login'],

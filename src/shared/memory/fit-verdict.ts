@@ -1,8 +1,8 @@
 import type { MemoryFreeVerdict, MemoryHolderGroup } from '../protocol/mlx-engine/memory.ts'
 
-export const bytesOf = (holders: readonly { bytes: number }[]) => holders.reduce((sum, { bytes }) => sum + bytes, 0)
+export const totalBytes = (holders: readonly { bytes: number }[]) => holders.reduce((sum, { bytes }) => sum + bytes, 0)
 
-export const largestFirst = <T extends { bytes: number }>(holders: readonly T[]) =>
+export const sortLargestFirst = <T extends { bytes: number }>(holders: readonly T[]) =>
   holders.toSorted((a, b) => b.bytes - a.bytes)
 
 /**
@@ -17,7 +17,7 @@ export function fallbackFitVerdict(
   if (ownBytes >= shortBytes) return { kind: 'fitsByMarloOwned', remainingBytes: 0, appsToQuit: [] }
   let remainingBytes = shortBytes - ownBytes
   const appsToQuit: string[] = []
-  for (const app of largestFirst(apps)) {
+  for (const app of sortLargestFirst(apps)) {
     appsToQuit.push(app.bundleId ?? '')
     remainingBytes -= app.bytes
     if (remainingBytes <= 0) return { kind: 'fitsWithApps', remainingBytes: 0, appsToQuit }

@@ -1,4 +1,4 @@
-import { saysFalse, saysTrue } from '../stored-flag.ts'
+import { isStoredFalse, isStoredTrue } from '../stored-flag.ts'
 
 export const MEMFREE_ENABLED = 'MARLO_MEMFREE_ENABLED'
 export const MEMFREE_SHOW_APPS_MIN_MB = 'MARLO_MEMFREE_SHOW_APPS_MIN_MB'
@@ -7,9 +7,9 @@ export const ALLOW_REMOTE_APP_QUIT = 'MARLO_LINK_ALLOW_REMOTE_APP_QUIT'
 
 export const DEFAULT_SHOW_APPS_MIN_MB = 200
 
-export const parseMemfreeEnabled = (value: unknown) => !saysFalse(value)
+export const parseMemfreeEnabled = (value: unknown) => !isStoredFalse(value)
 
-export const parseRemoteAppQuit = saysTrue
+export const parseRemoteAppQuit = isStoredTrue
 
 export function parseShowAppsMinMb(value: unknown): number {
   const size = typeof value === 'string' && value.trim() !== '' ? Number(value) : value

@@ -3,9 +3,9 @@ import { withNodeDefinition } from './definitions.ts'
 import { modelChoiceOf, parseModelTarget } from './model-target.ts'
 import { uniqueName, uniqueNodeId } from './names.ts'
 import { chainOf, HERE, nodeEntry, nodesReadOf, ON_STUDIO, SPLIT, strategyOf } from './nodes.fixture.ts'
-import { nodeWayOf, samePlacement } from './placement.ts'
+import { isSamePlacement, nodeWayOf } from './placement.ts'
 import { effectiveRole, roleChainSummary } from './roles.ts'
-import { chatNodeSetForSession, countChatNodeSets, nodeRolesOf } from './strategies.ts'
+import { chatNodeSetForSession, countChatNodeSets, findNodeRoles } from './strategies.ts'
 
 it.each([
   ['Model 3 / 32B', [], 'model-3-32b'],
@@ -34,11 +34,11 @@ it.each(['node:', 'node:a:b', 'node: a', 'node:a@chat', 'strategy:a@cook', 'stra
 )
 
 it('compares placements by their Macs in order, and a split also by its link', () => {
-  expect(samePlacement(HERE, { kind: 'single', macs: ['local'], link: 'ring' })).toBe(true)
-  expect(samePlacement(SPLIT, { ...SPLIT })).toBe(true)
-  expect(samePlacement(SPLIT, { kind: 'tensor', macs: ['link:studio', 'local'], link: 'jaccl' })).toBe(false)
-  expect(samePlacement(SPLIT, { kind: 'tensor', macs: ['local', 'link:studio'] })).toBe(false)
-  expect(samePlacement({ kind: 'follows' }, { kind: 'follows' })).toBe(false)
+  expect(isSamePlacement(HERE, { kind: 'single', macs: ['local'], link: 'ring' })).toBe(true)
+  expect(isSamePlacement(SPLIT, { ...SPLIT })).toBe(true)
+  expect(isSamePlacement(SPLIT, { kind: 'tensor', macs: ['link:studio', 'local'], link: 'jaccl' })).toBe(false)
+  expect(isSamePlacement(SPLIT, { kind: 'tensor', macs: ['local', 'link:studio'] })).toBe(false)
+  expect(isSamePlacement({ kind: 'follows' }, { kind: 'follows' })).toBe(false)
   expect([HERE, ON_STUDIO, SPLIT, null].map((placement) => nodeWayOf(nodeEntry('a', { placement })))).toEqual([
     'single',
     'remoteSingle',
@@ -71,7 +71,7 @@ it('keeps the node set of a chat apart from the free strategies', () => {
   })
   expect(chatNodeSetForSession(config, undefined)).toBeNull()
   expect([countChatNodeSets(config), countChatNodeSets(config, 'c')]).toEqual([1, 0])
-  expect(nodeRolesOf(config, 'b').map(({ role, rank }) => `${role} ${rank}`)).toEqual(['chat 2', 'backend 1'])
+  expect(findNodeRoles(config, 'b').map(({ role, rank }) => `${role} ${rank}`)).toEqual(['chat 2', 'backend 1'])
 })
 
 it('saves a known node in its place, and a new one last', () => {

@@ -19,7 +19,7 @@ export const isFixedPlacement = (placement: MaybePlacement): placement is FixedP
  * Whether two placements use the same Macs in the same order. For a split, the type of connection has to be the same,
  * too.
  */
-export function samePlacement(a: MaybePlacement, b: MaybePlacement): boolean {
+export function isSamePlacement(a: MaybePlacement, b: MaybePlacement): boolean {
   if (!isFixedPlacement(a) || !isFixedPlacement(b)) return false
   if (a.kind !== b.kind || !isSameList(a.macs ?? [], b.macs ?? [])) return false
   return a.kind === 'single' || (a.link ?? null) === (b.link ?? null)
@@ -31,7 +31,7 @@ export const placementOfKey = ({ kind, nodes, link }: PlacementKey): FixedPlacem
   ...(link && { link }),
 })
 
-export const candidatePlacement = ({ key }: { key: PlacementKey }) => placementOfKey(key)
+export const placementOfCandidate = ({ key }: { key: PlacementKey }) => placementOfKey(key)
 
 /**
  * Returns how the node's model is served. Returns null if the node follows this Mac's engine, or if it doesn't run on a

@@ -1,4 +1,4 @@
-const ENDING = '-mlx'
+const MLX_SUFFIX = '-mlx'
 
 export const slugMachineName = (name: string) =>
   name
@@ -16,15 +16,15 @@ const poolModelStem = (modelId: string) =>
     .filter((part) => part && part !== 'mlx')
     .join('-')
 
-export const poolDeviceId = (macName: string) => slugMachineName(macName) + ENDING
+export const poolDeviceId = (macName: string) => slugMachineName(macName) + MLX_SUFFIX
 
 /** Returns the name that a Mac uses when it serves a model to the pool. */
 export const poolModelId = (macName: string, modelId: string) =>
-  `${slugMachineName(macName)}-${poolModelStem(modelId)}${ENDING}`
+  `${slugMachineName(macName)}-${poolModelStem(modelId)}${MLX_SUFFIX}`
 
 /** Whether a device of the pool serves this model. The device may refer to the model by any of its three names. */
-export const poolModelMatches = (deviceId: string, deviceModel: string, servedName: string, modelId: string) =>
+export const isPoolModel = (deviceId: string, deviceModel: string, servedName: string, modelId: string) =>
   deviceModel === servedName ||
   deviceModel === modelId ||
-  (deviceId.endsWith(ENDING) &&
-    deviceModel === `${deviceId.slice(0, -ENDING.length)}-${poolModelStem(modelId)}${ENDING}`)
+  (deviceId.endsWith(MLX_SUFFIX) &&
+    deviceModel === `${deviceId.slice(0, -MLX_SUFFIX.length)}-${poolModelStem(modelId)}${MLX_SUFFIX}`)

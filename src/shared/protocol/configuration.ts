@@ -1,8 +1,8 @@
-import { method, none, nothing } from './method.ts'
+import { method, noAnswer, noParams } from './method.ts'
 import {
   any,
   boolean,
-  flag,
+  booleanOrFalse,
   list,
   listOrEmpty,
   maybe,
@@ -74,33 +74,33 @@ export const ImportCandidate = record({
 export type ImportCandidate = Out<typeof ImportCandidate>
 
 export const configurationMethods = {
-  '_marlo/unstable/config/prompts/list': method(none, { prompts: list(PromptTemplate) }),
+  '_marlo/unstable/config/prompts/list': method(noParams, { prompts: list(PromptTemplate) }),
   '_marlo/unstable/config/prompts/get': method(
     { name: string },
     { name: string, content: string, defaultContent: string, isCustomized: boolean },
   ),
   '_marlo/unstable/config/prompts/save': method({ name: string, content: string }, { message: string }),
   '_marlo/unstable/config/prompts/reset': method({ name: string }, { message: string }),
-  '_marlo/unstable/config/read': method({ key: string, isSecret: flag }, { value: withDefault(any, null) }),
-  '_marlo/unstable/config/upsert': method({ key: string, value: any, isSecret: flag }, nothing),
-  '_marlo/unstable/config/remove': method({ key: string, isSecret: flag }, nothing),
-  '_marlo/unstable/config/read-all': method(none, {
+  '_marlo/unstable/config/read': method({ key: string, isSecret: booleanOrFalse }, { value: withDefault(any, null) }),
+  '_marlo/unstable/config/upsert': method({ key: string, value: any, isSecret: booleanOrFalse }, noAnswer),
+  '_marlo/unstable/config/remove': method({ key: string, isSecret: booleanOrFalse }, noAnswer),
+  '_marlo/unstable/config/read-all': method(noParams, {
     config: object,
     unreadableFiles: listOrEmpty(UnreadableConfigFile),
   }),
   '_marlo/unstable/config/move-aside': method({ path: string }, { movedTo: string }),
   '_marlo/unstable/preferences/read': method({ keys: listOrEmpty(PreferenceKey) }, { values: list(PreferenceValue) }),
-  '_marlo/unstable/preferences/save': method({ values: listOrEmpty(PreferenceValue) }, nothing),
-  '_marlo/unstable/preferences/remove': method({ keys: listOrEmpty(PreferenceKey) }, nothing),
-  '_marlo/unstable/defaults/read': method(none, ProviderDefaults),
+  '_marlo/unstable/preferences/save': method({ values: listOrEmpty(PreferenceValue) }, noAnswer),
+  '_marlo/unstable/preferences/remove': method({ keys: listOrEmpty(PreferenceKey) }, noAnswer),
+  '_marlo/unstable/defaults/read': method(noParams, ProviderDefaults),
   '_marlo/unstable/defaults/save': method({ providerId: string, modelId: maybe(string) }, ProviderDefaults),
-  '_marlo/unstable/defaults/clear': method(none, ProviderDefaults),
+  '_marlo/unstable/defaults/clear': method(noParams, ProviderDefaults),
   '_marlo/unstable/onboarding/import/scan': method(
     { sources: listOrEmpty(ImportSourceKind) },
     { candidates: list(ImportCandidate) },
   ),
   '_marlo/unstable/onboarding/import/apply': method(
-    { candidateIds: listOrEmpty(string), enableImportedExtensions: flag },
+    { candidateIds: listOrEmpty(string), enableImportedExtensions: booleanOrFalse },
     {
       imported: ImportCounts,
       skipped: ImportCounts,

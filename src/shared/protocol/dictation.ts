@@ -1,5 +1,5 @@
-import { method, none, nothing } from './method.ts'
-import { boolean, list, listOrEmpty, map, maybe, number, type Out, record, string, uint, word } from './schema.ts'
+import { method, noAnswer, noParams } from './method.ts'
+import { boolean, list, listOrEmpty, map, maybe, number, type Out, openOneOf, record, string, uint } from './schema.ts'
 
 export const DictationModelOption = record({ id: string, label: string, description: string })
 export type DictationModelOption = Out<typeof DictationModelOption>
@@ -36,26 +36,26 @@ export const DictationDownloadProgress = record({
   bytesDownloaded: uint,
   totalBytes: uint,
   progressPercent: number,
-  status: word('completed', 'failed'),
+  status: openOneOf('completed', 'failed'),
   error: maybe(string),
 })
 export type DictationDownloadProgress = Out<typeof DictationDownloadProgress>
 
 export const dictationMethods = {
-  '_marlo/unstable/dictation/config': method(none, { providers: map(DictationProvider) }),
+  '_marlo/unstable/dictation/config': method(noParams, { providers: map(DictationProvider) }),
   '_marlo/unstable/dictation/transcribe': method(
     { audio: string, mimeType: string, provider: string },
     { text: string },
   ),
-  '_marlo/unstable/dictation/secret/save': method({ provider: string, value: string }, nothing),
-  '_marlo/unstable/dictation/secret/delete': method({ provider: string }, nothing),
-  '_marlo/unstable/dictation/models/list': method(none, { models: list(DictationModel) }),
-  '_marlo/unstable/dictation/models/download': method({ modelId: string }, nothing),
+  '_marlo/unstable/dictation/secret/save': method({ provider: string, value: string }, noAnswer),
+  '_marlo/unstable/dictation/secret/delete': method({ provider: string }, noAnswer),
+  '_marlo/unstable/dictation/models/list': method(noParams, { models: list(DictationModel) }),
+  '_marlo/unstable/dictation/models/download': method({ modelId: string }, noAnswer),
   '_marlo/unstable/dictation/models/download/progress': method(
     { modelId: string },
     { progress: maybe(DictationDownloadProgress) },
   ),
-  '_marlo/unstable/dictation/models/cancel': method({ modelId: string }, nothing),
-  '_marlo/unstable/dictation/models/delete': method({ modelId: string }, nothing),
-  '_marlo/unstable/dictation/models/select': method({ provider: string, modelId: string }, nothing),
+  '_marlo/unstable/dictation/models/cancel': method({ modelId: string }, noAnswer),
+  '_marlo/unstable/dictation/models/delete': method({ modelId: string }, noAnswer),
+  '_marlo/unstable/dictation/models/select': method({ provider: string, modelId: string }, noAnswer),
 }

@@ -1,8 +1,8 @@
-import { method, none, nothing } from './method.ts'
+import { method, noAnswer, noParams } from './method.ts'
 import {
   any,
   boolean,
-  flag,
+  booleanOrFalse,
   list,
   listOrEmpty,
   map,
@@ -74,19 +74,19 @@ export const ConfiguredExtension = record({ extension: ExtensionEntry, enabled: 
 export type ConfiguredExtension = Out<typeof ConfiguredExtension>
 
 export const extensionMethods = {
-  '_marlo/unstable/config/extensions/list': method(none, {
+  '_marlo/unstable/config/extensions/list': method(noParams, {
     extensions: list(ConfiguredExtension),
     warnings: listOrEmpty(string),
   }),
-  '_marlo/unstable/config/extensions/add': method({ extension: ExtensionEntry, enabled: flag }, nothing),
-  '_marlo/unstable/config/extensions/remove': method({ configKey: string }, nothing),
-  '_marlo/unstable/config/extensions/set-enabled': method({ configKey: string, enabled: boolean }, nothing),
+  '_marlo/unstable/config/extensions/add': method({ extension: ExtensionEntry, enabled: booleanOrFalse }, noAnswer),
+  '_marlo/unstable/config/extensions/remove': method({ configKey: string }, noAnswer),
+  '_marlo/unstable/config/extensions/set-enabled': method({ configKey: string, enabled: boolean }, noAnswer),
   '_marlo/unstable/config/extensions/inspect': method(
-    { name: string, settingsOnly: flag, sourceUrl: withDefault(nullable(string), null) },
+    { name: string, settingsOnly: booleanOrFalse, sourceUrl: withDefault(nullable(string), null) },
     { settings: map(string), tools: list(any), savedFile: maybe(string) },
   ),
-  '_marlo/unstable/extensions/available': method(none, { extensions: list(ExtensionEntry) }),
+  '_marlo/unstable/extensions/available': method(noParams, { extensions: list(ExtensionEntry) }),
   '_marlo/unstable/session/extensions/list': method({ sessionId: string }, { extensions: list(ExtensionEntry) }),
-  '_marlo/unstable/session/extensions/add': method({ sessionId: string, extension: ExtensionEntry }, nothing),
-  '_marlo/unstable/session/extensions/remove': method({ sessionId: string, name: string }, nothing),
+  '_marlo/unstable/session/extensions/add': method({ sessionId: string, extension: ExtensionEntry }, noAnswer),
+  '_marlo/unstable/session/extensions/remove': method({ sessionId: string, name: string }, noAnswer),
 }

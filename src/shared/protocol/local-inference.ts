@@ -1,4 +1,4 @@
-import { method, none, nothing } from './method.ts'
+import { method, noAnswer, noParams } from './method.ts'
 import {
   boolean,
   integer,
@@ -9,12 +9,12 @@ import {
   number,
   type Out,
   oneOf,
+  openOneOf,
   record,
   string,
   uint,
   variants,
   withDefault,
-  word,
 } from './schema.ts'
 
 /** The engine stores these values as single-precision numbers, so they have to be rounded in the same way here. */
@@ -92,7 +92,7 @@ export type LocalModelEntry = Out<typeof LocalModelEntry>
 
 export const LocalDownloadProgress = record({
   modelId: string,
-  status: word('completed', 'failed', 'cancelled'),
+  status: openOneOf('completed', 'failed', 'cancelled'),
   bytesDownloaded: uint,
   totalBytes: uint,
   progressPercent: number,
@@ -151,7 +151,7 @@ export const RepoVariants = record({
 export type RepoVariants = Out<typeof RepoVariants>
 
 export const localInferenceMethods = {
-  '_marlo/unstable/local-inference/models/list': method(none, { models: list(LocalModelEntry) }),
+  '_marlo/unstable/local-inference/models/list': method(noParams, { models: list(LocalModelEntry) }),
   '_marlo/unstable/local-inference/models/download': method(
     { spec: string, backendId: maybe(string), variantId: maybe(string) },
     { modelId: string },
@@ -160,8 +160,8 @@ export const localInferenceMethods = {
     { modelId: string },
     { progress: maybe(LocalDownloadProgress) },
   ),
-  '_marlo/unstable/local-inference/models/download/cancel': method({ modelId: string }, nothing),
-  '_marlo/unstable/local-inference/models/delete': method({ modelId: string }, nothing),
+  '_marlo/unstable/local-inference/models/download/cancel': method({ modelId: string }, noAnswer),
+  '_marlo/unstable/local-inference/models/delete': method({ modelId: string }, noAnswer),
   '_marlo/unstable/local-inference/models/settings/read': method({ modelId: string }, { settings: LocalModelSettings }),
   '_marlo/unstable/local-inference/models/settings/update': method(
     { modelId: string, settings: LocalModelSettings },
@@ -172,5 +172,5 @@ export const localInferenceMethods = {
     { models: list(HubModel) },
   ),
   '_marlo/unstable/local-inference/huggingface/repo/variants': method({ repoId: string }, RepoVariants),
-  '_marlo/unstable/local-inference/chat-templates/builtin/list': method(none, { templates: list(string) }),
+  '_marlo/unstable/local-inference/chat-templates/builtin/list': method(noParams, { templates: list(string) }),
 }

@@ -1,4 +1,4 @@
-import { method, none } from './method.ts'
+import { method, noParams } from './method.ts'
 import { boolean, list, maybe, number, type Out, oneOf, record, string, uint } from './schema.ts'
 
 export const ImageModelEntry = record({
@@ -120,7 +120,7 @@ export const VoiceTakeRecord = record({
 export type VoiceTakeRecord = Out<typeof VoiceTakeRecord>
 
 export const mediaMethods = {
-  '_marlo/imagegen/models': method(none, {
+  '_marlo/imagegen/models': method(noParams, {
     default_model: string,
     runner_set: boolean,
     models: list(ImageModelEntry),
@@ -131,7 +131,7 @@ export const mediaMethods = {
     { images: list(GeneratedImageRecord), total: uint },
   ),
   '_marlo/imagegen/delete': method({ id: string }, { id: string, path: string }),
-  '_marlo/voicegen/models': method(none, {
+  '_marlo/voicegen/models': method(noParams, {
     default_model: string,
     runner_set: boolean,
     models: list(VoiceModelEntry),

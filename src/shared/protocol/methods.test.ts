@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { clientNotifications, clientRequests } from './acp.ts'
 import { engineNotifications, engineRequests } from './engine-calls.ts'
 import { type MethodName, methods } from './methods.ts'
-import { sample } from './sample.ts'
+import { createSample } from './sample.ts'
 import type { AnySchema } from './schema.ts'
 import { validate } from './validate.ts'
 
@@ -24,7 +24,7 @@ test('the least that fits each message is valid, and complete', () => {
   ]
   for (const [name, schema] of schemas) {
     if (typeof schema === 'string') continue
-    const least = sample(schema)
+    const least = createSample(schema)
     expect(validate(schema, JSON.parse(JSON.stringify(least)), name)).toEqual(least)
   }
 })

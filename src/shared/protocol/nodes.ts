@@ -1,8 +1,8 @@
-import { method, none } from './method.ts'
+import { method, noParams } from './method.ts'
 import { PlacementGoal, PlacementKey } from './mlx-engine/placement.ts'
 import {
   boolean,
-  flag,
+  booleanOrFalse,
   list,
   listOrEmpty,
   maybe,
@@ -361,29 +361,29 @@ export const EnsureServingAnswer = variants('kind', {
 export type EnsureServingAnswer = Out<typeof EnsureServingAnswer>
 
 export const nodeMethods = {
-  '_marlo/unstable/nodes/read': method(none, NodesRead),
+  '_marlo/unstable/nodes/read': method(noParams, NodesRead),
   '_marlo/unstable/nodes/write': method({ config: NodesConfig }, NodesWriteResult),
   '_marlo/unstable/nodes/removeNode': method(
     {
       id: string,
-      alsoFromStrategies: flag,
-      andNewChatsAuto: flag,
-      andBuildsPool: flag,
-      alsoFromChatNodeSets: flag,
+      alsoFromStrategies: booleanOrFalse,
+      andNewChatsAuto: booleanOrFalse,
+      andBuildsPool: booleanOrFalse,
+      alsoFromChatNodeSets: booleanOrFalse,
       acknowledgedSessions: maybe(uint),
     },
     NodesWriteResult,
   ),
   '_marlo/unstable/nodes/removeStrategy': method(
-    { id: string, andNewChatsAuto: flag, andBuildsPool: flag },
+    { id: string, andNewChatsAuto: booleanOrFalse, andBuildsPool: booleanOrFalse },
     NodesWriteResult,
   ),
   '_marlo/unstable/nodes/setChatNodes': method(
-    { session: string, nodes: list(string), answerOnNext: flag },
+    { session: string, nodes: list(string), answerOnNext: booleanOrFalse },
     { write: NodesWriteResult, model: maybe(string) },
   ),
   '_marlo/unstable/nodes/buildEligibility': method({ strategy: string, draft: maybe(Strategy) }, BuildEligibility),
-  '_marlo/unstable/nodes/residency': method(none, NodesResidency),
+  '_marlo/unstable/nodes/residency': method(noParams, NodesResidency),
   '_marlo/unstable/nodes/loadHistory': method({ node: string }, LoadHistory),
   '_marlo/unstable/nodes/servedLast': method({ sessionId: string }, { record: maybe(ServedRecord) }),
   '_marlo/unstable/nodes/ensureServing': method(

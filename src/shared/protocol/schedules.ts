@@ -1,4 +1,4 @@
-import { method, none, nothing } from './method.ts'
+import { method, noAnswer, noParams } from './method.ts'
 import { Recipe } from './recipes.ts'
 import { boolean, integer, list, maybe, type Out, oneOf, record, string, uint } from './schema.ts'
 import { SessionInfo } from './sessions.ts'
@@ -27,7 +27,7 @@ export const RunningJobInfo = record({
 export type RunningJobInfo = Out<typeof RunningJobInfo>
 
 export const scheduleMethods = {
-  '_marlo/unstable/schedules/list': method(none, { jobs: list(ScheduleJob) }),
+  '_marlo/unstable/schedules/list': method(noParams, { jobs: list(ScheduleJob) }),
   '_marlo/unstable/schedules/create': method(
     { id: string, recipe: Recipe, cron: string, working_dir: string },
     { job: ScheduleJob },
@@ -36,9 +36,9 @@ export const scheduleMethods = {
     { scheduleId: string, cron: string, workingDir: maybe(string) },
     { job: ScheduleJob },
   ),
-  '_marlo/unstable/schedules/delete': method({ scheduleId: string }, nothing),
-  '_marlo/unstable/schedules/pause': method({ scheduleId: string }, nothing),
-  '_marlo/unstable/schedules/unpause': method({ scheduleId: string }, nothing),
+  '_marlo/unstable/schedules/delete': method({ scheduleId: string }, noAnswer),
+  '_marlo/unstable/schedules/pause': method({ scheduleId: string }, noAnswer),
+  '_marlo/unstable/schedules/unpause': method({ scheduleId: string }, noAnswer),
   '_marlo/unstable/schedules/run-now': method(
     { scheduleId: string },
     { status: oneOf('completed', 'cancelled'), sessionId: maybe(string) },

@@ -1,5 +1,5 @@
 import { LoopStatusSummary } from './loops.ts'
-import { method, none } from './method.ts'
+import { method, noParams } from './method.ts'
 import { list, listOrEmpty, maybe, type Out, oneOf, record, string, uint } from './schema.ts'
 
 const session = { sessionId: string, sessionName: string, workingDir: string }
@@ -60,7 +60,7 @@ export const SessionActivityReport = record({
 export type SessionActivityReport = Out<typeof SessionActivityReport>
 
 export const sessionActivityMethods = {
-  '_marlo/unstable/session_activity/get': method(none, SessionActivityReport),
+  '_marlo/unstable/session_activity/get': method(noParams, SessionActivityReport),
   '_marlo/unstable/needs_you/resolve': method(
     { sessionId: string, itemId: string, action: oneOf('answer', 'dismiss'), answer: maybe(string) },
     { item: NeedsYouItem },

@@ -1,8 +1,8 @@
-import { method, none } from './method.ts'
+import { method, noParams } from './method.ts'
 import {
   any,
   boolean,
-  flag,
+  booleanOrFalse,
   integer,
   list,
   listOrEmpty,
@@ -93,7 +93,7 @@ export const supervisorMethods = {
   '_marlo/unstable/supervisor/job/amend': method({ contract: any, personCapability: maybe(string) }, { job: any }),
   '_marlo/unstable/supervisor/job/start': method({ jobId: string, personCapability: maybe(string) }, { job: any }),
   '_marlo/unstable/supervisor/job/get': method({ jobId: string }, { job: any }),
-  '_marlo/unstable/supervisor/job/list': method(none, { jobs: list(any) }),
+  '_marlo/unstable/supervisor/job/list': method(noParams, { jobs: list(any) }),
   '_marlo/unstable/supervisor/job/proofs': method({ jobId: string }, { proofs: list(any) }),
   '_marlo/unstable/supervisor/job/claim': method({ jobId: string, text: string }, { job: any }),
   '_marlo/unstable/supervisor/job/watch': method(
@@ -146,7 +146,7 @@ export const supervisorMethods = {
       hidden: optional(list(string)),
       allowedTools: listOrEmpty(string),
       policy: listOrEmpty(GuardPolicyEntry),
-      barrierOff: flag,
+      barrierOff: booleanOrFalse,
       barrierOffReason: maybe(string),
       allowedJobs: listOrEmpty(any),
       counters: listOrEmpty(any),
@@ -172,8 +172,8 @@ export const supervisorMethods = {
     { ruleId: string, stillHolds: boolean, newConfirmBy: maybe(string), personCapability: maybe(string) },
     { rules: list(any) },
   ),
-  '_marlo/unstable/supervisor/rule/list': method(none, { rules: list(any) }),
-  '_marlo/unstable/supervisor/levers/get': method(none, LeversAnswer),
+  '_marlo/unstable/supervisor/rule/list': method(noParams, { rules: list(any) }),
+  '_marlo/unstable/supervisor/levers/get': method(noParams, LeversAnswer),
   '_marlo/unstable/supervisor/levers/set': method(
     { name: string, value: withDefault(any, null), reason: maybe(string), personCapability: maybe(string) },
     LeversAnswer,
@@ -192,7 +192,7 @@ export const supervisorMethods = {
     { sinceSeq: withDefault(integer, 0), limit: maybe(integer) },
     { events: list(SupervisorEvent) },
   ),
-  '_marlo/unstable/supervisor/audit/verify': method(none, AuditCheck),
+  '_marlo/unstable/supervisor/audit/verify': method(noParams, AuditCheck),
   '_marlo/unstable/supervisor/plugins/untrusted': method({ projectRoot: string }, { plugins: list(UntrustedPlugin) }),
   '_marlo/unstable/supervisor/plugins/trust': method(
     { root: string, sha256: string, personCapability: string },

@@ -3,7 +3,7 @@ import {
   type AnySchema,
   any,
   boolean,
-  flag,
+  booleanOrFalse,
   integer,
   list,
   listOrEmpty,
@@ -12,6 +12,7 @@ import {
   nullable,
   object,
   oneOf,
+  openOneOf,
   openRecord,
   openVariants,
   optional,
@@ -22,12 +23,11 @@ import {
   union,
   variants,
   withDefault,
-  word,
 } from './schema.ts'
-import { fittingMembers, ValidationError, validate } from './validate.ts'
+import { pickValidFields, ValidationError, validate } from './validate.ts'
 
-const Person = record({ name: string, age: maybe(uint), tags: listOrEmpty(string), admin: flag })
-const Shape = variants('kind', { circle: { radius: integer }, square: { side: integer, round: flag } })
+const Person = record({ name: string, age: maybe(uint), tags: listOrEmpty(string), admin: booleanOrFalse })
+const Shape = variants('kind', { circle: { radius: integer }, square: { side: integer, round: booleanOrFalse } })
 const Server = union(
   record({ name: string, url: string, type: oneOf('http') }),
   record({ name: string, id: string }),
@@ -81,7 +81,7 @@ test.each<[string, AnySchema, unknown, unknown]>([
     { type: 'hologram', x: 1 },
     { type: 'hologram', x: 1 },
   ],
-  ['known words do not shut others out', word('running', 'stopped'), 'restarting', 'restarting'],
+  ['known words do not shut others out', openOneOf('running', 'stopped'), 'restarting', 'restarting'],
   ['a whole number may be written with a fraction of zero', integer, 2.0, 2],
 ])('%s', (_, schema, value, copy) => {
   expect(validate(schema, value)).toEqual(copy)
@@ -130,6 +130,9 @@ test('a hundred wrong places make a readable sentence', () => {
 
 test('members that fit survive their neighbours', () => {
   const Meta = record({ created: optional(uint), steer: optional(boolean), run: optional(nullable(string)) })
-  expect(fittingMembers(Meta, { created: 'now', steer: true, run: null, other: 1 })).toEqual({ steer: true, run: null })
-  expect(fittingMembers(Meta, null)).toEqual({})
+  expect(pickValidFields(Meta, { created: 'now', steer: true, run: null, other: 1 })).toEqual({
+    steer: true,
+    run: null,
+  })
+  expect(pickValidFields(Meta, null)).toEqual({})
 })

@@ -1,5 +1,5 @@
 import { isText, numberOrNull, numberOrZero, textOrEmpty, textOrNull } from '../checks.ts'
-import { membersOf } from '../is-record.ts'
+import { recordOrEmpty } from '../is-record.ts'
 
 export const AUDIT_CLASSES = ['denial', 'override', 'guard', 'steer', 'takeover', 'person'] as const
 export type AuditClass = (typeof AUDIT_CLASSES)[number]
@@ -53,9 +53,9 @@ const CLASS_OF_KIND = new Map<string, AuditClass>(
 )
 
 export function parseAuditActor(actor: unknown): AuditActor {
-  const [name, details] = isText(actor) ? [actor, null] : (Object.entries(membersOf(actor))[0] ?? ['unknown', null])
+  const [name, details] = isText(actor) ? [actor, null] : (Object.entries(recordOrEmpty(actor))[0] ?? ['unknown', null])
   const kind = AUDIT_ACTORS.find((known) => known === name.toLowerCase()) ?? 'unknown'
-  const detail = Object.values(membersOf(details)).find((value) => textOrNull(value) !== null)
+  const detail = Object.values(recordOrEmpty(details)).find((value) => textOrNull(value) !== null)
   return { raw: name, kind, detail: textOrNull(detail) }
 }
 
@@ -70,7 +70,7 @@ export function auditEventClass({ kind, actor }: Pick<SupervisorAuditEvent, 'kin
 }
 
 export function parseAuditEvent(event: unknown): SupervisorAuditEvent {
-  const { seq, at, kind, actor, jobId, wake, data } = membersOf(event)
+  const { seq, at, kind, actor, jobId, wake, data } = recordOrEmpty(event)
   return {
     seq: numberOrZero(seq),
     at: textOrEmpty(at),
@@ -78,12 +78,12 @@ export function parseAuditEvent(event: unknown): SupervisorAuditEvent {
     actor: actor ?? null,
     jobId: textOrNull(jobId),
     wake: wake === true,
-    data: membersOf(data),
+    data: recordOrEmpty(data),
   }
 }
 
 export function parseChainCheck(check: unknown): AuditChainCheck {
-  const { ok, events, brokenAtSeq, problem } = membersOf(check)
+  const { ok, events, brokenAtSeq, problem } = recordOrEmpty(check)
   return {
     ok: ok === true,
     events: numberOrZero(events),

@@ -56,7 +56,7 @@ const wakeKinds = list(FIRST_WAKE_KIND, ...SUPERVISOR_WAKE_KINDS.filter((kind) =
  */
 export const SUPERVISOR_CONFIDENCE_FLOORS = ['off', 'Claimed', 'Looked', 'Ran', 'Proven'] as const
 
-const table = {
+const LEVER_TABLE = {
   wakes: {
     wakes_per_hour: u32(20),
     stall_no_output_min: u32(20),
@@ -259,12 +259,12 @@ const table = {
   },
 } satisfies Record<string, Record<string, Row>>
 
-type LeverGroup = keyof typeof table
-export type LeverName = { [G in LeverGroup]: keyof (typeof table)[G] }[LeverGroup]
+type LeverGroup = keyof typeof LEVER_TABLE
+export type LeverName = { [G in LeverGroup]: keyof (typeof LEVER_TABLE)[G] }[LeverGroup]
 
-export const SUPERVISOR_LEVER_GROUPS = Object.keys(table) as LeverGroup[]
+export const SUPERVISOR_LEVER_GROUPS = Object.keys(LEVER_TABLE) as LeverGroup[]
 
 /** All settings that the engine's supervisor bases its decisions on, in display order. */
-export const SupervisorLevers: readonly SupervisorLever[] = SUPERVISOR_LEVER_GROUPS.flatMap((group) =>
-  Object.entries<Row>(table[group]).map(([name, row]) => ({ name, group, ...row })),
+export const SUPERVISOR_LEVERS: readonly SupervisorLever[] = SUPERVISOR_LEVER_GROUPS.flatMap((group) =>
+  Object.entries<Row>(LEVER_TABLE[group]).map(([name, row]) => ({ name, group, ...row })),
 )

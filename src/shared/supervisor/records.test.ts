@@ -1,18 +1,18 @@
 import { expect, test } from 'vitest'
 import { auditEventClass, parseAuditActor } from './audit.ts'
 import {
-  checkPaint,
+  canRequestTakeover,
+  checkOutcome,
   countOpenJobs,
   gaugeTone,
   type JobWork,
   jobCardTone,
   parseJobCard,
-  readJobList,
-  takeoverReached,
+  parseJobList,
   workTone,
 } from './job-card.ts'
-import { formatLeverValue, leverEditText, leverValueOfText, sameLeverValue } from './lever-values.ts'
-import { SUPERVISOR_WAKE_KINDS, SupervisorLevers } from './levers.ts'
+import { formatLeverValue, isSameLeverValue, leverEditText, parseLeverValue } from './lever-values.ts'
+import { SUPERVISOR_LEVERS, SUPERVISOR_WAKE_KINDS } from './levers.ts'
 import { agePresence, minutesSince, overseerKind, parsePresence, presenceState } from './presence.ts'
 import { parseRule, readRuleScope, shortRuleId } from './rule.ts'
 
@@ -56,7 +56,7 @@ test('what is missing or of the wrong kind takes its default', () => {
   expect(parseJobCard({ job_id: 'j', title: '', checks: [null] })).toMatchObject({
     ...{ title: 'j', checks: [{ id: '', required: false, reads: 'not run', paint: 'not-run' }] },
   })
-  expect(readJobList([{ job_id: 'a', state: 'done' }, null, {}])).toEqual([
+  expect(parseJobList([{ job_id: 'a', state: 'done' }, null, {}])).toEqual([
     { jobId: 'a', state: 'done' },
     { jobId: '', state: '' },
   ])
@@ -80,10 +80,10 @@ test('thresholds count from their value on, and not at all when they are unknown
   const idle = (idleMin: number | null): JobWork => ({ verdict: 'idle', line: '', idleMin })
   expect([15, 14.9, null].map((minutes) => workTone(idle(minutes)))).toEqual(['err', 'warn', 'warn'])
   const card = { failedNudges: 3, failedGateRounds: 9, takeoverAfterNudges: null, takeoverAfterGateRounds: null }
-  expect(takeoverReached(card)).toBe(false)
-  expect(takeoverReached({ ...card, takeoverAfterNudges: 3 })).toBe(true)
+  expect(canRequestTakeover(card)).toBe(false)
+  expect(canRequestTakeover({ ...card, takeoverAfterNudges: 3 })).toBe(true)
   expect(countOpenJobs(['running', 'done', 'draft', 'takeover', ''])).toBe(3)
-  expect(['pass', 'error', 'stale', 'skipped'].map((reads) => checkPaint(reads, null))).toEqual([
+  expect(['pass', 'error', 'stale', 'skipped'].map((reads) => checkOutcome(reads, null))).toEqual([
     ...['other', 'failed', 'stale', 'other'],
   ])
 })
@@ -152,12 +152,12 @@ test('lever values are shown, edited and compared by what they say', () => {
   const shown = (value: unknown) => formatLeverValue(value, 'Off', 'On', (item) => item.toUpperCase())
   expect([0, 0.7, '', null, [], ['a', 'b'], true].map(shown)).toEqual(['0', '0.7', 'Off', 'Off', 'Off', 'A, B', 'On'])
 
-  const lever = (name: string) => SupervisorLevers.find((known) => known.name === name)!
+  const lever = (name: string) => SUPERVISOR_LEVERS.find((known) => known.name === name)!
   expect(leverEditText(lever('barrier_deny_ports'), ['1', '2'])).toBe('1\n2')
-  expect(leverValueOfText(lever('barrier_deny_ports'), ' 1 \n\n2\n')).toEqual(['1', '2'])
-  expect(leverValueOfText(lever('auto_nudges'), ' 30 ')).toBe('30')
-  expect(sameLeverValue(20, '20') && sameLeverValue(null, '')).toBe(true)
-  expect(sameLeverValue('.7', 0.7) || sameLeverValue(['a'], 'a') || sameLeverValue([], '')).toBe(false)
-  expect(sameLeverValue(lever('wake_kinds').default, SUPERVISOR_WAKE_KINDS)).toBe(false)
+  expect(parseLeverValue(lever('barrier_deny_ports'), ' 1 \n\n2\n')).toEqual(['1', '2'])
+  expect(parseLeverValue(lever('auto_nudges'), ' 30 ')).toBe('30')
+  expect(isSameLeverValue(20, '20') && isSameLeverValue(null, '')).toBe(true)
+  expect(isSameLeverValue('.7', 0.7) || isSameLeverValue(['a'], 'a') || isSameLeverValue([], '')).toBe(false)
+  expect(isSameLeverValue(lever('wake_kinds').default, SUPERVISOR_WAKE_KINDS)).toBe(false)
   expect(new Set(lever('wake_kinds').default as string[])).toEqual(new Set(SUPERVISOR_WAKE_KINDS))
 })

@@ -5,7 +5,7 @@ import type { Turn } from '../turns/turn.ts'
 import type { World } from '../world/world.ts'
 
 const call = (turn: Turn, tool: Tool, input: Record<string, unknown>) =>
-  turn.runTool(tool.use(input), (notify) => tool.run(input, notify))
+  turn.runTool(tool.describeCall(input), (notify) => tool.run(input, notify))
 
 /** Calls a tool that is offered to the model in this chat, with empty input. The call is real, not simulated. */
 export async function callOfferedTool(turn: Turn, name: string, world: World, servers: ChatServers) {
@@ -15,7 +15,7 @@ export async function callOfferedTool(turn: Turn, name: string, world: World, se
   turn.say(`I don’t have the tool “${name}” in this chat.\n\n`)
 }
 
-const tally = (step: number) => `<!doctype html>
+const tallyPage = (step: number) => `<!doctype html>
 <html lang="en">
 <meta charset="utf-8">
 <title>Tally</title>
@@ -45,6 +45,6 @@ export function practiseApp(turn: Turn, step: string, world: World, servers: Cha
     return call(turn, tool, { name: NAME, ...input })
   }
   if (step === 'delete') return use('delete_app', {})
-  if (step === 'replace') return use('replace_app', { html: tally(10) })
-  return use('create_app', { description: DESCRIPTION, html: tally(1), width: 420, height: 360 })
+  if (step === 'replace') return use('replace_app', { html: tallyPage(10) })
+  return use('create_app', { description: DESCRIPTION, html: tallyPage(1), width: 420, height: 360 })
 }

@@ -2,7 +2,7 @@ import type { Area } from '../area.ts'
 import type { Engine } from '../engine.ts'
 import { imageLibrary, voiceLibrary } from '../world/library.ts'
 
-const page = <T>(items: T[], offset?: number | null, limit?: number | null) =>
+const slicePage = <T>(items: T[], offset?: number | null, limit?: number | null) =>
   items.slice(offset ?? 0, limit == null ? undefined : (offset ?? 0) + limit)
 
 /** Extensions that need a model that this engine doesn't have, each with the error to show. */
@@ -25,7 +25,7 @@ export function mediaMethods({ world }: Engine): Area {
     '_marlo/imagegen/models': () => noModels('imagegen'),
     '_marlo/imagegen/list': ({ limit, offset, session_id }) => {
       const found = images.list().filter((image) => !session_id || image.session_id === session_id)
-      return { images: page(found, offset, limit), total: found.length }
+      return { images: slicePage(found, offset, limit), total: found.length }
     },
     '_marlo/imagegen/delete': ({ id }) => ({ id, path: images.remove(id).path }),
 
@@ -38,7 +38,7 @@ export function mediaMethods({ world }: Engine): Area {
             (key) => !wanted[key] || take[key] === wanted[key],
           ),
         )
-      return { takes: page(found, offset, limit), total: found.length }
+      return { takes: slicePage(found, offset, limit), total: found.length }
     },
     '_marlo/voicegen/delete': ({ id }) => ({ id, path: takes.remove(id).path }),
   }

@@ -3,13 +3,13 @@ import { isRecord } from '../../../src/shared/is-record.ts'
 import type { OpenRouterHost, OpenRouterProbeResult } from '../../../src/shared/protocol/providers.ts'
 import type { Area } from '../area.ts'
 import type { Engine } from '../engine.ts'
-import { refused } from '../failures.ts'
-import { fetchJson } from '../models/ask.ts'
-import { practiceKey, reachable } from '../models/connections.ts'
+import { refusedError } from '../failures.ts'
+import { fetchJson } from '../models/ask-model.ts'
+import { practiceKeyKind, requireEndpoint } from '../models/connections.ts'
 import type { Endpoint } from '../models/endpoint.ts'
-import { OPENROUTER, pinnedTo, readPin, savePin } from '../models/openrouter.ts'
+import type { ModelRequest } from '../models/model-request.ts'
+import { OPENROUTER, readPin, routingToHost, savePin } from '../models/openrouter.ts'
 import { ProviderFailure } from '../models/provider-failure.ts'
-import type { Question } from '../models/question.ts'
 import { findProvider, isConfigured } from '../world/providers.ts'
 
 const PROBE_MS = 60_000
@@ -17,9 +17,9 @@ const PROBE_MS = 60_000
 export function openRouterMethods({ world }: Engine): Area {
   const endpoint = () => {
     const provider = findProvider(world, OPENROUTER)
-    if (!isConfigured(world, provider) || practiceKey(world, provider))
-      throw refused('OpenRouter is not set up. Enter its key first.')
-    return reachable(world, provider)
+    if (!isConfigured(world, provider) || practiceKeyKind(world, provider))
+      throw refusedError('OpenRouter is not set up. Enter its key first.')
+    return requireEndpoint(world, provider)
   }
   return {
     '_marlo/unstable/openrouter/pin/read': () => ({ pin: readPin(world) }),
@@ -32,15 +32,15 @@ export function openRouterMethods({ world }: Engine): Area {
   }
 }
 
-const whole = (value: unknown) => (Number.isInteger(value) ? (value as number) : null)
+const integerOrNull = (value: unknown) => (Number.isInteger(value) ? (value as number) : null)
 
 async function listHosts(endpoint: Endpoint, model: string) {
   const parts = model.split('/')
-  if (parts.some((part) => /^\.*$/.test(part))) throw refused(`“${model}” is not a valid model ID.`)
+  if (parts.some((part) => /^\.*$/.test(part))) throw refusedError(`“${model}” is not a valid model ID.`)
   const path = parts.map((part) => encodeURIComponent(part).replaceAll('%3A', ':')).join('/')
-  const answer = await fetchJson(endpoint, { address: `${endpoint.models}/${path}/endpoints`, model })
+  const answer = await fetchJson(endpoint, { address: `${endpoint.modelsUrl}/${path}/endpoints`, model })
   const listed = isRecord(answer) && isRecord(answer.data) && answer.data.endpoints
-  if (!Array.isArray(listed)) throw refused(`${endpoint.name} did not return a list of hosts.`)
+  if (!Array.isArray(listed)) throw refusedError(`${endpoint.name} did not return a list of hosts.`)
   const hosts = new Map<string, OpenRouterHost>()
   const untagged = new Set<string>()
   for (const host of listed.filter(isRecord)) {
@@ -52,16 +52,16 @@ async function listHosts(endpoint: Endpoint, model: string) {
         tag,
         providerName,
         quantization: host.quantization === 'unknown' ? null : textOrNull(host.quantization),
-        contextLength: whole(host.context_length),
+        contextLength: integerOrNull(host.context_length),
         supportsTools: Array.isArray(host.supported_parameters) && host.supported_parameters.includes('tools'),
         uptimeLast30m: numberOrNull(host.uptime_last_30m),
-        status: whole(host.status),
+        status: integerOrNull(host.status),
       })
   }
   return { model, hosts: [...hosts.values()], untagged: [...untagged] }
 }
 
-const PING: Omit<Question, 'model'> = {
+const PING: Omit<ModelRequest, 'model'> = {
   system: '',
   messages: [{ role: 'user', parts: [{ type: 'text', text: 'Call the tool ping, once.' }] }],
   tools: [{ name: 'ping', description: 'Says that you are there.', inputSchema: { type: 'object', properties: {} } }],
@@ -73,8 +73,8 @@ const PING: Omit<Question, 'model'> = {
  * hosts.
  */
 async function probeHost(endpoint: Endpoint, model: string, tag: string): Promise<OpenRouterProbeResult> {
-  const { dialect, questions: address } = endpoint
-  const body = { ...dialect.body({ ...PING, model }, { ...endpoint, isStreaming: false }), ...pinnedTo(tag) }
+  const { dialect, chatUrl: address } = endpoint
+  const body = { ...dialect.body({ ...PING, model }, { ...endpoint, isStreaming: false }), ...routingToHost(tag) }
   const began = performance.now()
   const result = (more: Partial<OpenRouterProbeResult>) => {
     const seconds = (performance.now() - began) / 1000

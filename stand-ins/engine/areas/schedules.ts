@@ -1,23 +1,23 @@
 import type { ScheduleJob } from '../../../src/shared/protocol/schedules.ts'
 import type { Area } from '../area.ts'
 import type { Engine } from '../engine.ts'
-import { refused } from '../failures.ts'
+import { refusedError } from '../failures.ts'
 import { startScheduler } from '../schedules/scheduler.ts'
 import { fullPath } from '../world/folders.ts'
 import {
   changeSchedule,
-  checkCron,
   createSchedule,
   findSchedule,
+  loadSchedules,
   removeSchedule,
   type Schedule,
-  schedulesOf,
+  validateCron,
 } from '../world/schedules.ts'
 
 export function scheduleMethods(engine: Engine): Area {
   const { world, turns } = engine
   const { run, runOf } = startScheduler(engine)
-  const jobs = () => schedulesOf(world).value.jobs
+  const jobs = () => loadSchedules(world).value.jobs
 
   const toJob = (job: Schedule): ScheduleJob => {
     const { createdAt: _createdAt, subRecipes: _subRecipes, ...told } = job
@@ -36,7 +36,7 @@ export function scheduleMethods(engine: Engine): Area {
       job: toJob(createSchedule(world, id, recipe, { cron, workingDir: fullPath(working_dir) })),
     }),
     '_marlo/unstable/schedules/update': ({ scheduleId, cron, workingDir }) => {
-      const facts = { cron: checkCron(cron), ...(workingDir && { workingDir: fullPath(workingDir) }) }
+      const facts = { cron: validateCron(cron), ...(workingDir && { workingDir: fullPath(workingDir) }) }
       return { job: toJob(changeSchedule(world, scheduleId, facts)) }
     },
     '_marlo/unstable/schedules/delete': ({ scheduleId }) => removeSchedule(world, scheduleId),
@@ -53,8 +53,8 @@ export function scheduleMethods(engine: Engine): Area {
     },
     '_marlo/unstable/schedules/running-job/kill': async ({ jobId }) => {
       const running = runOf(findSchedule(world, jobId))
-      if (!running) throw refused(`“${jobId}” is not running.`)
-      await turns.settle(running.session.facts.id)
+      if (!running) throw refusedError(`“${jobId}” is not running.`)
+      await turns.stopAndWait(running.session.facts.id)
       return { message: `“${jobId}” was stopped.` }
     },
     '_marlo/unstable/schedules/running-job/inspect': ({ jobId }) => {

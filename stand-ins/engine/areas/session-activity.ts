@@ -1,12 +1,12 @@
 import type { Area } from '../area.ts'
 import type { Engine } from '../engine.ts'
-import { refused } from '../failures.ts'
+import { refusedError } from '../failures.ts'
 import { notesWaiting } from '../notes/note-methods.ts'
-import { answerProposal, listProposals } from '../world/memories.ts'
+import { listProposals, resolveProposal } from '../world/memories.ts'
 import { closeQuestion, openQuestions } from '../world/questions.ts'
 import type { Session } from '../world/sessions.ts'
 
-const named = ({ facts }: Session) => ({
+const describeSession = ({ facts }: Session) => ({
   sessionId: facts.id,
   sessionName: facts.title ?? facts.recipe?.title ?? 'New Chat',
   workingDir: facts.cwd,
@@ -16,25 +16,27 @@ const named = ({ facts }: Session) => ({
  * Whether a session counts as a chat. A helper's session doesn't, because its progress is shown in the chat that
  * started it.
  */
-const isOwn = ({ facts }: Session) => facts.type !== 'sub_vevev'
+const isTopLevel = ({ facts }: Session) => facts.type !== 'sub_vevev'
 
 export function sessionActivityMethods({ world, turns, loops }: Engine): Area {
   return {
     '_marlo/unstable/session_activity/get': () => {
       const last = world.sessions.list().flatMap((session) => {
         const { lastTurn } = session.facts
-        return lastTurn && isOwn(session) && !turns.of(session.facts.id) ? [{ names: named(session), lastTurn }] : []
+        return lastTurn && isTopLevel(session) && !turns.find(session.facts.id)
+          ? [{ names: describeSession(session), lastTurn }]
+          : []
       })
       return {
         running: turns.running
-          .filter(({ session }) => isOwn(session))
+          .filter(({ session }) => isTopLevel(session))
           .map(({ session, startedAt }) => ({
-            ...named(session),
+            ...describeSession(session),
             startedAt: startedAt.toISOString(),
           })),
         needsYou: openQuestions(world).flatMap((item) => {
           const session = world.sessions.find(item.sessionId)
-          return session ? [{ ...item, ...named(session) }] : []
+          return session ? [{ ...item, ...describeSession(session) }] : []
         }),
         failed: last.flatMap(({ names, lastTurn }) =>
           lastTurn.kind === 'failed' ? [{ ...names, failedAt: lastTurn.at, reason: lastTurn.reason }] : [],
@@ -47,18 +49,18 @@ export function sessionActivityMethods({ world, turns, loops }: Engine): Area {
         looping: loops.list(),
         notesWaiting: notesWaiting(world),
         background: [...turns.background].map(({ session, kind, startedAt }) => ({
-          ...named(session),
+          ...describeSession(session),
           kind,
           startedAt: startedAt.toISOString(),
         })),
       }
     },
     '_marlo/unstable/needs_you/resolve': ({ sessionId, itemId, action, answer }) => {
-      if (action === 'answer' && !answer?.trim()) throw refused('Enter an answer.')
+      if (action === 'answer' && !answer?.trim()) throw refusedError('Enter an answer.')
       return { item: closeQuestion(world, sessionId, itemId, action === 'answer' ? answer!.trim() : null) }
     },
     '_marlo/unstable/memory_proposals/list': ({ sessionId }) => ({ proposals: listProposals(world, sessionId) }),
     '_marlo/unstable/memory_proposals/answer': ({ key, proposalId, decision, text }) =>
-      answerProposal(world, key, proposalId, decision === 'save', text),
+      resolveProposal(world, key, proposalId, decision === 'save', text),
   }
 }

@@ -3,18 +3,18 @@ import { SourceRecord, type SourceType } from '../../../src/shared/protocol/sour
 import { validate } from '../../../src/shared/protocol/validate.ts'
 import type { Area } from '../area.ts'
 import type { Engine } from '../engine.ts'
-import { refused } from '../failures.ts'
-import { isSame, recipesWithCommand } from '../recipes/slash-commands.ts'
+import { refusedError } from '../failures.ts'
+import { isSameCommand, recipesWithCommand } from '../recipes/slash-commands.ts'
 import { fullPath } from '../world/folders.ts'
 import { listRecipes } from '../world/recipes.ts'
 import {
   createSource,
   findSource,
-  firstOfEachName,
   listSources,
   removeSource,
   updateSource,
   usableSkills,
+  withoutDuplicateNames,
 } from '../world/sources.ts'
 
 const TYPES: SourceType[] = ['skill', 'builtinSkill', 'recipe', 'subrecipe', 'vevev', 'project']
@@ -56,14 +56,14 @@ export function sourceMethods({ world }: Engine): Area {
       try {
         given = JSON.parse(data)
       } catch {
-        throw refused('This is not an exported source.')
+        throw refusedError('This is not an exported source.')
       }
       const { sources } = validate(Exported, given, 'The export')
       return { sources: sources.map((source) => createSource(world, source.type, source, target)) }
     },
 
     '_marlo/unstable/vevev-mentions/list': ({ cwd, sessionId }) => ({
-      agents: firstOfEachName(listSources(world, 'vevev', folderFor(cwd, sessionId))).map(
+      agents: withoutDuplicateNames(listSources(world, 'vevev', folderFor(cwd, sessionId))).map(
         ({ name, description, type, path }) => ({
           name,
           description,
@@ -99,7 +99,7 @@ export function sourceMethods({ world }: Engine): Area {
       }
       const taken = [compact, clear, loop, ...started]
       const skills = usableSkills(world, folder)
-        .filter((skill) => !taken.some(({ name }) => isSame(name, skill.name)))
+        .filter((skill) => !taken.some(({ name }) => isSameCommand(name, skill.name)))
         .map(({ name, description, path }) => ({
           name,
           description,

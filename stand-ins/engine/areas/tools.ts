@@ -3,14 +3,14 @@ import { splitToolName } from '../../../src/shared/tool-name.ts'
 import { isVisibleTo } from '../apps/visibility.ts'
 import type { Area } from '../area.ts'
 import type { Engine } from '../engine.ts'
-import { notFound, refused } from '../failures.ts'
+import { notFoundError, refusedError } from '../failures.ts'
 import { describeSubRecipes } from '../recipes/sub-recipes.ts'
-import { appsOf } from '../world/apps.ts'
-import { toolsOfBuiltin } from '../world/builtin-extensions.ts'
-import { tokensIn } from '../world/conversation.ts'
+import { savedApps } from '../world/apps.ts'
+import { builtinToolsOf } from '../world/builtin-extensions.ts'
+import { estimateEntryTokens } from '../world/conversation.ts'
 import type { McpEntry } from '../world/extensions.ts'
-import { toolsOf } from '../world/mcp.ts'
-import { entriesFor, nameOfServerTool, toolInfo, toolsOfSession } from '../world/session-tools.ts'
+import { listAllTools } from '../world/mcp.ts'
+import { describeTool, listSessionTools, ruleEntriesFor, serverToolName } from '../world/session-tools.ts'
 import { systemDetails } from '../world/system-details.ts'
 import { setRule } from '../world/tool-rules.ts'
 import { NO_MODELS } from './media.ts'
@@ -27,8 +27,11 @@ export function toolMethods({ world, servers }: Engine): Area {
       const wanted = entriesOf(sessionId).filter(
         (entry) => entry.type !== 'mcp' || !extensionName || extensionEntryName(entry) === extensionName,
       )
-      const helpers = describeSubRecipes(world.sessions.get(sessionId)).map((tool) => toolInfo(world, tool))
-      const tools = [...(await toolsOfSession(world, wanted)).flatMap((tool) => entriesFor(world, tool)), ...helpers]
+      const helpers = describeSubRecipes(world.sessions.get(sessionId)).map((tool) => describeTool(world, tool))
+      const tools = [
+        ...(await listSessionTools(world, wanted)).flatMap((tool) => ruleEntriesFor(world, tool)),
+        ...helpers,
+      ]
       return { tools: extensionName ? tools.filter(({ name }) => splitToolName(name)[0] === extensionName) : tools }
     },
     '_marlo/unstable/tools/permissions/set': ({ toolPermissions }) => {
@@ -38,13 +41,13 @@ export function toolMethods({ world, servers }: Engine): Area {
     '_marlo/unstable/tools/call': async ({ sessionId, name, arguments: given }) => {
       const [extension, tool] = splitToolName(name)
       const entry = serverOf(sessionId, extension)
-      if (world.toolRules.value[entry ? nameOfServerTool(entry, tool) : name] === 'never_allow')
-        throw refused(`The tool “${name}” is set to “Never allow”.`)
+      if (world.toolRules.value[entry ? serverToolName(entry, tool) : name] === 'never_allow')
+        throw refusedError(`The tool “${name}” is set to “Never allow”.`)
       if (entry) {
         const input = (given ?? {}) as Record<string, unknown>
         const result = await servers.use(world.sessions.get(sessionId), entry, async ({ client }) => {
-          const known = (await toolsOf(client)).find((offered) => offered.name === tool)
-          if (known && !isVisibleTo('app', known)) throw refused(`Only the model may use the tool “${name}”.`)
+          const known = (await listAllTools(client)).find((offered) => offered.name === tool)
+          if (known && !isVisibleTo('app', known)) throw refusedError(`Only the model may use the tool “${name}”.`)
           return client.callTool({ name: tool, arguments: input })
         })
         return {
@@ -54,8 +57,8 @@ export function toolMethods({ world, servers }: Engine): Area {
           _meta: result._meta,
         }
       }
-      if (!toolsOfBuiltin(extension).some((known) => known.name === tool))
-        throw notFound(`This chat has no tool “${name}”.`)
+      if (!builtinToolsOf(extension).some((known) => known.name === tool))
+        throw notFoundError(`This chat has no tool “${name}”.`)
       const text =
         NO_MODELS.get(extension) ?? 'Only a chat’s model can use this engine’s built-in tools. Nothing was done.'
       return { content: [{ type: 'text', text }], isError: true }
@@ -67,13 +70,13 @@ export function toolMethods({ world, servers }: Engine): Area {
         try {
           return { result: await servers.use(session, entry, ({ client }) => client.readResource({ uri })) }
         } catch (error) {
-          throw refused(`The extension “${extensionName}” could not provide “${uri}”: ${(error as Error).message}`)
+          throw refusedError(`The extension “${extensionName}” could not provide “${uri}”: ${(error as Error).message}`)
         }
       }
       if (extensionName !== 'apps')
-        throw notFound(`This chat has no extension “${extensionName}”, so “${uri}” is not available.`)
-      const app = appsOf(world).value.apps.find((known) => known.uri === uri)
-      if (!app) throw notFound(`Resource “${uri}” not found.`)
+        throw notFoundError(`This chat has no extension “${extensionName}”, so “${uri}” is not available.`)
+      const app = savedApps(world).value.apps.find((known) => known.uri === uri)
+      if (!app) throw notFoundError(`Resource “${uri}” not found.`)
       return { result: { contents: [{ uri, mimeType: 'text/html;profile=mcp-app', text: app.text }] } }
     },
     '_marlo/unstable/diagnostics/get': ({ sessionId, level }) => {
@@ -82,7 +85,7 @@ export function toolMethods({ world, servers }: Engine): Area {
       const { facts, entries } = world.sessions.get(sessionId)
       const { id, type, createdAt, updatedAt, messageCount, provider, model, thinkingEffort, usage, lastTurn } = facts
       const session = { id, type, createdAt, updatedAt, messageCount, provider, model, thinkingEffort, usage, lastTurn }
-      const report = { system, session, tokens: tokensIn(entries) }
+      const report = { system, session, tokens: estimateEntryTokens(entries) }
       return { report: level === 'full' ? { ...report, conversation: entries } : report }
     },
   }

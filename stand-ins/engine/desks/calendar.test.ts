@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { VevevManifest } from '../../../src/shared/agent-desk/desk-records.ts'
-import { dayAndTime, dueOf, isWindowOpen, localTime, planTick } from './calendar.ts'
+import { dueTimeOfTick, formatDayAndTime, formatLocalTime, isWindowOpen, planTick } from './calendar.ts'
 
 const office = { days: ['mon', 'tue', 'wed', 'thu', 'fri'], from: '09:00', to: '18:00' }
 const night = { days: ['fri'], from: '22:00', to: '06:30' }
@@ -54,14 +54,18 @@ it.each([
   ['as the first one', undefined, '2025-06-06T10:30Z', '2025-06-06T10:30Z'],
   ['as a try in the evening', undefined, '2025-06-06T20:00Z', undefined],
 ])('knows when a daily tick was due that began %s', (_, lastDue, start, due) => {
-  const found = dueOf(desk(office, { cadence: '24h' }), lastDue ? Date.parse(lastDue) : undefined, Date.parse(start))
+  const found = dueTimeOfTick(
+    desk(office, { cadence: '24h' }),
+    lastDue ? Date.parse(lastDue) : undefined,
+    Date.parse(start),
+  )
   expect(found && new Date(found)).toEqual(due && new Date(due))
 })
 
 it('tells a moment by the clock of the desk', () => {
   const now = Date.parse('2025-06-06T10:00Z')
-  const inRome = (time: string) => localTime({ timezone: 'Europe/Rome' }, Date.parse(time), now)
+  const inRome = (time: string) => formatLocalTime({ timezone: 'Europe/Rome' }, Date.parse(time), now)
   expect([inRome('2025-06-06T11:00Z'), inRome('2025-06-06T22:00Z')]).toEqual(['13:00', 'Sat 00:00'])
-  expect(dayAndTime({ timezone: 'Europe/Rome' }, now)).toBe('Friday, June 6, 2025 at 12:00')
+  expect(formatDayAndTime({ timezone: 'Europe/Rome' }, now)).toBe('Friday, June 6, 2025 at 12:00')
   expect(() => planTick({ cadence: 'daily' }, undefined, now)).toThrow('“daily”')
 })

@@ -1,16 +1,16 @@
 import { appendInside, writeInside } from '../../../src/main/files/guarded-write.ts'
 import { DESK_LANES_FOLDER } from '../../../src/shared/agent-desk/desk-files.ts'
 import type { DeskLaneCall, DeskLaneDigest } from '../../../src/shared/agent-desk/desk-records.ts'
-import { membersOf } from '../../../src/shared/is-record.ts'
+import { recordOrEmpty } from '../../../src/shared/is-record.ts'
 import type { SessionUpdate } from '../../../src/shared/protocol/acp.ts'
 import { laneFileName } from '../../../src/shared/swarm/lane-key.ts'
 import { Audience } from '../audience.ts'
-import { wordsOf } from '../world/conversation.ts'
+import { textOfContent } from '../world/conversation.ts'
 
 const WRITE_MS = 300
-const MOST_CALLS = 40
-const LONGEST_RESULT = 8000
-const LONGEST_TAIL = 4000
+const MAX_CALLS = 40
+const MAX_RESULT_LENGTH = 8000
+const MAX_TAIL_LENGTH = 4000
 
 /** Receives a lane's messages, thoughts and tool calls, and saves them to the desk's folder as they happen. */
 export class LaneActivity extends Audience {
@@ -45,19 +45,19 @@ export class LaneActivity extends Audience {
     this.#write()
   }
 
-  override tell(_sessionId: string, update: SessionUpdate) {
+  override sendUpdate(_sessionId: string, update: SessionUpdate) {
     const digest = this.#digest
     if (update.sessionUpdate === 'vevev_message_chunk') {
-      const text = wordsOf([update.content]) && (update.content as { text: string }).text
+      const text = textOfContent([update.content]) && (update.content as { text: string }).text
       const before = this.#hasCalled ? '' : (digest.last_text ?? '')
       this.#hasCalled = false
-      digest.last_text = (before + text).slice(-LONGEST_TAIL)
+      digest.last_text = (before + text).slice(-MAX_TAIL_LENGTH)
       digest.said_at = new Date().toISOString()
       digest.phase = 'working'
       this.#unwritten['.log'] += text
     } else if (update.sessionUpdate === 'vevev_thought_chunk') {
       const text = (update.content as { text?: string }).text ?? ''
-      digest.last_thinking = ((digest.last_thinking ?? '') + text).slice(-LONGEST_TAIL)
+      digest.last_thinking = ((digest.last_thinking ?? '') + text).slice(-MAX_TAIL_LENGTH)
       digest.thinking_chars = (digest.thinking_chars ?? 0) + text.length
       // Remove the time of the last text, because the lane has had a new thought since then.
       delete digest.said_at
@@ -70,12 +70,12 @@ export class LaneActivity extends Audience {
   }
 
   #begin({ toolCallId, title, rawInput, _meta }: Extract<SessionUpdate, { sessionUpdate: 'tool_call' }>) {
-    const { toolCall } = membersOf(_meta?.marlo) as { toolCall?: { toolName?: string } }
+    const { toolCall } = recordOrEmpty(_meta?.marlo) as { toolCall?: { toolName?: string } }
     const input = (rawInput ?? {}) as Record<string, unknown>
     const args = JSON.stringify(input, null, 2)
     const summary = typeof input.command === 'string' ? input.command : args.slice(0, 200)
     this.#calls.push({ id: toolCallId, name: toolCall?.toolName ?? title, summary, args })
-    if (this.#calls.length > MOST_CALLS) this.#calls.shift()
+    if (this.#calls.length > MAX_CALLS) this.#calls.shift()
     this.#digest.tool_calls! += 1
     if (this.#digest.last_text && !this.#hasCalled) this.#unwritten['.log'] += '\n\n'
     this.#hasCalled = true
@@ -86,9 +86,11 @@ export class LaneActivity extends Audience {
     if (status !== 'completed' && status !== 'failed') return
     if (status === 'failed') this.#digest.errors! += 1
     if (!call) return
-    const said = (content ?? []).map((item) => ('content' in item ? wordsOf([item.content as never]) : '')).join('\n')
+    const said = (content ?? [])
+      .map((item) => ('content' in item ? textOfContent([item.content as never]) : ''))
+      .join('\n')
     call.ok = status === 'completed'
-    call.result = (said || (typeof rawOutput === 'string' ? rawOutput : '')).slice(0, LONGEST_RESULT)
+    call.result = (said || (typeof rawOutput === 'string' ? rawOutput : '')).slice(0, MAX_RESULT_LENGTH)
   }
 
   end() {

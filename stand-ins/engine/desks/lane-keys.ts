@@ -1,5 +1,5 @@
 import type { VevevManifest } from '../../../src/shared/agent-desk/desk-records.ts'
-import { firstFree } from '../../../src/shared/first-free.ts'
+import { firstFreeName } from '../../../src/shared/first-free-name.ts'
 
 export type Worker = NonNullable<VevevManifest['surgeons']>[number]
 
@@ -17,7 +17,7 @@ export function withLaneKeys(tick: number, workers: readonly Worker[]): { worker
   const ids: string[] = []
   return workers.map((worker) => {
     const wanted = laneIdOf(worker.name || 'general')
-    const id = firstFree(
+    const id = firstFreeName(
       wanted,
       (each) => ids.includes(each),
       (count) => `${wanted}-${count}`,

@@ -27,10 +27,10 @@ export class LaneSession extends Session {
     )
   }
 
-  override takeUp() {
+  override mergeExternalChanges() {
     return false
   }
   override conversationChanged() {}
   override changed() {}
-  override rest() {}
+  override unload() {}
 }

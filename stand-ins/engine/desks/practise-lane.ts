@@ -5,12 +5,12 @@ import type { DeskWorld } from './desk-world.ts'
 import type { News } from './news.ts'
 
 const LAST_LOOK = /^Last looked at on .*\n?/gm
-const has = (text: string, word: string) => new RegExp(`#${word}(?![\\w-])`).test(text)
+const hasKeyword = (text: string, word: string) => new RegExp(`#${word}(?![\\w-])`).test(text)
 const count = (n: number, word: string) => `${n} ${word}${n === 1 ? '' : 's'}`
 
 async function callReport(turn: Turn, input: Record<string, unknown>) {
   const [tool] = turn.tools
-  if (tool) await turn.runTool(tool.use(input), (notify) => tool.run(input, notify))
+  if (tool) await turn.runTool(tool.describeCall(input), (notify) => tool.run(input, notify))
 }
 
 /**
@@ -25,7 +25,7 @@ export const practiseWorker =
         await scene.play(turn, argument, world, servers)
         turn.signal.throwIfAborted()
       }
-      if (has(wishes, 'silent')) return turn.say('I have nothing to report.')
+      if (hasKeyword(wishes, 'silent')) return turn.say('I have nothing to report.')
       const { poll, notes, answers } = news
       const told = [...notes.map((note) => `Your note: “${note}”`), ...answers]
       await callReport(turn, {
@@ -37,16 +37,16 @@ export const practiseWorker =
         next_step: 'Choose a real model under Providers to have this agent do real work.',
         homework: 'Nothing was looked up.',
         confidence: 2,
-        facts: has(wishes, 'fact') ? ['The practice model has been here.'] : [],
+        facts: hasKeyword(wishes, 'fact') ? ['The practice model has been here.'] : [],
         scratchpad: `Last looked at on ${new Date().toDateString()}.\n${scratchpad.replace(LAST_LOOK, '')}`,
-        ...(has(wishes, 'draft') && {
+        ...(hasKeyword(wishes, 'draft') && {
           draft: {
             kind: 'comment',
             target: 'the practice thread',
             body: 'Thank you for your message. We’ll look into it.',
           },
         }),
-        ...(has(wishes, 'ask') && {
+        ...(hasKeyword(wishes, 'ask') && {
           question: { question: 'May I reply on your behalf?', why: 'The charter doesn’t say who is speaking.' },
         }),
       })
@@ -60,5 +60,7 @@ export const practiseWorker =
  */
 export const practiseLens = (wishes: string, lens: string) => (): Model => ({
   answer: async (turn) =>
-    turn.say(has(wishes, `fail:${lens}`) ? `FAIL\nThe charter of this desk wants the ${lens} lens to object.` : 'PASS'),
+    turn.say(
+      hasKeyword(wishes, `fail:${lens}`) ? `FAIL\nThe charter of this desk wants the ${lens} lens to object.` : 'PASS',
+    ),
 })

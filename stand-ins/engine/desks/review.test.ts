@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { verdictIn } from './review.ts'
+import { parseVerdict } from './review.ts'
 
 test.each([
   ['PASS', 'PASS', ''],
@@ -13,5 +13,5 @@ test.each([
   ['This cannot PASS: it costs 95.', 'FAIL', 'The reviewer gave no verdict. This cannot PASS: it costs 95.'],
   ['', 'FAIL', 'The reviewer gave no verdict.'],
 ])('reads “%s” as a %s', (answer, verdict, notes) => {
-  expect(verdictIn(answer)).toEqual({ verdict, notes: expect.stringContaining(notes) })
+  expect(parseVerdict(answer)).toEqual({ verdict, notes: expect.stringContaining(notes) })
 })

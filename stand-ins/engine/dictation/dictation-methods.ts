@@ -1,6 +1,6 @@
 import type { Area } from '../area.ts'
 import type { Engine } from '../engine.ts'
-import { notFound, refused } from '../failures.ts'
+import { notFoundError, refusedError } from '../failures.ts'
 import { isConfigured } from '../world/providers.ts'
 import { transcribe } from './transcribe.ts'
 import { chosenModelOf, listTranscribers, type Transcriber } from './transcribers.ts'
@@ -8,12 +8,12 @@ import { chosenModelOf, listTranscribers, type Transcriber } from './transcriber
 export function dictationMethods({ world }: Engine): Area {
   const find = (id: string) => {
     const found = listTranscribers(world).find(({ provider }) => provider.id === id)
-    if (!found) throw notFound(`Dictation provider “${id}” not found. Choose another one in Settings.`)
+    if (!found) throw notFoundError(`Dictation provider “${id}” not found. Choose another one in Settings.`)
     return found
   }
   const keyOf = (id: string) => {
     const { configKey, provider } = find(id)
-    if (!configKey) throw refused(`Enter the key for ${provider.name} under Providers.`)
+    if (!configKey) throw refusedError(`Enter the key for ${provider.name} under Providers.`)
     return configKey
   }
   const describe = (transcriber: Transcriber) => {

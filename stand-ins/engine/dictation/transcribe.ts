@@ -1,8 +1,8 @@
 import { isRecord } from '../../../src/shared/is-record.ts'
-import { parsedJson } from '../../../src/shared/parsed-json.ts'
-import { refused } from '../failures.ts'
-import { reachable } from '../models/connections.ts'
-import { linesOf, send } from '../models/request.ts'
+import { tryParseJson } from '../../../src/shared/parse-json.ts'
+import { refusedError } from '../failures.ts'
+import { requireEndpoint } from '../models/connections.ts'
+import { readLines, sendRequest } from '../models/request.ts'
 import { isConfigured } from '../world/providers.ts'
 import type { World } from '../world/world.ts'
 import { chosenModelOf, type Transcriber } from './transcribers.ts'
@@ -23,23 +23,23 @@ const ENDINGS = new Map([
 /** Sends a recording, encoded in base64, to a provider and returns the transcript. */
 export async function transcribe(world: World, transcriber: Transcriber, audio: string, mimeType: string) {
   const { provider } = transcriber
-  if (!isConfigured(world, provider)) throw refused(`${provider.name} has no key yet. Enter one, then try again.`)
+  if (!isConfigured(world, provider)) throw refusedError(`${provider.name} has no key yet. Enter one, then try again.`)
   const type = mimeType.split(';')[0]!.trim().toLowerCase()
-  if (!ENDINGS.has(type)) throw refused(`Recordings of type “${mimeType}” can’t be transcribed.`)
+  if (!ENDINGS.has(type)) throw refusedError(`Recordings of type “${mimeType}” can’t be transcribed.`)
   const bytes = Buffer.from(audio, 'base64')
-  if (bytes.length === 0) throw refused('The recording is empty.')
+  if (bytes.length === 0) throw refusedError('The recording is empty.')
 
-  const endpoint = reachable(world, provider)
+  const endpoint = requireEndpoint(world, provider)
   const model = chosenModelOf(world, transcriber) ?? transcriber.defaultModel
   const body = new FormData()
   body.set('model', model)
   body.set('file', new Blob([bytes], { type }), `speech.${ENDINGS.get(type)}`)
   const address = `${endpoint.root}/audio/transcriptions`
-  const response = await send(endpoint, { address, body, model, patienceMs: PATIENCE_MS })
+  const response = await sendRequest(endpoint, { address, body, model, patienceMs: PATIENCE_MS })
 
   let whole = ''
-  for await (const line of linesOf(endpoint, response)) whole += `${line}\n`
-  const answer = parsedJson(whole)
+  for await (const line of readLines(endpoint, response)) whole += `${line}\n`
+  const answer = tryParseJson(whole)
   if (isRecord(answer) && typeof answer.text === 'string') return answer.text.trim()
   throw new Error(`${provider.name} sent an unexpected response instead of a transcription. Check its address.`)
 }

@@ -1,4 +1,4 @@
-import { bytesOf } from '../../../src/shared/memory/fit-verdict.ts'
+import { totalBytes } from '../../../src/shared/memory/fit-verdict.ts'
 import {
   MEMFREE_ENABLED,
   MEMFREE_SHOW_APPS_MIN_MB,
@@ -10,21 +10,21 @@ import type { Area } from '../area.ts'
 import type { Engine } from '../engine.ts'
 import type { Mac } from '../macs/mac.ts'
 import type { World } from '../world/world.ts'
-import { holdersOf, readProcesses } from './processes.ts'
+import { groupMemoryHolders, readProcesses } from './processes.ts'
 import { resourceMethods } from './resources.ts'
 import { nodeRecordOf, thisWorker } from './roster.ts'
 
-export const smallestListedApp = ({ config }: World) =>
+export const minListedAppBytes = ({ config }: World) =>
   parseShowAppsMinMb(config.get(MEMFREE_SHOW_APPS_MIN_MB)) * 2 ** 20
 
-export const holdersAnswer = (world: World, mac: Mac, groups: MemoryHolderGroup[]) => ({
+export const memoryHoldersResponse = (world: World, mac: Mac, groups: MemoryHolderGroup[]) => ({
   availableBytes: mac.availableBytes,
   budgetBytes: mac.availableBytes,
   totalBytes: mac.totalBytes,
   groups,
-  marloOwnedBytes: bytesOf(groups.filter(({ category }) => category === 'marloOrphan')),
-  serversBytes: bytesOf(groups.filter(({ category }) => category === 'aiServer')),
-  appsBytes: bytesOf(groups.filter(({ quittable, protectedWhy }) => quittable && !protectedWhy)),
+  marloOwnedBytes: totalBytes(groups.filter(({ category }) => category === 'marloOrphan')),
+  serversBytes: totalBytes(groups.filter(({ category }) => category === 'aiServer')),
+  appsBytes: totalBytes(groups.filter(({ quittable, protectedWhy }) => quittable && !protectedWhy)),
   alternatives: [],
   quitAppsAllowed: true,
   enabled: parseMemfreeEnabled(world.config.get(MEMFREE_ENABLED)),
@@ -40,6 +40,10 @@ export function linkMethods(engine: Engine): Area {
     ...resourceMethods(world, () => [thisWorker(engine)]),
     '_marlo/unstable/quorvaneLink/nodes': () => ({ self: nodeRecordOf(engine, macs.self, thisWorker(engine)) }),
     '_marlo/unstable/mlxEngine/memoryHolders': async ({ nodeId }) =>
-      holdersAnswer(world, macs.reach(nodeId), holdersOf(await readProcesses(), smallestListedApp(world))),
+      memoryHoldersResponse(
+        world,
+        macs.getReachable(nodeId),
+        groupMemoryHolders(await readProcesses(), minListedAppBytes(world)),
+      ),
   }
 }

@@ -4,7 +4,7 @@ import { dirname } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { startTestEngine } from '../test-engine.ts'
 import type { Limits } from './limits-file.ts'
-import { holdersOf, parseProcesses } from './processes.ts'
+import { groupMemoryHolders, parseProcesses } from './processes.ts'
 import { phaseOf } from './room.ts'
 
 async function connect() {
@@ -60,7 +60,7 @@ test('an application’s processes count together, and every process counts once
    41   501  3000      00:30 /Applications/Big Tool.app/Contents/Frameworks/Helper.app/Contents/MacOS/Helper
    50   501   100      00:10 sh
    60   501   700      00:05 node`
-  const holders = holdersOf(parseProcesses(listing), 4000 * 1024, { pid: 60, uid: 501 })
+  const holders = groupMemoryHolders(parseProcesses(listing), 4000 * 1024, { pid: 60, uid: 501 })
   expect(holders.map(({ id, bytes }) => [id, bytes / 1024])).toEqual([
     ['marloEngine', 700],
     ['process:Big Tool', 5000],

@@ -28,8 +28,8 @@ interface JobNeeds {
   isLocking?: boolean
 }
 
-const MOST_SLOTS = 256
-const gb = (figure: number) => `${formatGbShort(Math.round(figure * 10) / 10)} GB`
+const MAX_SLOTS = 256
+const formatGb = (figure: number) => `${formatGbShort(Math.round(figure * 10) / 10)} GB`
 
 export function phaseOf({ night_hours }: Limits, now = new Date()): 'night' | 'day' {
   const [from, to] = parseNightHours(night_hours) ?? [0, 0]
@@ -37,13 +37,13 @@ export function phaseOf({ night_hours }: Limits, now = new Date()): 'night' | 'd
   return (from <= to ? minute >= from && minute < to : minute >= from || minute < to) ? 'night' : 'day'
 }
 
-function whyNot(worker: Worker, limits: Limits, job: JobNeeds, roomGb: number, slots: number): string | undefined {
+function whyRefused(worker: Worker, limits: Limits, job: JobNeeds, roomGb: number, slots: number): string | undefined {
   const { totalGb, availableGb, heavyJobs, loadPerCore = 0 } = worker
-  if (job.needGb > roomGb) return `it has room for ${gb(roomGb)}, and the job needs ${gb(job.needGb)}.`
+  if (job.needGb > roomGb) return `it has room for ${formatGb(roomGb)}, and the job needs ${formatGb(job.needGb)}.`
   if (((availableGb - job.needGb) / totalGb) * 100 < limits.kill_free + 1)
     return `less than ${limits.kill_free + 1}% of its memory would stay free.`
   if (job.isLocking && job.needGb > totalGb - limits.wired_keep_gb)
-    return `${gb(limits.wired_keep_gb)} of its ${gb(totalGb)} must stay unlocked.`
+    return `${formatGb(limits.wired_keep_gb)} of its ${formatGb(totalGb)} must stay unlocked.`
   if (job.isLocking && heavyJobs.length > 0) return 'another heavy job is running there.'
   if ((worker.vmPressure ?? 1) > 1) return 'its memory pressure is high.'
   if ((worker.swapGrowthPages ?? 0) > limits.swap_growth_pages) return 'its swap is growing.'
@@ -52,20 +52,20 @@ function whyNot(worker: Worker, limits: Limits, job: JobNeeds, roomGb: number, s
   if (loadPerCore >= limits.max_load_per_core) return `its processor load is ${loadPerCore.toFixed(1)} per core.`
 }
 
-function judge(world: World, worker: Worker, job: JobNeeds): MacRoom {
+function assessWorker(world: World, worker: Worker, job: JobNeeds): MacRoom {
   const limits = readLimits(world, worker.cores)
   const phase = phaseOf(limits)
   const ofPhase = limits[`${phase}_max_heavy`]
   const slots = ofPhase ?? limits.max_heavy
-  const heavyMax = slots === 'full' ? MOST_SLOTS : slots
+  const heavyMax = slots === 'full' ? MAX_SLOTS : slots
   const roomGb = Math.max(0, Math.floor((worker.availableGb - limits.mem_margin_gb) * 10) / 10)
-  const refusal = worker.refusal ?? whyNot(worker, limits, job, roomGb, heavyMax)
+  const refusal = worker.refusal ?? whyRefused(worker, limits, job, roomGb, heavyMax)
   return {
     nodeId: worker.nodeId,
     main: worker.isMain,
     readable: !worker.isUnreadable,
     roomGb,
-    roomHow: `${gb(worker.availableGb)} available, less the margin`,
+    roomHow: `${formatGb(worker.availableGb)} available, less the margin`,
     vmPressure: worker.vmPressure,
     swapGrowthPages: worker.swapGrowthPages,
     heavyUsed: worker.heavyJobs.length,
@@ -74,7 +74,7 @@ function judge(world: World, worker: Worker, job: JobNeeds): MacRoom {
     holds: [],
     locks: worker.heavyJobs,
     verdict: refusal ? 'no' : 'fits',
-    reason: refusal ?? `it has room for ${gb(roomGb)}.`,
+    reason: refusal ?? `it has room for ${formatGb(roomGb)}.`,
   }
 }
 
@@ -85,7 +85,7 @@ function judge(world: World, worker: Worker, job: JobNeeds): MacRoom {
 export function rankWorkers(world: World, workers: Worker[], job: JobNeeds, strategy: string): MacRoom[] {
   const mainFirst = strategy === 'prefer' ? 0 : strategy === 'selfish' ? -1 : 1
   const ranked = workers
-    .map((worker) => judge(world, worker, job))
+    .map((worker) => assessWorker(world, worker, job))
     .sort(
       (a, b) =>
         Number(b.verdict === 'fits') - Number(a.verdict === 'fits') ||

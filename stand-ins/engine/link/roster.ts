@@ -1,6 +1,6 @@
 import { availableParallelism, loadavg, platform } from 'node:os'
 import type { LinkNodeRecord, MacLoad } from '../../../src/shared/protocol/link.ts'
-import { saysTrue } from '../../../src/shared/stored-flag.ts'
+import { isStoredTrue } from '../../../src/shared/stored-flag.ts'
 import type { Engine } from '../engine.ts'
 import type { Mac } from '../macs/mac.ts'
 import { GIB } from '../macs/this-computer.ts'
@@ -50,7 +50,7 @@ export function nodeRecordOf(
       manage_models: mac.allows.manage,
       answer_chat: mac.allows.chat,
       run_split: mac.allows.split,
-      run_jobs: mac.isSelf ? saysTrue(world.config.get('QUORVANE_LINK_ALLOW_REMOTE_JOBS')) : !worker.refusal,
+      run_jobs: mac.isSelf ? isStoredTrue(world.config.get('QUORVANE_LINK_ALLOW_REMOTE_JOBS')) : !worker.refusal,
     },
     last_poll_error: null,
     load: mac.online ? load : undefined,

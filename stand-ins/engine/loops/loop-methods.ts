@@ -18,7 +18,7 @@ export function loopMethods({ world, loops }: Engine): Area {
     '_marlo/unstable/loops/ready': ({ sessionId }) => ({ reoffered: loops.offers.ready(sessionId) }),
     '_marlo/unstable/loops/wake': () => {
       const rearmed = loops.waiting
-      loops.offers.look()
+      loops.offers.checkDueTicks()
       return { rearmed }
     },
   }

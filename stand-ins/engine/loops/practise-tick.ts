@@ -1,4 +1,4 @@
-import { editorUse, editText } from '../tools/text-editor.ts'
+import { describeEditorCall, editText } from '../tools/text-editor.ts'
 import type { Tool } from '../tools/toolbox.ts'
 import type { Turn } from '../turns/turn.ts'
 
@@ -33,7 +33,7 @@ export async function practiseTick(turn: Turn, report: Tool, goal: string) {
       path,
       file_text: `# After tick ${n}\n\nThis was only practice.\n\nNext: ${next_step}.\n`,
     }
-    const use = { name: 'developer__text_editor', title: 'Rewrite the state file', ...editorUse(cwd, input) }
+    const use = { name: 'developer__text_editor', title: 'Rewrite the state file', ...describeEditorCall(cwd, input) }
     await turn.runTool(use, () => editText(cwd, use.input))
   }
   if (isSilent) return turn.say('That’s all for now.')
@@ -52,6 +52,6 @@ export async function practiseTick(turn: Turn, report: Tool, goal: string) {
         next_reason: 'There is no hurry',
         blocked_on: 'a delivery',
       }
-  await turn.runTool(report.use(input), (notify) => report.run(input, notify))
+  await turn.runTool(report.describeCall(input), (notify) => report.run(input, notify))
   turn.say(asks ? 'I have asked you.' : `That was step ${n}.`)
 }

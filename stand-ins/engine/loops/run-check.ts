@@ -4,9 +4,9 @@ import { stripVTControlCharacters } from 'node:util'
 import type { LoopCheckRun } from '../../../src/shared/protocol/loops.ts'
 import { runInShell } from '../tools/shell.ts'
 
-const LONGEST_SECONDS = 30 * 60
-const LONGEST_TAIL = 4000
-const LONGEST_LOG = 10 * 1024 * 1024
+const MAX_SECONDS = 30 * 60
+const MAX_TAIL_LENGTH = 4000
+const MAX_LOG_LENGTH = 10 * 1024 * 1024
 
 interface Check {
   command: string
@@ -36,20 +36,20 @@ export async function runCheck({ command, cwd, logPath, signal }: Check): Promis
       log.on('finish', () => resolve(true))
     })
     const hear = (text: string) => {
-      tail = (tail + text).slice(-LONGEST_TAIL)
-      if (logged < LONGEST_LOG) log.write(text)
+      tail = (tail + text).slice(-MAX_TAIL_LENGTH)
+      if (logged < MAX_LOG_LENGTH) log.write(text)
       logged += text.length
     }
-    const { code, isLate } = await runInShell({
+    const { code, hasTimedOut } = await runInShell({
       command,
       cwd,
-      seconds: LONGEST_SECONDS,
+      seconds: MAX_SECONDS,
       signal,
       hear: (...streams) => {
         for (const stream of streams) stream.on('data', hear)
       },
     })
-    if (isLate) hear(`\nIt was stopped because it took longer than ${LONGEST_SECONDS / 60} minutes.\n`)
+    if (hasTimedOut) hear(`\nIt was stopped because it took longer than ${MAX_SECONDS / 60} minutes.\n`)
     log.end()
     const outputTail = stripVTControlCharacters(tail).trimEnd()
     const path = (await written) ? logPath : null

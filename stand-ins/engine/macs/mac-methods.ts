@@ -1,7 +1,7 @@
-import { saysTrue } from '../../../src/shared/stored-flag.ts'
+import { isStoredTrue } from '../../../src/shared/stored-flag.ts'
 import type { Area } from '../area.ts'
 import type { Engine } from '../engine.ts'
-import { refused } from '../failures.ts'
+import { refusedError } from '../failures.ts'
 import { NO_WIRED_LIMIT } from './this-computer.ts'
 
 const NO_HUB = 'This engine can’t search the model hub or download models.'
@@ -12,8 +12,8 @@ const NO_LOCK = {
   },
 }
 
-function needed<T>(ability: T | undefined, otherwise: string): T {
-  if (!ability) throw refused(otherwise)
+function requireAbility<T>(ability: T | undefined, otherwise: string): T {
+  if (!ability) throw refusedError(otherwise)
   return ability
 }
 
@@ -23,32 +23,32 @@ function needed<T>(ability: T | undefined, otherwise: string): T {
  */
 export function macMethods({ macs, world }: Engine): Area {
   type NodeId = string | null | undefined
-  const hub = (nodeId: NodeId) => needed(macs.reach(nodeId).hub, NO_HUB)
-  const downloads = (nodeId: NodeId) => needed(macs.reach(nodeId).downloads, NO_HUB)
-  const wiredLimit = (nodeId: NodeId) => needed(macs.reach(nodeId).wiredLimit, NO_WIRED_LIMIT)
+  const hub = (nodeId: NodeId) => requireAbility(macs.getReachable(nodeId).hub, NO_HUB)
+  const downloads = (nodeId: NodeId) => requireAbility(macs.getReachable(nodeId).downloads, NO_HUB)
+  const wiredLimit = (nodeId: NodeId) => requireAbility(macs.getReachable(nodeId).wiredLimit, NO_WIRED_LIMIT)
 
   return {
     '_marlo/unstable/mlxEngine/status': ({ nodeId, fitModelId }) => {
-      const mac = macs.reach(nodeId)
+      const mac = macs.getReachable(nodeId)
       return { status: { servingIntent: mac.isSelf ? macs.intent : undefined, ...mac.status(fitModelId) } }
     },
     '_marlo/unstable/mlxEngine/servingIntent': () => ({
       intent: macs.intent,
-      restoreAtLaunch: saysTrue(world.config.get('MARLO_MLX_RESTORE_AT_LAUNCH')),
+      restoreAtLaunch: isStoredTrue(world.config.get('MARLO_MLX_RESTORE_AT_LAUNCH')),
     }),
-    '_marlo/unstable/mlxEngine/mount': ({ nodeId, modelId }) => ({ refusal: macs.reach(nodeId).mount(modelId) }),
+    '_marlo/unstable/mlxEngine/mount': ({ nodeId, modelId }) => ({ refusal: macs.getReachable(nodeId).mount(modelId) }),
     '_marlo/unstable/mlxEngine/mountAfterLoad': async ({ modelId }) => {
       if (macs.self.state === 'mounting') await macs.self.mounted().catch(() => {})
       return { refusal: macs.self.mount(modelId) }
     },
-    '_marlo/unstable/mlxEngine/unmount': ({ nodeId }) => macs.reach(nodeId).unmount(),
+    '_marlo/unstable/mlxEngine/unmount': ({ nodeId }) => macs.getReachable(nodeId).unmount(),
     '_marlo/unstable/mlxEngine/stopOtherEngine': ({ pid, startedAt }) => macs.self.stopOtherEngine(pid, startedAt),
 
-    '_marlo/unstable/mlxEngine/settingsRead': ({ nodeId }) => ({ settings: macs.reach(nodeId).settings.read() }),
+    '_marlo/unstable/mlxEngine/settingsRead': ({ nodeId }) => ({ settings: macs.getReachable(nodeId).settings.read() }),
     '_marlo/unstable/mlxEngine/settingsUpdate': ({ nodeId, settings }) => ({
-      settings: macs.reach(nodeId).settings.write(settings),
+      settings: macs.getReachable(nodeId).settings.write(settings),
     }),
-    '_marlo/unstable/mlxEngine/memoryMachine': ({ nodeId }) => macs.reach(nodeId).machine(),
+    '_marlo/unstable/mlxEngine/memoryMachine': ({ nodeId }) => macs.getReachable(nodeId).machine(),
     '_marlo/unstable/mlxEngine/memoryLockTest': () => macs.self.lock?.test() ?? NO_LOCK,
     '_marlo/unstable/mlxEngine/memoryLock': ({ tokens }) => macs.self.lock?.take(tokens) ?? NO_LOCK,
     '_marlo/unstable/mlxEngine/memoryLockRelease': () => macs.self.lock?.release() ?? NO_LOCK,
@@ -56,8 +56,8 @@ export function macMethods({ macs, world }: Engine): Area {
     '_marlo/unstable/mlxEngine/wiredLimitRemoveDaemon': ({ nodeId }) => wiredLimit(nodeId).removeDaemon(),
     '_marlo/unstable/mlxEngine/wiredLimitDisable': ({ nodeId }) => wiredLimit(nodeId).disable(),
 
-    '_marlo/unstable/mlxEngine/modelsList': ({ nodeId }) => macs.reach(nodeId).listModels(),
-    '_marlo/unstable/mlxEngine/modelDelete': ({ nodeId, modelId }) => macs.reach(nodeId).deleteModel(modelId),
+    '_marlo/unstable/mlxEngine/modelsList': ({ nodeId }) => macs.getReachable(nodeId).listModels(),
+    '_marlo/unstable/mlxEngine/modelDelete': ({ nodeId, modelId }) => macs.getReachable(nodeId).deleteModel(modelId),
     '_marlo/unstable/mlxEngine/hfSearch': ({ nodeId, query, limit }) => ({
       hits: hub(nodeId)
         .browse({ query, limit, sort: 'downloads' })
@@ -76,7 +76,7 @@ export function macMethods({ macs, world }: Engine): Area {
     '_marlo/unstable/mlxEngine/downloadPause': ({ nodeId, repoId }) => downloads(nodeId).pause(repoId),
     '_marlo/unstable/mlxEngine/downloadCancel': ({ nodeId, repoId }) => downloads(nodeId).cancel(repoId),
     '_marlo/unstable/mlxEngine/downloadProgress': ({ nodeId, repoId }) => ({
-      progress: macs.reach(nodeId).downloads?.progress(repoId),
+      progress: macs.getReachable(nodeId).downloads?.progress(repoId),
     }),
   }
 }

@@ -98,4 +98,5 @@ export interface WiredLimit {
 }
 
 /** Returns the name that placements use for a Mac. */
-export const refOf = ({ isSelf, nodeId }: Pick<Mac, 'isSelf' | 'nodeId'>) => (isSelf ? 'local' : `link:${nodeId}`)
+export const placementRefOf = ({ isSelf, nodeId }: Pick<Mac, 'isSelf' | 'nodeId'>) =>
+  isSelf ? 'local' : `link:${nodeId}`

@@ -3,7 +3,7 @@ import { readdir, readFile, realpath, rm, stat, statfs } from 'node:fs/promises'
 import { dirname, join, sep } from 'node:path'
 import type { EngineModel, ModelsListing } from '../../../src/shared/protocol/mlx-engine/models.ts'
 import type { In } from '../../../src/shared/protocol/schema.ts'
-import { notFound, refused } from '../failures.ts'
+import { notFoundError, refusedError } from '../failures.ts'
 
 const NOT_READ = 'This engine can’t read model files.'
 const isWeights = (name: string) => name.endsWith('.safetensors')
@@ -42,11 +42,11 @@ export async function listModelsFolder(
  */
 export async function deleteFromModelsFolder(root: string, modelId: string) {
   const { models } = await listModelsFolder(root)
-  if (!models.some(({ id }) => id === modelId)) throw notFound(`“${modelId}” is not in the models folder.`)
+  if (!models.some(({ id }) => id === modelId)) throw notFoundError(`“${modelId}” is not in the models folder.`)
   const path = join(root, modelId)
   const [inside, parent] = await Promise.all([realpath(root), realpath(dirname(path))])
   if (parent !== inside && !parent.startsWith(join(inside, sep)))
-    throw refused(`“${modelId}” is outside the models folder, in ${parent}. Delete it there.`)
+    throw refusedError(`“${modelId}” is outside the models folder, in ${parent}. Delete it there.`)
   await rm(path, { recursive: true })
 }
 

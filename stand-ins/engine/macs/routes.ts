@@ -1,5 +1,5 @@
 import { LOCAL_ENGINE, type Macs } from './macs.ts'
-import { figureOf } from './speeds.ts'
+import { estimateSpeed } from './speeds.ts'
 import { peerOf, placementIdOf } from './way.ts'
 
 /** What the engine reports over HTTP about the models that it serves locally, by path. */
@@ -23,18 +23,18 @@ const servingRows = (macs: Macs) =>
   }))
 
 function measuredRuns({ way, speeds }: Macs) {
-  const records = way ? speeds.of(way.modelId, way.placement) : []
+  const records = way ? speeds.listFor(way.modelId, way.placement) : []
   const buckets = [...new Set(records.map(({ contextBucket }) => contextBucket))].sort((a, b) => a - b)
   return {
     way: way ? { placementId: placementIdOf(way.placement), modelId: way.modelId, placement: way.placement } : null,
     wayError: way ? null : 'no model is served',
     recorded: records.length,
-    writing: figureOf(records, 'decodeTps'),
+    writing: estimateSpeed(records, 'decodeTps'),
     writingBasis: null,
-    reading: figureOf(records, 'prefillTps'),
+    reading: estimateSpeed(records, 'prefillTps'),
     readingByBucket: buckets.flatMap((bucket) => {
       const runs = records.filter(({ contextBucket }) => contextBucket === bucket)
-      const figure = figureOf(runs, 'prefillTps')
+      const figure = estimateSpeed(runs, 'prefillTps')
       return figure ? [{ bucket, figure }] : []
     }),
     storeErrors: [],

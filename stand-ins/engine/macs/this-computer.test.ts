@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, it } from 'vitest'
 import { parse } from 'yaml'
 import type { MlxEngineSettings } from '../../../src/shared/protocol/mlx-engine/settings.ts'
 import { startTestEngine, type TestClient, type TestEngine } from '../test-engine.ts'
-import { availableIn } from './free-memory.ts'
+import { parseVmStat } from './free-memory.ts'
 
 let engine: TestEngine
 let client: TestClient
@@ -111,5 +111,5 @@ it('refuses what it cannot do with the reason, serves nobody and has measured no
 it('counts what macOS could give back as free', () => {
   const told =
     'Mach Virtual Memory Statistics: (page size of 16384 bytes)\nPages free:  100.\nPages active: 9000.\nPages inactive: 700.\nPages speculative: 20.\nPages purgeable: 5.\n'
-  expect([availableIn(told), availableIn('')]).toEqual([825 * 16_384, undefined])
+  expect([parseVmStat(told), parseVmStat('')]).toEqual([825 * 16_384, undefined])
 })

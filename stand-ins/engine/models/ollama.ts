@@ -1,15 +1,16 @@
-import { isRecord, membersOf } from '../../../src/shared/is-record.ts'
-import { type Dialect, type Message, type Part, textOf } from './question.ts'
+import { isRecord, recordOrEmpty } from '../../../src/shared/is-record.ts'
+import { type Dialect, type Message, type Part, textOfParts } from './model-request.ts'
 
-const pictures = (parts: readonly Part[]) => {
+const imageFields = (parts: readonly Part[]) => {
   const images = parts.flatMap((part) => (part.type === 'image' ? [part.data] : []))
   return images.length ? { images } : {}
 }
 
 const toMessage = (message: Message) => {
-  if (message.role === 'user') return { role: 'user', content: textOf(message.parts), ...pictures(message.parts) }
+  if (message.role === 'user')
+    return { role: 'user', content: textOfParts(message.parts), ...imageFields(message.parts) }
   if (message.role === 'tool')
-    return { role: 'tool', tool_name: message.name, content: textOf(message.parts), ...pictures(message.parts) }
+    return { role: 'tool', tool_name: message.name, content: textOfParts(message.parts), ...imageFields(message.parts) }
   const { text, thoughts, calls } = message
   return {
     role: 'assistant',
@@ -49,7 +50,7 @@ export const ollama: Dialect = {
         if (typeof message.thinking === 'string') yield { type: 'thought', text: message.thinking }
         if (typeof message.content === 'string') yield { type: 'text', text: message.content }
         for (const call of Array.isArray(message.tool_calls) ? message.tool_calls : []) {
-          const { name, arguments: input } = membersOf(membersOf(call).function)
+          const { name, arguments: input } = recordOrEmpty(recordOrEmpty(call).function)
           yield { type: 'call', index: calls++, name: String(name), input: JSON.stringify(input ?? {}) }
         }
       }

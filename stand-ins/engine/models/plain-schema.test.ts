@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { plainSchema } from './plain-schema.ts'
+import { simplifySchema } from './plain-schema.ts'
 
 it('keeps what a tool takes, in words that every server knows', () => {
   const schema = {
@@ -13,7 +13,7 @@ it('keeps what a tool takes, in words that every server knows', () => {
     },
     required: ['parts'],
   }
-  expect(plainSchema(schema)).toEqual({
+  expect(simplifySchema(schema)).toEqual({
     type: 'object',
     properties: {
       id: { type: 'integer' },

@@ -1,10 +1,10 @@
 import { expect, it } from 'vitest'
 import type { Endpoint } from './endpoint.ts'
-import { refusalOf } from './provider-failure.ts'
+import { interpretRefusal } from './provider-failure.ts'
 
 const endpoint = { name: 'Box', secrets: [], hasKey: true } as unknown as Endpoint
 const refusal = (status: number, body: unknown, headers = {}) =>
-  refusalOf(endpoint, {
+  interpretRefusal(endpoint, {
     status,
     text: typeof body === 'string' ? body : JSON.stringify(body),
     address: 'http://box/chat',

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ConversationUpdate, Entry } from '../world/conversation.ts'
-import { asText, toMessages } from './transcript.ts'
+import { toMessages, transcriptText } from './transcript.ts'
 
 const DAY = 86_400
 const entry = (sessionUpdate: string, text: string, created = 0): Entry => ({
@@ -34,14 +34,14 @@ test('the model hears where another day began, and only there', () => {
 test('a conversation in one text says what is missing in it', () => {
   const pasted = Array.from({ length: 1000 }, (_, n) => `line ${n}`).join('\n')
   const messages = toMessages([person('What is it?', 0), agent('Show me.', 0), person(pasted, 0), agent('A list.', 0)])
-  expect(asText(messages, 20_000)).toContain(pasted)
-  const short = asText(messages, 2000)
+  expect(transcriptText(messages, 20_000)).toContain(pasted)
+  const short = transcriptText(messages, 2000)
   expect(short).toMatch(
     /^The person:\nWhat is it\?[\s\S]*line 0\n[\s\S]*characters are left out here, in lines [\s\S]*line 999/,
   )
   expect(short).toMatch(/A list\.$/)
   expect(short.length).toBeLessThan(2000)
-  expect(asText(messages, 100)).toContain('messages are left out here')
+  expect(transcriptText(messages, 100)).toContain('messages are left out here')
 })
 
 test('what room a conversation in one text leaves belongs to the results, the newest first', () => {
@@ -55,7 +55,7 @@ test('what room a conversation in one text leaves belongs to the results, the ne
     ]
     return updates.map((update) => ({ messageId: name, created: 0, update }) as unknown as Entry)
   })
-  const told = (...room: [number, number?]) => asText(toMessages([person('Read all.', 0), ...read]), ...room)
+  const told = (...room: [number, number?]) => transcriptText(toMessages([person('Read all.', 0), ...read]), ...room)
   const known = (text: string) => text.match(/\w+ (begins|amid|ends)/g)
   const ends = ['old begins', 'old ends', 'newer begins', 'newer ends', 'newest begins']
   expect(known(told(20_000))).toEqual([...ends, 'newest ends'])

@@ -1,7 +1,7 @@
 import { isRecord } from '../../../src/shared/is-record.ts'
-import { type CloudCommand, readCloudCommand } from '../../../src/shared/nodes/cloud-families.ts'
+import { type CloudCommand, parseCloudCommand } from '../../../src/shared/nodes/cloud-families.ts'
 import { uniqueNodeId } from '../../../src/shared/nodes/names.ts'
-import { practiceKey, supportedModels } from '../models/connections.ts'
+import { practiceKeyKind, supportedModels } from '../models/connections.ts'
 import { whyUnreachable } from '../models/endpoint.ts'
 import { defaultModelOf } from '../models/inventory.ts'
 import { findProvider, isConfigured, type Provider, storedValue } from '../world/providers.ts'
@@ -14,7 +14,7 @@ import { type Device, POOL_KEY, readPool } from './pool.ts'
  * user.
  */
 export async function runCloudCommand(world: World, [familyWord, ...words]: string[]): Promise<string> {
-  const command = readCloudCommand(familyWord, words)
+  const command = parseCloudCommand(familyWord, words)
   const { cli, label } = command.family
   const { devices, error } = readPool(world)
   if (command.kind === 'models') {
@@ -47,7 +47,7 @@ export async function runCloudCommand(world: World, [familyWord, ...words]: stri
 
 function usableProvider(world: World, { family: { registry, label } }: CloudCommand): Provider {
   const provider = findProvider(world, registry)
-  const played = practiceKey(world, provider)
+  const played = practiceKeyKind(world, provider)
   const reason = !played && whyUnreachable(provider)
   if (reason) throw new Error(reason)
   const { problem } = world.secrets

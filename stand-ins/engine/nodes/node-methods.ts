@@ -3,17 +3,17 @@ import { findStrategy } from '../../../src/shared/nodes/strategies.ts'
 import type { NodeEntry, NodeResidencyEntry } from '../../../src/shared/protocol/nodes.ts'
 import type { Area } from '../area.ts'
 import type { Engine } from '../engine.ts'
-import { notFound } from '../failures.ts'
-import { chatsAnsweredBy } from '../models/questions-under-way.ts'
+import { notFoundError } from '../failures.ts'
+import { chatsAnsweredBy } from '../models/running-requests.ts'
 import { removeNode, removeStrategy, writeNodes } from './changes.ts'
 import { setChatNodes } from './chat-node-sets.ts'
 import { buildEligibility } from './eligibility.ts'
 import { noLoader } from './loader.ts'
 import { whyWithoutDevice } from './nodes.ts'
-import { modelOfNode } from './provider-seat.ts'
+import { modelOfNode } from './provider-node.ts'
 
-const isLoaded = (node: NodeEntry) => node.def.kind === 'mlx' && !whyWithoutDevice(node)
-const gone = (id: string) => `Node “${id}” no longer exists.`
+const needsLoader = (node: NodeEntry) => node.def.kind === 'mlx' && !whyWithoutDevice(node)
+const missingNodeText = (id: string) => `Node “${id}” no longer exists.`
 
 export function nodeMethods(engine: Engine): Area {
   const { world, nodes } = engine
@@ -35,7 +35,7 @@ export function nodeMethods(engine: Engine): Area {
     },
     '_marlo/unstable/nodes/residency': () => {
       const all = nodes.read().nodes
-      const onMacs = nodes.loader.residency(all.filter(isLoaded))
+      const onMacs = nodes.loader.residency(all.filter(needsLoader))
       const entryOf = (node: NodeEntry): NodeResidencyEntry => {
         const { id } = node.def
         const reason = whyWithoutDevice(node)
@@ -49,19 +49,19 @@ export function nodeMethods(engine: Engine): Area {
     },
     '_marlo/unstable/nodes/loadHistory': ({ node: id }) => {
       const node = find(id)
-      if (!node) throw notFound(gone(id))
-      return (isLoaded(node) ? nodes.loader : noLoader).loadHistory(node)
+      if (!node) throw notFoundError(missingNodeText(id))
+      return (needsLoader(node) ? nodes.loader : noLoader).loadHistory(node)
     },
     '_marlo/unstable/nodes/servedLast': ({ sessionId }) => ({
       record: world.sessions.find(sessionId)?.facts.served ?? null,
     }),
     '_marlo/unstable/nodes/ensureServing': async ({ node: id, sessionId }) => {
       const node = find(id)
-      if (!node) return { answer: { kind: 'refused', code: 'unknownNode', reason: gone(id) } }
+      if (!node) return { answer: { kind: 'refused', code: 'unknownNode', reason: missingNodeText(id) } }
       const reason = whyWithoutDevice(node)
       if (reason) return { answer: { kind: 'refused', code: 'needsStep', reason } }
       return {
-        answer: isLoaded(node) ? await nodes.loader.ensureServing(node, sessionId ?? undefined) : { kind: 'ready' },
+        answer: needsLoader(node) ? await nodes.loader.ensureServing(node, sessionId ?? undefined) : { kind: 'ready' },
       }
     },
     '_marlo/unstable/nodes/takeOverNow': ({ node: id, sessionId }) => {

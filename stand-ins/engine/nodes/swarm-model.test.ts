@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it } from 'vitest'
-import { CHAT_NODES, ERROR_TAIL, NO_NODE } from '../../../src/shared/engine-words.ts'
+import { CHAT_NODES_PREFIX, ERROR_PREFIX, NO_NODE_PREFIX } from '../../../src/shared/engine-phrases.ts'
 import type { NodeDef, RoleChain } from '../../../src/shared/protocol/nodes.ts'
 import { type Asked, type Reply, startCompatibleServer } from '../compatible-server.ts'
 import { startTestEngine, type TestClient, type TestEngine } from '../test-engine.ts'
@@ -67,8 +67,8 @@ it('asks the first node, passes over one that fails before its first word, and s
 
   servers.b!.stop()
   const said = await say(chat)
-  expect(said.startsWith(ERROR_TAIL + NO_NODE)).toBe(true)
-  expect(said.split(NO_NODE)[1]!.split('; ')).toEqual([
+  expect(said.startsWith(ERROR_PREFIX + NO_NODE_PREFIX)).toBe(true)
+  expect(said.split(NO_NODE_PREFIX)[1]!.split('; ')).toEqual([
     expect.stringMatching(/^a: .*Busy, try \(later.*\)$/),
     expect.stringMatching(/^mac: .*can’t run here$/),
     `b: ${servers.b!.url} unreachable (the connection was refused).`,
@@ -79,9 +79,9 @@ it('asks the first node, passes over one that fails before its first word, and s
   replies.a = { text: 'The first half, and then the second half.', breaksOff: true }
   const broken = await say(chat)
   expect(broken).toMatch(/^The first.*Ran into this error/s)
-  expect(broken).not.toContain(NO_NODE)
+  expect(broken).not.toContain(NO_NODE_PREFIX)
   // The refusals of the nodes must not be sent to a model as if the model had written them.
-  expect(JSON.stringify(servers.a!.asked.at(-1)!.body.messages)).not.toContain(NO_NODE)
+  expect(JSON.stringify(servers.a!.asked.at(-1)!.body.messages)).not.toContain(NO_NODE_PREFIX)
 })
 
 it('waits for a network on a schedule when no node of the chain is reached', async () => {
@@ -183,11 +183,11 @@ it('gives a chat its own nodes, and answers one turn on the next when it is aske
   const { model } = await set(['a', 'b'])
   expect(model).toMatch(/^strategy:/)
   replies.a = { status: 401 }
-  expect(await say(session)).toContain(`${CHAT_NODES}${NO_NODE}a: `)
+  expect(await say(session)).toContain(`${CHAT_NODES_PREFIX}${NO_NODE_PREFIX}a: `)
   expect(await say(session, 'Hello', 'b')).toBe('Here is b.')
   const record = await served(session)
   expect(record).toMatchObject({ rank: 2, askedForThisTurn: true, tried: [{ node: 'a', reason: record?.reason }] })
-  expect(await say(session)).toContain(NO_NODE)
+  expect(await say(session)).toContain(NO_NODE_PREFIX)
   expect((await set(['a', 'b'], true)).model).toBe(model)
   expect(await say(session)).toBe('Here is b.')
   expect(await set(['a', 'z'])).toMatchObject({ model: null, write: { refusals: [{ code: 'unknownNode' }] } })
@@ -203,14 +203,14 @@ it('gives a chat its own nodes, and answers one turn on the next when it is aske
 
 it('answers on Auto from the devices of the pool that are on, and from no other node', async () => {
   const chat = await newChat('swarm')
-  expect(await say(chat)).toContain(`${NO_NODE}no enabled device is configured`)
+  expect(await say(chat)).toContain(`${NO_NODE_PREFIX}no enabled device is configured`)
   const devices = [
     { id: 'off', model_id: 'tiny', enabled: false },
     { id: 'fleet', model_id: 'huge', enabled: true },
   ]
   const setPool = () => engine.order({ do: 'set', config: { swarm: { endpoint: servers.b!.url, devices } } })
   await setPool()
-  expect(await say(chat)).toContain(`${NO_NODE}fleet: model 'huge' is not listed by ${servers.b!.url}.`)
+  expect(await say(chat)).toContain(`${NO_NODE_PREFIX}fleet: model 'huge' is not listed by ${servers.b!.url}.`)
   devices[1]!.model_id = 'small'
   await setPool()
   expect(await say(chat)).toBe('Here is b.')

@@ -18,7 +18,7 @@ export const planNodeOf = ({ nodeId, name, chip, totalBytes, availableBytes }: M
  * Returns the only possible placement, which is on this computer alone. It can't run a model, so the fit and the speed
  * are unknown.
  */
-function refusedWayOn(mac: Mac): PlacementCandidate {
+function unsupportedPlacement(mac: Mac): PlacementCandidate {
   const key = singlePlacement(mac)
   const reason = mac.cannotServe ?? NO_MOUNT
   return {
@@ -44,7 +44,7 @@ export function placementMethods({ macs }: Engine): Area {
       const began = performance.now()
       const ids = modelId ? [modelId] : await wholeModels()
       return {
-        plans: ids.map((id) => ({ modelId: id, goal, candidates: [refusedWayOn(macs.self)] })),
+        plans: ids.map((id) => ({ modelId: id, goal, candidates: [unsupportedPlacement(macs.self)] })),
         nodes: [planNodeOf(macs.self)],
         probeMs: Math.round(performance.now() - began),
       }
@@ -54,7 +54,7 @@ export function placementMethods({ macs }: Engine): Area {
       path: macs.speeds.path,
     }),
     '_marlo/unstable/mlxEngine/linkFacts': ({ nodeId }) => {
-      macs.reach(nodeId)
+      macs.getReachable(nodeId)
       const interfaces = Object.entries(networkInterfaces()).flatMap(([device, addresses = []]) =>
         addresses
           .filter(({ family, internal }) => family === 'IPv4' && !internal)

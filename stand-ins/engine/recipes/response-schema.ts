@@ -1,4 +1,4 @@
-import { isRecord, membersOf } from '../../../src/shared/is-record.ts'
+import { isRecord, recordOrEmpty } from '../../../src/shared/is-record.ts'
 import type { Recipe } from '../../../src/shared/protocol/recipes.ts'
 import { toMessages } from '../models/transcript.ts'
 import type { Turn } from '../turns/turn.ts'
@@ -19,9 +19,9 @@ const NO_JSON = 'it is not JSON'
  * Returns a function that checks a response against a schema. The function returns why the response doesn't fit, or
  * undefined if it does. Rejects if the schema itself is invalid.
  */
-async function checkerOf(schema: unknown): Promise<(answer: string) => string | undefined> {
+async function createChecker(schema: unknown): Promise<(answer: string) => string | undefined> {
   // Drop `$async`, because it would make the checker return a promise.
-  const { $schema: draft, $async: _async, ...rules } = membersOf(schema)
+  const { $schema: draft, $async: _async, ...rules } = recordOrEmpty(schema)
   // Load the checker only when needed, because few chats have a schema.
   const Checker = /20(19|20)-/.test(String(draft))
     ? (await import('ajv/dist/2020.js')).Ajv2020
@@ -53,8 +53,8 @@ export function createResponseCheck(turn: Turn): () => Promise<boolean> {
   const earlier = toMessages(turn.session.peek()).flatMap((said) => (said.role === 'assistant' ? said.text : []))
   let hasAsked = false
   return async () => {
-    const misfitOf = await checkerOf(schema).catch(({ message }: Error) =>
-      turn.note(`The answer was not checked, because the recipe’s response schema is not valid: ${message}`),
+    const misfitOf = await createChecker(schema).catch(({ message }: Error) =>
+      turn.addNotice(`The answer was not checked, because the recipe’s response schema is not valid: ${message}`),
     )
     const misfit = misfitOf?.(lastAnswer(turn.session))
     if (!misfitOf || !misfit) return false
@@ -62,12 +62,12 @@ export function createResponseCheck(turn: Turn): () => Promise<boolean> {
     if (misfit === NO_JSON && earlier.some((answer) => !misfitOf(answer))) return false
     if (hasAsked) {
       const said = `The answer doesn’t match the recipe’s response schema: ${misfit}.`
-      turn.leavesUndone(said)
-      turn.note(said)
+      turn.markIncomplete(said)
+      turn.addNotice(said)
       return false
     }
     hasAsked = true
-    turn.addForModel(
+    turn.addMessageForModel(
       `Your answer does not fit the JSON Schema: ${misfit}. If the work is done, answer again, with JSON that fits and nothing else. If something keeps you from it, make nothing up: say in words what it is.`,
       true,
     )

@@ -133,7 +133,7 @@ it('makes nothing up for a pause or a run, and loses nothing when the jobs are s
   const { job, clock, looks } = hourlyJobSince('08:30:00')
   clock.plan([job], at('09:00:00.200'))
   expect(looks('09:00:01')).toHaveLength(1)
-  clock.pass([job], at('10:00:00.300'))
+  clock.skipPassedTimes([job], at('10:00:00.300'))
   expect(looks('10:00:01')).toEqual([])
   clock.plan([Object.assign(job, { paused: true })], at('10:30:00'))
   expect(looks('11:00:00')).toEqual([])

@@ -1,6 +1,6 @@
-import { isByTheClock, nextDue, parseCron } from '../world/cron.ts'
+import { hasFixedTimes, nextDue, parseCron } from '../world/cron.ts'
 import type { Schedule } from '../world/schedules.ts'
-import { followZone } from '../world/time-zone.ts'
+import { updateTimeZone } from '../world/time-zone.ts'
 
 const NEVER = Number.POSITIVE_INFINITY
 /** If the clock is set back by more than this, it was wrong before, and so are all times that were planned with it. */
@@ -20,7 +20,7 @@ export class Clock {
   #plans = new Map<Schedule, Plan>()
   #earliest = NEVER
   #latestLook = 0
-  #zone = followZone()
+  #zone = updateTimeZone()
   /**
    * The latest local time that was ever shown, stored as if it were UTC. Used to detect local times that are skipped or
    * repeated when the time zone changes.
@@ -44,7 +44,7 @@ export class Clock {
    * none is due.
    */
   look(now: number): Map<Schedule, number> {
-    if (this.#latestLook && this.#zone !== followZone()) this.#planAnew()
+    if (this.#latestLook && this.#zone !== updateTimeZone()) this.#replanAll()
     if (now < this.#latestLook - WRONG_CLOCK_MS) {
       for (const plan of this.#plans.values()) plan.due = dueAfter(plan.cron, now)
       this.#findEarliest()
@@ -55,12 +55,12 @@ export class Clock {
     const due = new Map<Schedule, number>()
     if (now < this.#earliest) return due
     for (const [job, plan] of this.#plans) if (plan.due <= now) due.set(job, plan.due)
-    this.pass([...due.keys()], now)
+    this.skipPassedTimes([...due.keys()], now)
     return due
   }
 
   /** Plans the next time for those of the given jobs whose planned time has passed. */
-  pass(jobs: readonly Schedule[], now: number) {
+  skipPassedTimes(jobs: readonly Schedule[], now: number) {
     for (const job of jobs) {
       const plan = this.#plans.get(job)
       if (plan && plan.due <= now) plan.due = dueAfter(plan.cron, now)
@@ -72,8 +72,8 @@ export class Clock {
    * Plans all jobs again after the time zone has changed. If the change skips a job's time of day, the job still runs.
    * If that time comes twice, the job doesn't run again.
    */
-  #planAnew() {
-    this.#zone = followZone()
+  #replanAll() {
+    this.#zone = updateTimeZone()
     const latest = this.#latestLook
     const shown = this.#latestShown + offsetMs(latest)
     // If the change of the time zone has skipped a job's time, the job is due now. With its original time, it could
@@ -99,7 +99,7 @@ export function hasRunFor({ lastRun }: Schedule, moment: number, now: number): b
 function dueAfter(expression: string | undefined, now: number, shown = now): number {
   const cron = expression === undefined ? '' : parseCron(expression)
   if (typeof cron === 'string') return NEVER
-  return nextDue(cron, isByTheClock(cron) ? shown : now)
+  return nextDue(cron, hasFixedTimes(cron) ? shown : now)
 }
 
 const offsetMs = (moment: number) => new Date(moment).getTimezoneOffset() * 60_000

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { mkdirSync, rmSync, statSync, utimes, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { readWhole } from '../world/saved-file.ts'
+import { readFileIfExists } from '../world/saved-file.ts'
 import type { Schedule } from '../world/schedules.ts'
 import type { World } from '../world/world.ts'
 
@@ -10,15 +10,15 @@ const RENEW_MS = 10_000
  * How old a lock may be before it is ignored. The process id in the lock isn't enough, because another program may have
  * got the same id after a crash.
  */
-const FORSAKEN_MS = 60_000
+const STALE_MS = 60_000
 
-function isForsaken(path: string): boolean {
+function isStaleLock(path: string): boolean {
   const renewedAt = statSync(path, { throwIfNoEntry: false })?.mtimeMs
   if (renewedAt === undefined) return false
-  if (Math.abs(Date.now() - renewedAt) > FORSAKEN_MS) return true
+  if (Math.abs(Date.now() - renewedAt) > STALE_MS) return true
   try {
     // If the file is empty, another engine is just writing it, so treat the lock as valid.
-    process.kill(Number(readWhole(path)) || process.pid, 0)
+    process.kill(Number(readFileIfExists(path)) || process.pid, 0)
     return false
   } catch {
     return true
@@ -33,7 +33,7 @@ export function lockJob(world: World, { id, createdAt }: Schedule): (() => void)
   const name = createHash('sha256').update(`${createdAt} ${id}`).digest('hex').slice(0, 16)
   const path = join(world.dataFolder, 'engine', `run-${name}.lock`)
   mkdirSync(dirname(path), { recursive: true, mode: 0o700 })
-  if (isForsaken(path)) rmSync(path, { force: true })
+  if (isStaleLock(path)) rmSync(path, { force: true })
   try {
     writeFileSync(path, String(process.pid), { flag: 'wx' })
   } catch (error) {

@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterAll, beforeAll, expect, it, onTestFinished } from 'vitest'
 import { startTestEngine, type TestClient, type TestEngine } from '../test-engine.ts'
-import { readWhole } from '../world/saved-file.ts'
+import { readFileIfExists } from '../world/saved-file.ts'
 
 let engine: TestEngine
 let client: TestClient
@@ -244,7 +244,7 @@ it('shares its jobs with another engine over the same folder, and no moment runs
     (await by.call('_marlo/unstable/schedules/list', {})).jobs.find((job) => job.id === id)
   const beginnings = () =>
     readdirSync(join(engine.root, 'data/sessions')).flatMap((id) => {
-      const facts = JSON.parse(readWhole(join(engine.root, 'data/sessions', id, 'session.json')) ?? '{}')
+      const facts = JSON.parse(readFileIfExists(join(engine.root, 'data/sessions', id, 'session.json')) ?? '{}')
       return facts.scheduleId === 'shared' ? [Math.floor(Date.parse(facts.createdAt) / 1000)] : []
     })
 

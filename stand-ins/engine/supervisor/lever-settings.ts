@@ -7,13 +7,13 @@ import {
   type LeverName,
   type LeverValue,
   SUPERVISOR_CONFIDENCE_FLOORS,
+  SUPERVISOR_LEVERS,
   SUPERVISOR_WAKE_KINDS,
   type SupervisorLever,
-  SupervisorLevers,
 } from '../../../src/shared/supervisor/levers.ts'
 import type { World } from '../world/world.ts'
 
-const MOST_U32 = 2 ** 32 - 1
+const MAX_U32 = 2 ** 32 - 1
 const SWITCHES = new Map(Object.entries({ true: true, 1: true, on: true, false: false, 0: false, off: false }))
 
 const quoted = (value: unknown) => `“${plainText(value)}”`
@@ -21,8 +21,8 @@ const quoted = (value: unknown) => `“${plainText(value)}”`
 function readNumber(value: unknown, isWhole: boolean): Result<number> {
   const text = plainText(value).trim()
   const number = text === '' || typeof value === 'boolean' ? Number.NaN : Number(text)
-  if (isWhole && !(Number.isInteger(number) && number >= 0 && number <= MOST_U32))
-    return failed(`${quoted(value)} is not a whole number from 0 to ${MOST_U32}.`)
+  if (isWhole && !(Number.isInteger(number) && number >= 0 && number <= MAX_U32))
+    return failed(`${quoted(value)} is not a whole number from 0 to ${MAX_U32}.`)
   if (!Number.isFinite(number) || number < 0) return failed(`${quoted(value)} is not a number of 0 or more.`)
   return ok(number)
 }
@@ -91,7 +91,7 @@ function valueInForce(lever: SupervisorLever, saved: Readonly<Record<string, unk
  */
 export function leverSettings(world: World) {
   const saved = world.part<Record<string, LeverValue>>('supervisor-levers', () => ({}))
-  const inForce = SupervisorLevers.map((lever) => valueInForce(lever, saved.value))
+  const inForce = SUPERVISOR_LEVERS.map((lever) => valueInForce(lever, saved.value))
   const values = inForce.map(({ name, value }) => [name, value])
   const sha256 = createHash('sha256').update(JSON.stringify(values)).digest('hex')
 

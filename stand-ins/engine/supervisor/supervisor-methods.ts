@@ -1,10 +1,10 @@
 import { errorText } from '../../../src/shared/error-text.ts'
-import { SupervisorLevers } from '../../../src/shared/supervisor/levers.ts'
+import { SUPERVISOR_LEVERS } from '../../../src/shared/supervisor/levers.ts'
 import type { Area } from '../area.ts'
 import type { Engine } from '../engine.ts'
-import { notFound, refused } from '../failures.ts'
-import { ruleBook } from './kept-rules.ts'
+import { notFoundError, refusedError } from '../failures.ts'
 import { readLever } from './lever-settings.ts'
+import { ruleBook } from './saved-rules.ts'
 
 const PERSON = 'person'
 const CLIENT = { cli: { client: 'acp' } }
@@ -41,15 +41,15 @@ export function supervisorMethods({ world, supervisor }: Engine): Area {
     '_marlo/unstable/supervisor/levers/get': () => levers.answer(),
     '_marlo/unstable/supervisor/levers/set': ({ name, value, reason, personCapability }) => {
       supervisor.requirePerson(personCapability)
-      const lever = SupervisorLevers.find((known) => known.name === name)
-      if (!lever) throw notFound(`Lever “${name}” not found.`)
+      const lever = SUPERVISOR_LEVERS.find((known) => known.name === name)
+      if (!lever) throw notFoundError(`Lever “${name}” not found.`)
       const read = value === null ? undefined : readLever(lever, value)
       const why = reason?.trim()
       const data = { lever: name, old: levers.savedValue(name), value, ...(why && { reason: why }) }
       act({ kind: 'lever_set', data }, { kind: 'lever_refused', data: { lever: name, value } }, () => {
-        if (read?.ok === false) throw refused(read.error)
+        if (read?.ok === false) throw refusedError(read.error)
         if (name === 'barrier_off' && read?.value === true && !why)
-          throw refused('Enter a reason for turning the barrier off.')
+          throw refusedError('Enter a reason for turning the barrier off.')
         levers.save(name, read ? read.value : null)
       })
       return levers.answer()
@@ -70,7 +70,7 @@ export function supervisorMethods({ world, supervisor }: Engine): Area {
     '_marlo/unstable/supervisor/rule/revoke': ({ ruleId, why, personCapability }) => {
       supervisor.requirePerson(personCapability)
       return actOnRule('revoke', ruleId, { kind: 'rule_revoked', data: { why } }, () => {
-        if (!why.trim()) throw refused('Enter a reason for revoking the rule.')
+        if (!why.trim()) throw refusedError('Enter a reason for revoking the rule.')
         book.revoke(ruleId)
       })
     },
@@ -101,7 +101,7 @@ export function supervisorMethods({ world, supervisor }: Engine): Area {
     }),
     '_marlo/unstable/supervisor/takeover/request': ({ personCapability }) => {
       supervisor.requirePerson(personCapability)
-      throw refused('This engine can’t run supervised jobs.')
+      throw refusedError('This engine can’t run supervised jobs.')
     },
   }
 }

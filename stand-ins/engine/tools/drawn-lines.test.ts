@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { drawnLines } from './drawn-lines.ts'
+import { createRedrawnLineFilter } from './drawn-lines.ts'
 
 const steps = (step: (n: number) => string) => Array.from({ length: 9 }, (_, n) => step(n)).join('')
 
@@ -12,7 +12,7 @@ const TEXT = '{"id":1},'.repeat(99)
 function expectRead(written: string, expected: [isShorter: boolean, read: string]) {
   for (const length of [1, 2, 7, written.length]) {
     let read = ''
-    const lines = drawnLines((text) => {
+    const lines = createRedrawnLineFilter((text) => {
       read += text
     })
     for (let at = 0; at < written.length; at += length) lines.add(written.slice(at, at + length))

@@ -1,11 +1,11 @@
 import { existsSync } from 'node:fs'
 import { join, parse, sep } from 'node:path'
-import { isInside, linkAt } from '../../../src/main/folders/path-roots.ts'
-import { demandFolder } from '../world/folders.ts'
+import { isPathInside, readLinkTarget } from '../../../src/main/folders/path-roots.ts'
+import { assertFolderExists } from '../world/folders.ts'
 
-export const isWithin = (path: string, folder: string) => path === folder || isInside(path, folder)
+export const isWithin = (path: string, folder: string) => path === folder || isPathInside(path, folder)
 
-const MOST_LINKS = 40
+const MAX_LINKS = 40
 
 /** Follows all links in a path. The end of the path doesn't have to exist yet, but linked folders on the way do. */
 export function realPath(path: string): string {
@@ -19,11 +19,11 @@ export function realPath(path: string): string {
   enter(path)
   for (let links = 0; ahead.length > 0; ) {
     const next = join(place, ahead.shift()!)
-    const link = linkAt(next)
+    const link = readLinkTarget(next)
     if (link === undefined) place = next
-    else if (++links > MOST_LINKS) throw new Error(`${path} leads through too many symbolic links.`)
+    else if (++links > MAX_LINKS) throw new Error(`${path} leads through too many symbolic links.`)
     else {
-      if (ahead.length > 0 && !existsSync(next)) demandFolder(realPath(next))
+      if (ahead.length > 0 && !existsSync(next)) assertFolderExists(realPath(next))
       enter(link)
     }
   }

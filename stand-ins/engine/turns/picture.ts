@@ -10,7 +10,7 @@ const chunk = (type: string, data: Uint8Array) => {
 }
 
 /** Draws a PNG of soft hills under a sky. The seed determines the colors and shapes. */
-export function drawPicture(width: number, height: number, seed: number): Buffer {
+export function drawHillsImage(width: number, height: number, seed: number): Buffer {
   const hue = (seed * 47) % 360
   const hills = [0.55, 0.68, 0.82].map((level, i) => ({ level, waves: 1.5 + ((seed >> i) % 4), shift: seed * (i + 1) }))
   const rows = Buffer.alloc(height * (width * 3 + 1))

@@ -1,6 +1,6 @@
 import { contextLimitOf } from '../models/inventory.ts'
 import { PRACTICE, type World } from '../world/world.ts'
-import { compact, PARTS } from './compaction.ts'
+import { compact, SUMMARY_PARTS } from './compaction.ts'
 import { pause } from './streaming.ts'
 import type { Turn } from './turn.ts'
 
@@ -19,7 +19,7 @@ export async function practiseCompaction(turn: Turn, given: string, world: World
         return 'Note: question: Is all of this to be kept, or only the answer?'
       if (note?.includes('fail')) throw new Error('The summary could not be written')
       let text = 'Note: ok\n'
-      for (const { heading } of PARTS) {
+      for (const { heading } of SUMMARY_PARTS) {
         text += `## ${heading}\n\nThis is only practice.\n\n`
         tell(text)
         await pause(turn, 250)

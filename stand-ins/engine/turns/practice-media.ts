@@ -2,8 +2,8 @@ import { createHash, randomUUID } from 'node:crypto'
 import type { TakeJudgeRecord, VoiceTakeRecord } from '../../../src/shared/protocol/media.ts'
 import { imageLibrary, voiceLibrary } from '../world/library.ts'
 import type { World } from '../world/world.ts'
-import { drawPicture } from './picture.ts'
-import { playTones } from './sound.ts'
+import { drawHillsImage } from './picture.ts'
+import { createTonesWav } from './sound.ts'
 import { pause } from './streaming.ts'
 import type { ToolNotice, ToolResult } from './tool-call.ts'
 import type { Turn } from './turn.ts'
@@ -21,12 +21,12 @@ interface Origin {
 }
 
 /** Draws hills, regardless of the prompt, and saves the image in the library. */
-export function keepPicture(
+export function saveImage(
   world: World,
   wanted: Origin & { prompt: string; width: number; height: number; seed: number },
 ) {
   const began = performance.now()
-  const bytes = drawPicture(wanted.width, wanted.height, wanted.seed)
+  const bytes = drawHillsImage(wanted.width, wanted.height, wanted.seed)
   const duration_ms = Math.round(performance.now() - began)
   const { path } = imageLibrary(world.dataFolder).add('.png', bytes, (made) => ({
     ...made,
@@ -62,10 +62,13 @@ const recipe_lock = {
 }
 
 /** Hums three takes, regardless of the text, and saves them in the library. */
-export function keepTakes(world: World, wanted: Origin & Pick<VoiceTakeRecord, 'text' | 'speaker'>): VoiceTakeRecord[] {
+export function saveVoiceTakes(
+  world: World,
+  wanted: Origin & Pick<VoiceTakeRecord, 'text' | 'speaker'>,
+): VoiceTakeRecord[] {
   const call = { call_id: randomUUID(), created_at: new Date().toISOString(), ...wanted }
   return TAKES.map(({ seed, tune, found }) =>
-    voiceLibrary(world.dataFolder).add('.wav', playTones(tune, SECONDS_A_TONE), (made) => ({
+    voiceLibrary(world.dataFolder).add('.wav', createTonesWav(tune, SECONDS_A_TONE), (made) => ({
       ...made,
       ...call,
       ...{ kind: 'take', model: PRACTICE_VOICE_MODEL, purpose: 'smoke', seed, recipe_lock, status: 'ok' },
@@ -76,7 +79,7 @@ export function keepTakes(world: World, wanted: Origin & Pick<VoiceTakeRecord, '
 
 const originOf = ({ session: { facts } }: Turn): Origin => ({ session_id: facts.id, working_dir: facts.cwd })
 
-function takeTime(turn: Turn, isSlow: boolean, notify: ToolNotice) {
+function pauseForMedia(turn: Turn, isSlow: boolean, notify: ToolNotice) {
   if (isSlow) notify('progress', { progressToken: 'media', progress: 1, total: 2, message: 'Step 1 of 2' })
   return pause(turn, isSlow ? SLOW_MS : USUAL_MS)
 }
@@ -84,19 +87,21 @@ function takeTime(turn: Turn, isSlow: boolean, notify: ToolNotice) {
 export function drawImage(turn: Turn, world: World, seed: number, isSlow: boolean): Promise<ToolResult> {
   const input = { prompt: 'Soft hills under a clear sky', width: 480, height: 320 }
   return turn.runTool({ name: 'imagegen__generate_image', title: 'Draw a picture', input }, async (notify) => {
-    await takeTime(turn, isSlow, notify)
-    return { content: [keepPicture(world, { ...input, seed, ...originOf(turn) }).item] }
+    await pauseForMedia(turn, isSlow, notify)
+    return { content: [saveImage(world, { ...input, seed, ...originOf(turn) }).item] }
   })
 }
 
-export function voiceLine(turn: Turn, world: World, isSlow: boolean): Promise<ToolResult> {
+export function recordVoiceTakes(turn: Turn, world: World, isSlow: boolean): Promise<ToolResult> {
   const input = { text: 'Good morning, and welcome back.', speaker: 'vesk' }
   return turn.runTool({ name: 'voicegen__voice_take', title: 'Voice a line', input }, async (notify) => {
-    await takeTime(turn, isSlow, notify)
-    const takes = keepTakes(world, { ...input, ...originOf(turn) }).map(({ id, path, seed, duration_s, judge }) => ({
-      ...{ id, path, seed, duration_s },
-      ...judge,
-    }))
+    await pauseForMedia(turn, isSlow, notify)
+    const takes = saveVoiceTakes(world, { ...input, ...originOf(turn) }).map(
+      ({ id, path, seed, duration_s, judge }) => ({
+        ...{ id, path, seed, duration_s },
+        ...judge,
+      }),
+    )
     return { content: [{ type: 'text', text: JSON.stringify({ takes, recipe_lock }) }] }
   })
 }

@@ -1,6 +1,6 @@
 import { practiseTick } from '../loops/practise-tick.ts'
 import { LOOP_REPORT } from '../loops/report-tool.ts'
-import { goalIn } from '../loops/tick-prompt.ts'
+import { goalInPrompt } from '../loops/tick-prompt.ts'
 import { practiseSubRecipes } from '../recipes/practise-sub-recipes.ts'
 import type { ChatServers } from '../tools/chat-servers.ts'
 import type { World } from '../world/world.ts'
@@ -24,7 +24,7 @@ export const practiceModel = (world: World, servers: ChatServers): Model => ({
     if (note !== undefined) return practiseCompaction(turn, note.trim(), world)
     if (turn.text === '/clear') return turn.clearConversation()
     const report = turn.tools.find(({ name }) => name === LOOP_REPORT)
-    const goal = report && goalIn(turn.text)
+    const goal = report && goalInPrompt(turn.text)
     const wanted = scenesIn(goal ?? turn.text)
     for (const { scene, argument } of wanted) {
       await scene.play(turn, argument, world, servers)

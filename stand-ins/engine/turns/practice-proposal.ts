@@ -1,9 +1,9 @@
-import { fileProposal } from '../world/memories.ts'
+import { addProposal } from '../world/memories.ts'
 import type { World } from '../world/world.ts'
-import { prose } from './streaming.ts'
+import { sampleText } from './streaming.ts'
 import type { Turn } from './turn.ts'
 
-type Proposed = Parameters<typeof fileProposal>[2]
+type Proposed = Parameters<typeof addProposal>[2]
 
 const usual: Proposed = {
   polarity: 'positive',
@@ -15,7 +15,7 @@ const usual: Proposed = {
 }
 
 const variants = new Map<string, Partial<Proposed>>([
-  ['cut', { text: prose(120).replace(/\s+/g, ' ').slice(0, 350), category: 'background' }],
+  ['cut', { text: sampleText(120).replace(/\s+/g, ' ').slice(0, 350), category: 'background' }],
   ['expired', { text: 'Dislikes emoji in commit messages.', polarity: 'negative', state: 'expired' }],
   [
     'knowledge',
@@ -32,6 +32,6 @@ const variants = new Map<string, Partial<Proposed>>([
 ])
 
 export function practiseProposal(turn: Turn, variant: string, world: World) {
-  fileProposal(world, turn.session.facts.id, { ...usual, ...variants.get(variant) })
+  addProposal(world, turn.session.facts.id, { ...usual, ...variants.get(variant) })
   turn.say('I proposed a memory.\n\n')
 }

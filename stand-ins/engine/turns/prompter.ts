@@ -23,7 +23,7 @@ export class Prompter implements Asker {
 
   constructor(client: Connection) {
     this.#client = client
-    this.#follow()
+    this.#watchConnection()
   }
 
   /** Aborted when the page has left for good. */
@@ -38,30 +38,30 @@ export class Prompter implements Asker {
   /**
    * Call this when the page has reconnected. The engine may not have noticed yet that the first connection was lost.
    */
-  comeBack(client: Connection) {
-    this.rest()
+  reconnect(client: Connection) {
+    this.detach()
     this.#client = client
     this.#parting = new AbortController()
-    this.#follow()
+    this.#watchConnection()
   }
 
   /**
    * Call this when the page has crashed. Its connection may only break a moment later. If the connection doesn't break
    * soon, it belongs to another page.
    */
-  giveUp() {
+  markCrashed() {
     this.#isGone = true
     setTimeout(() => (this.#isGone = false), SETTLING_MS).unref()
     if (this.#client.closed.aborted) this.#left.abort(this.#client.closed.reason)
   }
 
   /** Stops waiting for the page. Call this when the turn has ended. */
-  rest() {
+  detach() {
     clearInterval(this.#patience)
     this.#parting.abort()
   }
 
-  #follow() {
+  #watchConnection() {
     const { closed } = this.#client
     const look = () => {
       if (this.#isGone || !isLost(closed)) return this.#left.abort(closed.reason)

@@ -1,28 +1,28 @@
 import { randomUUID } from 'node:crypto'
 import { basename, join } from 'node:path'
 import {
-  CHAT_NODES,
-  ERROR_TAIL,
-  LINK_RELAY_FAILED,
-  NETWORK_ERROR,
-  NO_NODE,
-  RESEND,
-  SPLIT_RECORD,
-} from '../../../src/shared/engine-words.ts'
+  CHAT_NODES_PREFIX,
+  ERROR_PREFIX,
+  LINK_RELAY_FAILED_PREFIX,
+  NETWORK_ERROR_PREFIX,
+  NO_NODE_PREFIX,
+  RESEND_REQUEST,
+  SPLIT_RECORD_PREFIX,
+} from '../../../src/shared/engine-phrases.ts'
 import type { ProviderErrorInfo } from '../../../src/shared/protocol/engine-meta.ts'
 import { callOfferedTool, practiseApp } from '../apps/app-scenes.ts'
-import { refused } from '../failures.ts'
-import { draftNote, draftReport } from '../notes/draft-note.ts'
+import { refusedError } from '../failures.ts'
+import { describeDraftToModel, draftNote } from '../notes/draft-note.ts'
 import type { ChatServers } from '../tools/chat-servers.ts'
-import { leaveQuestion } from '../world/questions.ts'
+import { addQuestion } from '../world/questions.ts'
 import type { World } from '../world/world.ts'
 import { announceHelper } from './announce-helper.ts'
 import { practiseCompaction } from './practice-compaction.ts'
-import { drawImage, voiceLine } from './practice-media.ts'
+import { drawImage, recordVoiceTakes } from './practice-media.ts'
 import { practiseProposal } from './practice-proposal.ts'
-import { playTones } from './sound.ts'
-import { pause, prose, stream } from './streaming.ts'
-import { checkToolBounds } from './tool-bounds.ts'
+import { createTonesWav } from './sound.ts'
+import { pause, sampleText, streamText } from './streaming.ts'
+import { replyWithToolLimitCheck } from './tool-bounds.ts'
 import type { ToolResult } from './tool-call.ts'
 import type { Turn } from './turn.ts'
 
@@ -33,26 +33,26 @@ export interface Scene {
 }
 
 /** The maximum for numbers in a prompt. Nobody can want more, and no computer could store it. */
-const MOST = 1_000_000
+const MAX_NUMBER = 1_000_000
 
-const number = (argument: string, otherwise: number) =>
-  Number(argument) > 0 ? Math.min(Number(argument), MOST) : otherwise
+const positiveNumber = (argument: string, otherwise: number) =>
+  Number(argument) > 0 ? Math.min(Number(argument), MAX_NUMBER) : otherwise
 const text = (words: string) => ({ type: 'text' as const, text: words })
 
 /** What a prompt can ask the practice model to play, by the word after "#". */
 export const scenes: Record<string, Scene> = {
   wait: {
     about: 'waits for two seconds, or for the given milliseconds (`#wait:500`)',
-    play: (turn, ms) => pause(turn, number(ms, 2000)),
+    play: (turn, ms) => pause(turn, positiveNumber(ms, 2000)),
   },
   long: {
     about: 'a long response, streamed slowly, with 400 words or the given number (`#long:2000`)',
-    play: (turn, words) => stream(turn, prose(number(words, 400)), 40),
+    play: (turn, words) => streamText(turn, sampleText(positiveNumber(words, 400)), 40),
   },
   flood: {
     about: 'the given number of text updates, without a pause (`#flood:20000`)',
     play: async (turn, pieces) => {
-      for (let i = 1; i <= number(pieces, 1000); i++) {
+      for (let i = 1; i <= positiveNumber(pieces, 1000); i++) {
         turn.say(i % 12 === 0 ? 'word.\n\n' : 'word ')
         if (i % 1000 === 0) await pause(turn, 0)
       }
@@ -61,11 +61,11 @@ export const scenes: Record<string, Scene> = {
   thoughts: {
     about: 'thinks before it responds',
     play: async (turn) => {
-      await stream(turn, prose(60), 80, (piece) => turn.think(piece))
+      await streamText(turn, sampleText(60), 80, (piece) => turn.think(piece))
       turn.say('I have thought about it.\n\n')
     },
   },
-  markdown: { about: 'headings, lists, a table, code and a formula', play: (turn) => stream(turn, MARKDOWN, 200) },
+  markdown: { about: 'headings, lists, a table, code and a formula', play: (turn) => streamText(turn, MARKDOWN, 200) },
   tool: {
     about: 'a shell command with its output',
     play: (turn) =>
@@ -110,16 +110,16 @@ export const scenes: Record<string, Scene> = {
   },
   image: {
     about: 'generates an image and adds it to the library; `#image:slow` takes two minutes',
-    play: (turn, seed, world) => drawImage(turn, world, number(seed, 7), seed === 'slow'),
+    play: (turn, seed, world) => drawImage(turn, world, positiveNumber(seed, 7), seed === 'slow'),
   },
   voice: {
     about: 'hums three takes of a line and adds them to the library; also `#voice:slow`',
-    play: (turn, pace, world) => voiceLine(turn, world, pace === 'slow'),
+    play: (turn, pace, world) => recordVoiceTakes(turn, world, pace === 'slow'),
   },
   sound: {
     about: 'responds with audio',
     play: (turn) =>
-      turn.show({ type: 'audio', data: playTones([440, 554, 659]).toString('base64'), mimeType: 'audio/wav' }),
+      turn.show({ type: 'audio', data: createTonesWav([440, 554, 659]).toString('base64'), mimeType: 'audio/wav' }),
   },
   call: {
     about: 'really calls a tool of the chat’s servers, without input (`#call:get-time`)',
@@ -162,7 +162,7 @@ export const scenes: Record<string, Scene> = {
           ask: true,
         },
         async () => {
-          await pause(turn, number(ms, 0))
+          await pause(turn, positiveNumber(ms, 0))
           return { content: [text('Nothing was deleted: this is practice.')] }
         },
       )
@@ -183,7 +183,7 @@ export const scenes: Record<string, Scene> = {
   question: {
     about: 'leaves a question for the user',
     play: (turn, _argument, world) => {
-      leaveQuestion(world, turn.session, {
+      addQuestion(world, turn.session, {
         question: 'Which database should the tests use?',
         why: 'Both are installed, and they differ in how they sort.',
         recommendedAnswer: 'The one that runs in production.',
@@ -201,7 +201,7 @@ export const scenes: Record<string, Scene> = {
     play: (turn, word, world) => {
       const input = { to: word || 'another chat', text: 'We have settled it here: the work is due on Friday.' }
       return turn.runTool({ name: 'notes__draft_note', kind: 'read', input }, () => ({
-        content: [text(draftReport(draftNote(world, turn.session, input.to, input.text)))],
+        content: [text(describeDraftToModel(draftNote(world, turn.session, input.to, input.text)))],
       }))
     },
   },
@@ -213,10 +213,10 @@ export const scenes: Record<string, Scene> = {
     about: 'shows what it is doing, then leaves a notice',
     play: async (turn) => {
       for (const message of ['Looking around', 'Reading three files', 'Putting it together']) {
-        turn.tell({ type: 'progress', message })
+        turn.showStatus({ type: 'progress', message })
         await pause(turn, 500)
       }
-      turn.tell({ type: 'notice', message: 'Three files were read.' })
+      turn.showStatus({ type: 'notice', message: 'Three files were read.' })
     },
   },
   error: {
@@ -229,13 +229,16 @@ export const scenes: Record<string, Scene> = {
   credits: {
     about: 'the credits are used up',
     play: () => {
-      throw refused('Your credits are used up.', { reason: 'credits_exhausted', url: 'https://example.com/credits' })
+      throw refusedError('Your credits are used up.', {
+        reason: 'credits_exhausted',
+        url: 'https://example.com/credits',
+      })
     },
   },
   refuse: {
     about: 'the engine rejects the prompt',
     play: () => {
-      throw refused('The practice model refuses this prompt, as you asked.')
+      throw refusedError('The practice model refuses this prompt, as you asked.')
     },
   },
   hang: { about: "doesn't end until it’s stopped", play: (turn) => pause(turn, 2 ** 31 - 1) },
@@ -243,7 +246,7 @@ export const scenes: Record<string, Scene> = {
     about: "doesn't end until it’s stopped, and then takes three seconds to stop, or the given milliseconds",
     play: async (turn, ms) => {
       await pause(turn, 2 ** 31 - 1).catch(() => {})
-      await new Promise((resolve) => setTimeout(resolve, number(ms, 3000)))
+      await new Promise((resolve) => setTimeout(resolve, positiveNumber(ms, 3000)))
     },
   },
   listen: {
@@ -264,14 +267,14 @@ export const scenes: Record<string, Scene> = {
     about: 'no node could respond; with `#no-node:chat`, only the chat’s own nodes were tried',
     play: (turn, whose) =>
       turn.say(
-        `${ERROR_TAIL}${whose === 'chat' ? CHAT_NODES : ''}${NO_NODE}mlx: MLX engine is not listening on http://127.0.0.1:8080; studio: refused admission this turn.`,
+        `${ERROR_PREFIX}${whose === 'chat' ? CHAT_NODES_PREFIX : ''}${NO_NODE_PREFIX}mlx: MLX engine is not listening on http://127.0.0.1:8080; studio: refused admission this turn.`,
       ),
   },
   'link-drop': {
     about: 'another Mac lost the request',
     play: (turn) =>
       turn.say(
-        `The first half is easy to explain.\n\n${ERROR_TAIL}${LINK_RELAY_FAILED}Link peer 'studio-7f3a' lost this request in flight: Studio quit Vesk.`,
+        `The first half is easy to explain.\n\n${ERROR_PREFIX}${LINK_RELAY_FAILED_PREFIX}Link peer 'studio-7f3a' lost this request in flight: Studio quit Vesk.`,
       ),
   },
   'network-cut': {
@@ -283,18 +286,18 @@ export const scenes: Record<string, Scene> = {
         { atMs: at, kind: 'rankDied', message: 'Studio: the rank ended with signal 9.', node: 'Studio' },
       ]
       const split = { state: 'failed', turnStartedMs: at - 5000, nodes: ['This Mac', 'Studio'], events }
-      turn.say(`The first half is easy to explain.\n\n${SPLIT_RECORD}${JSON.stringify(split)}\n\n`)
-      turn.say(`${NETWORK_ERROR}the connection was closed. ${RESEND}`)
+      turn.say(`The first half is easy to explain.\n\n${SPLIT_RECORD_PREFIX}${JSON.stringify(split)}\n\n`)
+      turn.say(`${NETWORK_ERROR_PREFIX}the connection was closed. ${RESEND_REQUEST}`)
     },
   },
   'tool-bounds': {
     about: 'the local engine rejects the chat’s tools while they exceed the limits that it names',
-    play: (turn, _argument, world) => checkToolBounds(turn, world),
+    play: (turn, _argument, world) => replyWithToolLimitCheck(turn, world),
   },
   crash: { about: 'the engine exits immediately', play: () => process.exit(1) },
 }
 
-const SAID: Record<string, string> = {
+const ERROR_TEXTS: Record<string, string> = {
   request: 'The request was not understood.',
   auth: 'The key is not valid.',
   rate_limit: 'Too many requests; wait a little.',
@@ -307,7 +310,7 @@ const SAID: Record<string, string> = {
 }
 
 function providerError(kind: string): ProviderErrorInfo {
-  const said = SAID[kind] ?? 'Something went wrong.'
+  const said = ERROR_TEXTS[kind] ?? 'Something went wrong.'
   const transient = ['rate_limit', 'server', 'network'].includes(kind)
   return { class: kind, transient, said, detail: `practice provider, ${kind}: ${said}` }
 }

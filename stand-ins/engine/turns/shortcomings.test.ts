@@ -1,10 +1,11 @@
 import { expect, it } from 'vitest'
 import type { Endpoint } from '../models/endpoint.ts'
-import { refusalOf } from '../models/provider-failure.ts'
+import { interpretRefusal } from '../models/provider-failure.ts'
 import type { Tool } from '../tools/toolbox.ts'
 import { refusedTool } from './shortcomings.ts'
 
-const toolOf = (offered: string, name = offered) => ({ name: offered, use: () => ({ name }) }) as unknown as Tool
+const toolOf = (offered: string, name = offered) =>
+  ({ name: offered, describeCall: () => ({ name }) }) as unknown as Tool
 const tools = [toolOf('github__get'), toolOf('github__get_all'), toolOf('_search', 'Почта__search')]
 
 it.each([
@@ -17,6 +18,6 @@ it.each([
   ['messages.2: all messages must have non-empty content', undefined],
 ])('names the extension of a tool that is refused with %s', (message, extension) => {
   const endpoint = { name: 'Box', secrets: [] } as unknown as Endpoint
-  const refusal = refusalOf(endpoint, { status: 400, text: JSON.stringify({ error: { message } }), address: '' })
+  const refusal = interpretRefusal(endpoint, { status: 400, text: JSON.stringify({ error: { message } }), address: '' })
   expect(refusedTool(tools, refusal)?.facts.said.match(/extension “(.*)”/)?.[1]).toBe(extension)
 })

@@ -1,4 +1,4 @@
-const LONGEST = 48
+const MAX_LENGTH = 48
 
 /**
  * Returns a name for a chat, which consists of the first words of the prompt that fit on a short line. Returns an empty
@@ -11,6 +11,6 @@ export function titleFrom(prompt: string): string {
       .split('\n')
       .map((text) => text.replace(/\s+/g, ' ').trim())
       .find(Boolean) ?? ''
-  const words = line.length <= LONGEST ? line : `${line.slice(0, LONGEST).replace(/\s+\S*$/, '')}…`
+  const words = line.length <= MAX_LENGTH ? line : `${line.slice(0, MAX_LENGTH).replace(/\s+\S*$/, '')}…`
   return words.charAt(0).toUpperCase() + words.slice(1)
 }

@@ -31,7 +31,7 @@ test.each<[string, ToolPermission, (stop: () => void) => Promise<unknown>, strin
     { name: 'developer__shell', input: { command: 'rm plan.md' } },
     {
       session: { facts: { id: 'a' } } as Session,
-      rules: { permissionFor: () => permission, remember: () => {} },
+      rules: { permissionFor: () => permission, saveChoice: () => {} },
       asker: { ask: () => answer(() => turn.abort()) } as unknown as Asker,
       signal: turn.signal,
       put: () => {},

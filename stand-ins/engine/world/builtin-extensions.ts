@@ -160,7 +160,7 @@ export const platformExtensions: BuiltinExtension[] = [
   },
 ]
 
-export const toolsOfBuiltin = (name: string) =>
+export const builtinToolsOf = (name: string) =>
   [...builtinExtensions, ...platformExtensions].find((extension) => extension.name === name)?.tools ?? []
 
 export const inputSchemaOf = ({ inputs }: BuiltinTool) => ({

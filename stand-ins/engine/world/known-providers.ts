@@ -29,7 +29,7 @@ export interface ProviderApi {
   credit?: string
 }
 
-export const key = (name: string, more: Partial<ProviderConfigKey> = {}): ProviderConfigKey => ({
+export const keyField = (name: string, more: Partial<ProviderConfigKey> = {}): ProviderConfigKey => ({
   name,
   required: true,
   secret: true,
@@ -39,8 +39,8 @@ export const key = (name: string, more: Partial<ProviderConfigKey> = {}): Provid
   primary: true,
   ...more,
 })
-const setting = (name: string, value: string | null, required = false) =>
-  key(name, { secret: false, primary: false, required, default: value })
+const settingField = (name: string, value: string | null, required = false) =>
+  keyField(name, { secret: false, primary: false, required, default: value })
 
 export const PRACTICE_PROVIDER: KnownProvider = {
   id: PRACTICE,
@@ -54,18 +54,22 @@ export const cloudProviders: KnownProvider[] = [
     id: 'aws_bedrock',
     name: 'Amazon Bedrock',
     description: 'Models served by Amazon Bedrock',
-    keys: [key('AWS_BEARER_TOKEN_BEDROCK'), setting('AWS_REGION', 'us-east-1', true), setting('AWS_PROFILE', null)],
+    keys: [
+      keyField('AWS_BEARER_TOKEN_BEDROCK'),
+      settingField('AWS_REGION', 'us-east-1', true),
+      settingField('AWS_PROFILE', null),
+    ],
   },
   {
     id: 'azure_openai',
     name: 'Azure OpenAI',
     description: 'Your own deployments on Azure',
     keys: [
-      key('AZURE_OPENAI_API_KEY', { required: false }),
-      setting('AZURE_OPENAI_ENDPOINT', null, true),
-      setting('AZURE_OPENAI_DEPLOYMENT_NAME', null, true),
-      setting('AZURE_OPENAI_API_VERSION', '2024-10-21'),
-      key('AZURE_OPENAI_AD_TOKEN', { required: false, primary: false }),
+      keyField('AZURE_OPENAI_API_KEY', { required: false }),
+      settingField('AZURE_OPENAI_ENDPOINT', null, true),
+      settingField('AZURE_OPENAI_DEPLOYMENT_NAME', null, true),
+      settingField('AZURE_OPENAI_API_VERSION', '2024-10-21'),
+      keyField('AZURE_OPENAI_AD_TOKEN', { required: false, primary: false }),
     ],
     api: { format: 'openai', url: '/openai/v1', docs: 'https://learn.microsoft.com/azure/ai-foundry/openai' },
   },
@@ -74,10 +78,10 @@ export const cloudProviders: KnownProvider[] = [
     name: 'OpenAI',
     description: 'GPT and other OpenAI models',
     keys: [
-      key('OPENAI_API_KEY'),
-      setting('OPENAI_HOST', 'https://api.openai.com'),
-      setting('OPENAI_BASE_PATH', 'v1/chat/completions'),
-      setting('OPENAI_BASE_URL', null),
+      keyField('OPENAI_API_KEY'),
+      settingField('OPENAI_HOST', 'https://api.openai.com'),
+      settingField('OPENAI_BASE_PATH', 'v1/chat/completions'),
+      settingField('OPENAI_BASE_URL', null),
     ],
     api: {
       format: 'openai',
@@ -90,7 +94,7 @@ export const cloudProviders: KnownProvider[] = [
     id: 'anthropic',
     name: 'Anthropic',
     description: 'Claude models',
-    keys: [key('ANTHROPIC_API_KEY'), setting('ANTHROPIC_HOST', 'https://api.anthropic.com')],
+    keys: [keyField('ANTHROPIC_API_KEY'), settingField('ANTHROPIC_HOST', 'https://api.anthropic.com')],
     api: {
       format: 'anthropic',
       url: 'https://api.anthropic.com/v1',
@@ -102,7 +106,7 @@ export const cloudProviders: KnownProvider[] = [
     id: 'google',
     name: 'Google Gemini',
     description: 'Gemini models',
-    keys: [key('GOOGLE_API_KEY')],
+    keys: [keyField('GOOGLE_API_KEY')],
     api: {
       format: 'openai',
       url: 'https://generativelanguage.googleapis.com/v1beta/openai',
@@ -113,7 +117,7 @@ export const cloudProviders: KnownProvider[] = [
     id: 'alibaba',
     name: 'Alibaba Cloud',
     description: 'Qwen models',
-    keys: [key('DASHSCOPE_API_KEY'), setting('DASHSCOPE_HOST', 'https://dashscope-intl.aliyuncs.com')],
+    keys: [keyField('DASHSCOPE_API_KEY'), settingField('DASHSCOPE_HOST', 'https://dashscope-intl.aliyuncs.com')],
     api: {
       format: 'openai',
       url: 'https://dashscope-intl.aliyuncs.com/compatible-mode/v1',
@@ -124,7 +128,7 @@ export const cloudProviders: KnownProvider[] = [
     id: 'openrouter',
     name: 'OpenRouter',
     description: 'Many models behind one key',
-    keys: [key('OPENROUTER_API_KEY'), setting('OPENROUTER_HOST', 'https://openrouter.ai')],
+    keys: [keyField('OPENROUTER_API_KEY'), settingField('OPENROUTER_HOST', 'https://openrouter.ai')],
     api: {
       format: 'openai',
       url: 'https://openrouter.ai/api/v1',
@@ -137,42 +141,42 @@ export const cloudProviders: KnownProvider[] = [
     id: 'ollama_cloud',
     name: 'Ollama Cloud',
     description: 'Open models in Ollama’s cloud',
-    keys: [key('OLLAMA_CLOUD_API_KEY')],
+    keys: [keyField('OLLAMA_CLOUD_API_KEY')],
     api: { format: 'ollama', url: 'https://ollama.com', docs: 'https://docs.ollama.com/cloud' },
   },
   {
     id: 'minimax',
     name: 'MiniMax',
     description: 'MiniMax models',
-    keys: [key('MINIMAX_API_KEY')],
+    keys: [keyField('MINIMAX_API_KEY')],
     api: { format: 'anthropic', url: 'https://api.minimax.io/anthropic/v1', docs: 'https://platform.minimax.io/docs' },
   },
   {
     id: 'mistral',
     name: 'Mistral AI',
     description: 'Mistral models',
-    keys: [key('MISTRAL_API_KEY')],
+    keys: [keyField('MISTRAL_API_KEY')],
     api: { format: 'openai', url: 'https://api.mistral.ai/v1', docs: 'https://docs.mistral.ai' },
   },
   {
     id: 'zai',
     name: 'Z.AI',
     description: 'GLM models',
-    keys: [key('ZAI_API_KEY')],
+    keys: [keyField('ZAI_API_KEY')],
     api: { format: 'openai', url: 'https://api.z.ai/api/paas/v4', docs: 'https://docs.z.ai', returnsThoughts: true },
   },
   {
     id: 'xai',
     name: 'xAI',
     description: 'Grok models',
-    keys: [key('XAI_API_KEY')],
+    keys: [keyField('XAI_API_KEY')],
     api: { format: 'openai', url: 'https://api.x.ai/v1', docs: 'https://docs.x.ai/docs/models' },
   },
   {
     id: 'moonshot',
     name: 'Moonshot',
     description: 'Kimi models',
-    keys: [key('MOONSHOT_API_KEY')],
+    keys: [keyField('MOONSHOT_API_KEY')],
     api: {
       format: 'openai',
       url: 'https://api.moonshot.ai/v1',
@@ -184,7 +188,7 @@ export const cloudProviders: KnownProvider[] = [
     id: 'custom_deepseek',
     name: 'DeepSeek',
     description: 'DeepSeek models',
-    keys: [key('DEEPSEEK_API_KEY')],
+    keys: [keyField('DEEPSEEK_API_KEY')],
     api: {
       format: 'openai',
       url: 'https://api.deepseek.com/v1',
@@ -217,14 +221,14 @@ export const localProviders: KnownProvider[] = [
     id: 'lmstudio',
     name: 'LM Studio',
     description: 'Models that LM Studio serves',
-    keys: [key('LMSTUDIO_API_KEY', { required: false }), setting('LMSTUDIO_HOST', 'http://localhost:1234')],
+    keys: [keyField('LMSTUDIO_API_KEY', { required: false }), settingField('LMSTUDIO_HOST', 'http://localhost:1234')],
     api: { format: 'openai', url: 'http://localhost:1234/v1', docs: 'https://lmstudio.ai/docs' },
   },
   {
     id: 'ollama',
     name: 'Ollama',
     description: 'Models that Ollama serves on this computer',
-    keys: [setting('OLLAMA_HOST', 'http://localhost:11434')],
+    keys: [settingField('OLLAMA_HOST', 'http://localhost:11434')],
     api: { format: 'ollama', url: 'http://localhost:11434', docs: 'https://ollama.com/library' },
   },
 ]

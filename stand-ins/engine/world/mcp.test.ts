@@ -4,7 +4,7 @@ import type { AddressInfo } from 'node:net'
 import { expect, it, onTestFinished } from 'vitest'
 import { builtParts } from '../../../scripts/build.mjs'
 import { startTestEngine } from '../test-engine.ts'
-import { isOfDocuments } from './mcp.ts'
+import { isDocumentsServer } from './mcp.ts'
 
 it('starts its own copy of a server that came with Vesk and is gone, and no other', async () => {
   await builtParts('servers')
@@ -28,7 +28,7 @@ it.each([
   ['C:\\Vesk\\bundled-mcps\\quorvane-documents\\src\\index.cjs', true],
   ['bundled-mcps/quorvane-documents/src/index.cjs', false],
 ])('lets %s work in the folder of the chat: %s', (script, expected) => {
-  expect(isOfDocuments([script])).toBe(expected)
+  expect(isDocumentsServer([script])).toBe(expected)
 })
 
 it('says of a server that turns it away what that wants', async () => {

@@ -1,4 +1,4 @@
-import { type Entry, isForModelAlone, wordsOf } from './conversation.ts'
+import { type Entry, isOnlyForModel, textOfContent } from './conversation.ts'
 
 const MARK = '<news>'
 
@@ -6,12 +6,12 @@ const MARK = '<news>'
  * Tells a model what was added to an extension's description since the chat began. This is sent as a user message, even
  * though the user hasn't written it.
  */
-export const newsOf = (extension: string, lines: readonly string[]) =>
+export const newsMessage = (extension: string, lines: readonly string[]) =>
   `${MARK}\nOnly for you to know: by now “${extension}” also says this.\n${lines.join('\n')}\n</news>`
 
-export function newsIn(entry: Entry): string | undefined {
+export function newsTextIn(entry: Entry): string | undefined {
   const { update } = entry
-  if (update.sessionUpdate !== 'user_message_chunk' || !isForModelAlone(entry)) return undefined
-  const text = wordsOf([update.content])
+  if (update.sessionUpdate !== 'user_message_chunk' || !isOnlyForModel(entry)) return undefined
+  const text = textOfContent([update.content])
   return text.startsWith(MARK) ? text : undefined
 }

@@ -3,11 +3,11 @@ import { join } from 'node:path'
 import { CustomProviderRequest } from '../../../src/shared/protocol/providers.ts'
 import { map, object, openRecord, optional, string } from '../../../src/shared/protocol/schema.ts'
 import { validate } from '../../../src/shared/protocol/validate.ts'
-import { notFound, refused } from '../failures.ts'
-import { cloudProviders, type KnownProvider, key, localProviders, PRACTICE_PROVIDER } from './known-providers.ts'
+import { notFoundError, refusedError } from '../failures.ts'
+import { cloudProviders, type KnownProvider, keyField, localProviders, PRACTICE_PROVIDER } from './known-providers.ts'
 import { freeName } from './names.ts'
-import { writeWhole } from './saved-file.ts'
-import { readSound, setAside } from './sound-file.ts'
+import { replaceFile } from './saved-file.ts'
+import { moveDamagedFile, readValidJson } from './valid-json.ts'
 import { PRACTICE, SWARM, type World } from './world.ts'
 
 export type CustomProvider = Omit<CustomProviderRequest, 'apiKey'>
@@ -16,19 +16,19 @@ export interface Provider extends KnownProvider {
   custom?: CustomProvider
 }
 
-const folderOf = (world: World) => join(world.configFolder, 'custom_providers')
-const fileOf = (world: World, id: string) => join(folderOf(world), `${id}.json`)
-export const customKey = (id: string) => `${id.toUpperCase().replace(/[^A-Z0-9]+/g, '_')}_API_KEY`
+const providersFolder = (world: World) => join(world.configFolder, 'custom_providers')
+const providerFile = (world: World, id: string) => join(providersFolder(world), `${id}.json`)
+export const customKeyName = (id: string) => `${id.toUpperCase().replace(/[^A-Z0-9]+/g, '_')}_API_KEY`
 
 function customProviders(world: World): Provider[] {
-  const files = existsSync(folderOf(world)) ? readdirSync(folderOf(world)) : []
+  const files = existsSync(providersFolder(world)) ? readdirSync(providersFolder(world)) : []
   return files.flatMap((file) => {
     if (!file.endsWith('.json')) return []
-    const path = join(folderOf(world), file)
-    const { value, isDamaged } = readSound(path, CustomProviderRequest)
+    const path = join(providersFolder(world), file)
+    const { value, isDamaged } = readValidJson(path, CustomProviderRequest)
     const custom = isDamaged || value === undefined ? undefined : validate(CustomProviderRequest, value)
     if (custom && URL.canParse(custom.apiUrl)) return [toProvider(file.slice(0, -5), custom)]
-    setAside(path, false)
+    moveDamagedFile(path, false)
     return []
   })
 }
@@ -38,7 +38,7 @@ function toProvider(id: string, custom: CustomProvider): Provider {
     id,
     name: custom.displayName,
     description: `Your own endpoint at ${custom.apiUrl}`,
-    keys: custom.requiresAuth ? [key(customKey(id))] : [],
+    keys: custom.requiresAuth ? [keyField(customKeyName(id))] : [],
     custom,
   }
 }
@@ -54,29 +54,29 @@ export const isKnownProvider = (world: World, id: string) => listProviders(world
 
 export function findProvider(world: World, id: string): Provider {
   const found = listProviders(world).find((provider) => provider.id === id)
-  if (!found) throw notFound(`Provider “${id}” not found. Choose another one under Providers.`)
+  if (!found) throw notFoundError(`Provider “${id}” not found. Choose another one under Providers.`)
   return found
 }
 
 export function saveCustomProvider(world: World, id: string, { apiKey, ...custom }: CustomProviderRequest) {
   const address = URL.canParse(custom.apiUrl) ? new URL(custom.apiUrl) : undefined
-  if (!address && /^\s*https?:/i.test(custom.apiUrl)) throw refused('This is not a valid server address.')
+  if (!address && /^\s*https?:/i.test(custom.apiUrl)) throw refusedError('This is not a valid server address.')
   if (!address || !/^https?:$/.test(address.protocol))
-    throw refused('The address must start with http:// or https://, such as http://localhost:4177.')
+    throw refusedError('The address must start with http:// or https://, such as http://localhost:4177.')
   if (address.username || address.password)
-    throw refused(
+    throw refusedError(
       'The address contains a username or password. Remove it, and enter it as the key or as a header instead.',
     )
-  writeWhole(fileOf(world, id), `${JSON.stringify(custom, null, 2)}\n`)
+  replaceFile(providerFile(world, id), `${JSON.stringify(custom, null, 2)}\n`)
   // Delete the stored key if the provider no longer requires one.
-  if (!custom.requiresAuth) world.secrets.set(customKey(id), undefined)
-  else if (apiKey?.trim()) world.secrets.set(customKey(id), apiKey.trim())
+  if (!custom.requiresAuth) world.secrets.set(customKeyName(id), undefined)
+  else if (apiKey?.trim()) world.secrets.set(customKeyName(id), apiKey.trim())
 }
 
 export function removeCustomProvider(world: World, id: string) {
-  if (!findProvider(world, id).custom) throw notFound(`“${id}” is not a custom provider.`)
-  rmSync(fileOf(world, id), { force: true })
-  world.secrets.set(customKey(id), undefined)
+  if (!findProvider(world, id).custom) throw notFoundError(`“${id}” is not a custom provider.`)
+  rmSync(providerFile(world, id), { force: true })
+  world.secrets.set(customKeyName(id), undefined)
 }
 
 export function freeCustomId(world: World, displayName: string): string {
@@ -100,7 +100,7 @@ export function isConfigured(world: World, { id, keys, custom }: Provider): bool
     const { swarm, nodes } = world.config.all() as Record<string, { devices?: unknown[]; defs?: unknown[] } | null>
     return !!(swarm?.devices?.length || nodes?.defs?.length)
   }
-  if (keys.length === 0) return world.playedModels.has(id)
+  if (keys.length === 0) return world.simulatedModels.has(id)
   const needed = keys.filter((key) => key.required && key.default === null)
   const wanted = needed.length ? needed : keys
   return wanted.every((key) => storedValue(world, key) !== undefined)
@@ -119,5 +119,5 @@ const shape = openRecord({
   adopted: optional(string),
 })
 
-export const keptOf = (world: World) =>
+export const savedProviderData = (world: World) =>
   world.part<Kept>('providers', () => ({ testModels: {}, modelFields: {} }), shape)

@@ -4,9 +4,9 @@ import { tmpdir } from 'node:os'
 import { join, relative } from 'node:path'
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { readHints } from './hints.ts'
-import { remember, tellMemories } from './memories.ts'
+import { addMemory, describeMemories } from './memories.ts'
 import { listRecipes } from './recipes.ts'
-import { writeWhole } from './saved-file.ts'
+import { replaceFile } from './saved-file.ts'
 import { createSource, listSources, removeSource, updateSource, usableSkills } from './sources.ts'
 import type { World } from './world.ts'
 
@@ -16,7 +16,7 @@ vi.mock('node:os', async (original) => ({ ...(await original<object>()), homedir
 function homeWith(files: Record<string, string>) {
   const home = mkdtempSync(join(tmpdir(), 'vesk-skills-'))
   onTestFinished(() => rmSync(home, { recursive: true }))
-  for (const [path, text] of Object.entries(files)) writeWhole(join(home, path), text)
+  for (const [path, text] of Object.entries(files)) replaceFile(join(home, path), text)
   const world = { skillsFolder: join(home, '.agents/skills') } as World
   return { home, skillsIn: (folder: string) => listSources(world, 'skill', join(home, folder)) }
 }
@@ -99,7 +99,7 @@ it('a cloned folder cannot make its reader wait, or fill its memory', () => {
   truncateSync(join(work, '.agents/skills/long/SKILL.md'), 2 ** 34)
   symlinkSync('/dev/zero', join(work, '.marlo/recipes/endless.yaml'))
   const key = join(home, 'private-key')
-  writeWhole(key, '#\nA secret.')
+  replaceFile(key, '#\nA secret.')
   symlinkSync(key, join(work, '.marlo/memory/taken.txt'))
 
   expect(skillsIn('work').map(({ name, properties }) => [name, properties?.readError !== undefined])).toEqual([
@@ -111,9 +111,9 @@ it('a cloned folder cannot make its reader wait, or fill its memory', () => {
   const world = { configFolder: home, dataFolder: home, part: () => ({ value: { slashCommands: {} } }) } as never
   expect(listRecipes(world, work).map(({ recipe }) => recipe.title)).toEqual(['Good'])
   vi.spyOn(console, 'error').mockImplementation(() => {})
-  expect(tellMemories(world, work)).toBe('For this project:\n\ncolours: Blue')
+  expect(describeMemories(world, work)).toBe('For this project:\n\ncolours: Blue')
   const memory = { category: 'taken', text: 'Mine now', tags: [], cwd: work }
-  expect(() => remember(world, memory)).toThrow('points outside')
+  expect(() => addMemory(world, memory)).toThrow('points outside')
   expect(readFileSync(key, 'utf8')).toBe('#\nA secret.')
 })
 

@@ -1,13 +1,13 @@
 import { lstatSync } from 'node:fs'
 
-let known: unknown
+let lastMark: unknown
 
 /** Makes dates use this computer's current time zone. Returns a value that changes whenever the time zone does. */
-export function followZone() {
+export function updateTimeZone() {
   // Look at when the system's setting last changed, because reading the time zone itself can be slow.
   const mark = process.env.TZ ?? lstatSync('/etc/localtime', { throwIfNoEntry: false })?.ctimeMs
   // Node.js keeps using the time zone it started with until the variable TZ is changed. Deleting it counts as a change.
-  if (mark !== known && process.env.TZ === undefined) delete process.env.TZ
-  known = mark
+  if (mark !== lastMark && process.env.TZ === undefined) delete process.env.TZ
+  lastMark = mark
   return mark
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Session } from './sessions.ts'
-import { toolRules } from './tool-rules.ts'
+import { createToolRules } from './tool-rules.ts'
 import type { World } from './world.ts'
 
 const world = { modeOf: () => 'smart_approve', toolRules: { value: {} }, toolPlaces: { value: {} } } as unknown as World
@@ -16,6 +16,6 @@ test.each([
   const update = { sessionUpdate: 'user_message_chunk', content: { type: 'text', text } }
   const session = { facts: {}, entries: [{ messageId: 'a', created: 1, update }] } as unknown as Session
   const use = { name: 'developer__text_editor', kind: 'read' as const, outside: { path, covered: path } }
-  expect(toolRules(world).permissionFor(use, session)).toBe(permission)
-  expect(toolRules(world).permissionFor({ ...use, kind: 'edit' }, session)).toBe('ask_before')
+  expect(createToolRules(world).permissionFor(use, session)).toBe(permission)
+  expect(createToolRules(world).permissionFor({ ...use, kind: 'edit' }, session)).toBe('ask_before')
 })

@@ -11,7 +11,7 @@ export const pathOf = (file: File): string => {
  * Delays events with dropped or chosen files until their paths are known, and then dispatches them again. A page may
  * ask for a path synchronously, but only the main process can find it.
  */
-export function holdFiles(host: Host): void {
+export function delayFileEvents(host: Host): void {
   const released = new WeakSet<Event>()
   let last = Promise.resolve()
 

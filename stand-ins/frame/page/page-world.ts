@@ -1,6 +1,6 @@
 import { askBeforeUse, type PermissionQuestion } from './permissions.ts'
 import { allowPrivateMedia } from './private-media.ts'
-import { freezeAll, joinWorlds } from './worlds.ts'
+import { connectContexts, freezeAll } from './worlds.ts'
 
 /**
  * Starts our part of the page's own JavaScript context. The two contexts call each other's functions by number. In this
@@ -8,7 +8,7 @@ import { freezeAll, joinWorlds } from './worlds.ts'
  * Frames inside the page can only ask for permissions.
  */
 export function startPageWorld(secret: string, privateSchemes: string[]): void {
-  const { keep, reach } = joinWorlds(secret, 'page')
+  const { keep, reach } = connectContexts(secret, 'page')
   askBeforeUse(reach(1) as (question: PermissionQuestion) => Promise<boolean>)
   if (window !== window.top) return
   allowPrivateMedia(privateSchemes)

@@ -14,7 +14,7 @@ test('a function is let go when its own document no longer reaches it, and not f
       }
     },
   )
-  const { joinWorlds } = await import('./worlds.ts')
+  const { connectContexts: joinWorlds } = await import('./worlds.ts')
 
   vi.stubGlobal('document', { defaultView: window })
   const id = joinWorlds('secret', 'page').keep(() => 'heard')

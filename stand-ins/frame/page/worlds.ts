@@ -21,7 +21,7 @@ const { entries, fromEntries, prototype, freeze } = Object
 
 const isRecord = (value: object) => prototype.toString.call(value) === '[object Object]'
 
-export function joinWorlds(secret: string, own: 'page' | 'isolated') {
+export function connectContexts(secret: string, own: 'page' | 'isolated') {
   const other = own === 'page' ? 'isolated' : 'page'
   const functions = new Map<number, Callable>()
   const ownDocument = document

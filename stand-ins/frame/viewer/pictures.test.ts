@@ -61,12 +61,12 @@ function createLooker(channel: Channel) {
   }
   const look = () => {
     waiting.add(looker)
-    pictures.follow()
+    pictures.updateWaiting()
   }
   const lookAway = () => {
     clearImmediate(next)
     waiting.clear()
-    pictures.follow()
+    pictures.updateWaiting()
   }
   return { pictures, seen, look, lookAway }
 }
@@ -76,7 +76,7 @@ test('a page gets the size that arrives while its picture is taken', async () =>
   const { pictures, seen, look, lookAway } = createLooker(channel)
   look()
   for (let width = 900; width <= 1000; width += 10) {
-    pictures.fit(size(width))
+    pictures.resize(size(width))
     await wait(7)
   }
   await expect.poll(() => seen.at(-1)).toBe('1000 ')
@@ -87,7 +87,7 @@ test('a page gets the size that arrives while its picture is taken', async () =>
 test('pictures are taken only of what is new, and only for those who look', async () => {
   const { page, channel, write } = createPage()
   const { pictures, seen, look, lookAway } = createLooker(channel)
-  pictures.fit(size(900))
+  pictures.resize(size(900))
   look()
   await expect.poll(() => seen).toEqual(['900 '])
   const takenWithin = async (ms: number) => {

@@ -1,5 +1,5 @@
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
-import { SPLIT_RECORD } from '../../../src/shared/engine-words.ts'
+import { SPLIT_RECORD_PREFIX } from '../../../src/shared/engine-phrases.ts'
 import { type Methods, methods } from '../../../src/shared/protocol/methods.ts'
 import { validate } from '../../../src/shared/protocol/validate.ts'
 import { startTestEngine } from '../../engine/test-engine.ts'
@@ -223,7 +223,7 @@ describe('a split', () => {
     const status = await split()
     expect(status).toMatchObject({ mode: 'single', state: 'failed', lastError: 'Studio: It ran out of memory.' })
     expect(status.nodes.map(({ state }) => state)).toEqual(['stopped', 'failed', 'stopped', 'stopped'])
-    const record = JSON.parse((await answer).split(SPLIT_RECORD)[1]!.split('\n')[0]!)
+    const record = JSON.parse((await answer).split(SPLIT_RECORD_PREFIX)[1]!.split('\n')[0]!)
     expect(record.events.slice(-3)).toMatchObject([
       { kind: 'ready' },
       { kind: 'watchdogWarn' },

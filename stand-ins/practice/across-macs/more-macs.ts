@@ -3,7 +3,7 @@ import { GIB } from '../../engine/macs/this-computer.ts'
 import { GB } from '../macs/catalog.ts'
 import { type MacRecord, studioRecord } from '../macs/mac-record.ts'
 import { MODELS } from '../macs/model-ids.ts'
-import { PlayedMac } from '../macs/played-mac.ts'
+import { SimulatedMac } from '../macs/simulated-mac.ts'
 
 const MORE_MACS = {
   mini: { nodeId: 'mini-41be', name: 'Mini', hostname: 'mini.local' },
@@ -24,6 +24,6 @@ const smallMac = (): MacRecord => ({
 export function addMoreMacs(engine: Engine) {
   const { macs } = engine
   const missing = Object.entries(MORE_MACS).filter(([, { nodeId }]) => !macs.find(nodeId))
-  for (const [name, who] of missing) macs.peers.push(new PlayedMac(engine, name, () => ({ ...smallMac(), ...who })))
-  if (missing.length > 0) macs.changed()
+  for (const [name, who] of missing) macs.peers.push(new SimulatedMac(engine, name, () => ({ ...smallMac(), ...who })))
+  if (missing.length > 0) macs.notifyWatchers()
 }

@@ -1,11 +1,11 @@
 import type { Area } from '../../engine/area.ts'
 import type { Engine } from '../../engine/engine.ts'
-import { refused } from '../../engine/failures.ts'
+import { refusedError } from '../../engine/failures.ts'
 import { placementIdOf } from '../../engine/macs/way.ts'
 import { planNodeOf } from '../../engine/placement/placement-methods.ts'
-import { playPhase } from '../macs/pacing.ts'
-import type { PlayedMac } from '../macs/played-mac.ts'
-import { playedMacsOf } from '../macs/played-macs.ts'
+import { simulatePhase } from '../macs/pacing.ts'
+import type { SimulatedMac } from '../macs/simulated-mac.ts'
+import { simulatedMacsOf } from '../macs/simulated-macs.ts'
 import { CHAT_TURN, DOCUMENT_READING, DOCUMENT_TURN, LONG_DOCUMENT, speedOfWay } from './way-speed.ts'
 import { waysOf } from './ways.ts'
 
@@ -14,13 +14,13 @@ const MEASURING_MS = 1500
 const varied = (tps: number) => Math.round(tps * (9.7 + 0.6 * Math.random())) / 10
 
 /** Plans placements on the simulated Macs. Simulated measurements take some time, but don't measure anything. */
-export function playPlacement(engine: Engine, real: Required<Area>): Area {
+export function simulatePlacement(engine: Engine, real: Required<Area>): Area {
   const { macs } = engine
   const ways = waysOf(engine)
 
   return {
     '_marlo/unstable/mlxEngine/placementPlan': ({ modelId, goal, context }) => {
-      const reached = playedMacsOf(engine).all.filter(({ nodeId }) => !macs.whyUnreachable(nodeId))
+      const reached = simulatedMacsOf(engine).all.filter(({ nodeId }) => !macs.whyUnreachable(nodeId))
       const ids = modelId ? [modelId] : [...new Set(reached.flatMap(({ record }) => record.models))]
       return {
         plans: ids.map((id) => ways.plan(id, goal, context)),
@@ -48,13 +48,14 @@ export function playPlacement(engine: Engine, real: Required<Area>): Area {
         const found = [macs.way, ...macs.all.map(({ way }) => way)].find(
           (way) => way?.modelId === modelId && placementIdOf(way.placement) === placementId,
         )
-        if (!found) throw refused(`${modelId} isn’t running this way right now. Run it, then measure once it is ready.`)
-        if (found.placement.kind === 'single') macs.reach(found.macs[0]!.nodeId, 'chat')
+        if (!found)
+          throw refusedError(`${modelId} isn’t running this way right now. Run it, then measure once it is ready.`)
+        if (found.placement.kind === 'single') macs.getReachable(found.macs[0]!.nodeId, 'chat')
         return found
       }
       const way = running()
-      const on = way.macs as PlayedMac[]
-      await playPhase(on[0]!.record, 'measuring', MEASURING_MS, undefined, running)
+      const on = way.macs as SimulatedMac[]
+      await simulatePhase(on[0]!.record, 'measuring', MEASURING_MS, undefined, running)
       const speed = speedOfWay(modelId, way.placement, on)
       const turn = longDocument ? DOCUMENT_TURN : CHAT_TURN
       const prefillTps = varied(speed.prefillTps * (longDocument ? DOCUMENT_READING : 1))

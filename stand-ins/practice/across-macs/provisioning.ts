@@ -1,10 +1,10 @@
 import type { ProvisionNode, ProvisionRun, SplitConfig } from '../../../src/shared/protocol/mlx-engine/split.ts'
 import type { Engine } from '../../engine/engine.ts'
-import { playPhase } from '../macs/pacing.ts'
-import type { PlayedMac } from '../macs/played-mac.ts'
+import { simulatePhase } from '../macs/pacing.ts'
+import type { SimulatedMac } from '../macs/simulated-mac.ts'
 import { acrossRecord, changeAcross } from './across-record.ts'
 import { ENVIRONMENT_WORDS, environmentOn, MANAGED_PYTHON } from './discovery.ts'
-import { whyNotAt } from './network.ts'
+import { whyMacUnavailable } from './network.ts'
 import { ranksOf } from './preflight.ts'
 
 const PROVISION_MS = 3000
@@ -60,13 +60,15 @@ export function provision(engine: Engine, config: SplitConfig, isAtOnce = false)
   return { run, ended }
 }
 
-async function build(engine: Engine, mac: PlayedMac, node: ProvisionNode, isAtOnce: boolean) {
+async function build(engine: Engine, mac: SimulatedMac, node: ProvisionNode, isAtOnce: boolean) {
   if (environmentOn(engine, mac) === 'noUv') throw new Error(ENVIRONMENT_WORDS.noUv)
-  await playPhase(isAtOnce ? { pace: 0 } : mac.record, 'provisioning', PROVISION_MS, undefined, (share) => {
+  await simulatePhase(isAtOnce ? { pace: 0 } : mac.record, 'provisioning', PROVISION_MS, undefined, (share) => {
     const begun = STEPS.filter(({ from }) => from <= share)
     const { step, detail } = begun.at(-1)!
     Object.assign(node, { step, detail, lines: begun.map(({ line }) => line) })
-    const failure = mac.isSelf ? undefined : (whyNotAt(engine, node.host) ?? acrossRecord(engine).provisionFailure)
+    const failure = mac.isSelf
+      ? undefined
+      : (whyMacUnavailable(engine, node.host) ?? acrossRecord(engine).provisionFailure)
     if (failure && step === 'install') throw new Error(failure)
   })
   changeAcross(engine, { environments: { ...acrossRecord(engine).environments, [mac.nodeId]: 'ready' } })

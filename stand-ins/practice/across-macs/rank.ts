@@ -2,8 +2,8 @@ import { randomInt } from 'node:crypto'
 import type { LayerPlan, SplitNodeConfig, SplitNodeStatus } from '../../../src/shared/protocol/mlx-engine/split.ts'
 import type { HostedRank } from '../../../src/shared/protocol/mlx-engine/status.ts'
 import { GIB, memoryFigures } from '../../engine/macs/this-computer.ts'
-import { type Pacing, playPhase } from '../macs/pacing.ts'
-import type { PlayedMac } from '../macs/played-mac.ts'
+import { type Pacing, simulatePhase } from '../macs/pacing.ts'
+import type { SimulatedMac } from '../macs/simulated-mac.ts'
 import { pressureOn } from './discovery.ts'
 import { RANK } from './layer-plan.ts'
 import { LINK_SPEED } from './network.ts'
@@ -24,7 +24,7 @@ export class Rank {
 
   constructor(
     readonly rank: number,
-    readonly mac: PlayedMac,
+    readonly mac: SimulatedMac,
     readonly node: SplitNodeConfig,
     readonly plan: LayerPlan,
     readonly hosting: Hosting,
@@ -32,11 +32,11 @@ export class Rank {
 
   async load(pacing: Pacing, signal: AbortSignal) {
     this.mac.refusesMounts = `${this.mac.name} is running part of a split. Stop the split first.`
-    await playPhase(pacing, 'loading', LOADING_MS, signal, (share) => {
+    await simulatePhase(pacing, 'loading', LOADING_MS, signal, (share) => {
       this.#loadedBytes = Math.round(this.plan.weightsBytes * share)
       this.#show()
     })
-    await playPhase(pacing, 'warming', WARMING_MS, signal, (share) => {
+    await simulatePhase(pacing, 'warming', WARMING_MS, signal, (share) => {
       this.phase = share < 1 ? 'warming' : 'ready'
       if (share === 1) this.state = 'ready'
       this.#show()

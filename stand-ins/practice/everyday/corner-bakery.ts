@@ -1,8 +1,8 @@
-import { type PastChat, reads, replaces, runs, thinks, writes } from '../past-chat.ts'
+import { commandStep, type PastChat, readStep, replaceStep, thinkStep, writeStep } from '../past-chat.ts'
 
-export const name = 'corner-bakery'
+export const projectName = 'corner-bakery'
 
-export const files = {
+export const projectFiles = {
   'README.md': `# Corner Bakery
 
 The order page of a small bakery: customers fill a basket, and pick it up the next day.
@@ -53,8 +53,8 @@ export const chats: Omit<PastChat, 'cwd'>[] = [
     turns: [
       [
         'I just took this project over. How is it laid out?',
-        runs('List the sources', 'ls src', 'basket.js\nmenu.js\npickup.js'),
-        reads('Read the basket', 'src/basket.js'),
+        commandStep('List the sources', 'ls src', 'basket.js\nmenu.js\npickup.js'),
+        readStep('Read the basket', 'src/basket.js'),
         `It is three small modules, without any dependencies:
 
 | File | What it does |
@@ -73,9 +73,9 @@ Two things deserve a look: prices are added as fractions, and **there are no tes
     turns: [
       [
         'We are closed on Mondays, but Sunday orders are promised for Monday at seven.',
-        reads('Read the pickup rule', 'src/pickup.js'),
-        replaces('Name the closed day', 'src/pickup.js', 'const OPENS = 7\n', 'const OPENS = 7\nconst MONDAY = 1\n'),
-        replaces(
+        readStep('Read the pickup rule', 'src/pickup.js'),
+        replaceStep('Name the closed day', 'src/pickup.js', 'const OPENS = 7\n', 'const OPENS = 7\nconst MONDAY = 1\n'),
+        replaceStep(
           'Skip the closed day',
           'src/pickup.js',
           '  day.setHours(',
@@ -95,15 +95,15 @@ Two things deserve a look: prices are added as fractions, and **there are no tes
     turns: [
       [
         'Three croissants come to 5.699999999999999 on the order page. Can you fix that, and add a test?',
-        thinks('1.9 has no exact binary form, so the error grows with each item. Whole cents add up exactly.'),
-        reads('Read the basket', 'src/basket.js'),
-        replaces(
+        thinkStep('1.9 has no exact binary form, so the error grows with each item. Whole cents add up exactly.'),
+        readStep('Read the basket', 'src/basket.js'),
+        replaceStep(
           'Add up in cents',
           'src/basket.js',
           '  let sum = 0\n  for (const [item, count] of Object.entries(basket)) sum += menu[item] * count\n  return sum\n',
           '  let cents = 0\n  for (const [item, count] of Object.entries(basket)) cents += Math.round(menu[item] * 100) * count\n  return cents / 100\n',
         ),
-        writes(
+        writeStep(
           'Test the total',
           'test/basket.test.js',
           `import assert from 'node:assert'
@@ -116,7 +116,7 @@ test('a total is exact to the cent', () => {
 })
 `,
         ),
-        runs('Run the tests', 'npm test', '✔ a total is exact to the cent\nℹ pass 1\nℹ fail 0'),
+        commandStep('Run the tests', 'npm test', '✔ a total is exact to the cent\nℹ pass 1\nℹ fail 0'),
         `Three croissants now cost **5.70**. A computer cannot hold 1.90 exactly, so the basket adds whole cents and divides once at the end:
 
 \`\`\`js

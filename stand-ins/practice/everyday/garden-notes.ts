@@ -1,8 +1,8 @@
-import { type PastChat, reads, writes } from '../past-chat.ts'
+import { type PastChat, readStep, writeStep } from '../past-chat.ts'
 
-export const name = 'garden-notes'
+export const projectName = 'garden-notes'
 
-export const files = {
+export const projectFiles = {
   'README.md': `# Garden notes
 
 Plot 14 of the allotments by the river: what grows in which bed, and what it gave.
@@ -29,8 +29,8 @@ export const chats: Omit<PastChat, 'cwd'>[] = [
     turns: [
       [
         'How did this year go, compared with last year?',
-        reads('Read the harvest', 'harvest.csv'),
-        reads('Read about the beds', 'beds.md'),
+        readStep('Read the harvest', 'harvest.csv'),
+        readStep('Read about the beds', 'beds.md'),
         `A good year: **53.5 kg**, which is 4 kg more.
 
 | Crop | Last year | This year | Change |
@@ -50,8 +50,8 @@ Only the carrots fell behind. They stood under the pear tree, and they want more
     turns: [
       [
         'Plan the beds for next year. Nothing should stand where it stood.',
-        reads('Read about the beds', 'beds.md'),
-        writes(
+        readStep('Read about the beds', 'beds.md'),
+        writeStep(
           'Write the plan',
           'next-year.md',
           `# The beds next year

@@ -1,12 +1,12 @@
 import { resourceMethods } from '../../engine/link/resources.ts'
 import { nodeRecordOf, workerOf } from '../../engine/link/roster.ts'
 import { STUDIO_ID } from '../macs/model-ids.ts'
-import type { PlayedMac } from '../macs/played-mac.ts'
-import { playedMacsOf } from '../macs/played-macs.ts'
+import type { SimulatedMac } from '../macs/simulated-mac.ts'
+import { simulatedMacsOf } from '../macs/simulated-macs.ts'
 import type { Share } from '../share.ts'
-import { playFreeing } from './freeing.ts'
-import { playJobs } from './jobs.ts'
-import { meshIpOf, playSignIn } from './sign-in.ts'
+import { simulateFreeing } from './freeing.ts'
+import { simulateJobs } from './jobs.ts'
+import { meshIpOf, simulateSignIn } from './sign-in.ts'
 
 const PRESSURE_LEVELS = { normal: 1, warn: 2, critical: 4 }
 
@@ -20,12 +20,12 @@ export const link: Share = {
   play: (engine) => {
     const { macs, world } = engine
     const taking = world.part('jobs', () => ({ seconds: 40, peersTakeJobs: true }))
-    const listed = () => playedMacsOf(engine).all.filter(({ isSelf }) => isSelf || macs.isLinked)
-    const refusalOf = ({ isSelf, online }: PlayedMac) => {
+    const listed = () => simulatedMacsOf(engine).all.filter(({ isSelf }) => isSelf || macs.isLinked)
+    const refusalOf = ({ isSelf, online }: SimulatedMac) => {
       if (!online) return 'it is offline.'
       return isSelf || taking.value.peersTakeJobs ? undefined : 'it doesn’t run jobs from other Macs.'
     }
-    const jobs = playJobs(world, taking.value, () =>
+    const jobs = simulateJobs(world, taking.value, () =>
       listed().map((mac) =>
         workerOf(mac, {
           cores: mac.record.cores,
@@ -39,8 +39,8 @@ export const link: Share = {
     )
 
     return {
-      ...playSignIn(engine),
-      ...playFreeing(engine),
+      ...simulateSignIn(engine),
+      ...simulateFreeing(engine),
       ...jobs.methods,
       ...resourceMethods(world, jobs.workers, LEARNED_SIZES),
       '_marlo/unstable/quorvaneLink/nodes': () => {

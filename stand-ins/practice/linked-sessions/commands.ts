@@ -14,7 +14,7 @@ interface Sent {
 }
 
 /** Simulates how the owner handles commands. A message that arrives during a run waits until the run has ended. */
-export function playCommands(pace: { answerRepeats: number; listedMs?: number }) {
+export function simulateCommands(pace: { answerRepeats: number; listedMs?: number }) {
   const sent = new Map<string, Sent>()
   const runs = new Map<SharedWork, NodeJS.Timeout>()
   const of = (work: SharedWork) =>

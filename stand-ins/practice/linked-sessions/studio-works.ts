@@ -1,14 +1,14 @@
 import type { ControllerAttachment, PendingInput, WorkEntry } from '../../../src/shared/protocol/controller.ts'
-import { drawPicture } from '../../engine/turns/picture.ts'
-import { playTones } from '../../engine/turns/sound.ts'
+import { drawHillsImage } from '../../engine/turns/picture.ts'
+import { createTonesWav } from '../../engine/turns/sound.ts'
 import { STUDIO_ID } from '../macs/model-ids.ts'
-import { SharedWork, said } from './shared-work.ts'
+import { SharedWork, textItem } from './shared-work.ts'
 
 export const GENERATION = 'studio-1'
 
 export const MEDIA: Record<string, () => Buffer> = {
-  poster: () => drawPicture(640, 360, 7),
-  jingle: () => playTones([392, 494, 587, 784], 0.4),
+  poster: () => drawHillsImage(640, 360, 7),
+  jingle: () => createTonesWav([392, 494, 587, 784], 0.4),
 }
 
 const attachment = (id: string, kind: 'image' | 'audio', format: string): ControllerAttachment => ({
@@ -78,13 +78,13 @@ export function studioWorks(messages: number): SharedWork[] {
     const scene = (at >> 1) + 1
     const text =
       at % 2 ? `Scene ${scene} is cut. It now ends on the wide shot of the pier.` : `Tighten scene ${scene}, please.`
-    return said(`scene-${at}`, at % 2 ? 'assistant' : 'user', text, minutesAgo(10 + messages - at))
+    return textItem(`scene-${at}`, at % 2 ? 'assistant' : 'user', text, minutesAgo(10 + messages - at))
   })
   const text = 'Here are the poster and the jingle.'
   const attachments = [attachment('poster', 'image', 'png'), attachment('jingle', 'audio', 'wav')]
   const trailer = new SharedWork(
     entry('trailer', 'Cut the harbour trailer', 5, { last_event: { text } }),
-    [...history, { ...said('media', 'assistant', text, minutesAgo(5)), attachments }],
+    [...history, { ...textItem('media', 'assistant', text, minutesAgo(5)), attachments }],
     [...requests],
   )
   const backup = new SharedWork(

@@ -4,13 +4,13 @@ import { placementIdOf } from '../../engine/macs/way.ts'
 import type { World } from '../../engine/world/world.ts'
 import { isSameWay, type Placed } from './node-ways.ts'
 
-const MOST_RECORDS = 200
+const MAX_RECORDS = 200
 
-const keptOf = (world: World) => world.part<{ records: LoadRecord[] }>('node-loads', () => ({ records: [] }))
+const savedLoadRecords = (world: World) => world.part<{ records: LoadRecord[] }>('node-loads', () => ({ records: [] }))
 
 export function recordLoad(world: World, record: LoadRecord) {
-  const kept = keptOf(world)
-  kept.value.records = [...kept.value.records, record].slice(-MOST_RECORDS)
+  const kept = savedLoadRecords(world)
+  kept.value.records = [...kept.value.records, record].slice(-MAX_RECORDS)
   kept.changed()
 }
 
@@ -22,10 +22,14 @@ function summaryOf(records: LoadRecord[]): LoadSummary | null {
 }
 
 export const loadSummaryOf = (world: World, way: Placed | undefined) =>
-  summaryOf(keptOf(world).value.records.filter(({ model, placement }) => isSameWay({ modelId: model, placement }, way)))
+  summaryOf(
+    savedLoadRecords(world).value.records.filter(({ model, placement }) =>
+      isSameWay({ modelId: model, placement }, way),
+    ),
+  )
 
 export function loadHistoryOf(world: World, modelId: string | null | undefined): LoadHistory {
-  const { value, path } = keptOf(world)
+  const { value, path } = savedLoadRecords(world)
   const ofModel = value.records.filter(({ model }) => model === modelId)
   const groups = [...groupBy(ofModel, ({ placement }) => placementIdOf(placement)).values()].map((records) => {
     const { medianMs: medianTotalMs = null, count = 0 } = summaryOf(records) ?? {}

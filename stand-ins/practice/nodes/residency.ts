@@ -7,11 +7,11 @@ import type {
 } from '../../../src/shared/protocol/nodes.ts'
 import type { Engine } from '../../engine/engine.ts'
 import { type ServingWay, waysOf } from '../across-macs/ways.ts'
-import { playedMacsOf } from '../macs/played-macs.ts'
+import { simulatedMacsOf } from '../macs/simulated-macs.ts'
 import { loadSummaryOf } from './load-times.ts'
 import { isSameWay, placedOf, wayName } from './node-ways.ts'
 import { type Refusal, refusalOf, servesOther } from './refusals.ts'
-import { chatName, type Step, type SwitchLine, type Wish } from './switch-line.ts'
+import { chatName, type NodeWish, type Step, type SwitchQueue } from './switch-queue.ts'
 
 export function reasonToWait({ def: { name } }: NodeEntry, step: Step): string {
   switch (step.kind) {
@@ -33,9 +33,9 @@ export function reasonToWait({ def: { name } }: NodeEntry, step: Step): string {
  */
 export function residencyOf(
   engine: Engine,
-  line: SwitchLine,
+  line: SwitchQueue,
   nodes: NodeEntry[],
-  refused: Map<string, { wish: Wish; refusal: Refusal }>,
+  refused: Map<string, { wish: NodeWish; refusal: Refusal }>,
 ): NodesResidency {
   const { present, switching } = line
   const waiting = line.wishes.map((wish) => ({ wish, step: line.stepOf(wish) }))
@@ -53,7 +53,7 @@ export function residencyOf(
       return facts && servesOther(facts)
     }
     if (last.refusal.code === 'loadFailed') {
-      const macs = wanted.placement.nodes.map((ref) => playedMacsOf(engine).find(ref))
+      const macs = wanted.placement.nodes.map((ref) => simulatedMacsOf(engine).find(ref))
       return macs.some((mac) => mac?.record.failure || mac?.record.heldPort) ? last.refusal : undefined
     }
     // If the model or a Mac is missing, the node's card already says so and suggests a solution, so the refusal isn't

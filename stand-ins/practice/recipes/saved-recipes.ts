@@ -1,9 +1,9 @@
 import { basename, dirname, join } from 'node:path'
 import type { Recipe } from '../../../src/shared/protocol/recipes.ts'
 import { setSlashCommand } from '../../engine/recipes/slash-commands.ts'
-import { recipeText } from '../../engine/world/recipe-text.ts'
+import { formatRecipe } from '../../engine/world/recipe-text.ts'
 import { saveRecipe } from '../../engine/world/recipes.ts'
-import { writeWhole } from '../../engine/world/saved-file.ts'
+import { replaceFile } from '../../engine/world/saved-file.ts'
 import type { Share } from '../share.ts'
 
 const version = '1.0.0'
@@ -78,6 +78,6 @@ export const savedRecipes: Share = {
   furnish: (_home, world) => {
     setSlashCommand(world, basename(saveRecipe(world, tour), '.yaml'), 'tour')
     saveRecipe(world, bed)
-    writeWhole(join(dirname(saveRecipe(world, notes)), CHANGES_FILE), recipeText(changes))
+    replaceFile(join(dirname(saveRecipe(world, notes)), CHANGES_FILE), formatRecipe(changes))
   },
 }

@@ -1,5 +1,5 @@
 import type { World } from '../../engine/world/world.ts'
-import { addPastChat, reads, runs } from '../past-chat.ts'
+import { addPastChat, commandStep, readStep } from '../past-chat.ts'
 
 const STEER =
   'Two slots overlap at noon. Write a test that shows it before you change the code again, and leave the opening hours alone: they are right.'
@@ -13,8 +13,8 @@ export async function addSupervisedChat(world: World, cwd: string): Promise<stri
     turns: [
       [
         'Let customers choose the quarter of an hour in which they pick their order up.',
-        reads('Read the pick-up times', 'src/pickup.js'),
-        runs('Run the tests', 'npm test', '11 passed, 1 failed'),
+        readStep('Read the pick-up times', 'src/pickup.js'),
+        commandStep('Run the tests', 'npm test', '11 passed, 1 failed'),
         'The slots are there, but one test still fails at noon.',
       ],
       [STEER, 'I will write that test first: it orders for 12:00 and for 12:15, and expects two different slots.'],

@@ -1,9 +1,9 @@
-import type { PlayedCall, Script } from './play-lane.ts'
+import type { Script, SimulatedCall } from './play-lane.ts'
 import type { Question } from './run-folder.ts'
 
 /* The content of the simulated builds: a page that shows the tides of a harbor. */
 
-export interface PlayedTask {
+export interface SimulatedTask {
   id: string
   description: string
   files: string[]
@@ -38,7 +38,7 @@ export const QUESTIONS: Question[] = [
   { question: 'Who reads the warnings, and where?', options: [], resolves: 'Where warnings go' },
 ]
 
-const write = (file: string, text: string): PlayedCall => ({
+const write = (file: string, text: string): SimulatedCall => ({
   tool: 'write',
   does: `${file}\n${text}`,
   result: `Wrote ${text.split('\n').length} lines to ${file}.`,
@@ -56,7 +56,7 @@ const FAILING = ` ✗ midnight.test.js (3 tests | 1 failed) 14ms
  Test Files  1 failed | 1 passed (2)
       Tests  1 failed | 11 passed (12)`
 
-const tests = (folder: string, result = PASSING): PlayedCall => ({
+const tests = (folder: string, result = PASSING): SimulatedCall => ({
   tool: 'shell',
   does: `cd ${folder} && npm test`,
   result: result === FAILING ? `${result}\nCommand exited with code 1` : result,
@@ -98,7 +98,7 @@ const MIDNIGHTS = [
   )
   .join('\n\n')
 
-export function tasksOf(folder: string): PlayedTask[] {
+export function tasksOf(folder: string): SimulatedTask[] {
   return [
     {
       id: 'skeleton',

@@ -2,9 +2,9 @@ import { expect, test, vi } from 'vitest'
 
 vi.mock('../folders', () => import('../folders.fixture.ts'))
 
-import { gateBenchmarkTier } from '../../../shared/benchmark/catalog.ts'
+import { benchmarkTierRefusal } from '../../../shared/benchmark/catalog.ts'
 import { surroundings } from '../surroundings.ts'
-import { answerBenchmarkCatalog } from './board-catalog.ts'
+import { readBenchmarkCatalog } from './board-catalog.ts'
 
 const board = vi.fn<typeof surroundings.fetch>()
 surroundings.fetch = board
@@ -17,15 +17,15 @@ test('a board that answers nonsense leaves what it said last, and lets nothing s
   ]
   for (const [answer, detail] of nonsense) {
     board.mockResolvedValueOnce(answer.clone())
-    expect(await answerBenchmarkCatalog()).toEqual({ error: 'catalog unreachable', detail })
+    expect(await readBenchmarkCatalog()).toEqual({ error: 'catalog unreachable', detail })
   }
   board.mockResolvedValueOnce(Response.json({ benchmarks: [null, 'x', { scorerVersion: 7 }, { title: 'a' }] }))
   const benchmarks = [{ scorerVersion: 7 }, { title: 'a' }]
-  expect(await answerBenchmarkCatalog()).toMatchObject({ ok: true, benchmarks })
+  expect(await readBenchmarkCatalog()).toMatchObject({ ok: true, benchmarks })
   for (const [answer] of nonsense) {
     board.mockResolvedValueOnce(answer)
-    const told = await answerBenchmarkCatalog()
+    const told = await readBenchmarkCatalog()
     expect(told).toMatchObject({ ok: true, stale: true, benchmarks })
-    expect(gateBenchmarkTier(told.ok ? told.benchmarks : null)).toContain('no single available stable benchmark')
+    expect(benchmarkTierRefusal(told.ok ? told.benchmarks : null)).toContain('no single available stable benchmark')
   }
 })

@@ -5,8 +5,8 @@ import { expect, it, test, vi } from 'vitest'
 vi.mock('../folders', () => import('../folders.fixture.ts'))
 
 import { inOwnFolder, write } from '../folders.fixture.ts'
-import { clearSlot } from '../runner/preserve-slot.ts'
-import { finishBenchmarkBuild, lookupBenchmarkResult } from './finish-build.ts'
+import { clearSlot } from '../runner/clear-slot.ts'
+import { findBenchmarkResult, finishBenchmarkBuild } from './finish-build.ts'
 import { readOwnRunId } from './own-run-id.ts'
 import { readRunOutcome } from './run-evidence.ts'
 import { poolModelIdLabel } from './run-facts.ts'
@@ -112,15 +112,15 @@ test('the slot of the next build leaves the earlier run its files and its result
   expect(stored).toMatchObject({ runId: 'first', outcome: 'finished', slot: false })
   const folder = inOwnFolder('work/sessions/first')
   expect(sessionRunFolder(stored!)).toBe(folder)
-  expect((await lookupBenchmarkResult(stored!))?.result).toMatchObject({
+  expect((await findBenchmarkResult(stored!))?.result).toMatchObject({
     label: 'Your fleet · 3 nodes',
     workdir: folder,
   })
 
   // If both stored copies were deleted, the result is rebuilt from the verdict.
   for (const path of [runResultPath('first'), inOwnFolder('records/result.json')]) rmSync(path)
-  expect((await lookupBenchmarkResult(stored!))?.result).toMatchObject({ verdict: { findingsHeld: ['f'] } })
-  expect(await lookupBenchmarkResult({ ...stored!, score: 0.8 })).toBeNull()
+  expect((await findBenchmarkResult(stored!))?.result).toMatchObject({ verdict: { findingsHeld: ['f'] } })
+  expect(await findBenchmarkResult({ ...stored!, score: 0.8 })).toBeNull()
 })
 
 test('a run that its row knows keeps its files, also when they do not name it any more', async () => {

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import type { PublishedEntry } from '../../../shared/benchmark/publication.ts'
 import { isNumber, isText, orNull } from '../../../shared/checks.ts'
 import { isRecord } from '../../../shared/is-record.ts'
-import { parsedJson } from '../../../shared/parsed-json.ts'
+import { tryParseJson } from '../../../shared/parse-json.ts'
 import { changeJsonFile, type JsonFile } from '../../files/json-file.ts'
 import { benchmarkRecordsDir } from '../folders.ts'
 
@@ -12,10 +12,10 @@ export type PublishedMap = Record<string, PublishedEntry>
 
 const publishedFile = (): JsonFile<Record<string, unknown>> => ({
   path: join(benchmarkRecordsDir(), 'published.json'),
-  isSound: isRecord,
+  isValid: isRecord,
 })
 
-const entryOf = (value: unknown): PublishedEntry | undefined => {
+const parsePublishedEntry = (value: unknown): PublishedEntry | undefined => {
   if (!isRecord(value)) return
   const { title, score, publishedAt, url, source } = value
   if (!isText(title) || !isNumber(score) || !orNull(isText)(publishedAt) || !orNull(isText)(url)) return
@@ -26,12 +26,12 @@ const entryOf = (value: unknown): PublishedEntry | undefined => {
 export function readPublishedMap(): PublishedMap {
   let stored: unknown
   try {
-    stored = parsedJson(readFileSync(publishedFile().path, 'utf8'))
+    stored = tryParseJson(readFileSync(publishedFile().path, 'utf8'))
   } catch {
     return {}
   }
   if (!isRecord(stored)) return {}
-  const entries = Object.entries(stored).map(([key, value]) => [key, entryOf(value)] as const)
+  const entries = Object.entries(stored).map(([key, value]) => [key, parsePublishedEntry(value)] as const)
   return Object.fromEntries(entries.filter((entry): entry is [string, PublishedEntry] => entry[1] !== undefined))
 }
 

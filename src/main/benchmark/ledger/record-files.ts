@@ -2,7 +2,7 @@ import { mkdirSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { isRecord } from '../../../shared/is-record.ts'
-import { parsedJson } from '../../../shared/parsed-json.ts'
+import { tryParseJson } from '../../../shared/parse-json.ts'
 import { readFileInside } from '../../files/guarded-read.ts'
 import { writeFileSafely } from '../../files/safe-write.ts'
 
@@ -21,7 +21,7 @@ export async function readRecordFile(path: string): Promise<Record<string, unkno
  */
 export async function readRecordInside(folder: string, name: string): Promise<Record<string, unknown> | null> {
   const bytes = await readFileInside(folder, name).catch(() => null)
-  const value = bytes && parsedJson(bytes.toString())
+  const value = bytes && tryParseJson(bytes.toString())
   return isRecord(value) ? value : null
 }
 

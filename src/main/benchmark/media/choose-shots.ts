@@ -24,16 +24,18 @@ function parseShotName(file: string): ShotFile[] {
   return gate ? [{ file, epoch: Number(gate), scenario: 'sb8-gate', isLegacy: true }] : []
 }
 
-const inspectionOf = (currency: string) => `${currency.toUpperCase()} payment inspection`
+const inspectionCaption = (currency: string) => `${currency.toUpperCase()} payment inspection`
 
 const paymentCaptions = (version: string): Record<string, string> => ({
   [`${version}-field`]: 'Payment towers overview',
-  ...Object.fromEntries(['usd', 'jpy', 'kwd', 'eur'].map((code) => [`${version}-inspect-${code}`, inspectionOf(code)])),
+  ...Object.fromEntries(
+    ['usd', 'jpy', 'kwd', 'eur'].map((code) => [`${version}-inspect-${code}`, inspectionCaption(code)]),
+  ),
   [`${version}-live-update`]: 'Committed payment update',
   [`${version}-final-inspector`]: 'Final payment inspector',
 })
 
-const GENERAL = {
+const GENERAL_CAPTIONS = {
   synced: 'After sync',
   error: 'Error state',
   empty: 'Empty state',
@@ -45,7 +47,7 @@ const GENERAL = {
   ...paymentCaptions('sb72'),
 }
 
-const CRANE = {
+const CRANE_CAPTIONS = {
   'sb8-initial': 'Initial app view',
   'sb8-front': 'Front camera',
   'sb8-top': 'Top camera',
@@ -66,9 +68,9 @@ export function chooseShots(files: readonly string[]): ChosenShot[] {
 
   const others = [...latest.keys()].flatMap((scenario) => {
     const [, currency] = /^sb7[12]-inspect-([a-z]+)$/.exec(scenario) ?? []
-    return currency && !(scenario in GENERAL) ? [[scenario, inspectionOf(currency)] as const] : []
+    return currency && !(scenario in GENERAL_CAPTIONS) ? [[scenario, inspectionCaption(currency)] as const] : []
   })
-  const known = [...Object.entries(GENERAL), ...others.sort(), ...Object.entries(CRANE)]
+  const known = [...Object.entries(GENERAL_CAPTIONS), ...others.sort(), ...Object.entries(CRANE_CAPTIONS)]
   return [
     ...(first && first !== last ? [{ file: first.file, name: 'loaded-before', caption: 'First captured render' }] : []),
     ...(last ? [{ file: last.file, name: 'loaded', caption: 'Latest captured render' }] : []),

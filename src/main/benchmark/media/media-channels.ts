@@ -1,6 +1,6 @@
 import type { BenchmarkMedia } from '../../../shared/benchmark/media.ts'
 import { isText } from '../../../shared/checks.ts'
-import { handle } from '../../channels.ts'
+import { handleRequest } from '../../channels.ts'
 import { readLastBenchmark } from '../status/read-results.ts'
 import { readMediaManifest } from './media-manifest.ts'
 import { mediaServer } from './media-server.ts'
@@ -18,8 +18,8 @@ async function listRecordings(runDir: unknown): Promise<BenchmarkMedia> {
 }
 
 export function registerMediaChannels(): void {
-  handle('benchmark-media', (_event, runDir) => listRecordings(runDir))
-  handle('benchmark-shots', async (_event, folder) => {
+  handleRequest('benchmark-media', (_event, runDir) => listRecordings(runDir))
+  handleRequest('benchmark-shots', async (_event, folder) => {
     const runDir = folder || (await readLastBenchmark())?.workdir
     return isText(runDir) && runDir ? readRunShots(runDir) : []
   })

@@ -3,7 +3,7 @@ import type { BenchmarkResult } from '../../../shared/benchmark/result.ts'
 import { forgeTierKey, isolatedTierOf } from '../../../shared/benchmark/tiers.ts'
 import { errorText } from '../../../shared/error-text.ts'
 import { benchmarkWorkDir } from '../folders.ts'
-import { evidenceClipFor } from '../media/evidence-clip.ts'
+import { prepareEvidenceClip } from '../media/evidence-clip.ts'
 import { type EvidenceVideo, readMediaManifest } from '../media/media-manifest.ts'
 import { checkBenchmarkTools } from '../tools/check-tools.ts'
 import { PublishRefusal } from './refusal.ts'
@@ -35,7 +35,7 @@ export async function findEvidence(result: BenchmarkResult): Promise<EvidenceVid
     )
   }
   try {
-    return (await evidenceClipFor(workdir!, video, loadVideoTools)).video
+    return (await prepareEvidenceClip(workdir!, video, loadVideoTools)).video
   } catch (failure) {
     throw new PublishRefusal(errorText(failure))
   }

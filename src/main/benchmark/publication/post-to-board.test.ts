@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { surroundings } from '../surroundings.ts'
-import { postToBoard, refusedFields } from './post-to-board.ts'
+import { findRefusedFields, postToBoard } from './post-to-board.ts'
 
 const fetched = vi.fn<typeof surroundings.fetch>()
 surroundings.fetch = fetched
@@ -19,8 +19,8 @@ test.each([
   [400, 'Unknown field(s): label', []],
   [500, 'Unknown field(s): billing', []],
 ])('%d "%s" refuses %j', (status, error, fields) => {
-  expect(refusedFields(status, error, Object.keys(body))).toEqual(fields)
-  expect(refusedFields(status, error, ['score'])).toEqual([])
+  expect(findRefusedFields(status, error, Object.keys(body))).toEqual(fields)
+  expect(findRefusedFields(status, error, ['score'])).toEqual([])
 })
 
 test('a result is offered again without what the board refuses, and says what stayed out', async () => {

@@ -1,7 +1,7 @@
 import type { PublishAnswer, PublishRequest } from '../../../shared/benchmark/publication.ts'
 import { isNumber, isText } from '../../../shared/checks.ts'
 import { errorText } from '../../../shared/error-text.ts'
-import { membersOf } from '../../../shared/is-record.ts'
+import { recordOrEmpty } from '../../../shared/is-record.ts'
 import { mainLog } from '../../log/main-log.ts'
 import { recordPublished } from '../ledger/published-map.ts'
 import { uploadEvidenceVideo } from '../media/upload-evidence.ts'
@@ -13,7 +13,7 @@ import { type PreparedPublication, preparePublication } from './prepare-publicat
 import type { PublishPreflight } from './publish-pair.ts'
 import { PublishRefusal } from './refusal.ts'
 
-const answerRefusal = (error: unknown): PublishAnswer => {
+const toRefusalAnswer = (error: unknown): PublishAnswer => {
   if (error instanceof PublishRefusal) return error.answer
   throw error
 }
@@ -24,12 +24,12 @@ export async function preflightBenchmarkResult(request: PublishRequest): Promise
   try {
     prepared = await preparePublication(request, true)
   } catch (error) {
-    return { ok: false, error: answerRefusal(error).error }
+    return { ok: false, error: toRefusalAnswer(error).error }
   }
   const { result, title, operatorKey, beforeEvidence, afterEvidence } = prepared
   const { model, provider, comparisonCohort } = beforeEvidence
   const { taskFingerprint } = afterEvidence
-  const { comparisonCohortSha } = membersOf(comparisonCohort)
+  const { comparisonCohortSha } = recordOrEmpty(comparisonCohort)
   return {
     ok: true,
     rescoredAt: result.runMeta?.rescoredAt,
@@ -49,14 +49,14 @@ export async function publishBenchmarkResult(request: PublishRequest): Promise<P
   try {
     return await publish(await preparePublication(request))
   } catch (error) {
-    return answerRefusal(error)
+    return toRefusalAnswer(error)
   }
 }
 
 async function uploadEvidence({ evidence, board, result, beforeEvidence }: PreparedPublication) {
   if (!evidence) return {}
   if (evidence === 'none') return { noRecording: true }
-  const { installId } = membersOf(beforeEvidence.poster)
+  const { installId } = recordOrEmpty(beforeEvidence.poster)
   try {
     return { videoReceipt: await uploadEvidenceVideo(evidence, board, String(installId), result.scorerVersion) }
   } catch (error) {

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { pickSamplingNumbers } from '../../../shared/swarm/run-sampling.ts'
-import { buildEnvironment, buildWords } from './build-command.ts'
-import { demandValidChoice } from './cloud-choice.ts'
-import { abandonedPids, benchmarkPidsToKill, parseProcessList } from './process-tree.ts'
+import { buildArguments, buildEnvironment } from './build-command.ts'
+import { assertValidChoice } from './cloud-choice.ts'
+import { findAbandonedPids, findPidsToKill, parseProcessList } from './process-tree.ts'
 
 test('a cancel takes the whole tree, what works in the folder, and the runner last', () => {
   const list = [
@@ -14,7 +14,7 @@ test('a cancel takes the whole tree, what works in the folder, and the runner la
     ' 30     1 python vendor_sim.py /slot/graded',
     ' 40     1 python vendor_sim.py /other/graded',
   ].join('\n')
-  expect(benchmarkPidsToKill(20, '/slot', parseProcessList(list), 10)).toEqual([22, 21, 30, 20])
+  expect(findPidsToKill(20, '/slot', parseProcessList(list), 10)).toEqual([22, 21, 30, 20])
 })
 
 test('a start ends what worked for a Vesk that was killed, and nothing of its own or of others', () => {
@@ -27,7 +27,7 @@ test('a start ends what worked for a Vesk that was killed, and nothing of its ow
     ' 50     1 qva run --log-file /work/runs/build/e-r0/run.jsonl',
     ' 60     1 less /work/runs/build/e-r0/run.jsonl',
   ].join('\n')
-  expect(abandonedPids('/work', ['/work/runs/build/e-r0'], parseProcessList(list), 10)).toEqual([31, 30, 50])
+  expect(findAbandonedPids('/work', ['/work/runs/build/e-r0'], parseProcessList(list), 10)).toEqual([31, 30, 50])
 })
 
 const choice = { provider: 'openrouter', model: 'a/b' }
@@ -39,7 +39,7 @@ const command = {
 }
 
 test('a harness is told its build by words and variables', () => {
-  expect(buildWords(command).join(' ')).toBe(
+  expect(buildArguments(command).join(' ')).toBe(
     '-B -u /h/bench/run_build.py --entrant e --only-rep 0 --timeout 0 --out /out --sb72',
   )
   const env = buildEnvironment(command, { PATH: '/old', BENCH_MAX_USD: '3' })
@@ -58,7 +58,7 @@ test('a harness is told its build by words and variables', () => {
     spendLimit: '5',
     modelFields: { sent: { seed: 1 }, pinnedByTier: [] },
   }
-  expect(buildWords(single)).toContain('--model')
+  expect(buildArguments(single)).toContain('--model')
   expect(buildEnvironment(single, { BENCH_MAX_USD: '3' })).toMatchObject({
     ...{ BENCH_MAX_USD: '5', BENCH_RUN_ID: 'cloud-1', MARLO_MODEL_FIELDS: '{"openrouter":{"a/b":{"seed":1}}}' },
   })
@@ -73,15 +73,15 @@ test('only values that are numbers are sampling', () => {
 })
 
 test('the words of a choice cannot be taken for options or folders', () => {
-  expect(() => demandValidChoice(choice)).not.toThrow()
+  expect(() => assertValidChoice(choice)).not.toThrow()
   for (const odd of [
     null,
     { ...choice, provider: '../x' },
     { ...choice, model: '--out=/' },
     { ...choice, model: 'a b' },
   ])
-    expect(() => demandValidChoice(odd)).toThrow('Choose a configured provider')
-  expect(() => demandValidChoice({ ...choice, modelFields: { A: 1 } })).toThrow('not valid field values')
+    expect(() => assertValidChoice(odd)).toThrow('Choose a configured provider')
+  expect(() => assertValidChoice({ ...choice, modelFields: { A: 1 } })).toThrow('not valid field values')
   for (const maxUsd of [0, -5, Number.NaN, '5'])
-    expect(() => demandValidChoice({ ...choice, maxUsd })).toThrow('must be more than zero')
+    expect(() => assertValidChoice({ ...choice, maxUsd })).toThrow('must be more than zero')
 })

@@ -1,27 +1,27 @@
 import { randomUUID } from 'node:crypto'
 import { realpath } from 'node:fs/promises'
 import { join, relative } from 'node:path'
-import { gateBenchmarkTier } from '../../../shared/benchmark/catalog.ts'
+import { benchmarkTierRefusal } from '../../../shared/benchmark/catalog.ts'
 import { type BenchmarkFamily, benchmarkFamilyOf } from '../../../shared/benchmark/families.ts'
 import { forgeTierKey, isolatedTierOf } from '../../../shared/benchmark/tiers.ts'
 import { fetchBenchmarkCatalog } from '../catalog/board-catalog.ts'
 import { benchmarkWorkDir } from '../folders.ts'
 import { browserModuleEnv, forgeBrowserEnv, preflightBenchmarkBrowser } from '../harness/browser.ts'
 import { findBenchmarkHarness } from '../harness/find-harness.ts'
-import { demandForgeKit, forgeKitFolder } from '../harness/forge-kit.ts'
-import { lookupBenchmarkResult } from '../ledger/finish-build.ts'
+import { assertForgeKitReady, forgeKitFolder } from '../harness/forge-kit.ts'
+import { findBenchmarkResult } from '../ledger/finish-build.ts'
 import { readSessionIndex } from '../ledger/session-index.ts'
 import { type BenchmarkSessionRow, type LaunchKey, sessionRunFolder } from '../ledger/session-rows.ts'
-import { demandStillWanted, runState } from '../run-state.ts'
+import { runState, throwIfLaunchCancelled } from '../run-state.ts'
 import { checkBenchmarkTools } from '../tools/check-tools.ts'
 import {
   type CompletionReceipt,
   readCompletionReceipt,
   rescoreEligibility,
   scoringRetryEligibility,
-  withoutPilot,
+  stripPilotSuffix,
 } from './eligibility.ts'
-import { forgeEvidenceMissing } from './forge-evidence.ts'
+import { isForgeEvidenceMissing } from './forge-evidence.ts'
 
 export const SCORING_CANCELLED = 'Scoring cancelled.'
 
@@ -54,27 +54,27 @@ export async function prepareScoring(runId: unknown, isRescore: boolean): Promis
   const family = benchmarkFamilyOf(row.scorerVersion)
   const isVivod = family === 'forge'
   const isFinished = row.outcome === 'finished'
-  const version = isVivod && isFinished ? withoutPilot(row.scorerVersion) : row.scorerVersion
+  const version = isVivod && isFinished ? stripPilotSuffix(row.scorerVersion) : row.scorerVersion
   const { benchmarks } = await fetchBenchmarkCatalog()
-  const refusal = gateBenchmarkTier(benchmarks, { checked: version, family })
+  const refusal = benchmarkTierRefusal(benchmarks, { checked: version, family })
   if (refusal) throw new Error(refusal)
 
   const receipt = await readCompletionReceipt(row)
-  const found = await lookupBenchmarkResult(row)
+  const found = await findBenchmarkResult(row)
   const { ready, reason } = isRescore
     ? rescoreEligibility(row, receipt)
-    : scoringRetryEligibility(row, receipt, await forgeEvidenceMissing(row, found))
+    : scoringRetryEligibility(row, receipt, await isForgeEvidenceMissing(row, found))
   if (!ready || !receipt) throw new Error(reason)
 
-  const tree = await ownFolderOf(row)
+  const tree = await resolveBuildFolder(row)
   const tierKey = isVivod ? forgeTierKey(row.scorerVersion) : isolatedTierOf(row.scorerVersion)
   if (!tierKey) throw new Error(`No isolated benchmark tier records ${row.scorerVersion}.`)
   const harness = findBenchmarkHarness()
   const tools = await checkBenchmarkTools(benchmarkWorkDir())
-  if (isVivod) await demandForgeKit(harness, tools, 'scoring')
-  demandStillWanted(SCORING_CANCELLED)
+  if (isVivod) await assertForgeKitReady(harness, tools, 'scoring')
+  throwIfLaunchCancelled(SCORING_CANCELLED)
   const renderNode = await preflightBenchmarkBrowser(tierKey, tools.node)
-  demandStillWanted(SCORING_CANCELLED)
+  throwIfLaunchCancelled(SCORING_CANCELLED)
 
   const id = randomUUID()
   const folder = join(benchmarkWorkDir(), 'scoring-attempts', id)
@@ -104,7 +104,7 @@ export async function prepareScoring(runId: unknown, isRescore: boolean): Promis
  * Returns the build's folder. Throws if the model that ran commands there has replaced the folder with a link, because
  * we would then change another folder.
  */
-async function ownFolderOf(row: BenchmarkSessionRow): Promise<string> {
+async function resolveBuildFolder(row: BenchmarkSessionRow): Promise<string> {
   const folder = sessionRunFolder(row)
   const real = folder && (await realpath(folder).catch(() => undefined))
   if (!folder || !real) throw new Error('The files of this build no longer exist.')

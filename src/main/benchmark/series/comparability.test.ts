@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process'
 import { expect, it, test } from 'vitest'
 import { canonicalJson, pythonCanonicalJson, sha256 } from './canonical-json.ts'
 import { buildCohortReceipt } from './cohort-receipt.ts'
-import { seriesComparisonIdentity } from './comparison-identity.ts'
+import { buildSeriesComparison } from './comparison-identity.ts'
 
 test('one value is one text', () => {
   expect(canonicalJson({ b: [1.5, 1e21, -0, 1e-7], a: 'é\u001f\u007f', B: null })).toBe(
@@ -48,7 +48,7 @@ const seeds = { fixture_seeds: [3, 1, 2], seed_scores: { 1: 1, 2: 1, 3: 1 } }
 const interrupted = { vevev: { budget: { stopped_by: 'wallet_guard' } } }
 
 test('a build is known by what it ran, and not by the limits of its model', () => {
-  expect(seriesComparisonIdentity(verdict)).toMatchObject({
+  expect(buildSeriesComparison(verdict)).toMatchObject({
     identity: { input_manifest: {}, dev_seed: '', checks: ['one', 'two'], fixture_seeds: ['c', 'a', 'b'] },
   })
   const { receipt } = buildCohortReceipt(verdict, digest)
@@ -72,7 +72,7 @@ it.each([
   ['a broken number', { dev_seed: 0.5 }, undefined, 'a non-integer number'],
 ])('%s is told what is wrong with it', (_what, changes, ofSeries, ofBoard) => {
   const wrong = { ...verdict, ...changes }
-  const own = seriesComparisonIdentity(wrong).problem
+  const own = buildSeriesComparison(wrong).problem
   const board = buildCohortReceipt(wrong, digest).problem
   for (const [problem, expected] of [
     [own, ofSeries],

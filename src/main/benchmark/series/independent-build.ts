@@ -4,11 +4,11 @@ import type { ForgeSeries, ForgeSeriesBuild } from '../../../shared/benchmark/se
 import { isScore } from '../../../shared/benchmark/verdict.ts'
 import { canonicalHash, canonicalJson } from './canonical-json.ts'
 
-type Belonging = Pick<ForgeSeries, 'id' | 'provider' | 'model' | 'scorerVersion' | 'modelFields'>
+type SeriesIdentity = Pick<ForgeSeries, 'id' | 'provider' | 'model' | 'scorerVersion' | 'modelFields'>
 
 /** Says why a result doesn't count as the given build of a series. */
 function independentBuildProblem(
-  series: Belonging,
+  series: SeriesIdentity,
   build: Pick<ForgeSeriesBuild, 'runId' | 'index'>,
   result: BenchmarkResult,
 ): string | undefined {
@@ -28,8 +28,8 @@ function independentBuildProblem(
 }
 
 /** Returns the series' record of a build, updated with the build's result. */
-export function scoredBuild(
-  series: Belonging,
+export function toScoredBuild(
+  series: SeriesIdentity,
   build: ForgeSeriesBuild,
   result: BenchmarkResult,
   endedAt: string | undefined,

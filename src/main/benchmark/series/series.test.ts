@@ -11,7 +11,7 @@ import { inOwnFolder, write } from '../folders.fixture.ts'
 import { changeSessionIndex } from '../ledger/session-index.ts'
 import type { BenchmarkSessionRow } from '../ledger/session-rows.ts'
 import { removeAbandonedFolders } from './private-folders.ts'
-import { checkProviderSnapshot, compareProviderSnapshot, materialiseProviderSnapshot } from './provider-snapshot.ts'
+import { checkProviderSnapshot, findProviderChange, writeProviderSnapshot } from './provider-snapshot.ts'
 import { readForgeSeries } from './read-forge-series.ts'
 import { runForgeSeries, type SeriesCallbacks } from './run-forge-series.ts'
 import { readLatestForgeSeries, seriesFolder, validateForgeSeries, writeForgeSeries } from './series-record.ts'
@@ -85,7 +85,7 @@ async function run(change: Change) {
       if (changes instanceof Error) throw changes
       return resultOf(build, changes ?? {})
     },
-    whenBoardAnswers: (_series, start) => start(),
+    startWhenBoardResponds: (_series, start) => start(),
     changed: vi.fn(),
   }
   const last = await runForgeSeries(series, callbacks)
@@ -205,15 +205,15 @@ const snapshot = {
 
 test('a provider’s configuration is frozen where only its owner reads it', () => {
   const inherited = { MINE_KEY: 'other', PATH: '/bin', MARLO_PATH_ROOT: '/home' }
-  const frozen = materialiseProviderSnapshot(inOwnFolder('p'), checkProviderSnapshot(snapshot, 'mine'), inherited)
+  const frozen = writeProviderSnapshot(inOwnFolder('p'), checkProviderSnapshot(snapshot, 'mine'), inherited)
   expect(frozen.env).toEqual({
     ...{ PATH: '/bin', MARLO_PATH_ROOT: frozen.root, MARLO_ADDITIONAL_CONFIG_FILES: '', MARLO_DISABLE_KEYRING: '1' },
   })
   const modeOf = (path: string) => statSync(join(frozen.root, path)).mode & 0o777
   expect([modeOf('.'), modeOf('config/secrets.yaml')]).toEqual([0o700, 0o400])
-  expect(compareProviderSnapshot(frozen, checkProviderSnapshot(snapshot, 'mine'))).toBeUndefined()
+  expect(findProviderChange(frozen, checkProviderSnapshot(snapshot, 'mine'))).toBeUndefined()
   const changed = checkProviderSnapshot({ ...snapshot, config: {} }, 'mine')
-  expect(compareProviderSnapshot(frozen, changed)).toBe("The selected provider's configuration changed.")
+  expect(findProviderChange(frozen, changed)).toBe("The selected provider's configuration changed.")
   for (const odd of [{ providers: ['mine', 'b'] }, { more: 1 }, { custom_providers: { other: {} } }, { secrets: null }])
     expect(() => checkProviderSnapshot({ ...snapshot, ...odd }, 'mine')).toThrow('incomplete or unsupported')
 })

@@ -2,9 +2,9 @@ import { isText, listOrEmpty } from '../../../shared/checks.ts'
 import { DesktopCallError } from '../../swarm/desktop-call-error.ts'
 import { isCloudRunId } from '../ledger/run-evidence.ts'
 import { readSessionIndex } from '../ledger/session-index.ts'
-import { eventLines } from './event-lines.ts'
-import { assertLogStillRegistered, openRegisteredBenchmarkLog, readPiece } from './registered-log.ts'
-import { demandText, isOffset, type Params, SCAN_LIMIT } from './request-fields.ts'
+import { parseEventLines } from './event-lines.ts'
+import { assertLogStillRegistered, openRegisteredBenchmarkLog, readLogRange } from './registered-log.ts'
+import { isOffset, MAX_SCAN_BYTES, type Params, requireText } from './request-fields.ts'
 
 interface NoteReceipt {
   state: 'waiting' | 'delivered' | 'rejected'
@@ -20,12 +20,12 @@ const NOTES_DISABLED = 'user_notes_disabled'
 
 /** Finds out what happened to a note, from the part of the build's log that starts at the given position. */
 export async function readNoteReceipt(params: Params): Promise<NoteReceipt> {
-  const [startedAt, runId] = [demandText(params, 'started_at'), demandText(params, 'run_id')]
+  const [startedAt, runId] = [requireText(params, 'started_at'), requireText(params, 'run_id')]
   const note: NoteNames = {
     run_id: runId,
-    command_id: demandText(params, 'command_id'),
-    checkpoint_id: demandText(params, 'checkpoint_id'),
-    device_id: params.device_id === undefined ? undefined : demandText(params, 'device_id'),
+    command_id: requireText(params, 'command_id'),
+    checkpoint_id: requireText(params, 'checkpoint_id'),
+    device_id: params.device_id === undefined ? undefined : requireText(params, 'device_id'),
   }
   const { slot_dir: slotDir, activity_started_at: attemptStart, from } = params
   if (attemptStart !== null || !isText(slotDir))
@@ -42,7 +42,7 @@ export async function readNoteReceipt(params: Params): Promise<NoteReceipt> {
   try {
     const { size } = await file.stat()
     if (from > size) throw new DesktopCallError('invalid_cursor', 'Receipt log was truncated')
-    piece = await readPiece(file, from, Math.min(size - from, SCAN_LIMIT))
+    piece = await readLogRange(file, from, Math.min(size - from, MAX_SCAN_BYTES))
   } finally {
     await file.close()
   }
@@ -51,31 +51,31 @@ export async function readNoteReceipt(params: Params): Promise<NoteReceipt> {
 }
 
 function findReceipt(piece: Buffer, from: number, note: NoteNames): NoteReceipt {
-  const { lines, length } = eventLines(piece)
-  if (length === 0 && piece.length === SCAN_LIMIT)
+  const { lines, length } = parseEventLines(piece)
+  if (length === 0 && piece.length === MAX_SCAN_BYTES)
     throw new DesktopCallError('receipt_event_too_large', 'An event exceeds the bounded receipt scan')
   for (const { event, end } of lines) {
     if (!event)
       throw new DesktopCallError('invalid_receipt_event', 'The owner event log contains an invalid complete event')
     const next = from + end
-    if (isOutcomeOf(event, note)) {
+    if (isNoteOutcome(event, note)) {
       if (event.state === 'delivered') return { state: 'delivered', next }
       if (event.reason !== NOTES_DISABLED)
         throw new DesktopCallError('invalid_receipt_event', 'Unknown controller note rejection')
       return { state: 'rejected', next, reason: NOTES_DISABLED }
     }
-    if (isDeliveryOf(event, note)) return { state: 'delivered', next }
+    if (isNoteDelivery(event, note)) return { state: 'delivered', next }
   }
   return { state: 'waiting', next: from + length }
 }
 
-const isOutcomeOf = (event: Params, note: NoteNames) =>
+const isNoteOutcome = (event: Params, note: NoteNames) =>
   event.event === 'controller_note_outcome' &&
   (['run_id', 'command_id', 'checkpoint_id', 'device_id'] as const).every((name) => event[name] === note[name]) &&
   (event.state === 'delivered' || event.state === 'rejected')
 
 /** Whether an event reports the delivery of this note. Only covers notes that no device has signed. */
-const isDeliveryOf = (event: Params, note: NoteNames) =>
+const isNoteDelivery = (event: Params, note: NoteNames) =>
   note.device_id === undefined &&
   event.event === 'user_notes_delivered' &&
   event.run_id === note.run_id &&

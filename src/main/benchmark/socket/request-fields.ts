@@ -4,12 +4,12 @@ import { DesktopCallError } from '../../swarm/desktop-call-error.ts'
 
 export type Params = Record<string, unknown>
 
-export function demandRecord(value: unknown): Params {
+export function requireRecord(value: unknown): Params {
   if (!isRecord(value)) throw new DesktopCallError('bad_request', 'Expected an object')
   return value
 }
 
-export function demandText(params: Params, key: string): string {
+export function requireText(params: Params, key: string): string {
   const value = params[key]
   if (!isText(value) || !value) throw new DesktopCallError('bad_request', `${key} must be a nonempty string`)
   return value
@@ -19,4 +19,4 @@ export function demandText(params: Params, key: string): string {
 export const isOffset = (value: unknown): value is number => Number.isSafeInteger(value) && Number(value) >= 0
 
 /** How many bytes of a log are read at once, at most. */
-export const SCAN_LIMIT = 131_072
+export const MAX_SCAN_BYTES = 131_072

@@ -1,8 +1,8 @@
 import { stat } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import type { ProviderErrorSummary } from '../../../shared/benchmark/provider-errors.ts'
-import { membersOf } from '../../../shared/is-record.ts'
-import { parsedJson } from '../../../shared/parsed-json.ts'
+import { recordOrEmpty } from '../../../shared/is-record.ts'
+import { tryParseJson } from '../../../shared/parse-json.ts'
 import { openRegularFile } from '../../files/guarded-read.ts'
 import type { SinkReader } from '../run-state.ts'
 import { foldProviderErrors, noProviderErrors } from './fold-provider-errors.ts'
@@ -16,7 +16,7 @@ export const sinkPaths = (slotDir: string, name: string): string[] => [
   join(slotDir, '.swarm', name),
 ]
 
-async function firstThere(paths: readonly string[]): Promise<string | undefined> {
+async function findFirstExisting(paths: readonly string[]): Promise<string | undefined> {
   for (const path of paths)
     if (
       await stat(path).then(
@@ -44,7 +44,7 @@ class FollowedFile<T> implements SinkReader<T> {
   }
 
   async read(): Promise<T | null> {
-    const path = await firstThere(this.candidates)
+    const path = await findFirstExisting(this.candidates)
     const file = path && (await openRegularFile(path))
     if (!file) return null
     try {
@@ -72,7 +72,7 @@ class FollowedFile<T> implements SinkReader<T> {
 /** Counts the calls of one model. */
 export class TelemetryCallCounter extends FollowedFile<number> {
   constructor(candidates: readonly string[], model: string) {
-    const isCall = (line: string) => membersOf(parsedJson(line)).model === model
+    const isCall = (line: string) => recordOrEmpty(tryParseJson(line)).model === model
     super(candidates, 0, (calls, text) => calls + text.split('\n').filter(isCall).length)
   }
 }

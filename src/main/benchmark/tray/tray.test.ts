@@ -8,10 +8,10 @@ import { ProviderErrorSink, sinkPaths, TelemetryCallCounter } from './sinks.ts'
 import {
   type BenchmarkTrayModel,
   benchmarkEndingLine,
-  benchmarkEndingOf,
   benchmarkEndingTitle,
   benchmarkTrayLines,
   benchmarkTrayTitle,
+  buildBenchmarkEnding,
 } from './tray-texts.ts'
 
 const fleet: BenchmarkTrayModel = {
@@ -57,13 +57,13 @@ test('an ending says how it went, and what it cost', () => {
     billedCost,
     provider: 'openrouter',
   } as unknown as BenchmarkResult
-  expect(benchmarkEndingLine(benchmarkEndingOf(tray, 1, { row }))).toBe(
+  expect(benchmarkEndingLine(buildBenchmarkEnding(tray, 1, { row }))).toBe(
     'Last benchmark: gpt-5 · Tarrock 7.2 · 74.2% · $1.2500 billed',
   )
-  expect(benchmarkEndingTitle(benchmarkEndingOf({ ...tray, rescore: true }, 1, { error: 'x' }))).toBe(
+  expect(benchmarkEndingTitle(buildBenchmarkEnding({ ...tray, rescore: true }, 1, { error: 'x' }))).toBe(
     'Benchmark · gpt-5 · scoring did not finish',
   )
-  expect(benchmarkEndingTitle(benchmarkEndingOf({ ...tray, model: null }, 1, { cancelled: true }))).toBe(
+  expect(benchmarkEndingTitle(buildBenchmarkEnding({ ...tray, model: null }, 1, { cancelled: true }))).toBe(
     'Benchmark · Swarm 1 node · cancelled',
   )
 })

@@ -12,8 +12,8 @@ import {
 } from '../../../shared/benchmark/billing.ts'
 import type { BenchmarkResult } from '../../../shared/benchmark/result.ts'
 import type { BenchmarkVerdict } from '../../../shared/benchmark/verdict.ts'
-import { isRecord, membersOf } from '../../../shared/is-record.ts'
-import { parsedJson } from '../../../shared/parsed-json.ts'
+import { isRecord, recordOrEmpty } from '../../../shared/is-record.ts'
+import { tryParseJson } from '../../../shared/parse-json.ts'
 import { readFileInside } from '../../files/guarded-read.ts'
 
 export interface FoundVerdict {
@@ -28,7 +28,7 @@ export interface AssembledBilling extends Partial<FoundVerdict> {
   error?: string
 }
 
-export const agentOf = (verdict: BenchmarkVerdict | undefined) => membersOf(verdict?.vevev)
+export const readAgentSection = (verdict: BenchmarkVerdict | undefined) => recordOrEmpty(verdict?.vevev)
 
 const sha256 = (bytes: Buffer) => createHash('sha256').update(bytes).digest('hex')
 
@@ -36,9 +36,9 @@ const sha256 = (bytes: Buffer) => createHash('sha256').update(bytes).digest('hex
 async function findVerdict(folders: readonly string[], billedCost: unknown): Promise<FoundVerdict | undefined> {
   for (const folder of folders) {
     const bytes = await readFileInside(folder, 'verdict.json').catch(() => null)
-    const verdict = bytes && parsedJson(bytes.toString('utf8'))
+    const verdict = bytes && tryParseJson(bytes.toString('utf8'))
     if (!isRecord(verdict)) continue
-    const isOwn = billedCost === undefined || isDeepStrictEqual(agentOf(verdict).billed_cost, billedCost)
+    const isOwn = billedCost === undefined || isDeepStrictEqual(readAgentSection(verdict).billed_cost, billedCost)
     if (isOwn) return { verdict, verdictSha256: sha256(bytes!) }
   }
 }
@@ -75,7 +75,7 @@ export async function assembleBilling(
       "This run's verdict.json is no longer in its folder, so a price cannot be attached. Clear the price fields to publish without one.",
     )
 
-  const { billed_cost, usage } = agentOf(found.verdict)
+  const { billed_cost, usage } = readAgentSection(found.verdict)
   const bill = providerBillRecord(billed_cost, found.verdictSha256)
   if (bill) return { ...found, record: bill }
   if (!prices) return found

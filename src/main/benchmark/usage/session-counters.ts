@@ -1,5 +1,5 @@
 import { listOrEmpty } from '../../../shared/checks.ts'
-import { membersOf } from '../../../shared/is-record.ts'
+import { recordOrEmpty } from '../../../shared/is-record.ts'
 import { isTokenCount, sumOf } from './token-usage-record.ts'
 
 /** The agent's own token counts, over all its sessions. */
@@ -10,7 +10,7 @@ interface CounterTotals {
 }
 
 export function sessionCounterTotals(usage: unknown): CounterTotals | null {
-  const sessions = listOrEmpty(membersOf(usage).sessions).map(membersOf)
+  const sessions = listOrEmpty(recordOrEmpty(usage).sessions).map(recordOrEmpty)
   const countsOf = (name: string) => sessions.map((session) => session[name])
   const prompts = countsOf('accumulated_input_tokens')
   const completions = countsOf('accumulated_output_tokens')

@@ -1,4 +1,4 @@
-import { groupedCount } from '../../../shared/benchmark/billing.ts'
+import { formatGroupedCount } from '../../../shared/benchmark/billing.ts'
 import { addCall, buildTokenUsage, countTokens, type ModelTallies } from './model-tallies.ts'
 import { sessionCounterTotals } from './session-counters.ts'
 import type { TelemetryCall } from './telemetry-calls.ts'
@@ -30,7 +30,7 @@ export function usageFromTelemetry(
   }
 
   const one = '1 call carried no usage (a dropped stream); its tokens are not in the totals.'
-  const many = `${groupedCount(missingCalls)} calls carried no usage (a dropped stream); their tokens are not in the totals.`
+  const many = `${formatGroupedCount(missingCalls)} calls carried no usage (a dropped stream); their tokens are not in the totals.`
   const notes = missingCalls > 0 ? [missingCalls === 1 ? one : many] : []
   return buildTokenUsage(tallies, { source, missingCalls, notes })
 }

@@ -9,7 +9,7 @@ vi.mock('../folders', () => import('../folders.fixture.ts'))
 import { inOwnFolder, write } from '../folders.fixture.ts'
 
 const credentials = vi.hoisted(() => ({ config: {}, secrets: { OPENROUTER_API_KEY: ' key ' } as object }))
-vi.mock('../series/provider-snapshot', () => ({ snapshotProviderConfig: async () => credentials }))
+vi.mock('../series/provider-snapshot', () => ({ readProviderSnapshot: async () => credentials }))
 const { assembleBilling } = await import('./assemble-billing.ts')
 const { assembleTokenUsage } = await import('./assemble-token-usage.ts')
 const { completeBillFromRecords } = await import('./records-bill.ts')

@@ -3,7 +3,7 @@ import { errorText } from '../../../shared/error-text.ts'
 import { isRecord } from '../../../shared/is-record.ts'
 import { failed, ok, type Result } from '../../../shared/result.ts'
 import type { HttpFetch } from '../../backend/readiness.ts'
-import { type BoundedJsonResult, boundedRead, jsonResultOf } from '../reads/bounded-read.ts'
+import { type BoundedJsonResult, fetchText, toJsonResult } from '../reads/bounded-read.ts'
 
 export const FLEET_PROBE_BUDGET_MS = 3000
 
@@ -36,7 +36,7 @@ async function fetchJsonBounded(
   token: string | null,
 ): Promise<BoundedJsonResult> {
   const headers = token ? { Authorization: `Bearer ${token}` } : undefined
-  return jsonResultOf(await boundedRead(url, fetch, budgetMs, { headers }), {
+  return toJsonResult(await fetchText(url, fetch, budgetMs, { headers }), {
     refused: (status) => fleetHttpDetail(status, Boolean(token)),
     timeout: 'no answer within the probe window',
   })

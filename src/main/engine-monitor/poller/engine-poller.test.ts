@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { lostContactOf } from '../../../shared/engine-status/engine-contact.ts'
+import { detectLostContact } from '../../../shared/engine-status/engine-contact.ts'
 import {
   ENGINE_URL,
   RELAY_URL,
@@ -139,7 +139,7 @@ test('a silent Mac is given up, the later the longer it once took to come back',
     world.status = fails('unreachable')
     const { contact } = await after(ms + 2000)
     world.status = answers()
-    return { gone: lostContactOf(contact)?.because, comebacks: (await after(2000)).contact?.comebacks }
+    return { gone: detectLostContact(contact)?.because, comebacks: (await after(2000)).contact?.comebacks }
   }
   world.route = routeReportOf('ready')
   poller.wake()

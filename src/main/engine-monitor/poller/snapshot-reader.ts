@@ -1,7 +1,7 @@
 import { textOrNull } from '../../../shared/checks.ts'
 import { activeRequests } from '../../../shared/engine-status/engine-readings.ts'
 import type { EngineReport } from '../../../shared/engine-status/engine-report.ts'
-import { attributeServing, servingRowsFor } from '../../../shared/engine-status/engine-serving.ts'
+import { attributeRequestsToClients, servingRowsFor } from '../../../shared/engine-status/engine-serving.ts'
 import { EMPTY_SNAPSHOT, type EngineMode, type EngineSnapshot } from '../../../shared/engine-status/engine-snapshot.ts'
 import {
   type EngineStatusRead,
@@ -9,16 +9,16 @@ import {
   parseEngineStatus,
 } from '../../../shared/engine-status/engine-stats.ts'
 import {
-  chooseMeasuredRead,
   type EngineKind,
   type MeasuredRunsRead,
   type MeasuredRunsResult,
+  pickMeasuredRuns,
 } from '../../../shared/engine-status/measured-runs.ts'
-import { type RemoteRouteReport, routeReadBase } from '../../../shared/engine-status/remote-route.ts'
-import { type SplitReport, splitReadBase, splitStartPhase } from '../../../shared/engine-status/split-report.ts'
+import { type RemoteRouteReport, routeStatusBaseUrl } from '../../../shared/engine-status/remote-route.ts'
+import { type SplitReport, splitStartPhase, splitStatusBaseUrl } from '../../../shared/engine-status/split-report.ts'
 import { isRecord } from '../../../shared/is-record.ts'
 import type { ServingRowsResult } from '../reads/backend-reads.ts'
-import { createContactBook } from './contact-book.ts'
+import { createContactTracker } from './contact-tracker.ts'
 
 export interface SnapshotSources {
   readStatus(baseUrl: string): Promise<EngineStatusRead>
@@ -41,7 +41,11 @@ interface Target {
   peerName?: string
 }
 
-const WHO: Record<EngineKind, string> = { single: 'this engine', remote: 'the route', distributed: 'the split' }
+const ENGINE_LABELS: Record<EngineKind, string> = {
+  single: 'this engine',
+  remote: 'the route',
+  distributed: 'the split',
+}
 
 function modelFromStatus(body: unknown, knownModelId: string | null, who: string) {
   const modelId = textOrNull(isRecord(body) && body.model) ?? knownModelId
@@ -54,13 +58,13 @@ function modelFromStatus(body: unknown, knownModelId: string | null, who: string
  * `current` that are still valid.
  */
 export function createSnapshotReader(sources: SnapshotSources, current: () => EngineSnapshot) {
-  const contacts = createContactBook(sources.now, sources.intervalMs)
+  const contacts = createContactTracker(sources.now, sources.intervalMs)
   let measuredFor: { key: string; total: number | null; settled: boolean; read: MeasuredRunsRead } | null = null
 
   const previousOf = (engine: EngineKind) => (current().engine === engine ? current() : EMPTY_SNAPSHOT)
   const heldMeasured = (engine: EngineKind) => previousOf(engine).measured
 
-  const unread = (engine: EngineKind, known: Partial<EngineSnapshot>): EngineSnapshot => ({
+  const unreadSnapshot = (engine: EngineKind, known: Partial<EngineSnapshot>): EngineSnapshot => ({
     ...EMPTY_SNAPSHOT,
     engine,
     measured: heldMeasured(engine),
@@ -71,7 +75,7 @@ export function createSnapshotReader(sources: SnapshotSources, current: () => En
   async function measure(key: string, engine: EngineKind, { totalRequests: total }: EngineStatusStats) {
     const isUnchanged = measuredFor?.key === key && measuredFor.total === total
     if (isUnchanged && measuredFor?.settled && measuredFor.read.kind === 'read') return measuredFor.read
-    const read = chooseMeasuredRead(await sources.readMeasured(), engine)
+    const read = pickMeasuredRuns(await sources.readMeasured(), engine)
     measuredFor = { key, total, settled: isUnchanged, read }
     return read
   }
@@ -80,14 +84,17 @@ export function createSnapshotReader(sources: SnapshotSources, current: () => En
     const count = activeRequests(stats.requests).length
     const read: ServingRowsResult = count > 0 ? await sources.readServing() : { ok: true, rows: [] }
     const rows = read.ok ? servingRowsFor(read.rows, isRemote) : []
-    return attributeServing(rows, count, sources.swarmRuns(), read.ok ? null : read.detail)
+    return attributeRequestsToClients(rows, count, sources.swarmRuns(), read.ok ? null : read.detail)
   }
 
-  async function answered({ engine, baseUrl, modelId, peerName }: Target, body: unknown): Promise<EngineSnapshot> {
+  async function buildRunningSnapshot(
+    { engine, baseUrl, modelId, peerName }: Target,
+    body: unknown,
+  ): Promise<EngineSnapshot> {
     const parsed = parseEngineStatus(body)
-    if (!parsed.ok) return unread(engine, { modelId, baseUrl, statusDetail: parsed.detail })
+    if (!parsed.ok) return unreadSnapshot(engine, { modelId, baseUrl, statusDetail: parsed.detail })
     const { stats } = parsed
-    const model = modelFromStatus(body, modelId, WHO[engine])
+    const model = modelFromStatus(body, modelId, ENGINE_LABELS[engine])
     const measured = await measure(JSON.stringify([engine, peerName, model.modelId]), engine, stats)
     const serving = await attribute(stats, engine === 'remote')
     return { ...EMPTY_SNAPSHOT, engine, mode: 'running', ...model, baseUrl, stats, measured, serving }
@@ -96,35 +103,38 @@ export function createSnapshotReader(sources: SnapshotSources, current: () => En
   async function readRouted(target: Target): Promise<EngineSnapshot> {
     const { engine, baseUrl, modelId } = target
     const status = await sources.readStatus(baseUrl)
-    if (status.ok) return answered(target, status.body)
+    if (status.ok) return buildRunningSnapshot(target, status.body)
     const known = { modelId, baseUrl, statusDetail: `${status.error}: ${status.detail}` }
-    if (engine === 'remote') return unread(engine, { ...known, mode: 'reconnecting' })
+    if (engine === 'remote') return unreadSnapshot(engine, { ...known, mode: 'reconnecting' })
     const { mode, stats } = status.error === 'timeout' ? previousOf(engine) : EMPTY_SNAPSHOT
-    return unread(engine, { ...known, mode, stats })
+    return unreadSnapshot(engine, { ...known, mode, stats })
   }
 
   async function readSplit(split: SplitReport): Promise<EngineSnapshot> {
     const { state, modelId, nodes } = split
     const startPhase = splitStartPhase(split)
-    const baseUrl = splitReadBase(split) ?? split.baseUrl
+    const baseUrl = splitStatusBaseUrl(split) ?? split.baseUrl
     if (startPhase) {
       const words = nodes.map((node) => `${node.name} ${node.startWord}`).join(', ')
       const statusDetail = `the split is ${state}${words && ` (${words})`} — rank 0 is read once Vesk says it is ready`
-      return unread('distributed', { mode: 'mounting', modelId, baseUrl, startPhase, statusDetail })
+      return unreadSnapshot('distributed', { mode: 'mounting', modelId, baseUrl, startPhase, statusDetail })
     }
     if (baseUrl) return readRouted({ engine: 'distributed', baseUrl, modelId })
-    return unread('distributed', { modelId, statusDetail: `the split is ${state} and names no rank 0 address to read` })
+    return unreadSnapshot('distributed', {
+      modelId,
+      statusDetail: `the split is ${state} and names no rank 0 address to read`,
+    })
   }
 
   function routeUnread({ state, modelId }: RemoteRouteReport): EngineSnapshot {
     if (state === 'mounting' || state === 'failed' || state === 'reconnecting')
-      return unread('remote', { modelId, mode: state })
-    return unread('remote', { modelId, statusDetail: `the route is ${state} and names no relay to read` })
+      return unreadSnapshot('remote', { modelId, mode: state })
+    return unreadSnapshot('remote', { modelId, statusDetail: `the route is ${state} and names no relay to read` })
   }
 
   async function readRoute(route: RemoteRouteReport): Promise<EngineSnapshot> {
     const { modelId, peerName, lastError } = route
-    const baseUrl = routeReadBase(route)
+    const baseUrl = routeStatusBaseUrl(route)
     const snapshot = baseUrl ? await readRouted({ engine: 'remote', baseUrl, modelId, peerName }) : routeUnread(route)
     return { ...snapshot, contact: contacts.trackContact(peerName, snapshot.mode, [lastError, snapshot.statusDetail]) }
   }
@@ -136,18 +146,29 @@ export function createSnapshotReader(sources: SnapshotSources, current: () => En
     const failedError = state === 'failed' ? (report?.lastError ?? null) : null
     if (!baseUrl) {
       const statusDetail = 'Vesk names no port for the MLX engine yet'
-      return unread('single', { mode: state === 'failed' ? 'failed' : 'unknown', modelId, statusDetail, failedError })
+      return unreadSnapshot('single', {
+        mode: state === 'failed' ? 'failed' : 'unknown',
+        modelId,
+        statusDetail,
+        failedError,
+      })
     }
     if (state === 'stopped' && report?.leftoverBaseUrl === baseUrl) {
       const statusDetail = `Vesk runs no engine: ${baseUrl} is answered by this Vesk's own engine left from an earlier run, which nothing runs — a start stops it first`
-      return unread('single', { mode: 'off', baseUrl, statusDetail })
+      return unreadSnapshot('single', { mode: 'off', baseUrl, statusDetail })
     }
     const status = await sources.readStatus(baseUrl)
-    if (status.ok) return answered({ engine: 'single', baseUrl, modelId }, status.body)
+    if (status.ok) return buildRunningSnapshot({ engine: 'single', baseUrl, modelId }, status.body)
     const statusDetail = `${status.error}: ${status.detail}`
     if (status.error === 'unreachable' || status.error === 'bad-base-url') {
       const mode: EngineMode = state === 'mounting' || state === 'failed' ? state : 'off'
-      return unread('single', { mode, modelId: mode === 'off' ? null : modelId, baseUrl, statusDetail, failedError })
+      return unreadSnapshot('single', {
+        mode,
+        modelId: mode === 'off' ? null : modelId,
+        baseUrl,
+        statusDetail,
+        failedError,
+      })
     }
     const previous = previousOf('single')
     const isOnlySlow = status.error === 'timeout' && (previous.mode === 'running' || previous.mode === 'mounting')

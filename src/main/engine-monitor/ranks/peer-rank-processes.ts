@@ -2,7 +2,7 @@ import { posix } from 'node:path'
 import { isNumber, isText } from '../../../shared/checks.ts'
 import type { PeerRank } from '../../../shared/engine-status/peer-rank.ts'
 import { isRecord } from '../../../shared/is-record.ts'
-import { parsedJson } from '../../../shared/parsed-json.ts'
+import { tryParseJson } from '../../../shared/parse-json.ts'
 
 export interface PeerRankProcess {
   pid: number
@@ -19,7 +19,7 @@ export interface PeerRankProcess {
 const MARKER = 'marlo-distributed-rank'
 const isWhole = (text: string) => /^\d+$/.test(text)
 
-function splitStartsOf(serveArgs: unknown): number[] | null {
+function parseSplitStarts(serveArgs: unknown): number[] | null {
   if (!Array.isArray(serveArgs)) return null
   const at = serveArgs.indexOf('--split')
   const given: unknown = at < 0 ? null : serveArgs[at + 1]
@@ -32,11 +32,11 @@ function splitStartsOf(serveArgs: unknown): number[] | null {
  * Parses a line of the process list as a rank: a Python process with its instructions in base64, followed by the
  * marker.
  */
-function rankProcessOf(line: string): PeerRankProcess | null {
+function parseRankProcess(line: string): PeerRankProcess | null {
   const [pid = '', ppid = '', ...command] = line.trim().split(/\s+/)
   const at = command.indexOf(MARKER)
   if (!isWhole(pid) || !isWhole(ppid) || at < 2 || !posix.basename(command[0]!).startsWith('python')) return null
-  const orders = parsedJson(Buffer.from(command[at - 1]!, 'base64').toString('utf8'))
+  const orders = tryParseJson(Buffer.from(command[at - 1]!, 'base64').toString('utf8'))
   if (!isRecord(orders) || !isNumber(orders.rank) || !isNumber(orders.size)) return null
   return {
     pid: Number(pid),
@@ -46,14 +46,14 @@ function rankProcessOf(line: string): PeerRankProcess | null {
     backend: isText(orders.backend) ? orders.backend : null,
     servedId: isText(orders.served_id) ? orders.served_id : '',
     modelDir: isText(orders.model_dir) ? orders.model_dir : '',
-    splitStarts: splitStartsOf(orders.serve_args),
+    splitStarts: parseSplitStarts(orders.serve_args),
   }
 }
 
 export const parsePeerRankProcesses = (list: string, leftOut: readonly number[]): PeerRankProcess[] =>
   list
     .split('\n')
-    .flatMap((line) => rankProcessOf(line) ?? [])
+    .flatMap((line) => parseRankProcess(line) ?? [])
     .filter(({ pid }) => !leftOut.includes(pid))
 
 export function rankLayerRange(rank: number, starts: readonly number[], layerCount: number | null): PeerRank['layers'] {

@@ -35,7 +35,7 @@ export class PeerRankScanner {
       const found = await Promise.all(
         rows
           .filter((row) => row.rank > 0)
-          .map((row) => this.known.find(({ pid }) => pid === row.pid) ?? this.learn(row)),
+          .map((row) => this.known.find(({ pid }) => pid === row.pid) ?? this.readPeerRank(row)),
       )
       if (JSON.stringify(found) === JSON.stringify(this.known)) return
       this.known = found
@@ -47,7 +47,7 @@ export class PeerRankScanner {
     }
   }
 
-  private async learn(row: PeerRankProcess): Promise<PeerRank> {
+  private async readPeerRank(row: PeerRankProcess): Promise<PeerRank> {
     const { pid, rank, size, servedId: modelId, backend } = row
     return {
       pid,
@@ -55,12 +55,12 @@ export class PeerRankScanner {
       size,
       modelId,
       backend,
-      requester: await this.requesterOf(pid),
-      layers: await this.layersOf(row),
+      requester: await this.findRequester(pid),
+      layers: await this.readLayers(row),
     }
   }
 
-  private async requesterOf(pid: number): Promise<string | null> {
+  private async findRequester(pid: number): Promise<string | null> {
     const environment = await this.port.readEnvironment(pid).catch((error) => {
       this.warn(`peer rank ${pid}: environment unreadable: ${errorText(error)}`)
       return ''
@@ -71,7 +71,7 @@ export class PeerRankScanner {
     return name?.trim().split('.')[0] || address
   }
 
-  private async layersOf({ rank, splitStarts, modelDir }: PeerRankProcess): Promise<PeerRank['layers']> {
+  private async readLayers({ rank, splitStarts, modelDir }: PeerRankProcess): Promise<PeerRank['layers']> {
     if (!splitStarts || !modelDir) return null
     try {
       const config = JSON.parse(await this.port.readFile(`${modelDir.replace(/\/$/, '')}/config.json`))
@@ -83,8 +83,8 @@ export class PeerRankScanner {
   }
 }
 
-const rankWords = ({ rank, size, modelId, requester, layers }: PeerRank) =>
+const describeRank = ({ rank, size, modelId, requester, layers }: PeerRank) =>
   `rank ${rank}/${size} ${modelId} for ${requester ?? 'Link'}${layers ? ` layers ${layers.first}-${layers.last}` : ''}`
 
-export const peerRanksLine = (ranks: readonly PeerRank[]) =>
-  `peer ranks here: ${ranks.map(rankWords).join('; ') || 'none'}`
+export const describePeerRanks = (ranks: readonly PeerRank[]) =>
+  `peer ranks here: ${ranks.map(describeRank).join('; ') || 'none'}`

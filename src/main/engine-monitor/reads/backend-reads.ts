@@ -9,7 +9,7 @@ import { errorText } from '../../../shared/error-text.ts'
 import { isRecord } from '../../../shared/is-record.ts'
 import type { BackendLease } from '../../backend/backend-leases.ts'
 import type { HttpFetch } from '../../backend/readiness.ts'
-import { boundedRead, jsonResultOf } from './bounded-read.ts'
+import { fetchText, toJsonResult } from './bounded-read.ts'
 import { STATUS_READ_BUDGET_MS } from './engine-status-read.ts'
 
 type Failure = { ok: false; detail: string }
@@ -26,13 +26,13 @@ function httpBaseOf(acpUrl: string): string | null {
   return protocol in HTTP_SCHEMES ? `${HTTP_SCHEMES[protocol]}//${host}` : null
 }
 
-const routeReader =
+const createRouteReader =
   (route: string, readsRefusal: boolean) =>
   async (base: string, secret: string, fetch: HttpFetch, budgetMs: number) => {
-    const read = await boundedRead(base + route, fetch, budgetMs, { headers: { 'X-Secret-Key': secret }, readsRefusal })
+    const read = await fetchText(base + route, fetch, budgetMs, { headers: { 'X-Secret-Key': secret }, readsRefusal })
     if (!read.answered && !read.isTimeout) return failure(errorText(read.error))
     const said = read.answered && read.text ? `: ${read.text}` : ''
-    const result = jsonResultOf(read, {
+    const result = toJsonResult(read, {
       refused: (status) =>
         status === 404 ? `this Vesk backend predates ${route}` : `Vesk backend returned ${status}${said}`,
       timeout: `Vesk backend did not answer within ${budgetMs} ms`,
@@ -40,8 +40,8 @@ const routeReader =
     return result.ok ? result : failure(result.detail)
   }
 
-const readMeasuredRoute = routeReader('/mlx-engine/measured-runs', true)
-const readServingRoute = routeReader('/mlx-engine/serving', false)
+const readMeasuredRoute = createRouteReader('/mlx-engine/measured-runs', true)
+const readServingRoute = createRouteReader('/mlx-engine/serving', false)
 type RouteQuestion = Parameters<typeof readServingRoute>
 
 export async function readMeasuredRuns(...question: RouteQuestion): Promise<MeasuredRunsResult> {
@@ -60,7 +60,7 @@ export async function readServingRows(...question: RouteQuestion): Promise<Servi
   return odd < 0 ? { ok: true, rows } : failure(`serving row ${odd} is not a serving row`)
 }
 
-async function ask<T>(
+async function readFromBackend<T>(
   { acpUrl, secretKey }: Backend,
   fetch: HttpFetch,
   read: (...question: RouteQuestion) => Promise<T>,
@@ -73,19 +73,22 @@ async function ask<T>(
  * Returns the rows of all backends, or an error if one of them fails. If some rows were missing, one of our own chats
  * would be mistaken for another app.
  */
-export async function readServingOfAll(backends: readonly Backend[], fetch: HttpFetch): Promise<ServingRowsResult> {
+export async function readAllServingRows(backends: readonly Backend[], fetch: HttpFetch): Promise<ServingRowsResult> {
   if (backends.length === 0) return failure(NO_BACKEND)
   const rows: ServingRow[] = []
   for (const backend of backends) {
-    const read = await ask(backend, fetch, readServingRows)
+    const read = await readFromBackend(backend, fetch, readServingRows)
     if (!read.ok) return read
     rows.push(...read.rows)
   }
   return { ok: true, rows }
 }
 
-export async function readMeasuredOfAll(backends: readonly Backend[], fetch: HttpFetch): Promise<MeasuredRunsResult[]> {
+export async function readAllMeasuredRuns(
+  backends: readonly Backend[],
+  fetch: HttpFetch,
+): Promise<MeasuredRunsResult[]> {
   const results: MeasuredRunsResult[] = []
-  for (const backend of backends) results.push(await ask(backend, fetch, readMeasuredRuns))
+  for (const backend of backends) results.push(await readFromBackend(backend, fetch, readMeasuredRuns))
   return results
 }

@@ -6,8 +6,8 @@ import { join } from 'node:path'
 import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from 'vitest'
 import { lmStudioToken, probeLmStudioModels } from '../fleet/fleet-probe.ts'
 import { createFleetStatusReader, findLmsTool } from '../fleet/fleet-status.ts'
-import { readMeasuredOfAll, readMeasuredRuns, readServingOfAll, readServingRows } from './backend-reads.ts'
-import { configEngineBase } from './engine-config.ts'
+import { readAllMeasuredRuns, readAllServingRows, readMeasuredRuns, readServingRows } from './backend-reads.ts'
+import { readEngineConfig } from './engine-config.ts'
 import { engineStatusUrl, readEngineStatusRedacted } from './engine-status-read.ts'
 
 const PATIENT = 60_000
@@ -82,10 +82,10 @@ test('every backend is asked at the address of its socket', async () => {
     Response.json({ serving: [{ id: 1, via: 'openaiApi', provider: '', model: '' }] }),
   )
   const backend = { acpUrl: 'wss://127.0.0.1:9/acp?token=secret', secretKey: 'secret' }
-  expect(await readServingOfAll([backend, backend], frame)).toMatchObject({ rows: [{}, {}] })
+  expect(await readAllServingRows([backend, backend], frame)).toMatchObject({ rows: [{}, {}] })
   expect(frame.mock.lastCall?.[0]).toBe('https://127.0.0.1:9/mlx-engine/serving')
-  expect(await readServingOfAll([], frame)).toMatchObject({ detail: 'no Vesk backend is running' })
-  expect(await readMeasuredOfAll([{ ...backend, acpUrl: 'file:///acp' }], frame)).toEqual([
+  expect(await readAllServingRows([], frame)).toMatchObject({ detail: 'no Vesk backend is running' })
+  expect(await readAllMeasuredRuns([{ ...backend, acpUrl: 'file:///acp' }], frame)).toEqual([
     { ok: false, detail: 'a Vesk backend has no http address' },
   ])
 })
@@ -97,7 +97,7 @@ test.each([
   ['mlx_engine:', null, null],
 ])('the configuration %j', async (text, baseUrl, modelId) => {
   writeFileSync(join(home, 'config.yaml'), text)
-  expect(await configEngineBase(join(home, 'config.yaml'))).toEqual({ baseUrl, modelId })
+  expect(await readEngineConfig(join(home, 'config.yaml'))).toEqual({ baseUrl, modelId })
 })
 
 describe('the fleet', () => {

@@ -1,26 +1,26 @@
-import { dotted } from '../../../shared/dotted.ts'
-import type { ContactGone, LifecycleWord } from '../../../shared/engine-status/engine-contact.ts'
+import type { LifecycleWord, LostContact } from '../../../shared/engine-status/engine-contact.ts'
 import { phaseOfRouteState } from '../../../shared/engine-status/engine-phase.ts'
 import { engineStageOf } from '../../../shared/engine-status/engine-readings.ts'
 import { type EngineSnapshot, liveStatsOf } from '../../../shared/engine-status/engine-snapshot.ts'
 import { type RemoteRouteReport, routeTrouble } from '../../../shared/engine-status/remote-route.ts'
+import { joinWithDots } from '../../../shared/join-with-dots.ts'
 import { modelShortName } from '../../../shared/nodes/names.ts'
 import { engineDetailLines, engineShortStatus } from './engine-lines.ts'
-import { liveRequestCutItems } from './serving-lines.ts'
+import { stopActionItems } from './serving-lines.ts'
 import {
   actionItem,
-  cutInfo,
-  cutTrayLabel,
   type EngineTray,
-  info,
+  infoItem,
+  listTruthy,
   openProvidersItem,
-  present,
   SEPARATOR,
+  truncatedInfoItem,
+  truncateTrayLabel,
 } from './tray-items.ts'
 
 const clockTime = (ms: number) => new Date(ms).toLocaleTimeString(undefined, { hour: 'numeric', minute: '2-digit' })
 
-function peerAwayTray(peer: string, away: ContactGone, canAct: boolean, mountModelId: string | null): EngineTray {
+function peerAwayTray(peer: string, away: LostContact, canAct: boolean, mountModelId: string | null): EngineTray {
   const isSilent = away.because === 'silent'
   const title = isSilent
     ? `${peer} hasn’t answered since ${clockTime(away.lostSinceMs)}`
@@ -28,10 +28,10 @@ function peerAwayTray(peer: string, away: ContactGone, canAct: boolean, mountMod
   return {
     title,
     phase: 'held',
-    items: present(
-      cutInfo(title, 'held'),
-      cutInfo(isSilent ? 'Its Vesk may be closed, or it’s offline' : `${peer} quit Vesk`),
-      info('Open Vesk there, or run chat on this Mac'),
+    items: listTruthy(
+      truncatedInfoItem(title, 'held'),
+      truncatedInfoItem(isSilent ? 'Its Vesk may be closed, or it’s offline' : `${peer} quit Vesk`),
+      infoItem('Open Vesk there, or run chat on this Mac'),
       SEPARATOR,
       mountModelId && actionItem('Run on this Mac instead', 'run-here', canAct),
       actionItem('Stop waiting for it', 'stop-waiting', canAct),
@@ -46,8 +46,10 @@ function reconnectingTray(peer: string, word: LifecycleWord | null): EngineTray 
     title: restarting || `Reconnecting to ${peer}`,
     phase: 'loading',
     items: [
-      cutInfo(restarting || `Lost contact with ${peer} — reconnecting…`, 'loading'),
-      info(word ? 'Vesk reconnects when it is back' : 'Vesk keeps trying, then checks whether your answer survived'),
+      truncatedInfoItem(restarting || `Lost contact with ${peer} — reconnecting…`, 'loading'),
+      infoItem(
+        word ? 'Vesk reconnects when it is back' : 'Vesk keeps trying, then checks whether your answer survived',
+      ),
     ],
   }
 }
@@ -61,14 +63,17 @@ function servingTray(snapshot: EngineSnapshot, route: RemoteRouteReport): Engine
   const phase = phaseOfRouteState(state, stats && engineStageOf(stats))
   const whyNoRates = isReady && snapshot.engine === 'remote' && snapshot.statusDetail
   return {
-    title: dotted(peerName, isReady ? stats && engineShortStatus(snapshot) : state),
+    title: joinWithDots(peerName, isReady ? stats && engineShortStatus(snapshot) : state),
     phase,
-    items: present(
-      cutInfo(dotted(`Serving from ${peerName}`, modelId && modelShortName(modelId), !isReady && state), phase),
+    items: listTruthy(
+      truncatedInfoItem(
+        joinWithDots(`Serving from ${peerName}`, modelId && modelShortName(modelId), !isReady && state),
+        phase,
+      ),
       ...(stats
         ? engineDetailLines(snapshot)
-        : [whyNoRates && cutInfo(`Rates unavailable over Quorvane Link: ${whyNoRates}`)]),
-      lastError && cutInfo(`Error: ${lastError}`),
+        : [whyNoRates && truncatedInfoItem(`Rates unavailable over Quorvane Link: ${whyNoRates}`)]),
+      lastError && truncatedInfoItem(`Error: ${lastError}`),
     ),
   }
 }
@@ -84,6 +89,6 @@ export function remoteRouteTray(
   const trouble = routeTrouble(route, snapshot)
   if (trouble?.gone) return peerAwayTray(peer, trouble.gone, canAct, mountModelId)
   const tray = trouble ? reconnectingTray(peer, trouble.word) : servingTray(snapshot, route)
-  const stop = liveRequestCutItems(snapshot, cutTrayLabel(`Stop serving from ${peer}`), 'stop-remote', canAct)
+  const stop = stopActionItems(snapshot, truncateTrayLabel(`Stop serving from ${peer}`), 'stop-remote', canAct)
   return { ...tray, items: [...tray.items, SEPARATOR, openProvidersItem(canAct), ...stop] }
 }

@@ -1,40 +1,40 @@
 import type { EngineReport } from '../../../shared/engine-status/engine-report.ts'
 import type { RemoteRouteReport } from '../../../shared/engine-status/remote-route.ts'
 import {
-  restoreFailureSuperseded,
+  isRestoreFailureObsolete,
   type ServingRestoreReport,
   servingKey,
 } from '../../../shared/engine-status/serving-restore.ts'
-import { isSplitUp, type SplitReport } from '../../../shared/engine-status/split-report.ts'
+import { isSplitAccepting, type SplitReport } from '../../../shared/engine-status/split-report.ts'
 import { modelShortName } from '../../../shared/nodes/names.ts'
-import { present } from './tray-items.ts'
+import { listTruthy } from './tray-items.ts'
 
 /**
  * Returns the restore, or null if it failed but a model has started to serve since. Compares it with the pages'
  * reports, because the failure comes from them too: the engine's snapshot is slower, and may use another name for the
  * model.
  */
-export function restoreStillRelevant(
+export function pickRelevantRestore(
   restore: ServingRestoreReport | null,
   single: EngineReport | null,
   split: SplitReport | undefined,
   route: RemoteRouteReport | null,
 ): ServingRestoreReport | null {
-  const serving = present(
+  const serving = listTruthy(
     single?.state === 'running' && servingKey('single', single.modelId),
     route?.state === 'ready' && servingKey('remoteSingle', route.modelId),
-    split?.mode === 'distributed' && isSplitUp(split.state) && servingKey('split', split.modelId),
+    split?.mode === 'distributed' && isSplitAccepting(split.state) && servingKey('split', split.modelId),
   )
-  return restore && restoreFailureSuperseded(restore, serving) ? null : restore
+  return restore && isRestoreFailureObsolete(restore, serving) ? null : restore
 }
 
-function placeWords({ kind, peerName }: ServingRestoreReport): string {
+function describePlace({ kind, peerName }: ServingRestoreReport): string {
   if (kind === 'remoteSingle') return `on ${peerName || 'the other Mac'}`
   return kind === 'split' ? 'across your Macs' : 'on this Mac'
 }
 
 export function restoreTrayLine(restore: ServingRestoreReport): string {
-  const subject = `${restore.modelId ? modelShortName(restore.modelId) : 'the model'} ${placeWords(restore)}`
+  const subject = `${restore.modelId ? modelShortName(restore.modelId) : 'the model'} ${describePlace(restore)}`
   if (restore.phase === 'restoring') return restore.reason || `Restoring ${subject}…`
   const reason = restore.reason || 'no reason given'
   return restore.kind

@@ -1,10 +1,11 @@
 import type { LoadProgress } from '../../../shared/engine-status/split-report.ts'
 import { formatTokenRate } from '../../../shared/figures/counts.ts'
-import { binaryGB } from '../../../shared/figures/memory.ts'
+import { roundedGiB } from '../../../shared/figures/memory.ts'
 
 export const rateText = (tokensPerSecond: number) =>
   formatTokenRate(tokensPerSecond, new Intl.NumberFormat().resolvedOptions().locale)
 
-export const counted = (count: number, noun: string) => `${count.toLocaleString()} ${noun}${count === 1 ? '' : 's'}`
+export const countWithNoun = (count: number, noun: string) =>
+  `${count.toLocaleString()} ${noun}${count === 1 ? '' : 's'}`
 
-export const loadText = ({ done, total }: LoadProgress) => `loaded ${binaryGB(done)} of ${binaryGB(total)} GB`
+export const loadText = ({ done, total }: LoadProgress) => `loaded ${roundedGiB(done)} of ${roundedGiB(total)} GB`

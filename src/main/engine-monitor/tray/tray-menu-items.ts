@@ -6,7 +6,7 @@ import { cascadeWindows } from '../../menus/cascade-windows.ts'
 import { bringForward, sendToWindow } from '../../reach.ts'
 import { frontChatWindow, showView } from '../../windows/chat-window.ts'
 import { phaseDotIcon } from './phase-dot.ts'
-import { workCutBy } from './serving-lines.ts'
+import { findWorkCutBy } from './serving-lines.ts'
 import type { TrayClick, TrayRow } from './tray-view.ts'
 
 export interface TrayClickTargets {
@@ -23,7 +23,7 @@ function runTrayEngineAction(action: TrayEngineAction, snapshot: EngineSnapshot)
   const window = frontChatWindow()
   if (action === 'open-providers') void showView('quorvane-swarm', 'mlx')
   else if (window) {
-    if (workCutBy(action, snapshot)) bringForward(window)
+    if (findWorkCutBy(action, snapshot)) bringForward(window)
     sendToWindow(window, 'mlx-tray-action', action)
   }
 }
@@ -33,7 +33,7 @@ function runLinkTrayAction(action: LinkTrayAction): void {
   else sendToWindow(frontChatWindow(), 'link-tray-action', action)
 }
 
-function run(click: TrayClick, targets: TrayClickTargets): void {
+function handleTrayClick(click: TrayClick, targets: TrayClickTargets): void {
   if (click.to === 'engine') runTrayEngineAction(click.action, targets.snapshot())
   else if (click.to === 'link') runLinkTrayAction(click.action)
   else if (click.to === 'session') void showView('pair', click.sessionId)
@@ -42,8 +42,8 @@ function run(click: TrayClick, targets: TrayClickTargets): void {
   else cascadeWindows()
 }
 
-export function trayMenuItemOf(row: TrayRow, targets: TrayClickTargets): MenuItemConstructorOptions {
+export function toTrayMenuItem(row: TrayRow, targets: TrayClickTargets): MenuItemConstructorOptions {
   if (row === 'separator') return { type: 'separator' }
   const { label, phase, enabled, click } = row
-  return { label, enabled, ...(phase && { icon: phaseDotIcon(phase) }), click: () => run(click, targets) }
+  return { label, enabled, ...(phase && { icon: phaseDotIcon(phase) }), click: () => handleTrayClick(click, targets) }
 }

@@ -1,17 +1,17 @@
 import type { EngineReport } from '../../../shared/engine-status/engine-report.ts'
 import type { GlanceSwap } from '../../../shared/engine-status/swap-report.ts'
-import { benchmarkTray } from '../../benchmark/tray/benchmark-tray.ts'
+import { buildBenchmarkTray } from '../../benchmark/tray/benchmark-tray.ts'
 import { mainLog } from '../../log/main-log.ts'
 import { hasTrayIcon, setTrayEngineItems, setTrayTitle } from '../../updates/tray-menu.ts'
 import { frontChatWindow } from '../../windows/chat-window.ts'
 import { pageReports } from '../page-reports.ts'
 import { createControllerStatusFile } from '../ranks/controller-status-file.ts'
 import { createRankStatusFile, distributedTrayFolder } from '../ranks/rank-status-file.ts'
-import { configEngineBase } from '../reads/engine-config.ts'
+import { readEngineConfig } from '../reads/engine-config.ts'
 import { isMountedOrMounting } from './compose-engine-tray.ts'
-import { restoreStillRelevant } from './restore-line.ts'
-import { type TrayClickTargets, trayMenuItemOf } from './tray-menu-items.ts'
-import { trayView } from './tray-view.ts'
+import { pickRelevantRestore } from './restore-line.ts'
+import { type TrayClickTargets, toTrayMenuItem } from './tray-menu-items.ts'
+import { composeTrayView } from './tray-view.ts'
 
 const RANK_POLL_MS = 2000
 
@@ -38,8 +38,8 @@ export function createTrayUpdater(sources: TraySources) {
     }
     const snapshot = sources.snapshot()
     const [split, route] = [pageReports.split(), pageReports.route()]
-    pageReports.setRestore(restoreStillRelevant(pageReports.restore(), sources.engineReport(), split?.report, route))
-    const { title, controller, rows } = trayView(snapshot, {
+    pageReports.setRestore(pickRelevantRestore(pageReports.restore(), sources.engineReport(), split?.report, route))
+    const { title, controller, rows } = composeTrayView(snapshot, {
       canAct: frontChatWindow() !== null,
       mountModelId: isMountedOrMounting(snapshot) ? null : configuredModelId,
       split,
@@ -47,7 +47,7 @@ export function createTrayUpdater(sources: TraySources) {
       restore: pageReports.restore(),
       swap: sources.swap(),
       rank: rankFile.view(),
-      benchmark: benchmarkTray(),
+      benchmark: buildBenchmarkTray(),
       link: pageReports.linkLine(),
       macs: pageReports.macs(),
       canShowGlance: sources.canShowGlance(),
@@ -57,12 +57,12 @@ export function createTrayUpdater(sources: TraySources) {
     const key = JSON.stringify(rows)
     if (key === menuKey) return
     menuKey = key
-    const items = rows.map((row) => trayMenuItemOf(row, sources))
+    const items = rows.map((row) => toTrayMenuItem(row, sources))
     setTrayEngineItems(items, sources.onMenuOpen)
   }
 
   async function followConfiguredModel(): Promise<void> {
-    const { modelId } = await configEngineBase()
+    const { modelId } = await readEngineConfig()
     if (modelId === configuredModelId) return
     configuredModelId = modelId
     draw()

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { attributeServing } from '../../../shared/engine-status/engine-serving.ts'
+import { attributeRequestsToClients } from '../../../shared/engine-status/engine-serving.ts'
 import { EMPTY_SNAPSHOT, type EngineSnapshot } from '../../../shared/engine-status/engine-snapshot.ts'
 import {
   ENGINE_STATES,
@@ -13,11 +13,11 @@ import {
   statsOf,
   WRITING,
 } from '../../../shared/engine-status/engine-states.fixture.ts'
-import { fullestMacsReport, strongestLinkLine } from '../../../shared/engine-status/link-tray-reports.ts'
+import { highestPriorityLinkLine, longestMacsReport } from '../../../shared/engine-status/link-tray-reports.ts'
 import type { ServingRestoreReport } from '../../../shared/engine-status/serving-restore.ts'
 import { promptReadLine } from './engine-lines.ts'
-import { restoreStillRelevant } from './restore-line.ts'
-import { type TrayFacts, trayView } from './tray-view.ts'
+import { pickRelevantRestore } from './restore-line.ts'
+import { composeTrayView, type TrayFacts } from './tray-view.ts'
 
 const QUIET: TrayFacts = {
   ...{ canAct: true, mountModelId: MODEL, canShowGlance: false },
@@ -26,7 +26,7 @@ const QUIET: TrayFacts = {
 }
 
 function tray(snapshot: EngineSnapshot, facts: Partial<TrayFacts> = {}) {
-  const view = trayView(snapshot, { ...QUIET, ...facts })
+  const view = composeTrayView(snapshot, { ...QUIET, ...facts })
   const items = view.rows.filter((row) => row !== 'separator')
   return { ...view, items, labels: view.rows.map((row) => (row === 'separator' ? '-' : row.label)) }
 }
@@ -95,7 +95,7 @@ test('a running engine says what it does, for whom, and what a stop would cut', 
         ...{ uptime_s: 65, total_requests_processed: 1, total_prompt_tokens: 12_345 },
         ...{ metal: { active_memory_gb: 5 }, cache: { tokens_saved: 1500, hit_rate: 0.456 } },
       }),
-      serving: attributeServing([{ ...chat, sessionName: 'Plans' }], 1, [], null),
+      serving: attributeRequestsToClients([{ ...chat, sessionName: 'Plans' }], 1, [], null),
     }),
   )
   expect(labels.slice(1)).toEqual([
@@ -174,16 +174,20 @@ test('a failed restore leads the rows until something new serves', () => {
     'Could not restore Heron-8B on the other Mac: no reason given',
   ])
   const single = { state: 'running', modelId: MODEL, servedModelId: 'alias' } as const
-  expect(restoreStillRelevant(restore, single, undefined, null)).toBe(restore)
-  expect(restoreStillRelevant(restore, single, splitReportOf('ready'), null)).toBeNull()
-  expect(restoreStillRelevant(restore, null, undefined, routeReportOf('ready'))).toBeNull()
+  expect(pickRelevantRestore(restore, single, undefined, null)).toBe(restore)
+  expect(pickRelevantRestore(restore, single, splitReportOf('ready'), null)).toBeNull()
+  expect(pickRelevantRestore(restore, null, undefined, routeReportOf('ready'))).toBeNull()
 })
 
 test('the groups stand in their order, and the Macs take the place of a connected Link', () => {
   const off = { tone: 'off', line: 'Link: disconnected', action: 'connect', actionLabel: 'Connect' } as const
-  const link = strongestLinkLine([off, null, { tone: 'ok', line: 'Link: connected', action: null, actionLabel: null }])
+  const link = highestPriorityLinkLine([
+    off,
+    null,
+    { tone: 'ok', line: 'Link: connected', action: null, actionLabel: null },
+  ])
   const lines = [{ name: 'Studio', text: 'Studio —\n Idle', phase: 'idle' as const }]
-  const macs = fullestMacsReport([
+  const macs = longestMacsReport([
     { openLabel: 'None', lines: [] },
     { openLabel: 'Open My Macs', lines },
   ])

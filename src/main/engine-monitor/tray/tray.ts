@@ -4,7 +4,7 @@ import { cascadeWindows } from '../../menus/cascade-windows.ts'
 import { findImage } from '../../menus/images.ts'
 import { updateSettings } from '../../settings/settings-store.ts'
 import { setTray } from '../../updates/tray-menu.ts'
-import { fillNewTray } from '../engine-watch.ts'
+import { initializeTray } from '../engine-watch.ts'
 import { trayIcon } from './tray-icon.ts'
 
 export function createTray(): void {
@@ -12,7 +12,7 @@ export function createTray(): void {
   const image = findImage('iconTemplate.png')
   if (!image) {
     mainLog.warn('[Main] Tray icon not found. App will continue without system tray.')
-    rememberNoTray()
+    disableTrayInSettings()
     return
   }
   try {
@@ -20,11 +20,11 @@ export function createTray(): void {
     trayIcon.current = tray
     if (process.platform === 'win32') tray.on('click', cascadeWindows)
     setTray(tray)
-    fillNewTray()
+    initializeTray()
   } catch (error) {
     mainLog.error('[Main] Tray creation failed. App will continue without system tray.', error)
     destroyTray()
-    rememberNoTray()
+    disableTrayInSettings()
   }
 }
 
@@ -34,7 +34,7 @@ export function destroyTray(): void {
   trayIcon.current = null
 }
 
-function rememberNoTray(): void {
+function disableTrayInSettings(): void {
   try {
     updateSettings((settings) => {
       settings.showMenuBarIcon = false

@@ -20,7 +20,7 @@ import { confirmCloseRunMessages as messages } from './messages.ts'
 
 const listClass = 'mt-3 flex flex-col gap-1.5 text-qv-ink'
 
-function useTexts({ way, runs, turns, engineSessions, benchmarks, publications, unsaved }: CloseRunPrompt) {
+function useDialogTexts({ way, runs, turns, engineSessions, benchmarks, publications, unsaved }: CloseRunPrompt) {
   const { formatMessage } = useIntl()
   const cancel = useCancelQuestion(benchmarks.some(({ isSeries }) => isSeries))
   const ofWindow = runs.length + turns.length
@@ -82,7 +82,7 @@ export default function ConfirmCloseRunDialog({
   const { formatMessage } = useIntl()
   const [isStopping, setStopping] = useState(false)
   const { runs, turns, engineSessions, benchmarks, publications, unsaved } = prompt
-  const texts = useTexts(prompt)
+  const texts = useDialogTexts(prompt)
   const forms = unsaved.map((title) => <li key={title}>{title}</li>)
 
   const stop = () => {

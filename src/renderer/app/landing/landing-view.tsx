@@ -1,9 +1,9 @@
 import { useState } from 'react'
 import { currentWorkingDir } from '../../engine/current-working-dir.ts'
 import { useProjectGroups } from '../projects/project-groups.ts'
+import { useSessionTimes } from '../sessions/frozen-rows.ts'
 import { useRecentSessions } from '../sessions/recent-sessions.ts'
-import { newestFirst } from '../sessions/session-lists.ts'
-import { useSessionTimes } from '../sessions/steady-rows.ts'
+import { sortNewestFirst } from '../sessions/session-lists.ts'
 import { ContinueLanding } from './continue-landing.tsx'
 import { ProjectLanding } from './project-landing.tsx'
 
@@ -23,7 +23,7 @@ export default function LandingView() {
     <ContinueLanding
       projects={groups}
       folder={folder}
-      sessions={newestFirst(sessions, timeOf).slice(0, LANDING_RECENT_LIMIT)}
+      sessions={sortNewestFirst(sessions, timeOf).slice(0, LANDING_RECENT_LIMIT)}
       sessionsError={error}
       takesFocus={wasFirstAdded}
     />

@@ -14,8 +14,8 @@ import { appLayoutMessages as messages } from './messages.ts'
 function useWindowButtons(): boolean {
   const { platform = 'darwin', getIsFullScreen } = window.desktopBridge
   const isMac = platform === 'darwin'
-  const { data: isFullScreen, take } = useRead(isMac ? ['full-screen'] : null, () => getIsFullScreen())
-  usePush('fullscreen-change', (isFull) => take(() => isFull))
+  const { data: isFullScreen, setData } = useRead(isMac ? ['full-screen'] : null, () => getIsFullScreen())
+  usePush('fullscreen-change', (isFull) => setData(() => isFull))
   return isMac && !isFullScreen
 }
 

@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useMemo, useState } from 'react'
 import {
   clampNavWidth,
-  fittedNavWidth,
+  fitNavWidth,
   NavigationContext,
   type NavigationContextValue,
   readStoredNavWidth,
@@ -9,21 +9,23 @@ import {
 import { usePush } from '../../foundation/window/use-push.ts'
 import { useWindowSize } from '../../foundation/window/use-window-size.ts'
 import { readStored, writeStored } from '../../stores/page-storage.ts'
-import { chosen, fitted, peeked } from './navigation-state.ts'
+import { createNavigationState, fitNavigation, setNavigationPeek } from './navigation-state.ts'
 
 const EXPANDED_KEY = 'navigation_expanded'
 const WIDTH_KEY = 'navigation_width'
 
 export function NavigationProvider({ children }: { children: ReactNode }) {
-  const [state, setState] = useState(() => fitted(chosen(readStored(EXPANDED_KEY) !== 'false'), window.innerWidth))
+  const [state, setState] = useState(() =>
+    fitNavigation(createNavigationState(readStored(EXPANDED_KEY) !== 'false'), window.innerWidth),
+  )
   const [wantedWidth, setWidth] = useState(readStoredNavWidth)
-  const navWidth = useWindowSize(({ innerWidth }) => fittedNavWidth(wantedWidth, innerWidth))
+  const navWidth = useWindowSize(({ innerWidth }) => fitNavWidth(wantedWidth, innerWidth))
   const { isExpanded, isPeeking } = state
 
   const operations = useMemo(
     () => ({
       setIsNavExpanded: (expanded: boolean) => {
-        setState(chosen(expanded))
+        setState(createNavigationState(expanded))
         writeStored(EXPANDED_KEY, String(expanded))
       },
       setNavWidth: (width: number) => {
@@ -31,7 +33,7 @@ export function NavigationProvider({ children }: { children: ReactNode }) {
         setWidth(clamped)
         writeStored(WIDTH_KEY, String(clamped))
       },
-      peekNav: (peek: boolean) => setState((now) => peeked(now, peek)),
+      peekNav: (peek: boolean) => setState((now) => setNavigationPeek(now, peek)),
     }),
     [],
   )
@@ -44,7 +46,7 @@ export function NavigationProvider({ children }: { children: ReactNode }) {
       const width = window.innerWidth
       const last = before
       before = width
-      setState((now) => fitted(now, width, last))
+      setState((now) => fitNavigation(now, width, last))
     }
     window.addEventListener('resize', resized)
     return () => window.removeEventListener('resize', resized)

@@ -9,7 +9,7 @@ interface NavigationState {
   isPeeking: boolean
 }
 
-export const chosen = (isExpanded: boolean): NavigationState => ({
+export const createNavigationState = (isExpanded: boolean): NavigationState => ({
   isExpanded,
   isAutoCollapsed: false,
   isPeeking: false,
@@ -19,18 +19,22 @@ const autoCollapsed: NavigationState = { isExpanded: false, isAutoCollapsed: tru
 
 const isNarrow = (width: number) => width < NAV_AUTO_COLLAPSE_WIDTH
 
-/** Updates the state for a new window width. `before` is the previous width. Omit it at startup. */
-export function fitted(state: NavigationState, width: number, before = Number.POSITIVE_INFINITY): NavigationState {
-  if (isNarrow(width) === isNarrow(before)) return state
+/** Updates the state for a new window width. `previousWidth` is the previous width. Omit it at startup. */
+export function fitNavigation(
+  state: NavigationState,
+  width: number,
+  previousWidth = Number.POSITIVE_INFINITY,
+): NavigationState {
+  if (isNarrow(width) === isNarrow(previousWidth)) return state
   if (isNarrow(width)) return state.isExpanded && !state.isPeeking ? autoCollapsed : state
-  return state.isAutoCollapsed ? chosen(true) : state
+  return state.isAutoCollapsed ? createNavigationState(true) : state
 }
 
 /**
  * Starts or ends a peek. When a peek ends, the frame returns to its previous state, unless the user has shown or hidden
  * it in the meantime.
  */
-export function peeked(state: NavigationState, isPeeking: boolean): NavigationState {
+export function setNavigationPeek(state: NavigationState, isPeeking: boolean): NavigationState {
   const isDone = isPeeking ? state.isExpanded : !state.isPeeking
   return isDone ? state : { ...state, isExpanded: isPeeking, isPeeking }
 }

@@ -7,17 +7,17 @@ import { Button } from '../../foundation/kit/button.tsx'
 import { DialogContent, DialogFooter, DialogHeader, DialogTitle } from '../../foundation/kit/dialog.tsx'
 import { FormDialog } from '../../foundation/kit/form-dialog.tsx'
 import { Input } from '../../foundation/kit/input.tsx'
-import { useKeptFocus } from '../../foundation/kit/use-kept-focus.ts'
+import { useFocusRestore } from '../../foundation/kit/use-focus-restore.ts'
 import { toastError, toastSuccess } from '../../foundation/toast/toast.ts'
 import { sessionsMessages as messages } from './messages.ts'
 
-const LONGEST_NAME = 200
+const MAX_NAME_CHARS = 200
 
 export function EditSessionModal({ session, onClose }: { session: SessionListItem; onClose: () => void }) {
   const { formatMessage } = useIntl()
   const [text, setText] = useState(session.name)
   const [isSaving, setSaving] = useState(false)
-  const keepFocus = useKeptFocus(isSaving)
+  const keepFocus = useFocusRestore(isSaving)
   const name = text.trim()
 
   const save = async (event: FormEvent) => {
@@ -50,7 +50,7 @@ export function EditSessionModal({ session, onClose }: { session: SessionListIte
             id="session-description"
             type="text"
             autoFocus
-            maxLength={LONGEST_NAME}
+            maxLength={MAX_NAME_CHARS}
             value={text}
             placeholder={formatMessage(messages.editPlaceholder)}
             aria-label={formatMessage(messages.editTitle)}

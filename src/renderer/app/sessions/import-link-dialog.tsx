@@ -10,7 +10,7 @@ import {
 } from '../../foundation/kit/dialog.tsx'
 import { FormDialog } from '../../foundation/kit/form-dialog.tsx'
 import { Spinner } from '../../foundation/kit/spinner.tsx'
-import { useKeptFocus } from '../../foundation/kit/use-kept-focus.ts'
+import { useFocusRestore } from '../../foundation/kit/use-focus-restore.ts'
 import { monoTextareaClass } from '../../foundation/look/field-classes.ts'
 import { sessionsMessages as messages } from './messages.ts'
 
@@ -25,7 +25,7 @@ export function ImportLinkDialog({
   const { formatMessage } = useIntl()
   const [text, setText] = useState('')
   const [isImporting, setImporting] = useState(false)
-  const keepFocus = useKeptFocus(isImporting)
+  const keepFocus = useFocusRestore(isImporting)
   const link = text.trim()
 
   const load = async () => {

@@ -1,8 +1,8 @@
 export const BENCHMARK_PATH = '/benchmark'
 
-const route = (query: Record<string, string>) => `${BENCHMARK_PATH}?${new URLSearchParams(query)}`
+const benchmarkRoute = (query: Record<string, string>) => `${BENCHMARK_PATH}?${new URLSearchParams(query)}`
 
-export const benchmarkRunRoute = (era: string, run?: string) => route({ era, ...(run && { run }) })
-export const benchmarkSeriesRoute = (era: string, series: string) => route({ era, series })
-export const benchmarkFamilyRoute = (family: string) => route({ family })
-export const NEW_RUN_ROUTE = route({ new: '1' })
+export const benchmarkRunRoute = (era: string, run?: string) => benchmarkRoute({ era, ...(run && { run }) })
+export const benchmarkSeriesRoute = (era: string, series: string) => benchmarkRoute({ era, series })
+export const benchmarkFamilyRoute = (family: string) => benchmarkRoute({ family })
+export const NEW_RUN_ROUTE = benchmarkRoute({ new: '1' })

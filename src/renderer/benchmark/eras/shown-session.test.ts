@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { ForgeSeries } from '../../../shared/benchmark/series.ts'
 import type { BenchmarkSession } from '../../../shared/benchmark/sessions.ts'
 import { groupBenchmarkEras } from './group-benchmark-eras.ts'
-import { shownSession } from './shown-session.ts'
+import { findShownSession } from './shown-session.ts'
 
 const session = (runId: string, scorerVersion: string, startedAt: string, more = {}) =>
   ({
@@ -30,19 +30,19 @@ test.each([
   ['run=gone', 'sb', 'new'],
   ['new=1', 'sb', undefined],
 ])('the address %j', (query, family, runId) => {
-  const shown = shownSession(new URLSearchParams(query), sessions, groupBenchmarkEras(sessions))
+  const shown = findShownSession(new URLSearchParams(query), sessions, groupBenchmarkEras(sessions))
   expect([shown.family, shown.session?.runId]).toEqual([family, runId])
 })
 
 test('what runs comes before what ran', () => {
   const running = [...sessions, session('live', 'forge-2.0', '02', { outcome: 'running' })]
-  const shown = shownSession(new URLSearchParams('new=1'), running, groupBenchmarkEras(running))
+  const shown = findShownSession(new URLSearchParams('new=1'), running, groupBenchmarkEras(running))
   expect([shown.family, shown.session?.runId]).toEqual(['forge', 'live'])
 })
 
 test('a series is followed between its builds', () => {
   const series = { scorerVersion: 'forge-2.0' } as ForgeSeries
-  const shown = shownSession(new URLSearchParams(), sessions, groupBenchmarkEras(sessions), series)
+  const shown = findShownSession(new URLSearchParams(), sessions, groupBenchmarkEras(sessions), series)
   expect([shown.family, shown.session?.runId]).toEqual(['forge', 'one'])
 })
 

@@ -3,14 +3,14 @@ import type { ForgeSeries } from '../../../shared/benchmark/series.ts'
 import { type BenchmarkSession, benchmarkRunKey, benchmarkSessionStartMs } from '../../../shared/benchmark/sessions.ts'
 import type { BenchmarkEra } from './group-benchmark-eras.ts'
 
-const newest = (sessions: readonly BenchmarkSession[]) =>
+const newestSession = (sessions: readonly BenchmarkSession[]) =>
   sessions.toSorted((a, b) => benchmarkSessionStartMs(b) - benchmarkSessionStartMs(a))[0]
 
 /**
  * Returns the family and the session to show for an address, ignoring names that don't exist. `series` is the series
  * that the page is following. It still counts as running between its two builds, and stays visible after it ends.
  */
-export function shownSession(
+export function findShownSession(
   query: URLSearchParams,
   sessions: readonly BenchmarkSession[],
   eras: readonly BenchmarkEra[],
@@ -38,5 +38,5 @@ export function shownSession(
   const live = own.find(({ outcome }) => outcome === 'running')
   if (live || query.get('new') === '1') return { family, session: live }
   const ofEra = own.filter(({ scorerVersion }) => !wantedEra || scorerVersion === wantedEra)
-  return { family, session: newest(ofEra) }
+  return { family, session: newestSession(ofEra) }
 }

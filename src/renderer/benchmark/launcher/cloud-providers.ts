@@ -27,10 +27,10 @@ export const unofferedProviders = (providers: readonly ProviderEntry[]): Unoffer
     .map((provider) => ({
       name: provider.name,
       label: provider.metadata.display_name,
-      reason: reasonOf(provider),
+      reason: unofferedReason(provider),
     }))
 
-function reasonOf(provider: ProviderEntry): string {
+function unofferedReason(provider: ProviderEntry): string {
   const state = providerConnectionState(provider)
   if (state === 'failed') return `its connection check failed: ${provider.connection_error}`
   if (state === 'not-running')

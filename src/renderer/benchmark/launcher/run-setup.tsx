@@ -3,7 +3,7 @@ import { useIntl } from 'react-intl'
 import { useLocation } from 'react-router'
 import { isLoopbackAcpUrl } from '../../../shared/acp-url.ts'
 import type { BenchmarkFamily } from '../../../shared/benchmark/families.ts'
-import { appScorerVersion } from '../../../shared/benchmark/tiers.ts'
+import { currentScorerVersion } from '../../../shared/benchmark/tiers.ts'
 import { benchmarkNames, benchmarkTitle } from '../../../shared/benchmark/titles.ts'
 import type { ForgeKitStatus } from '../../../shared/benchmark/tools.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
@@ -19,10 +19,10 @@ import type { SwarmSampling } from '../../work/swarm/panel/sampling/swarm-sampli
 import type { BenchmarkEra } from '../eras/group-benchmark-eras.ts'
 import { OperatorKeyField } from '../publication/operator-key-field.tsx'
 import { forgeSeriesMessages } from '../series/messages.ts'
-import { BENCH_NODE_CHOICES, LARGEST_FLEET, MOST_NODES, readMostNodes } from './bench-node-count.ts'
+import { BENCH_NODE_CHOICES, LARGEST_FLEET, MAX_NODES_READ_KEY, readMaxNodes } from './bench-node-count.ts'
 import { CloudModelPicker } from './cloud-model-picker.tsx'
 import { ForgeRunPolicy } from './forge-kit-setup.tsx'
-import { choose, type ShownChoices } from './launch-choices.ts'
+import { type ShownChoices, updateLaunchChoices } from './launch-choices.ts'
 import { launcherMessages } from './messages.ts'
 import { benchmarkThinkingNote, forgeEffortNote } from './pinned-effort.ts'
 import { parseSpendLimit, useSavedLimit } from './spend-limit.ts'
@@ -61,7 +61,7 @@ export function RunSetup(props: RunSetupProps) {
     disabled: !current,
   }))
   const shown =
-    options.find(({ value }) => value === appScorerVersion(family)) ?? options.find(({ disabled }) => !disabled)
+    options.find(({ value }) => value === currentScorerVersion(family)) ?? options.find(({ disabled }) => !disabled)
   return (
     <section
       ref={section}
@@ -81,7 +81,7 @@ export function RunSetup(props: RunSetupProps) {
         }
       >
         <div className="flex flex-col gap-5">
-          <EngineElsewhere />
+          <RemoteEngineWarning />
           <SetupRow label="Benchmark">
             <SearchableSelect
               aria-label="Benchmark"
@@ -105,7 +105,7 @@ export function RunSetup(props: RunSetupProps) {
  * Warns that the settings shown are those of this window's engine, but a run uses the settings of this computer's own
  * engine.
  */
-function EngineElsewhere() {
+function RemoteEngineWarning() {
   const { formatMessage } = useIntl()
   const { data: host } = useRead(['engine-host'], async () => {
     const url = await window.desktopBridge.getAcpUrl()
@@ -154,7 +154,7 @@ function TarrockSetup(props: RunSetupProps) {
         aria-label="Benchmark entrant"
         data-tour="bench-entrant"
         value={entrant}
-        onChange={(next) => choose({ entrant: next })}
+        onChange={(next) => updateLaunchChoices({ entrant: next })}
         disabled={props.isRunning}
         options={[
           { value: 'swarm', label: 'Swarm' },
@@ -184,7 +184,7 @@ function SingleModelSetup({
         provider={provider}
         model={model}
         disabled={isRunning}
-        onChange={(nextProvider, nextModel) => choose({ provider: nextProvider, model: nextModel })}
+        onChange={(nextProvider, nextModel) => updateLaunchChoices({ provider: nextProvider, model: nextModel })}
       />
       <ModelCustomFields
         providerId={provider}
@@ -200,10 +200,10 @@ function SingleModelSetup({
   )
 }
 
-const LOCKED = 'Locked while a run is live — the node count is fixed at launch'
+const LOCKED_HINT = 'Locked while a run is live — the node count is fixed at launch'
 
 function FleetSetup({ isRunning, shown, samplingDefaults }: RunSetupProps) {
-  const { data: most = LARGEST_FLEET } = useRead(MOST_NODES, readMostNodes)
+  const { data: most = LARGEST_FLEET } = useRead(MAX_NODES_READ_KEY, readMaxNodes)
   const nodes = shown.isOfRun ? shown.nodes : Math.min(shown.nodes, most)
   const sampling = shown.sampling ?? samplingDefaults
   return (
@@ -213,12 +213,12 @@ function FleetSetup({ isRunning, shown, samplingDefaults }: RunSetupProps) {
           as="buttons"
           aria-label="Nodes"
           value={String(nodes)}
-          onChange={(value) => choose({ nodes: Number(value) })}
+          onChange={(value) => updateLaunchChoices({ nodes: Number(value) })}
           disabled={isRunning}
           options={BENCH_NODE_CHOICES.filter((count) => count <= Math.max(most, nodes)).map((count) => ({
             value: String(count),
             label: <span className={tabularNums}>{count}</span>,
-            title: isRunning ? LOCKED : `Run on ${count} node${count > 1 ? 's' : ''}`,
+            title: isRunning ? LOCKED_HINT : `Run on ${count} node${count > 1 ? 's' : ''}`,
             ...(isRunning && { describedBy: 'bench-nodes-locked' }),
           }))}
         />
@@ -230,7 +230,7 @@ function FleetSetup({ isRunning, shown, samplingDefaults }: RunSetupProps) {
       </SetupRow>
       <SamplingKnobs
         value={sampling}
-        onChange={(next) => choose({ sampling: next })}
+        onChange={(next) => updateLaunchChoices({ sampling: next })}
         active={isRunning}
         explain={shown.isOfRun ? undefined : 'the next run uses these values'}
         onSaveDefaults={() => saveSamplingDefaults(sampling)}

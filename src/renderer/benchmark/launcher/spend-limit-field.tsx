@@ -1,48 +1,48 @@
 import { errorText } from '../../../shared/error-text.ts'
 import { acpRemoveConfig, acpUpsertConfig } from '../../engine/configuration/config.ts'
-import { createBegun } from '../../foundation/begun/begun.ts'
-import { useBegun } from '../../foundation/begun/use-begun.ts'
 import { ErrorLine } from '../../foundation/kit/error-line.tsx'
 import { Input } from '../../foundation/kit/input.tsx'
 import { typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
-import { inTurn } from '../../stores/in-turn.ts'
-import { choose } from './launch-choices.ts'
-import { LIMIT_KEY, NOT_AN_AMOUNT, parseSpendLimit, unreadLimit, useSavedLimit } from './spend-limit.ts'
+import { createTrackedAction } from '../../foundation/tracked-actions/tracked-action.ts'
+import { useTrackedAction } from '../../foundation/tracked-actions/use-tracked-action.ts'
+import { runExclusive } from '../../stores/run-exclusive.ts'
+import { updateLaunchChoices } from './launch-choices.ts'
+import { INVALID_AMOUNT_TEXT, LIMIT_KEY, limitReadFailureText, parseSpendLimit, useSavedLimit } from './spend-limit.ts'
 
 const TITLE = 'Stop a run at'
 
 /** Saves in progress. Repeatable, because each new amount replaces the previous one. */
-const saves = createBegun<unknown>({ isRepeatable: true })
-const failureOf = (error: unknown) => `The limit could not be saved: ${errorText(error)}`
+const pendingSaves = createTrackedAction<unknown>({ isRepeatable: true })
+const saveFailureText = (error: unknown) => `The limit could not be saved: ${errorText(error)}`
 
 /**
  * The amount at which a run that uses OpenRouter stops. It's saved while the user types, and applies to the next run
  * even if saving fails.
  */
 export function SpendLimitField({ typed, disabled }: { typed: string | null; disabled: boolean }) {
-  const { saved, error: unread, take } = useSavedLimit()
-  const { begin, error: unsaved, forget } = useBegun(saves, LIMIT_KEY)
+  const { saved, error: unread, take: setData } = useSavedLimit()
+  const { start, error: unsaved, clearResult } = useTrackedAction(pendingSaves, LIMIT_KEY)
   const text = typed ?? saved ?? ''
   const limit = parseSpendLimit(text)
   const problem =
     limit.kind === 'invalid'
-      ? NOT_AN_AMOUNT
+      ? INVALID_AMOUNT_TEXT
       : unsaved !== undefined
-        ? failureOf(unsaved)
+        ? saveFailureText(unsaved)
         : unread === undefined
           ? undefined
-          : unreadLimit(unread)
+          : limitReadFailureText(unread)
 
   const change = (next: string) => {
-    choose({ limit: next })
-    forget()
+    updateLaunchChoices({ limit: next })
+    clearResult()
     const wanted = parseSpendLimit(next)
     if (wanted.kind === 'invalid' || (wanted.kind === 'empty' && !saved)) return
-    take(() => (wanted.kind === 'ok' ? wanted.usd : null))
+    setData(() => (wanted.kind === 'ok' ? wanted.usd : null))
     const store = () =>
       wanted.kind === 'ok' ? acpUpsertConfig(LIMIT_KEY, wanted.usd) : acpRemoveConfig(LIMIT_KEY, false)
-    void begin({ work: () => inTurn(LIMIT_KEY, store), failed: TITLE, reason: failureOf })
+    void start({ work: () => runExclusive(LIMIT_KEY, store), failureTitle: TITLE, reason: saveFailureText })
   }
 
   return (
@@ -53,11 +53,11 @@ export function SpendLimitField({ typed, disabled }: { typed: string | null; dis
           <span aria-hidden>$</span>
           <Input
             aria-label={`${TITLE} (US dollars, OpenRouter)`}
-            aria-invalid={problem === NOT_AN_AMOUNT || undefined}
+            aria-invalid={problem === INVALID_AMOUNT_TEXT || undefined}
             inputMode="decimal"
             autoComplete="off"
             placeholder="no limit"
-            className={cn('w-24', problem === NOT_AN_AMOUNT && 'border-qv-err-solid')}
+            className={cn('w-24', problem === INVALID_AMOUNT_TEXT && 'border-qv-err-solid')}
             disabled={disabled || saved === undefined}
             value={text}
             onChange={({ target }) => change(target.value)}

@@ -2,19 +2,19 @@ import { expect, test } from 'vitest'
 import type { BenchmarkStarted, BenchmarkStatus } from '../../../shared/benchmark/live-run.ts'
 import type { ForgeSeries } from '../../../shared/benchmark/series.ts'
 import {
+  currentRunOrder,
   displayedStage,
-  foldLiveRun,
   isCancelMessage,
   type LiveRun,
   NO_RUN,
-  type RunNews,
-  shownOrder,
+  type RunUpdate,
+  updateLiveRun,
 } from './live-run.ts'
 
-const fold = (news: RunNews[], run: LiveRun = NO_RUN) => news.reduce(foldLiveRun, run)
+const fold = (news: RunUpdate[], run: LiveRun = NO_RUN) => news.reduce(updateLiveRun, run)
 const now = Date.parse('2026-12-26T12:00:00Z')
 
-const started: RunNews & { kind: 'started' } = {
+const started: RunUpdate & { kind: 'started' } = {
   kind: 'started',
   run: {
     phase: 'boot',
@@ -28,7 +28,7 @@ const status: BenchmarkStatus = {
   ...{ running: true, phase: 'build', nodes: 3, startedAt: '2026-12-26T11:00:00Z', scored: false, lastLine: null },
   workdir: '/slot',
 }
-const finished: RunNews = { kind: 'finished', end: { error: 'no verdict produced. cancelled by the model' } }
+const finished: RunUpdate = { kind: 'finished', end: { error: 'no verdict produced. cancelled by the model' } }
 
 test('a status that arrives after the end does not wake the run again', () => {
   const live = fold([started])
@@ -41,7 +41,7 @@ test('a status that arrives after the end does not wake the run again', () => {
 
 test('a status is older than the lines that came since it was asked for', () => {
   const asked = NO_RUN.generation
-  const log: RunNews = { kind: 'log', log: { phase: 'score', stream: 'stdout', line: 'almost' }, now }
+  const log: RunUpdate = { kind: 'log', log: { phase: 'score', stream: 'stdout', line: 'almost' }, now }
   const found = fold([log, { kind: 'found', status, asked, now }])
   expect(found).toMatchObject({ running: true, workdir: '/slot', phase: 'score', activity: { raw: 'almost\n' } })
   expect(fold([{ kind: 'found', status, asked, now }])).toMatchObject({ phase: 'build', startedAtMs: now - 3_600_000 })
@@ -55,18 +55,18 @@ test('a poll that finds nothing ends the live state', () => {
 
 test('a run that is being started is not over because nothing runs yet', () => {
   const launched = fold([{ kind: 'launched', phase: 'boot' }])
-  const nothing: RunNews = { kind: 'polled', status: { running: false }, asked: launched.generation }
+  const nothing: RunUpdate = { kind: 'polled', status: { running: false }, asked: launched.generation }
   expect(fold([nothing], launched)).toBe(launched)
   const failed = fold([{ kind: 'run-failed', note: 'Benchmark did not finish.', details: 'no tools' }], launched)
   expect(failed).toMatchObject({ running: false, isAwaited: false })
 })
 
 test('what was said of one run is not said of the next, whichever window starts it', () => {
-  const log: RunNews = { kind: 'log', log: { phase: 'build', stream: 'stdout', line: 'old' }, now }
+  const log: RunUpdate = { kind: 'log', log: { phase: 'build', stream: 'stdout', line: 'old' }, now }
   const ended = fold([started, log, finished])
   expect(ended).toMatchObject({ note: 'Benchmark did not finish.', activity: { raw: 'old\n' } })
   const preparing = { id: 's', running: true, currentBuild: 1, stage: 'preparing' } as ForgeSeries
-  const next: RunNews[] = [started, { kind: 'launched', phase: 'score' }, { kind: 'series', series: preparing }]
+  const next: RunUpdate[] = [started, { kind: 'launched', phase: 'score' }, { kind: 'series', series: preparing }]
   for (const news of next)
     expect(fold([news], ended)).toMatchObject({ running: true, note: null, details: null, activity: { raw: '' } })
 })
@@ -83,16 +83,21 @@ test('a series stays live between its builds, and its old records are passed ove
 
 test('with what a build goes on is known, whoever started it, and of a scoring there is nothing to know', () => {
   const choice = { provider: 'acme', model: 'kestrel', maxUsd: 5 }
-  const build: RunNews = { ...started, run: { ...started.run, nodes: 1, sampling: {}, choice } }
-  expect(shownOrder(fold([build]))).toEqual({ nodes: 1, sampling: {}, choice })
-  const found: RunNews = { kind: 'found', status: { ...status, sampling: { topP: 1 } }, asked: NO_RUN.generation, now }
-  expect(shownOrder(fold([found]))).toEqual({ nodes: 3, sampling: { topP: 1 } })
-  expect(shownOrder(fold([build, { kind: 'started', run: { ...started.run, provider: 'acme' }, now }]))).toBeNull()
+  const build: RunUpdate = { ...started, run: { ...started.run, nodes: 1, sampling: {}, choice } }
+  expect(currentRunOrder(fold([build]))).toEqual({ nodes: 1, sampling: {}, choice })
+  const found: RunUpdate = {
+    kind: 'found',
+    status: { ...status, sampling: { topP: 1 } },
+    asked: NO_RUN.generation,
+    now,
+  }
+  expect(currentRunOrder(fold([found]))).toEqual({ nodes: 3, sampling: { topP: 1 } })
+  expect(currentRunOrder(fold([build, { kind: 'started', run: { ...started.run, provider: 'acme' }, now }]))).toBeNull()
 
   const series = { id: 's', running: true, currentBuild: 1, stage: 'preparing', provider: 'acme', model: 'kestrel' }
   const modelFields = { sent: { seed: 1 }, pinnedByTier: [] }
   const preparing = fold([{ kind: 'series', series: { ...series, modelFields } as unknown as ForgeSeries }])
-  expect(shownOrder(preparing)?.choice).toMatchObject({ model: 'kestrel', modelFields: { seed: 1 } })
+  expect(currentRunOrder(preparing)?.choice).toMatchObject({ model: 'kestrel', modelFields: { seed: 1 } })
 })
 
 test('only the exact sentences count as a cancel', () => {

@@ -1,11 +1,11 @@
-import { estimateDeclaredCost, groupedCount, type PricingTokens } from '../../../shared/benchmark/billing.ts'
+import { estimateDeclaredCost, formatGroupedCount, type PricingTokens } from '../../../shared/benchmark/billing.ts'
 import { Input } from '../../foundation/kit/input.tsx'
 import { fontWeight, tabularNums, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import type { PriceFieldTexts } from './declared-price-fields.ts'
 import type { PriceEntryState } from './use-price-entry.ts'
 
-const MOST_CHARACTERS = 12
+const MAX_PRICE_CHARS = 12
 
 const labels: Record<keyof PriceFieldTexts, string> = {
   input: 'Input price',
@@ -38,7 +38,7 @@ export function PriceFieldset({
       return 'Enter what you pay for this model to show its cost as an estimate, or leave empty to publish without a price.'
     const { promptTokens, cachedTokens, completionTokens } = tokens
     const cost = estimateDeclaredCost(tokens, prices).toFixed(2)
-    return `Published as an estimate: $${cost} for ${groupedCount(promptTokens)} prompt (${groupedCount(cachedTokens)} cached) and ${groupedCount(completionTokens)} completion tokens — not a provider bill. Cache writes are not priced.`
+    return `Published as an estimate: $${cost} for ${formatGroupedCount(promptTokens)} prompt (${formatGroupedCount(cachedTokens)} cached) and ${formatGroupedCount(completionTokens)} completion tokens — not a provider bill. Cache writes are not priced.`
   }
   return (
     <fieldset data-testid={testId} className="flex min-w-0 flex-col gap-2">
@@ -61,7 +61,7 @@ export function PriceFieldset({
               aria-describedby={`${id}-hint`}
               disabled={disabled}
               value={fields[field]}
-              onChange={({ target }) => setFields({ ...fields, [field]: target.value.slice(0, MOST_CHARACTERS) })}
+              onChange={({ target }) => setFields({ ...fields, [field]: target.value.slice(0, MAX_PRICE_CHARS) })}
               className={cn(tabularNums, problem && 'border-qv-err-solid')}
             />
           </label>

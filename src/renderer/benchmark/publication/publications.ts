@@ -21,16 +21,19 @@ const IDLE: Publication = { state: 'idle' }
  */
 const publications = createStore<ReadonlyMap<string, Publication>>(new Map())
 
-const set = (runKey: string, publication: Publication) =>
+const setPublication = (runKey: string, publication: Publication) =>
   publications.set(new Map(publications.get()).set(runKey, publication))
 
 export const usePublication = (runKey: string): Publication => useStore(publications, (all) => all.get(runKey) ?? IDLE)
 
 export function forgetPublication(runKey: string) {
-  if (publications.get().get(runKey)?.state !== 'publishing') set(runKey, IDLE)
+  if (publications.get().get(runKey)?.state !== 'publishing') setPublication(runKey, IDLE)
 }
 
-async function publish(request: PublishRequest, { score }: Pick<BenchmarkResult, 'score'>): Promise<Publication> {
+async function sendPublication(
+  request: PublishRequest,
+  { score }: Pick<BenchmarkResult, 'score'>,
+): Promise<Publication> {
   try {
     const answer = await window.desktopBridge.benchmarkPublish(request)
     if (answer.ok || answer.partial) void refreshBenchmarkSessions()
@@ -48,8 +51,8 @@ async function publish(request: PublishRequest, { score }: Pick<BenchmarkResult,
 }
 
 export async function publishBuild(request: PublishRequest & { runKey: string }, result: BenchmarkResult) {
-  set(request.runKey, { state: 'publishing' })
-  const publication = await publish(request, result)
+  setPublication(request.runKey, { state: 'publishing' })
+  const publication = await sendPublication(request, result)
   if (publication.state === 'accepted') forgetTypedEntries(request.runKey)
-  set(request.runKey, publication)
+  setPublication(request.runKey, publication)
 }

@@ -19,18 +19,18 @@ import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { toneText, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { ResultSection } from '../result/result-section.tsx'
-import { ToneBand } from '../status/tone-band.tsx'
+import { StatusNotice } from '../status/status-notice.tsx'
 import { BoardLink } from './board-link.tsx'
 import { PriceFieldset } from './price-fieldset.tsx'
 import { publicationRefusal } from './publication-refusal.ts'
 import { forgetPublication, publishBuild, usePublication } from './publications.ts'
-import { LONGEST_TITLE, useTypedTitle } from './typed-entries.ts'
+import { MAX_TITLE_CHARS, useTypedTitle } from './typed-entries.ts'
 import { usePriceEntry } from './use-price-entry.ts'
 import { useTitleSuggestion } from './use-title-suggestion.ts'
 
 const BOARD = BENCHMARK_BOARD_NAME
 
-const LiveText = ({
+const PublishedEntryText = ({
   title,
   score,
   scorerVersion,
@@ -52,7 +52,7 @@ const LiveText = ({
   </>
 )
 
-const Notes = ({ notes }: { notes: readonly string[] }) =>
+const PublicationNotes = ({ notes }: { notes: readonly string[] }) =>
   notes.map((note) => (
     <p key={note} className={cn('wrap-anywhere', typeScale.meta)}>
       {note}
@@ -87,11 +87,11 @@ export function SingleBuildPublication({
       <ResultSection title={`Publish to ${BOARD}`}>
         <div className="flex flex-col gap-2">
           <div data-testid="published-live">
-            <ToneBand tone="ok">
-              <LiveText {...published} scorerVersion={scorerVersion} />
-            </ToneBand>
+            <StatusNotice tone="ok">
+              <PublishedEntryText {...published} scorerVersion={scorerVersion} />
+            </StatusNotice>
           </div>
-          {publication.state === 'accepted' && <Notes notes={publication.notes} />}
+          {publication.state === 'accepted' && <PublicationNotes notes={publication.notes} />}
         </div>
       </ResultSection>
     )
@@ -187,7 +187,7 @@ function PublicationForm({
                 disabled={isPublishing}
                 title={isPublishing ? 'Locked while publishing' : undefined}
                 value={title}
-                onChange={({ target }) => type(target.value.slice(0, LONGEST_TITLE))}
+                onChange={({ target }) => type(target.value.slice(0, MAX_TITLE_CHARS))}
               />
             )}
           </FormField>
@@ -233,15 +233,15 @@ function PublicationForm({
         <div aria-live="polite" className="flex flex-col gap-2 empty:hidden">
           {publication.state === 'accepted' && (
             <>
-              <ToneBand tone="ok">
-                <LiveText {...publication} scorerVersion={scorerVersion} />
-              </ToneBand>
-              <Notes notes={publication.notes} />
+              <StatusNotice tone="ok">
+                <PublishedEntryText {...publication} scorerVersion={scorerVersion} />
+              </StatusNotice>
+              <PublicationNotes notes={publication.notes} />
             </>
           )}
           {publication.state === 'error' && (
             <>
-              <ToneBand tone="err">{`Publish failed: ${publication.message}`}</ToneBand>
+              <StatusNotice tone="err">{`Publish failed: ${publication.message}`}</StatusNotice>
               {publication.couplingRefused && (
                 <Button
                   data-testid="publish-separately"

@@ -7,7 +7,7 @@ import { isLocalProviderName } from '../../engine/providers/provider-names.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
 import { useStore } from '../../stores/use-store.ts'
 import { NO_PRICES, type PriceFieldTexts, parseDeclaredPrices, type ReadPrices } from './declared-price-fields.ts'
-import { keyOfPrices, typedPrices } from './typed-entries.ts'
+import { priceEntryKey, typedPrices } from './typed-entries.ts'
 
 export interface PriceEntryState extends ReadPrices {
   fields: PriceFieldTexts
@@ -26,10 +26,10 @@ interface PricedRun {
   tokens: PricingTokens | null
 }
 
-const NO_COUNTS =
+const NO_TOKEN_COUNTS =
   'This run recorded no complete token counts, so a price cannot be estimated — clear the price fields to publish without one.'
 
-function pricesOf(info: CanonicalModelInfo | null, tokens: PricingTokens): PriceFieldTexts | null {
+function listPriceTexts(info: CanonicalModelInfo | null, tokens: PricingTokens): PriceFieldTexts | null {
   if (!info || !isNumber(info.inputTokenCost) || !isNumber(info.outputTokenCost)) return null
   if (info.currency && !['$', 'USD', 'usd'].includes(info.currency)) return null
   const fields = {
@@ -46,12 +46,12 @@ function pricesOf(info: CanonicalModelInfo | null, tokens: PricingTokens): Price
  */
 export function usePriceEntry({ key, billed, provider, model, isCloud, tokens }: PricedRun): PriceEntryState {
   const counts = tokens && [tokens.promptTokens, tokens.cachedTokens, tokens.completionTokens].join(' ')
-  const run = keyOfPrices(key, [billed, provider, model, isCloud, counts])
+  const run = priceEntryKey(key, [billed, provider, model, isCloud, counts])
   const isListed = !billed && isCloud && tokens !== null && Boolean(provider && model && !isLocalProviderName(provider))
   const { data: info = null } = useRead(isListed ? ['model-info', provider!, model!] : null, () =>
     readCanonicalModelInfo(provider!, model!),
   )
-  const listed = tokens && pricesOf(info, tokens)
+  const listed = tokens && listPriceTexts(info, tokens)
   /**
    * The run whose prices the user has edited, and whether the fields were filled in from the price list before that.
    */
@@ -65,6 +65,6 @@ export function usePriceEntry({ key, billed, provider, model, isCloud, tokens }:
     setEntry({ run, prefilled })
   }
   const read = billed ? { prices: null, problem: null } : parseDeclaredPrices(fields, tokens)
-  const { prices, problem } = read.prices && !tokens ? { prices: null, problem: NO_COUNTS } : read
+  const { prices, problem } = read.prices && !tokens ? { prices: null, problem: NO_TOKEN_COUNTS } : read
   return { fields, setFields, prefilled, prices, problem }
 }

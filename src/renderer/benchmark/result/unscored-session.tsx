@@ -3,10 +3,10 @@ import type { BenchmarkSession } from '../../../shared/benchmark/sessions.ts'
 import { toneText, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { formatBenchmarkTime } from '../status/benchmark-times.ts'
+import { StatusNotice } from '../status/status-notice.tsx'
 import { TechnicalDetails } from '../status/technical-details.tsx'
-import { ToneBand } from '../status/tone-band.tsx'
-import { Note } from './explanation/explained.tsx'
-import { RetryScoring } from './scoring/retry-scoring.tsx'
+import { ExplanationNote } from './explanation/explanation-step.tsx'
+import { RetryScoringPanel } from './scoring/retry-scoring-panel.tsx'
 
 interface UnscoredSessionProps {
   session: BenchmarkSession
@@ -20,21 +20,21 @@ export function UnscoredSession({ session, ...rest }: UnscoredSessionProps) {
   const { outcome, startedAt } = session
   if (outcome === 'running')
     return (
-      <ToneBand tone="accent">
+      <StatusNotice tone="accent">
         This session is running — the result lands here when the run finishes. The live run panel above is the engine
         truth in the meantime.
-      </ToneBand>
+      </StatusNotice>
     )
   if (outcome === 'did_not_start')
     return (
-      <ToneBand tone="stopped">
+      <StatusNotice tone="stopped">
         {`Started ${formatBenchmarkTime(startedAt) ?? startedAt} — this session has no recorded engine launch evidence and no scored verdict.`}
-      </ToneBand>
+      </StatusNotice>
     )
-  return <BrokenOff session={session} {...rest} />
+  return <InterruptedSession session={session} {...rest} />
 }
 
-function BrokenOff({
+function InterruptedSession({
   session: { startedAt, retryScoring, scoringError },
   onRetryScoring,
   scoringBlocked,
@@ -47,15 +47,15 @@ function BrokenOff({
   return (
     <>
       {hasJustEnded ? (
-        <ToneBand tone="err">{line}</ToneBand>
+        <StatusNotice tone="err">{line}</StatusNotice>
       ) : (
         <p data-testid="dnf-line" className={cn('flex items-start gap-2', typeScale.body)}>
           <CircleX aria-hidden className={cn('mt-0.5 size-4 shrink-0', toneText.err)} />
           {line}
         </p>
       )}
-      {ready && <RetryScoring onRetry={onRetryScoring} blocked={scoringBlocked} />}
-      {!ready && reason && <Note>{`Retry scoring is not available: ${reason}`}</Note>}
+      {ready && <RetryScoringPanel onRetry={onRetryScoring} blocked={scoringBlocked} />}
+      {!ready && reason && <ExplanationNote>{`Retry scoring is not available: ${reason}`}</ExplanationNote>}
       {scoringError && <TechnicalDetails text={scoringError} />}
     </>
   )

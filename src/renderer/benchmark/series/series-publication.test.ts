@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { ForgeSeries } from '../../../shared/benchmark/series.ts'
 import type { BenchmarkSession } from '../../../shared/benchmark/sessions.ts'
 import { groupSessionsIntoSeries } from './group-sessions-into-series.ts'
-import { isPublishedBySeries, liveEntryOf, seriesStillMatches } from './series-publication.ts'
+import { findBoardEntry, isPublishedBySeries, isSameSeries } from './series-publication.ts'
 
 test('a series stands where its first session does, in the order of its builds', () => {
   const sessions = [
@@ -31,7 +31,7 @@ const shown = {
 } as ForgeSeries
 
 test('a series that has changed is another one', () => {
-  expect(seriesStillMatches(structuredClone(shown), shown)).toBe(true)
+  expect(isSameSeries(structuredClone(shown), shown)).toBe(true)
   const [first, second] = shown.builds
   const changes: Partial<ForgeSeries>[] = [
     { running: true },
@@ -39,16 +39,16 @@ test('a series that has changed is another one', () => {
     { summary: { count: 2, provisional: true } },
     { builds: [first, { ...second, score: 0.81 }] },
   ]
-  for (const change of changes) expect(seriesStillMatches({ ...shown, ...change }, shown)).toBe(false)
-  expect(seriesStillMatches(null, shown)).toBe(false)
+  for (const change of changes) expect(isSameSeries({ ...shown, ...change }, shown)).toBe(false)
+  expect(isSameSeries(null, shown)).toBe(false)
 })
 
 test('a build is live until it is scored again', () => {
   const session = { runId: 'a', startedAt: 'noon', score: 0.7 } as BenchmarkSession
   const marks = { a: { url: '/benchmark/1', score: 0.7, rescoredAt: undefined } }
-  expect(liveEntryOf(session, {})).toBeUndefined()
-  expect(liveEntryOf(session, marks)).toMatchObject({ url: '/benchmark/1' })
-  expect(liveEntryOf({ ...session, rescoredAt: '2026-12-26T12:00:00Z' }, marks)).toBeUndefined()
+  expect(findBoardEntry(session, {})).toBeUndefined()
+  expect(findBoardEntry(session, marks)).toMatchObject({ url: '/benchmark/1' })
+  expect(findBoardEntry({ ...session, rescoredAt: '2026-12-26T12:00:00Z' }, marks)).toBeUndefined()
 })
 
 test('a build goes out with its series, unless that cannot publish both', () => {

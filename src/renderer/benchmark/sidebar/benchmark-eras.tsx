@@ -19,6 +19,7 @@ import {
 } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { useStartSessionFromPrompt } from '../../foundation/sessions/use-start-session-from-prompt.ts'
+import { SIDEBAR_ROW_LIMIT } from '../../foundation/sidebar/row-limit.ts'
 import {
   SidebarList,
   sidebarFolderRowClass,
@@ -26,7 +27,6 @@ import {
   sidebarRowClass,
   sidebarRowSelectedClass,
 } from '../../foundation/sidebar/sidebar-kit.tsx'
-import { SIDEBAR_TICK_LIMIT } from '../../foundation/sidebar/tick-limit.ts'
 import { toastError } from '../../foundation/toast/toast.ts'
 import { BENCHMARK_PATH, benchmarkRunRoute, benchmarkSeriesRoute } from '../eras/benchmark-routes.ts'
 import { refreshBenchmarkSessions } from '../eras/benchmark-sessions.ts'
@@ -34,7 +34,7 @@ import { familyIcons } from '../eras/family-icons.ts'
 import type { BenchmarkEra } from '../eras/group-benchmark-eras.ts'
 import { forgetTypedEntries } from '../publication/typed-entries.ts'
 import { groupSessionsIntoSeries, type SessionGroup } from '../series/group-sessions-into-series.ts'
-import { askAboutBenchmarkRunPrompt } from './ask-about-run.ts'
+import { benchmarkRunAskPrompt } from './ask-about-run.ts'
 import { BenchmarkRunRow } from './benchmark-run-row.tsx'
 import { benchmarkSectionMessages as messages } from './messages.ts'
 
@@ -82,7 +82,7 @@ function EraRuns({ era }: { era: BenchmarkEra }) {
   const isExpanded = (current || sessions.some(isShown)) !== isFlipped
 
   const groups = groupSessionsIntoSeries(sessions)
-  const shown = showsAll ? groups : groups.slice(0, SIDEBAR_TICK_LIMIT)
+  const shown = showsAll ? groups : groups.slice(0, SIDEBAR_ROW_LIMIT)
   const more = (text: string, next: boolean) => (
     <button
       type="button"
@@ -117,7 +117,7 @@ function EraRuns({ era }: { era: BenchmarkEra }) {
           ))}
           {sessions.length === 0 && <p className={sidebarHintClass}>{formatMessage(messages.noRuns)}</p>}
           {groups.length > shown.length && more(formatMessage(messages.showMore), true)}
-          {showsAll && groups.length > SIDEBAR_TICK_LIMIT && more(formatMessage(messages.showLess), false)}
+          {showsAll && groups.length > SIDEBAR_ROW_LIMIT && more(formatMessage(messages.showLess), false)}
         </SidebarList>
       )}
     </>
@@ -131,7 +131,7 @@ function RunGroup({ era, group, query }: { era: BenchmarkEra; group: SessionGrou
 
   const ask = async (run: BenchmarkSession) => {
     try {
-      await startFromPrompt(askAboutBenchmarkRunPrompt(era, run))
+      await startFromPrompt(benchmarkRunAskPrompt(era, run))
     } catch (error) {
       toastError('Could not start a session', errorText(error))
     }

@@ -4,7 +4,7 @@ import { useIntl } from 'react-intl'
 import { formatCompactTokens, formatTokenRate } from '../../../shared/figures/counts.ts'
 import { formatElapsed } from '../../../shared/time/durations.ts'
 import type { CompactionNotice } from '../../engine/chat/chat-message.ts'
-import { readAgain } from '../../engine/reads/reads.ts'
+import { refreshReads } from '../../engine/reads/reads.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Chip } from '../../foundation/kit/chip.tsx'
 import { ErrorLine } from '../../foundation/kit/error-line.tsx'
@@ -58,20 +58,20 @@ const Head = ({ children }: { children: ReactNode }) => (
 
 const isCount = (value: unknown) => typeof value === 'number'
 
-const triggers = { manual: messages.manual, auto: messages.auto, recovery: messages.recovery }
+const triggerMessages = { manual: messages.manual, auto: messages.auto, recovery: messages.recovery }
 
-function useTexts({ trigger, elapsedMs }: CompactionNotice) {
+function useCompactionTexts({ trigger, elapsedMs }: CompactionNotice) {
   const intl = useIntl()
   return {
     intl,
-    trigger: intl.formatMessage(triggers[trigger] ?? messages.recovery),
+    trigger: intl.formatMessage(triggerMessages[trigger] ?? messages.recovery),
     elapsed: formatElapsed(elapsedMs / 1000),
     count: (tokens: number) => formatCompactTokens(intl, tokens),
   }
 }
 
 function RunningCard({ progress, isLive }: CardProps & { isLive: boolean }) {
-  const { intl, trigger, elapsed, count } = useTexts(progress)
+  const { intl, trigger, elapsed, count } = useCompactionTexts(progress)
   const { formatMessage, locale } = intl
   const { sessionId } = useChatScope()
   const isReading = progress.stage === 'reading'
@@ -165,13 +165,13 @@ function PartsWritten({ parts, total }: { parts: readonly string[]; total: numbe
 }
 
 function DoneCard({ progress }: CardProps) {
-  const { intl, trigger, elapsed, count } = useTexts(progress)
+  const { intl, trigger, elapsed, count } = useCompactionTexts(progress)
   const { formatMessage } = intl
   const { sessionId } = useChatScope()
   const { tokensBefore: before, tokensAfter: after, noteVerdict, said, warning } = progress
 
   // Read the note again, because the engine clears a note that was only meant for this compaction.
-  useEffect(() => void readAgain('compaction', sessionId), [sessionId])
+  useEffect(() => void refreshReads('compaction', sessionId), [sessionId])
 
   const verdict =
     noteVerdict === 'concern'

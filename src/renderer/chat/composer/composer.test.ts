@@ -64,7 +64,7 @@ describe('what the person sends', () => {
     const { around, composer, say, waiting } = composerIn(chat)
     say('look')
     expect([composer.draft.get().text, around.files.length, waiting()]).toEqual(['look', 1, []])
-    composer.put('')
+    composer.replaceText('')
     composer.recall('older')
     expect(composer.draft.get().text).toBe('')
   })

@@ -22,6 +22,6 @@ export function focusComposerIfLost() {
  * Focuses the composer after a click on a button in the chat. Most of these buttons then disappear, and the user wants
  * to keep typing.
  */
-export function focusComposerAfterPress() {
+export function focusComposerAfterClick() {
   if (document.activeElement?.matches('body, :disabled, [data-testid="conversation-pane"] button')) focusComposer()
 }

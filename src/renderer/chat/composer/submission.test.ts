@@ -1,8 +1,8 @@
 import { describe, expect, it, vi } from 'vitest'
-import { pasteImages } from './attachments/pasted-images.ts'
+import { attachPastedImages } from './attachments/pasted-images.ts'
 import { encodeWav, mixToMono } from './attachments/wav.ts'
-import { addDropped, type DroppedFile, type DroppedFiles } from './dropped-files.ts'
-import { hasContent, submissionOf } from './submission.ts'
+import { addDroppedFiles, type DroppedFile, type DroppedFiles } from './dropped-files.ts'
+import { createSubmission, hasContent } from './submission.ts'
 
 const file = (fields: Partial<DroppedFile>): DroppedFile => ({
   id: 'x',
@@ -27,7 +27,7 @@ describe('what is sent', () => {
       file({ error: 'Failed to get file path: gone', path: '' }),
       file({ path: '/b.md' }),
     ]
-    expect(submissionOf(' look \n', files)).toEqual({
+    expect(createSubmission(' look \n', files)).toEqual({
       msg: 'look /home/me/notes.txt /b.md',
       images: [
         { data: 'Qg==', mimeType: 'image/png' },
@@ -67,7 +67,7 @@ describe('attaching', () => {
       })
     vi.stubGlobal('window', { desktopBridge: { getPathForFile } })
     const files = list()
-    addDropped([new File(['a'], 'notes.txt'), new File(['b'], 'b.png', { type: 'image/png' })], files.change)
+    addDroppedFiles([new File(['a'], 'notes.txt'), new File(['b'], 'b.png', { type: 'image/png' })], files.change)
     expect(files.get()).toMatchObject([
       { path: '/a b/notes.txt', isImage: false, isLoading: false },
       { path: '', isImage: false, error: 'Failed to get file path: not on disk' },
@@ -78,7 +78,7 @@ describe('attaching', () => {
     vi.useFakeTimers()
     const files = list(Array.from({ length: 8 }, () => pasted))
     const images = [1, 2, 3].map((n) => new File([], `${n}.png`, { type: 'image/png' }))
-    pasteImages(images, { files: files.get(), change: files.change, unreadable: '' })
+    attachPastedImages(images, { files: files.get(), change: files.change, unreadable: '' })
     expect(files.get()).toHaveLength(9)
     expect(files.get()[8]!.error).toBe(
       'Cannot paste 3 image(s). Maximum 10 images per message allowed. Currently have 8.',
@@ -99,13 +99,13 @@ describe('attaching', () => {
     vi.stubGlobal('window', { desktopBridge: { getPathForFile: () => '' } })
     const files = list()
     const films = [1, 2, 3, 4, 5].map((n) => new File([], `${n}.mp4`, { type: 'video/mp4' }))
-    addDropped(films, files.change)
+    addDroppedFiles(films, files.change)
     await vi.waitFor(() => expect(files.get().some(({ isLoading }) => isLoading)).toBe(false), 20_000)
     expect(files.get().map(({ error }) => error)).toEqual([
       ...[undefined, undefined, undefined, undefined],
       'Over 185 MB in total',
     ])
-    expect(submissionOf('', files.get()).images).toHaveLength(4)
+    expect(createSubmission('', files.get()).images).toHaveLength(4)
     vi.unstubAllGlobals()
   })
 

@@ -15,7 +15,7 @@ export const isSwarmBuildTarget = ({ provider, model }: ModelTarget) =>
   provider === SWARM_PROVIDER && isBuildChoice(model)
 
 /** Returns the chat's model, or the one that the user has just selected and the engine hasn't stored yet. */
-export function useTarget({
+export function useModelTarget({
   sessionModel,
   sessionProvider,
 }: Pick<ComposerCardProps, 'sessionModel' | 'sessionProvider'>) {

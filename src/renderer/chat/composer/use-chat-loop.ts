@@ -2,18 +2,18 @@ import { useContext, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import type { LoopCommand } from '../../../shared/loops/loop-command.ts'
-import { isAtRest } from '../../engine/chat/chat-phase.ts'
+import { isChatIdle } from '../../engine/chat/chat-phase.ts'
 import { useChat } from '../controller/chat-scope.ts'
 import { ChatLoopContext, type LoopReply } from '../loop/chat-loop-context.ts'
-import { lastLoopTickInChat, tickFinishingElsewhere } from '../loop/loop-tick.ts'
+import { currentLoopTick, tickRunningElsewhere } from '../loop/loop-tick.ts'
 import { composerLoopMessages } from './messages.ts'
 
 /** Returns the state of the chat's loop, and a way to send it commands while a turn is running. */
 export function useChatLoop() {
   const { formatMessage } = useIntl()
   const loop = useContext(ChatLoopContext)
-  const tick = useChat(lastLoopTickInChat)
-  const isAtRestHere = useChat(isAtRest)
+  const tick = useChat(currentLoopTick)
+  const isAtRestHere = useChat(isChatIdle)
   const [seenTick, setSeenTick] = useState(tick)
   if (tick !== undefined && tick !== seenTick) setSeenTick(tick)
   const [reply, setReply] = useState<LoopReply>()
@@ -39,6 +39,6 @@ export function useChatLoop() {
     setReply,
     commandLoop: commandLoop ?? undefined,
     tick,
-    tickBehind: tickFinishingElsewhere(loop?.loop, isAtRestHere, seenTick),
+    tickBehind: tickRunningElsewhere(loop?.loop, isAtRestHere, seenTick),
   }
 }

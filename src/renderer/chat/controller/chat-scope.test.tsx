@@ -2,12 +2,12 @@
 import { act, renderHook } from '@testing-library/react'
 import { expect, it, vi } from 'vitest'
 import { createStore } from '../../stores/create-store.ts'
-import { ChatScopeContext, useMessagesThat } from './chat-scope.ts'
+import { ChatScopeContext, useFilteredMessages } from './chat-scope.ts'
 
 it('follows the messages that pass a test through every change, and looks only at what is new', () => {
   const controller = createStore({ messages: [] as string[] })
   const isQuestion = vi.fn((message: unknown) => String(message).startsWith('q'))
-  const { result } = renderHook(() => useMessagesThat(isQuestion), {
+  const { result } = renderHook(() => useFilteredMessages(isQuestion), {
     wrapper: ({ children }) => <ChatScopeContext value={{ controller } as never}>{children}</ChatScopeContext>,
   })
   const show = (words: string) => {

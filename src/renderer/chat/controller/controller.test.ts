@@ -6,13 +6,13 @@ import { buildUserMessage } from '../../engine/chat/user-message.ts'
 import { sessionActions } from '../../engine/sessions/session-actions.ts'
 import type { SessionRecord } from '../../engine/sessions/session-record.ts'
 import { createChatController } from './chat-controller.ts'
-import { chatOperations, untakenPrompts } from './chat-operations.ts'
+import { createChatOperations, undeliveredPrompts } from './chat-operations.ts'
 
 const ID = 'chat'
 const session = { id: ID, name: 'Chat', message_count: 0 } as SessionRecord
 const payload = (msg: string) => ({ msg, images: [] })
 const messages = () => chatSessionReader.getSnapshot(ID)!.messages
-const { handleSubmit } = chatOperations(ID)
+const { handleSubmit } = createChatOperations(ID)
 const submit = vi.spyOn(sessionActions, 'submitMessage')
 
 beforeEach(() => {
@@ -26,7 +26,7 @@ test('a prompt is taken or refused at once, and a refusal changes nothing', () =
   expect(handleSubmit(payload('Hello'))).toBe(true)
   expect(messages().map(({ content }) => content)).toEqual([[{ type: 'text', text: 'Hello' }]])
 
-  chatSessionWriter.startCut(ID)
+  chatSessionWriter.startTruncation(ID)
   expect(handleSubmit(payload('Too early'))).toBe(false)
   // A turn is still running while its question waits for the user, so the chat refuses another prompt.
   chatSessionWriter.startPromptAttempt(ID, 'attempt')
@@ -49,7 +49,7 @@ test('a conversation that the engine did not clear comes back', () => {
 
 test('a failed prompt that the engine never had leaves the conversation whole; others stay there', () => {
   const untaken = vi.fn()
-  const stopListening = untakenPrompts.add(untaken)
+  const stopListening = undeliveredPrompts.add(untaken)
   const picture = { data: 'AA', mimeType: 'image/png' }
   const sent = { msg: 'Look', images: [picture], answerOn: 'studio' }
   const fail = (activeRunId?: string) => {

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { ChatMessage } from '../../engine/chat/chat-message.ts'
 import { chatSessionWriter } from '../../engine/chat/chat-session-store.ts'
 import { buildUserMessage } from '../../engine/chat/user-message.ts'
-import { editKeyOf, messageEdits, takeHomelessEdits, writeEdit } from './message-edits.ts'
+import { editKeyOf, messageEdits, setMessageEdit, takeOrphanedEdits } from './message-edits.ts'
 
 const said = (texts: string[], as: (text: string, at: number) => Partial<ChatMessage> = () => ({})) =>
   texts.map((text, at): ChatMessage => ({ ...buildUserMessage(text), created: at, ...as(text, at) }))
@@ -15,12 +15,12 @@ test.each([
 ])('after a reload, with %s, an edit stands with its message or is given back', (name, told, place, lost) => {
   const sent = said(['Go on', 'Go on'])
   chatSessionWriter.setMessages(name, sent)
-  writeEdit(name, sent[1]!, 'Slow')
-  writeEdit(name, sent[1]!, 'Slowly')
-  expect(takeHomelessEdits(name, sent)).toEqual([])
+  setMessageEdit(name, sent[1]!, 'Slow')
+  setMessageEdit(name, sent[1]!, 'Slowly')
+  expect(takeOrphanedEdits(name, sent)).toEqual([])
 
   chatSessionWriter.setMessages(name, told)
-  expect(takeHomelessEdits(name, told)).toEqual(lost)
+  expect(takeOrphanedEdits(name, told)).toEqual(lost)
   const edits = Object.entries(messageEdits.get(name)).map(([key, { text }]) => [key, text])
   expect(edits).toEqual(place === undefined ? [] : [[editKeyOf(told[place]!), 'Slowly']])
 })

@@ -1,6 +1,6 @@
 import { useRead } from '../../engine/reads/use-read.ts'
 import { readSessionListItem } from '../../engine/sessions/session-calls.ts'
-import { logged } from '../../stores/logged.ts'
+import { logRejection } from '../../stores/log-rejection.ts'
 
 const UNREAD = 'Failed to load a chat, so its previous name is shown:'
 
@@ -11,7 +11,7 @@ const UNREAD = 'Failed to load a chat, so its previous name is shown:'
 export function useSessionName(sessionId: string, fallback: string): string {
   const { data: name = fallback } = useRead(
     ['session-name', sessionId],
-    async () => (await logged(readSessionListItem(sessionId), UNREAD, 'warn')).name,
+    async () => (await logRejection(readSessionListItem(sessionId), UNREAD, 'warn')).name,
   )
   return name
 }

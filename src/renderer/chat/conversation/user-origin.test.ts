@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
-import { crossNoteOpening } from '../../../shared/engine-words.ts'
+import { crossChatNotePrefix } from '../../../shared/engine-phrases.ts'
 import { buildUserMessage } from '../../engine/chat/user-message.ts'
 import { clockTime, originOfUserMessage } from './user-origin.ts'
 
 const TICK = 'looptick_lp_0a1b2c3d_4_5e6f7a8b'
-const note = `${crossNoteOpening('The "import" chat')}idle): look at the rows`
+const note = `${crossChatNotePrefix('The "import" chat')}idle): look at the rows`
 
 test.each([
   ['x', 'Hello', {}, { kind: 'person' }],

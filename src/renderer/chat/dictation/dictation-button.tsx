@@ -12,7 +12,7 @@ import { NO_DICTATION, useComposerScope } from '../composer/scope.ts'
 import { useChatScope } from '../controller/chat-scope.ts'
 import { dictationReadiness } from './dictation-readiness.ts'
 import { microphoneFailureText } from './microphone.ts'
-import { onOutOfSight } from './on-out-of-sight.ts'
+import { onHidden } from './on-hidden.ts'
 import { createVoiceDictation } from './voice-dictation.ts'
 
 export function DictationButton() {
@@ -49,7 +49,7 @@ function MicrophoneButton({ isEnabled }: { isEnabled: boolean }) {
   // Also stop listening when the button is out of view. Otherwise the user couldn't see that the microphone is on, or
   // turn it off.
   useEffect(() => {
-    if (isOn && button.current) return onOutOfSight(button.current, stopRecording)
+    if (isOn && button.current) return onHidden(button.current, stopRecording)
   }, [isOn, stopRecording])
 
   const isUsable = isEnabled || isOn

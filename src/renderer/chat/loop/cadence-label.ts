@@ -15,7 +15,7 @@ export function cadenceLabel({ formatMessage }: IntlShape, cadence: LoopCadence)
   return formatMessage(units[unit as keyof typeof units], { n: String(BigInt(count)) })
 }
 
-const ownWords = {
+const originMessages = {
   first: origins.first,
   after_your_turn: origins.afterYourTurn,
   after_your_answer: origins.afterYourAnswer,
@@ -26,6 +26,6 @@ const ownWords = {
 
 /** Describes what started a tick. If the loop started it automatically, describes how often the loop ticks. */
 export const tickOriginLabel = (intl: IntlShape, origin: TickOrigin, cadence: LoopCadence): string =>
-  Object.hasOwn(ownWords, origin)
-    ? intl.formatMessage(ownWords[origin as keyof typeof ownWords])
+  Object.hasOwn(originMessages, origin)
+    ? intl.formatMessage(originMessages[origin as keyof typeof originMessages])
     : cadenceLabel(intl, cadence)

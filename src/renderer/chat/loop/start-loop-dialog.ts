@@ -1,5 +1,5 @@
 import type { LoopRecord } from '../../../shared/protocol/loops.ts'
-import { createRequests } from '../requests.ts'
+import { createRequestChannel } from '../request-channel.ts'
 
 export interface StartLoopRequest {
   sessionId: string
@@ -11,4 +11,5 @@ export interface StartLoopRequest {
 }
 
 /** Opens the dialog for starting a loop. Each chat has its own dialog, which handles the requests for that chat. */
-export const { register: registerStartLoopDialog, ask: requestStartLoopDialog } = createRequests<StartLoopRequest>()
+export const { register: registerStartLoopDialog, ask: requestStartLoopDialog } =
+  createRequestChannel<StartLoopRequest>()

@@ -2,7 +2,7 @@
 import { act, cleanup, render } from '@testing-library/react'
 import { IntlProvider } from 'react-intl'
 import { afterEach, expect, test } from 'vitest'
-import { ERROR_TAIL, LINK_RELAY_FAILED } from '../../../shared/engine-words.ts'
+import { ERROR_PREFIX, LINK_RELAY_FAILED_PREFIX } from '../../../shared/engine-phrases.ts'
 import type { ChatMessage } from '../../engine/chat/chat-message.ts'
 import { storeRemoteServing } from '../../serving/remote/remote-serving-store.ts'
 import { linkDropNotice } from './link-drop-notice.tsx'
@@ -10,7 +10,7 @@ import { linkDropNotice } from './link-drop-notice.tsx'
 afterEach(cleanup)
 
 function showDropOf(peer: string) {
-  const text = `${ERROR_TAIL}${LINK_RELAY_FAILED}Link peer '${peer}' lost this request in flight`
+  const text = `${ERROR_PREFIX}${LINK_RELAY_FAILED_PREFIX}Link peer '${peer}' lost this request in flight`
   const { draw } = linkDropNotice({ message: { id: `answer-of-${peer}` } as ChatMessage, text })!
   return render(<IntlProvider locale="en">{draw({ hasAnswer: false, isLive: true, hasWorked: false })}</IntlProvider>)
     .container

@@ -2,7 +2,7 @@ import { useEffect } from 'react'
 import { useIntl } from 'react-intl'
 import { peerDisplayName } from '../../../shared/engine-status/mac-names.ts'
 import { useRemoteServing } from '../../serving/remote/remote-serving-store.ts'
-import { type AnswerNoticeProps, answerNotice } from '../conversation/answer-notice.tsx'
+import { type AnswerNoticeProps, createAnswerNotice } from '../conversation/answer-notice.tsx'
 import { FailureNotice } from './failure-notice.tsx'
 import { type LinkDrop, parseLinkDrop } from './link-drop.ts'
 import { linkDropName, rememberLinkDropName } from './link-drop-names.ts'
@@ -33,7 +33,7 @@ function LinkDropNotice({ found: drop, message, hasAnswer, onRetry }: AnswerNoti
   )
 }
 
-export const linkDropNotice = answerNotice(({ text }) => {
+export const linkDropNotice = createAnswerNotice(({ text }) => {
   const found = parseLinkDrop(text)
   return found && { answer: found.answer, found }
 }, LinkDropNotice)

@@ -6,8 +6,8 @@ import { radii } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { MarkdownContent } from '../../foundation/markdown/markdown-content.tsx'
 import { findSplitStop } from '../../serving/readiness/find-split-stop.ts'
-import { useDistributedStatus } from '../../serving/split/split-status-store.ts'
-import { type AnswerNoticeProps, answerNotice } from '../conversation/answer-notice.tsx'
+import { useLastSplitStatus } from '../../serving/split/split-status-store.ts'
+import { type AnswerNoticeProps, createAnswerNotice } from '../conversation/answer-notice.tsx'
 import { splitStopAfterTurnStart } from '../serving/split-stop.ts'
 import { type NetworkCut, parseNetworkCut } from './answer-ending.ts'
 import { providerErrorMessages as messages } from './messages.ts'
@@ -19,7 +19,7 @@ import { SplitStoppedSummary } from './split-stopped-summary.tsx'
  */
 function NetworkCutNotice({ found: { raw }, split, hasAnswer, onRetry }: AnswerNoticeProps<NetworkCut>) {
   const { formatMessage } = useIntl()
-  const status = useDistributedStatus()
+  const status = useLastSplitStatus()
   const liveStop = split && findSplitStop(status, split.turnStartedMs, Number.POSITIVE_INFINITY)
   const stop = split && splitStopAfterTurnStart(split, liveStop ?? undefined)
   if (stop) return <SplitStoppedSummary cut stop={stop} hasAnswer={hasAnswer} errorText={raw} onRetry={onRetry} />
@@ -40,7 +40,7 @@ function NetworkCutNotice({ found: { raw }, split, hasAnswer, onRetry }: AnswerN
   )
 }
 
-export const networkCutNotice = answerNotice(({ text, split }) => {
+export const networkCutNotice = createAnswerNotice(({ text, split }) => {
   const found = split && parseNetworkCut(text)
   return found && { answer: found.answer, found }
 }, NetworkCutNotice)

@@ -1,6 +1,11 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest'
-import { ERROR_TAIL, LINK_RELAY_FAILED, NETWORK_ERROR, RESEND } from '../../../shared/engine-words.ts'
+import {
+  ERROR_PREFIX,
+  LINK_RELAY_FAILED_PREFIX,
+  NETWORK_ERROR_PREFIX,
+  RESEND_REQUEST,
+} from '../../../shared/engine-phrases.ts'
 import { answerBeforeProviderError, parseNetworkCut } from './answer-ending.ts'
 import { parseLinkDrop } from './link-drop.ts'
 
@@ -15,22 +20,22 @@ test.each([
     { inFlight: false, cause: 'restart', macName: 'Anna’s Mac' },
   ],
 ])('a Mac that dropped the answer: %s', (tail, expected) => {
-  const drop = parseLinkDrop(`Half.\n\n${ERROR_TAIL}${LINK_RELAY_FAILED}${tail}`)
+  const drop = parseLinkDrop(`Half.\n\n${ERROR_PREFIX}${LINK_RELAY_FAILED_PREFIX}${tail}`)
   expect(drop).toMatchObject({ answer: 'Half.\n\n', peerId: 'p1' })
   expect(drop).toMatchObject(Object.fromEntries(Object.entries(expected).filter(([, value]) => value !== undefined)))
   expect([drop!.cause, drop!.macName]).toEqual([expected.cause, expected.macName])
 })
 
 test('only the last error of an answer is read', () => {
-  const dropped = `${ERROR_TAIL}${LINK_RELAY_FAILED}Link peer 'p1' lost this request in flight`
-  expect(parseLinkDrop(`${dropped}\n${ERROR_TAIL}something else`)).toBeUndefined()
+  const dropped = `${ERROR_PREFIX}${LINK_RELAY_FAILED_PREFIX}Link peer 'p1' lost this request in flight`
+  expect(parseLinkDrop(`${dropped}\n${ERROR_PREFIX}something else`)).toBeUndefined()
   expect(parseLinkDrop('All went well')).toBeUndefined()
 })
 
 test('a broken connection leaves what was written before it', () => {
-  const end = `${NETWORK_ERROR}closed. ${RESEND}`
-  expect(parseNetworkCut(`It said "${NETWORK_ERROR}" once. ${end}\n\n`)).toEqual({
-    answer: `It said "${NETWORK_ERROR}" once. `,
+  const end = `${NETWORK_ERROR_PREFIX}closed. ${RESEND_REQUEST}`
+  expect(parseNetworkCut(`It said "${NETWORK_ERROR_PREFIX}" once. ${end}\n\n`)).toEqual({
+    answer: `It said "${NETWORK_ERROR_PREFIX}" once. `,
     raw: end,
   })
   expect(parseNetworkCut(`${end} And more.`)).toBeUndefined()
@@ -38,7 +43,7 @@ test('a broken connection leaves what was written before it', () => {
 
 test('a provider’s failure is told once', () => {
   const error = { detail: 'status 429' }
-  expect(answerBeforeProviderError(`Half. ${ERROR_TAIL}status 429`, error)).toBe('Half. ')
+  expect(answerBeforeProviderError(`Half. ${ERROR_PREFIX}status 429`, error)).toBe('Half. ')
   expect(answerBeforeProviderError('Nothing of it', error)).toBe('Nothing of it')
 })
 

@@ -1,7 +1,7 @@
 import { useIntl } from 'react-intl'
 import { redactRelayTokens } from '../../../shared/engine-status/redact-relay-tokens.ts'
 import type { ProviderErrorInfo } from '../../../shared/protocol/engine-meta.ts'
-import { type AnswerNoticeProps, answerNotice } from '../conversation/answer-notice.tsx'
+import { type AnswerNoticeProps, createAnswerNotice } from '../conversation/answer-notice.tsx'
 import { answerBeforeProviderError } from './answer-ending.ts'
 import { FailureNotice } from './failure-notice.tsx'
 import { providerErrorMessages as messages } from './messages.ts'
@@ -32,7 +32,7 @@ function ProviderErrorNotice({ found: error, hasWorked, onRetry }: AnswerNoticeP
   )
 }
 
-export const providerErrorNotice = answerNotice(({ text, message }) => {
+export const providerErrorNotice = createAnswerNotice(({ text, message }) => {
   const found = message.metadata.providerError
   return found && { answer: answerBeforeProviderError(text, found), found }
 }, ProviderErrorNotice)

@@ -10,7 +10,7 @@ import { cn } from '../../foundation/look/cn.ts'
 import { ENGINE_TAB_ROUTE } from '../../foundation/navigation/page-paths.ts'
 import type { SplitStop } from '../../serving/readiness/find-split-stop.ts'
 import { splitStopReasonText } from '../serving/split-stop.ts'
-import { FailureCard, RawWords } from './failure-card.tsx'
+import { FailureCard, RawErrorText } from './failure-card.tsx'
 import { noNodeMessages as messages } from './messages.ts'
 
 interface SplitStoppedSummaryProps {
@@ -64,12 +64,12 @@ export function SplitStoppedSummary(props: SplitStoppedSummaryProps) {
       <Disclosure variant="plain" title={formatMessage(messages.details)} testId="no-node-details" className="-m-1">
         <div className="space-y-1.5 px-1 pb-1">
           {rows.map(({ nodeId, raw }) => (
-            <RawWords key={`${nodeId}:${raw}`} testId="no-node-raw">
+            <RawErrorText key={`${nodeId}:${raw}`} testId="no-node-raw">
               {redactRelayTokens(nodeId ? `${nodeId}: ${raw}` : raw)}
-            </RawWords>
+            </RawErrorText>
           ))}
-          {errorText && <RawWords testId="no-node-split-error">{redactRelayTokens(errorText)}</RawWords>}
-          <RawWords testId="no-node-split-raw">{redactRelayTokens(stop.raw)}</RawWords>
+          {errorText && <RawErrorText testId="no-node-split-error">{redactRelayTokens(errorText)}</RawErrorText>}
+          <RawErrorText testId="no-node-split-raw">{redactRelayTokens(stop.raw)}</RawErrorText>
         </div>
       </Disclosure>
     </FailureCard>

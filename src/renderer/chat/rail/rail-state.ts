@@ -11,15 +11,15 @@ export interface SessionRailState {
 
 const CLOSED: SessionRailState = { open: false, tab: 'changes' }
 
-const hasTab = (value: unknown): value is { tab: RailTabId; open: unknown } =>
+const isRailState = (value: unknown): value is { tab: RailTabId; open: unknown } =>
   isRecord(value) && TABS.includes(value.tab as RailTabId)
 
-const keyOf = (sessionId: string) => `marlo.sessionRail.${sessionId}`
+const storageKey = (sessionId: string) => `marlo.sessionRail.${sessionId}`
 
 export function readSessionRailState(sessionId: string): SessionRailState {
-  const { open, tab } = readStoredJson(keyOf(sessionId), hasTab, CLOSED)
+  const { open, tab } = readStoredJson(storageKey(sessionId), isRailState, CLOSED)
   return { open: open === true, tab }
 }
 
 export const writeSessionRailState = (sessionId: string, state: SessionRailState) =>
-  writeStoredJson(keyOf(sessionId), state)
+  writeStoredJson(storageKey(sessionId), state)

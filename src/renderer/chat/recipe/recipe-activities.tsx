@@ -1,4 +1,4 @@
-import { shortened } from '../../../shared/shortened.ts'
+import { truncate } from '../../../shared/truncate.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { surfaces } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
@@ -27,7 +27,7 @@ export function RecipeActivities() {
       )}
       <div className="flex flex-wrap gap-2">
         {pills.map((text) => {
-          const short = shortened(text, PILL_LENGTH)
+          const short = truncate(text, PILL_LENGTH)
           return (
             <Button
               key={text}

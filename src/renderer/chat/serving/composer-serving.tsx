@@ -5,7 +5,7 @@ import { usePublishServedChat } from '../composer/context/context-limit.ts'
 import { useComposerScope } from '../composer/scope.ts'
 import { useChatScope } from '../controller/chat-scope.ts'
 import { usePublishComposerWait, usePublishTurnReading } from '../working/turn-reading.ts'
-import { useServedWindow } from './served-window.ts'
+import { useServedContextWindow } from './served-context-window.ts'
 import { type ChatServing, useChatServing } from './use-chat-serving.ts'
 
 const ServingContext = createContext<ChatServing | null>(null)
@@ -27,7 +27,7 @@ export function ComposerServing({ children }: { children: ReactNode }) {
   const serving = useChatServing(target, sessionId, isBusy, isActiveSession)
   const { turnRequest } = serving.served
 
-  const contextWindow = useServedWindow(target, serving, isActiveSession)
+  const contextWindow = useServedContextWindow(target, serving, isActiveSession)
   const promptTokens = turnRequest?.promptTokens ?? undefined
   const completionTokens = turnRequest?.completionTokens ?? undefined
   const figures = useMemo(

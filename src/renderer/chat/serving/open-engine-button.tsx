@@ -2,7 +2,7 @@ import { useIntl } from 'react-intl'
 import { useNavigate } from 'react-router'
 import { Button } from '../../foundation/kit/button.tsx'
 import { ENGINE_TAB_ROUTE, swarmCloudTabPath } from '../../foundation/navigation/page-paths.ts'
-import { useInability } from '../../serving/abilities/engine-abilities.ts'
+import { useUnsupportedReason } from '../../serving/abilities/engine-abilities.ts'
 import { readinessMessages as messages } from './banner/messages.ts'
 
 /**
@@ -11,7 +11,7 @@ import { readinessMessages as messages } from './banner/messages.ts'
 export function OpenEngineButton() {
   const { formatMessage } = useIntl()
   const navigate = useNavigate()
-  const runsNone = useInability('localModels') !== undefined
+  const runsNone = useUnsupportedReason('localModels') !== undefined
   return (
     <Button
       size="sm"

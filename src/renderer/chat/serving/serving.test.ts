@@ -1,6 +1,6 @@
 import { createIntl } from 'react-intl'
 import { expect, test } from 'vitest'
-import { splitStopOfEvents } from '../../serving/readiness/find-split-stop.ts'
+import { findStopInEvents } from '../../serving/readiness/find-split-stop.ts'
 import { splitStopAfterTurnStart, splitStopForTurn, splitStopHeadline, splitStopMemoryLine } from './split-stop.ts'
 import { busyInHeadline, peerGoneText, turnWaitText } from './waiting-texts.ts'
 
@@ -24,7 +24,7 @@ test.each([
   ['a split that never was ready', [at(5, 'rankDied')], undefined],
   ['one that is ready again', [at(1, 'ready'), at(5, 'rankDied'), at(6, 'ready')], undefined],
 ])('%s', (_, events, stop) => {
-  const found = splitStopOfEvents(events, macs)
+  const found = findStopInEvents(events, macs)
   if (stop) expect(found).toMatchObject(stop)
   else expect(found).toBeUndefined()
 })

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { childPath, shownString } from './json-view.ts'
+import { childPath, truncateMiddle } from './json-view.ts'
 
 test('paths read as a program would write them', () => {
   expect(childPath('root', '3', true)).toBe('root[3]')
@@ -9,6 +9,6 @@ test('paths read as a program would write them', () => {
 
 test('a long string shows its two ends', () => {
   const long = `${'a'.repeat(125)}${'b'.repeat(56)}`
-  expect(shownString(long.slice(1))).toBe(JSON.stringify(long.slice(1)))
-  expect(shownString(long)).toBe(`"${'a'.repeat(96)} ... ${'b'.repeat(56)}"`)
+  expect(truncateMiddle(long.slice(1))).toBe(JSON.stringify(long.slice(1)))
+  expect(truncateMiddle(long)).toBe(`"${'a'.repeat(96)} ... ${'b'.repeat(56)}"`)
 })

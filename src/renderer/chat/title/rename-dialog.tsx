@@ -7,7 +7,7 @@ import type { SessionRecord } from '../../engine/sessions/session-record.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { DialogContent, DialogFooter, DialogTitle } from '../../foundation/kit/dialog.tsx'
 import { FormDialog } from '../../foundation/kit/form-dialog.tsx'
-import { useKeptFocus } from '../../foundation/kit/use-kept-focus.ts'
+import { useFocusRestore } from '../../foundation/kit/use-focus-restore.ts'
 import { inputClass } from '../../foundation/look/field-classes.ts'
 import { toastError, toastSuccess } from '../../foundation/toast/toast.ts'
 import type { ChatController } from '../controller/chat-controller.ts'
@@ -27,7 +27,7 @@ export function RenameDialog({
   const { formatMessage } = useIntl()
   const [text, setText] = useState(() => sessionDisplayName(session))
   const [isSaving, setSaving] = useState(false)
-  const keepFocus = useKeptFocus(isSaving)
+  const keepFocus = useFocusRestore(isSaving)
 
   const save = async (event: FormEvent) => {
     event.preventDefault()

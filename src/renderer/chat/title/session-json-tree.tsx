@@ -1,10 +1,10 @@
 import { memo, useState } from 'react'
 import { isRecord } from '../../../shared/is-record.ts'
 import { FoldChevron } from '../../foundation/kit/fold-chevron.tsx'
-import { useDrawn } from '../../foundation/kit/use-drawn.ts'
+import { useRenderedCount } from '../../foundation/kit/use-rendered-count.ts'
 import { focusRing } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
-import { childPath, isLongString, shownString } from './json-view.ts'
+import { childPath, isLongString, truncateMiddle } from './json-view.ts'
 
 type OpenText = (text: { path: string; value: string }) => void
 
@@ -21,7 +21,7 @@ const OPEN_DEPTH = 2
  * How many entries are rendered at once. A long conversation has thousands, so the rest is added while the user reads
  * the first ones.
  */
-const AT_ONCE = 50
+const BATCH_SIZE = 50
 
 interface NodeProps {
   value: unknown
@@ -52,7 +52,7 @@ function JsonTreeBranch({ value, label, depth, path, onOpenText }: NodeProps & {
   const name = <JsonLabel label={label} />
   const entries = Object.entries(value)
   const count = entries.length
-  const drawn = useDrawn(isOpen ? count : 0, AT_ONCE)
+  const drawn = useRenderedCount(isOpen ? count : 0, BATCH_SIZE)
   const [opening, closing] = isList ? ['[', ']'] : ['{', '}']
   if (count === 0)
     return (
@@ -111,7 +111,7 @@ function JsonValueText({ value, path, onOpenText }: Pick<NodeProps, 'value' | 'p
     const color = typeof value === 'number' ? 'text-qv-syntax-number' : 'text-qv-syntax-bool'
     return <span className={color}>{String(value)}</span>
   }
-  const text = shownString(value)
+  const text = truncateMiddle(value)
   if (!isLongString(value)) return <span className="text-qv-syntax-string">{text}</span>
   return (
     <button

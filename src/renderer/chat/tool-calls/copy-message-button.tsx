@@ -32,7 +32,7 @@ export function CopyMessageButton({ text, contentRef }: CopyMessageButtonProps) 
 async function copyAnswer(text: string, drawn: HTMLElement | null | undefined): Promise<boolean> {
   if (drawn)
     try {
-      await navigator.clipboard.write([new ClipboardItem({ 'text/plain': text, 'text/html': markupOf(drawn) })])
+      await navigator.clipboard.write([new ClipboardItem({ 'text/plain': text, 'text/html': renderedHtml(drawn) })])
       return true
     } catch (error) {
       console.error('Failed to copy text: ', error)
@@ -46,7 +46,7 @@ async function copyAnswer(text: string, drawn: HTMLElement | null | undefined): 
   }
 }
 
-function markupOf(drawn: HTMLElement): string {
+function renderedHtml(drawn: HTMLElement): string {
   const copy = drawn.cloneNode(true) as HTMLElement
   for (const button of copy.querySelectorAll('button')) button.remove()
   // Replace each formula with its source. Without our styles, it would appear three times, with its superscripts on the

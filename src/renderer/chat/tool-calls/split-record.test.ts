@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { SPLIT_RECORD } from '../../../shared/engine-words.ts'
+import { SPLIT_RECORD_PREFIX } from '../../../shared/engine-phrases.ts'
 import { parseSplitRecord, readSplitRecord } from './split-record.ts'
 
 const record = {
@@ -10,7 +10,7 @@ const record = {
   configNodes: ['This Mac', 'Studio'],
   events: [{ atMs: 7, kind: 'failed', message: 'Gone', node: 1 }],
 }
-const line = SPLIT_RECORD + JSON.stringify(record)
+const line = SPLIT_RECORD_PREFIX + JSON.stringify(record)
 
 test('the record goes with its paragraph', () => {
   expect(readSplitRecord(`A\n\n${line}\n\nB`)).toEqual({
@@ -28,7 +28,7 @@ test('the record goes with its paragraph', () => {
 
 test('an answer that only speaks of a record, or holds a broken one, stays as it is', () => {
   expect(readSplitRecord(`It says ${line}`)).toEqual({ kind: 'none', text: `It says ${line}` })
-  const broken = `A\n${SPLIT_RECORD}{"state":"x"}\nB`
+  const broken = `A\n${SPLIT_RECORD_PREFIX}{"state":"x"}\nB`
   expect(readSplitRecord(broken)).toEqual({ kind: 'unreadable', text: broken, reason: 'no turnStartedMs' })
 })
 

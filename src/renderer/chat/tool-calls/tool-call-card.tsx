@@ -1,23 +1,23 @@
 import { Suspense, useEffect, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { MessageDescriptor } from '../../../i18n/define-messages.ts'
-import { useIsAskedElsewhere } from '../../engine/activity/use-session-activity.ts'
+import { useIsAskedInOtherWindow } from '../../engine/activity/use-session-activity.ts'
 import { chatSessionReader } from '../../engine/chat/chat-session-store.ts'
 import { radii, toneText } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { usePlace } from '../../foundation/places/create-place.ts'
 import { toolResultViews } from '../places.ts'
 import { toolCallMessages as messages } from './messages.ts'
-import { ToolQuestion, usePermissionStanding } from './questions/tool-question.tsx'
-import { useBroughtIntoView } from './questions/use-brought-into-view.ts'
+import { ToolQuestion, usePermissionStatus } from './questions/tool-question.tsx'
+import { useScrollIntoView } from './questions/use-scroll-into-view.ts'
 import { toolCallElementId, useToolCallReveal } from './reveal-tool-call.ts'
-import { ToolPictures } from './sections/tool-pictures.tsx'
+import { ToolImages } from './sections/tool-images.tsx'
 import type { ToolCallCardProps } from './tool-call-card-props.ts'
 import { type Repeat, repeatMarkerOf, toolFailureText } from './tool-call-status.ts'
-import { modelLabelOf, unsaidArguments } from './tool-call-title.ts'
+import { argumentsNotInTitle, modelLabelOf } from './tool-call-title.ts'
 import { ToolCallWithResponse } from './tool-call-with-response.tsx'
 
-const RING_MS = 1600
+const HIGHLIGHT_MS = 1600
 
 const repeatTexts: Record<Repeat, MessageDescriptor> = {
   skipped: messages.repeatSkipped,
@@ -40,13 +40,13 @@ export default function ToolCallCard(call: ToolCallCardProps) {
   const { formatMessage } = useIntl()
   const { id, toolCall } = toolRequest
   const revealToken = useToolCallReveal(id)
-  const isRinging = useIsRinging(revealToken)
-  const permission = usePermissionStanding(sessionId, id)
+  const isRinging = useIsHighlighted(revealToken)
+  const permission = usePermissionStatus(sessionId, id)
   const isAsking = isPendingApproval && confirmation !== undefined
-  const isAskedElsewhere = useIsAskedElsewhere(sessionId, id)
+  const isAskedElsewhere = useIsAskedInOtherWindow(sessionId, id)
   const resultViews = usePlace(toolResultViews)
   const element = useRef<HTMLDivElement>(null)
-  useBroughtIntoView(element, isAsking && permission === 'waiting')
+  useScrollIntoView(element, isAsking && permission === 'waiting')
 
   if (!toolCall.value.name) return null
   // Show the arguments from the engine's question, because they are newer. The engine checks a call again just before
@@ -95,10 +95,14 @@ export default function ToolCallCard(call: ToolCallCardProps) {
         {repeat && (
           <p className={cn(underTitle, 'text-qv-meta', toneText.warn)}>{formatMessage(repeatTexts[repeat])}</p>
         )}
-        {toolResponse && views.length === 0 && <ToolPictures response={toolResponse} />}
+        {toolResponse && views.length === 0 && <ToolImages response={toolResponse} />}
         {isAsking && (
           <div data-testid="tool-call-question" className="border-t border-qv-border">
-            <ToolQuestion sessionId={sessionId} confirmation={confirmation} details={unsaidArguments(shown, label)} />
+            <ToolQuestion
+              sessionId={sessionId}
+              confirmation={confirmation}
+              details={argumentsNotInTitle(shown, label)}
+            />
           </div>
         )}
       </div>
@@ -113,11 +117,11 @@ export default function ToolCallCard(call: ToolCallCardProps) {
 }
 
 /** Whether the card was revealed just now and should be highlighted. */
-function useIsRinging(token: number): boolean {
+function useIsHighlighted(token: number): boolean {
   const [shown, setShown] = useState(0)
   useEffect(() => {
     if (token === 0) return
-    const timer = setTimeout(() => setShown(token), RING_MS)
+    const timer = setTimeout(() => setShown(token), HIGHLIGHT_MS)
     return () => clearTimeout(timer)
   }, [token])
   return token !== shown

@@ -1,17 +1,17 @@
-import { oncePerObject } from '../../../shared/once-per-object.ts'
+import { cachePerObject } from '../../../shared/cache-per-object.ts'
 import type { ChatMessage, Messages } from '../../engine/chat/chat-message.ts'
 import { isCompactionNotice, messageTextAndImages } from '../../engine/chat/message-reading.ts'
 
 /** How a message relates to the sequence of steps before it. */
 type Step = 'aside' | 'begins' | 'continues' | 'ends'
 
-const stepOf = oncePerObject((message: ChatMessage): Step => {
+const stepOf = cachePerObject((message: ChatMessage): Step => {
   const has = (type: string) => message.content.some((item) => item.type === type)
   return has('toolRequest')
     ? messageTextAndImages(message).textContent.trim()
       ? 'begins'
       : 'continues'
-    : has('toolResponse') || isPassing(message)
+    : has('toolResponse') || isTemporaryMessage(message)
       ? 'aside'
       : 'ends'
 })
@@ -20,7 +20,7 @@ const stepOf = oncePerObject((message: ChatMessage): Step => {
  * Whether a message only mattered while a step was running: a request for permission, or the line about what the agent
  * is doing.
  */
-const isPassing = ({ content }: ChatMessage) =>
+const isTemporaryMessage = ({ content }: ChatMessage) =>
   content.every(
     (item) =>
       (item.type === 'actionRequired' && item.data.actionType === 'toolConfirmation') ||
@@ -30,7 +30,7 @@ const isPassing = ({ content }: ChatMessage) =>
   )
 
 /** Finds sequences of assistant messages that only call tools. Returns the message indices of each. */
-export function toolChainRuns(messages: Messages): readonly (readonly number[])[] {
+export function findToolChains(messages: Messages): readonly (readonly number[])[] {
   const runs: number[][] = [[]]
   for (const [index, message] of messages.entries()) {
     const step = stepOf(message)

@@ -9,7 +9,7 @@ import { extensionPartOf } from '../tool-calls/tool-name.ts'
  * belongs to. Without such a call, it is the extension of the calls that are still running, or an empty string if these
  * belong to several extensions.
  */
-export function askingExtension(messages: Messages, toolCallId: string | null | undefined): string {
+export function findAskingExtension(messages: Messages, toolCallId: string | null | undefined): string {
   const named = toolCallId ? findToolRequest(messages, toolCallId) : undefined
   const ended = new Set(messages.flatMap((message) => messageToolResponses(message).map(({ id }) => id)))
   const calls = named ? [named] : messages.flatMap(messageToolRequests).filter(({ id }) => !ended.has(id))

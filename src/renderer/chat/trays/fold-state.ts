@@ -19,9 +19,9 @@ const isTextList = (value: unknown): value is string[] =>
 const isFoldState = (value: unknown): value is NeedsYouFoldState =>
   isRecord(value) && typeof value.stackFolded === 'boolean' && isTextList(value.folded) && isTextList(value.seen)
 
-const keyOf = (sessionId: string) => `marlo.needsYou.fold.${sessionId}`
-const readFoldState = (sessionId: string) => readStoredJson(keyOf(sessionId), isFoldState, UNFOLDED)
-const writeFoldState = (sessionId: string, state: NeedsYouFoldState) => writeStoredJson(keyOf(sessionId), state)
+const storageKey = (sessionId: string) => `marlo.needsYou.fold.${sessionId}`
+const readFoldState = (sessionId: string) => readStoredJson(storageKey(sessionId), isFoldState, UNFOLDED)
+const writeFoldState = (sessionId: string, state: NeedsYouFoldState) => writeStoredJson(storageKey(sessionId), state)
 
 /**
  * Updates which cards are collapsed. A new card expands the stack. If several cards are new, only the first of them is

@@ -3,15 +3,15 @@ import { type KeyboardEvent, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import type { NeedsYouItem } from '../../../shared/protocol/session-activity.ts'
-import { optionsBesideRecommended } from '../../engine/activity/needs-you.ts'
+import { optionsExceptRecommended } from '../../engine/activity/needs-you.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { ErrorLine } from '../../foundation/kit/error-line.tsx'
-import { useKeptFocus } from '../../foundation/kit/use-kept-focus.ts'
+import { useFocusRestore } from '../../foundation/kit/use-focus-restore.ts'
 import { fontWeight, radii, toneOutline, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { textareaClass } from '../../foundation/look/field-classes.ts'
 import { focusComposerIfLost } from '../composer/focus-composer.ts'
-import { type QueuedAnswer, typeAnswer, useNeedsYouAnswers } from './answer-queue.ts'
+import { type QueuedAnswer, saveTypedAnswer, useNeedsYouAnswers } from './answer-queue.ts'
 import { needsYouMessages as messages } from './messages.ts'
 import { NeedsYouFoldHeader } from './needs-you-fold-header.tsx'
 
@@ -45,13 +45,13 @@ export function NeedsYouCard({
 }) {
   const { formatMessage } = useIntl()
   const draft = useNeedsYouAnswers(item.sessionId).typed.find(({ itemId }) => itemId === item.id)?.answer ?? ''
-  const setDraft = (text: string) => typeAnswer(item, text)
+  const setDraft = (text: string) => saveTypedAnswer(item, text)
   const [isBusy, setBusy] = useState(false)
   const [failure, setFailure] = useState<string>()
   const { question, why, recommendedAnswer } = item
-  const options = optionsBesideRecommended(item)
+  const options = optionsExceptRecommended(item)
   const isClosed = isBusy || isSending
-  const keepFocus = useKeptFocus(isClosed)
+  const keepFocus = useFocusRestore(isClosed)
 
   const run = async (work: () => void | Promise<void>) => {
     keepFocus()

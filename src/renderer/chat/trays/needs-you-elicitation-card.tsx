@@ -1,13 +1,13 @@
 import Puzzle from 'lucide-react/icons/puzzle'
 import { useIntl } from 'react-intl'
-import { dotted } from '../../../shared/dotted.ts'
+import { joinWithDots } from '../../../shared/join-with-dots.ts'
 import type { PendingElicitation } from '../../engine/questions/elicitations.ts'
 import { radii, toneOutline } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import type { ChatController } from '../controller/chat-controller.ts'
 import { useChat } from '../controller/chat-scope.ts'
 import { ElicitationCard } from '../tool-calls/questions/elicitation-card.tsx'
-import { askingExtension } from './asking-extension.ts'
+import { findAskingExtension } from './asking-extension.ts'
 import { needsYouMessages as messages } from './messages.ts'
 import { NeedsYouFoldHeader } from './needs-you-fold-header.tsx'
 
@@ -30,8 +30,8 @@ export function NeedsYouElicitationCard({
   const { formatMessage } = useIntl()
   const { id, request } = form
   const { message, requestedSchema = {}, toolCallId } = request
-  const extension = useChat((chat) => askingExtension(chat.messages, toolCallId))
-  const title = dotted(formatMessage(messages.extensionTitle), extension)
+  const extension = useChat((chat) => findAskingExtension(chat.messages, toolCallId))
+  const title = joinWithDots(formatMessage(messages.extensionTitle), extension)
   return (
     <section
       data-testid="needs-you-elicitation"

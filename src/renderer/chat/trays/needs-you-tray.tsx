@@ -12,12 +12,12 @@ import { iconButtonClass } from '../../foundation/look/field-classes.ts'
 import { firstSentence } from '../../foundation/session-activity/activity-texts.ts'
 import { columnClass } from '../column.ts'
 import { useChatScope } from '../controller/chat-scope.ts'
-import { useChatFree } from '../working/turn-elsewhere.ts'
+import { useIsChatFree } from '../working/turn-elsewhere.ts'
 import {
   dropUnsentAnswer,
-  hasHeldAnswers,
+  hasUndeliveredAnswers,
+  saveTypedAnswer,
   takeQueuedAnswer,
-  typeAnswer,
   type UnsentAnswer,
   useNeedsYouAnswers,
 } from './answer-queue.ts'
@@ -34,15 +34,15 @@ export function NeedsYouTray() {
   const items = activity.needsYou.filter((item) => item.sessionId === sessionId)
   const forms = activity.elicitations.filter((form) => form.sessionId === sessionId)
   const queue = useNeedsYouAnswers(sessionId)
-  const isFree = useChatFree()
-  const isQueueing = !isFree || hasHeldAnswers(queue)
+  const isFree = useIsChatFree()
+  const isQueueing = !isFree || hasUndeliveredAnswers(queue)
   const openIds = items.map(({ id }) => id)
   const folds = useNeedsYouFolds(sessionId, [...openIds, ...forms.map(({ id }) => id)])
 
   const dismiss = async (item: NeedsYouItem) => {
     await resolveNeedsYouItem(item, 'dismiss')
     takeQueuedAnswer(sessionId, item.id)
-    typeAnswer(item, '')
+    saveTypedAnswer(item, '')
   }
 
   const orphans = queue.queued.filter(({ itemId }) => !openIds.includes(itemId) && !queue.sending.includes(itemId))
@@ -69,7 +69,7 @@ export function NeedsYouTray() {
           <UnsentNotice
             key={entry.itemId}
             entry={{ ...entry, reason: 'closed' }}
-            close={() => typeAnswer({ ...entry, id: entry.itemId, sessionId }, '')}
+            close={() => saveTypedAnswer({ ...entry, id: entry.itemId, sessionId }, '')}
           />
         ))}
         {total > 1 && (

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { SessionRecord } from '../../engine/sessions/session-record.ts'
 import type { FirstMessage } from './first-message.ts'
-import { firstStep } from './first-step.ts'
+import { decideFirstStep } from './first-step.ts'
 
 const initialMessage = { msg: 'Rain in {{ city }}?', images: [] }
 const recipe = { prompt: 'Weather', parameters: [{ key: 'city' }] } as never
@@ -27,6 +27,6 @@ test.each<[string, FirstMessage, Partial<SessionRecord>, boolean, string]>([
   ['if it has one', { isToStart: true }, {}, true, 'drop'],
 ])('%s', (_, first, facts, isRecipeAccepted, expected) => {
   const session = { message_count: 0, ...facts } as SessionRecord
-  const step = firstStep(first, { session, hasMessages: session.message_count > 0, isRecipeAccepted })
+  const step = decideFirstStep(first, { session, hasMessages: session.message_count > 0, isRecipeAccepted })
   expect('message' in step ? `${step.do} ${step.message.msg}` : step.do).toBe(expected)
 })

@@ -3,8 +3,8 @@ import { RESTING } from '../../engine/chat/chat-phase.ts'
 import type { ChatSessionSnapshot } from '../../engine/chat/chat-session-store.ts'
 import { buildUserMessage } from '../../engine/chat/user-message.ts'
 import { engineLoss } from '../../engine/connection/engine-connection.ts'
-import { leaveBehind, notBehind } from '../../engine/sessions/chats-behind.ts'
-import { steeredMessages, takeUnread } from './steered-messages.ts'
+import { markChatsStale, markChatUpToDate } from '../../engine/sessions/stale-chats.ts'
+import { steeredMessages, takeUnreadMessages } from './steered-messages.ts'
 
 const message = { msg: 'Go on', images: [] }
 
@@ -13,12 +13,12 @@ beforeEach(() => {
     { ...message, id: 'a' },
     { ...message, id: 'b' },
   ])
-  notBehind('s')
+  markChatUpToDate('s')
   engineLoss.set(undefined)
 })
 
 const running = { activeRunId: 'r' }
-const loseSight = () => leaveBehind(['s'])
+const loseSight = () => markChatsStale(['s'])
 const loseEngine = () => {
   loseSight()
   engineLoss.set({ kind: 'ended', reason: 'Gone' })
@@ -42,6 +42,6 @@ test.each<[string, string, Partial<ChatSessionSnapshot>, string, number, (() => 
     pendingLocalSteerMessageIds: new Set(),
     ...news,
   } as ChatSessionSnapshot
-  expect(takeUnread('s', chat)).toEqual(Array(back).fill(message))
+  expect(takeUnreadMessages('s', chat)).toEqual(Array(back).fill(message))
   expect(steeredMessages.get('s').map(({ id }) => id)).toEqual([...left])
 })

@@ -2,7 +2,7 @@ import { useIntl } from 'react-intl'
 import { backgroundWorkLabel } from '../../engine/activity/background-work.ts'
 import { sessionActivityStates } from '../../engine/activity/session-activity.ts'
 import { useSessionActivity } from '../../engine/activity/use-session-activity.ts'
-import { isAtRest } from '../../engine/chat/chat-phase.ts'
+import { isChatIdle } from '../../engine/chat/chat-phase.ts'
 import { Chip } from '../../foundation/kit/chip.tsx'
 import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { columnClass } from '../column.ts'
@@ -12,7 +12,7 @@ import { useChat, useChatScope } from '../controller/chat-scope.ts'
 export function BackgroundWorkLine() {
   const intl = useIntl()
   const { sessionId } = useChatScope()
-  const isIdle = useChat(isAtRest)
+  const isIdle = useChat(isChatIdle)
   const activity = useSessionActivity(sessionId)
   const { background } = activity
   if (!isIdle || !background || !sessionActivityStates(activity).includes('background')) return null

@@ -10,7 +10,7 @@ export type Published<T> = Store<ReadonlyMap<string, T>>
 
 export const createPublished = <T>(): Published<T> => createStore<ReadonlyMap<string, T>>(new Map())
 
-function put<T>(published: Published<T>, sessionId: string, value: T | undefined) {
+function setPublished<T>(published: Published<T>, sessionId: string, value: T | undefined) {
   const entries = new Map(published.get())
   if (value === undefined) entries.delete(sessionId)
   else entries.set(sessionId, value)
@@ -20,8 +20,8 @@ function put<T>(published: Published<T>, sessionId: string, value: T | undefined
 export function usePublish<T>(published: Published<T>, sessionId: string | undefined, value: T | undefined) {
   useEffect(() => {
     if (sessionId === undefined || value === undefined) return
-    put(published, sessionId, value)
-    return () => put(published, sessionId, undefined)
+    setPublished(published, sessionId, value)
+    return () => setPublished(published, sessionId, undefined)
   }, [published, sessionId, value])
 }
 

@@ -1,17 +1,17 @@
-import { isFreeHere, type TurnElsewhere, turnElsewhereIn } from '../../engine/activity/turn-elsewhere.ts'
+import { isFreeInThisWindow, type TurnElsewhere, turnElsewhereFromFlags } from '../../engine/activity/turn-elsewhere.ts'
 import { useSessionActivity } from '../../engine/activity/use-session-activity.ts'
-import { isAtRest } from '../../engine/chat/chat-phase.ts'
+import { isChatIdle } from '../../engine/chat/chat-phase.ts'
 import { useChat, useChatScope } from '../controller/chat-scope.ts'
 
 /** Returns the turn that is running in the chat outside this window, if any. */
 export function useTurnElsewhere(): TurnElsewhere | undefined {
   const { sessionId } = useChatScope()
   const activity = useSessionActivity(sessionId)
-  return useChat(isAtRest) ? turnElsewhereIn(sessionId, activity) : undefined
+  return useChat(isChatIdle) ? turnElsewhereFromFlags(sessionId, activity) : undefined
 }
 
 /** Returns the same as `isChatFree`, but re-renders the component when the result changes. */
-export function useChatFree(): boolean {
-  const isFree = useChat(isFreeHere)
+export function useIsChatFree(): boolean {
+  const isFree = useChat(isFreeInThisWindow)
   return useTurnElsewhere() === undefined && isFree
 }

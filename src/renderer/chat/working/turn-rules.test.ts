@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { ChatMessage, MessageContent } from '../../engine/chat/chat-message.ts'
 import { type ChatPhase, RESTING } from '../../engine/chat/chat-phase.ts'
 import { buildUserMessage } from '../../engine/chat/user-message.ts'
-import { hasAnswerBegun, turnWorkingRowDue, unansweredPromptOf } from './turn-rules.ts'
+import { findUnansweredPrompt, hasAnswerBegun, shouldShowWorkingRow } from './turn-rules.ts'
 
 const PICTURE = { data: 'AA', mimeType: 'image/png' }
 const prompt = buildUserMessage('Look at this', [PICTURE])
@@ -55,7 +55,7 @@ test.each<[string, ChatMessage[], object, boolean | undefined, string | undefine
   ['pictures alone, when they were cut off', [cutOff(buildUserMessage('', [PICTURE]))], {}, false, 'prompt, cut off'],
   ['a cut answer after which the chat went on', [cutOff(says(text('I beg'))), says(text('So'))], {}, false, undefined],
 ])('unanswered, %s', (_, messages, changes, isRunning, expected) => {
-  const found = unansweredPromptOf({ ...atRest, messages, ...changes }, isRunning)
+  const found = findUnansweredPrompt({ ...atRest, messages, ...changes }, isRunning)
   expect(found && `${found.kind}${found.isCutOff ? ', cut off' : ''}`).toBe(expected)
 })
 
@@ -72,5 +72,5 @@ test.each<[string, ChatMessage[], ChatPhase, string[], boolean]>([
   ['what was sent into an answer that goes on', [prompt, says(text('So')), steer], answering, ['steer'], false],
   ['the same once the agent has read it', [prompt, says(text('So')), steer], answering, [], true],
 ])('first words are waited for, or not: %s', (_, messages, phase, unread, isDue) => {
-  expect(turnWorkingRowDue({ phase, messages, pendingLocalSteerMessageIds: new Set(unread) })).toBe(isDue)
+  expect(shouldShowWorkingRow({ phase, messages, pendingLocalSteerMessageIds: new Set(unread) })).toBe(isDue)
 })

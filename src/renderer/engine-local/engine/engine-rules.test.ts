@@ -1,14 +1,14 @@
 import { createIntl } from 'react-intl'
 import { expect, test } from 'vitest'
 import { MemoryGuardEvent, MlxEngineStatus, StrayListenerHolder } from '../../../shared/protocol/mlx-engine/status.ts'
-import { sample } from '../../../shared/protocol/sample.ts'
+import { createSample } from '../../../shared/protocol/sample.ts'
 import { memoryPressureText, mountNotices } from './hero/notice-rules.ts'
-import { followedPick, type MountPick } from './mount-pick.ts'
-import { ownershipText, shortCommand, strayNextStep } from './port/stray-listener.ts'
+import { type MountPick, updateMountPick } from './mount-pick.ts'
+import { ownershipText, shortenCommand, strayNextStep } from './port/stray-listener.ts'
 import { type SetupFacts, setupStepFact, setupSteps } from './setup/setup-steps.ts'
 
 const intl = createIntl({ locale: 'en', defaultLocale: 'en' })
-const statusWith = (parts: Partial<MlxEngineStatus>) => sample(MlxEngineStatus, { state: 'stopped', ...parts })
+const statusWith = (parts: Partial<MlxEngineStatus>) => createSample(MlxEngineStatus, { state: 'stopped', ...parts })
 
 test.each<[MountPick['from'], string | null, string | null]>([
   [null, null, 'saved'],
@@ -17,7 +17,7 @@ test.each<[MountPick['from'], string | null, string | null]>([
   ['live', null, 'known'],
   ['person', 'live', 'known'],
 ])('a pick from %s becomes, while %s serves, %s', (from, liveModel, expected) =>
-  expect(followedPick({ modelId: from && 'known', from }, liveModel, 'saved').modelId).toBe(expected),
+  expect(updateMountPick({ modelId: from && 'known', from }, liveModel, 'saved').modelId).toBe(expected),
 )
 
 test.each([
@@ -40,7 +40,7 @@ test.each<[number, Partial<MemoryGuardEvent>, string | RegExp]>([
     /cache 5 minutes ago, .* held 0 GB and other apps 16 GB\.$/,
   ],
 ])('what the memory guard did %i s ago', (ageS, parts, words) => {
-  const memoryGuardEvent = sample(MemoryGuardEvent, { kind: 'refusal', time: 1000 - ageS, ...parts })
+  const memoryGuardEvent = createSample(MemoryGuardEvent, { kind: 'refusal', time: 1000 - ageS, ...parts })
   expect(memoryPressureText(intl, statusWith({ memoryGuardEvent }), 1_000_000)).toMatch(words)
 })
 
@@ -53,12 +53,12 @@ test('a command to paste is offered only for processes that it can mean', () => 
 })
 
 test('a holder of the port is named shortly, with whose it is', () => {
-  expect(shortCommand(['/opt/tools/bin/serve-model', '--port', '8090', '/var/models'])).toBe(
+  expect(shortenCommand(['/opt/tools/bin/serve-model', '--port', '8090', '/var/models'])).toBe(
     'serve-model --port 8090 models',
   )
-  expect(shortCommand(['x'.repeat(70), 'y'.repeat(29)])).toBe(`${'x'.repeat(70)}…`)
+  expect(shortenCommand(['x'.repeat(70), 'y'.repeat(29)])).toBe(`${'x'.repeat(70)}…`)
   const whose = (parts: Partial<StrayListenerHolder>) =>
-    ownershipText(intl, sample(StrayListenerHolder, { ours: false, ...parts }))
+    ownershipText(intl, createSample(StrayListenerHolder, { ours: false, ...parts }))
   expect(whose({ notOursRule: 'noMarker', liveStarterPid: 12_345 })).toContain(
     'older Vesk, pid 12345 (command line unreadable)',
   )

@@ -14,7 +14,7 @@ import { tabMessages as messages } from './messages.ts'
 import { CompactStateBadge } from './tile/compact-state-badge.tsx'
 import type { EngineFacts } from './use-engine-facts.ts'
 
-export const modeLabelOf = (intl: IntlShape, { route, split }: EngineFacts) =>
+export const formatEngineMode = (intl: IntlShape, { route, split }: EngineFacts) =>
   route ? remoteModeLabel(intl, peerDisplayName(route)) : engineModeLabel(intl, engineModeSummary(split))
 
 export function EngineTabRow({
@@ -30,7 +30,7 @@ export function EngineTabRow({
 }) {
   const intl = useIntl()
   const models = useMacs(countKnownModels)
-  const modeLabel = modeLabelOf(intl, facts)
+  const modeLabel = formatEngineMode(intl, facts)
   const labelOf = (value: MlxSection) => (
     <>
       {intl.formatMessage(messages[value])}{' '}

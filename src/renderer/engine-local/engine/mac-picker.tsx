@@ -3,7 +3,7 @@ import { Segmented } from '../../foundation/kit/segmented.tsx'
 import { typeScale } from '../../foundation/look/class-maps.ts'
 import type { Mac } from '../../serving/macs/mac.ts'
 import { isReachable } from '../../serving/macs/mac-permissions.ts'
-import { macStateWord } from '../../serving/macs/mac-texts.ts'
+import { macStateLabel } from '../../serving/macs/mac-texts.ts'
 
 /**
  * Shown if there is more than one Mac to choose from. The chosen Mac stays selected while it's offline, and is marked
@@ -25,7 +25,7 @@ export function MacPicker({
   const intl = useIntl()
   if (macs.length < 2) return null
   const labelOf = (mac: Mac) =>
-    isReachable(mac) ? mac.name : `${mac.name} · ${macStateWord(intl, mac.online ? 'off' : 'offline')}`
+    isReachable(mac) ? mac.name : `${mac.name} · ${macStateLabel(intl, mac.online ? 'off' : 'offline')}`
   return (
     <div data-testid={testId} className="flex flex-wrap items-center gap-2">
       <span className={typeScale.meta}>{label}</span>

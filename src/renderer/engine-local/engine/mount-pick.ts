@@ -1,4 +1,4 @@
-import { areFoldersRead, type FoldersRead } from '../../serving/macs/mac-facts.ts'
+import { areFoldersRead, type ModelFoldersState } from '../../serving/macs/mac-facts.ts'
 
 export interface MountPick {
   modelId: string | null
@@ -12,7 +12,7 @@ export interface MountPick {
 /**
  * Follows the running model until the user picks one. If nothing is running, the pick is filled once from the settings.
  */
-export function followedPick(pick: MountPick, liveModel: string | null, savedModel: string | null): MountPick {
+export function updateMountPick(pick: MountPick, liveModel: string | null, savedModel: string | null): MountPick {
   if (pick.from === 'person') return pick
   if (liveModel) return pick.from === 'live' && pick.modelId === liveModel ? pick : { modelId: liveModel, from: 'live' }
   return pick.from === null && savedModel ? { modelId: savedModel, from: 'settings' } : pick
@@ -22,10 +22,10 @@ export function followedPick(pick: MountPick, liveModel: string | null, savedMod
  * Returns the picked model, or null if we know that no reachable Mac has it. `listings` are the model lists of these
  * Macs. A folder that hasn't been read may still contain the model.
  */
-export const offeredModel = (
+export const findOfferedModel = (
   { modelId }: MountPick,
   liveModel: string | null,
-  listings: readonly Omit<FoldersRead, 'modelsError'>[],
+  listings: readonly Omit<ModelFoldersState, 'modelsError'>[],
 ): string | null =>
   modelId === liveModel ||
   listings.some((listing) => !areFoldersRead(listing) || listing.models?.some(({ id }) => id === modelId))

@@ -1,6 +1,6 @@
 import { useIntl } from 'react-intl'
 import { StatusRow } from '../../foundation/kit/status-row.tsx'
-import { refusingGateFit } from '../../serving/local-engine/mount-gate.ts'
+import { findBlockingFit } from '../../serving/local-engine/mount-gate.ts'
 import { MountRefusalNotice } from '../../serving/local-engine/restore/restore-notices.tsx'
 import { viewMessages as messages } from './messages.ts'
 import type { TunedMac } from './tuned-mac.ts'
@@ -17,7 +17,7 @@ export function RestartFailure({ restart, tuned: { mac, status } }: { restart: R
   if (!error) return null
   return (
     <div className="sticky top-12 z-10 rounded-qv-card shadow-qv-overlay dark:shadow-qv-overlay-dark">
-      {mac.isSelf && refusingGateFit(status) ? (
+      {mac.isSelf && findBlockingFit(status) ? (
         <MountRefusalNotice status={status} />
       ) : (
         <StatusRow tone="err" label={formatMessage(messages.mountFailed)} text={error} testId="mlx-mount-failed" />

@@ -5,7 +5,7 @@ import { type KeyValueItem, KeyValueList } from '../../foundation/kit/key-value-
 import { Panel } from '../../foundation/kit/panel.tsx'
 import type { MachineFacts } from '../../serving/local-engine/memory-client.ts'
 import type { MemoryFigures } from './memory-figures.ts'
-import { figureText, gbText, wiredLimitText } from './memory-words.ts'
+import { formatFigure, formatGb, wiredLimitText } from './memory-texts.ts'
 import { memoryMessages as messages } from './messages.ts'
 
 const BINDINGS = new Map([
@@ -28,7 +28,7 @@ interface MemoryNow {
 
 function liveRows(intl: IntlShape, { figures, machine, status }: MemoryNow): KeyValueItem[] {
   const { formatMessage, formatNumber } = intl
-  const gb = (bytes: number | null | undefined) => gbText(intl, bytes)
+  const gb = (bytes: number | null | undefined) => formatGb(intl, bytes)
   const budget = status?.memoryBudget
   const isRunning = status?.state === 'running'
   const lacking = formatMessage(isRunning ? messages.liveUnknown : messages.liveEngineStopped)
@@ -96,7 +96,7 @@ function liveRows(intl: IntlShape, { figures, machine, status }: MemoryNow): Key
           ? lacking
           : formatMessage(messages.liveKvValue, {
               bytes: formatNumber(kvBytesPerToken),
-              gbPer100k: figureText(intl, bytesToDecimalGB(kvBytesPerToken * 100_000), 2),
+              gbPer100k: formatFigure(intl, bytesToDecimalGB(kvBytesPerToken * 100_000), 2),
             }),
     },
     {

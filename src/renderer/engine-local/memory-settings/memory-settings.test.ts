@@ -1,10 +1,10 @@
 import { createIntl } from 'react-intl'
 import { describe, expect, test } from 'vitest'
 import { BYTES_PER_GIB as GIB } from '../../../shared/figures/memory.ts'
-import { filledIn } from '../../../shared/protocol/filled-in.ts'
+import { fillMissingFields } from '../../../shared/protocol/fill-missing-fields.ts'
 import { MemoryBudget, MemoryLockStatus, MemoryLockTestResult } from '../../../shared/protocol/mlx-engine/status.ts'
 import { lockTexts } from './lock/lock-texts.ts'
-import { memoryLockFormOf, validateMemoryLockForm } from './lock/memory-lock-form.ts'
+import { memoryLockFormFrom, validateMemoryLockForm } from './lock/memory-lock-form.ts'
 import { memoryLockView } from './lock/memory-lock-view.ts'
 import { memoryConsequences } from './planning/memory-consequences.ts'
 import { type MemoryFieldTexts, memoryFieldTexts } from './planning/memory-fields.ts'
@@ -39,7 +39,7 @@ describe('the planning fields', () => {
   })
 
   test('leave the context what weights, prefix cache and guard do not take', () => {
-    const budget = filledIn(MemoryBudget, {
+    const budget = fillMissingFields(MemoryBudget, {
       limitBytes: 50e9,
       weightsBytes: 20e9,
       prefixBudgetBytes: 4e9,
@@ -57,20 +57,20 @@ describe('the planning fields', () => {
 })
 
 describe('the memory lock', () => {
-  const status = (members: object) => filledIn(MemoryLockStatus, { enabled: true, ...members })
+  const status = (members: object) => fillMissingFields(MemoryLockStatus, { enabled: true, ...members })
 
   test.each([
     [{ tokens: '1.5' }, 'tokens'],
     [{ keepUnwiredGb: '7.9' }, 'belowFloor'],
     [{ marginGb: RAM_GB }, 'belowRam'],
   ])('refuses %j', (typed, kind) => {
-    const { problems } = validateMemoryLockForm({ ...memoryLockFormOf(), ...typed }, RAM)
+    const { problems } = validateMemoryLockForm({ ...memoryLockFormFrom(), ...typed }, RAM)
     expect([...problems.values()]).toMatchObject([{ kind }])
   })
 
   test('keeps its numbers when it is turned off', () => {
     const kept = { memoryLockTokens: 9, memoryLockMarginGb: 2, memoryLockYield: 'hold' }
-    const form = { ...memoryLockFormOf({ ...kept, memoryLock: 'mount' }), mode: 'off' }
+    const form = { ...memoryLockFormFrom({ ...kept, memoryLock: 'mount' }), mode: 'off' }
     expect(validateMemoryLockForm(form, RAM).lock).toStrictEqual(kept)
   })
 
@@ -81,7 +81,9 @@ describe('the memory lock', () => {
     [{}, true, 'result'],
     [{ state: 'released' }, true, 'idle'],
   ])('%j, with a test of its own: %s, shows %s', (members, hasTest, kind) => {
-    expect(memoryLockView(status(members), false, hasTest ? filledIn(MemoryLockTestResult, {}) : null).kind).toBe(kind)
+    expect(
+      memoryLockView(status(members), false, hasTest ? fillMissingFields(MemoryLockTestResult, {}) : null).kind,
+    ).toBe(kind)
   })
 
   test('says how much of it is not wired, and why', () => {

@@ -1,6 +1,6 @@
 import ArrowLeft from 'lucide-react/icons/arrow-left'
 import { useState } from 'react'
-import { bytesOf } from '../../../shared/memory/fit-verdict.ts'
+import { totalBytes } from '../../../shared/memory/fit-verdict.ts'
 import type { MemoryFreeRequest, MemoryHolders } from '../../../shared/protocol/mlx-engine/memory.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Checkbox } from '../../foundation/kit/checkbox.tsx'
@@ -10,8 +10,13 @@ import type { ConfirmationRequest } from '../../foundation/kit/use-confirm.tsx'
 import { fontWeight, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { HolderRow, HolderSize, holderListClass } from './holder-row.tsx'
-import { isOwnMemoryHolder, nuclearEntries, nuclearFreeRequest, tickedHolders } from './memory-free-planner.ts'
-import { useMemoryWords } from './memory-words.tsx'
+import {
+  freeEverythingRequest,
+  isOwnMemoryHolder,
+  listFreeableEntries,
+  selectTickedHolders,
+} from './memory-free-planner.ts'
+import { useMemoryTexts } from './memory-texts.tsx'
 import { freeMemoryMessages as messages } from './messages.ts'
 
 const OWN = 'marloOwned'
@@ -37,8 +42,8 @@ export function FreeEverything({
   onBack: () => void
   onFree: (question: ConfirmationRequest, request: MemoryFreeRequest) => void
 }) {
-  const { say, b, size, list, usersOf } = useMemoryWords()
-  const entries = nuclearEntries(holders.groups, neverTouch)
+  const { say, b, size, list, usersOf } = useMemoryTexts()
+  const entries = listFreeableEntries(holders.groups, neverTouch)
   const offers = entries.filter((entry) => entry.kind === 'offer')
   const kept = entries.filter((entry) => entry.kind !== 'offer')
   const [ticked, setTicked] = useState(
@@ -50,8 +55,8 @@ export function FreeEverything({
   const hasOwn = holders.groups.some(isOwnMemoryHolder)
   const isOwnTicked = hasOwn && ticked.has(OWN)
   const rows = [...(hasOwn ? [own] : []), ...offers.map(({ group }) => ({ ...group, users: usersOf(group) }))]
-  const chosen = [...(isOwnTicked ? [own] : []), ...tickedHolders(entries, ticked)]
-  const gb = size(bytesOf(chosen))
+  const chosen = [...(isOwnTicked ? [own] : []), ...selectTickedHolders(entries, ticked)]
+  const gb = size(totalBytes(chosen))
 
   const tick = (id: string, isOn: boolean) =>
     setTicked((before) => new Set(isOn ? [...before, id] : [...before].filter((other) => other !== id)))
@@ -69,7 +74,7 @@ export function FreeEverything({
         confirmLabel: say(messages.nuclearFree, { gb }),
         cancelLabel: say(messages.nuclearConfirmKeep),
       },
-      nuclearFreeRequest(entries, ticked, isOwnTicked, neverTouch),
+      freeEverythingRequest(entries, ticked, isOwnTicked, neverTouch),
     )
 
   return (

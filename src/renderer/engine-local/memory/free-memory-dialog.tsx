@@ -8,15 +8,15 @@ import { LoadingLine, Spinner } from '../../foundation/kit/spinner.tsx'
 import { type ConfirmationRequest, useConfirm } from '../../foundation/kit/use-confirm.tsx'
 import { radii, surfaces, toneOutline, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
-import { useIsOnline } from '../../serving/macs/use-macs.ts'
-import { MacAwayRow } from '../macs/mac-away-row.tsx'
+import { useIsMacOnline } from '../../serving/macs/use-macs.ts'
+import { MacOfflineRow } from '../macs/mac-offline-row.tsx'
 import { FitVerdictNote } from './fit-verdict-note.tsx'
 import { FreeEverything } from './free-everything.tsx'
 import { FreeOutcome } from './free-outcome.tsx'
 import { HolderSections } from './holder-sections.tsx'
 import type { MemoryHolder } from './memory-free-client.ts'
-import { fitVerdictView, forceStopCandidate, freeingOf, NOTHING_TO_FREE } from './memory-free-planner.ts'
-import { useMemoryWords } from './memory-words.tsx'
+import { findForceQuitCandidate, fitVerdictView, memoryFreeRequestFor, NOTHING_TO_FREE } from './memory-free-planner.ts'
+import { useMemoryTexts } from './memory-texts.tsx'
 import { freeMemoryMessages as messages } from './messages.ts'
 import { type FreeMemoryTarget, useMemoryFreeing } from './use-memory-freeing.ts'
 
@@ -24,13 +24,13 @@ const noteClass = cn('p-3 wrap-anywhere', typeScale.body, toneOutline.warn, radi
 
 export function FreeMemoryDialog({ onClose, ...aim }: FreeMemoryTarget & { onClose: () => void }) {
   const { target, macName: mac } = aim
-  const { say, b, size } = useMemoryWords()
+  const { say, b, size } = useMemoryTexts()
   const { confirm, dialog } = useConfirm()
   const { holders, result, failure, busyId, neverTouch, unreadReason, readProtectionAgain, runMemoryFree } =
     useMemoryFreeing(aim)
   const [view, setView] = useState<'list' | 'everything'>('list')
 
-  const isOnline = useIsOnline(target)
+  const isOnline = useIsMacOnline(target)
   const isAway = Boolean(target) && !isOnline
   const isBusy = busyId !== undefined
   const isRemoteOff = Boolean(target) && holders?.quitAppsAllowed === false
@@ -69,12 +69,12 @@ export function FreeMemoryDialog({ onClose, ...aim }: FreeMemoryTarget & { onClo
     cancelLabel: say(messages.keepRunning),
   })
   const actions = {
-    quit: (app: MemoryHolder) => askAndFree(app.id, aboutApp('quit', app.label), freeingOf([app])),
-    unload: (server: MemoryHolder) => askAndFree(server.id, aboutServer(server), freeingOf([server])),
+    quit: (app: MemoryHolder) => askAndFree(app.id, aboutApp('quit', app.label), memoryFreeRequestFor([app])),
+    unload: (server: MemoryHolder) => askAndFree(server.id, aboutServer(server), memoryFreeRequestFor([server])),
   }
 
   const forceStopButton = (item: MemoryFreeItem) => {
-    const bundleId = mayTouchOthers && forceStopCandidate(item, holders?.groups ?? [], neverTouch)
+    const bundleId = mayTouchOthers && findForceQuitCandidate(item, holders?.groups ?? [], neverTouch)
     if (!bundleId) return null
     const request = { ...NOTHING_TO_FREE, forceStopApps: [bundleId], nuclear: true }
     return (
@@ -107,7 +107,7 @@ export function FreeMemoryDialog({ onClose, ...aim }: FreeMemoryTarget & { onClo
           key={JSON.stringify(result)}
           className="flex min-h-0 flex-col gap-4 overflow-y-auto px-5 py-4 empty:hidden"
         >
-          {target && <MacAwayRow nodeId={target} name={mac} />}
+          {target && <MacOfflineRow nodeId={target} name={mac} />}
           {!holders && !failure && <LoadingLine>{say(messages.loading)}</LoadingLine>}
           {holders && (
             <fieldset disabled={isAway} className="contents">

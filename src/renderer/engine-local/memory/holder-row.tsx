@@ -4,13 +4,13 @@ import { Chip } from '../../foundation/kit/chip.tsx'
 import { surfaces, tabularNums, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import type { MemoryHolder } from './memory-free-client.ts'
-import { useMemoryWords } from './memory-words.tsx'
+import { useMemoryTexts } from './memory-texts.tsx'
 import { freeMemoryMessages as messages } from './messages.ts'
 
 export const holderListClass = cn('divide-y divide-qv-border', surfaces.card)
 
 export function HolderSize({ bytes, className }: { bytes: number; className?: string }) {
-  const { size } = useMemoryWords()
+  const { size } = useMemoryTexts()
   return (
     <span className={cn('min-w-14 shrink-0 text-right whitespace-nowrap', typeScale.body, tabularNums, className)}>
       {size(bytes)} GB
@@ -30,7 +30,7 @@ export function HolderRow({
   testId: string
   children?: ReactNode
 }) {
-  const { say, protectionOf, usersOf } = useMemoryWords()
+  const { say, protectionOf, usersOf } = useMemoryTexts()
   const protection = protectionOf(holder, neverTouch)
   const lines = [protection || holder.why, usersOf(holder)].filter(Boolean)
   return (

@@ -5,8 +5,8 @@ import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { fontWeight } from '../../foundation/look/class-maps.ts'
 import { HolderRow, HolderSize, holderListClass } from './holder-row.tsx'
 import type { MemoryHolder } from './memory-free-client.ts'
-import { categoryColor, holderSections, quitButtonRule, unloadButtonRule } from './memory-free-planner.ts'
-import { holderCategoryLabel, useMemoryWords } from './memory-words.tsx'
+import { categoryColor, groupHolders, quitButtonState, unloadButtonState } from './memory-free-planner.ts'
+import { holderCategoryLabel, useMemoryTexts } from './memory-texts.tsx'
 import { freeMemoryMessages as messages } from './messages.ts'
 
 interface Props {
@@ -26,8 +26,8 @@ function HolderAction({
   busyId,
   actions,
 }: Props & { holder: MemoryHolder }) {
-  const { say } = useMemoryWords()
-  const [quit, unload] = [quitButtonRule, unloadButtonRule].map((rule) =>
+  const { say } = useMemoryTexts()
+  const [quit, unload] = [quitButtonState, unloadButtonState].map((rule) =>
     rule(holder, holders.quitAppsAllowed, neverTouch),
   )
   if (quit?.remoteOff || unload?.remoteOff)
@@ -55,8 +55,8 @@ function HolderAction({
 }
 
 export function HolderSections(props: Props) {
-  const { say } = useMemoryWords()
-  return holderSections(props.holders.groups).map(({ category, bytes, groups }) => (
+  const { say } = useMemoryTexts()
+  return groupHolders(props.holders.groups).map(({ category, bytes, groups }) => (
     <section key={category} data-testid={`free-memory-cat-${category}`} className="flex flex-col gap-2">
       <h3 className="flex items-center justify-between gap-3 pr-[13px]">
         <Chip node={categoryColor(category)}>{say(holderCategoryLabel(category))}</Chip>

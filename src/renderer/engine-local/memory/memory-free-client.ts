@@ -4,8 +4,8 @@ import type {
   MemoryHolderGroup,
   MemoryHolders,
 } from '../../../shared/protocol/mlx-engine/memory.ts'
-import { askEngine } from '../../engine/extension-client/ask-engine.ts'
-import { answerInTime, LONG_WAIT_MS } from '../../stores/answer-in-time.ts'
+import { callEngine } from '../../engine/extension-client/call-engine.ts'
+import { LONG_TIMEOUT_MS, withReadableTimeout } from '../../stores/with-readable-timeout.ts'
 
 export type MemoryHolder = MemoryHolderGroup
 
@@ -16,18 +16,21 @@ interface Scope {
   fitModelId?: string | null
 }
 
-const given = ({ nodeId, fitModelId }: Scope) => ({ ...(nodeId && { nodeId }), ...(fitModelId && { fitModelId }) })
+const scopeParams = ({ nodeId, fitModelId }: Scope) => ({
+  ...(nodeId && { nodeId }),
+  ...(fitModelId && { fitModelId }),
+})
 
 export const readMemoryHolders = ({
   neverTouch,
   ...scope
 }: Scope & { neverTouch?: string[] } = {}): Promise<MemoryHolders> =>
-  answerInTime(
-    askEngine('_marlo/unstable/mlxEngine/memoryHolders', { ...given(scope), ...(neverTouch && { neverTouch }) }),
+  withReadableTimeout(
+    callEngine('_marlo/unstable/mlxEngine/memoryHolders', { ...scopeParams(scope), ...(neverTouch && { neverTouch }) }),
   )
 
 export const requestMemoryFree = ({ nodeId, fitModelId, ...request }: MemoryFreeRequest): Promise<MemoryFreeResult> =>
-  answerInTime(
-    askEngine('_marlo/unstable/mlxEngine/memoryFree', { ...request, ...given({ nodeId, fitModelId }) }),
-    LONG_WAIT_MS,
+  withReadableTimeout(
+    callEngine('_marlo/unstable/mlxEngine/memoryFree', { ...request, ...scopeParams({ nodeId, fitModelId }) }),
+    LONG_TIMEOUT_MS,
   )

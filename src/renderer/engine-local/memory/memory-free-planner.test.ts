@@ -1,24 +1,24 @@
 import { describe, expect, test } from 'vitest'
 import { parseMemfreeEnabled, parseShowAppsMinMb } from '../../../shared/memory/memory-free-settings.ts'
 import {
-  effectiveNeverTouch,
-  neverTouchMatch,
-  neverTouchMatchLabel,
+  findNeverTouchMatch,
+  findProtectedName,
   parseNeverTouchList,
+  withBuiltInNeverTouch,
 } from '../../../shared/memory/never-touch.ts'
-import { filledIn } from '../../../shared/protocol/filled-in.ts'
+import { fillMissingFields } from '../../../shared/protocol/fill-missing-fields.ts'
 import { MemoryFreeItem, MemoryHolderGroup, MemoryHolders } from '../../../shared/protocol/mlx-engine/memory.ts'
 import {
+  findForceQuitCandidate,
   fitVerdictView,
-  forceStopCandidate,
-  holderSections,
-  nuclearEntries,
-  nuclearFreeRequest,
-  quitButtonRule,
+  freeEverythingRequest,
+  groupHolders,
+  listFreeableEntries,
+  quitButtonState,
 } from './memory-free-planner.ts'
 
 const GB = 1024 ** 3
-const holder = (fields: Partial<MemoryHolderGroup>) => filledIn(MemoryHolderGroup, fields)
+const holder = (fields: Partial<MemoryHolderGroup>) => fillMissingFields(MemoryHolderGroup, fields)
 const app = (name: string, gb: number, more: Partial<MemoryHolderGroup> = {}) =>
   holder({
     id: `app:${name}`,
@@ -46,10 +46,10 @@ describe('the stored settings', () => {
 
 test('an entry protects by any part of a name, and says what it protects', () => {
   const tool = holder({ id: 'path:/Applications/Big Tool.app', label: 'Notes (build)' })
-  expect(neverTouchMatch(tool, [' ', 'build', 'Big Tool'])).toBe('Big Tool')
-  expect(neverTouchMatch(tool, ['path'])).toBeUndefined()
+  expect(findNeverTouchMatch(tool, [' ', 'build', 'Big Tool'])).toBe('Big Tool')
+  expect(findNeverTouchMatch(tool, ['path'])).toBeUndefined()
   const installed = [{ name: 'Atlas', bundleId: 'org.example.maps' }]
-  const labels = ['notes', 'MAPS', 'nothing'].map((entry) => neverTouchMatchLabel(entry, [tool], installed))
+  const labels = ['notes', 'MAPS', 'nothing'].map((entry) => findProtectedName(entry, [tool], installed))
   expect(labels).toEqual(['Notes', 'Atlas', undefined])
 })
 
@@ -61,7 +61,7 @@ test.each([
 ])('without the engine’s verdict, a model that is %d GB short', (short, view) => {
   const groups = [app('small', 2), app('large', 8), app('middle', 3), app('us.zoom.xos', 9)]
   const holders = { groups, shortBytes: short * GB, marloOwnedBytes: 4 * GB, appsBytes: 13 * GB }
-  expect(fitVerdictView(filledIn(MemoryHolders, holders))).toEqual(view)
+  expect(fitVerdictView(fillMissingFields(MemoryHolders, holders))).toEqual(view)
 })
 
 test('freeing everything offers nothing that is protected, and ticks no server', () => {
@@ -74,8 +74,8 @@ test('freeing everything offers nothing that is protected, and ticks no server',
     holder({ id: 'kernel', category: 'unheard-of', bytes: GB }),
     { ...server, usedBy: ['a chat'] },
   ]
-  const neverTouch = effectiveNeverTouch(['mine'])
-  const entries = nuclearEntries(groups, neverTouch)
+  const neverTouch = withBuiltInNeverTouch(['mine'])
+  const entries = listFreeableEntries(groups, neverTouch)
   expect(entries).toMatchObject([
     { kind: 'offer', ticked: true },
     { kind: 'protected', reason: 'mine' },
@@ -83,16 +83,16 @@ test('freeing everything offers nothing that is protected, and ticks no server',
     { kind: 'left' },
     { kind: 'offer', ticked: false },
   ])
-  expect(nuclearFreeRequest(entries, new Set(groups.map(({ id }) => id)), true, neverTouch)).toMatchObject({
+  expect(freeEverythingRequest(entries, new Set(groups.map(({ id }) => id)), true, neverTouch)).toMatchObject({
     quitApps: ['editor'],
     unloadServers: ['mlx:1'],
     seenUsedBy: { 'mlx:1': ['a chat'] },
   })
-  expect(groups.slice(1, 3).map((group) => quitButtonRule(group, false, neverTouch))).toEqual([
+  expect(groups.slice(1, 3).map((group) => quitButtonState(group, false, neverTouch))).toEqual([
     { show: false, remoteOff: true },
     { show: false },
   ])
-  const order = holderSections(groups).map(({ category }) => category)
+  const order = groupHolders(groups).map(({ category }) => category)
   expect(order).toEqual(['marloEngine', 'marloOrphan', 'userApp', 'unheard-of'])
 })
 
@@ -102,6 +102,6 @@ test.each([
   [{ id: 'mlx:1' }, [], undefined],
   [{}, ['EDIT'], undefined],
 ])('force stop after %j with the entries %j', (fields, neverTouch, bundleId) => {
-  const item = filledIn(MemoryFreeItem, { id: 'app:editor', ok: false, forceStoppable: true, ...fields })
-  expect(forceStopCandidate(item, [app('editor', 1)], neverTouch)).toBe(bundleId)
+  const item = fillMissingFields(MemoryFreeItem, { id: 'app:editor', ok: false, forceStoppable: true, ...fields })
+  expect(findForceQuitCandidate(item, [app('editor', 1)], neverTouch)).toBe(bundleId)
 })

@@ -8,7 +8,7 @@ import { parseNodesTab } from '../../foundation/navigation/page-paths.ts'
 import { MacsProvider } from '../../serving/macs/macs-provider.tsx'
 import { useNodeStatus } from '../../serving/nodes/node-status.ts'
 import { StrategyListSection } from '../strategies/strategy-list.tsx'
-import { UseSelectors } from '../strategies/use-selectors.tsx'
+import { UsageSelectors } from '../strategies/usage-selectors.tsx'
 import { useStrategiesEligibility } from '../strategies/use-strategies-eligibility.ts'
 import { nodesPageMessages as messages } from './messages.ts'
 import { NodesTab } from './nodes-tab.tsx'
@@ -45,7 +45,7 @@ export default function NodesPage() {
       <ScrollArea className="min-h-0 flex-1">
         <MacsProvider>
           <div className="flex flex-col gap-qv-section px-qv-page pt-2 pb-10">
-            {read && <UseSelectors config={read.config} nodes={read.nodes} eligibility={eligibility} />}
+            {read && <UsageSelectors config={read.config} nodes={read.nodes} eligibility={eligibility} />}
             {tab === 'nodes' ? (
               <NodesTab config={read?.config ?? null} />
             ) : (

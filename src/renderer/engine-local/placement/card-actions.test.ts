@@ -1,20 +1,20 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { filledIn } from '../../../shared/protocol/filled-in.ts'
+import { fillMissingFields } from '../../../shared/protocol/fill-missing-fields.ts'
 import { PlacementCandidate } from '../../../shared/protocol/mlx-engine/placement.ts'
 import { SplitConfig, SplitStatus } from '../../../shared/protocol/mlx-engine/split.ts'
 import { MlxEngineStatus } from '../../../shared/protocol/mlx-engine/status.ts'
-import type { LeaveToCut } from '../../engine/extension-client/leaves.ts'
+import type { InterruptPermit } from '../../engine/extension-client/interrupt-permit.ts'
 import { toastError } from '../../foundation/toast/toast.ts'
-import { createMacs } from '../../serving/macs/create-macs.ts'
+import { createMacsStore } from '../../serving/macs/create-macs-store.ts'
 import { engine, intl, pass, setStage } from '../../serving/macs/scripted-engine.fixture.ts'
 import type { PlacementWay } from '../../serving/placement/placement-ways.ts'
 import { recordSplitEdit } from '../../serving/split/split-edit-registry.ts'
 import type { Card } from './card.ts'
 import { copyThenRun, measureWay, runWay } from './card-actions.ts'
 import { startsAfterCopy, THIS_MAC, waySaves, wayWork } from './card-work.ts'
-import { saveKey, saveWayAsNode } from './save-way-as-node.ts'
-import { type Engines, isTooSmallForLive, servingNowWays, wayIdentity } from './way-facts.ts'
+import { saveWayAsNode, waySaveKey } from './save-way-as-node.ts'
+import { type Engines, findServingWays, isTooSmallForServedModel, wayIdentity } from './way-facts.ts'
 
 vi.mock('../../foundation/toast/toast.ts', () => ({ toastError: vi.fn() }))
 vi.mock('../../engine/connection/engine-connection.ts', () => import('../../serving/macs/scripted-engine.fixture.ts'))
@@ -27,14 +27,14 @@ const splitWay = (setupMatches: boolean): PlacementWay => ({
   ...local,
   key: 'tensor',
   kind: 'split',
-  candidate: filledIn(PlacementCandidate, {
+  candidate: fillMissingFields(PlacementCandidate, {
     key: { kind: 'tensor', nodes: ['local', 'link:n2'] },
     nodeNames: ['Book', 'Studio'],
     fit: { context: 8192 },
     action: { kind: 'startSplit', setupMatches },
   }),
 })
-const mounted = { single: filledIn(MlxEngineStatus, { state: 'running', modelId: 'maker/Heron' }) }
+const mounted = { single: fillMissingFields(MlxEngineStatus, { state: 'running', modelId: 'maker/Heron' }) }
 const runningSplit = { mode: 'distributed', state: 'ready', modelId: 'maker/Condor' }
 
 const rank = (name: string) => ({
@@ -52,7 +52,7 @@ const discovery = {
 let leavePage = () => {}
 
 async function open(serving: Partial<Engines> = {}) {
-  const macs = createMacs(intl)
+  const macs = createMacsStore(intl)
   const stops = [macs.start(), macs.followLink()]
   leavePage = () => {
     for (const stop of stops.splice(0)) stop()
@@ -64,10 +64,10 @@ async function open(serving: Partial<Engines> = {}) {
     modelId: MODEL,
     goal: 'chat',
     engines,
-    servingNow: servingNowWays([], engines, []),
+    servingNow: findServingWays([], engines, []),
     macs: macs.value.get(),
     guard: vi.fn(async (_engines, _action, run) => {
-      run({} as LeaveToCut)
+      run({} as InterruptPermit)
       return true
     }),
     onMountHere: vi.fn(),
@@ -98,7 +98,7 @@ beforeEach(() => {
 })
 afterEach(() => {
   leavePage()
-  wayWork.forget(THIS_MAC)
+  wayWork.clearResult(THIS_MAC)
   recordSplitEdit(null)
   vi.useRealTimers()
 })
@@ -127,7 +127,7 @@ describe('Run', () => {
 
   it('refuses a split with unsaved edits before it asks or stops anything', async () => {
     const { card, outcome } = await open(mounted)
-    recordSplitEdit(filledIn(SplitConfig, {}))
+    recordSplitEdit(fillMissingFields(SplitConfig, {}))
     await runWay(card, splitWay(true))
     expect(outcome()).toMatch(/^The split has edits not saved yet/)
     expect(card.guard).not.toHaveBeenCalled()
@@ -141,7 +141,7 @@ describe('Run', () => {
   })
 
   it('gives up on a split that does not stop, and then asks no more', async () => {
-    const { card, outcome } = await open({ distributed: filledIn(SplitStatus, runningSplit) })
+    const { card, outcome } = await open({ distributed: fillMissingFields(SplitStatus, runningSplit) })
     engine.answers.distributedStop = engine.answers.distributedStatus = () => ({ status: runningSplit })
     await runWay(card, local)
     await pass(119_000)
@@ -290,12 +290,12 @@ it('saves no second node for a way that is one', async () => {
   const def = { id: 'w', name: 'Workhorse', kind: 'mlx', placement: { kind: 'single', macs: ['link:n2'] } }
   engine.answers.read = () => ({ config: {}, nodes: [{ def, model: MODEL }] })
   await saveWayAsNode(card, peer)
-  expect(waySaves.get(saveKey(MODEL, peer))?.end).toMatchObject({ answer: { name: 'Workhorse', already: true } })
+  expect(waySaves.get(waySaveKey(MODEL, peer))?.end).toMatchObject({ answer: { name: 'Workhorse', already: true } })
   expect(engine.callsOf('write')).toEqual([])
 })
 
 it('calls a way too small for the conversation, but never the one that answers it', () => {
   const way = splitWay(true)
-  expect([12_000, 8192, null].map((tokens) => isTooSmallForLive(way, [], tokens))).toEqual([true, false, false])
-  expect(isTooSmallForLive(way, [{ way, modelId: MODEL }], 12_000)).toBe(false)
+  expect([12_000, 8192, null].map((tokens) => isTooSmallForServedModel(way, [], tokens))).toEqual([true, false, false])
+  expect(isTooSmallForServedModel(way, [{ way, modelId: MODEL }], 12_000)).toBe(false)
 })

@@ -6,10 +6,10 @@ import { Chip } from '../../foundation/kit/chip.tsx'
 import { Disclosure } from '../../foundation/kit/disclosure.tsx'
 import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { StatusRow } from '../../foundation/kit/status-row.tsx'
-import { useSecondClock } from '../../foundation/kit/use-second-clock.ts'
+import { useCurrentTime } from '../../foundation/kit/use-current-time.ts'
 import { fontWeight, radii, surfaces, type Tone, tabularNums, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
-import { namesOf } from './card-texts.ts'
+import { nodeNamesText } from './card-texts.ts'
 import type { CardNotice } from './card-work.ts'
 import { cardMessages as messages } from './messages.ts'
 
@@ -20,7 +20,7 @@ import { cardMessages as messages } from './messages.ts'
 function RunningTime({ since }: { since: number }) {
   return (
     <span role="timer" data-testid="placement-running-time" className={cn(tabularNums, typeScale.meta)}>
-      {formatElapsed((useSecondClock() - since) / 1000)}
+      {formatElapsed((useCurrentTime() - since) / 1000)}
     </span>
   )
 }
@@ -61,7 +61,7 @@ function runnerTone({ state }: ProvisionNode): Tone {
 
 export function RunnerUpdateNotice({ update }: { update: ProvisionRun }) {
   const { formatMessage, formatList } = useIntl()
-  const nodes = formatList([...new Set(namesOf(update.nodes))])
+  const nodes = formatList([...new Set(nodeNamesText(update.nodes))])
   return (
     <div data-testid="placement-runner-update" className="flex flex-col gap-2">
       <StatusRow

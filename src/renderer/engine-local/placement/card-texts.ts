@@ -6,16 +6,18 @@ import type { SplitBlocker } from '../../serving/split/split-config-rules.ts'
 import { cardMessages as messages } from './messages.ts'
 import type { Engines } from './way-facts.ts'
 
-export const namesOf = (nodes: readonly { name: string }[] | undefined) =>
+export const nodeNamesText = (nodes: readonly { name: string }[] | undefined) =>
   (nodes ?? []).map(({ name }) => name).filter(Boolean)
 
-export const failureText = ({ formatMessage }: IntlShape, error: unknown) =>
+export const cardFailureText = ({ formatMessage }: IntlShape, error: unknown) =>
   errorText(error, formatMessage(messages.actionFailed))
 
-export function wayWhereLabel(intl: IntlShape, way: PlacementWay, { remote, distributed }: Engines): string {
+export function wayLocationLabel(intl: IntlShape, way: PlacementWay, { remote, distributed }: Engines): string {
   if (way.kind === 'local') return intl.formatMessage(messages.thisMac)
   if (way.kind === 'peer') return way.mac?.name || (remote && peerDisplayName(remote)) || '—'
-  const names = [namesOf(distributed?.nodes), namesOf(distributed?.config?.nodes)].find(({ length }) => length > 0)
+  const names = [nodeNamesText(distributed?.nodes), nodeNamesText(distributed?.config?.nodes)].find(
+    ({ length }) => length > 0,
+  )
   return names ? intl.formatList(names) : intl.formatMessage(messages.yourMacs)
 }
 

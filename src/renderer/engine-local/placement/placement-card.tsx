@@ -5,17 +5,17 @@ import { useIntl } from 'react-intl'
 import { modelShortName } from '../../../shared/nodes/names.ts'
 import type { EngineModel } from '../../../shared/protocol/mlx-engine/models.ts'
 import type { PlacementGoal } from '../../../shared/protocol/mlx-engine/placement.ts'
-import { useForgetWhen } from '../../foundation/begun/use-forget-when.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Segmented } from '../../foundation/kit/segmented.tsx'
 import { LoadingLine } from '../../foundation/kit/spinner.tsx'
 import { StatusRow } from '../../foundation/kit/status-row.tsx'
 import { fontWeight, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
-import { useEngineInflight } from '../../serving/cut-guard/engine-activity.ts'
-import { useCutGuard } from '../../serving/cut-guard/use-cut-guard.tsx'
+import { useClearResolvedFailure } from '../../foundation/tracked-actions/use-clear-resolved-failure.ts'
+import { useRequestsInFlight } from '../../serving/interrupt-guard/engine-activity.ts'
+import { useInterruptGuard } from '../../serving/interrupt-guard/use-interrupt-guard.tsx'
 import { SELF_MAC_KEY } from '../../serving/macs/mac.ts'
-import { WithMacsProvider } from '../../serving/macs/macs-provider.tsx'
+import { SharedMacsProvider } from '../../serving/macs/macs-provider.tsx'
 import { modelStorageLine, modelStorageOf } from '../../serving/macs/transfers/model-storage.ts'
 import { useMacs } from '../../serving/macs/use-macs.ts'
 import { type PlacementWay, placementWays, UNPLANNED_SPLIT } from '../../serving/placement/placement-ways.ts'
@@ -32,11 +32,11 @@ import { useCardPlan } from './use-card-plan.ts'
 import { WayActions } from './way-actions.tsx'
 import {
   type Engines,
-  isStillStarting,
-  isTooSmallForLive,
-  isUp,
+  findServingWays,
+  isTooSmallForServedModel,
+  isWayRunning,
+  isWayStarting,
   type LiveActivity,
-  servingNowWays,
   servingSignature,
   wayIdentity,
   wayLiveState,
@@ -80,8 +80,8 @@ function PlacementCard(props: PlacementCardProps) {
   const { formatMessage } = intl
   const macs = useMacs()
   const engines = { single, distributed, remote: useRemoteServing() }
-  const inflight = useEngineInflight()
-  const { guard, dialog } = useCutGuard()
+  const inflight = useRequestsInFlight()
+  const { guard, dialog } = useInterruptGuard()
   const { running, notice, forget } = useCardNotice()
   const [goal, setGoal] = useState<PlacementGoal>('chat')
   // Request a new plan after each dry run, because something may have changed before it, such as freed memory or a
@@ -95,7 +95,7 @@ function PlacementCard(props: PlacementCardProps) {
   const [isSplitPanelUsed, setSplitPanelUsed] = useState(false)
   const keepsSplit = isSplitPanelUsed && !offered.some(({ kind }) => kind === 'split')
   const ways = keepsSplit ? [...offered, UNPLANNED_SPLIT] : offered
-  const servingNow = servingNowWays(ways, engines, macs.macs)
+  const servingNow = findServingWays(ways, engines, macs.macs)
   const card: Card = { intl, modelId, goal, engines, servingNow, macs, guard, onMountHere, onStopHere, planAgain }
   const liveOf = (way: PlacementWay) => {
     const live = wayLiveState(way, engines, props.liveActivity)
@@ -103,7 +103,7 @@ function PlacementCard(props: PlacementCardProps) {
   }
   const factsOf = (way: PlacementWay) => ({
     live: liveOf(way),
-    tooSmall: isTooSmallForLive(way, servingNow, inflight?.contextTokens),
+    tooSmall: isTooSmallForServedModel(way, servingNow, inflight?.contextTokens),
   })
 
   const question = `${goal}\n${modelId}`
@@ -118,13 +118,13 @@ function PlacementCard(props: PlacementCardProps) {
   const seenStarting = useRef<typeof notice>(undefined)
   useEffect(() => {
     if (!followed) return
-    if (followedLive && isStillStarting(followedLive)) seenStarting.current = notice
+    if (followedLive && isWayStarting(followedLive)) seenStarting.current = notice
     // The notice is out of date, because the way is running now or was stopped while it was starting.
     else if (followedLive || seenStarting.current === notice) forget()
   })
 
-  const upNow = ways.flatMap((way) => (isUp(liveOf(way)) ? wayIdentity(modelId, way) : [])).join()
-  useForgetWhen(upNow, notice?.tone === 'err' && !notice.isForAll ? notice : undefined, forget)
+  const upNow = ways.flatMap((way) => (isWayRunning(liveOf(way)) ? wayIdentity(modelId, way) : [])).join()
+  useClearResolvedFailure(upNow, notice?.tone === 'err' && !notice.isForAll ? notice : undefined, forget)
 
   const isSaveHandled = useRef(false)
   useEffect(() => {
@@ -132,14 +132,14 @@ function PlacementCard(props: PlacementCardProps) {
     if (!saveRunningPending || isSaveHandled.current || planning) return
     isSaveHandled.current = true
     props.onSaveRunningHandled?.()
-    const running = ways.find((way) => isUp(liveOf(way)))
+    const running = ways.find((way) => isWayRunning(liveOf(way)))
     if (running) return void saveWayAsNode(card, running)
-    void wayWork.begin(THIS_MAC, {
+    void wayWork.start(THIS_MAC, {
       about: { action: 'save', way: '' },
       work: async () => {
         throw new Error(formatMessage(messages.saveNothingRunning, { model: modelShortName(modelId) }))
       },
-      failed: formatMessage(messages.saveAsNode),
+      failureTitle: formatMessage(messages.saveAsNode),
     })
   })
 
@@ -200,7 +200,7 @@ function PlacementCard(props: PlacementCardProps) {
           rowFacts={factsOf}
           renderBelow={(way) => (
             <>
-              {!isUnplanned && (offered.includes(way) || isUp(liveOf(way))) && (
+              {!isUnplanned && (offered.includes(way) || isWayRunning(liveOf(way))) && (
                 <WayActions
                   card={card}
                   way={way}
@@ -232,7 +232,7 @@ function PlacementCard(props: PlacementCardProps) {
 }
 
 export const PlacementCardSection = (props: PlacementCardProps) => (
-  <WithMacsProvider>
+  <SharedMacsProvider>
     <PlacementCard {...props} />
-  </WithMacsProvider>
+  </SharedMacsProvider>
 )

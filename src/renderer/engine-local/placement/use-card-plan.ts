@@ -2,7 +2,7 @@ import { useCallback, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import type { ModelPlan, PlacementGoal } from '../../../shared/protocol/mlx-engine/placement.ts'
-import { readAgain } from '../../engine/reads/reads.ts'
+import { refreshReads } from '../../engine/reads/reads.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
 import type { Mac } from '../../serving/macs/mac.ts'
 import { readPlacementPlan } from '../../serving/placement/placement-plan-store.ts'
@@ -16,9 +16,9 @@ interface CardPlan {
   planError: string | null
 }
 
-const CARD_PLAN = ['placement-plan', 'card'] as const
+const CARD_PLAN_KEY = ['placement-plan', 'card'] as const
 
-const unplanned = (modelId: string): CardPlan => ({ modelId, plan: null, storeErrors: [], planError: null })
+const emptyCardPlan = (modelId: string): CardPlan => ({ modelId, plan: null, storeErrors: [], planError: null })
 
 /**
  * Returns the plan for this model, and never one for another model. Requests a new plan when something else is being
@@ -30,12 +30,12 @@ export function useCardPlan(goal: PlacementGoal, modelId: string, signature: str
   // and then fail.
   const offline = macs.flatMap(({ key, online }) => (online ? [] : key)).join()
   const { data, isRead } = useRead(
-    [...CARD_PLAN, goal, modelId, signature, offline],
+    [...CARD_PLAN_KEY, goal, modelId, signature, offline],
     (): Promise<CardPlan> => {
       readRemoteSingleStatus().catch(() => {})
       return readPlacementPlan(goal, modelId).then(
-        ({ plans, storeErrors }) => ({ ...unplanned(modelId), plan: plans[0] ?? null, storeErrors }),
-        (error) => ({ ...unplanned(modelId), planError: errorText(error, formatMessage(messages.planFailed)) }),
+        ({ plans, storeErrors }) => ({ ...emptyCardPlan(modelId), plan: plans[0] ?? null, storeErrors }),
+        (error) => ({ ...emptyCardPlan(modelId), planError: errorText(error, formatMessage(messages.planFailed)) }),
       )
     },
     { keepsEarlier: true },
@@ -43,11 +43,11 @@ export function useCardPlan(goal: PlacementGoal, modelId: string, signature: str
   const [asked, setAsked] = useState(0)
   const planAgain = useCallback(async () => {
     setAsked((count) => count + 1)
-    await readAgain(...CARD_PLAN)
+    await refreshReads(...CARD_PLAN_KEY)
     setAsked((count) => count - 1)
   }, [])
 
   const planning = !isRead || asked > 0
-  const known = data?.modelId === modelId ? data : unplanned(modelId)
+  const known = data?.modelId === modelId ? data : emptyCardPlan(modelId)
   return { ...known, ...(planning && { planError: null }), planning, planAgain }
 }

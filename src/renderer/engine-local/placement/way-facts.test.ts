@@ -1,21 +1,25 @@
 import { expect, it } from 'vitest'
-import { filledIn } from '../../../shared/protocol/filled-in.ts'
+import { fillMissingFields } from '../../../shared/protocol/fill-missing-fields.ts'
 import { EngineModel, ModelFolderRead } from '../../../shared/protocol/mlx-engine/models.ts'
 import type { Mac } from '../../serving/macs/mac.ts'
 import { EMPTY_FACTS, type MacFacts } from '../../serving/macs/mac-facts.ts'
-import { lackingMacOf } from './way-facts.ts'
+import { findMacWithoutModel } from './way-facts.ts'
 
 const mac = { key: 'n2', nodeId: 'n2', isSelf: false } as Mac
 const way = { key: 'peer:n2', kind: 'peer', candidate: null, mac, peerNodeId: 'n2' } as const
-const model = (complete: boolean) => filledIn(EngineModel, { id: 'maker/Wren', complete })
+const model = (complete: boolean) => fillMissingFields(EngineModel, { id: 'maker/Wren', complete })
 
 it.each<[string, Partial<MacFacts>, boolean]>([
   ['has an empty folder', { models: [] }, true],
   ['has a part of it', { models: [model(false)] }, true],
   ['has it', { models: [model(true)] }, false],
   ['was not asked', {}, false],
-  ['cannot read its folder', { models: [], modelsUnreadable: [filledIn(ModelFolderRead, { path: '/shelf' })] }, false],
+  [
+    'cannot read its folder',
+    { models: [], modelsUnreadable: [fillMissingFields(ModelFolderRead, { path: '/shelf' })] },
+    false,
+  ],
 ])('a Mac that %s is offered a copy: only where it is known to lack the model', (_, facts, isLacking) => {
   const known = { macs: [mac], factsOf: () => ({ ...EMPTY_FACTS, ...facts }) }
-  expect(lackingMacOf(way, 'maker/Wren', known)).toBe(isLacking ? mac : null)
+  expect(findMacWithoutModel(way, 'maker/Wren', known)).toBe(isLacking ? mac : null)
 })

@@ -1,7 +1,7 @@
 import BookmarkPlus from 'lucide-react/icons/bookmark-plus'
 import { useIntl } from 'react-intl'
 import { Link } from 'react-router'
-import { gapAfterSentence } from '../../../i18n/join-sentences.ts'
+import { spaceAfterSentence } from '../../../i18n/join-sentences.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { focusRing, fontWeight, radii, surfaces, toneText, typeScale } from '../../foundation/look/class-maps.ts'
@@ -10,7 +10,7 @@ import { nodePath } from '../../foundation/navigation/page-paths.ts'
 import { startsNewChatsNotice } from '../../serving/nodes/naming.ts'
 import type { PlacementWay } from '../../serving/placement/placement-ways.ts'
 import type { Card } from './card.ts'
-import { failureText } from './card-texts.ts'
+import { cardFailureText } from './card-texts.ts'
 import type { SavedWay } from './card-work.ts'
 import { cardMessages as messages } from './messages.ts'
 import { saveWayAsNode } from './save-way-as-node.ts'
@@ -22,7 +22,7 @@ interface SaveProps {
   isSaving: boolean
 }
 
-export function SaveButton({ card, way, isSaving, isOffer }: SaveProps & { isOffer?: boolean }) {
+export function SaveWayButton({ card, way, isSaving, isOffer }: SaveProps & { isOffer?: boolean }) {
   return (
     <Button
       size="sm"
@@ -38,32 +38,32 @@ export function SaveButton({ card, way, isSaving, isOffer }: SaveProps & { isOff
   )
 }
 
-export const SaveOffer = (props: SaveProps) => (
+export const SaveWayOffer = (props: SaveProps) => (
   <div
     data-testid={`placement-save-offer-${props.way.kind}`}
     className={cn('flex flex-wrap items-center justify-between gap-2 px-3 py-2', surfaces.inset, radii.control)}
   >
     <span className={typeScale.body}>{props.card.intl.formatMessage(messages.saveOffer)}</span>
-    <SaveButton {...props} isOffer />
+    <SaveWayButton {...props} isOffer />
   </div>
 )
 
-export function SaveOutcome({ kind, saved, error }: { kind: string; saved?: SavedWay; error: unknown }) {
+export function SaveWayOutcome({ kind, saved, error }: { kind: string; saved?: SavedWay; error: unknown }) {
   const intl = useIntl()
   if (error !== undefined)
     return (
       <WayHint role="alert" tone="err" data-testid={`placement-save-refused-${kind}`}>
-        {intl.formatMessage(messages.saveRefused, { reason: failureText(intl, error) })}
+        {intl.formatMessage(messages.saveRefused, { reason: cardFailureText(intl, error) })}
       </WayHint>
     )
   if (!saved) return null
   return (
     <WayHint role="status" tone="ok" data-testid={`placement-saved-${kind}`}>
       {intl.formatMessage(saved.already ? messages.alreadyNode : messages.savedAs, { name: saved.name })}
-      {gapAfterSentence(intl)}
+      {spaceAfterSentence(intl)}
       {saved.startsNewChats && (
         <span data-testid={`placement-saved-new-chats-${kind}`}>
-          {startsNewChatsNotice(intl) + gapAfterSentence(intl)}
+          {startsNewChatsNotice(intl) + spaceAfterSentence(intl)}
         </span>
       )}
       <Link

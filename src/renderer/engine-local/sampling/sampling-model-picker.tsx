@@ -1,7 +1,7 @@
 import { useIntl } from 'react-intl'
 import { Chip } from '../../foundation/kit/chip.tsx'
 import { SearchableSelect } from '../../foundation/kit/searchable-select.tsx'
-import { areFoldersRead, type FoldersRead } from '../../serving/macs/mac-facts.ts'
+import { areFoldersRead, type ModelFoldersState } from '../../serving/macs/mac-facts.ts'
 import { ModelsFolderNote } from '../engine/hero/models-folder-note.tsx'
 import { mountPickerPlaceholder } from '../engine/hero/models-folder-texts.ts'
 import { samplingMessages as messages } from './messages.ts'
@@ -12,7 +12,7 @@ export function SamplingModelPicker({
   modelId,
   onSelect,
 }: {
-  folders: FoldersRead
+  folders: ModelFoldersState
   profileIds: string[]
   modelId: string | null
   onSelect: (modelId: string) => void

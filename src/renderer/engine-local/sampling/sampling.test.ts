@@ -1,11 +1,11 @@
 import { createIntl } from 'react-intl'
 import { describe, expect, test } from 'vitest'
-import { filledIn } from '../../../shared/protocol/filled-in.ts'
+import { fillMissingFields } from '../../../shared/protocol/fill-missing-fields.ts'
 import { EngineModel, ModelFolderRead } from '../../../shared/protocol/mlx-engine/models.ts'
 import { MlxEngineSettings, type ModelProfile } from '../../../shared/protocol/mlx-engine/settings.ts'
-import type { MacEngineState, MacStateWord } from '../../serving/macs/mac-engine-state.ts'
-import { type Stepping, steppedText } from '../typed-number.ts'
-import { followedSelection } from './model-selection.ts'
+import type { MacEngineState, MacStateName } from '../../serving/macs/mac-engine-state.ts'
+import { type Stepping, stepNumberText } from '../parse-typed-number.ts'
+import { updateModelSelection } from './model-selection.ts'
 import { type ProfileDrafts, profileDrafts, profileFromDrafts, withModelProfile } from './profile-drafts.ts'
 import { kvEffectLines } from './rows/kv-cache-texts.ts'
 import { promptLookupLane } from './rows/prompt-lookup-lane.ts'
@@ -40,7 +40,7 @@ describe('the drafts of a profile', () => {
   })
 
   test('remove the profile when all are blank, and no other', () => {
-    const settings = filledIn(MlxEngineSettings, { modelProfiles: { a: { topK: 1 }, b: { topK: 2 } } })
+    const settings = fillMissingFields(MlxEngineSettings, { modelProfiles: { a: { topK: 1 }, b: { topK: 2 } } })
     expect(withModelProfile(settings, 'a', profileDrafts()).modelProfiles).toStrictEqual({ b: { topK: 2 } })
   })
 })
@@ -52,11 +52,11 @@ test.each<[string, Stepping, 1 | -1, string]>([
   ['', { step: 256, integer: true, min: 1 }, -1, '1'],
   ['', { step: 0.01, integer: false, min: 0.1 }, 1, '0.1'],
 ])('a step from "%s" by %j times %i gives %s', (text, stepping, direction, next) => {
-  expect(steppedText(text, stepping, direction)).toBe(next)
+  expect(stepNumberText(text, stepping, direction)).toBe(next)
 })
 
 describe('the model to tune', () => {
-  const engine = (state: MacStateWord): MacEngineState => ({
+  const engine = (state: MacStateName): MacEngineState => ({
     state,
     modelId: 'served',
     phase: null,
@@ -64,12 +64,12 @@ describe('the model to tune', () => {
     detail: null,
   })
   const models = [{ id: 'half' }, { id: 'whole', complete: true }, { id: 'picked' }].map((model) =>
-    filledIn(EngineModel, model),
+    fillMissingFields(EngineModel, model),
   )
   const folders = { models, modelsError: null, modelsSlow: [], modelsUnreadable: [] }
   const without = { ...folders, models: models.slice(0, 2) }
-  const unread = [filledIn(ModelFolderRead, { path: '/shelf' })]
-  const known = { status: null, settings: filledIn(MlxEngineSettings, {}), settingsError: null, folders }
+  const unread = [fillMissingFields(ModelFolderRead, { path: '/shelf' })]
+  const known = { status: null, settings: fillMissingFields(MlxEngineSettings, {}), settingsError: null, folders }
   const picked = (isAutomatic: boolean, macKey = 'self') => ({ macKey, modelId: 'picked', isAutomatic })
 
   test.each([
@@ -88,7 +88,7 @@ describe('the model to tune', () => {
     ['stays once the person chose it', picked(false), 'idle', known, 'picked'],
     ['counts on its own Mac only', picked(false, 'studio'), 'idle', known, 'served'],
   ] as const)('%s', (_, current, state, facts, modelId) => {
-    expect(followedSelection(current, 'self', engine(state), facts)?.modelId).toBe(modelId)
+    expect(updateModelSelection(current, 'self', engine(state), facts)?.modelId).toBe(modelId)
   })
 })
 
@@ -102,7 +102,7 @@ test.each([
 })
 
 test('a KV width says what it saves, and a broken measurement is not called a missing one', () => {
-  const model = filledIn(EngineModel, {
+  const model = fillMissingFields(EngineModel, {
     kvCache: { attentionLayers: 4, groupSize: 64, bf16BytesPerToken: 192 * 1024, int8BytesPerToken: 96 * 1024 },
     kvCacheMeasurementError: 'bad JSON',
   })

@@ -4,8 +4,8 @@ import { useRemoteServing } from '../../serving/remote/remote-serving-store.ts'
 import { useStore } from '../../stores/use-store.ts'
 import { tunedModel } from '../engine/tuned-choice.ts'
 import type { TunedMac } from '../engine/tuned-mac.ts'
-import { editsSince, hasEditsOf, hasUnsavedEdits, useMacEdits } from '../unsaved-edits.ts'
-import { followedSelection, isThere, type ModelSelection } from './model-selection.ts'
+import { hasMacEdits, hasUnsavedEdits, remainingEdits, useMacEdits } from '../unsaved-edits.ts'
+import { isModelSelectable, type ModelSelection, updateModelSelection } from './model-selection.ts'
 import { type DraftField, type ProfileDrafts, profileDrafts, withModelProfile } from './profile-drafts.ts'
 
 export type Sampling = ReturnType<typeof useSampling>
@@ -21,9 +21,9 @@ export function useSampling(tuned: TunedMac) {
   const picked = useStore(tunedModel)
   const [followed, setFollowed] = useState<ModelSelection | null>(null)
 
-  const isPickedHere = picked?.macKey === mac.key && (hasEditsOf(mac.key) || isThere(tuned, picked.modelId))
+  const isPickedHere = picked?.macKey === mac.key && (hasMacEdits(mac.key) || isModelSelectable(tuned, picked.modelId))
   const last = isPickedHere ? picked : followed
-  const selection = followedSelection(last, mac.key, engine, tuned)
+  const selection = updateModelSelection(last, mac.key, engine, tuned)
   if (selection !== last) setFollowed(selection)
   const select = (macKey: string, modelId: string) => tunedModel.set({ macKey, modelId, isAutomatic: false })
   const pick = (modelId: string) => {
@@ -46,7 +46,7 @@ export function useSampling(tuned: TunedMac) {
   async function save() {
     if (!settings || !modelId || !drafts) return
     await saveSettings(settings, withModelProfile(settings, modelId, drafts))
-    changeEdits((now) => editsSince(edits, now))
+    changeEdits((now) => remainingEdits(edits, now))
   }
 
   const isLiveHere = live?.engine === 'remote' ? route?.peer === mac.key : mac.isSelf

@@ -12,7 +12,7 @@ import { SplitConfigSummary } from './config/split-config-summary.tsx'
 import { panelMessages as messages } from './messages.ts'
 import { SplitSetup } from './setup/split-setup.tsx'
 import { createSetupDraft, type SplitDrafts } from './split-drafts.ts'
-import { chipRow, Note, Zone } from './split-parts.tsx'
+import { chipRowClass, PanelSection, SmallNote } from './split-parts.tsx'
 import type { SplitPanelState } from './use-split-panel.ts'
 
 const firstLinkHost = (config: SplitConfig | null) =>
@@ -43,7 +43,7 @@ function AdvancedFold({ panel, config, models }: { panel: SplitPanelState; confi
           panel.isDirty ? (
             unsavedActions
           ) : (
-            <Note className="hidden pr-1 @md:block">{formatMessage(messages.advancedMeta)}</Note>
+            <SmallNote className="hidden pr-1 @md:block">{formatMessage(messages.advancedMeta)}</SmallNote>
           )
         }
       >
@@ -56,9 +56,9 @@ function AdvancedFold({ panel, config, models }: { panel: SplitPanelState; confi
         />
       </Disclosure>
       {problems.length > 0 && (
-        <Note tone="warn" data-testid="mlx-dist-missing">
+        <SmallNote tone="warn" data-testid="mlx-dist-missing">
           {formatMessage(messages.missing, { fields: missingFieldsText(intl, problems, config) })}
-        </Note>
+        </SmallNote>
       )}
     </>
   )
@@ -92,7 +92,7 @@ export function ConfigurationZone({
   }
 
   return (
-    <Zone
+    <PanelSection
       hidden={isUnread && !draft}
       title={formatMessage(messages.configTitle)}
       action={
@@ -121,13 +121,13 @@ export function ConfigurationZone({
           <AdvancedFold panel={panel} config={shown} models={models} />
         </>
       ) : (
-        <div className={cn(chipRow, 'justify-between')}>
+        <div className={cn(chipRowClass, 'justify-between')}>
           <p className={typeScale.bodyMuted}>{formatMessage(messages.configNone)}</p>
           <Button variant="primary" onClick={openSetup}>
             {formatMessage(messages.setUp)}
           </Button>
         </div>
       )}
-    </Zone>
+    </PanelSection>
   )
 }

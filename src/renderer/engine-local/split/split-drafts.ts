@@ -1,5 +1,5 @@
 import type { SplitConfig, SplitDiscovery } from '../../../shared/protocol/mlx-engine/split.ts'
-import { createTypedStore } from '../../foundation/navigation/unsaved-work.ts'
+import { createDraftStore } from '../../foundation/navigation/unsaved-work.ts'
 import { createStore, type Store } from '../../stores/create-store.ts'
 
 /** The state of one setup, from when the user opens it until it's finished. */
@@ -14,7 +14,7 @@ export const createSetupDraft = (initialPeer: string) => ({
 const EDIT = 'split'
 
 function createSplitEdit(): Store<SplitConfig | null> {
-  const typed = createTypedStore<SplitConfig>()
+  const typed = createDraftStore<SplitConfig>()
   return {
     get: () => typed.at(EDIT) ?? null,
     set: (config) => typed.put(EDIT, config ?? undefined),

@@ -7,15 +7,15 @@ import type { CheckedNode } from './preflight/report-actions.ts'
 export const isLiveSplit = (status: SplitStatus) =>
   status.state !== 'stopped' && (isSplitStatus(status) || status.state === 'failed')
 
-export const newestAlarm = ({ events }: Pick<SplitStatus, 'events'>) =>
+export const findNewestAlarm = ({ events }: Pick<SplitStatus, 'events'>) =>
   events.findLast(({ kind }) => isNotableSplitEvent(kind))?.kind ?? null
 
-export const newerReport = (own: SplitPreflight | null, reported: SplitPreflight | null | undefined) =>
+export const pickNewerReport = (own: SplitPreflight | null, reported: SplitPreflight | null | undefined) =>
   reported && (!own || reported.ranAtMs > own.ranAtMs) ? reported : own
 
 /**
  * Returns the current rank of a Mac that a report mentions. It may differ from the rank in the report, because removing
  * a Mac moves the later ones up. -1 if the Mac itself was removed.
  */
-export const rankIn = ({ nodes }: SplitConfig, { name, rank }: CheckedNode) =>
+export const findCurrentRank = ({ nodes }: SplitConfig, { name, rank }: CheckedNode) =>
   nodes[rank]?.name === name ? rank : nodes.findIndex((node) => node.name === name)

@@ -19,14 +19,14 @@ import { panelMessages as messages } from './messages.ts'
 import { RunnerAdoptionContext } from './preflight/report-actions.ts'
 import { SplitPreflightReport } from './preflight/split-preflight-report.tsx'
 import type { SplitDrafts } from './split-drafts.ts'
-import { isLiveSplit, newestAlarm } from './split-panel-rules.ts'
-import { LabelledSwitch, Note, Zone } from './split-parts.tsx'
+import { findNewestAlarm, isLiveSplit } from './split-panel-rules.ts'
+import { LabelledSwitch, PanelSection, SmallNote } from './split-parts.tsx'
 import type { ActionError } from './split-texts.ts'
 import { type SplitPanelState, useSplitPanel } from './use-split-panel.ts'
 
-const column = 'flex min-w-0 flex-col gap-4'
+const columnClass = 'flex min-w-0 flex-col gap-4'
 
-function whyNoDryRun({ isRunning, shown, problems }: SplitPanelState) {
+function dryRunObstacle({ isRunning, shown, problems }: SplitPanelState) {
   if (isRunning) return messages.preflightWhileRunning
   if (!shown) return messages.preflightNeedsSetup
   return problems.length > 0 ? messages.preflightNeedsFields : null
@@ -35,7 +35,7 @@ function whyNoDryRun({ isRunning, shown, problems }: SplitPanelState) {
 function DryRunControls({ panel }: { panel: SplitPanelState }) {
   const { formatMessage } = useIntl()
   const whyId = useId()
-  const why = whyNoDryRun(panel)
+  const why = dryRunObstacle(panel)
   return (
     <div className="flex flex-col gap-2">
       <div className="flex flex-wrap items-center gap-x-4 gap-y-2">
@@ -55,9 +55,9 @@ function DryRunControls({ panel }: { panel: SplitPanelState }) {
         />
       </div>
       {why && (
-        <Note id={whyId} data-testid="mlx-dist-preflight-why">
+        <SmallNote id={whyId} data-testid="mlx-dist-preflight-why">
           {formatMessage(why)}
-        </Note>
+        </SmallNote>
       )}
     </div>
   )
@@ -83,7 +83,7 @@ function SplitReadouts({ status, panel }: { status: SplitStatus; panel: SplitPan
   return (
     <>
       {lastError && <StatusRow tone="err" label={formatMessage(messages.lastError)} text={lastError} />}
-      {newestAlarm(status) === 'localNetworkBlocked' && <LocalNetworkBlockedNotice />}
+      {findNewestAlarm(status) === 'localNetworkBlocked' && <LocalNetworkBlockedNotice />}
       {owner && <ForeignSplitNotice owner={owner} />}
       <DryRunControls panel={panel} />
       {isLive && status.nodes.length > 0 && (
@@ -93,7 +93,7 @@ function SplitReadouts({ status, panel }: { status: SplitStatus; panel: SplitPan
         </>
       )}
       {(panel.isRunning || status.modelId) && <SplitFacts status={status} />}
-      <Zone title={formatMessage(messages.preflightTitle)}>
+      <PanelSection title={formatMessage(messages.preflightTitle)}>
         {report ? (
           <RunnerAdoptionContext value={panel.adoption}>
             <SplitPreflightReport report={report} room={panel.room} planAt={panel.planAt} nodes={!isLive} />
@@ -101,7 +101,7 @@ function SplitReadouts({ status, panel }: { status: SplitStatus; panel: SplitPan
         ) : (
           <p className={typeScale.bodyMuted}>{formatMessage(messages.preflightNone)}</p>
         )}
-      </Zone>
+      </PanelSection>
       {runnerUpdate && <ProvisionList provision={runnerUpdate} runnerUpdate />}
       {provision && <ProvisionList provision={provision} />}
     </>
@@ -131,7 +131,7 @@ export function SplitPanel({
   if (status && status !== known) setKnown(status)
   const panel = useSplitPanel(drafts, known, onRefresh)
   return (
-    <div data-testid="mlx-distributed" className={`@container ${column}`}>
+    <div data-testid="mlx-distributed" className={`@container ${columnClass}`}>
       {statusError && (
         <StatusRow
           tone="err"
@@ -148,7 +148,7 @@ export function SplitPanel({
       {panel.actionError && <ActionErrorRow error={panel.actionError} />}
       {known && (
         <>
-          <div hidden={!status} className={column}>
+          <div hidden={!status} className={columnClass}>
             <SplitReadouts status={known} panel={panel} />
           </div>
           <ConfigurationZone

@@ -4,7 +4,7 @@ import type { ReactNode } from 'react'
 import { IntlProvider } from 'react-intl'
 import { expect, test } from 'vitest'
 import { emptySplitNode } from '../../../shared/engine-status/split-config.ts'
-import { filledIn } from '../../../shared/protocol/filled-in.ts'
+import { fillMissingFields } from '../../../shared/protocol/fill-missing-fields.ts'
 import { SplitConfig, SplitNodeStatus, SplitPreflight, SplitStatus } from '../../../shared/protocol/mlx-engine/split.ts'
 import { SplitLiveCards } from './live/split-live-cards.tsx'
 import { SplitNodeCard } from './live/split-node-card.tsx'
@@ -12,7 +12,7 @@ import type { RoomActions } from './preflight/report-actions.ts'
 import { SplitPreflightReport } from './preflight/split-preflight-report.tsx'
 import { createSplitDrafts } from './split-drafts.ts'
 import { SplitPanel } from './split-panel.tsx'
-import { newerReport, newestAlarm, rankIn } from './split-panel-rules.ts'
+import { findCurrentRank, findNewestAlarm, pickNewerReport } from './split-panel-rules.ts'
 
 const GIB = 1024 ** 3
 
@@ -31,7 +31,7 @@ const textOf = (view: ReactNode) =>
 function reportText(report: object, compaction: object | null = null) {
   const room = { freeMemory: () => null, compaction: () => compaction, locked: false } as unknown as RoomActions
   const planAt = { plan() {}, disabled: false }
-  return textOf(<SplitPreflightReport report={filledIn(SplitPreflight, report)} room={room} planAt={planAt} />)
+  return textOf(<SplitPreflightReport report={fillMissingFields(SplitPreflight, report)} room={room} planAt={planAt} />)
 }
 
 test.each([
@@ -45,7 +45,7 @@ test.each([
   [{ state: 'failed', admissionOpen: true }, 'Admission closed In flight not measured'],
   [{ state: 'starting', admissionOpen: false }, 'Admission closed In flight'],
 ])('the live cards of %j', (status, text) => {
-  expect(textOf(<SplitLiveCards status={filledIn(SplitStatus, status)} />)).toContain(text)
+  expect(textOf(<SplitLiveCards status={fillMissingFields(SplitStatus, status)} />)).toContain(text)
 })
 
 const LOADING = { state: 'loading', activeMemoryGb: 12, plannedWeightsGb: 10 }
@@ -62,7 +62,9 @@ test.each([
     'pid 12345 No peak reported yet Caps: memory — · wired 48.0 · cache — GB',
   ],
 ])('the card of the rank %j at the word “%s”', (node, startWord, budgetGb, text) => {
-  const card = <SplitNodeCard node={filledIn(SplitNodeStatus, node)} startWord={startWord} budgetGb={budgetGb} />
+  const card = (
+    <SplitNodeCard node={fillMissingFields(SplitNodeStatus, node)} startWord={startWord} budgetGb={budgetGb} />
+  )
   expect(textOf(card)).toContain(text)
 })
 
@@ -107,7 +109,7 @@ test('a status whose records are all empty is drawn without a hole', () => {
   const run = { nodes: [{}] }
   const lastPreflight = { runner: 'mlxLmPipeline', checks: [{}], nodes: [{ plan: {}, wiredWhatIf: {} }] }
   const raw = { state: 'failed', nodes: [{}], events: [{}], config: run, provision: run, lastPreflight, liveness: {} }
-  const status = filledIn(SplitStatus, { ...raw, owner: { state: 'answering' } })
+  const status = fillMissingFields(SplitStatus, { ...raw, owner: { state: 'answering' } })
   const panel = (
     <SplitPanel
       drafts={createSplitDrafts()}
@@ -122,20 +124,22 @@ test('a status whose records are all empty is drawn without a hole', () => {
 })
 
 test('the newer report is shown, and of two of the same time the panel’s own', () => {
-  const [own, same, newer] = [5, 5, 6].map((ranAtMs) => filledIn(SplitPreflight, { ranAtMs }))
-  expect(newerReport(own!, same)).toBe(own)
-  expect(newerReport(own!, newer)).toBe(newer)
-  expect(newerReport(null, same)).toBe(same)
+  const [own, same, newer] = [5, 5, 6].map((ranAtMs) => fillMissingFields(SplitPreflight, { ranAtMs }))
+  expect(pickNewerReport(own!, same)).toBe(own)
+  expect(pickNewerReport(own!, newer)).toBe(newer)
+  expect(pickNewerReport(null, same)).toBe(same)
 })
 
 test('only a newer alarm takes the place of an alarm', () => {
   const after = (kind: string) =>
-    newestAlarm(filledIn(SplitStatus, { events: [{ kind: 'localNetworkBlocked' }, { kind }] }))
+    findNewestAlarm(fillMissingFields(SplitStatus, { events: [{ kind: 'localNetworkBlocked' }, { kind }] }))
   expect([after('stopped'), after('rankDied')]).toEqual(['localNetworkBlocked', 'rankDied'])
 })
 
 test('the Mac of a check is found again after the one before it was removed', () => {
-  const config = filledIn(SplitConfig, { nodes: ['Laptop', 'Mini'].map((name) => ({ ...emptySplitNode(), name })) })
-  expect(rankIn(config, { name: 'Mini', rank: 2 })).toBe(1)
-  expect(rankIn(config, { name: 'Studio', rank: 1 })).toBe(-1)
+  const config = fillMissingFields(SplitConfig, {
+    nodes: ['Laptop', 'Mini'].map((name) => ({ ...emptySplitNode(), name })),
+  })
+  expect(findCurrentRank(config, { name: 'Mini', rank: 2 })).toBe(1)
+  expect(findCurrentRank(config, { name: 'Studio', rank: 1 })).toBe(-1)
 })

@@ -5,12 +5,12 @@ import { typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import type { Mac } from '../../serving/macs/mac.ts'
 import { eligibilityReasonText } from './eligibility-reason-text.ts'
-import { Finding } from './finding.tsx'
 import { buildsMessages as messages } from './messages.ts'
 import type { NodeNames } from './role-chain-texts.ts'
+import { StrategyFinding } from './strategy-finding.tsx'
 import type { Eligibility } from './use-strategies-eligibility.ts'
 
-function verdictOf(state: Eligibility | undefined) {
+function eligibilityVerdict(state: Eligibility | undefined) {
   if (state?.kind === 'read') return state.value.eligible ? 'eligible' : 'refused'
   return state?.kind === 'failed' ? 'failed' : 'checking'
 }
@@ -26,7 +26,7 @@ export function BuildsEligibility({
 }) {
   const intl = useIntl()
   const say = intl.formatMessage
-  const verdict = verdictOf(state)
+  const verdict = eligibilityVerdict(state)
   const answer = state?.kind === 'read' ? state.value : null
   const lines = answer?.eligible
     ? [say(messages.buildsLmStudioJoin), ...answer.notes]
@@ -40,8 +40,10 @@ export function BuildsEligibility({
           {say(messages.buildsChecking)}
         </p>
       )}
-      {state?.kind === 'failed' && <Finding tone="err">{say(messages.buildsUnread, { error: state.error })}</Finding>}
-      {verdict === 'eligible' && <Finding tone="ok">{say(messages.buildsCan)}</Finding>}
+      {state?.kind === 'failed' && (
+        <StrategyFinding tone="err">{say(messages.buildsUnread, { error: state.error })}</StrategyFinding>
+      )}
+      {verdict === 'eligible' && <StrategyFinding tone="ok">{say(messages.buildsCan)}</StrategyFinding>}
       {verdict === 'refused' && (
         <p className={cn('flex gap-2', typeScale.body)}>
           <Ban aria-hidden className="mt-[3px] size-3.5 shrink-0 text-qv-ink-3" />

@@ -1,6 +1,6 @@
 import type { IntlShape } from 'react-intl'
 import { roleDisplayNames } from '../../serving/nodes/messages.ts'
-import { medianDuration } from '../../serving/nodes/turn-texts.ts'
+import { formatMedian } from '../../serving/nodes/turn-texts.ts'
 import type { StrategyFit, StrategyWay } from '../nodes/state/strategy-ways.ts'
 import { fitMessages as messages } from './messages.ts'
 
@@ -8,10 +8,10 @@ export const wayName = ({ nodes }: StrategyWay) => nodes.map(({ def }) => def.na
 
 export const loadText = ({ formatMessage }: IntlShape, { load }: StrategyWay) =>
   load
-    ? formatMessage(messages.loadAbout, { duration: medianDuration(load), count: load.count })
+    ? formatMessage(messages.loadAbout, { duration: formatMedian(load), count: load.count })
     : formatMessage(messages.loadUnmeasured)
 
-export const wayWithLoad = (intl: IntlShape, way: StrategyWay) =>
+export const wayWithLoadText = (intl: IntlShape, way: StrategyWay) =>
   intl.formatMessage(messages.wayLoad, { node: wayName(way), load: loadText(intl, way) })
 
 export function fitSummaryText({ formatMessage }: IntlShape, { ways }: StrategyFit): string {

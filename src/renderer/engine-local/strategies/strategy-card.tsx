@@ -7,7 +7,6 @@ import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import { effectiveRole, STRATEGY_ROLES } from '../../../shared/nodes/roles.ts'
 import type { Strategy, StrategyRoles } from '../../../shared/protocol/nodes.ts'
-import { useBegun } from '../../foundation/begun/use-begun.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Chip } from '../../foundation/kit/chip.tsx'
 import {
@@ -18,15 +17,16 @@ import {
 } from '../../foundation/kit/dropdown-menu.tsx'
 import { fontWeight, surfaces, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
+import { useTrackedAction } from '../../foundation/tracked-actions/use-tracked-action.ts'
 import type { Mac } from '../../serving/macs/mac.ts'
 import { NodeRoleBadge } from '../../serving/nodes/badges/node-badges.tsx'
 import type { StrategyFit } from '../nodes/state/strategy-ways.ts'
 import { BuildsEligibility } from './builds-eligibility.tsx'
-import { Finding } from './finding.tsx'
-import { delegateSwapText, fitSummaryText, fitWarnings, wayWithLoad } from './fit-texts.ts'
+import { delegateSwapText, fitSummaryText, fitWarnings, wayWithLoadText } from './fit-texts.ts'
 import { fitMessages, strategyCardMessages as messages } from './messages.ts'
 import { type NodeNames, roleChainTag } from './role-chain-texts.ts'
 import { SameAsChip } from './same-as-chip.tsx'
+import { StrategyFinding } from './strategy-finding.tsx'
 import { strategyWork } from './strategy-work.ts'
 import { type Eligibility, isEligible } from './use-strategies-eligibility.ts'
 
@@ -45,7 +45,7 @@ interface StrategyCardProps {
   onAction: (action: StrategyAction) => void
 }
 
-function Roles({ roles, names }: { roles: StrategyRoles; names: NodeNames }) {
+function StrategyRoleList({ roles, names }: { roles: StrategyRoles; names: NodeNames }) {
   const intl = useIntl()
   const inherited = STRATEGY_ROLES.flatMap((role) => {
     const source = !roles[role] && effectiveRole(roles, role)
@@ -69,7 +69,7 @@ function Roles({ roles, names }: { roles: StrategyRoles; names: NodeNames }) {
   )
 }
 
-function Fit({ fit }: { fit: StrategyFit }) {
+function StrategyFitNotes({ fit }: { fit: StrategyFit }) {
   const intl = useIntl()
   const delegate = delegateSwapText(intl, fit)
   return (
@@ -80,24 +80,24 @@ function Fit({ fit }: { fit: StrategyFit }) {
       </p>
       {fit.swaps.map(([a, b]) => (
         <p key={a.key + b.key} data-testid="strategy-swap" className="text-qv-meta text-qv-ink-2 wrap-anywhere">
-          {intl.formatMessage(fitMessages.swapPair, { a: wayWithLoad(intl, a), b: wayWithLoad(intl, b) })}
+          {intl.formatMessage(fitMessages.swapPair, { a: wayWithLoadText(intl, a), b: wayWithLoadText(intl, b) })}
         </p>
       ))}
       {delegate && (
-        <Finding tone="warn" data-testid="strategy-delegate-warning">
+        <StrategyFinding tone="warn" data-testid="strategy-delegate-warning">
           {delegate}
-        </Finding>
+        </StrategyFinding>
       )}
       {fitWarnings(intl, fit).map((warning) => (
-        <Finding key={warning} tone="err" data-testid="strategy-warning">
+        <StrategyFinding key={warning} tone="err" data-testid="strategy-warning">
           {warning}
-        </Finding>
+        </StrategyFinding>
       ))}
     </>
   )
 }
 
-function Actions({
+function StrategyActions({
   strategy: { name },
   builds,
   forNewChats,
@@ -160,7 +160,7 @@ function Actions({
 export function StrategyCard(props: StrategyCardProps) {
   const { strategy, names, fit, builds, macs, forNewChats, forBuilds, highlighted, justSaved } = props
   const { formatMessage: say } = useIntl()
-  const { isRunning, answer, error } = useBegun(strategyWork, strategy.id)
+  const { isRunning, answer, error } = useTrackedAction(strategyWork, strategy.id)
   const hasFailed = error !== undefined
   const notice = hasFailed ? errorText(error) : answer
   return (
@@ -190,18 +190,22 @@ export function StrategyCard(props: StrategyCardProps) {
             “{strategy.note}”
           </p>
         )}
-        <Roles roles={strategy.roles} names={names} />
+        <StrategyRoleList roles={strategy.roles} names={names} />
         <div className="mt-1 flex flex-col gap-1.5">
-          <Fit fit={fit} />
+          <StrategyFitNotes fit={fit} />
           <BuildsEligibility state={builds} names={names} macs={macs} />
         </div>
         {notice && (
-          <Finding tone={hasFailed ? 'err' : 'ok'} role={hasFailed ? 'alert' : 'status'} data-testid="strategy-notice">
+          <StrategyFinding
+            tone={hasFailed ? 'err' : 'ok'}
+            role={hasFailed ? 'alert' : 'status'}
+            data-testid="strategy-notice"
+          >
             {notice}
-          </Finding>
+          </StrategyFinding>
         )}
       </div>
-      <Actions {...props} busy={isRunning} />
+      <StrategyActions {...props} busy={isRunning} />
     </article>
   )
 }

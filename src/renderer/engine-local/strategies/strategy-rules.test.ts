@@ -4,7 +4,7 @@ import { nodeNamesById } from '../../../shared/nodes/names.ts'
 import { chainOf, cloudEntry, nodeEntry, nodesReadOf, strategyOf } from '../../../shared/nodes/nodes.fixture.ts'
 import { chainNodeIds, roleChainSummary } from '../../../shared/nodes/roles.ts'
 import type { NewChatsUse, NodeRole, RoleChain, StrategyRoles } from '../../../shared/protocol/nodes.ts'
-import { canUseSameAs, isDraftDirty, newStrategyDraft } from './editor/strategy-draft.ts'
+import { canDropOwnChain, isDraftDirty, newStrategyDraft } from './editor/strategy-draft.ts'
 import { describeRoleChain, roleChainTag } from './role-chain-texts.ts'
 import { decodeNewChatsUse } from './selector-values.ts'
 import { withSavedDraft } from './strategy-changes.ts'
@@ -55,7 +55,7 @@ it.each<[NewChatsUse, string | null, string[], string]>([
 })
 
 it('lets a role give up its chain only where every role keeps one to use', () => {
-  const can = (others: StrategyRoles) => canUseSameAs({ chat: chainOf('a'), ...others }, 'chat')
+  const can = (others: StrategyRoles) => canDropOwnChain({ chat: chainOf('a'), ...others }, 'chat')
   expect([can({}), can({ build: chainOf('b') }), can({ planning: chainOf('b') })]).toEqual([false, true, false])
 })
 

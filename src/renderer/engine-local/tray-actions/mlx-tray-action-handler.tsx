@@ -3,7 +3,7 @@ import { useFeatures } from '../../foundation/models/features.tsx'
 import { usePush } from '../../foundation/window/use-push.ts'
 import { createStore } from '../../stores/create-store.ts'
 
-const EngineErrands = lazy(() => import('./engine-errands.tsx'))
+const EngineBackgroundTasks = lazy(() => import('./engine-background-tasks.tsx'))
 
 const trayInbox = createStore<readonly unknown[]>([])
 
@@ -13,5 +13,5 @@ const trayInbox = createStore<readonly unknown[]>([])
  */
 export function MlxTrayActionHandler() {
   usePush('mlx-tray-action', (action) => trayInbox.set([...trayInbox.get(), action]))
-  return useFeatures().isLoading ? null : <EngineErrands trayInbox={trayInbox} />
+  return useFeatures().isLoading ? null : <EngineBackgroundTasks trayInbox={trayInbox} />
 }

@@ -3,11 +3,11 @@ import { type IntlShape, useIntl } from 'react-intl'
 import { redactRelayTokens } from '../../../shared/engine-status/redact-relay-tokens.ts'
 import { TRAY_ACTION_ENGINES } from '../../../shared/engine-status/tray-actions.ts'
 import { errorText } from '../../../shared/error-text.ts'
-import type { LeaveToCut } from '../../engine/extension-client/leaves.ts'
+import type { InterruptPermit } from '../../engine/extension-client/interrupt-permit.ts'
 import { toastError } from '../../foundation/toast/toast.ts'
-import { tellWhoeverIsAway } from '../../foundation/window/tell-whoever-is-away.ts'
-import { whenNobodyIsAnswered } from '../../serving/cut-guard/leave-to-cut.ts'
-import { useCutGuard } from '../../serving/cut-guard/use-cut-guard.tsx'
+import { notifyIfAway } from '../../foundation/window/notify-if-away.ts'
+import { waitForIdleEngine } from '../../serving/interrupt-guard/interrupt-permit.ts'
+import { useInterruptGuard } from '../../serving/interrupt-guard/use-interrupt-guard.tsx'
 import type { Store } from '../../stores/create-store.ts'
 import { trayMessages as messages } from './messages.ts'
 import { NO_MODEL, runTrayAction, SplitStopNotVerifiedError, TRAY_ACTIONS } from './run-tray-action.ts'
@@ -42,19 +42,19 @@ function failureText({ formatMessage }: IntlShape, error: unknown): string {
  */
 export function useTrayActions(inbox: Store<readonly unknown[]>): ReactElement {
   const intl = useIntl()
-  const { guard, dialog } = useCutGuard()
+  const { guard, dialog } = useInterruptGuard()
 
   const carryOut = useEffectEvent((asked: unknown) => {
     const action = TRAY_ACTIONS.find((known) => known === asked)
     if (!action) return
-    const run = (leave: LeaveToCut) =>
-      runTrayAction(leave, action).catch((error) => {
+    const run = (permit: InterruptPermit) =>
+      runTrayAction(permit, action).catch((error) => {
         const [title, body] = [intl.formatMessage(failureTitles[action]), failureText(intl, error)]
         toastError(title, body)
         // Users can click in the tray without seeing a window, so also show a system notification.
-        void tellWhoeverIsAway({ title, body })
+        void notifyIfAway({ title, body })
       })
-    if (action === 'mount') void whenNobodyIsAnswered().then(run)
+    if (action === 'mount') void waitForIdleEngine().then(run)
     else void guard(TRAY_ACTION_ENGINES[action] ?? [], intl.formatMessage(trayActionLabels[action]), run)
   })
 

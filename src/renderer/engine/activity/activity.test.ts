@@ -1,13 +1,13 @@
 import { describe, expect, test } from 'vitest'
-import { sample } from '../../../shared/protocol/sample.ts'
+import { createSample } from '../../../shared/protocol/sample.ts'
 import { NeedsYouItem } from '../../../shared/protocol/session-activity.ts'
-import { optionsBesideRecommended } from './needs-you.ts'
+import { optionsExceptRecommended } from './needs-you.ts'
 import {
   activityRowsBySession,
   glanceActivitySummary,
   NO_ACTIVITY,
   type SessionActivity,
-  sessionActivityOf,
+  sessionActivityFlags,
   sessionActivityStates,
 } from './session-activity.ts'
 import { distinctSessionLabels, sessionLabel, setSessionLabels } from './session-labels.ts'
@@ -19,7 +19,7 @@ const stopped = { ...row('s'), stoppedAt: '1', elapsedMs: 1 }
 const form = (sessionId: string, message: string) => ({ id: message, sessionId, request: { mode: 'form', message } })
 const call = (sessionId: string, title: string) => ({ sessionId, toolCall: { toolCallId: title, title }, options: [] })
 const question = (sessionId: string, text: string, createdAt: string) =>
-  sample(NeedsYouItem, { id: text, sessionId, question: text, createdAt })
+  createSample(NeedsYouItem, { id: text, sessionId, question: text, createdAt })
 const activity = (parts: Partial<SessionActivity>): SessionActivity => ({ ...NO_ACTIVITY, ...parts })
 
 describe('what a session is shown as', () => {
@@ -31,7 +31,7 @@ describe('what a session is shown as', () => {
     [{ looping: [{ sessionId: 's', status: 'ended' }], stopped: [stopped] }, ['stopped']],
     [{ looping: [{ sessionId: 's', error: 'unreadable' }] }, ['looping']],
     [{ elsewhere: [{ ...running('s', '1'), window: 3 }] }, ['running']],
-  ])('%j', (parts, states) => expect(sessionActivityStates(sessionActivityOf(activity(parts), 's'))).toEqual(states))
+  ])('%j', (parts, states) => expect(sessionActivityStates(sessionActivityFlags(activity(parts), 's'))).toEqual(states))
 })
 
 test('a turn that another window reports as well counts from the earlier moment', () => {
@@ -42,7 +42,7 @@ test('a turn that another window reports as well counts from the earlier moment'
       { ...running('s', '2025-01-01T11:00'), window: 7 },
     ],
   })
-  expect(sessionActivityOf(both, 's')).toMatchObject({ runningSince: '2025-01-01T09:00', turnWindow: 7 })
+  expect(sessionActivityFlags(both, 's')).toMatchObject({ runningSince: '2025-01-01T09:00', turnWindow: 7 })
   expect(activityRowsBySession(both)).toMatchObject([{ sessionName: 'Named', runningSince: '2025-01-01T09:00' }])
 })
 
@@ -79,14 +79,14 @@ test('what a turn of another window waits for counts here too, and is reported b
   expect(needsYou).toHaveLength(1)
 
   const here = activity({ running: [running('s', '1')], elsewhere: [{ ...runningRows[0]!, window: 3 }] })
-  expect(sessionActivityStates(sessionActivityOf(here, 's'))).toEqual(['needs-you', 'running'])
+  expect(sessionActivityStates(sessionActivityFlags(here, 's'))).toEqual(['needs-you', 'running'])
   expect(activityRowsBySession(here)).toMatchObject([{ needsYou: 1, headline: question.text }])
   expect(glanceActivitySummary(here)).toMatchObject({ needsYou: [], runningRows: [running('s', '1')] })
 })
 
 test('options that the recommended answer begins with are left out', () => {
   const options = ['yes', 'Ye', 'Yes please', ' ', 'YES, go ahead']
-  expect(optionsBesideRecommended({ options, recommendedAnswer: 'Yes, go ahead' })).toEqual(['Ye', 'Yes please'])
+  expect(optionsExceptRecommended({ options, recommendedAnswer: 'Yes, go ahead' })).toEqual(['Ye', 'Yes please'])
 })
 
 test('sessions with one name are told apart until they are renamed', () => {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { type ChatPhase, type ChatStep, canBeCut, LOADING, nextPhase, RESTING } from './chat-phase.ts'
+import { type ChatPhase, type ChatStep, canBeTruncated, LOADING, nextPhase, RESTING } from './chat-phase.ts'
 
 const turn = (...questions: string[]) => ({ attemptId: 'a', questions })
 const answering: ChatPhase = { kind: 'answering', turn: turn() }
@@ -57,6 +57,6 @@ test.each(steps)('%j leads on from these phases alone', (step, next) => {
 })
 
 test('only a turn that waits for leave to use a tool gives way to an edit', () => {
-  const asks = (...questions: string[]) => canBeCut({ phase: { kind: 'answering', turn: turn(...questions) } })
+  const asks = (...questions: string[]) => canBeTruncated({ phase: { kind: 'answering', turn: turn(...questions) } })
   expect([asks('elicitation:f'), asks('elicitation:f', 'permission:1')]).toEqual([false, true])
 })

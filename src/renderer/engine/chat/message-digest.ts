@@ -1,4 +1,4 @@
-import { oncePerObject } from '../../../shared/once-per-object.ts'
+import { cachePerObject } from '../../../shared/cache-per-object.ts'
 import type {
   ActionRequiredContent,
   ChatMessage,
@@ -33,7 +33,7 @@ interface MessageDigest {
   prompt?: { text: string; hasAttachments: boolean }
 }
 
-export const digestOf = oncePerObject(readMessage)
+export const digestOf = cachePerObject(readMessage)
 
 const NONE: readonly never[] = []
 
@@ -53,11 +53,11 @@ function readMessage(message: ChatMessage): MessageDigest {
     compaction: compactionNoticeData(message),
     notice: noticeOf('creditsExhausted') ?? noticeOf('inlineMessage'),
     status: statusMessageText(message),
-    ...(role === 'user' && !isResults && { prompt: promptOf(message) }),
+    ...(role === 'user' && !isResults && { prompt: readPromptContent(message) }),
   }
 }
 
-function promptOf({ content }: ChatMessage) {
+function readPromptContent({ content }: ChatMessage) {
   const texts = content.filter((item) => item.type === 'text').map(({ text }) => text)
   return { text: texts.join(''), hasAttachments: content.some(({ type }) => type === 'image' || type === 'media') }
 }

@@ -4,12 +4,14 @@ import { listApps } from '../tools/session-tools.ts'
 
 type AppsEvent = Record<string, unknown>
 
-const handlers: Record<string, (type: unknown, data: AppsEvent) => Promise<void>> = { apps: handleAppsPlatformEvent }
+const eventHandlers: Record<string, (type: unknown, data: AppsEvent) => Promise<void>> = {
+  apps: handleAppsPlatformEvent,
+}
 
 /** Handles requests that extensions send to the application. Returns a function that stops this. */
 export function installPlatformEventHandler(): () => void {
   return onAppEvent('platform-event', async ({ extension, event_type, ...data }) => {
-    const handle = typeof extension === 'string' && Object.hasOwn(handlers, extension) && handlers[extension]
+    const handle = typeof extension === 'string' && Object.hasOwn(eventHandlers, extension) && eventHandlers[extension]
     if (!handle) return
     try {
       await handle(event_type, { ...data, extension })

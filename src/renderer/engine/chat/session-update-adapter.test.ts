@@ -217,7 +217,7 @@ describe('status lines', () => {
   const show = (statuses: StatusMessage[]) => {
     const { adapter } = fold([says('a', 'm1')])
     const events = statuses.flatMap((status) =>
-      adapter.applyMarlo({ sessionId: 's', update: { sessionUpdate: 'status_message', status } }),
+      adapter.applyEngineUpdate({ sessionId: 's', update: { sessionUpdate: 'status_message', status } }),
     )
     const after = adapter.apply({ sessionId: 's', update: says('b') as SessionUpdate })
     return brief(newest([...events, ...after])!).slice(1)

@@ -1,7 +1,7 @@
 import type { PermissionRequest, SessionUpdateNotice } from '../../../shared/protocol/acp.ts'
 import type { EngineSessionUpdate } from '../../../shared/protocol/engine-calls.ts'
 import type { Messages, TokenState, ToolCallNotification } from './chat-message.ts'
-import { readEngineMeta, toolNotificationOf } from './engine-meta.ts'
+import { readEngineMeta, readToolNotification } from './engine-meta.ts'
 import {
   addToolRequest,
   addToolResponse,
@@ -9,17 +9,17 @@ import {
   appendThoughtChunk,
   type Chunk,
   findToolRequest,
-  markCutOff,
-  retitleToolRequest,
+  markLastAnswerCutOff,
   type ToolCallUpdate,
+  updateToolRequestTitle,
 } from './fold-messages.ts'
 import {
   addElicitationCard,
   addPermissionCard,
   applyStatusMessage,
   type ElicitationStatus,
-  markElicitation,
   type PendingElicitation,
+  setElicitationCardStatus,
 } from './fold-notices.ts'
 import { isImageGenTool, isVoiceTakeTool } from './message-reading.ts'
 
@@ -63,7 +63,7 @@ export class SessionUpdateAdapter {
       case 'session_info_update': {
         const { activeRunId, cutOff } = readEngineMeta(update._meta)
         const info = { ...(update.title && { name: update.title }), ...(activeRunId !== undefined && { activeRunId }) }
-        const events = cutOff ? this.#publish(markCutOff(this.#messages)) : []
+        const events = cutOff ? this.#publish(markLastAnswerCutOff(this.#messages)) : []
         return Object.keys(info).length ? [...events, { type: 'sessionInfo', ...info }] : events
       }
       default:
@@ -71,7 +71,7 @@ export class SessionUpdateAdapter {
     }
   }
 
-  applyMarlo({ sessionId, update }: EngineSessionUpdate): StoreEvent[] {
+  applyEngineUpdate({ sessionId, update }: EngineSessionUpdate): StoreEvent[] {
     if (update.sessionUpdate === 'status_message')
       return this.#publish(applyStatusMessage(this.#messages, sessionId, update.status))
     if (update.sessionUpdate !== 'usage_update') return []
@@ -95,7 +95,7 @@ export class SessionUpdateAdapter {
   }
 
   applyElicitationStatus(id: string, status: ElicitationStatus): StoreEvent[] {
-    const messages = markElicitation(this.#messages, id, status)
+    const messages = setElicitationCardStatus(this.#messages, id, status)
     return messages === this.#messages ? [] : this.#publish(messages)
   }
 
@@ -114,7 +114,7 @@ export class SessionUpdateAdapter {
 
   #applyToolCallUpdate(update: ToolCallUpdate): StoreEvent[] {
     const { toolCallId, status, _meta } = update
-    const titled = retitleToolRequest(this.#messages, update)
+    const titled = updateToolRequestTitle(this.#messages, update)
     if (status === 'completed' || status === 'failed') {
       const messages = addToolResponse(titled, update)
       const isNews = messages !== titled
@@ -127,7 +127,7 @@ export class SessionUpdateAdapter {
       return events
     }
     const events = titled === this.#messages ? [] : this.#publish(titled)
-    const notification = toolNotificationOf(toolCallId, _meta)
+    const notification = readToolNotification(toolCallId, _meta)
     if (notification) events.push({ type: 'notification', notification })
     return events
   }

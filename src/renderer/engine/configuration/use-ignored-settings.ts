@@ -5,7 +5,7 @@ import { useEngineTraits } from './use-engine-traits.ts'
  * The engine's last response. It's used until the next response arrives, so that an ignored control doesn't look usable
  * for a moment whenever its page is opened.
  */
-let lastKnown: readonly unknown[] = []
+let lastIgnoredKeys: readonly unknown[] = []
 
 /**
  * Returns a function that tells whether the engine stores a setting without acting on it. If the engine doesn't list
@@ -13,7 +13,7 @@ let lastKnown: readonly unknown[] = []
  */
 export function useIgnoredSettings(): (key: string) => boolean {
   const traits = useEngineTraits()
-  if (traits) lastKnown = listOrEmpty(traits.ignoredSettings)
-  const keys = lastKnown
+  if (traits) lastIgnoredKeys = listOrEmpty(traits.ignoredSettings)
+  const keys = lastIgnoredKeys
   return (key) => keys.includes(key)
 }

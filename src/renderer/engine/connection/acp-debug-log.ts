@@ -1,10 +1,10 @@
 import { isRecord } from '../../../shared/is-record.ts'
 import { readStored } from '../../stores/page-storage.ts'
 
-const isSet = (value: unknown) => value === true || value === '1'
+const isSwitchedOn = (value: unknown) => value === true || value === '1'
 
-function isOn(): boolean {
-  if (isSet((globalThis as { ACP_DEBUG?: unknown }).ACP_DEBUG)) return true
+function isLoggingEnabled(): boolean {
+  if (isSwitchedOn((globalThis as { ACP_DEBUG?: unknown }).ACP_DEBUG)) return true
   if (typeof localStorage !== 'undefined' && readStored('ACP_DEBUG')) return true
   return !!(globalThis as { process?: { env?: Record<string, string> } }).process?.env?.ACP_DEBUG
 }
@@ -14,5 +14,5 @@ function isOn(): boolean {
  * rest may contain a key that the user has just typed.
  */
 export function acpDebugLog(label: string, data?: unknown) {
-  if (isOn()) console.debug(`[acp] ${label}`, isRecord(data) ? { id: data.id, method: data.method } : data)
+  if (isLoggingEnabled()) console.debug(`[acp] ${label}`, isRecord(data) ? { id: data.id, method: data.method } : data)
 }

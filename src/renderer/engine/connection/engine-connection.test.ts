@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { engineNotifications, engineRequests, TickDue } from '../../../shared/protocol/engine-calls.ts'
-import { sample } from '../../../shared/protocol/sample.ts'
+import { createSample } from '../../../shared/protocol/sample.ts'
 import type { AnySchema } from '../../../shared/protocol/schema.ts'
 import { chatSessionReader } from '../chat/chat-session-store.ts'
 import { buildUserMessage } from '../chat/user-message.ts'
@@ -157,7 +157,10 @@ test('ticks that come before anybody listens wait for the first listener, the ne
   vi.spyOn(console, 'error').mockImplementation(() => {})
   await getEngineClient()
   const tick = (sessionId: string, n: number) =>
-    FakeSocket.made[0]!.say({ method: '_marlo/unstable/loops/tickDue', params: sample(TickDue, { sessionId, n }) })
+    FakeSocket.made[0]!.say({
+      method: '_marlo/unstable/loops/tickDue',
+      params: createSample(TickDue, { sessionId, n }),
+    })
   tick('a', 1)
   tick('b', 1)
   tick('a', 2)
@@ -228,7 +231,9 @@ test('ten thousand broken frames leave the connection standing', async () => {
   ]
   for (let i = 0; i < 10_000; i++) {
     const [method, schema] = pick(schemas)
-    const params = random(2) ? sample(schema) : { sessionId: 'fuzzed', update: pick(updates), toolCall, options: [] }
+    const params = random(2)
+      ? createSample(schema)
+      : { sessionId: 'fuzzed', update: pick(updates), toolCall, options: [] }
     const frame = mutate({ jsonrpc: '2.0', id: pick([undefined, i, 'x']), method, params, result: pick(oddities) })
     const text = JSON.stringify(frame) ?? ''
     socket!.receive(random(10) ? text : text.slice(0, random(text.length + 1)))

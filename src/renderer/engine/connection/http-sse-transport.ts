@@ -2,8 +2,8 @@ import { isRecord } from '../../../shared/is-record.ts'
 import { acpDebugLog } from './acp-debug-log.ts'
 import type { MessageStreams } from './json-rpc-connection.ts'
 
-const CONNECTION = 'Acp-Connection-Id'
-const SESSION = 'Acp-Session-Id'
+const CONNECTION_HEADER = 'Acp-Connection-Id'
+const SESSION_HEADER = 'Acp-Session-Id'
 const JSON_HEADERS = { 'Content-Type': 'application/json', Accept: 'application/json' }
 
 const SESSION_REQUIRED_METHODS = [
@@ -24,7 +24,7 @@ const isResponse = (message: Message) =>
  * Returns the id of the session that a message is about. A response has the id in its result, and any other message in
  * its params.
  */
-function sessionOf(message: Message): string | undefined {
+function sessionIdOf(message: Message): string | undefined {
   const holder = isResponse(message) ? message.result : message.params
   return isRecord(holder) && typeof holder.sessionId === 'string' ? holder.sessionId : undefined
 }
@@ -59,7 +59,7 @@ export class HttpSseTransport implements MessageStreams {
   async #send(message: Message) {
     if (this.#connectionId === undefined) return this.#initialize(message)
     const method = String(message.method)
-    const sessionId = isResponse(message) ? undefined : sessionOf(message)
+    const sessionId = isResponse(message) ? undefined : sessionIdOf(message)
     if (hasId(message) && !sessionId && SESSION_REQUIRED_METHODS.includes(method))
       throw new Error(`ACP method ${method} requires sessionId in params`)
     if (sessionId && method !== 'session/load') {
@@ -77,8 +77,8 @@ export class HttpSseTransport implements MessageStreams {
     acpDebugLog('initialize → agent', message)
     const answer = await this.#post(message)
     if (!answer.ok) throw new Error(`ACP initialize failed: ${answer.status} ${answer.statusText}`)
-    const connectionId = answer.headers.get(CONNECTION)
-    if (!connectionId) throw new Error(`ACP initialize response missing ${CONNECTION} header`)
+    const connectionId = answer.headers.get(CONNECTION_HEADER)
+    if (!connectionId) throw new Error(`ACP initialize response missing ${CONNECTION_HEADER} header`)
     this.#connectionId = connectionId
     const response: unknown = await answer.json()
     acpDebugLog('initialize response', response)
@@ -96,8 +96,8 @@ export class HttpSseTransport implements MessageStreams {
 
   #identity(sessionId?: string): Record<string, string> {
     return {
-      ...(this.#connectionId && { [CONNECTION]: this.#connectionId }),
-      ...(sessionId && { [SESSION]: sessionId }),
+      ...(this.#connectionId && { [CONNECTION_HEADER]: this.#connectionId }),
+      ...(sessionId && { [SESSION_HEADER]: sessionId }),
     }
   }
 
@@ -160,7 +160,7 @@ export class HttpSseTransport implements MessageStreams {
     }
     acpDebugLog(`SSE → client (${stream})`, message)
     // The first message about a new session is the response that creates it, so open the session's event stream now.
-    const sessionId = isRecord(message) && isResponse(message) ? sessionOf(message) : undefined
+    const sessionId = isRecord(message) && isResponse(message) ? sessionIdOf(message) : undefined
     if (sessionId) {
       this.#openSession(sessionId).catch((error) => {
         if (!this.#closed) console.warn('Failed to open session GET stream:', error)

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { callName, createExtensionClient } from './extension-client.ts'
+import { clientMethodName, createExtensionClient } from './extension-client.ts'
 
 test.each([
   ['_marlo/unstable/providers/supported-models/list', 'providersSupportedModelsList_unstable'],
@@ -8,7 +8,7 @@ test.each([
   ['_marlo/imagegen/models', 'marloImagegenModels'],
   ['session/delete', 'sessionDelete'],
 ])('%s is called %s', (method, call) => {
-  expect(callName(method)).toBe(call)
+  expect(clientMethodName(method)).toBe(call)
   expect(createExtensionClient(async () => null)).toHaveProperty(call)
 })
 

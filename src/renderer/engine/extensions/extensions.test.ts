@@ -1,8 +1,8 @@
 import { afterEach, describe, expect, test, vi } from 'vitest'
-import { placeholderFor } from '../../../shared/header-secrets.ts'
+import { secretPlaceholder } from '../../../shared/header-secrets.ts'
 import { joinCommandLine, splitCommandLine } from './command-line.ts'
 import { extensionConfigToEntry, extensionEntryToConfig } from './extension-config.ts'
-import { extensionConfigToFormData, formDataToExtensionConfig, secretsOfForm } from './extension-form.ts'
+import { extensionConfigToFormData, formDataToExtensionConfig, formSecrets } from './extension-form.ts'
 import { extensionNameFromLink } from './extension-link.ts'
 
 const onPlatform = (platform: string) => vi.stubGlobal('window', { desktopBridge: { platform } })
@@ -77,8 +77,8 @@ test('the form masks what the engine holds, and hands variables on by their name
 
 test('an edit stores only the headers that were typed, and keeps the others as they are', () => {
   const headers = {
-    Authorization: placeholderFor('OLD_NAME_AUTHORIZATION'),
-    'X-Own': `Bearer ${placeholderFor('TOKEN')}`,
+    Authorization: secretPlaceholder('OLD_NAME_AUTHORIZATION'),
+    'X-Own': `Bearer ${secretPlaceholder('TOKEN')}`,
     'X-Plain': 'earlier',
   }
   const env_keys = ['TOKEN', 'OLD_NAME_AUTHORIZATION']
@@ -86,17 +86,17 @@ test('an edit stores only the headers that were typed, and keeps the others as t
   const form = extensionConfigToFormData(config)
   expect(form.envVars.map(({ key }) => key)).toEqual(['TOKEN'])
   expect(form.headers.map(({ value }) => value)).toEqual(['••••••••', headers['X-Own'], 'earlier'])
-  expect(secretsOfForm(form)).toEqual({})
+  expect(formSecrets(form)).toEqual({})
   expect(formDataToExtensionConfig(form)).toMatchObject(config)
 
   const typed = form.headers.map((row) => ({ ...row, value: row.secretKey ? 'fresh' : row.value, isEdited: true }))
   const edited = { ...form, headers: typed }
-  expect(secretsOfForm(edited)).toEqual({ NEW_NAME_AUTHORIZATION: 'fresh', NEW_NAME_X_PLAIN: 'earlier' })
+  expect(formSecrets(edited)).toEqual({ NEW_NAME_AUTHORIZATION: 'fresh', NEW_NAME_X_PLAIN: 'earlier' })
   expect(formDataToExtensionConfig(edited)).toMatchObject({
-    headers: { Authorization: placeholderFor('NEW_NAME_AUTHORIZATION'), 'X-Own': headers['X-Own'] },
+    headers: { Authorization: secretPlaceholder('NEW_NAME_AUTHORIZATION'), 'X-Own': headers['X-Own'] },
     env_keys: ['TOKEN', 'NEW_NAME_AUTHORIZATION', 'NEW_NAME_X_PLAIN'],
   })
-  expect(secretsOfForm({ ...edited, type: 'stdio' })).toEqual({})
+  expect(formSecrets({ ...edited, type: 'stdio' })).toEqual({})
 })
 
 test.each([

@@ -4,28 +4,34 @@ import { getEngineClient } from '../connection/engine-connection.ts'
 
 export type LoopControlAction = Methods['_marlo/unstable/loops/control']['params']['action']
 
-const marlo = async () => (await getEngineClient()).marlo
+const getMarloClient = async () => (await getEngineClient()).marlo
 
-export const loopsGet = async (sessionId: string): Promise<LoopRead> => (await marlo()).loopsGet_unstable({ sessionId })
+export const readLoop = async (sessionId: string): Promise<LoopRead> =>
+  (await getMarloClient()).loopsGet_unstable({ sessionId })
 
-export const loopsStart = async (sessionId: string, settings: LoopSettings): Promise<LoopAnswer> =>
-  (await marlo()).loopsStart_unstable({ sessionId, ...settings })
+export const startLoop = async (sessionId: string, settings: LoopSettings): Promise<LoopAnswer> =>
+  (await getMarloClient()).loopsStart_unstable({ sessionId, ...settings })
 
-export const loopsUpdate = async (sessionId: string, patch: LoopSettings): Promise<LoopAnswer> =>
-  (await marlo()).loopsUpdate_unstable({ sessionId, patch })
+export const updateLoop = async (sessionId: string, patch: LoopSettings): Promise<LoopAnswer> =>
+  (await getMarloClient()).loopsUpdate_unstable({ sessionId, patch })
 
-export const loopsControl = async (sessionId: string, action: LoopControlAction): Promise<LoopAnswer> =>
-  (await marlo()).loopsControl_unstable({ sessionId, action })
+export const controlLoop = async (sessionId: string, action: LoopControlAction): Promise<LoopAnswer> =>
+  (await getMarloClient()).loopsControl_unstable({ sessionId, action })
 
-export async function tickRefused(sessionId: string, loopId: string, n: number, reason: TickRefusal): Promise<void> {
-  await (await marlo()).loopsTickRefused_unstable({ sessionId, loopId, n, reason })
+export async function reportTickRefused(
+  sessionId: string,
+  loopId: string,
+  n: number,
+  reason: TickRefusal,
+): Promise<void> {
+  await (await getMarloClient()).loopsTickRefused_unstable({ sessionId, loopId, n, reason })
 }
 
-export async function loopsReady(sessionId: string): Promise<void> {
-  await (await marlo()).loopsReady_unstable({ sessionId })
+export async function reportLoopsReady(sessionId: string): Promise<void> {
+  await (await getMarloClient()).loopsReady_unstable({ sessionId })
 }
 
-export const loopsWake = async () => (await marlo()).loopsWake_unstable({})
+export const wakeLoops = async () => (await getMarloClient()).loopsWake_unstable({})
 
-export const loopsTemplates = async (): Promise<LoopTemplate[]> =>
-  (await (await marlo()).loopsTemplates_unstable({})).templates
+export const listLoopTemplates = async (): Promise<LoopTemplate[]> =>
+  (await (await getMarloClient()).loopsTemplates_unstable({})).templates

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
-import { pageForm } from './page-form.ts'
 import { readToolResultImage } from './result-content.ts'
-import { orderTakes } from './voice-gen-client.ts'
+import { toCamelCase } from './to-camel-case.ts'
+import { sortVoiceTakes } from './voice-gen-client.ts'
 
 const take = (id: string, seed?: number, createdAt = '2026-03-01T10:00:00Z') => ({
   id,
@@ -26,14 +26,14 @@ it('orders takes alike in whatever order they come', () => {
   ]
   for (const at of ordered.keys()) {
     const turned = [...ordered.slice(at), ...ordered.slice(0, at)]
-    expect(orderTakes(turned)).toEqual(ordered)
-    expect(orderTakes(turned.reverse())).toEqual(ordered)
+    expect(sortVoiceTakes(turned)).toEqual(ordered)
+    expect(sortVoiceTakes(turned.reverse())).toEqual(ordered)
   }
 })
 
 it('renames members at every depth, leaves out nulls and keeps the values', () => {
   expect(
-    pageForm([{ out_path: null, seed: 0, judge: { p_acceptable: 1, hard_defects: ['false_start'] } }]),
+    toCamelCase([{ out_path: null, seed: 0, judge: { p_acceptable: 1, hard_defects: ['false_start'] } }]),
   ).toStrictEqual([{ seed: 0, judge: { pAcceptable: 1, hardDefects: ['false_start'] } }])
 })
 

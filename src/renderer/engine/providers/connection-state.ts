@@ -25,11 +25,11 @@ export const isProviderConfigured = (provider: ProviderEntry) => providerConnect
 /**
  * Compares two providers for sorting. Providers that the engine can't reach come last, and the others keep their order.
  */
-export const unavailableLast = (a: ProviderEntry, b: ProviderEntry) =>
+export const compareByAvailability = (a: ProviderEntry, b: ProviderEntry) =>
   Number(Boolean(a.unavailable_reason)) - Number(Boolean(b.unavailable_reason))
 
 export function splitProvidersBySetup(providers: readonly ProviderEntry[]) {
   const configured = providers.filter(isProviderConfigured)
-  const available = providers.filter((provider) => !isProviderConfigured(provider)).sort(unavailableLast)
+  const available = providers.filter((provider) => !isProviderConfigured(provider)).sort(compareByAvailability)
   return { configured, available, count: { configured: configured.length, total: providers.length } }
 }

@@ -4,7 +4,7 @@ import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { startTestEngine, type TestEngine } from '../../../../stand-ins/engine/test-engine.ts'
 import { getEngineClient } from '../connection/engine-connection.ts'
-import { readAgain, readNow } from './reads.ts'
+import { readFresh, refreshReads } from './reads.ts'
 import { useRead } from './use-read.ts'
 
 afterEach(cleanup)
@@ -37,14 +37,14 @@ it('asks once for all who look, and shows each of them the newest answer', async
   await answer(0, ['barn'])
   expect([first.seen().data, second.seen().data, read.mock.calls.length]).toEqual([['barn'], ['barn'], 1])
 
-  void readAgain('folders')
-  void readAgain('folders', 'owls')
+  void refreshReads('folders')
+  void refreshReads('folders', 'owls')
   await act(async () => {})
-  void readAgain('folders')
+  void refreshReads('folders')
   await answer(2, ['barn', 'snowy'])
   await answer(1, ['late'])
   expect(first.seen().data).toEqual(['barn', 'snowy'])
-  await readAgain('folders', 'owl')
+  await refreshReads('folders', 'owl')
   expect(read).toHaveBeenCalledTimes(3)
 })
 
@@ -55,7 +55,7 @@ it('keeps the last good answer beside a failure, and draws nothing for an unchan
   const drawn = draws.mock.calls.length
   expect(drawn).toBe(2)
   for (const news of [['barn'], new Error('Gone'), ['barn']]) {
-    void readAgain('folders')
+    void refreshReads('folders')
     await act(async () => {})
     await answer(read.mock.calls.length - 1, news)
     if (news instanceof Error) expect(seen()).toMatchObject({ data: ['barn'], error: news })
@@ -67,7 +67,7 @@ it('shows what an action has answered, which no read of before undoes', async ()
   const { read, answer } = heldRead()
   const { seen } = show('owls', read)
   await act(async () => {})
-  act(() => seen().take((known = []) => [...(known as string[]), 'saved']))
+  act(() => seen().setData((known = []) => [...(known as string[]), 'saved']))
   await answer(0, ['stale'])
   expect(seen().data).toEqual(['saved'])
 })
@@ -93,7 +93,7 @@ it('shows the parts of a first answer as they come, and goes on for as long as s
   await act(async () => goOn())
   expect(result.current.data).toEqual(['barn', 'snowy', 'all'])
 
-  await act(async () => void readAgain('folders'))
+  await act(async () => void refreshReads('folders'))
   expect(result.current.data).toEqual(['barn', 'snowy', 'all'])
   unmount()
   await act(async () => goOn())
@@ -119,7 +119,7 @@ it('asks on for a key that one of two has left', async () => {
   const look = () => renderHook(({ of }) => useRead(['folders', of], () => read(of)), { initialProps: { of: 'owls' } })
   const [stays, leaves] = [look(), look()]
   await act(async () => leaves.rerender({ of: 'larks' }))
-  await act(() => readAgain('folders'))
+  await act(() => refreshReads('folders'))
   expect([stays, leaves].map(({ result }) => result.current.data)).toEqual(['owls', 'larks'])
 })
 
@@ -151,16 +151,16 @@ it('reads on focus only what asks for it', async () => {
 
 it('hands whoever goes on with it the new answer itself, or its failure', async () => {
   const read = vi.fn(async () => read.mock.calls.length)
-  expect(await readNow(['folders', 'finches'], read)).toBe(1)
+  expect(await readFresh(['folders', 'finches'], read)).toBe(1)
   const { seen, unmount } = show('finches', read)
   await act(async () => {})
-  expect(await act(() => readNow(['folders', 'finches'], read))).toBe(3)
+  expect(await act(() => readFresh(['folders', 'finches'], read))).toBe(3)
   expect(seen().data).toBe(3)
   read.mockRejectedValueOnce(new Error('Gone'))
-  await act(() => expect(readNow(['folders', 'finches'], read)).rejects.toThrow('Gone'))
+  await act(() => expect(readFresh(['folders', 'finches'], read)).rejects.toThrow('Gone'))
   expect(seen()).toMatchObject({ data: 3, error: new Error('Gone') })
   unmount()
-  expect(await readNow(['folders', 'finches'], read)).toBe(5)
+  expect(await readFresh(['folders', 'finches'], read)).toBe(5)
 })
 
 let engine: TestEngine

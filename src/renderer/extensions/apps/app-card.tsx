@@ -4,7 +4,7 @@ import Play from 'lucide-react/icons/play'
 import TriangleAlert from 'lucide-react/icons/triangle-alert'
 import { useIntl } from 'react-intl'
 import { isRetiredChatApp } from '../../../shared/retired-chat-app.ts'
-import { toTitleWords } from '../../../shared/title-words.ts'
+import { textToTitle } from '../../../shared/title-words.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Chip } from '../../foundation/kit/chip.tsx'
 import {
@@ -41,7 +41,7 @@ export function AppCard({ app }: { app: ListedApp }) {
           <AppWindow aria-hidden className="size-5" />
         </span>
         <div className="min-w-0 wrap-anywhere">
-          <h2 className={cn('line-clamp-2', typeScale.h2, fontWeight.semibold)}>{toTitleWords(app.name)}</h2>
+          <h2 className={cn('line-clamp-2', typeScale.h2, fontWeight.semibold)}>{textToTitle(app.name)}</h2>
           {app.description && <p className={cn('line-clamp-4', typeScale.bodyMuted)}>{app.description}</p>}
         </div>
       </div>

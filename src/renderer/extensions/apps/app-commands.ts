@@ -4,7 +4,7 @@ import { toastError } from '../../foundation/toast/toast.ts'
 import { asFileName, saveTextFile } from '../../foundation/window/save-text-file.ts'
 import type { ListedApp } from './app-entries.ts'
 
-async function attempt(failure: string, work: () => Promise<void>): Promise<boolean> {
+async function runOrShowError(failure: string, work: () => Promise<void>): Promise<boolean> {
   try {
     await work()
     return true
@@ -16,14 +16,15 @@ async function attempt(failure: string, work: () => Promise<void>): Promise<bool
 }
 
 export const launchApp = ({ text: _text, ...app }: ListedApp) =>
-  attempt('Failed to launch app', () => window.desktopBridge.launchApp(app))
+  runOrShowError('Failed to launch app', () => window.desktopBridge.launchApp(app))
 
 export const saveAppFile = ({ name }: ListedApp) =>
-  attempt('Failed to export app', async () => {
+  runOrShowError('Failed to export app', async () => {
     await saveTextFile(await exportApp(name), {
       defaultPath: `${asFileName(name)}.html`,
       filters: [{ name: 'HTML', extensions: ['html'] }],
     })
   })
 
-export const importAppFile = (file: File) => attempt('Failed to import app', async () => importApp(await file.text()))
+export const importAppFile = (file: File) =>
+  runOrShowError('Failed to import app', async () => importApp(await file.text()))

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useSearchParams } from 'react-router'
-import { toTitleWords } from '../../../shared/title-words.ts'
+import { textToTitle } from '../../../shared/title-words.ts'
 import { LoadingLine } from '../../foundation/kit/spinner.tsx'
 import { fontWeight, toneText, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
@@ -16,7 +16,7 @@ export default function StandaloneAppView() {
   const [query] = useSearchParams()
   const given = (name: string) => query.get(name)?.replace(/^undefined$/, '') || undefined
   const [resourceUri, extensionName, appName] = [given('resourceUri'), given('extensionName'), query.get('appName')]
-  const name = toTitleWords(appName ?? '')
+  const name = textToTitle(appName ?? '')
 
   useEffect(() => {
     if (name) document.title = name
@@ -25,7 +25,7 @@ export default function StandaloneAppView() {
   return (
     <main className="flex h-full flex-col items-center justify-center gap-2 p-qv-page text-center">
       {resourceUri && extensionName ? (
-        <App
+        <StandaloneApp
           key={`${extensionName} ${resourceUri}`}
           {...{ resourceUri, extensionName, name }}
           workingDir={given('workingDir')}
@@ -44,7 +44,7 @@ interface AppProps {
   workingDir?: string
 }
 
-function App({ resourceUri, extensionName, name, workingDir }: AppProps) {
+function StandaloneApp({ resourceUri, extensionName, name, workingDir }: AppProps) {
   const { formatMessage } = useIntl()
   const { sessionId, error } = useAppSession(workingDir)
   const [cachedHtml, setCachedHtml] = useState<string>()

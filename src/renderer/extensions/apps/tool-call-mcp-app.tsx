@@ -1,29 +1,29 @@
 import { type ComponentProps, lazy, Suspense, useMemo } from 'react'
 import { isRecord } from '../../../shared/is-record.ts'
 import { splitToolName } from '../../../shared/tool-name.ts'
-import { drafts, withPut } from '../../chat/composer/draft.ts'
+import { drafts, withAddedText } from '../../chat/composer/draft.ts'
 import type { ToolResultView } from '../../chat/places.ts'
 import type { ToolCallCardProps } from '../../chat/tool-calls/tool-call-card-props.ts'
-import { useHasComeNear } from '../../foundation/kit/use-has-come-near.ts'
+import { useNearViewport } from '../../foundation/kit/use-near-viewport.ts'
 import { surfaces } from '../../foundation/look/class-maps.ts'
 import { INLINE_HEIGHT } from './host/display-modes.ts'
 
 const McpAppRenderer = lazy(() => import('./host/mcp-app-renderer.tsx'))
 
-const resultOf = ({ toolResponse }: ToolCallCardProps) =>
+const getToolResult = ({ toolResponse }: ToolCallCardProps) =>
   toolResponse?.toolResult.status === 'success' ? toolResponse.toolResult.value : undefined
 
 function resourceUriOf(call: ToolCallCardProps): string | undefined {
   const { ui } = call.toolRequest._meta ?? {}
-  const uri = (isRecord(ui) && ui.resourceUri) || resultOf(call)?._meta?.ui?.resourceUri
+  const uri = (isRecord(ui) && ui.resourceUri) || getToolResult(call)?._meta?.ui?.resourceUri
   return typeof uri === 'string' && uri.startsWith('ui://') ? uri : undefined
 }
 
 function ToolCallMcpApp(call: ToolCallCardProps) {
-  const { element, hasComeNear } = useHasComeNear()
+  const { element, hasComeNear } = useNearViewport()
   const { name, arguments: given } = call.toolRequest.toolCall.value
   const [extensionName, toolName] = splitToolName(name)
-  const result = resultOf(call)
+  const result = getToolResult(call)
   const toolInput = useMemo(() => ({ arguments: given ?? {} }), [given])
   const toolResult = useMemo(() => {
     if (!result) return undefined
@@ -45,7 +45,7 @@ function ToolCallMcpApp(call: ToolCallCardProps) {
             {...{ resourceUri, extensionName, toolName, toolInput, toolResult }}
             sessionId={call.sessionId}
             append={call.append}
-            put={(text) => drafts.set(call.sessionId, withPut(drafts.get(call.sessionId), text))}
+            put={(text) => drafts.set(call.sessionId, withAddedText(drafts.get(call.sessionId), text))}
           />
         </Suspense>
       ) : (

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { errorText } from '../../../shared/error-text.ts'
 import { onAppEvent } from '../../engine/app-event.ts'
-import { readAgain } from '../../engine/reads/reads.ts'
+import { refreshReads } from '../../engine/reads/reads.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
 import { useChatContext } from '../../engine/sessions/chat-context.tsx'
 import { type ListedApp, listAppEntries } from './app-entries.ts'
@@ -32,7 +32,7 @@ export function useApps() {
       onAppEvent('platform-event', ({ extension, sessionId }) => {
         if (extension !== 'apps') return
         setBuilder(sessionId || undefined)
-        void readAgain('apps')
+        void refreshReads('apps')
       }),
     [],
   )
@@ -41,10 +41,10 @@ export function useApps() {
   return {
     apps: found.data ?? remembered.data,
     error: error === undefined ? undefined : errorText(error, 'Failed to load apps'),
-    retry: () => readAgain('apps'),
+    retry: () => refreshReads('apps'),
     showImported() {
       setBuilder(null)
-      return readAgain('apps')
+      return refreshReads('apps')
     },
   }
 }

@@ -16,14 +16,14 @@ import { FileButtons } from '../library/file-buttons.tsx'
 import { MediaDeletePrompt } from '../library/media-delete-prompt.tsx'
 import { openSessionInChat } from '../library/open-session-in-chat.ts'
 import { useDateTimeFormatter } from '../library/use-date-time-formatter.ts'
-import { NoPicture } from './image-card.tsx'
-import { dropImageCache, useImageDataUrl } from './image-data.ts'
+import { MissingImage } from './image-card.tsx'
+import { forgetCachedImage, useImageDataUrl } from './image-data.ts'
 import { imageSizeText, renderTimeText } from './image-texts.ts'
 import { imagesViewMessages as messages } from './messages.ts'
 
 const PREVIEW_WIDTH = 1600
 
-function Picture({ image }: { image: GeneratedImage }) {
+function PreviewImage({ image }: { image: GeneratedImage }) {
   const { url, loading } = useImageDataUrl(image.status === 'ok' ? image.path : undefined, PREVIEW_WIDTH)
   return (
     <div
@@ -40,13 +40,13 @@ function Picture({ image }: { image: GeneratedImage }) {
       ) : loading ? (
         <Spinner className="size-5 text-qv-ink-3" />
       ) : (
-        <NoPicture />
+        <MissingImage />
       )}
     </div>
   )
 }
 
-function RenderFacts({ image }: { image: GeneratedImage }) {
+function GenerationDetails({ image }: { image: GeneratedImage }) {
   const { formatMessage } = useIntl()
   const dateTime = useDateTimeFormatter()
   const facts = [
@@ -99,7 +99,7 @@ export function ImagePreview({ image, onClose, onDeleted }: ImagePreviewProps) {
           'focus-visible:-outline-offset-2',
         )}
       >
-        <Picture image={image} />
+        <PreviewImage image={image} />
         <div className="flex flex-col gap-1.5">
           <h3 className={cn(typeScale.zone, fontWeight.semibold)}>{formatMessage(messages.prompt)}</h3>
           <p
@@ -108,7 +108,7 @@ export function ImagePreview({ image, onClose, onDeleted }: ImagePreviewProps) {
           >
             {image.prompt}
           </p>
-          <RenderFacts image={image} />
+          <GenerationDetails image={image} />
         </div>
       </section>
       <div className="flex flex-wrap items-center gap-2 border-t border-qv-border px-5 py-3">
@@ -139,7 +139,7 @@ export function ImagePreview({ image, onClose, onDeleted }: ImagePreviewProps) {
         <MediaDeletePrompt
           messages={messages}
           item={image}
-          remove={() => deleteGeneratedImage(id).then(() => dropImageCache(path))}
+          remove={() => deleteGeneratedImage(id).then(() => forgetCachedImage(path))}
           onDeleted={onDeleted}
           onKeep={() => setAsking(false)}
         />

@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react'
 import { onAppEvent } from '../../engine/app-event.ts'
 import { type GeneratedImage, listGeneratedImages } from '../../engine/media/image-gen-client.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
-import { MEDIA_LIMIT, MediaPage, useFirstScreenFirst } from '../library/media-page.tsx'
+import { MEDIA_LIMIT, MediaPage, useProgressiveList } from '../library/media-page.tsx'
 import { ImageCard } from './image-card.tsx'
 import { ImagePreview } from './image-preview.tsx'
 import { imagesViewMessages as messages } from './messages.ts'
@@ -16,7 +16,7 @@ function useGeneratedImages() {
 }
 
 function ImagesGrid({ images, onOpen }: { images: GeneratedImage[]; onOpen: (id: string) => void }) {
-  const drawn = useFirstScreenFirst(images, 24)
+  const drawn = useProgressiveList(images, 24)
   return (
     <ul data-testid="images-grid" className="grid grid-cols-[repeat(auto-fill,minmax(min(240px,100%),1fr))] gap-4">
       {drawn.map((image) => (

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { extensionLinkCommand, linkedExtensionName, readExtensionLink } from './extension-link.ts'
-import { isAdmitted } from './extension-trust.ts'
+import { matchesAllowListEntry } from './extension-trust.ts'
 
 vi.stubGlobal('window', { desktopBridge: { platform: 'linux' } })
 
@@ -71,4 +71,4 @@ test.each([
   ['https://good.example', 'https://good.example@evil.example', false],
   ['https://good.example', 'https://good.example @evil.example', false],
   ['https://good.example/ours', 'https://good.example/ours/../theirs', false],
-])('the entry “%s” admits “%s”: %s', (entry, line, admits) => expect(isAdmitted(line, entry)).toBe(admits))
+])('the entry “%s” admits “%s”: %s', (entry, line, admits) => expect(matchesAllowListEntry(line, entry)).toBe(admits))

@@ -1,5 +1,5 @@
 import { useIntl } from 'react-intl'
-import { anyHolds } from '../../../shared/any-holds.ts'
+import { anyIncludes } from '../../../shared/any-includes.ts'
 import type { ListedExtensionConfig } from '../../engine/extensions/extension-config.ts'
 import { extensionDisplayName } from '../../foundation/extensions/extension-display-name.ts'
 import { SectionHeader } from '../../foundation/kit/section-header.tsx'
@@ -10,8 +10,8 @@ import { type CardActions, ExtensionCard } from './extension-card.tsx'
 import { extensionSummary } from './extension-summary.ts'
 import { extensionListMessages as messages } from './messages.ts'
 
-const matches = (extension: ListedExtensionConfig, term: string) =>
-  anyHolds([extensionDisplayName(extension), extension.name, extensionSummary(extension).description], term)
+const matchesSearch = (extension: ListedExtensionConfig, term: string) =>
+  anyIncludes([extensionDisplayName(extension), extension.name, extensionSummary(extension).description], term)
 
 export function ExtensionList({
   extensions,
@@ -20,7 +20,7 @@ export function ExtensionList({
 }: CardActions & { extensions: readonly ListedExtensionConfig[]; searchTerm: string }) {
   const { formatMessage } = useIntl()
   const found = extensions
-    .filter((extension) => matches(extension, searchTerm))
+    .filter((extension) => matchesSearch(extension, searchTerm))
     .sort((a, b) => extensionDisplayName(a).localeCompare(extensionDisplayName(b)))
   if (found.length === 0) {
     const reason = extensions.length === 0 ? messages.noExtensions : messages.noExtensionsFound

@@ -9,12 +9,12 @@ import {
   extensionConfigToFormData,
   formDataToExtensionConfig,
 } from '../../engine/extensions/extension-form.ts'
-import { useConfig, useExtensionList } from '../../foundation/config/config-provider.tsx'
+import { useConfig, useExtensionListStatus } from '../../foundation/config/config-provider.tsx'
 import { ErrorLine } from '../../foundation/kit/error-line.tsx'
 import { Skeleton } from '../../foundation/kit/skeleton.tsx'
-import { useTypedOver } from '../../foundation/kit/use-typed-over.ts'
+import { useFormMerge } from '../../foundation/kit/use-form-merge.ts'
 import { toastError } from '../../foundation/toast/toast.ts'
-import { answerInTime } from '../../stores/answer-in-time.ts'
+import { withReadableTimeout } from '../../stores/with-readable-timeout.ts'
 import { ExtensionModal } from './editor/extension-modal.tsx'
 import { configKeyOf, removeExtensionFromConfig, toggleExtensionDefault } from './extension-actions.ts'
 import { ExtensionList } from './extension-list.tsx'
@@ -30,15 +30,15 @@ export function ExtensionsSection({
 }) {
   const { formatMessage } = useIntl()
   const { getExtensions, addExtension, setExtensionEnabled } = useConfig()
-  const { data: list, error } = useExtensionList()
+  const { data: list, error } = useExtensionListStatus()
   const [chosen, setChosen] = useState<ListedExtensionConfig>()
-  const typedOver = useTypedOver()
+  const typedOver = useFormMerge()
 
   async function toggle(extension: ListedExtensionConfig) {
     await toggleExtensionDefault({
       toggle: extension.enabled ? 'toggleOff' : 'toggleOn',
       extensionConfig: extension,
-      setEnabled: (enabled) => answerInTime(setExtensionEnabled(configKeyOf(extension), enabled)),
+      setEnabled: (enabled) => withReadableTimeout(setExtensionEnabled(configKeyOf(extension), enabled)),
     })
     return true
   }
@@ -54,7 +54,7 @@ export function ExtensionsSection({
     })
 
   const removeFromMenu = (extension: ListedExtensionConfig) =>
-    answerInTime(remove(extension)).catch((error) =>
+    withReadableTimeout(remove(extension)).catch((error) =>
       toastError(extension.name, formatMessage(messages.removeFailed, { reason: errorText(error) })),
     )
 

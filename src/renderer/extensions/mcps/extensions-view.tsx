@@ -17,7 +17,7 @@ import { ScrollArea } from '../../foundation/kit/scroll-area.tsx'
 import { SearchField } from '../../foundation/kit/search-field.tsx'
 import { BundledServersSection } from './bundled/bundled-servers-section.tsx'
 import { ExtensionModal } from './editor/extension-modal.tsx'
-import { linkedFormData } from './editor/form-rules.ts'
+import { formFromLinkedExtension } from './editor/form-rules.ts'
 import { addExtensionToConfig } from './extension-actions.ts'
 import { ExtensionsSection } from './extensions-section.tsx'
 import { extensionsSectionMessages, extensionsViewMessages as messages } from './messages.ts'
@@ -103,7 +103,7 @@ export default function ExtensionsView() {
           modalType="add"
           title={formatMessage(extensionsSectionMessages.addCustomExtension)}
           submitLabel={formatMessage(extensionsSectionMessages.addExtension)}
-          initialData={linkedFormData(offered)}
+          initialData={formFromLinkedExtension(offered)}
           onSubmit={add}
           onClose={closeOffer}
         />

@@ -23,55 +23,55 @@ export function MemoryProvenance({ memory, workingDir }: { memory: MemoryEntry; 
       aria-label="Where this memory came from"
       className="flex flex-col gap-2 border-t border-qv-border pt-4"
     >
-      <Fact name="scope" label="Scope">
+      <LabeledFact name="scope" label="Scope">
         {scope === 'global' ? 'Global — recalled in every project' : project}
-      </Fact>
+      </LabeledFact>
       {sources.map((tag) => (
-        <Fact key={tag} name={`source-${tag}`} label="Source">
+        <LabeledFact key={tag} name={`source-${tag}`} label="Source">
           {sourceTagLabel(tag)}
-        </Fact>
+        </LabeledFact>
       ))}
       {origin && (
-        <Fact name="source-proposal" label="Source">
+        <LabeledFact name="source-proposal" label="Source">
           Saved from an agent proposal
-        </Fact>
+        </LabeledFact>
       )}
       {origin && isSessionOriginKey(origin.key) && (
-        <Fact name="session" label="Session">
+        <LabeledFact name="session" label="Session">
           <OriginSessionLink key={origin.key} sessionKey={origin.key} />
-        </Fact>
+        </LabeledFact>
       )}
       {origin && origin.proposedAt > 0 && (
-        <Fact name="proposed" label="Proposed" className={tabularNums}>
+        <LabeledFact name="proposed" label="Proposed" className={tabularNums}>
           {formatMemoryDate(origin.proposedAt * 1000)}
-        </Fact>
+        </LabeledFact>
       )}
       {origin?.why && (
-        <Fact name="why" label="Why it was kept">
+        <LabeledFact name="why" label="Why it was kept">
           {origin.why}
-        </Fact>
+        </LabeledFact>
       )}
-      <Fact name="category" label="Category" className={typeScale.mono}>
+      <LabeledFact name="category" label="Category" className={typeScale.mono}>
         {category}
-      </Fact>
+      </LabeledFact>
       {rest.length > 0 && (
-        <Fact name="tags" label="Tags" className="flex flex-wrap gap-1">
+        <LabeledFact name="tags" label="Tags" className="flex flex-wrap gap-1">
           {rest.map((tag) => (
             <Chip key={tag} fit>
               {tag}
             </Chip>
           ))}
-        </Fact>
+        </LabeledFact>
       )}
       {updatedAt > 0 && (
-        <Fact name="changed" label="File last changed" className={tabularNums}>
+        <LabeledFact name="changed" label="File last changed" className={tabularNums}>
           {formatMemoryDate(updatedAt)}
-        </Fact>
+        </LabeledFact>
       )}
       {filePath && (
-        <Fact name="file" label="Stored in" className={cn(typeScale.mono, 'break-all')}>
+        <LabeledFact name="file" label="Stored in" className={cn(typeScale.mono, 'break-all')}>
           {filePath}
-        </Fact>
+        </LabeledFact>
       )}
     </dl>
   )
@@ -84,7 +84,7 @@ interface FactProps {
   children: ReactNode
 }
 
-const Fact = ({ name, label, className, children }: FactProps) => (
+const LabeledFact = ({ name, label, className, children }: FactProps) => (
   <div data-testid={`memory-provenance-${name}`} className="flex items-baseline gap-4">
     <dt className={cn('w-28 shrink-0', typeScale.meta)}>{label}</dt>
     <dd className={cn('min-w-0 wrap-anywhere', typeScale.body, className)}>{children}</dd>

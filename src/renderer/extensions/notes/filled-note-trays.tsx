@@ -4,13 +4,13 @@ import type { InboxNote, NoteDraft } from '../../../shared/protocol/notes.ts'
 import { columnClass } from '../../chat/column.ts'
 import { useChatScope } from '../../chat/controller/chat-scope.ts'
 import { usePendingUserInput } from '../../chat/waiting/pending-user-input.ts'
-import { useChatFree } from '../../chat/working/turn-elsewhere.ts'
+import { useIsChatFree } from '../../chat/working/turn-elsewhere.ts'
 import { notesMessages as messages } from '../../engine/activity/messages.ts'
 import { ErrorLine } from '../../foundation/kit/error-line.tsx'
-import { closeSentLine, readClosedSentLines } from './closed-sent-lines.ts'
+import { dismissSentNote, readDismissedSentNotes } from './dismissed-sent-notes.ts'
 import { NoteDraftCard } from './note-draft-card.tsx'
 import { NoteInboxCard } from './note-inbox-card.tsx'
-import { NoteSentLine } from './note-sent-line.tsx'
+import { SentNoteStatus } from './sent-note-status.tsx'
 import type { NotesSnapshot } from './use-notes-list.ts'
 
 export default function FilledNoteTrays({ list, error }: NotesSnapshot) {
@@ -31,7 +31,7 @@ export default function FilledNoteTrays({ list, error }: NotesSnapshot) {
 function NoteDraftTray({ drafts, error }: { drafts: NoteDraft[]; error?: string }) {
   const { formatMessage } = useIntl()
   const { sessionId } = useChatScope()
-  const [closed, setClosed] = useState(readClosedSentLines)
+  const [closed, setClosed] = useState(readDismissedSentNotes)
   const unsent = drafts.filter(({ status }) => status === 'draft')
   const sent = drafts.filter(({ id, status }) => status === 'sent' && !closed.has(id))
   if (unsent.length + sent.length === 0 && error === undefined) return null
@@ -39,7 +39,7 @@ function NoteDraftTray({ drafts, error }: { drafts: NoteDraft[]; error?: string 
     <div data-testid="note-draft-tray" className="flex flex-col gap-2">
       {error !== undefined && <ErrorLine>{formatMessage(messages.unreadable, { error })}</ErrorLine>}
       {sent.map((draft) => (
-        <NoteSentLine key={draft.id} draft={draft} onClose={() => setClosed(closeSentLine(closed, draft.id))} />
+        <SentNoteStatus key={draft.id} draft={draft} onClose={() => setClosed(dismissSentNote(closed, draft.id))} />
       ))}
       {unsent.map((draft) => (
         <NoteDraftCard key={draft.id} sessionId={sessionId} draft={draft} />
@@ -48,13 +48,13 @@ function NoteDraftTray({ drafts, error }: { drafts: NoteDraft[]; error?: string 
   )
 }
 
-const UNREAD: readonly string[] = ['waiting', 'steering', 'with_next_message']
+const UNREAD_STATUSES: readonly string[] = ['waiting', 'steering', 'with_next_message']
 
 function NoteInboxTray({ inbox }: { inbox: InboxNote[] }) {
   const { sessionId } = useChatScope()
-  const isFree = useChatFree()
+  const isFree = useIsChatFree()
   const isChatBusy = usePendingUserInput(sessionId) > 0 || !isFree
-  const unread = inbox.filter(({ status }) => UNREAD.includes(status))
+  const unread = inbox.filter(({ status }) => UNREAD_STATUSES.includes(status))
   if (unread.length === 0) return null
   return (
     <div data-testid="note-inbox-tray" className="flex flex-col gap-2">

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
-import { anyHolds } from '../../../shared/any-holds.ts'
+import { anyIncludes } from '../../../shared/any-includes.ts'
 import { errorText } from '../../../shared/error-text.ts'
 import type { NoteChat } from '../../../shared/protocol/notes.ts'
 import { notesMessages as messages } from '../../engine/activity/messages.ts'
@@ -13,9 +13,9 @@ import { cn } from '../../foundation/look/cn.ts'
 import { inputClass } from '../../foundation/look/field-classes.ts'
 import { formatClockTime } from './format-clock-time.ts'
 
-type Pick = (chat: NoteChat) => void
+type PickChat = (chat: NoteChat) => void
 
-export function NoteTargetLive({ chat: { live, lastActiveAt } }: { chat: NoteChat }) {
+export function NoteTargetActivity({ chat: { live, lastActiveAt } }: { chat: NoteChat }) {
   const { formatMessage } = useIntl()
   return (
     <span data-testid="note-target-live" data-live={live} className="italic">
@@ -26,7 +26,7 @@ export function NoteTargetLive({ chat: { live, lastActiveAt } }: { chat: NoteCha
   )
 }
 
-export function NoteChatCandidates({ chats, onPick }: { chats: readonly NoteChat[]; onPick: Pick }) {
+export function NoteChatCandidates({ chats, onPick }: { chats: readonly NoteChat[]; onPick: PickChat }) {
   return (
     <ul
       className={cn(
@@ -51,7 +51,7 @@ export function NoteChatCandidates({ chats, onPick }: { chats: readonly NoteChat
           >
             <span className={cn('block truncate', fontWeight.medium)}>"{chat.name}"</span>
             <span className={cn('block truncate', typeScale.meta)}>
-              {chat.folder} · <NoteTargetLive chat={chat} />
+              {chat.folder} · <NoteTargetActivity chat={chat} />
             </span>
           </button>
         </li>
@@ -70,7 +70,7 @@ export function NoteChatPicker({
   onBack,
 }: {
   sessionId: string
-  onPick: Pick
+  onPick: PickChat
   onBack?: () => void
 }) {
   const { formatMessage } = useIntl()
@@ -78,7 +78,7 @@ export function NoteChatPicker({
   const [filter, setFilter] = useState('')
 
   const words = filter.split(/\s+/)
-  const found = chats?.filter(({ name, folder }) => words.every((word) => anyHolds([name, folder], word)))
+  const found = chats?.filter(({ name, folder }) => words.every((word) => anyIncludes([name, folder], word)))
   const hint = formatMessage(messages.draftPickFilter)
   return (
     <div data-testid="note-picker" className="flex flex-col gap-1.5">

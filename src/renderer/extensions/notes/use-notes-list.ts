@@ -4,7 +4,7 @@ import type { NotesList } from '../../../shared/protocol/notes.ts'
 import { onAppEvent } from '../../engine/app-event.ts'
 import { engineLoss, onNotesChanged } from '../../engine/connection/engine-connection.ts'
 import { readNotes } from '../../engine/notes/notes-client.ts'
-import { readAgain } from '../../engine/reads/reads.ts'
+import { refreshReads } from '../../engine/reads/reads.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
 import { useStore } from '../../stores/use-store.ts'
 
@@ -14,17 +14,17 @@ export interface NotesSnapshot {
   error?: string
 }
 
-export async function readNotesAgain(sessionIds: readonly string[]): Promise<void> {
-  await Promise.all(sessionIds.map((id) => readAgain('notes', id)))
+export async function refreshNotes(sessionIds: readonly string[]): Promise<void> {
+  await Promise.all(sessionIds.map((id) => refreshReads('notes', id)))
 }
 
 export function useNotesList(sessionId: string): NotesSnapshot {
   const { data: list, error } = useRead(['notes', sessionId], () => readNotes(sessionId), { onFocus: true })
   useEffect(() => {
     const ends = [
-      onNotesChanged(({ sessionIds }) => void readNotesAgain(sessionIds)),
+      onNotesChanged(({ sessionIds }) => void refreshNotes(sessionIds)),
       onAppEvent('platform-event', ({ extension, sessionId }) => {
-        if (extension === 'notes') void readNotesAgain([sessionId])
+        if (extension === 'notes') void refreshNotes([sessionId])
       }),
     ]
     return () => {

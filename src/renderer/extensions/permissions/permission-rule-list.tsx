@@ -2,13 +2,13 @@ import ChevronRight from 'lucide-react/icons/chevron-right'
 import KeyRound from 'lucide-react/icons/key-round'
 import { useState } from 'react'
 import { errorText } from '../../../shared/error-text.ts'
-import { useExtensionList } from '../../foundation/config/config-provider.tsx'
+import { useExtensionListStatus } from '../../foundation/config/config-provider.tsx'
 import { SectionHeader } from '../../foundation/kit/section-header.tsx'
 import { SettingAlert } from '../../foundation/kit/setting-alert.tsx'
 import { Skeleton } from '../../foundation/kit/skeleton.tsx'
 import { focusRing, fontWeight, surfaces, transitionColors, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
-import { ruleEntries } from './permission-rules.ts'
+import { listRuleEntries } from './permission-rules.ts'
 import { ToolPermissionModal } from './tool-permission-modal.tsx'
 
 export const KeyBadge = () => (
@@ -51,8 +51,8 @@ function PermissionRuleItem({ title, description }: { title: string; description
  * tools.
  */
 export function PermissionRuleList({ heading }: { heading: string }) {
-  const { data, error } = useExtensionList()
-  const entries = data && ruleEntries(data.extensions)
+  const { data, error } = useExtensionListStatus()
+  const entries = data && listRuleEntries(data.extensions)
 
   return (
     <section>

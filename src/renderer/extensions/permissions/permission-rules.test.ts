@@ -1,10 +1,17 @@
 import { expect, it } from 'vitest'
 import type { ToolInfo } from '../../../shared/protocol/tools.ts'
-import { READING_RULE, TEXT_EDITOR } from '../../../shared/tool-name.ts'
-import { type ChosenLevels, firstSentence, hasChanges, levelOf, ruleEntries, rulesToSave } from './permission-rules.ts'
+import { TEXT_EDITOR, TEXT_EDITOR_VIEW_RULE } from '../../../shared/tool-name.ts'
+import {
+  type ChosenLevels,
+  firstSentence,
+  hasChanges,
+  listRuleEntries,
+  permissionLevelOf,
+  rulesToSave,
+} from './permission-rules.ts'
 
 it('lists what is on: built-in extensions, then those that come with Vesk, then the rest', () => {
-  const entries = ruleEntries([
+  const entries = listRuleEntries([
     { name: 'alpha', type: 'stdio', enabled: true },
     { name: 'zeta', type: 'stdio', bundled: true, enabled: true },
     { name: 'tutorial', type: 'builtin', enabled: true },
@@ -34,16 +41,16 @@ it.each<[string, ChosenLevels, string?]>([
     'never_allow',
     new Map([
       [TEXT_EDITOR, 'ask_before'],
-      [READING_RULE, 'never_allow'],
+      [TEXT_EDITOR_VIEW_RULE, 'never_allow'],
     ]),
   ],
   ['always_allow', new Map([[TEXT_EDITOR, 'ask_before']]), 'always_allow'],
 ])('reading is at %s, since it follows its editor until it has a level of its own', (level, chosen, own) => {
   const tools = [
     { name: TEXT_EDITOR, permission: 'always_allow' },
-    { name: READING_RULE, permission: own },
+    { name: TEXT_EDITOR_VIEW_RULE, permission: own },
   ] as ToolInfo[]
-  expect(levelOf(READING_RULE, tools, chosen)).toBe(level)
+  expect(permissionLevelOf(TEXT_EDITOR_VIEW_RULE, tools, chosen)).toBe(level)
 })
 
 it('a rule for a place is saved for that place, and leaves the one of its tool alone', () => {
@@ -53,6 +60,6 @@ it('a rule for a place is saved for that place, and leaves the one of its tool a
     { name: TEXT_EDITOR, permission: 'always_allow', place },
   ] as ToolInfo[]
   const chosen: ChosenLevels = new Map([[TEXT_EDITOR + place, 'ask_before']])
-  expect([levelOf(TEXT_EDITOR, tools, chosen), hasChanges(tools, chosen)]).toEqual(['ask_before', true])
+  expect([permissionLevelOf(TEXT_EDITOR, tools, chosen), hasChanges(tools, chosen)]).toEqual(['ask_before', true])
   expect(rulesToSave(tools, chosen)).toEqual([{ toolName: TEXT_EDITOR, permission: 'ask_before', place }])
 })

@@ -26,7 +26,7 @@ export function SkillNotesEditor(editor: SkillEditorProps) {
         permanent; one written above is regenerated away on the next successful build.
       </p>
       <TextEditor
-        {...savingBy(saver, 'Save notes')}
+        {...textEditorSaveProps(saver, 'Save notes')}
         aria-label="Your notes"
         placeholder="e.g. Vesk keeps getting this wrong: we use SQLModel here, not raw SQLAlchemy."
         text={text}
@@ -53,7 +53,7 @@ export function SkillFileEditor(editor: SkillEditorProps) {
   return (
     <>
       <TextEditor
-        {...savingBy(saver, 'Save')}
+        {...textEditorSaveProps(saver, 'Save')}
         aria-label="Skill instructions"
         text={text}
         onType={(typed) => pane.type(typed, typed !== entry.content)}
@@ -71,7 +71,7 @@ export function SkillFileEditor(editor: SkillEditorProps) {
   )
 }
 
-const savingBy = ({ isSaving, error, save, revert }: SkillSave, label: string) => ({
+const textEditorSaveProps = ({ isSaving, error, save, revert }: SkillSave, label: string) => ({
   isSaving,
   error,
   saveLabel: isSaving ? 'Saving…' : label,

@@ -11,7 +11,7 @@ import { LibraryPage } from '../library/library-page.tsx'
 import { LibraryRow, LibrarySection } from '../library/library-row.tsx'
 import { ListFailure, ListLoading, ListNote } from '../library/list-states.tsx'
 import { type RowActions, RowWithMenu } from '../library/row-with-menu.tsx'
-import { useAsk } from '../library/use-ask.ts'
+import { useAskInChat } from '../library/use-ask-in-chat.ts'
 import { useLibrarySelection } from '../library/use-library-selection.ts'
 import { skillsViewMessages as messages } from './messages.ts'
 import { skillAskPrompt } from './skill-ask-prompt.ts'
@@ -23,7 +23,13 @@ export default function SkillsView() {
   const projectDir = useProjectFolder()
   const [search, setSearch] = useState('')
   const readSkills = () => listSkillSources(projectDir)
-  const { data: list = [], isRead, error, again, take } = useRead(['skills', projectDir], readSkills, { onFocus: true })
+  const {
+    data: list = [],
+    isRead,
+    error,
+    again,
+    setData,
+  } = useRead(['skills', projectDir], readSkills, { onFocus: true })
   const groups = groupSkills(list.filter((skill) => skillMatches(skill, search)))
   const { shown, pane, dialog, rowOf, clear } = useLibrarySelection({
     items: groups.flatMap(({ skills }) => skills),
@@ -32,7 +38,7 @@ export default function SkillsView() {
     // one breaks.
     identityOf: (skill) => `${isUnreadableSkill(skill)}:${skill.path}`,
   })
-  const ask = useAsk()
+  const ask = useAskInChat()
   const askAbout = (skill: SkillSource) => () => ask(skillAskPrompt(skill, projectDir, globalSkillsDir()))
 
   const listColumn = () => {
@@ -76,11 +82,11 @@ export default function SkillsView() {
           pane={pane}
           onAsk={askAbout(shown)}
           onSaved={(updated) =>
-            take((skills = []) => skills.map((skill) => (skill.path === shown.path ? updated : skill)))
+            setData((skills = []) => skills.map((skill) => (skill.path === shown.path ? updated : skill)))
           }
           onDeleted={() => {
             clear()
-            take((skills = []) => skills.filter(({ path }) => path !== shown.path))
+            setData((skills = []) => skills.filter(({ path }) => path !== shown.path))
             void again()
           }}
         />

@@ -6,7 +6,7 @@ import { typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { recipeLockLineMessages as messages } from './messages.ts'
 
-const SHOWN_OF_FINGERPRINT = 12
+const SHOWN_FINGERPRINT_CHARS = 12
 
 export function RecipeLockLine({ lock: { checked, fingerprint = '', source = '', reason } }: { lock: RecipeLock }) {
   const { formatMessage } = useIntl()
@@ -15,7 +15,7 @@ export function RecipeLockLine({ lock: { checked, fingerprint = '', source = '',
     <p data-testid="recipe-lock" data-checked={checked} className={cn('flex gap-1.5 wrap-anywhere', typeScale.meta)}>
       <Icon aria-hidden className="h-lh w-3 shrink-0" />
       {checked
-        ? formatMessage(messages.checked, { fingerprint: fingerprint.slice(0, SHOWN_OF_FINGERPRINT), source })
+        ? formatMessage(messages.checked, { fingerprint: fingerprint.slice(0, SHOWN_FINGERPRINT_CHARS), source })
         : formatMessage(messages.notChecked, { reason: reason || formatMessage(messages.noReason) })}
     </p>
   )

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
-import { playbackClock, takeGates } from './take-facts.ts'
-import { parseRecipeLock, parseTakeJudge, parseVoiceTakes } from './take-results.ts'
+import { playbackClock, voiceTakeGates } from './take-facts.ts'
+import { parseJudgeFindings, parseRecipeLock, parseVoiceTakes } from './take-results.ts'
 
 const json = (value: unknown) => ({ type: 'text', text: JSON.stringify(value) })
 const link = (name: string, uri: string, mimeType = 'audio/wav') => ({ type: 'resource_link', name, uri, mimeType })
@@ -31,8 +31,8 @@ it('takes the first lock that says whether it was checked', () => {
 })
 
 it('fails a gate by its flag or as a hard defect, never by its value', () => {
-  const judge = parseTakeJudge({ wer: 0.9, spk_ratio: 0, cut: true, hard_defects: ['clip', 'speaker_ratio', 7] })
-  expect(takeGates(judge)).toEqual([
+  const judge = parseJudgeFindings({ wer: 0.9, spk_ratio: 0, cut: true, hard_defects: ['clip', 'speaker_ratio', 7] })
+  expect(voiceTakeGates(judge)).toEqual([
     { key: 'wer', failed: false, value: '90.0%' },
     { key: 'cut', failed: true },
     { key: 'false_start', failed: false },

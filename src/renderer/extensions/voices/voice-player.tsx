@@ -8,7 +8,7 @@ import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { focusRing, radii, tabularNums, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { voicePlayerMessages as messages } from './messages.ts'
-import { playAlone, stopForGood, useTakeAudio } from './take-audio.ts'
+import { playExclusively, stopPlayback, useVoiceAudio } from './take-audio.ts'
 import { playbackClock, seekFraction } from './take-facts.ts'
 
 const KEY_SECONDS: Record<string, number> = { ArrowLeft: -1, ArrowRight: 1 }
@@ -26,7 +26,7 @@ export function VoicePlayer({ path, durationS, label, testId = 'voice-player' }:
   const { formatMessage } = useIntl()
   const audio = useRef<HTMLAudioElement>(null)
   const [isWanted, setWanted] = useState(false)
-  const { url, loading, done } = useTakeAudio(path, isWanted)
+  const { url, loading, done } = useVoiceAudio(path, isWanted)
   const [isPlaying, setPlaying] = useState(false)
   const [isBroken, setBroken] = useState(false)
   const [time, setTime] = useState(0)
@@ -38,13 +38,13 @@ export function VoicePlayer({ path, durationS, label, testId = 'voice-player' }:
   useEffect(() => {
     const element = audio.current
     if (!url || !element) return
-    playAlone(element)
-    return () => stopForGood(element)
+    playExclusively(element)
+    return () => stopPlayback(element)
   }, [url])
 
   function toggle() {
     if (!audio.current) setWanted(true)
-    else if (audio.current.paused) playAlone(audio.current)
+    else if (audio.current.paused) playExclusively(audio.current)
     else audio.current.pause()
   }
 

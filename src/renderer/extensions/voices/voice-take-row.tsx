@@ -2,7 +2,7 @@ import MessageSquare from 'lucide-react/icons/message-square'
 import Trash2 from 'lucide-react/icons/trash-2'
 import { memo } from 'react'
 import { useIntl } from 'react-intl'
-import { dotted } from '../../../shared/dotted.ts'
+import { joinWithDots } from '../../../shared/join-with-dots.ts'
 import type { VoiceTake } from '../../engine/media/voice-gen-client.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Chip } from '../../foundation/kit/chip.tsx'
@@ -12,10 +12,10 @@ import { cn } from '../../foundation/look/cn.ts'
 import { FileButtons } from '../library/file-buttons.tsx'
 import { openSessionInChat } from '../library/open-session-in-chat.ts'
 import { useDateTimeFormatter } from '../library/use-date-time-formatter.ts'
+import { JudgeFindings } from './judge-findings.tsx'
 import { voicesViewMessages as messages } from './messages.ts'
 import { RecipeLockLine } from './recipe-lock-line.tsx'
-import { takeFilePath } from './take-facts.ts'
-import { TakeJudge } from './take-judge.tsx'
+import { voiceTakePath } from './take-facts.ts'
 import { VoicePlayer } from './voice-player.tsx'
 
 const voiceSpeakerOrder = new Map<string, NodeColor>([
@@ -24,9 +24,9 @@ const voiceSpeakerOrder = new Map<string, NodeColor>([
   ['dog', 3],
 ])
 
-const QUIET = { variant: 'ghost', size: 'sm' } as const
+const GHOST_BUTTON = { variant: 'ghost', size: 'sm' } as const
 
-function TakeChips({ take: { speaker, status, model, purpose, seed, episode, beat } }: { take: VoiceTake }) {
+function VoiceTakeChips({ take: { speaker, status, model, purpose, seed, episode, beat } }: { take: VoiceTake }) {
   const { formatMessage } = useIntl()
   return (
     <div className="flex flex-wrap items-center gap-1">
@@ -51,7 +51,7 @@ export const VoiceTakeRow = memo(function VoiceTakeRow({ take, onDelete }: Voice
   const { formatMessage } = useIntl()
   const dateTime = useDateTimeFormatter()
   const { id, text, path, outPath, host, sessionId } = take
-  const filePath = takeFilePath(take)
+  const filePath = voiceTakePath(take)
   const origin = [dateTime(take.createdAt), host && formatMessage(messages.placedOn, { host }), take.chip]
   return (
     <li
@@ -61,7 +61,7 @@ export const VoiceTakeRow = memo(function VoiceTakeRow({ take, onDelete }: Voice
       className={cn('[contain-intrinsic-size:auto_200px] [content-visibility:auto]', surfaces.card)}
     >
       <div className="flex flex-col gap-2.5 px-4 py-3.5">
-        <TakeChips take={take} />
+        <VoiceTakeChips take={take} />
         {text && (
           <p
             data-testid="voice-take-text"
@@ -72,7 +72,7 @@ export const VoiceTakeRow = memo(function VoiceTakeRow({ take, onDelete }: Voice
         )}
         {take.status === 'ok' ? (
           <>
-            <TakeJudge judge={take.judge} />
+            <JudgeFindings judge={take.judge} />
             {take.recipeLock && <RecipeLockLine lock={take.recipeLock} />}
             {path && (
               <VoicePlayer
@@ -91,11 +91,11 @@ export const VoiceTakeRow = memo(function VoiceTakeRow({ take, onDelete }: Voice
         )}
       </div>
       <div className="flex flex-wrap items-center justify-between gap-x-4 border-t border-qv-border px-1.5 py-1.5">
-        <p className={cn('px-2.5 py-1 wrap-anywhere', typeScale.meta)}>{dotted(...origin)}</p>
+        <p className={cn('px-2.5 py-1 wrap-anywhere', typeScale.meta)}>{joinWithDots(...origin)}</p>
         <div className="flex flex-wrap items-center">
           {sessionId && (
             <Button
-              {...QUIET}
+              {...GHOST_BUTTON}
               data-testid="voice-take-session"
               icon={<MessageSquare />}
               onClick={() => openSessionInChat(sessionId)}
@@ -103,8 +103,8 @@ export const VoiceTakeRow = memo(function VoiceTakeRow({ take, onDelete }: Voice
               {formatMessage(messages.openSession)}
             </Button>
           )}
-          {filePath && <FileButtons {...QUIET} path={filePath} testId="voice-take" messages={messages} />}
-          <Button {...QUIET} data-testid="voice-take-delete" icon={<Trash2 />} onClick={() => onDelete(take)}>
+          {filePath && <FileButtons {...GHOST_BUTTON} path={filePath} testId="voice-take" messages={messages} />}
+          <Button {...GHOST_BUTTON} data-testid="voice-take-delete" icon={<Trash2 />} onClick={() => onDelete(take)}>
             {formatMessage(messages.delete)}
           </Button>
         </div>

@@ -2,10 +2,10 @@ import EarOff from 'lucide-react/icons/ear-off'
 import { useIntl } from 'react-intl'
 import { surfaces, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
-import { type InlineResultProps, WorkingRow } from '../library/working-row.tsx'
+import { GenerationProgressRow, type InlineResultProps } from '../library/generation-progress-row.tsx'
+import { JudgeFindings } from './judge-findings.tsx'
 import { voiceTakesInlineMessages as messages } from './messages.ts'
 import { RecipeLockLine } from './recipe-lock-line.tsx'
-import { TakeJudge } from './take-judge.tsx'
 import { parseRecipeLock, parseVoiceTakes } from './take-results.ts'
 import { VoicePlayer } from './voice-player.tsx'
 
@@ -13,7 +13,13 @@ import { VoicePlayer } from './voice-player.tsx'
 export default function VoiceTakesInline({ loading, progressMessage, results }: InlineResultProps) {
   const { formatMessage } = useIntl()
   if (loading)
-    return <WorkingRow testId="voice-takes-working" text={formatMessage(messages.working)} progress={progressMessage} />
+    return (
+      <GenerationProgressRow
+        testId="voice-takes-working"
+        text={formatMessage(messages.working)}
+        progress={progressMessage}
+      />
+    )
   const takes = parseVoiceTakes(results)
   if (takes.length === 0) return null
   const lock = parseRecipeLock(results)
@@ -32,7 +38,7 @@ export default function VoiceTakesInline({ loading, progressMessage, results }: 
               <span>{formatMessage(messages.take, { id })}</span>
               {seed !== undefined && <span>{formatMessage(messages.seed, { seed: String(seed) })}</span>}
             </p>
-            {judge && <TakeJudge judge={judge} />}
+            {judge && <JudgeFindings judge={judge} />}
             <VoicePlayer path={path} durationS={durationS} label={id} testId={`voice-inline-player-${id}`} />
           </li>
         ))}

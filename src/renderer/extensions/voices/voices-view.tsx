@@ -4,9 +4,9 @@ import { onAppEvent } from '../../engine/app-event.ts'
 import { deleteVoiceTake, listVoiceTakes, type VoiceTake } from '../../engine/media/voice-gen-client.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
 import { MediaDeletePrompt } from '../library/media-delete-prompt.tsx'
-import { MEDIA_LIMIT, MediaPage, useFirstScreenFirst } from '../library/media-page.tsx'
+import { MEDIA_LIMIT, MediaPage, useProgressiveList } from '../library/media-page.tsx'
 import { voicesViewMessages as messages } from './messages.ts'
-import { releaseTakeAudio } from './take-audio.ts'
+import { releaseVoiceAudio } from './take-audio.ts'
 import { VoiceTakeRow } from './voice-take-row.tsx'
 
 function useVoiceTakes() {
@@ -16,8 +16,8 @@ function useVoiceTakes() {
   return { takes: [], total: 0, ...list.data, ...list }
 }
 
-function TakeList({ takes, onDelete }: { takes: VoiceTake[]; onDelete: (take: VoiceTake) => void }) {
-  const drawn = useFirstScreenFirst(takes, 10)
+function VoiceTakeList({ takes, onDelete }: { takes: VoiceTake[]; onDelete: (take: VoiceTake) => void }) {
+  const drawn = useProgressiveList(takes, 10)
   return (
     <ul data-testid="voices-list" className="flex max-w-4xl flex-col gap-3">
       {drawn.map((take) => (
@@ -27,9 +27,9 @@ function TakeList({ takes, onDelete }: { takes: VoiceTake[]; onDelete: (take: Vo
   )
 }
 
-async function removeTake({ id, path }: VoiceTake) {
+async function removeVoiceTake({ id, path }: VoiceTake) {
   await deleteVoiceTake(id)
-  if (path) releaseTakeAudio(path)
+  if (path) releaseVoiceAudio(path)
 }
 
 export default function VoicesView() {
@@ -46,13 +46,13 @@ export default function VoicesView() {
         total={total}
         isEmpty={takes.length === 0}
       >
-        <TakeList takes={takes} onDelete={setToDelete} />
+        <VoiceTakeList takes={takes} onDelete={setToDelete} />
       </MediaPage>
       {toDelete && (
         <MediaDeletePrompt
           messages={messages}
           item={toDelete}
-          remove={() => removeTake(toDelete)}
+          remove={() => removeVoiceTake(toDelete)}
           onDeleted={() => setToDelete(undefined)}
           onKeep={() => setToDelete(undefined)}
         />

@@ -23,10 +23,10 @@ import { type ButtonVariant, VariantButton } from '../kit/variant-button.tsx'
 import { WeightStepper } from '../kit/weight-stepper.tsx'
 import type { NodeColor } from '../look/class-maps.ts'
 import { fieldLabelClass, iconButtonClass, monoTextareaClass, textareaClass } from '../look/field-classes.ts'
-import { Labelled, Pressed, Sample, Section } from './sample.tsx'
+import { ClickedOnce, Labelled, Sample, Section } from './sample.tsx'
 
-const forever = () => new Promise(() => {})
-const refused = () => Promise.reject(new Error('The engine does not answer'))
+const waitForever = () => new Promise(() => {})
+const failAtOnce = () => Promise.reject(new Error('The engine does not answer'))
 
 const kinds = ['primary', 'secondary', 'ghost', 'destructive'] as const
 const variants: ButtonVariant[] = ['default', 'destructive', 'outline', 'secondary', 'ghost', 'link']
@@ -67,24 +67,24 @@ export function Buttons() {
           <Button variant="primary" disabled icon={<Plus />}>
             Disabled
           </Button>
-          <Pressed>
-            <Button variant="primary" icon={<Plus />} onClick={forever}>
+          <ClickedOnce>
+            <Button variant="primary" icon={<Plus />} onClick={waitForever}>
               Saving
             </Button>
-          </Pressed>
-          <Pressed>
-            <Button iconOnly icon={<RefreshCw />} aria-label="Reloading" onClick={forever} />
-          </Pressed>
+          </ClickedOnce>
+          <ClickedOnce>
+            <Button iconOnly icon={<RefreshCw />} aria-label="Reloading" onClick={waitForever} />
+          </ClickedOnce>
         </Sample>
         <Sample name="Failed">
-          <Pressed>
-            <Button onClick={refused}>Connect</Button>
-          </Pressed>
-          <Pressed>
-            <Button variant="primary" onClick={refused}>
+          <ClickedOnce>
+            <Button onClick={failAtOnce}>Connect</Button>
+          </ClickedOnce>
+          <ClickedOnce>
+            <Button variant="primary" onClick={failAtOnce}>
               Connect
             </Button>
-          </Pressed>
+          </ClickedOnce>
         </Sample>
         <Sample name="Wrapping" className="max-w-64">
           <Button wrap>Give this chat to another node once the model there has loaded</Button>
@@ -112,16 +112,16 @@ export function Buttons() {
         </Sample>
         <Sample name="States">
           <VariantButton disabled>Disabled</VariantButton>
-          <Pressed>
-            <VariantButton variant="outline" onClick={forever}>
+          <ClickedOnce>
+            <VariantButton variant="outline" onClick={waitForever}>
               <Cloud aria-hidden /> Signing in
             </VariantButton>
-          </Pressed>
-          <Pressed>
-            <VariantButton variant="outline" onClick={refused}>
+          </ClickedOnce>
+          <ClickedOnce>
+            <VariantButton variant="outline" onClick={failAtOnce}>
               Sign in
             </VariantButton>
-          </Pressed>
+          </ClickedOnce>
           <VariantButton asChild variant="outline">
             <a href="#/kit">See the node</a>
           </VariantButton>
@@ -146,14 +146,14 @@ interface NodeOption {
   disabled?: boolean
 }
 
-const places: NodeOption[] = [
+const nodeOptions: NodeOption[] = [
   { value: 'workhorse', label: 'Workhorse', node: 1 },
   { value: 'long', label: 'Long documents', node: 2 },
   { value: 'studio', label: 'Studio', node: 3, disabled: true },
   { value: 'backup', label: 'Backup', node: 5 },
 ]
 
-const drawPlace = ({ node, label }: NodeOption) => (
+const renderNodeOption = ({ node, label }: NodeOption) => (
   <span className="flex items-center gap-2">
     <StatusDot node={node} /> {label}
   </span>
@@ -162,7 +162,7 @@ const drawPlace = ({ node, label }: NodeOption) => (
 export function Fields() {
   const [model, setModel] = useState('qwen3-32b')
   const [free, setFree] = useState('~/Projects/harbor-api')
-  const [place, setPlace] = useState<NodeOption | null>(places[0]!)
+  const [place, setPlace] = useState<NodeOption | null>(nodeOptions[0]!)
   const [provider, setProvider] = useState<(typeof models)[number] | null>(models[1]!)
   const [file, setFile] = useState<File | null>(() => new File(['[]'], 'glossary-for-the-long-documents-node.json'))
   return (
@@ -209,10 +209,10 @@ export function Fields() {
             <span className={fieldLabelClass}>Searchable select</span>
             <SearchableSelect
               aria-label="Node"
-              options={places}
+              options={nodeOptions}
               value={place}
               onChange={setPlace}
-              renderOption={drawPlace}
+              renderOption={renderNodeOption}
             />
           </div>
           <div className="flex flex-col gap-1">

@@ -3,12 +3,12 @@ import { MascotGlyph } from '../kit/mascot.tsx'
 import { Segmented } from '../kit/segmented.tsx'
 import { focusRing, fontWeight, radii, surfaces, transitionColors, typeScale } from '../look/class-maps.ts'
 import { cn } from '../look/cn.ts'
-import { Answers } from './answers.tsx'
 import { Buttons, Choices, Fields } from './controls.tsx'
 import { Feedback } from './feedback.tsx'
 import { Foundations } from './foundations.tsx'
 import { Overlays } from './overlays.tsx'
 import { PageParts, Statuses, Texts } from './page-parts.tsx'
+import { StreamedResponses } from './streamed-responses.tsx'
 
 const sections = [
   ['colours', 'Colour and type'],
@@ -96,7 +96,7 @@ export default function KitPage() {
           <Texts />
           <Overlays />
           <Feedback />
-          <Answers />
+          <StreamedResponses />
         </main>
       </div>
     </div>

@@ -30,7 +30,7 @@ import { TooltipWrapper } from '../kit/tooltip.tsx'
 import { TreeContextMenu } from '../kit/tree-context-menu.tsx'
 import { useConfirm } from '../kit/use-confirm.tsx'
 import { VariantButton } from '../kit/variant-button.tsx'
-import { radii, rowHeight, seenOnHover, surfaces, typeScale } from '../look/class-maps.ts'
+import { radii, rowHeight, surfaces, typeScale, visibleOnHover } from '../look/class-maps.ts'
 import { cn } from '../look/cn.ts'
 import { fieldLabelClass } from '../look/field-classes.ts'
 import { Labelled, Sample, Section } from './sample.tsx'
@@ -190,7 +190,7 @@ export function Overlays() {
               className={cn('group flex max-w-80 items-center pl-3 text-qv-body', radii.control, surfaces.hover)}
             >
               <span className="min-w-0 flex-1 truncate">{chat}</span>
-              <span className={seenOnHover}>
+              <span className={visibleOnHover}>
                 <Button size="sm" variant="ghost" iconOnly icon={<Pencil />} aria-label={`Rename ${chat}`} />
               </span>
             </div>

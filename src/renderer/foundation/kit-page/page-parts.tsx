@@ -9,7 +9,7 @@ import { ArcGauge } from '../kit/arc-gauge.tsx'
 import { Button } from '../kit/button.tsx'
 import { Card, CardAction, CardContent, CardDescription, CardHead, CardHeading } from '../kit/card.tsx'
 import { Chip } from '../kit/chip.tsx'
-import { ClippedText, ClippedTextReveal } from '../kit/clipped-text.tsx'
+import { ClippedText, FullTextButton } from '../kit/clipped-text.tsx'
 import { CollapsibleSection } from '../kit/collapsible-section.tsx'
 import { type Column, DataTable } from '../kit/data-table.tsx'
 import { Disclosure } from '../kit/disclosure.tsx'
@@ -179,7 +179,7 @@ const columns: Column<NodeRow>[] = [
   },
 ]
 
-const more = (row: NodeRow) => (
+const renderRowMenu = (row: NodeRow) => (
   <DropdownMenu>
     <DropdownMenuTrigger asChild>
       <Button variant="ghost" size="sm" iconOnly icon={<Ellipsis />} aria-label={`More for ${row.name}`} />
@@ -238,7 +238,7 @@ export function PageParts() {
           rowKey={(row) => row.id}
           selectedKey={selected}
           onRowClick={(row) => setSelected(row.id === selected ? undefined : row.id)}
-          rowAction={more}
+          rowAction={renderRowMenu}
           renderSubRow={(row) =>
             row.id === 'b' && <span className={cn(typeScale.meta, 'text-inherit')}>Two Macs hold half of it each.</span>
           }
@@ -293,7 +293,7 @@ export function PageParts() {
   )
 }
 
-const long =
+const longText =
   'The route has no limiter yet, but lib/limits.ts already holds a token bucket for the public API. I’ll reuse it, keyed by address, and answer 429 with a Retry-After header.'
 
 export function Texts() {
@@ -319,18 +319,18 @@ export function Texts() {
       <Panel title="Cut text">
         <div className="flex max-w-md flex-col items-start gap-2">
           <ClippedText
-            text={long}
+            text={longText}
             label="Message"
             context={[
               { label: 'Chat', value: 'Rate limits' },
               { label: 'Node', value: 'Workhorse' },
             ]}
           />
-          <ClippedText text={long} label="Two lines" clamp="line-clamp-2" align="start" />
+          <ClippedText text={longText} label="Two lines" clamp="line-clamp-2" align="start" />
           <ClippedText text="It fits." label="Message" />
           <ClippedText mono text="npm test -- login" full={`npm test -- login\n${'ok '.repeat(400)}`} label="Output" />
           <span className="flex items-center gap-1 text-qv-meta text-qv-ink-3">
-            A reveal of its own <ClippedTextReveal label="The whole report" text={long} />
+            A reveal of its own <FullTextButton label="The whole report" text={longText} />
           </span>
         </div>
       </Panel>

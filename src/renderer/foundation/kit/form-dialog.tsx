@@ -1,10 +1,10 @@
 import { type ReactNode, useId, useState } from 'react'
 import { useIntl } from 'react-intl'
 import {
-  DialogEditors,
+  DialogEditorsContext,
+  findUnsavedWork,
   titleOfDialog,
   type UnsavedWork,
-  unsavedWork,
   useUnsavedWork,
 } from '../navigation/unsaved-work.ts'
 import { Dialog } from './dialog.tsx'
@@ -36,7 +36,7 @@ export function FormDialog({
   const intl = useIntl()
   const { confirm, isOpen: isAsking, dialog } = useConfirm()
   const [editors] = useState(() => new Set<{ current: UnsavedWork }>())
-  const isUnsaved = () => open && (isChanged?.() || unsavedWork(editors).length > 0)
+  const isUnsaved = () => open && (isChanged?.() || findUnsavedWork(editors).length > 0)
   const form = useId()
   useUnsavedWork(isUnsaved, {
     discard: open ? onClose : undefined,
@@ -49,7 +49,7 @@ export function FormDialog({
 
   return (
     <Dialog form={form} open={open} onOpenChange={(next) => !next && void dismiss()}>
-      <DialogEditors value={editors}>{children}</DialogEditors>
+      <DialogEditorsContext value={editors}>{children}</DialogEditorsContext>
       {dialog}
     </Dialog>
   )

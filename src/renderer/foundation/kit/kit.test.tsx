@@ -11,15 +11,15 @@ import { Combobox, type ComboboxOption } from './combobox.tsx'
 import { configKeyLabel, configKeyTitle } from './config-key-labels.ts'
 import { DataTable } from './data-table.tsx'
 import { FileField } from './file-field.tsx'
-import { tellLateFailuresBy } from './late-failure.ts'
+import { setLateFailureNotifier } from './late-failure.ts'
 import { clampNavWidth, readStoredNavWidth } from './navigation-frame.ts'
 import type { SelectOption } from './searchable-select.tsx'
 import { Segmented } from './segmented.tsx'
 import { stoppedTurnText } from './stopped-turn-text.ts'
 import { ThemedSelect } from './themed-select.tsx'
-import { menuPlace } from './tree-context-menu.tsx'
+import { menuPosition } from './tree-context-menu.tsx'
 import { useConfirm } from './use-confirm.tsx'
-import { useSecondClock } from './use-second-clock.ts'
+import { useCurrentTime } from './use-current-time.ts'
 import { VariantButton } from './variant-button.tsx'
 import { WeightStepper } from './weight-stepper.tsx'
 
@@ -79,7 +79,7 @@ function Field({ onChange, onSearch }: { onChange: (value?: string) => void; onS
   return <ThemedSelect isClearable options={groups} value={value} onChange={change} onSearch={onSearch} />
 }
 
-const Clock = () => <span>{useSecondClock()}</span>
+const Clock = () => <span>{useCurrentTime()}</span>
 
 describe('a button whose click takes time', () => {
   it('runs once at a time, tells a failure, and forgets it with the next click', async () => {
@@ -108,7 +108,7 @@ describe('a button whose click takes time', () => {
   it('tells a failure in a notice when it has gone meanwhile', async () => {
     let fail = (_: Error) => {}
     const notices: string[][] = []
-    tellLateFailuresBy((...notice) => notices.push(notice))
+    setLateFailureNotifier((...notice) => notices.push(notice))
     const work = () => new Promise<void>((_, reject) => (fail = reject))
     const { unmount } = draw(<Button onClick={work}>Save</Button>)
     await userEvent.click(screen.getByRole('button'))
@@ -362,9 +362,9 @@ it('says for its whole time that something was copied, again after each copy', (
 
 describe('small rules', () => {
   it('keeps a menu inside the window', () => {
-    expect(menuPlace(990, 690, 5, 1000, 700)).toEqual({ left: 752, top: 476 })
-    expect(menuPlace(20, 3, 5, 1000, 700)).toEqual({ left: 20, top: 3 })
-    expect(menuPlace(20, 90, 9, 1000, 100)).toEqual({ left: 20, top: 8 })
+    expect(menuPosition(990, 690, 5, 1000, 700)).toEqual({ left: 752, top: 476 })
+    expect(menuPosition(20, 3, 5, 1000, 700)).toEqual({ left: 20, top: 3 })
+    expect(menuPosition(20, 90, 9, 1000, 100)).toEqual({ left: 20, top: 8 })
   })
 
   it.each([

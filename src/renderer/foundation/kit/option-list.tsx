@@ -2,8 +2,8 @@ import * as Popover from 'radix-ui/popover'
 import { type ReactElement, type ReactNode, useRef } from 'react'
 import { radii, surfaces } from '../look/class-maps.ts'
 import { cn } from '../look/cn.ts'
-import { TickBox } from './checkbox.tsx'
-import { placedMotion } from './dropdown-menu.tsx'
+import { CheckboxMark } from './checkbox.tsx'
+import { popupMotionClass } from './dropdown-menu.tsx'
 
 export const optionId = (listId: string, index: number) => `${listId}-${index}`
 
@@ -71,7 +71,7 @@ export function OptionList({
           className={cn(
             'z-60 max-h-[min(256px,var(--radix-popover-content-available-height))] w-(--radix-popover-trigger-width)',
             'overflow-y-auto overscroll-contain p-1 outline-none',
-            placedMotion,
+            popupMotionClass,
             surfaces.overlay,
             className,
           )}
@@ -132,7 +132,7 @@ export function OptionRow({
         className,
       )}
     >
-      {hasTickBox && <TickBox checked={selected} disabled={disabled} />}
+      {hasTickBox && <CheckboxMark checked={selected} disabled={disabled} />}
       {children}
     </button>
   )

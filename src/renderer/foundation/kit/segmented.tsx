@@ -132,9 +132,9 @@ export function Segmented<V extends string>({
         )
         if (drawn)
           return (
-            <Drawn key={option.value}>
+            <SegmentWrapper key={option.value}>
               {drawn({ option, active, disabled: off, className: segment, content, select })}
-            </Drawn>
+            </SegmentWrapper>
           )
         const state =
           as === 'radiogroup'
@@ -165,4 +165,4 @@ export function Segmented<V extends string>({
   )
 }
 
-const Drawn = ({ children }: { children: ReactNode }) => children
+const SegmentWrapper = ({ children }: { children: ReactNode }) => children

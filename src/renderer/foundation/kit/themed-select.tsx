@@ -1,7 +1,7 @@
 import ChevronDown from 'lucide-react/icons/chevron-down'
 import X from 'lucide-react/icons/x'
 import { type KeyboardEvent, type ReactNode, useId, useRef, useState } from 'react'
-import { anyHolds } from '../../../shared/any-holds.ts'
+import { anyIncludes } from '../../../shared/any-includes.ts'
 import { focusRing, fontWeight, typeScale } from '../look/class-maps.ts'
 import { cn } from '../look/cn.ts'
 import { inputClass } from '../look/field-classes.ts'
@@ -46,7 +46,7 @@ interface ThemedSelectProps<Option extends SelectOption> {
   className?: string
 }
 
-const contains = ({ label, value }: SelectOption, query: string) => anyHolds([label, value], query.trim())
+const matchesQuery = ({ label, value }: SelectOption, query: string) => anyIncludes([label, value], query.trim())
 
 const isGroup = <Option,>(entry: Option | OptionGroup<Option>): entry is OptionGroup<Option> =>
   typeof entry === 'object' && entry !== null && 'options' in entry
@@ -63,7 +63,7 @@ export function ThemedSelect<Option extends SelectOption>({
   closeOnChoose = true,
   disabled = false,
   loading = false,
-  filterOption = contains,
+  filterOption = matchesQuery,
   onSearch,
   renderOption = (option) => option.label,
   optionTestId,

@@ -1,7 +1,7 @@
 import * as Primitive from 'radix-ui/tooltip'
 import type { ComponentProps, ReactNode } from 'react'
 import { cn } from '../look/cn.ts'
-import { placedMotion } from './dropdown-menu.tsx'
+import { popupMotionClass } from './dropdown-menu.tsx'
 
 export const TooltipProvider = Primitive.Provider
 export const Tooltip = Primitive.Root
@@ -24,7 +24,7 @@ export function TooltipContent({
         className={cn(
           'z-200 w-fit max-w-80 rounded-md bg-background-inverse px-3 py-1.5 text-qv-meta text-balance text-text-inverse',
           'origin-(--radix-tooltip-content-transform-origin) data-[state=delayed-open]:animate-qv-enter',
-          placedMotion,
+          popupMotionClass,
           className,
         )}
       >

@@ -1,6 +1,6 @@
 import { use, useRef } from 'react'
 import { useIntl } from 'react-intl'
-import { DialogEditors, unsavedWork } from '../navigation/unsaved-work.ts'
+import { DialogEditorsContext, findUnsavedWork } from '../navigation/unsaved-work.ts'
 import { discardRequest } from './discard-request.ts'
 import { useConfirm } from './use-confirm.tsx'
 
@@ -12,12 +12,12 @@ import { useConfirm } from './use-confirm.tsx'
 export function useDiscardQuestion(detail?: string) {
   const intl = useIntl()
   const { confirm, dialog } = useConfirm()
-  const inDialog = use(DialogEditors) ?? undefined
+  const inDialog = use(DialogEditorsContext) ?? undefined
   /** Whether the question is already open. One click can be reported twice, as happens with a click on a tab. */
   const isAsking = useRef(false)
   async function unlessTyped(go: () => unknown) {
     if (isAsking.current) return
-    if (unsavedWork(inDialog).length === 0) return go()
+    if (findUnsavedWork(inDialog).length === 0) return go()
     isAsking.current = true
     const isLetGo = await confirm({ ...discardRequest(intl), detail })
     isAsking.current = false

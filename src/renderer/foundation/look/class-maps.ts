@@ -71,7 +71,7 @@ export const familyFill: Record<Family, string> = {
 }
 
 /** The colors of the badges that show a node's kind and state. */
-export const badgePaint = {
+export const badgeFill = {
   green: 'bg-qv-badge-green text-white',
   amber: 'bg-qv-badge-amber text-qv-badge-dark',
   slate: 'bg-qv-badge-slate text-white',
@@ -128,7 +128,7 @@ export function nodeColorClass(node: NodeColor, kind: 'fill' | 'text' | 'dot' = 
 }
 
 /** Returns the node color of a row by its index, so that rows cycle through all six. */
-export function swatchIndex(row: number): NodeColor {
+export function nodeColorOfRow(row: number): NodeColor {
   return ((Math.max(0, row) % 6) + 1) as NodeColor
 }
 
@@ -195,7 +195,7 @@ export const focusRing =
  * For the actions of a row that has the class `group`. They are visible while the row is hovered, while keyboard focus
  * is inside it, and while one of their menus is open.
  */
-export const seenOnHover =
+export const visibleOnHover =
   'opacity-0 transition-opacity duration-120 group-hover:opacity-100 group-has-focus-visible:opacity-100 has-data-[state=open]:opacity-100'
 
 export const transitionColors = 'transition-colors duration-120 ease-qv'

@@ -40,7 +40,7 @@ describe('contrast', () => {
     ...Object.values(maps.phaseFill),
     ...Object.values(maps.nodeFill),
     ...Object.values(maps.familyFill),
-    ...Object.values(maps.badgePaint),
+    ...Object.values(maps.badgeFill),
     ...Object.values(maps.roleFill),
     maps.overseerFill,
     maps.surfaces.selected,

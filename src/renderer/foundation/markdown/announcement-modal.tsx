@@ -15,7 +15,7 @@ const MarkdownContent = lazy(() =>
 const body: string = ''
 const announcements: readonly { id: string; title: string }[] = []
 
-async function rememberSeen() {
+async function markAnnouncementSeen() {
   const { getSetting, setSetting } = window.desktopBridge
   const seen = await getSetting('seenAnnouncementIds')
   await setSetting('seenAnnouncementIds', [...new Set([...seen, ...announcements.map(({ id }) => id)])])
@@ -27,7 +27,7 @@ export function AnnouncementModal() {
   if (!body || !first) return null
 
   const close = async () => {
-    await rememberSeen()
+    await markAnnouncementSeen()
     setIsOpen(false)
   }
 

@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import { closeOpenSyntax } from './close-open-syntax.ts'
 import { CodeHighlighter, type HighlightedCode, highlightCode, type Token } from './code-highlighter.ts'
-import { fileOf, isAllowedLinkProtocol, stripUnsafeUrl, urlProtocol } from './link-policy.ts'
+import { filePathOfUrl, isAllowedLinkProtocol, stripUnsafeUrl, urlProtocol } from './link-policy.ts'
 import { hasRawHtml } from './raw-html.ts'
 
 describe('links', () => {
@@ -33,7 +33,7 @@ describe('links', () => {
     ['#top', undefined],
     ['https://a.example/b.png', undefined],
   ])('%j names the file %j', (url, file) => {
-    expect(fileOf(url)).toBe(file)
+    expect(filePathOfUrl(url)).toBe(file)
   })
 })
 

@@ -8,7 +8,7 @@ import type { Edition } from '../../engine/edition/edition.ts'
 import { useEdition } from '../../engine/edition/use-edition.ts'
 import { localEditionModelFallback } from '../../engine/providers/provider-names.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
-import { logged } from '../../stores/logged.ts'
+import { logRejection } from '../../stores/log-rejection.ts'
 import { toastError, toastSuccess } from '../toast/toast.ts'
 import { modelAndProviderContextMessages as messages } from './messages.ts'
 import { predefinedModelAlias, predefinedModelSubtext, type ThinkingEffort } from './predefined-models.ts'
@@ -191,7 +191,7 @@ function useProviderMigration(edition: Edition, { model, provider }: Pair, setPa
 }
 
 /** When a provider is saved or removed, the engine may choose a different default. If so, this shows a notice. */
-function useEngineChoice(intl: IntlShape, { model, provider }: Pair, setPair: (pair: Pair) => void) {
+function useDefaultChangeNotice(intl: IntlShape, { model, provider }: Pair, setPair: (pair: Pair) => void) {
   useEffect(() => {
     const compare = (next: Pair) => {
       if (!provider || (next.provider === provider && next.model === model)) return
@@ -204,17 +204,17 @@ function useEngineChoice(intl: IntlShape, { model, provider }: Pair, setPair: (p
   }, [intl, model, provider, setPair])
 }
 
-const nobody: Pair = { model: '', provider: '' }
+const noModel: Pair = { model: '', provider: '' }
 
-const readPair = () => logged(getCurrentModelAndProvider(), 'Failed to refresh current model and provider:')
+const readPair = () => logRejection(getCurrentModelAndProvider(), 'Failed to refresh current model and provider:')
 
 export function ModelAndProviderProvider({ children }: { children: ReactNode }) {
   const intl = useIntl()
   const { edition } = useEdition()
-  const { data: pair = nobody, take, again } = useRead(['default-model'], readPair, { onFocus: true })
-  const setPair = useCallback((next: Pair) => take(() => next), [take])
+  const { data: pair = noModel, setData, again } = useRead(['default-model'], readPair, { onFocus: true })
+  const setPair = useCallback((next: Pair) => setData(() => next), [setData])
   const operations = useMemo(() => createOperations(intl, edition, setPair), [intl, edition, setPair])
-  useEngineChoice(intl, pair, setPair)
+  useDefaultChangeNotice(intl, pair, setPair)
   useProviderMigration(edition, pair, setPair)
 
   const value = useMemo(

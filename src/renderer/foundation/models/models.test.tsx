@@ -11,7 +11,7 @@ import { EditionContext } from '../../engine/edition/use-edition.ts'
 import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
 import { sessionActions } from '../../engine/sessions/session-actions.ts'
 import { toastError, toastSuccess } from '../toast/toast.ts'
-import { capabilityFlags, type FeaturesContextValue, FeaturesProvider, useFeatures } from './features.tsx'
+import { type FeaturesContextValue, FeaturesProvider, parseCapabilityFlags, useFeatures } from './features.tsx'
 import {
   type ModelAndProviderContextValue,
   ModelAndProviderProvider,
@@ -183,9 +183,12 @@ describe('who answers in one chat', () => {
 
 it('reads abilities by their names alone', () => {
   const none = { localInference: false, mlxEngine: false, mlxDistributed: false, quorvaneLink: false }
-  expect(capabilityFlags({ _meta: { marlo: { localInference: false } } })).toEqual({ ...none, localInference: true })
+  expect(parseCapabilityFlags({ _meta: { marlo: { localInference: false } } })).toEqual({
+    ...none,
+    localInference: true,
+  })
   for (const odd of [undefined, {}, { _meta: [] }, { _meta: { marlo: 'mlxEngine' } }])
-    expect(capabilityFlags(odd)).toEqual(none)
+    expect(parseCapabilityFlags(odd)).toEqual(none)
 })
 
 it('gathers the models of several providers, whatever happens to one of them', async () => {

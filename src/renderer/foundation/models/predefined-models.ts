@@ -25,8 +25,8 @@ export function readPredefinedModels(): PredefinedModel[] {
   }
 }
 
-const find = (model: string) => readPredefinedModels().find(({ name }) => name === model)
+const findPredefinedModel = (model: string) => readPredefinedModels().find(({ name }) => name === model)
 
 export const hasPredefinedModels = () => readPredefinedModels().length > 0
-export const predefinedModelAlias = (model: string): string => find(model)?.alias || model
-export const predefinedModelSubtext = (model: string): string => find(model)?.subtext ?? ''
+export const predefinedModelAlias = (model: string): string => findPredefinedModel(model)?.alias || model
+export const predefinedModelSubtext = (model: string): string => findPredefinedModel(model)?.subtext ?? ''

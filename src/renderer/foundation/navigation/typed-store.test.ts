@@ -1,23 +1,23 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest'
-import { createTypedStore, unsavedForms } from './unsaved-work.ts'
+import { createDraftStore, listUnsavedForms } from './unsaved-work.ts'
 
 test('a typed text is asked about for as long as what it belongs to is there, as far as that is known', async () => {
   let desks = ['roses', 'tides']
-  const notes = createTypedStore<string>({
-    isThere: async (desk) => {
+  const notes = createDraftStore<string>({
+    exists: async (desk) => {
       if (desk === 'far') throw new Error('It is asleep.')
       return desks.includes(desk)
     },
   })
   document.title = 'Agents'
   for (const desk of ['roses', 'tides', 'far']) notes.put(desk, 'Water at dawn', desk)
-  expect(await unsavedForms()).toEqual(['Agents · roses', 'Agents · tides', 'Agents · far'])
+  expect(await listUnsavedForms()).toEqual(['Agents · roses', 'Agents · tides', 'Agents · far'])
   desks = ['tides']
-  expect(await unsavedForms()).toEqual(['Agents · tides', 'Agents · far'])
+  expect(await listUnsavedForms()).toEqual(['Agents · tides', 'Agents · far'])
   desks = ['roses']
   notes.put('far', undefined)
   // While the question is on screen, nothing is looked up again, so the text of the deleted desk is still listed.
-  expect(await unsavedForms(true)).toEqual(['Agents · tides'])
-  expect(await unsavedForms()).toEqual(['Agents · roses'])
+  expect(await listUnsavedForms(true)).toEqual(['Agents · tides'])
+  expect(await listUnsavedForms()).toEqual(['Agents · roses'])
 })

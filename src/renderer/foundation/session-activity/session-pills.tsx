@@ -7,7 +7,7 @@ import { formatAge } from '../../../shared/time/durations.ts'
 import { backgroundWorkLabel, backgroundWorkShortLabel } from '../../engine/activity/background-work.ts'
 import type { BackgroundWorkKind } from '../../engine/activity/session-activity.ts'
 import { SessionPill } from '../kit/session-pill.tsx'
-import { useSecondClock } from '../kit/use-second-clock.ts'
+import { useCurrentTime } from '../kit/use-current-time.ts'
 import { phaseFill, tabularNums, toneFill } from '../look/class-maps.ts'
 import { cn } from '../look/cn.ts'
 import { loopingPillText } from './looping-pill-text.ts'
@@ -23,7 +23,7 @@ export const PillDot = ({ live }: { live?: boolean }) => (
 
 export function SessionRunningPill({ since, className }: PillProps & { since: string }) {
   const { formatMessage } = useIntl()
-  const elapsed = formatAge(since, useSecondClock())
+  const elapsed = formatAge(since, useCurrentTime())
   return (
     <SessionPill
       testId="session-running-pill"

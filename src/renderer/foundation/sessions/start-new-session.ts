@@ -1,6 +1,6 @@
 import { errorText } from '../../../shared/error-text.ts'
 import { chatSessionReader, chatSessionWriter } from '../../engine/chat/chat-session-store.ts'
-import { type NewSessionOptions, newSessionWithExtensions } from '../../engine/sessions/new-session.ts'
+import { createSessionWithExtensions, type NewSessionOptions } from '../../engine/sessions/new-session.ts'
 import { renameSession } from '../../engine/sessions/session-calls.ts'
 import type { SessionRecord } from '../../engine/sessions/session-record.ts'
 import { toastError } from '../toast/toast.ts'
@@ -13,14 +13,14 @@ export async function startNewSession(
   workingDir: string,
   options: NewSessionOptions = {},
 ): Promise<SessionRecord> {
-  const created = await newSessionWithExtensions(workingDir, options)
+  const created = await createSessionWithExtensions(workingDir, options)
   const title = options.title?.trim()
-  const session = title ? await named(created, title) : created
+  const session = title ? await nameSession(created, title) : created
   open({ session, initialMessage: firstMessage ? { msg: firstMessage, images: [] } : undefined })
   return session
 }
 
-async function named(session: SessionRecord, name: string): Promise<SessionRecord> {
+async function nameSession(session: SessionRecord, name: string): Promise<SessionRecord> {
   try {
     await renameSession(session.id, name)
   } catch (error) {

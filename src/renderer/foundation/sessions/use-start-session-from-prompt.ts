@@ -1,5 +1,5 @@
 import { useCallback } from 'react'
-import { DEFAULT_SESSION_EXTENSIONS, defaultExtensionSet } from '../../engine/sessions/new-session.ts'
+import { DEFAULT_SESSION_EXTENSIONS, pickExtensionsByName } from '../../engine/sessions/new-session.ts'
 import { sessionTitleFromPrompt } from '../../engine/sessions/session-title.ts'
 import { useConfig } from '../config/config-provider.tsx'
 import { startNewSession } from './start-new-session.ts'
@@ -16,7 +16,7 @@ export function useStartSessionFromPrompt() {
       // A page that has just loaded doesn't know the extensions yet, and a chat without extensions couldn't do
       // anything.
       const extensions = await getExtensions()
-      const extensionConfigs = defaultExtensionSet(extensions, [...DEFAULT_SESSION_EXTENSIONS, ...alsoEnable])
+      const extensionConfigs = pickExtensionsByName(extensions, [...DEFAULT_SESSION_EXTENSIONS, ...alsoEnable])
       const title = sessionTitleFromPrompt(prompt) ?? undefined
       return startNewSession(prompt, open, workingDir, { extensionConfigs, title })
     },

@@ -3,7 +3,7 @@
 import { readFileSync } from 'node:fs'
 import { act, cleanup, render } from '@testing-library/react'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { forgetStored, readStored } from '../../../bridge/stored-settings.ts'
+import { readLegacySetting, removeLegacySetting } from '../../../bridge/legacy-settings.ts'
 import type { AppSettings } from '../../../shared/settings.ts'
 import { readStoredEdition } from '../../engine/edition/edition.ts'
 import { useEdition } from '../../engine/edition/use-edition.ts'
@@ -47,9 +47,9 @@ beforeEach(() => {
   vi.stubGlobal('matchMedia', () => ({ matches: isSystemDark }))
   Object.assign(window, {
     desktopBridge: {
-      getSetting: async (key: keyof AppSettings) => readStored(localStorage, key) ?? settings[key],
+      getSetting: async (key: keyof AppSettings) => readLegacySetting(localStorage, key) ?? settings[key],
       setSetting: async (key: keyof AppSettings, value: never) => {
-        forgetStored(localStorage, key)
+        removeLegacySetting(localStorage, key)
         settings[key] = value
       },
       setThemeSource,

@@ -3,7 +3,7 @@ import ChevronUp from 'lucide-react/icons/chevron-up'
 import { useId, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { FormattedMessage, useIntl } from 'react-intl'
-import { titleCaseWords } from '../../../shared/title-words.ts'
+import { nameToTitle } from '../../../shared/title-words.ts'
 import { extensionErrorMessage } from '../../engine/extensions/extension-error-message.ts'
 import { copyText } from '../clipboard/copy-text.ts'
 import { useCopied } from '../clipboard/use-copied.ts'
@@ -51,7 +51,7 @@ function Row({ name, status, error }: ExtensionLoadRow) {
     <li className="flex items-start gap-2">
       <StatusDot tone={tone} live={live} label={formatMessage(label)} className="mt-1.5" />
       <div className="flex min-w-0 flex-1 flex-col items-start gap-1">
-        <span className="wrap-anywhere">{titleCaseWords(name)}</span>
+        <span className="wrap-anywhere">{nameToTitle(name)}</span>
         {status === 'error' && error && (
           <>
             <span className={cn(typeScale.meta, 'wrap-anywhere')}>

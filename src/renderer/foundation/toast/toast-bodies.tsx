@@ -7,7 +7,7 @@ import { surfaces, type Tone, typeScale } from '../look/class-maps.ts'
 import { cn } from '../look/cn.ts'
 
 /** The button that closes a notice. */
-const renderStudioCloseButton = (close: () => void) => (
+const renderCloseButton = (close: () => void) => (
   <Button
     variant="ghost"
     size="sm"
@@ -44,7 +44,7 @@ export function ToastNotice({
       )}
     >
       <div className="min-w-0 flex-1">{children}</div>
-      {renderStudioCloseButton(close)}
+      {renderCloseButton(close)}
     </div>
   )
 }

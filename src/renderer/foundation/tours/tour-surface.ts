@@ -10,7 +10,7 @@ const shown = new Set<TourId>()
  */
 export const shownTourSurfaces = (): TourId[] => [...shown]
 
-function tell(tour: TourId, isShown: boolean) {
+function setTourShown(tour: TourId, isShown: boolean) {
   if (isShown) shown.add(tour)
   else shown.delete(tour)
   fireAppEvent('vesk-tour-surface', { tour, mounted: isShown })
@@ -20,8 +20,8 @@ function tell(tour: TourId, isShown: boolean) {
 export function useTourSurface(tour: TourId, isActive = true) {
   useEffect(() => {
     if (!isActive) return
-    tell(tour, true)
-    return () => tell(tour, false)
+    setTourShown(tour, true)
+    return () => setTourShown(tour, false)
   }, [tour, isActive])
 }
 

@@ -42,7 +42,7 @@ interface TrustDialogProps {
   onCancel: () => void
 }
 
-const SIGN = '\u26a0\ufe0f'
+const WARNING_SIGN = '\u26a0\ufe0f'
 
 /**
  * Shows what someone else's file would run, and what the agent would follow as instructions. Asks the user whether to
@@ -75,7 +75,7 @@ export function TrustDialog({
           )}
         >
           <DialogTitle>
-            {SIGN} {title}
+            {WARNING_SIGN} {title}
           </DialogTitle>
           {warning && (
             <p data-testid={warning.testId} className={cn('p-3 text-qv-body', radii.control, toneOutline.warn)}>

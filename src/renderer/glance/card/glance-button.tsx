@@ -4,7 +4,7 @@ import { cn } from '../../foundation/look/cn.ts'
 import { isDrag, type ScreenPoint } from './use-pointer-drag.ts'
 
 /** The focus ring for buttons on colored cards, where the page's usual one would be hard to see. */
-export const ringOnFill =
+export const focusRingOnColor =
   'outline-none focus-visible:outline-2 focus-visible:outline-solid focus-visible:outline-current'
 
 type ControlProps = Omit<ComponentProps<'button'>, 'onClick'> & { onPress: () => void }
@@ -19,7 +19,7 @@ export function GlanceControl({ onPress, className, ...rest }: ControlProps) {
     <button
       type="button"
       {...rest}
-      className={cn('pointer-events-auto cursor-pointer', ringOnFill, className)}
+      className={cn('pointer-events-auto cursor-pointer', focusRingOnColor, className)}
       onPointerDown={(event) => {
         event.stopPropagation()
         down.current = { screenX: event.screenX, screenY: event.screenY }

@@ -6,7 +6,7 @@ import type { FormingCalls } from '../../chat/working/forming-calls.ts'
 import { backgroundWorkLabel, backgroundWorkNamedLabel } from '../../engine/activity/background-work.ts'
 import { GlanceLink } from './glance-button.tsx'
 import type { GlanceCardProps } from './glance-card-props.ts'
-import { GlanceFormingPopover } from './glance-forming-popover.tsx'
+import { GlanceFormingCallsPopover } from './glance-forming-calls-popover.tsx'
 import { glanceMessages as messages } from './messages.ts'
 
 type Card = RefObject<HTMLElement | null>
@@ -31,7 +31,9 @@ export function GlanceClients({ push, chatName, forming, onOpenSession, card }: 
           {chat.work ? backgroundWorkNamedLabel(intl, chat.work, name) : formatMessage(messages.chat, { name })}
         </GlanceLink>
       )}
-      {chat && !chat.work && forming && forming.calls.length > 0 && <FormingToggle forming={forming} card={card} />}
+      {chat && !chat.work && forming && forming.calls.length > 0 && (
+        <FormingCallsToggle forming={forming} card={card} />
+      )}
       {side.length > 0 && (
         <div data-testid="engine-glance-side">
           {formatMessage(messages.side, { work: intl.formatList(sideWork, { type: 'conjunction' }) })}
@@ -44,7 +46,7 @@ export function GlanceClients({ push, chatName, forming, onOpenSession, card }: 
   )
 }
 
-function FormingToggle({ forming, card }: { forming: FormingCalls; card: Card }) {
+function FormingCallsToggle({ forming, card }: { forming: FormingCalls; card: Card }) {
   const { formatMessage } = useIntl()
   const [isOpen, setOpen] = useState(false)
   return (
@@ -59,7 +61,7 @@ function FormingToggle({ forming, card }: { forming: FormingCalls; card: Card })
           ? formatMessage(messages.formingClose)
           : formatMessage(messages.forming, { count: forming.calls.length })}
       </GlanceLink>
-      {isOpen && <GlanceFormingPopover forming={forming} card={card} onClose={() => setOpen(false)} />}
+      {isOpen && <GlanceFormingCallsPopover forming={forming} card={card} onClose={() => setOpen(false)} />}
     </>
   )
 }

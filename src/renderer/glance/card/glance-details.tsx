@@ -1,12 +1,12 @@
 import { useIntl } from 'react-intl'
 import { formatTokenRate } from '../../../shared/figures/counts.ts'
 import type { GlanceEngine, GlanceNode, RateRange } from '../../../shared/glance/glance-engine.ts'
-import { reveal } from '../../foundation/kit/reveal.ts'
+import { scrollIntoViewRef } from '../../foundation/kit/scroll-into-view-ref.ts'
 import { fontWeight } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { EngineProgressBar } from '../../serving/stage/engine-progress.tsx'
 import { promptReadMessages } from '../../serving/stage/messages.ts'
-import { hasCachedPart, hasDetails, nodeMemoryText } from './glance-texts.ts'
+import { hasCachedTokens, hasDetails, nodeMemoryText } from './glance-texts.ts'
 import { glanceMessages as messages } from './messages.ts'
 
 /**
@@ -23,11 +23,11 @@ export function GlanceDetails({ engine, isDocked }: { engine: GlanceEngine; isDo
   })
   return (
     <div
-      ref={isDocked ? reveal : undefined}
+      ref={isDocked ? scrollIntoViewRef : undefined}
       data-testid="engine-glance-details"
       className="mt-1 flex scroll-mb-4 flex-col gap-1.5 border-t border-current/40 pt-2"
     >
-      {hasCachedPart(engine) && (
+      {hasCachedTokens(engine) && (
         <div data-testid="engine-glance-cache-why">{formatMessage(promptReadMessages.why)}</div>
       )}
       {writing && <div>{formatMessage(messages.writeRange, rates(writing))}</div>}

@@ -14,7 +14,7 @@ import { needsYouText, openQuestionText } from './glance-texts.ts'
 export const needsYouFill = `${toneFill.warn} inset-ring inset-ring-white/60`
 
 /** Shows a chat's question on a card that has no engine to report on. */
-export function GlanceQuestionPart({ entry }: { entry: GlanceQuestion }) {
+export function GlanceQuestionText({ entry }: { entry: GlanceQuestion }) {
   const intl = useIntl()
   const { question } = entry
   return (

@@ -7,7 +7,7 @@ import { engineStageText, oneDecimalText } from '../../serving/stage/stage-texts
 import { glanceMessages as messages } from './messages.ts'
 
 /** Returns the question that the card shows if there is no engine to report on. */
-export const questionInFront = ({ engine, sessions }: EngineGlancePush) =>
+export const questionWithoutEngine = ({ engine, sessions }: EngineGlancePush) =>
   engine.present ? undefined : sessions.needsYou[0]
 
 export const needsYouText = (intl: IntlShape, questions: readonly GlanceQuestion[]) =>
@@ -16,20 +16,20 @@ export const needsYouText = (intl: IntlShape, questions: readonly GlanceQuestion
 export const glanceStageText = (intl: IntlShape, { engine, sessions }: EngineGlancePush) =>
   engine.present ? engineStageText(intl, engine) : needsYouText(intl, sessions.needsYou)
 
-export const openQuestionText = (intl: IntlShape, asked: GlanceQuestion) =>
-  intl.formatMessage(messages.openQuestion, { name: sessionTitle(intl, asked), question: asked.question })
+export const openQuestionText = (intl: IntlShape, question: GlanceQuestion) =>
+  intl.formatMessage(messages.openQuestion, { name: sessionTitle(intl, question), question: question.question })
 
-export const hasCachedPart = ({ readCache }: GlanceEngine) => (readCache?.cached ?? 0) > 0
+export const hasCachedTokens = ({ readCache }: GlanceEngine) => (readCache?.cached ?? 0) > 0
 
 export const hasDetails = (engine: GlanceEngine) =>
-  Boolean(engine.ranges.writing || engine.ranges.reading) || engine.nodes.length > 0 || hasCachedPart(engine)
+  Boolean(engine.ranges.writing || engine.ranges.reading) || engine.nodes.length > 0 || hasCachedTokens(engine)
 
 export function detailsToggleText({ formatMessage }: IntlShape, engine: GlanceEngine, isOpen: boolean): string {
-  if (hasCachedPart(engine)) return formatMessage(isOpen ? messages.lessWithCache : messages.moreWithCache)
+  if (hasCachedTokens(engine)) return formatMessage(isOpen ? messages.lessWithCache : messages.moreWithCache)
   return formatMessage(isOpen ? messages.less : messages.more)
 }
 
-export function glanceFacts({ formatMessage }: IntlShape, { engine, sessions }: EngineGlancePush): string[] {
+export function glanceFactTexts({ formatMessage }: IntlShape, { engine, sessions }: EngineGlancePush): string[] {
   const { waiting, hero, inflight, busy } = engine
   return [
     waiting && hero?.kind !== 'queued' && formatMessage(messages.waiting, { count: waiting }),

@@ -6,13 +6,13 @@ export interface ScreenPoint {
 }
 
 /** Shorter movements don't count as a drag, because nobody holds the pointer perfectly still. */
-const DRAG_PX = 4
+const MIN_DRAG_PX = 4
 
 export const isDrag = (from: ScreenPoint, to: ScreenPoint) =>
-  Math.hypot(to.screenX - from.screenX, to.screenY - from.screenY) >= DRAG_PX
+  Math.hypot(to.screenX - from.screenX, to.screenY - from.screenY) >= MIN_DRAG_PX
 
 /** Reports the pointer's position on the screen, not in the window, because dragging moves the window itself. */
-export function usePointerDrag(on: {
+export function usePointerDrag(handlers: {
   onStart: (screenX: number, screenY: number) => void
   onMove: (screenX: number, screenY: number) => void
   onEnd: (moved: boolean) => void
@@ -23,19 +23,19 @@ export function usePointerDrag(on: {
     if (!ended) return
     drag.current = null
     if (currentTarget.hasPointerCapture(pointerId)) currentTarget.releasePointerCapture(pointerId)
-    on.onEnd(ended.moved)
+    handlers.onEnd(ended.moved)
   }
   return {
     onPointerDown({ button, screenX, screenY, currentTarget, pointerId }: PointerEvent) {
       if (button !== 0) return
       drag.current = { screenX, screenY, moved: false }
       currentTarget.setPointerCapture(pointerId)
-      on.onStart(screenX, screenY)
+      handlers.onStart(screenX, screenY)
     },
     onPointerMove(event: PointerEvent) {
       if (!drag.current) return
       drag.current.moved ||= isDrag(drag.current, event)
-      if (drag.current.moved) on.onMove(event.screenX, event.screenY)
+      if (drag.current.moved) handlers.onMove(event.screenX, event.screenY)
     },
     onPointerUp: end,
     onPointerCancel: end,

@@ -14,18 +14,18 @@ const dismissed = createStore<string | null>(null)
 export const glanceFailureKey = ({ stage, engine, modelId, detail }: GlanceEngine) =>
   stage === 'failed' ? JSON.stringify([engine, modelId, detail ?? '']) : null
 
-let stopFollowing = () => {}
+let stopWatching = () => {}
 
 /**
  * Hides a failure until the engine changes its state or is started again. If the engine then fails again, the new
  * failure is shown.
  */
 export function dismissGlanceFailure(key: string | null) {
-  stopFollowing()
+  stopWatching()
   dismissed.set(key)
   let timer: ReturnType<typeof setTimeout> | undefined
   const forget = () => {
-    stopFollowing()
+    stopWatching()
     dismissed.set(null)
   }
   const ends = [
@@ -40,7 +40,7 @@ export function dismissGlanceFailure(key: string | null) {
     }),
     () => clearTimeout(timer),
   ]
-  stopFollowing = () => {
+  stopWatching = () => {
     for (const end of ends) end()
   }
 }

@@ -10,10 +10,10 @@ import { useSessionLabelsVersion } from '../../engine/activity/use-session-label
 import { Checkbox } from '../../foundation/kit/checkbox.tsx'
 import { nodePath, SWARM_PAGE_PATH } from '../../foundation/navigation/page-paths.ts'
 import { EngineGlanceStack } from '../card/engine-glance-stack.tsx'
-import { changePrefs } from './change-prefs.ts'
 import { dismissGlanceFailure, glanceFailureKey } from './dismissed-failure.ts'
-import { handOverFocus, takeHandedFocus } from './hand-over-focus.ts'
+import { handOverFocus, receiveFocus } from './hand-over-focus.ts'
 import { dockMessages as messages } from './messages.ts'
+import { trySavePrefs } from './try-save-prefs.ts'
 
 export default function EngineGlanceDock({ push }: { push: EngineGlancePush }) {
   const { formatMessage } = useIntl()
@@ -26,7 +26,7 @@ export default function EngineGlanceDock({ push }: { push: EngineGlancePush }) {
     // In a low sidebar, the card shrinks long before the navigation does. Otherwise, the navigation would jump whenever
     // the card gets another line.
     <div
-      ref={takeHandedFocus}
+      ref={receiveFocus}
       data-testid="engine-glance-dock"
       className="flex min-h-14 shrink-100000 scroll-pt-9 flex-col gap-1 overflow-y-auto border-t border-qv-border px-2 pt-2 pb-1 low:shrink-0"
     >
@@ -44,14 +44,14 @@ export default function EngineGlanceDock({ push }: { push: EngineGlancePush }) {
         onOpenNode={(nodeId) => navigate(nodePath(nodeId))}
         onHide={() => {
           handOverFocus()
-          changePrefs({ ...prefs, inApp: false })
+          trySavePrefs({ ...prefs, inApp: false })
         }}
         onDismissFailure={() => dismissGlanceFailure(glanceFailureKey(engine))}
       />
       <Checkbox
         testId="engine-glance-float-tick"
         checked={isGlanceDesktopOn(prefs)}
-        onChange={(isOn) => changePrefs(setGlanceDesktopOptIn(prefs, isOn))}
+        onChange={(isOn) => trySavePrefs(setGlanceDesktopOptIn(prefs, isOn))}
         label={<span className="text-qv-meta text-qv-ink-2">{formatMessage(messages.floatTick)}</span>}
         className="shrink-0 gap-2 px-1"
       />

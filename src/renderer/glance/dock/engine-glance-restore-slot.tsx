@@ -5,27 +5,23 @@ import { focusRing, phaseFill, radii, surfaces, transitionColors, typeScale } fr
 import { cn } from '../../foundation/look/cn.ts'
 import { EngineStageIcon } from '../../serving/stage/engine-stage-icon.tsx'
 import { engineStageText } from '../../serving/stage/stage-texts.ts'
-import { changePrefs } from './change-prefs.ts'
-import { handOverFocus, takeHandedFocus } from './hand-over-focus.ts'
+import { handOverFocus, receiveFocus } from './hand-over-focus.ts'
 import { dockMessages as messages } from './messages.ts'
+import { trySavePrefs } from './try-save-prefs.ts'
 
 /** Replaces a hidden card with a button that brings it back. */
 export default function EngineGlanceRestoreSlot({ push: { engine, prefs } }: { push: EngineGlancePush }) {
   const intl = useIntl()
   const stage = engineStageText(intl, engine)
   return (
-    <div
-      ref={takeHandedFocus}
-      data-testid="engine-glance-restore-slot"
-      className="shrink-0 border-t border-qv-border p-2"
-    >
+    <div ref={receiveFocus} data-testid="engine-glance-restore-slot" className="shrink-0 border-t border-qv-border p-2">
       <button
         type="button"
         data-testid="engine-glance-restore"
         title={intl.formatMessage(messages.restoreTitle)}
         onClick={() => {
           handOverFocus()
-          changePrefs({ ...prefs, inApp: true })
+          trySavePrefs({ ...prefs, inApp: true })
         }}
         className={cn(
           'flex h-8 w-full items-center gap-2.5 px-2.5 text-left',

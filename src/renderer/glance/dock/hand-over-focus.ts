@@ -1,15 +1,15 @@
-let isDue = false
+let isHandoverPending = false
 
 /**
  * Call this before the card is replaced by the button that brings it back, or the other way round. The new element then
  * gets keyboard focus.
  */
 export function handOverFocus() {
-  isDue = true
+  isHandoverPending = true
 }
 
-export function takeHandedFocus(place: HTMLElement | null) {
-  if (!place || !isDue) return
-  isDue = false
+export function receiveFocus(place: HTMLElement | null) {
+  if (!place || !isHandoverPending) return
+  isHandoverPending = false
   if (document.activeElement === document.body) place.querySelector('button')?.focus({ preventScroll: true })
 }

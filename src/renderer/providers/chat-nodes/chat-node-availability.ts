@@ -1,18 +1,18 @@
 import type { IntlShape } from 'react-intl'
-import { isFixedPlacement, LOCAL_MAC_REF, nodeWayOf, samePlacement } from '../../../shared/nodes/placement.ts'
+import { isFixedPlacement, isSamePlacement, LOCAL_MAC_REF, nodeWayOf } from '../../../shared/nodes/placement.ts'
 import type { LoadSummary, NodeEntry, ServingNow } from '../../../shared/protocol/nodes.ts'
 import type { NodeState } from '../../serving/nodes/badges/node-badges.tsx'
 import { type NodeLine, nodeLineText } from '../../serving/nodes/card/node-line.ts'
-import type { NodeWhere } from '../../serving/nodes/node-where.ts'
-import { medianDuration } from '../../serving/nodes/turn-texts.ts'
+import type { NodeLocation } from '../../serving/nodes/node-location.ts'
+import { formatMedian } from '../../serving/nodes/turn-texts.ts'
 import { loadPhaseLabel } from '../../serving/stage/stage-texts.ts'
 import { chatNodesMessages as messages } from './messages.ts'
 
-type MacRef = Extract<NodeWhere, { kind: 'mac' | 'thisMac' }>
+type MacRef = Extract<NodeLocation, { kind: 'mac' | 'thisMac' }>
 
 export interface NodeGlance {
   state: NodeState
-  where: NodeWhere | null
+  where: NodeLocation | null
   line: NodeLine
 }
 
@@ -43,11 +43,11 @@ export interface ChatNodeContext {
   otherChat: string | null
 }
 
-const CANNOT_RUN: NodeState[] = ['cantRun', 'needsStep', 'heldByBuild', 'keyMissing', 'failing', 'unknown']
+const CANNOT_RUN_STATES: NodeState[] = ['cantRun', 'needsStep', 'heldByBuild', 'keyMissing', 'failing', 'unknown']
 
-const macRefOf = ({ where }: NodeGlance) => (where?.kind === 'mac' || where?.kind === 'thisMac' ? where : null)
+const findNodeMac = ({ where }: NodeGlance) => (where?.kind === 'mac' || where?.kind === 'thisMac' ? where : null)
 
-const macsOf = ({ def: { placement } }: NodeEntry) => (isFixedPlacement(placement) ? placement.macs : [LOCAL_MAC_REF])
+const nodeMacs = ({ def: { placement } }: NodeEntry) => (isFixedPlacement(placement) ? placement.macs : [LOCAL_MAC_REF])
 
 export function engineMacOf({ formatList }: IntlShape, serving: ServingNow | null | undefined): MacRef | null {
   if (!serving) return null
@@ -55,30 +55,30 @@ export function engineMacOf({ formatList }: IntlShape, serving: ServingNow | nul
   return serving.macNames.length > 0 ? { kind: 'mac', name: formatList(serving.macNames) } : null
 }
 
-function shareEngine(a: NodeEntry, b: NodeEntry): boolean {
+function canShareEngine(a: NodeEntry, b: NodeEntry): boolean {
   if (!a.model || a.model !== b.model) return false
   const doBothFollow = a.def.placement?.kind === 'follows' && b.def.placement?.kind === 'follows'
-  return doBothFollow || samePlacement(a.def.placement, b.def.placement)
+  return doBothFollow || isSamePlacement(a.def.placement, b.def.placement)
 }
 
-function conflictOf(candidate: NodeEntry, { chatNodes, glanceOf }: ChatNodeContext): ChatNodeReason | null {
+function findConflict(candidate: NodeEntry, { chatNodes, glanceOf }: ChatNodeContext): ChatNodeReason | null {
   if (candidate.def.kind !== 'mlx') return null
-  const other = chatNodes.find((node) => node.def.kind === 'mlx' && !shareEngine(node, candidate))
+  const other = chatNodes.find((node) => node.def.kind === 'mlx' && !canShareEngine(node, candidate))
   if (!other) return null
   const lead = other.def.name
   if (nodeWayOf(other) === 'split') return { kind: 'leadSplit', lead }
-  const doOverlap = macsOf(candidate).some((mac) => macsOf(other).includes(mac))
-  const mac = doOverlap && (macRefOf(glanceOf(other)) ?? macRefOf(glanceOf(candidate)))
+  const doOverlap = nodeMacs(candidate).some((mac) => nodeMacs(other).includes(mac))
+  const mac = doOverlap && (findNodeMac(glanceOf(other)) ?? findNodeMac(glanceOf(candidate)))
   return mac ? { kind: 'sameMac', mac, lead } : { kind: 'beforeC3', lead }
 }
 
-function lineOf(glance: NodeGlance, { servingNode, engineMac, otherChat }: ChatNodeContext): ChatNodeLine {
+function availabilityLine(glance: NodeGlance, { servingNode, engineMac, otherChat }: ChatNodeContext): ChatNodeLine {
   const { state, line } = glance
   if (state === 'serving') return { kind: 'serving' }
   if (state === 'loading') return { kind: 'loading', phase: line.kind === 'loadPhase' ? line.phase : null }
   if (state === 'waiting') return { kind: 'waiting', words: line.kind === 'words' ? line.text : '' }
   if (state === 'displaced' && otherChat !== null && servingNode) {
-    const mac = engineMac ?? macRefOf(glance) ?? { kind: 'thisMac' }
+    const mac = engineMac ?? findNodeMac(glance) ?? { kind: 'thisMac' }
     return { kind: 'stopsOtherChat', mac, chat: otherChat, node: servingNode.def.name }
   }
   if (state === 'displaced' || state === 'ready') {
@@ -89,12 +89,12 @@ function lineOf(glance: NodeGlance, { servingNode, engineMac, otherChat }: ChatN
 }
 
 export function chatNodeAvailability(candidate: NodeEntry, context: ChatNodeContext): ChatNodeAvailability {
-  const conflict = conflictOf(candidate, context)
+  const conflict = findConflict(candidate, context)
   if (conflict) return { addable: false, reason: conflict }
   const glance = context.glanceOf(candidate)
-  return CANNOT_RUN.includes(glance.state)
+  return CANNOT_RUN_STATES.includes(glance.state)
     ? { addable: false, reason: { kind: 'glance', line: glance.line } }
-    : { addable: true, line: lineOf(glance, context) }
+    : { addable: true, line: availabilityLine(glance, context) }
 }
 
 export function chatNodeLineText(intl: IntlShape, line: ChatNodeLine): string {
@@ -108,7 +108,7 @@ export function chatNodeLineText(intl: IntlShape, line: ChatNodeLine): string {
       return formatMessage(messages.lineWaiting, { words: line.words })
     case 'notLoaded':
       return line.start
-        ? formatMessage(messages.lineStartsIn, { duration: medianDuration(line.start), count: line.start.count })
+        ? formatMessage(messages.lineStartsIn, { duration: formatMedian(line.start), count: line.start.count })
         : formatMessage(messages.lineFirstStart)
     case 'stopsOtherChat': {
       const mac = line.mac.kind === 'mac' ? line.mac.name : formatMessage(messages.thisMacStart)

@@ -9,13 +9,13 @@ import {
   DropdownMenuItem,
   DropdownMenuLabel,
   DropdownMenuSeparator,
-  stayOpen,
+  keepMenuOpen,
 } from '../../foundation/kit/dropdown-menu.tsx'
 import { fontWeight, radii, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { type NodeState, NodeStateBadge } from '../../serving/nodes/badges/node-badges.tsx'
 import type { NodesDialog } from '../models-bar/places.ts'
-import type { ChatNodes } from './chat-nodes-now.ts'
+import type { ChatNodes } from './current-chat-nodes.ts'
 import { nodesChipMenuMessages as messages } from './messages.ts'
 
 export const MenuHeading = ({ children }: { children: ReactNode }) => (
@@ -26,12 +26,12 @@ export const MenuHeading = ({ children }: { children: ReactNode }) => (
  * For a menu item that disappears when it's chosen. Keeps the menu open and moves focus to it, so that the arrow keys
  * still work.
  */
-function handFocusToMenu(event: Event) {
-  stayOpen(event)
+function moveFocusToMenu(event: Event) {
+  keepMenuOpen(event)
   if (event.target instanceof Element) event.target.closest<HTMLElement>('[role=menu]')?.focus()
 }
 
-function lineOf({ formatMessage }: IntlShape, chatNodes: ChatNodes, lead: string | undefined) {
+function chatNodesText({ formatMessage }: IntlShape, chatNodes: ChatNodes, lead: string | undefined) {
   if (!lead) return formatMessage(messages.noneLine)
   if (chatNodes.kind === 'strategy')
     return formatMessage(messages.strategyLine, { strategy: chatNodes.strategy.name, lead })
@@ -90,7 +90,7 @@ export function ChatNodesSection({
                   title={say(messages.takeOut, { node: nameOf(id) })}
                   className="-mr-0.5 size-6 justify-center p-0"
                   onSelect={(event) => {
-                    handFocusToMenu(event)
+                    moveFocusToMenu(event)
                     onSetNodes(nodes.toSpliced(at, 1), answerOnNext)
                   }}
                 >
@@ -102,13 +102,13 @@ export function ChatNodesSection({
         </div>
       )}
       <p data-testid="chat-nodes-line" className={cn('px-2 py-1 wrap-anywhere', typeScale.meta)}>
-        {lineOf(intl, chatNodes, lead)}
+        {chatNodesText(intl, chatNodes, lead)}
       </p>
       {set && lead && nodes.length > 1 && (
         <DropdownMenuCheckboxItem
           data-testid="chat-nodes-answer-on-next"
           checked={answerOnNext}
-          onSelect={stayOpen}
+          onSelect={keepMenuOpen}
           onCheckedChange={(isOn) => onSetNodes(nodes, isOn)}
         >
           <span className="min-w-0 wrap-anywhere">

@@ -9,7 +9,7 @@ import {
   chatNodeReasonText,
   type NodeGlance,
 } from './chat-node-availability.ts'
-import { chatNodesNow } from './chat-nodes-now.ts'
+import { currentChatNodes } from './current-chat-nodes.ts'
 
 const intl = createIntl({ locale: 'en', onError: () => {} })
 
@@ -30,7 +30,7 @@ it.each([
       strategyOf(set, { id: 'theirs', chat: 'other' }),
     ],
   )
-  const { kind, nodes, answerOnNext } = chatNodesNow(config, 'mine', key)
+  const { kind, nodes, answerOnNext } = currentChatNodes(config, 'mine', key)
   expect([kind, nodes.join(' '), answerOnNext]).toEqual(expected)
 })
 

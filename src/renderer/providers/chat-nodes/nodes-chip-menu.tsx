@@ -8,7 +8,7 @@ import { modelChoiceOf } from '../../../shared/nodes/model-target.ts'
 import { nodeNamesById } from '../../../shared/nodes/names.ts'
 import { residencyOf } from '../../../shared/nodes/nodes-view.ts'
 import { chainNodeIds, strategyRoleChain } from '../../../shared/nodes/roles.ts'
-import { freeStrategies } from '../../../shared/nodes/strategies.ts'
+import { sharedStrategies } from '../../../shared/nodes/strategies.ts'
 import type { NodeEntry, Strategy } from '../../../shared/protocol/nodes.ts'
 import { useComposerScope } from '../../chat/composer/scope.ts'
 import { useChatScope } from '../../chat/controller/chat-scope.ts'
@@ -17,15 +17,15 @@ import { DropdownMenuItem, DropdownMenuLabel, DropdownMenuSeparator } from '../.
 import { fontWeight, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { toastError } from '../../foundation/toast/toast.ts'
-import { useInability } from '../../serving/abilities/engine-abilities.ts'
+import { useUnsupportedReason } from '../../serving/abilities/engine-abilities.ts'
 import { type NodeState, NodeStateBadge, nodeKindIcons } from '../../serving/nodes/badges/node-badges.tsx'
 import { anyNodeMessages } from '../../serving/nodes/messages.ts'
 import { loadMedianOf } from '../../serving/nodes/node-records.ts'
-import { medianDuration } from '../../serving/nodes/turn-texts.ts'
+import { formatMedian } from '../../serving/nodes/turn-texts.ts'
 import { modelsBottomBarMessages } from '../models-bar/messages.ts'
 import type { NodesMenuProps } from '../models-bar/places.ts'
-import { chatNodesNow, nodeStateWord } from './chat-nodes-now.ts'
 import { ChatNodesSection, MenuHeading } from './chat-nodes-section.tsx'
+import { currentChatNodes, toNodeState } from './current-chat-nodes.ts'
 import { nodesChipMenuMessages as messages } from './messages.ts'
 import { useCurrentModelKey, useSetChatNodes } from './use-chat-nodes.ts'
 
@@ -64,16 +64,16 @@ function ChoiceRow({ choice, isCurrent, onPick }: { choice: Choice; isCurrent: b
 export default function NodesChipMenu(props: NodesMenuProps) {
   const { read, residency, onManageNodes, onOpenEngine, onOtherModels, onOpenDialog } = props
   const { formatMessage: say } = useIntl()
-  const inability = useInability('localModels')
+  const inability = useUnsupportedReason('localModels')
   const { sessionId } = useChatScope()
   const { changeTarget } = useComposerScope()
   const choose = useChooseSwarmModel(sessionId, (model, provider) => changeTarget({ model, provider }))
   const setChatNodes = useSetChatNodes()
   const currentKey = useCurrentModelKey()
-  const chatNodes = chatNodesNow(read.config, sessionId, currentKey)
+  const chatNodes = currentChatNodes(read.config, sessionId, currentKey)
   const names = nodeNamesById(read.nodes)
   const nameOf = (id: string) => names.get(id) ?? id
-  const stateOf = (id: string) => nodeStateWord(residencyOf(residency, id))
+  const stateOf = (id: string) => toNodeState(residencyOf(residency, id))
 
   async function setNodes(nodes: string[], answerOnNext: boolean) {
     await setChatNodes(nodes, answerOnNext).catch((error) =>
@@ -105,7 +105,7 @@ export default function NodesChipMenu(props: NodesMenuProps) {
       name,
       testId: `nodes-chip-node-${id}`,
       icon: nodeKindIcons[kind] ?? nodeKindIcons.endpoint,
-      note: load && say(messages.startsIn, { duration: medianDuration(load) }),
+      note: load && say(messages.startsIn, { duration: formatMedian(load) }),
       state,
     }
   }
@@ -118,7 +118,7 @@ export default function NodesChipMenu(props: NodesMenuProps) {
       onPick={() => void pick(choice)}
     />
   )
-  const strategies = freeStrategies(read.config).map(strategyChoice)
+  const strategies = sharedStrategies(read.config).map(strategyChoice)
 
   return (
     <div data-testid="nodes-chip-menu" className="flex shrink-0 flex-col">

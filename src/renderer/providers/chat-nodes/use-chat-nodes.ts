@@ -6,7 +6,7 @@ import { SWARM_PROVIDER } from '../../engine/providers/provider-names.ts'
 import { applySessionModelMetadata } from '../../foundation/models/switch-session-model.ts'
 import { refreshNodeStatus, showWrittenNodes } from '../../serving/nodes/node-status.ts'
 import { setChatNodes } from '../../serving/nodes/nodes-client.ts'
-import { orRefused } from '../../serving/nodes/not-written.ts'
+import { throwIfNotWritten } from '../../serving/nodes/nodes-not-written-error.ts'
 import { modelsBottomBarMessages } from '../models-bar/messages.ts'
 
 /**
@@ -34,7 +34,7 @@ export function useSetChatNodes() {
       // Update the nodes first. The chat is about to switch to a strategy that may be new, and an unknown strategy
       // would be shown as deleted.
       showWrittenNodes(write)
-      if (nodes.length > 0) orRefused(write, formatMessage(modelsBottomBarMessages.chatNodesRefused))
+      if (nodes.length > 0) throwIfNotWritten(write, formatMessage(modelsBottomBarMessages.chatNodesRefused))
       if (model) {
         applySessionModelMetadata(sessionId, SWARM_PROVIDER, model)
         changeTarget({ model, provider: SWARM_PROVIDER })

@@ -5,7 +5,7 @@ import {
   listSupportedModels,
   readProviderConfig,
   saveProviderConfig,
-  testProviderModel,
+  testAndSetDefaultModel,
 } from '../../engine/providers/provider-calls.ts'
 import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
@@ -23,12 +23,12 @@ import { customProviderFormMessages } from '../custom-provider/messages.ts'
 import { focusInvalid } from '../focus-invalid.ts'
 import { MiddleOutSwitch } from '../openrouter/middle-out-switch.tsx'
 import { OpenRouterHostPicker } from '../openrouter/openrouter-host-picker.tsx'
-import { useIsInUse } from '../use-is-in-use.ts'
-import { credentialsToSave, editableKeys, hasCredentials, isDeploymentOnly, shownSettings } from './credentials.ts'
+import { useIsProviderInUse } from '../use-is-provider-in-use.ts'
+import { credentialsToSave, editableKeys, hasCredentials, isDeploymentOnly, nonSecretSettings } from './credentials.ts'
 import { cloudProviderSetupMessages as messages } from './messages.ts'
 import { ModelCustomFields } from './model-custom-fields.tsx'
-import { type ConfigPair, officialValues, pairsText } from './openai-endpoint.ts'
-import { ProviderDialog, RemoveAnswers, StepButton } from './provider-dialog.tsx'
+import { type ConfigPair, settingsText, toOfficialValues } from './openai-endpoint.ts'
+import { ProviderDialog, RemoveButtons, StepButton } from './provider-dialog.tsx'
 import { type ModelChoiceState, modelToSave, ProviderModelList } from './provider-model-list.tsx'
 import { useSetupSteps } from './use-setup-steps.ts'
 
@@ -51,7 +51,7 @@ export function CloudProviderSetup({
   onSaved: () => Promise<unknown>
 }) {
   const { formatMessage } = useIntl()
-  const checkUse = useIsInUse()
+  const checkUse = useIsProviderInUse()
   const [isInUse, setInUse] = useState(false)
   const storage = useKeyStorage()
   const id = provider.name
@@ -67,7 +67,7 @@ export function CloudProviderSetup({
   const [typed, setTyped] = useState<Record<string, string>>({})
   const stored = useRead(['providers', 'settings', id], () => readProviderConfig(id))
   const isUnread = stored.data === undefined
-  const saved = shownSettings(keys, stored.data ?? [])
+  const saved = nonSecretSettings(keys, stored.data ?? [])
   const [missing, setMissing] = useState<readonly string[]>([])
   const [models, setModels] = useState<readonly string[]>()
   const [source, setSource] = useState<'live' | 'registry'>('live')
@@ -101,7 +101,7 @@ export function CloudProviderSetup({
       return
     }
     const work = async () => {
-      await saveProviderConfig(id, [...credentials.fields, ...officialValues(overrides)])
+      await saveProviderConfig(id, [...credentials.fields, ...toOfficialValues(overrides)])
       await onSaved()
       if (!hasModels) return onClose()
       setModels(undefined)
@@ -118,7 +118,8 @@ export function CloudProviderSetup({
     }
     return attempt({ what, work, label })
   }
-  const saveDefault = () => finishWith('save', formatMessage(messages.saveDefault), () => testProviderModel(id, model))
+  const saveDefault = () =>
+    finishWith('save', formatMessage(messages.saveDefault), () => testAndSetDefaultModel(id, model))
   const askToRemove = () =>
     read(async () => {
       setInUse(await checkUse(id))
@@ -152,7 +153,7 @@ export function CloudProviderSetup({
           tone="err"
           testId="cloud-provider-not-official"
           label={formatMessage(messages.notOfficial)}
-          text={formatMessage(messages.notOfficialText, { where: pairsText(overrides) })}
+          text={formatMessage(messages.notOfficialText, { where: settingsText(overrides) })}
         />
       )}
 
@@ -285,7 +286,7 @@ export function CloudProviderSetup({
       {step === 'remove' && (
         <>
           {failure()}
-          <RemoveAnswers
+          <RemoveButtons
             texts={{ keep: formatMessage(messages.keep), remove: formatMessage(messages.removeYes) }}
             testId="cloud-provider-remove"
             isInUse={isInUse}

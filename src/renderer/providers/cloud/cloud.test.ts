@@ -1,9 +1,9 @@
 import { expect, it } from 'vitest'
 import type { ProviderKey } from '../../engine/providers/provider-entry.ts'
 import { credentialsToSave } from './credentials.ts'
-import { endpointRequest } from './endpoint-request.ts'
-import { committedNumber } from './model-fields.ts'
-import { officialValues, openAiEndpointOverrides } from './openai-endpoint.ts'
+import { buildEndpointRequest } from './endpoint-request.ts'
+import { parseNumberField } from './model-fields.ts'
+import { openAiEndpointOverrides, toOfficialValues } from './openai-endpoint.ts'
 
 it.each([
   ['OPENAI_HOST', 'https://api.openai.com', true],
@@ -22,7 +22,7 @@ it('leads requests that went elsewhere back to the official address', () => {
     { key: 'OPENAI_BASE_PATH', value: 'v2' },
     { key: 'OPENAI_HOST', value: 'http://localhost:1' },
   ])
-  expect(officialValues(overrides)).toEqual([
+  expect(toOfficialValues(overrides)).toEqual([
     { key: 'OPENAI_HOST', value: 'https://api.openai.com' },
     { key: 'OPENAI_BASE_PATH', value: 'v1/chat/completions' },
   ])
@@ -55,7 +55,7 @@ it.each([
     { id: 3, name: ' ', value: 'c' },
   ]
   const fields = { name: ' Mine ', baseUrl: 'http://h ', needsNoKey, isKeySaved, headers }
-  expect(endpointRequest(fields, undefined, [], key)).toMatchObject({
+  expect(buildEndpointRequest(fields, undefined, [], key)).toMatchObject({
     display_name: 'Mine',
     api_url: 'http://h',
     api_key: key,
@@ -72,5 +72,5 @@ it.each([
   [' 3 ', { value: 3 }],
   [' ', { value: undefined }],
 ])('“%s” as a whole number from 0 to 8: %j', (text, expected) =>
-  expect(committedNumber(text, { min: 0, max: 8, integer: true })).toEqual(expected),
+  expect(parseNumberField(text, { min: 0, max: 8, integer: true })).toEqual(expected),
 )

@@ -3,7 +3,7 @@ import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { createIntl, IntlProvider } from 'react-intl'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { ModelCustomFields } from './model-custom-fields.tsx'
-import { settledModelFields } from './use-model-fields.ts'
+import { saveAndReadModelFields } from './use-model-fields.ts'
 
 const field = { id: 'temperature', label: 'Temperature', description: '', kind: { type: 'number', min: 0, max: 2 } }
 const marlo = {
@@ -31,7 +31,7 @@ afterEach(() => {
 })
 
 const settled = (modelId: string) =>
-  settledModelFields('acme', modelId, createIntl({ locale: 'en', onError: () => {} })).catch(String)
+  saveAndReadModelFields('acme', modelId, createIntl({ locale: 'en', onError: () => {} })).catch(String)
 const show = (modelId: string) => (
   <IntlProvider locale="en" onError={() => {}}>
     <ModelCustomFields providerId="acme" modelId={modelId} />

@@ -20,7 +20,7 @@ export interface ModelChoiceState {
 export const modelToSave = ({ chosen, typed }: ModelChoiceState) => (chosen ?? typed).trim()
 
 /** Moves focus between the options, or from the filter field above into the list. */
-function moveAmong(list: HTMLElement | null, event: KeyboardEvent) {
+function moveOptionFocus(list: HTMLElement | null, event: KeyboardEvent) {
   const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
   if (!list || !step) return
   const options = [...list.querySelectorAll<HTMLElement>('[role=option]')]
@@ -74,7 +74,7 @@ export function ProviderModelList({
             value={filter}
             placeholder={formatMessage(messages.filter)}
             onChange={setFilter}
-            onKeyDown={(event) => moveAmong(list.current, event)}
+            onKeyDown={(event) => moveOptionFocus(list.current, event)}
           />
           {isKnown && (
             <Chip tone={source === 'live' ? 'ok' : 'warn'} className="max-w-1/2 shrink">
@@ -101,7 +101,7 @@ export function ProviderModelList({
             role="listbox"
             aria-label={formatMessage(messages.titleModel, { provider: label })}
             tabIndex={-1}
-            onKeyDown={(event) => moveAmong(list.current, event)}
+            onKeyDown={(event) => moveOptionFocus(list.current, event)}
             className={cn('max-h-64 overflow-y-auto overscroll-contain p-1', surfaces.card)}
           >
             {shown.length === 0 && (

@@ -11,9 +11,9 @@ import {
 } from '../../engine/providers/provider-calls.ts'
 import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
 import { isCustomProvider } from '../../engine/providers/provider-names.ts'
-import { readAgain } from '../../engine/reads/reads.ts'
+import { refreshReads } from '../../engine/reads/reads.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
-import { byDisplayName } from '../by-display-name.ts'
+import { compareByDisplayName } from '../compare-by-display-name.ts'
 import { type ConfigPair, openAiEndpointOverrides } from './openai-endpoint.ts'
 
 type Read<T> = T | { error: string }
@@ -27,17 +27,17 @@ export interface CloudProviders {
   openAi: Read<{ overrides: readonly ConfigPair[] }>
 }
 
-const orError = <T>(read: Promise<T>): Promise<Read<T>> => read.catch((error) => ({ error: errorText(error) }))
+const resultOrError = <T>(read: Promise<T>): Promise<Read<T>> => read.catch((error) => ({ error: errorText(error) }))
 
 async function readCloudProviders(locale: string) {
   const listed = await listProvidersWithStatus()
   const endpoint = async ({ name }: ProviderEntry) =>
-    [name, await orError(readCustomProvider(name).then(({ provider: config }) => ({ config })))] as const
+    [name, await resultOrError(readCustomProvider(name).then(({ provider: config }) => ({ config })))] as const
   const [endpoints, openAi] = await Promise.all([
     Promise.all(listed.filter(isCustomProvider).map(endpoint)),
-    orError(readProviderConfig('openai').then((fields) => ({ overrides: openAiEndpointOverrides(fields) }))),
+    resultOrError(readProviderConfig('openai').then((fields) => ({ overrides: openAiEndpointOverrides(fields) }))),
   ])
-  const providers = listed.filter((provider) => providerKindOf(provider) !== null).sort(byDisplayName(locale))
+  const providers = listed.filter((provider) => providerKindOf(provider) !== null).sort(compareByDisplayName(locale))
   return { providers, endpoints, openAi }
 }
 
@@ -61,7 +61,7 @@ export function useCloudProviders() {
     try {
       await recheckProviderConnections(known?.providers.filter(isCustomProvider).map(({ name }) => name))
       setRecheckError(undefined)
-      await readAgain('providers')
+      await refreshReads('providers')
     } catch (reason) {
       setRecheckError(errorText(reason))
     }

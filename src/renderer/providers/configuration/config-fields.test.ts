@@ -2,10 +2,10 @@ import { expect, it } from 'vitest'
 import type { ProviderKey } from '../../engine/providers/provider-entry.ts'
 import {
   type ConfigFieldValue,
+  displayedValue,
   fieldLabel,
-  missingKeys,
-  shownValue,
-  splitKeys,
+  findMissingKeys,
+  splitByRequired,
   valuesToSave,
   withStoredValues,
 } from './config-fields.ts'
@@ -35,9 +35,9 @@ it.each<[string, Partial<ProviderKey>, ConfigFieldValue, { shown: string; sent?:
   ['a new secret', { secret: true }, { value: 'sk', serverValue: masked }, { shown: 'sk', sent: 'sk' }],
 ])('a setting with %s', (_, more, value, { shown, sent, isMissing = false }) => {
   const keys = [key(more)]
-  expect(shownValue(keys[0]!, value)).toBe(shown)
+  expect(displayedValue(keys[0]!, value)).toBe(shown)
   expect(valuesToSave(keys, { K: value }).K).toBe(sent)
-  expect(missingKeys(keys, { K: value })).toEqual(isMissing ? ['K'] : [])
+  expect(findMissingKeys(keys, { K: value })).toEqual(isMissing ? ['K'] : [])
 })
 
 it('keeps what was typed when the stored values are read again', () => {
@@ -68,7 +68,7 @@ it('lets a default go for a value that another window has stored', () => {
 
 it('shows what a provider needs first, and all when it needs nothing', () => {
   const names = (keys: ProviderKey[]) => {
-    const { primary, secondary } = splitKeys(keys)
+    const { primary, secondary } = splitByRequired(keys)
     return [primary.map(({ name }) => name), secondary.map(({ name }) => name)]
   }
   const option = key({ name: 'HOST', required: false, default: 'h' })

@@ -11,13 +11,13 @@ import { LoadingLine } from '../../foundation/kit/spinner.tsx'
 import { typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import {
-  booleanLabel,
+  booleanFieldLabel,
   type ConfigFieldValues,
+  displayedValue,
   fieldLabel,
   fieldPlaceholder,
   isBooleanKey,
-  shownValue,
-  splitKeys,
+  splitByRequired,
   withStoredValues,
 } from './config-fields.ts'
 import { defaultProviderSetupFormMessages as messages } from './messages.ts'
@@ -44,7 +44,7 @@ export function DefaultProviderSetupForm({
   const [isOpen, setOpen] = useState(false)
   const optionsId = useId()
   const keys = provider.metadata.config_keys
-  const { primary, secondary } = splitKeys(keys)
+  const { primary, secondary } = splitByRequired(keys)
 
   const read = useRead(['providers', 'settings', provider.name], () => readProviderConfig(provider.name))
   const { data: stored } = read
@@ -102,7 +102,7 @@ function Field({
 }: FieldsProps & { field: ProviderKey; autoFocus?: boolean }) {
   const { formatMessage } = useIntl()
   const { name, required, secret } = field
-  const value = shownValue(field, values[name])
+  const value = displayedValue(field, values[name])
   const type = (next: string) => setValues((known) => ({ ...known, [name]: { ...known[name], value: next } }))
   const textOf = (text: ReturnType<typeof fieldPlaceholder>) => (typeof text === 'string' ? text : formatMessage(text))
 
@@ -112,7 +112,7 @@ function Field({
         testId={`toggle-${name}`}
         checked={(value || field.default || '').toLowerCase() === 'true'}
         onChange={(checked) => type(String(checked))}
-        label={booleanLabel(provider.name, name)}
+        label={booleanFieldLabel(provider.name, name)}
       />
     )
 

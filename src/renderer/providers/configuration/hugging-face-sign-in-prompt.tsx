@@ -27,7 +27,7 @@ export function HuggingFaceSignInPrompt({
   onSignedIn?: () => unknown
 }) {
   const { formatMessage } = useIntl()
-  const { data: isDone = true, again, take } = useRead(['provider-secrets', PROVIDER], isSignedIn)
+  const { data: isDone = true, again, setData } = useRead(['provider-secrets', PROVIDER], isSignedIn)
   const [isSigningIn, setSigningIn] = useState(false)
 
   const signIn = async () => {
@@ -35,7 +35,7 @@ export function HuggingFaceSignInPrompt({
     try {
       await authenticateProvider(PROVIDER)
       toastSuccess(formatMessage(messages.signedIn))
-      take(() => true)
+      setData(() => true)
       onSignedIn?.()
     } catch (error) {
       toastError(formatMessage(messages.failedToConfigure, { error: errorText(error, 'Unknown error') }))

@@ -23,16 +23,16 @@ import { FormDialog } from '../../foundation/kit/form-dialog.tsx'
 import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { radii, surfaces, toneText, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
+import { BrowserLink } from '../browser-link.tsx'
 import { ConnectionFailure } from '../connections/connection-help.tsx'
 import { focusInvalid } from '../focus-invalid.ts'
 import { ProviderLogo } from '../marks/provider-logo.tsx'
-import { OutsideLink } from '../outside-link.tsx'
-import { useIsInUse } from '../use-is-in-use.ts'
+import { useIsProviderInUse } from '../use-is-provider-in-use.ts'
 import { useProviderWork } from '../use-provider-work.ts'
 import {
-  areStoredValuesKnown,
+  areStoredValuesLoaded,
   type ConfigFieldValues,
-  missingKeys,
+  findMissingKeys,
   saveProviderConfigValues,
   valuesToSave,
 } from './config-fields.ts'
@@ -59,7 +59,7 @@ export function ProviderConfigurationModal({
   onConfigured?: (provider: ProviderEntry) => void
 }) {
   const { formatMessage } = useIntl()
-  const isInUse = useIsInUse()
+  const isInUse = useIsProviderInUse()
   const [values, setValues] = useState<ConfigFieldValues>({})
   const [errors, setErrors] = useState<Record<string, string>>({})
   const form = useRef<HTMLFormElement>(null)
@@ -77,7 +77,7 @@ export function ProviderConfigurationModal({
   const isSigningIn = work.doing === 'sign-in'
   const plainKeys = keys.filter((key) => !key.oauth_flow)
   const signsIn = plainKeys.length < keys.length
-  const isReady = areStoredValuesKnown(plainKeys, values)
+  const isReady = areStoredValuesLoaded(plainKeys, values)
   const isExternal = keys.length === 0 && steps.length > 0
   const isTyped = keys.some(({ name, default: initial }) => {
     const typed = values[name]?.value
@@ -90,7 +90,7 @@ export function ProviderConfigurationModal({
 
   const save = async () => {
     if (isBusy || !isReady) return
-    const missing = missingKeys(keys, values)
+    const missing = findMissingKeys(keys, values)
     setErrors(
       Object.fromEntries(missing.map((name) => [name, formatMessage(messages.parameterRequired, { paramName: name })])),
     )
@@ -231,9 +231,9 @@ export function ProviderConfigurationModal({
                   <p className={typeScale.bodyMuted}>
                     {formatMessage(messages.seeDocumentation, {
                       link: (text) => (
-                        <OutsideLink key="link" href={model_doc_link}>
+                        <BrowserLink key="link" href={model_doc_link}>
                           {text}
-                        </OutsideLink>
+                        </BrowserLink>
                       ),
                     })}
                   </p>

@@ -9,9 +9,9 @@ import { cn } from '../../foundation/look/cn.ts'
 import { focusInvalid } from '../focus-invalid.ts'
 import type { ProviderWork } from '../use-provider-work.ts'
 import {
-  areStoredValuesKnown,
+  areStoredValuesLoaded,
   type ConfigFieldValues,
-  missingKeys,
+  findMissingKeys,
   saveProviderConfigValues,
   valuesToSave,
 } from './config-fields.ts'
@@ -32,12 +32,12 @@ export function ProviderCredentialsForm({ provider, onConfigured, work: { isBusy
   const [values, setValues] = useState<ConfigFieldValues>({})
   const [errors, setErrors] = useState<Record<string, string>>({})
   const { config_keys: keys, setup_steps: steps } = provider.metadata
-  const isReady = areStoredValuesKnown(keys, values) && !isBusy
+  const isReady = areStoredValuesLoaded(keys, values) && !isBusy
 
   const submit = async (event: FormEvent<HTMLFormElement>) => {
     event.preventDefault()
     if (!isReady) return
-    const missing = missingKeys(keys, values)
+    const missing = findMissingKeys(keys, values)
     setErrors(Object.fromEntries(missing.map((name) => [name, formatMessage(messages.fieldRequired)])))
     if (missing.length > 0) {
       focusInvalid(event.currentTarget)

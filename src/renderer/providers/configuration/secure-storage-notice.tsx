@@ -5,7 +5,7 @@ import { cn } from '../../foundation/look/cn.ts'
 import { useKeyStorage } from './key-storage.ts'
 import { secureStorageNoticeMessages as messages } from './messages.ts'
 
-function ofSystem() {
+function systemMessage() {
   const { platform } = window.desktopBridge
   if (platform === 'darwin') return messages.defaultMessage
   return platform === 'win32' ? messages.windowsMessage : messages.linuxMessage
@@ -18,7 +18,7 @@ export function SecureStorageNotice({ className, message }: { className?: string
   return (
     <p className={cn('flex items-start gap-2', typeScale.meta, className)}>
       <KeyRound aria-hidden className="mt-px size-3.5 shrink-0" />
-      {message ?? formatMessage(storage === 'file' ? messages.fileMessage : ofSystem())}
+      {message ?? formatMessage(storage === 'file' ? messages.fileMessage : systemMessage())}
     </p>
   )
 }

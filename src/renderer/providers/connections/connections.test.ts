@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { providerConnectionState, providerKindOf } from '../../engine/providers/connection-state.ts'
 import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
-import { connectionHelp } from './connection-help.tsx'
+import { findConnectionHelp } from './connection-help.tsx'
 
 it.each([
   [{ connection_error: 'No', local_server_not_running: 'http://localhost:1', connection_checked: true }, 'failed'],
@@ -35,4 +35,4 @@ it.each([
   ['xAI did not allow this (403): The free tier of the model is used up.', 'model'],
   ['Shed rejected the request (400): No project.', null],
   ['Something else', null],
-])('helps with “%s”: %s', (error, help) => expect(connectionHelp(error)).toBe(help))
+])('helps with “%s”: %s', (error, help) => expect(findConnectionHelp(error)).toBe(help))

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { headerProblem, headersOf, isNameAllowed } from './custom-headers.ts'
+import { headerProblem, isNameAllowed, toHeaderRecord } from './custom-headers.ts'
 
 const rows = [
   { id: 1, name: 'X-Team', value: 'a' },
@@ -20,5 +20,5 @@ it.each([
 it('keeps each name once, and sends what is whole', () => {
   const allowed = ['x-OTHER', 'X Team', 'X-Mine', 'x-team', ''].map((name) => isNameAllowed(name, rows[0]!, rows))
   expect(allowed).toEqual([false, false, true, true, true])
-  expect(headersOf(rows)).toEqual({ 'X-Team': 'a', 'X-Other': 'b' })
+  expect(toHeaderRecord(rows)).toEqual({ 'X-Team': 'a', 'X-Other': 'b' })
 })

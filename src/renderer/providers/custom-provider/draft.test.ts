@@ -1,11 +1,11 @@
 import { expect, it } from 'vitest'
 import {
+  applyTemplate,
   EMPTY_FIELDS,
   fieldProblems,
-  modelNames,
   type ProviderTemplate,
-  withoutTemplate,
-  withTemplate,
+  parseModelNames,
+  removeTemplate,
 } from './draft.ts'
 
 it('fills the form from a template, and keeps the key and the headers', () => {
@@ -17,9 +17,9 @@ it('fills the form from a template, and keeps the key and the headers', () => {
     supportsStreaming: false,
   } as ProviderTemplate
   const typed = { ...EMPTY_FIELDS, apiKey: 'sk', headers: [{ id: 1, name: 'X', value: 'y' }] }
-  const filled = withTemplate(typed, { ...template, models: [model('old', true), model('new', false)] })
+  const filled = applyTemplate(typed, { ...template, models: [model('old', true), model('new', false)] })
   expect(filled).toMatchObject({ engine: 'anthropic_compatible', models: 'new', requiresKey: true, apiKey: 'sk' })
-  expect(withoutTemplate(filled)).toEqual(typed)
+  expect(removeTemplate(filled)).toEqual(typed)
 })
 
 it.each([
@@ -30,4 +30,4 @@ it.each([
   expect(fieldProblems({ ...EMPTY_FIELDS, ...fields }, hasStoredKey)).toEqual(problems),
 )
 
-it('takes the names between commas', () => expect(modelNames(' a, ,b,,')).toEqual(['a', 'b']))
+it('takes the names between commas', () => expect(parseModelNames(' a, ,b,,')).toEqual(['a', 'b']))

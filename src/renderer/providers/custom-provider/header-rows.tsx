@@ -4,7 +4,7 @@ import { useIntl } from 'react-intl'
 import { Button } from '../../foundation/kit/button.tsx'
 import { ErrorLine } from '../../foundation/kit/error-line.tsx'
 import { Input } from '../../foundation/kit/input.tsx'
-import { type HeaderRow, headerProblem, isNameAllowed, withHeader } from './custom-headers.ts'
+import { addHeader, type HeaderRow, headerProblem, isNameAllowed } from './custom-headers.ts'
 import { HeaderRowFields } from './header-row-fields.tsx'
 import { customProviderFormMessages as messages } from './messages.ts'
 
@@ -37,7 +37,7 @@ export function HeaderRows({
   const add = () => {
     const found = headerProblem(pending, rows)
     if (found) return setPending({ ...pending, problem: found })
-    setRows(withHeader(rows, pending))
+    setRows(addHeader(rows, pending))
     setPending(NO_HEADER)
   }
   const press = (event: KeyboardEvent) => {

@@ -3,14 +3,14 @@ import { useIntl } from 'react-intl'
 import type { ChatTemplateChoice } from '../../../shared/protocol/local-inference.ts'
 import { FormField } from '../../foundation/kit/form-field.tsx'
 import { monoTextareaClass } from '../../foundation/look/field-classes.ts'
-import { useSavedWhenLeft } from '../../foundation/navigation/use-saved-when-left.ts'
+import { useAutoSavedField } from '../../foundation/navigation/use-auto-saved-field.ts'
 import { DEFAULT_TEMPLATE_NAME } from './local-model-defaults.ts'
 import { modelSettingsMessages as messages } from './messages.ts'
 import { SelectSettingRow } from './setting-fields.tsx'
 
 function CustomTemplateField({ stored, onWrite }: { stored: string; onWrite: (template: string) => unknown }) {
   const { formatMessage } = useIntl()
-  const { text, type, leave } = useSavedWhenLeft(stored, onWrite)
+  const { text, type, leave } = useAutoSavedField(stored, onWrite)
   return (
     <FormField
       label={formatMessage(messages.customChatTemplate)}

@@ -22,7 +22,7 @@ const FLASH_ATTENTION = [
   { value: 'off', label: 'Off' },
 ]
 
-const Group = ({ title, children }: { title?: string; children: ReactNode }) => (
+const SettingsGroup = ({ title, children }: { title?: string; children: ReactNode }) => (
   <div className="grid grid-cols-2 gap-x-4 gap-y-3 border-t border-qv-border pt-4 first:border-t-0 first:pt-0">
     {title && <h3 className={cn('col-span-full', typeScale.zone, fontWeight.semibold)}>{title}</h3>}
     {children}
@@ -70,7 +70,7 @@ function SettingsFields({
   const { flashAttention } = settings
   return (
     <div className="flex flex-col gap-4">
-      <Group title={formatMessage(messages.contextAndGeneration)}>
+      <SettingsGroup title={formatMessage(messages.contextAndGeneration)}>
         <NumberSettingField {...named('contextSize')} {...optional('contextSize')} />
         <NumberSettingField
           {...named('maxOutputTokens')}
@@ -78,17 +78,17 @@ function SettingsFields({
           min={1}
           placeholder="No limit"
         />
-      </Group>
-      <Group>
+      </SettingsGroup>
+      <SettingsGroup>
         <SamplingFields sampling={settings.sampling} onChange={(sampling) => edit({ sampling })} />
-      </Group>
-      <Group title={formatMessage(messages.repetitionPenalty)}>
+      </SettingsGroup>
+      <SettingsGroup title={formatMessage(messages.repetitionPenalty)}>
         <NumberSettingField {...named('repeatPenalty')} {...required('repeatPenalty')} step={0.05} />
         <NumberSettingField {...named('repeatWindow')} {...required('repeatLastN')} />
         <NumberSettingField {...named('frequencyPenalty')} {...required('frequencyPenalty')} max={2} step={0.05} />
         <NumberSettingField {...named('presencePenalty')} {...required('presencePenalty')} max={2} step={0.05} />
-      </Group>
-      <Group title={formatMessage(messages.performance)}>
+      </SettingsGroup>
+      <SettingsGroup title={formatMessage(messages.performance)}>
         <NumberSettingField {...named('batchSize')} {...optional('nBatch')} min={1} />
         <NumberSettingField {...named('gpuLayers')} {...optional('nGpuLayers')} placeholder="All" />
         <NumberSettingField {...named('threads')} {...optional('nThreads')} min={1} />
@@ -119,12 +119,12 @@ function SettingsFields({
           names={templateNames}
           onChange={(chatTemplate) => edit({ chatTemplate })}
         />
-      </Group>
+      </SettingsGroup>
     </div>
   )
 }
 
-function SettingsOfModel({ modelId }: { modelId: string }) {
+function LoadedModelSettings({ modelId }: { modelId: string }) {
   const { formatMessage } = useIntl()
   const { read, save, load, edit } = useLocalModelSettings(modelId)
   if (read.phase === 'loading') return <LoadingLine>{formatMessage(messages.loadingSettings)}</LoadingLine>
@@ -159,5 +159,5 @@ function SettingsOfModel({ modelId }: { modelId: string }) {
 
 /** The settings for running a downloaded model in the engine's own runtime. Each change is saved immediately. */
 export const ModelSettingsPanel = ({ modelId }: { modelId: string }) => (
-  <SettingsOfModel key={modelId} modelId={modelId} />
+  <LoadedModelSettings key={modelId} modelId={modelId} />
 )

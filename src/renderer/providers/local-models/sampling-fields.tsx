@@ -1,6 +1,6 @@
 import { useIntl } from 'react-intl'
 import type { SamplingConfig } from '../../../shared/protocol/local-inference.ts'
-import { FRESH_SAMPLING } from './local-model-defaults.ts'
+import { INITIAL_SAMPLING } from './local-model-defaults.ts'
 import { modelSettingsMessages as messages } from './messages.ts'
 import { NumberSettingField, SelectSettingRow } from './setting-fields.tsx'
 
@@ -10,7 +10,7 @@ const STRATEGIES: { value: SamplingConfig['type']; label: string }[] = [
   { value: 'MirostatV2', label: 'Mirostat v2' },
 ]
 
-const SHARE = { max: 1, step: 0.01 }
+const FRACTION_RANGE = { max: 1, step: 0.01 }
 
 export function SamplingFields({
   sampling,
@@ -30,7 +30,7 @@ export function SamplingFields({
         label={formatMessage(messages.samplingStrategy)}
         options={STRATEGIES}
         value={sampling.type}
-        onChange={(type) => onChange(FRESH_SAMPLING[type])}
+        onChange={(type) => onChange(INITIAL_SAMPLING[type])}
       />
       {sampling.type === 'Temperature' && (
         <>
@@ -41,8 +41,16 @@ export function SamplingFields({
             {...parameter(sampling, 'temperature')}
           />
           <NumberSettingField label={formatMessage(messages.topK)} {...parameter(sampling, 'topK')} />
-          <NumberSettingField label={formatMessage(messages.topP)} {...SHARE} {...parameter(sampling, 'topP')} />
-          <NumberSettingField label={formatMessage(messages.minP)} {...SHARE} {...parameter(sampling, 'minP')} />
+          <NumberSettingField
+            label={formatMessage(messages.topP)}
+            {...FRACTION_RANGE}
+            {...parameter(sampling, 'topP')}
+          />
+          <NumberSettingField
+            label={formatMessage(messages.minP)}
+            {...FRACTION_RANGE}
+            {...parameter(sampling, 'minP')}
+          />
         </>
       )}
       {sampling.type === 'MirostatV2' && (
@@ -54,7 +62,7 @@ export function SamplingFields({
           />
           <NumberSettingField
             label={formatMessage(messages.etaLearningRate)}
-            {...SHARE}
+            {...FRACTION_RANGE}
             {...parameter(sampling, 'eta')}
           />
         </>

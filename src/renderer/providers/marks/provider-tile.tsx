@@ -1,8 +1,8 @@
 import Unplug from 'lucide-react/icons/unplug'
 import { fontWeight, radii } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
-import { BrandMarkOf } from './brand-mark-of.tsx'
 import { brandMarks } from './brand-marks.ts'
+import { ProviderMark } from './provider-mark.tsx'
 import xai from './xai.png'
 
 const colors: Readonly<Record<string, string>> = {
@@ -58,7 +58,7 @@ export function ProviderTile({
         sizes[size],
       )}
     >
-      {kind === 'svg' && <BrandMarkOf id={providerId} className="size-3/5" />}
+      {kind === 'svg' && <ProviderMark id={providerId} className="size-3/5" />}
       {kind === 'png' && <img src={xai} alt="" className="size-3/5 invert" />}
       {kind === 'icon' && <Unplug className="size-3/5" />}
       {kind === 'initial' && label.trim().charAt(0).toUpperCase()}

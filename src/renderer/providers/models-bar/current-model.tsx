@@ -9,19 +9,19 @@ import { fontWeight, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { predefinedModelAlias } from '../../foundation/models/predefined-models.ts'
 import { modelsBottomBarMessages as messages } from './messages.ts'
-import { servedLineOf } from './model-chip-words.ts'
+import { servedModelText } from './model-chip-texts.ts'
 import type { ModelFacts } from './use-model-facts.ts'
 
-const line = 'text-qv-meta text-qv-ink-2'
+const textClass = 'text-qv-meta text-qv-ink-2'
 
-const FellBack = ({ words: { fellBackWords } }: Pick<ModelFacts, 'words'>) =>
+const FallbackNote = ({ words: { fellBackWords } }: Pick<ModelFacts, 'words'>) =>
   fellBackWords && (
-    <p data-testid="model-menu-fell-back" className={line}>
+    <p data-testid="model-menu-fell-back" className={textClass}>
       {fellBackWords}
     </p>
   )
 
-const Fact = ({ heading, children }: { heading?: string; children: ReactNode }) => (
+const MenuFact = ({ heading, children }: { heading?: string; children: ReactNode }) => (
   <DropdownMenuLabel className="space-y-0.5 wrap-anywhere">
     {heading && <p className={typeScale.meta}>{heading}</p>}
     {children}
@@ -34,7 +34,7 @@ export function CurrentModel({ facts }: { facts: ModelFacts }) {
   const { served, words, caption, providerName } = facts
   const removed = served.routeGone === 'strategy' ? messages.strategyRemovedMenu : messages.nodeRemovedMenu
   return (
-    <Fact heading={words.routeGone ? undefined : formatMessage(messages.currentModel)}>
+    <MenuFact heading={words.routeGone ? undefined : formatMessage(messages.currentModel)}>
       {words.servedModel ? (
         <ServedModel facts={facts} />
       ) : (
@@ -43,10 +43,10 @@ export function CurrentModel({ facts }: { facts: ModelFacts }) {
             <span className={fontWeight.medium}>{words.routeGone ? formatMessage(removed) : caption}</span>
             {providerName && <span className="text-qv-ink-3"> — {providerName}</span>}
           </p>
-          <FellBack words={words} />
+          <FallbackNote words={words} />
         </>
       )}
-    </Fact>
+    </MenuFact>
   )
 }
 
@@ -58,11 +58,11 @@ function ServedModel({ facts: { served, words, phaseWords } }: { facts: ModelFac
       <p title={served.model ?? undefined} className={fontWeight.medium}>
         {words.servedModel}
       </p>
-      <p className={cn('flex items-start gap-1.5', line)}>
+      <p className={cn('flex items-start gap-1.5', textClass)}>
         <StatusDot phase={served.phase ?? undefined} className="mt-1" />
-        {servedLineOf(intl, served, words, phaseWords.text)}
+        {servedModelText(intl, served, words, phaseWords.text)}
       </p>
-      <FellBack words={words} />
+      <FallbackNote words={words} />
       {!!contextWindow && (
         <p data-testid="model-menu-context" className={typeScale.meta}>
           {contextFromFreeMemory
@@ -86,8 +86,8 @@ export function ResolvedModel() {
   })
   if (!resolved) return null
   return (
-    <Fact heading={formatMessage(messages.resolvedModel)}>
+    <MenuFact heading={formatMessage(messages.resolvedModel)}>
       <p title={resolved}>{predefinedModelAlias(resolved)}</p>
-    </Fact>
+    </MenuFact>
   )
 }

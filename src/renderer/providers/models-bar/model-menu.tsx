@@ -24,7 +24,7 @@ export type BarDialog = { kind: 'switch-model' } | { kind: 'local-settings'; mod
 
 type ItemProps = ComponentProps<typeof DropdownMenuItem> & { icon: ReactNode; hint?: string }
 
-const Item = ({ icon, hint, children, ...item }: ItemProps) => (
+const ModelMenuItem = ({ icon, hint, children, ...item }: ItemProps) => (
   <DropdownMenuItem {...item} className={cn(hint && 'h-auto items-start py-1.5 [&>svg]:mt-0.5')}>
     {icon}
     <span className="min-w-0 wrap-anywhere">
@@ -34,7 +34,7 @@ const Item = ({ icon, hint, children, ...item }: ItemProps) => (
   </DropdownMenuItem>
 )
 
-const openOutside = (url: string) => void window.desktopBridge.openExternal(url)
+const openInBrowser = (url: string) => void window.desktopBridge.openExternal(url)
 
 /** Shows which model answers the chat, and lets the user choose another one. */
 export function ModelMenu({ facts, open }: { facts: ModelFacts; open: (dialog: BarDialog) => void }) {
@@ -55,14 +55,14 @@ export function ModelMenu({ facts, open }: { facts: ModelFacts; open: (dialog: B
     <>
       <CurrentModel facts={facts} />
       {routeGone && !nodes && (
-        <Item
+        <ModelMenuItem
           icon={<Plus />}
           hint={formatMessage(messages.addNodeHint)}
           data-testid="model-menu-add-node"
           onSelect={openNodes}
         >
           {formatMessage(messages.addNode)}
-        </Item>
+        </ModelMenuItem>
       )}
       <ResolvedModel />
       <DropdownMenuSeparator />
@@ -79,42 +79,42 @@ export function ModelMenu({ facts, open }: { facts: ModelFacts; open: (dialog: B
         </Suspense>
       ) : servedModel ? (
         <>
-          <Item
+          <ModelMenuItem
             icon={<Cpu />}
             hint={formatMessage(messages.openEngineHint)}
             data-testid="model-menu-open-engine"
             onSelect={openEngine}
           >
             {formatMessage(messages.openEngine)}
-          </Item>
-          <Item
+          </ModelMenuItem>
+          <ModelMenuItem
             icon={<Cloud />}
             hint={formatMessage(messages.useCloudInsteadHint, { model: servedModel })}
             data-testid="model-menu-switch"
             onSelect={switchModel}
           >
             {formatMessage(messages.useCloudInstead)}
-          </Item>
+          </ModelMenuItem>
         </>
       ) : (
-        <Item icon={<Sparkles />} data-testid="model-menu-switch" onSelect={switchModel}>
+        <ModelMenuItem icon={<Sparkles />} data-testid="model-menu-switch" onSelect={switchModel}>
           {formatMessage(isPool ? messages.changeProvider : messages.changeModel)}
-        </Item>
+        </ModelMenuItem>
       )}
       {isPool && !routeGone && (
         <>
-          <Item icon={<ExternalLink />} onSelect={() => openOutside(PRODUCT_PAGE_URL)}>
+          <ModelMenuItem icon={<ExternalLink />} onSelect={() => openInBrowser(PRODUCT_PAGE_URL)}>
             {formatMessage(messages.swarmDocs)}
-          </Item>
-          <Item icon={<ExternalLink />} onSelect={() => openOutside(MAKER_OVERVIEW_URL)}>
+          </ModelMenuItem>
+          <ModelMenuItem icon={<ExternalLink />} onSelect={() => openInBrowser(MAKER_OVERVIEW_URL)}>
             {formatMessage(messages.quorvaneWebsite)}
-          </Item>
+          </ModelMenuItem>
         </>
       )}
       {provider === LOCAL_MODELS_PROVIDER && model && (
-        <Item icon={<SlidersHorizontal />} onSelect={() => open({ kind: 'local-settings', modelId: model })}>
+        <ModelMenuItem icon={<SlidersHorizontal />} onSelect={() => open({ kind: 'local-settings', modelId: model })}>
           {formatMessage(messages.localModelSettings)}
-        </Item>
+        </ModelMenuItem>
       )}
     </>
   )

@@ -52,12 +52,12 @@ export function ModelsBottomBar() {
           <ModelMenu facts={facts} open={setDialog} />
         </DropdownMenuContent>
       </DropdownMenu>
-      <Suspense>{dialog && <OpenDialog dialog={dialog} onClose={closeDialog} />}</Suspense>
+      <Suspense>{dialog && <ModelsBarDialog dialog={dialog} onClose={closeDialog} />}</Suspense>
     </>
   )
 }
 
-function OpenDialog({ dialog, onClose }: { dialog: BarDialog; onClose: () => void }) {
+function ModelsBarDialog({ dialog, onClose }: { dialog: BarDialog; onClose: () => void }) {
   const setView = useViewNavigation()
   const { sessionId } = useChatScope()
   const { target, changeTarget } = useComposerScope()

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
-import { matchesProvider, namedProviders, providerOptions } from './provider-options.ts'
+import { matchesProvider, providerOptions, summarizeProviderNames } from './provider-options.ts'
 
 const provider = (name: string, display_name: string, provider_type = 'Builtin') =>
   ({ name, provider_type, metadata: { display_name } }) as ProviderEntry
@@ -22,8 +22,11 @@ it('offers what most people use first, and in the local edition only cloud provi
 
 it('names three providers and counts the rest', () => {
   const options = providerOptions(all, true, 'en')
-  expect(namedProviders(options, 'en')).toEqual({ providers: 'Gemini, OpenAI, Mistral AI', count: 2 })
-  expect(namedProviders(options.slice(0, 3), 'en')).toEqual({ providers: 'Gemini, OpenAI, and Mistral AI', count: 0 })
+  expect(summarizeProviderNames(options, 'en')).toEqual({ providers: 'Gemini, OpenAI, Mistral AI', count: 2 })
+  expect(summarizeProviderNames(options.slice(0, 3), 'en')).toEqual({
+    providers: 'Gemini, OpenAI, and Mistral AI',
+    count: 0,
+  })
 })
 
 it.each([
@@ -32,7 +35,7 @@ it.each([
   ['ko', 'Gemini, OpenAI, Mistral AI'],
   ['zh-CN', 'Gemini、OpenAI、Mistral AI'],
 ])('joins them in %s without an “and”, since more follow: %s', (locale, providers) =>
-  expect(namedProviders(providerOptions(all, true, 'en'), locale)).toEqual({ providers, count: 2 }),
+  expect(summarizeProviderNames(providerOptions(all, true, 'en'), locale)).toEqual({ providers, count: 2 }),
 )
 
 it.each([

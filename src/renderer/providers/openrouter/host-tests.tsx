@@ -6,7 +6,7 @@ import { type Column, DataTable } from '../../foundation/kit/data-table.tsx'
 import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { surfaces, toneText, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
-import { probeError, type rankTests, resultOf, type TestRow } from './host-rules.ts'
+import { probeError, probeResult, type rankTests, type TestRow } from './host-rules.ts'
 
 const inlineClass = 'inline-flex items-center gap-1 [&_svg]:size-3.5'
 
@@ -27,14 +27,14 @@ const figureColumns: Column<TestRow>[] = [
           <Spinner /> testing
         </span>
       ) : (
-        (resultOf(probe)?.tokensPerSecond?.toFixed(1) ?? '—')
+        (probeResult(probe)?.tokensPerSecond?.toFixed(1) ?? '—')
       ),
   },
   {
     key: 'toolCall',
     header: 'Tool call',
     cell: ({ probe }) => {
-      const result = resultOf(probe)
+      const result = probeResult(probe)
       if (!result || result.error) return '—'
       const [Mark, word, tone] = result.toolCall ? [Check, 'yes', toneText.ok] : [X, 'no', toneText.err]
       return (
@@ -54,7 +54,7 @@ const figureColumns: Column<TestRow>[] = [
     key: 'finish',
     header: 'Finish',
     cell: ({ probe }) => {
-      const result = resultOf(probe)
+      const result = probeResult(probe)
       if (probeError(probe) === undefined) return result && (result.finishReason ?? '—')
       return <span className={toneText.err}>{result?.httpStatus ? `HTTP ${result.httpStatus}` : 'failed'}</span>
     },

@@ -5,12 +5,12 @@ import { SearchableSelect } from '../../foundation/kit/searchable-select.tsx'
 import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { toneText, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
-import { hostChoices, notOfferedText, pinNote, pinValueOf, rankTests, toolHostsOf } from './host-rules.ts'
+import { hostChoices, hostNotOfferedText, hostsWithTools, pinNote, pinnedHostValue, rankTests } from './host-rules.ts'
 import { HostTests } from './host-tests.tsx'
 import { useHostPin } from './use-host-pin.ts'
 import { useModelHosts } from './use-model-hosts.ts'
 
-const Note = ({ text, isError = false }: { text: string; isError?: boolean }) =>
+const PinNote = ({ text, isError = false }: { text: string; isError?: boolean }) =>
   text && <p className={cn('wrap-anywhere', typeScale.meta, isError && toneText.err)}>{text}</p>
 
 /**
@@ -23,7 +23,7 @@ export function OpenRouterHostPicker({ model: typed, disabled = false }: { model
   const { listing, listError, isListing, probes, testHosts } = useModelHosts(model)
   if (!model) return null
   const choices = hostChoices(listing, pin)
-  const hasToolHosts = toolHostsOf(listing).length > 0
+  const hasToolHosts = hostsWithTools(listing).length > 0
   const tests = rankTests(listing, probes)
 
   return (
@@ -37,7 +37,7 @@ export function OpenRouterHostPicker({ model: typed, disabled = false }: { model
               className="min-w-0 flex-1 basis-56"
               placeholder="Reading the saved host…"
               options={choices}
-              value={pin && choices.find(({ value }) => value === pinValueOf(pin))}
+              value={pin && choices.find(({ value }) => value === pinnedHostValue(pin))}
               loading={!pin && !pinError}
               disabled={disabled || isSaving || !pin}
               optionTestId={({ value }) => `openrouter-host-${value}`}
@@ -54,14 +54,14 @@ export function OpenRouterHostPicker({ model: typed, disabled = false }: { model
           </div>
         )}
       </FormField>
-      {pin && <Note {...pinNote(pin, listing)} />}
+      {pin && <PinNote {...pinNote(pin, listing)} />}
       {pinError && <ErrorLine>{pinError}</ErrorLine>}
-      {isListing && <Note text={`Reading OpenRouter's hosts for ${model}…`} />}
+      {isListing && <PinNote text={`Reading OpenRouter's hosts for ${model}…`} />}
       {listError && <ErrorLine>{listError}</ErrorLine>}
       {listing && !hasToolHosts && (
-        <Note isError text={`No host lists tool support for ${model}; a Vesk run needs tool calls.`} />
+        <PinNote isError text={`No host lists tool support for ${model}; a Vesk run needs tool calls.`} />
       )}
-      {listing && <Note text={notOfferedText(listing)} />}
+      {listing && <PinNote text={hostNotOfferedText(listing)} />}
       {tests.rows.length > 0 && (
         <HostTests model={model} tests={tests} pinned={pin?.tag} disabled={disabled || isSaving} onUse={pinTo} />
       )}

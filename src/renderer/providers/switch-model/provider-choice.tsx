@@ -9,7 +9,7 @@ import {
   SWARM_MODEL,
   SWARM_PROVIDER,
 } from '../../engine/providers/provider-names.ts'
-import { readAgain } from '../../engine/reads/reads.ts'
+import { refreshReads } from '../../engine/reads/reads.ts'
 import { AlertBox } from '../../foundation/kit/alert-box.tsx'
 import { Button } from '../../foundation/kit/button.tsx'
 import { ErrorLine } from '../../foundation/kit/error-line.tsx'
@@ -28,14 +28,14 @@ import { isOfferedInLocalEdition } from '../offered-providers.ts'
 import { useProviderList } from '../use-provider-list.ts'
 import type { ChoiceProps } from './choice-props.ts'
 import { switchModelModalMessages as messages } from './messages.ts'
-import { type ModelOption, modelOptions, searchModels, startingProvider } from './model-options.ts'
+import { type ModelOption, modelOptions, pickInitialProvider, searchModels } from './model-options.ts'
+import { nodeOrStrategyName } from './node-or-strategy-name.ts'
 import { poolModelLabel } from './pool-model-label.ts'
 import { CUSTOM_MODEL, pickPreferredModel } from './preferred-model.ts'
-import { routeName } from './route-name.ts'
 import { ThinkingEffortField } from './thinking-effort-field.tsx'
 import { useConnectionProblem } from './use-connection-problem.ts'
+import { useIsReasoningModel } from './use-is-reasoning-model.ts'
 import { useProviderModels } from './use-provider-models.ts'
-import { useReasoning } from './use-reasoning.ts'
 
 const OTHER_PROVIDER = 'configure_providers'
 
@@ -71,7 +71,7 @@ export function ProviderChoice({
   const [chosen, select] = useState<Selection>()
   const [query, setQuery] = useState('')
 
-  const start = startingProvider([initialProvider, current.provider], providers ?? [], isLocal)
+  const start = pickInitialProvider([initialProvider, current.provider], providers ?? [], isLocal)
   const isCurrent = start === current.provider && (!initialProvider || initialProvider === current.provider)
   const selection: Selection = chosen ?? { provider: start, model: isCurrent ? current.model : undefined }
   const { provider: id, isTyped = false } = selection
@@ -90,7 +90,7 @@ export function ProviderChoice({
   const fallback = isLoading ? '' : entry?.default_model || pickPreferredModel(options) || ''
   const model = selection.model ?? (isPool ? '' : fallback)
   const known = options.find(({ value }) => value === model)
-  const reasons = useReasoning(isPool ? '' : (id ?? ''), isLoading ? '' : model, known?.reasoning)
+  const reasons = useIsReasoningModel(isPool ? '' : (id ?? ''), isLoading ? '' : model, known?.reasoning)
 
   const rows = useMemo((): ProviderRow[] => {
     const configured = (providers ?? []).filter(({ is_configured }) => is_configured)
@@ -119,7 +119,7 @@ export function ProviderChoice({
   }, [providers, isLocal, formatMessage])
   const isRoute = isPool && isRouteChoice(model)
   const nodes = useNodeStatusWhen(isRoute)
-  const route = isRoute && nodes.kind === 'read' ? routeName(intl, nodes.read, model) : undefined
+  const route = isRoute && nodes.kind === 'read' ? nodeOrStrategyName(intl, nodes.read, model) : undefined
   const row = route
     ? { value: model, label: route, provider: SWARM_PROVIDER }
     : rows.find((option) => option.provider === id && (!option.model || option.model === model))
@@ -171,7 +171,7 @@ export function ProviderChoice({
           <LocalModelPicker
             onConfigured={(provider, downloaded) => {
               select({ provider, model: downloaded })
-              void readAgain('providers')
+              void refreshReads('providers')
             }}
           />
         </div>

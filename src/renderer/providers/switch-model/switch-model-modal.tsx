@@ -18,8 +18,8 @@ import { cn } from '../../foundation/look/cn.ts'
 import { useModelAndProvider } from '../../foundation/models/model-and-provider.tsx'
 import { hasPredefinedModels } from '../../foundation/models/predefined-models.ts'
 import type { ViewNavigation } from '../../foundation/navigation/view-navigation.ts'
-import { OutsideLink } from '../outside-link.tsx'
-import type { Chosen } from './choice-props.ts'
+import { BrowserLink } from '../browser-link.tsx'
+import type { ChosenModel } from './choice-props.ts'
 import { switchModelModalMessages as messages } from './messages.ts'
 import { PredefinedChoice } from './predefined-choice.tsx'
 import { ProviderChoice } from './provider-choice.tsx'
@@ -58,7 +58,7 @@ export function SwitchModelModal({
   const [isChanging, setChanging] = useState(false)
   const current = { model: sessionModel || currentModel, provider: sessionProvider || currentProvider }
 
-  const select = async ({ choice, reasons }: Chosen) => {
+  const select = async ({ choice, reasons }: ChosenModel) => {
     setAttempted(true)
     if (!choice) return
     setChanging(true)
@@ -72,11 +72,11 @@ export function SwitchModelModal({
     onClose()
   }
 
-  const footer = (chosen: Chosen): ReactNode => (
+  const footer = (chosen: ChosenModel): ReactNode => (
     <DialogFooter className="items-center">
-      <OutsideLink href={QUICK_START_URL} className="mr-auto text-qv-meta">
+      <BrowserLink href={QUICK_START_URL} className="mr-auto text-qv-meta">
         {formatMessage(messages.quickStartGuide)}
-      </OutsideLink>
+      </BrowserLink>
       <Button onClick={onClose}>{formatMessage(messages.cancel)}</Button>
       <Button
         variant="primary"

@@ -2,9 +2,9 @@ import { createIntl } from 'react-intl'
 import { expect, it } from 'vitest'
 import { chainOf, nodeEntry, nodesReadOf, strategyOf } from '../../../shared/nodes/nodes.fixture.ts'
 import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
-import { searchModels, startingProvider } from './model-options.ts'
+import { pickInitialProvider, searchModels } from './model-options.ts'
+import { nodeOrStrategyName } from './node-or-strategy-name.ts'
 import { pickPreferredModel } from './preferred-model.ts'
-import { routeName } from './route-name.ts'
 
 it.each([
   ['my-model gpt-4o-mini gpt-4o', 'gpt-4o'],
@@ -31,7 +31,7 @@ it.each([
   [['ollama'], false, 'ollama'],
 ])('of %j it begins, in the local edition %s, with %s', (wanted, isLocal, provider) => {
   const mine = { name: 'mine', provider_type: 'Custom' } as ProviderEntry
-  expect(startingProvider(wanted, [mine], isLocal)).toBe(provider)
+  expect(pickInitialProvider(wanted, [mine], isLocal)).toBe(provider)
 })
 
 it('calls nodes and strategies by their names', () => {
@@ -41,7 +41,7 @@ it('calls nodes and strategies by their names', () => {
     [strategyOf(roles, { id: 's', name: 'Everyday' }), strategyOf(roles, { id: 'c', chat: 'session' })],
   )
   const names = ['node:a', 'strategy:s', 'strategy:c', 'node:gone', 'swarm'].map((choice) =>
-    routeName(createIntl({ locale: 'en' }), read, choice),
+    nodeOrStrategyName(createIntl({ locale: 'en' }), read, choice),
   )
   expect(names).toEqual(['Attic', 'Everyday', 'This chat’s nodes', undefined, undefined])
 })

@@ -1,5 +1,5 @@
 import { useIntl } from 'react-intl'
-import { readProviderConnection } from '../../engine/providers/provider-calls.ts'
+import { refreshProviderStatus } from '../../engine/providers/provider-calls.ts'
 import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
 import { providerCardMessages as messages } from '../selection/messages.ts'
@@ -12,7 +12,7 @@ export function useConnectionProblem(provider: ProviderEntry | undefined): strin
   const { formatMessage } = useIntl()
   const hasFailed = provider?.connection_error || provider?.local_server_not_running
   const id = hasFailed ? provider?.name : undefined
-  const { data: status } = useRead(id ? ['providers', 'connection', id] : null, () => readProviderConnection(id!))
+  const { data: status } = useRead(id ? ['providers', 'connection', id] : null, () => refreshProviderStatus(id!))
   if (!status) return undefined
   const { connectionError, localServerNotRunning: origin } = status
   return connectionError || (origin && formatMessage(messages.notRunningText, { origin })) || undefined

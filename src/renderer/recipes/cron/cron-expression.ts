@@ -47,7 +47,7 @@ const quarterMonths: Record<QuarterStart, string> = { 1: '1,4,7,10', 2: '2,5,8,1
 /** The last day that exists in all four months of a quarterly schedule, keyed by the first of these months. */
 export const quarterMaxDay: Record<QuarterStart, number> = { 1: 30, 2: 28, 3: 30 }
 
-export const quarterStartOf = (month: string) => QUARTER_STARTS.find((start) => quarterMonths[start] === month)
+export const findQuarterStart = (month: string) => QUARTER_STARTS.find((start) => quarterMonths[start] === month)
 
 export const isPlainNumber = (field: string) => /^\d+$/.test(field)
 
@@ -60,10 +60,10 @@ function customCronState([second, minute, hour, dayOfMonth, month, dayOfWeek]: C
   return { period: 'custom', second, minute, hour, dayOfMonth, month, dayOfWeek }
 }
 
-function periodOf([second, minute, hour, day, month, weekday]: CronFields): CronPeriod {
+function detectPeriod([second, minute, hour, day, month, weekday]: CronFields): CronPeriod {
   const ifPlain = (period: CronPeriod, ...fields: string[]) => (fields.every(isPlainNumber) ? period : 'custom')
   if (!isPlainNumber(second)) return 'custom'
-  const start = quarterStartOf(month)
+  const start = findQuarterStart(month)
   if (start && isPlainNumber(day) && Number(day) <= quarterMaxDay[start]) return 'quarter'
   if (day !== '*') return month === '*' ? ifPlain('month', day) : ifPlain('year', day, month)
   if (weekday !== '*') return ifPlain('week', weekday)
@@ -79,7 +79,7 @@ export function parseCron(expression: string): CronState {
   if (!expression.trim()) return DEFAULT_CRON_STATE
   const fields = splitCronFields(expression)
   if (!fields) return { ...DEFAULT_CRON_STATE, period: 'custom' }
-  return { ...customCronState(fields), period: periodOf(fields) }
+  return { ...customCronState(fields), period: detectPeriod(fields) }
 }
 
 export function buildCron(values: CronBuildValues): string {

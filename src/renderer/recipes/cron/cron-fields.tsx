@@ -5,14 +5,14 @@ import { tabularNums } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 
 /** Some text followed by its fields, on one line. Lines only break between phrases. */
-export const Phrase = ({ words, children }: { words: string; children: ReactNode }) => (
+export const LabelledFields = ({ words, children }: { words: string; children: ReactNode }) => (
   <div className="flex items-center gap-2">
     <span className="whitespace-nowrap text-qv-ink-2">{words}</span>
     {children}
   </div>
 )
 
-export function Choice<Value extends string>({
+export function CronSelect<Value extends string>({
   label,
   options,
   value,
@@ -38,7 +38,7 @@ export function Choice<Value extends string>({
   )
 }
 
-export function NumberField({
+export function CronNumberField({
   label,
   range: [min, max],
   value,

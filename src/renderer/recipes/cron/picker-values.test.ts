@@ -1,7 +1,13 @@
 import { expect, it } from 'vitest'
 import { parseCron } from './cron-expression.ts'
 import { describeRecipeCron } from './describe-cron.ts'
-import { changedValues, expressionOf, loadedValues, type PickerValues, readingOf } from './picker-values.ts'
+import {
+  changePickerValues,
+  describePickerValues,
+  type PickerValues,
+  parsePickerValues,
+  toCronExpression,
+} from './picker-values.ts'
 
 it.each([
   // Each row: the expression, the period that the parser returns, and the period that the picker shows.
@@ -24,11 +30,12 @@ it.each([
   ['0 * 14 * * *', 'day', 'custom'],
   ['0 0 9,17 * * 1', 'week', 'custom'],
 ])('gives %s back as it was stored', (stored, read, shown) => {
-  const values = loadedValues(stored)
-  expect([parseCron(stored).period, values.period, expressionOf(values)]).toEqual([read, shown, stored])
+  const values = parsePickerValues(stored)
+  expect([parseCron(stored).period, values.period, toCronExpression(values)]).toEqual([read, shown, stored])
 })
 
-const after = (stored: string, changes: Partial<PickerValues>[]) => changes.reduce(changedValues, loadedValues(stored))
+const after = (stored: string, changes: Partial<PickerValues>[]) =>
+  changes.reduce(changePickerValues, parsePickerValues(stored))
 
 it.each<[string, Partial<PickerValues>[], string]>([
   ['', [], '0 0 14 * * *'],
@@ -38,7 +45,7 @@ it.each<[string, Partial<PickerValues>[], string]>([
   ['0 15 9 * * 1-5', [{ period: 'day' }], '0 15 9 * * *'],
   ['30 5 * * * *', [{ minute: '' }], '30 0 * * * *'],
 ])('makes of "%s" after %j', (stored, changes, expression) => {
-  expect(expressionOf(after(stored, changes))).toBe(expression)
+  expect(toCronExpression(after(stored, changes))).toBe(expression)
 })
 
 it.each<[string, Partial<PickerValues>[], object]>([
@@ -49,7 +56,7 @@ it.each<[string, Partial<PickerValues>[], object]>([
   ['', [{ minute: '75' }], { kind: 'refused', text: expect.stringMatching(/^minutes part/) }],
   ['0 0 9,17 * * 1', [{ period: 'week' }], { kind: 'refused' }],
 ])('judges "%s" after %j', (stored, changes, reading) => {
-  expect(readingOf(after(stored, changes))).toMatchObject(reading)
+  expect(describePickerValues(after(stored, changes))).toMatchObject(reading)
 })
 
 it.each([

@@ -6,7 +6,7 @@ import { ErrorLine } from '../../foundation/kit/error-line.tsx'
 import { FileField } from '../../foundation/kit/file-field.tsx'
 import { FormHint, FormLabel, FormTextArea } from '../../foundation/kit/form-parts.tsx'
 import { OverlayDialog } from '../../foundation/kit/overlay-dialog.tsx'
-import { useKeptFocus } from '../../foundation/kit/use-kept-focus.ts'
+import { useFocusRestore } from '../../foundation/kit/use-focus-restore.ts'
 import { radii, surfaces, toneText, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { importRecipeFormMessages as messages } from './messages.ts'
@@ -28,7 +28,7 @@ export function ImportRecipeDialog({
   const { formatMessage } = useIntl()
   const { form, fault, isImporting, changeLink, chooseFile, submit, close } = useRecipeImport(onClose, onSuccess)
   const [showsExample, setShowsExample] = useState(false)
-  const keepFocus = useKeptFocus(isImporting)
+  const keepFocus = useFocusRestore(isImporting)
   const hasLink = form.deeplink.trim() !== ''
   const hasFile = form.recipeUploadFile !== null
   const linkFault = fault?.field === 'deeplink' && fault.text

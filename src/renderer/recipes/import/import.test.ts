@@ -1,6 +1,6 @@
 import { Ajv } from 'ajv'
 import { expect, test } from 'vitest'
-import { importFormFault } from './import-form.ts'
+import { validateImportForm } from './import-form.ts'
 import { recipeJsonSchema } from './recipe-json-schema.ts'
 
 const fileOf = (bytes: number) => new File([new Uint8Array(bytes)], 'recipe.yaml')
@@ -13,7 +13,7 @@ test.each([
   ['a file of exactly 1 MB, beside a forgotten blank', ' ', fileOf(1_048_576), undefined],
   ['one byte more', '', fileOf(1_048_577), 'File is too large'],
 ])('the form with %s', (_, deeplink, recipeUploadFile, text) => {
-  expect(importFormFault({ deeplink, recipeUploadFile })?.text).toEqual(text && expect.stringContaining(text))
+  expect(validateImportForm({ deeplink, recipeUploadFile })?.text).toEqual(text && expect.stringContaining(text))
 })
 
 test('the example is a schema that tells recipes from other records', () => {

@@ -5,11 +5,11 @@ import { cn } from '../../foundation/look/cn.ts'
 import { importRecipeFormMessages as messages } from './messages.ts'
 import { recipeJsonSchema } from './recipe-json-schema.ts'
 
-let printed: string | undefined
+let schemaText: string | undefined
 
 export function RecipeExampleDialog({ onClose }: { onClose: () => void }) {
   const { formatMessage } = useIntl()
-  printed ??= JSON.stringify(recipeJsonSchema(), null, 2)
+  schemaText ??= JSON.stringify(recipeJsonSchema(), null, 2)
   return (
     <OverlayDialog
       className="w-[760px]"
@@ -29,7 +29,7 @@ export function RecipeExampleDialog({ onClose }: { onClose: () => void }) {
           focusRing,
         )}
       >
-        {printed}
+        {schemaText}
       </pre>
     </OverlayDialog>
   )

@@ -1,9 +1,9 @@
 import { Recipe } from '../../../shared/protocol/recipes.ts'
 import type { Field } from '../../../shared/protocol/schema.ts'
 
-const mayBeAbsent = ({ kind }: Field) => kind === 'optional' || kind === 'default'
+const isOptional = ({ kind }: Field) => kind === 'optional' || kind === 'default'
 
-function jsonSchemaOf(field: Field): object {
+function fieldToJsonSchema(field: Field): object {
   switch (field.kind) {
     case 'any':
       return {}
@@ -21,29 +21,29 @@ function jsonSchemaOf(field: Field): object {
     case 'oneOf':
       return { type: 'string', enum: field.values }
     case 'optional':
-      return jsonSchemaOf(field.of)
+      return fieldToJsonSchema(field.of)
     case 'default':
-      return { ...jsonSchemaOf(field.of), default: field.fallback }
+      return { ...fieldToJsonSchema(field.of), default: field.fallback }
     case 'nullable': {
-      const inner = jsonSchemaOf(field.of)
+      const inner = fieldToJsonSchema(field.of)
       const isPlain = 'type' in inner && !('enum' in inner)
       return isPlain ? { ...inner, type: [inner.type, 'null'] } : { anyOf: [inner, { type: 'null' }] }
     }
     case 'list':
-      return { type: 'array', items: jsonSchemaOf(field.of) }
+      return { type: 'array', items: fieldToJsonSchema(field.of) }
     case 'map':
-      return { type: 'object', additionalProperties: jsonSchemaOf(field.of) }
+      return { type: 'object', additionalProperties: fieldToJsonSchema(field.of) }
     case 'variants':
-      return { oneOf: Object.values(field.forms).map(jsonSchemaOf) }
+      return { oneOf: Object.values(field.forms).map(fieldToJsonSchema) }
     case 'union':
-      return { anyOf: field.forms.map(jsonSchemaOf) }
+      return { anyOf: field.forms.map(fieldToJsonSchema) }
     case 'record': {
       const members = Object.entries(field.fields)
-      const required = members.filter(([, member]) => !mayBeAbsent(member)).map(([name]) => name)
+      const required = members.filter(([, member]) => !isOptional(member)).map(([name]) => name)
       return {
         type: 'object',
         ...(required.length > 0 && { required }),
-        properties: Object.fromEntries(members.map(([name, member]) => [name, jsonSchemaOf(member)])),
+        properties: Object.fromEntries(members.map(([name, member]) => [name, fieldToJsonSchema(member)])),
       }
     }
   }
@@ -58,5 +58,5 @@ export const recipeJsonSchema = () => ({
   title: 'Recipe',
   description:
     'A Recipe represents a reusable agent configuration with instructions, optional prompt, parameters, supported extensions, settings, and subrecipes.',
-  ...jsonSchemaOf(Recipe),
+  ...fieldToJsonSchema(Recipe),
 })

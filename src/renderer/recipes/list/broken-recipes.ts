@@ -9,7 +9,7 @@ interface BrokenRecipe {
   reason: string
 }
 
-async function faultOf(path: string, project?: string): Promise<BrokenRecipe[]> {
+async function checkRecipeFile(path: string, project?: string): Promise<BrokenRecipe[]> {
   try {
     const { file, found, error } = await window.desktopBridge.readFile(path, project)
     if (error || !found) throw new Error(error || undefined)
@@ -29,7 +29,7 @@ export async function findBrokenRecipes(listed: readonly SavedRecipe[]): Promise
     const entries = await window.desktopBridge.listFolder(folder)
     const files = entries.filter(({ name, isFolder }) => !isFolder && RECIPE_FILE.test(name))
     const unlisted = files.map(({ name }) => `${folder}/${name}`).filter((path) => !isListed(path))
-    return Promise.all(unlisted.map((path) => faultOf(path, project)))
+    return Promise.all(unlisted.map((path) => checkRecipeFile(path, project)))
   })
   return (await Promise.all(found)).flat(2)
 }

@@ -1,16 +1,16 @@
 import { useIntl } from 'react-intl'
-import { demand } from '../../../shared/demand.ts'
+import { assert } from '../../../shared/assert.ts'
 import type { Recipe, SavedRecipe } from '../../../shared/protocol/recipes.ts'
 import { copyText } from '../../foundation/clipboard/copy-text.ts'
 import { toastError, toastSuccess } from '../../foundation/toast/toast.ts'
 import { saveTextFile } from '../../foundation/window/save-text-file.ts'
-import { sharedRecipeLink, sharedRecipeYaml } from '../sharing/shared-recipe.ts'
+import { buildSharedRecipeLink, buildSharedRecipeYaml } from '../sharing/shared-recipe.ts'
 import { recipesViewMessages as messages } from './messages.ts'
-import { recipeFileName } from './recipe-file-name.ts'
+import { suggestRecipeFileName } from './suggest-recipe-file-name.ts'
 
-async function yamlOf(recipe: Recipe): Promise<string> {
-  const yaml = await sharedRecipeYaml(recipe)
-  demand(yaml, 'No YAML data returned from API')
+async function recipeToYaml(recipe: Recipe): Promise<string> {
+  const yaml = await buildSharedRecipeYaml(recipe)
+  assert(yaml, 'No YAML data returned from API')
   return yaml
 }
 
@@ -20,7 +20,7 @@ export function useRecipeSharing() {
 
   async function onCopyDeeplink({ recipe }: SavedRecipe) {
     try {
-      await copyText(await sharedRecipeLink(recipe))
+      await copyText(await buildSharedRecipeLink(recipe))
       toastSuccess(formatMessage(messages.deeplinkCopiedTitle), formatMessage(messages.deeplinkCopiedMsg))
     } catch (failure) {
       console.error('Failed to copy deeplink:', failure)
@@ -30,7 +30,7 @@ export function useRecipeSharing() {
 
   async function onCopyYaml({ recipe }: SavedRecipe) {
     try {
-      await copyText(await yamlOf(recipe))
+      await copyText(await recipeToYaml(recipe))
       toastSuccess(formatMessage(messages.yamlCopiedTitle), formatMessage(messages.yamlCopiedMsg))
     } catch (failure) {
       console.error('Failed to copy YAML:', failure)
@@ -40,9 +40,9 @@ export function useRecipeSharing() {
 
   async function onExport({ recipe }: SavedRecipe) {
     try {
-      const filePath = await saveTextFile(await yamlOf(recipe), {
+      const filePath = await saveTextFile(await recipeToYaml(recipe), {
         title: formatMessage(messages.exportRecipeDialogTitle),
-        defaultPath: recipeFileName(recipe.title),
+        defaultPath: suggestRecipeFileName(recipe.title),
         filters: [
           { name: formatMessage(messages.yamlFiles), extensions: ['yaml', 'yml'] },
           { name: formatMessage(messages.allFiles), extensions: ['*'] },

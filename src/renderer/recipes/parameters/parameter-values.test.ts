@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { RecipeParameter } from '../../../shared/protocol/recipes.ts'
-import { missingParameters, startingValues } from './parameter-values.ts'
+import { findMissingParameters, initialParameterValues } from './parameter-values.ts'
 
 const parameter = (key: string, facts: Partial<RecipeParameter> = {}): RecipeParameter => ({
   key,
@@ -17,7 +17,7 @@ test('only optional parameters start with their defaults, and a link says more t
     parameter('picture', { default: 'True', requirement: 'optional', input_type: 'boolean' }),
     parameter('day', { requirement: 'user_prompt' }),
   ]
-  const values = startingValues(parameters, { unit: 'F', day: ' ' })
+  const values = initialParameterValues(parameters, { unit: 'F', day: ' ' })
   expect(values).toEqual({ unit: 'F', picture: 'true', day: ' ' })
-  expect(missingParameters(parameters, values).map(({ key }) => key)).toEqual(['city', 'day'])
+  expect(findMissingParameters(parameters, values).map(({ key }) => key)).toEqual(['city', 'day'])
 })

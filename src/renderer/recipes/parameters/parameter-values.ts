@@ -8,14 +8,17 @@ export const isRequiredParameter = ({ requirement }: RecipeParameter) => require
  * Returns the initial values. Only optional parameters start with their defaults. Values for required parameters must
  * come from the user or the link.
  */
-export function startingValues(parameters: readonly RecipeParameter[], given: ParameterValues): ParameterValues {
+export function initialParameterValues(
+  parameters: readonly RecipeParameter[],
+  provided: ParameterValues,
+): ParameterValues {
   const defaults = parameters.flatMap((parameter): [string, string][] => {
     const { key, input_type, default: value } = parameter
     if (isRequiredParameter(parameter) || !value) return []
     return [[key, input_type === 'boolean' ? value.toLowerCase() : value]]
   })
-  return { ...Object.fromEntries(defaults), ...given }
+  return { ...Object.fromEntries(defaults), ...provided }
 }
 
-export const missingParameters = (parameters: readonly RecipeParameter[], values: ParameterValues) =>
+export const findMissingParameters = (parameters: readonly RecipeParameter[], values: ParameterValues) =>
   parameters.filter((parameter) => isRequiredParameter(parameter) && !values[parameter.key]?.trim())

@@ -4,8 +4,8 @@ import type { SubRecipeText } from '../../../shared/protocol/recipes.ts'
 import type { RecipeCheck } from '../../engine/recipes/recipe-trust.ts'
 import type { ShownRecipe } from '../../engine/recipes/shown-recipe.ts'
 import { TrustDialog, type TrustSection } from '../../foundation/trust/trust-dialog.tsx'
+import { listRecipeAccess } from './list-recipe-access.ts'
 import { recipeWarningModalMessages as messages } from './messages.ts'
-import { recipeReach } from './recipe-reach.ts'
 
 /**
  * The sections of the dialog. The most dangerous ones come first, so that the recipe's title and other prose can't push
@@ -27,18 +27,18 @@ const SECTIONS = [
   ['texts', messages.textsLabel, 'prose'],
 ] as const
 
-const given = (...texts: (string | null | undefined)[]) => texts.filter((text) => !!text) as string[]
+const nonEmptyTexts = (...texts: (string | null | undefined)[]) => texts.filter((text) => !!text) as string[]
 
 /**
  * Returns everything that a sub-recipe says to the model that runs it and to the model that calls it. If the sub-recipe
  * can't be used, returns the reason.
  */
-function subRecipeLines(text: SubRecipeText): string[] {
+function subRecipeTexts(text: SubRecipeText): string[] {
   if (typeof text === 'string') return [text]
   const { title, description, prompt, instructions, parameters } = text
-  const { values, texts } = recipeReach(text)
+  const { values, texts } = listRecipeAccess(text)
   const asked = (parameters ?? []).map(({ key, description }) => `${key}: ${description}`)
-  return [...given(title, description, prompt, instructions), ...asked, ...values, ...texts]
+  return [...nonEmptyTexts(title, description, prompt, instructions), ...asked, ...values, ...texts]
 }
 
 interface RecipeWarningModalProps {
@@ -58,12 +58,12 @@ export default function RecipeWarningModal({ shown, check, onConfirm, onCancel }
   // links, and hidden characters could reverse a command.
   const { recipe, subRecipes = [], folder } = withoutHiddenCharacters(shown)
   const lines = {
-    ...recipeReach(recipe, subRecipes),
-    folder: given(folder),
-    title: given(recipe.title),
-    description: given(recipe.description),
-    prompt: given(recipe.prompt),
-    instructions: given(recipe.instructions),
+    ...listRecipeAccess(recipe, subRecipes),
+    folder: nonEmptyTexts(folder),
+    title: nonEmptyTexts(recipe.title),
+    description: nonEmptyTexts(recipe.description),
+    prompt: nonEmptyTexts(recipe.prompt),
+    instructions: nonEmptyTexts(recipe.instructions),
   }
   const isChecking = check === undefined
   const hasWarnings = check === 'hidden-characters'
@@ -96,7 +96,7 @@ export default function RecipeWarningModal({ shown, check, onConfirm, onCancel }
             (text, index): TrustSection => ({
               testId: `recipe-sub-recipe-${index}`,
               heading: formatMessage(messages.subRecipeLabel),
-              lines: [...new Set([recipe.sub_recipes![index]!.path, ...subRecipeLines(text)])],
+              lines: [...new Set([recipe.sub_recipes![index]!.path, ...subRecipeTexts(text)])],
               reads: 'prose',
             }),
           ),

@@ -1,11 +1,11 @@
 import type { LinkTrayLine } from '../../../shared/engine-status/link-tray-reports.ts'
 import type { LinkStatus } from '../../../shared/protocol/link.ts'
 
-const REASON_LENGTH = 140
+const MAX_REASON_CHARS = 140
 
 function shortenTrayReason(reason: string): string {
   const line = reason.replace(/\s+/g, ' ').trim()
-  return line.length > REASON_LENGTH ? `${line.slice(0, REASON_LENGTH - 1)}…` : line
+  return line.length > MAX_REASON_CHARS ? `${line.slice(0, MAX_REASON_CHARS - 1)}…` : line
 }
 
 const NO_ACTION = { action: null, actionLabel: null } as const

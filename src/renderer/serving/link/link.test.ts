@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, it, vi } from 'vitest'
-import { filledIn } from '../../../shared/protocol/filled-in.ts'
+import { fillMissingFields } from '../../../shared/protocol/fill-missing-fields.ts'
 import { LinkStatus } from '../../../shared/protocol/link.ts'
 import { onAppEvent } from '../../engine/app-event.ts'
 import { engine, setStage } from '../macs/scripted-engine.fixture.ts'
@@ -22,7 +22,7 @@ it.each([
   [{ auth, intent: { cause: 'userDisconnect' }, lastError: 'x' }, 'Link: disconnected', 'Connect'],
   [{ auth, lastError: 'x'.repeat(300) }, `Link: not connected — ${'x'.repeat(139)}…`, 'Retry'],
 ])('the tray’s line of %j', (status, line, label) => {
-  const shown = linkStatusLine(filledIn(LinkStatus, status))
+  const shown = linkStatusLine(fillMissingFields(LinkStatus, status))
   expect([shown?.line, shown?.actionLabel]).toEqual([line, label])
 })
 

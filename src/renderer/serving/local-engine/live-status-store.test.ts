@@ -1,8 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { isEngineReport } from '../../../shared/engine-status/engine-report.ts'
 import { MlxEngineStatus } from '../../../shared/protocol/mlx-engine/status.ts'
-import { sample } from '../../../shared/protocol/sample.ts'
-import { engineReportOf, keepLiveStatus } from './live-status-store.ts'
+import { createSample } from '../../../shared/protocol/sample.ts'
+import { storeLiveStatus, toEngineReport } from './live-status-store.ts'
 import { readMountPick, rememberMountPick } from './mount-pick.ts'
 
 afterEach(() => vi.unstubAllGlobals())
@@ -12,7 +12,7 @@ test.each([
   ['kill', { state: 'stopped' }],
 ])('a held port whose step is "%s" is reported in a form that the main process takes', (kind, expected) => {
   const held = { strayListenerPort: 8090, strayListenerStep: { kind, text: '' }, baseUrl: null, lastError: null }
-  const report = engineReportOf(sample(MlxEngineStatus, held))
+  const report = toEngineReport(createSample(MlxEngineStatus, held))
   expect(report).toStrictEqual(expected)
   expect(isEngineReport(report)).toBe(true)
 })
@@ -23,7 +23,7 @@ test('a model that becomes live is picked once, and leaves a later pick alone', 
   vi.stubGlobal('localStorage', { getItem: (key: string) => stored.get(key) ?? null, setItem: stored.set.bind(stored) })
   const pickAfter = (state: string) => {
     rememberMountPick('chosen')
-    keepLiveStatus(sample(MlxEngineStatus, { state, modelId: 'live' }))
+    storeLiveStatus(createSample(MlxEngineStatus, { state, modelId: 'live' }))
     return readMountPick()
   }
   expect(['mounting', 'running', 'stopped', 'running'].map(pickAfter)).toEqual(['live', 'chosen', 'chosen', 'live'])

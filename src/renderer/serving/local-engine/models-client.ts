@@ -1,33 +1,33 @@
 import type { ModelDownloadProgress, ModelsListing } from '../../../shared/protocol/mlx-engine/models.ts'
-import { askEngine } from '../../engine/extension-client/ask-engine.ts'
-import { type MacNodeId, onMac } from './on-mac.ts'
+import { callEngine } from '../../engine/extension-client/call-engine.ts'
+import { type MacNodeId, macParams } from './mac-params.ts'
 
 export const listEngineModels = (nodeId?: MacNodeId): Promise<ModelsListing> =>
-  askEngine('_marlo/unstable/mlxEngine/modelsList', onMac(nodeId))
+  callEngine('_marlo/unstable/mlxEngine/modelsList', macParams(nodeId))
 
 export async function deleteEngineModel(modelId: string, nodeId?: MacNodeId): Promise<void> {
-  await askEngine('_marlo/unstable/mlxEngine/modelDelete', { modelId, ...onMac(nodeId) })
+  await callEngine('_marlo/unstable/mlxEngine/modelDelete', { modelId, ...macParams(nodeId) })
 }
 
-const downloadOrder =
+const createDownloadRequest =
   (verb: 'download' | 'downloadCancel' | 'downloadPause' | 'downloadResume') =>
   async (repoId: string, nodeId?: MacNodeId): Promise<void> => {
-    await askEngine(`_marlo/unstable/mlxEngine/${verb}`, { repoId, ...onMac(nodeId) })
+    await callEngine(`_marlo/unstable/mlxEngine/${verb}`, { repoId, ...macParams(nodeId) })
   }
 
-export const startModelDownload = downloadOrder('download')
-export const cancelModelDownload = downloadOrder('downloadCancel')
-export const pauseModelDownload = downloadOrder('downloadPause')
-export const resumeModelDownload = downloadOrder('downloadResume')
+export const startModelDownload = createDownloadRequest('download')
+export const cancelModelDownload = createDownloadRequest('downloadCancel')
+export const pauseModelDownload = createDownloadRequest('downloadPause')
+export const resumeModelDownload = createDownloadRequest('downloadResume')
 
 export const readDownloadProgress = async (repoId: string, nodeId?: MacNodeId): Promise<ModelDownloadProgress | null> =>
-  (await askEngine('_marlo/unstable/mlxEngine/downloadProgress', { repoId, ...onMac(nodeId) })).progress ?? null
+  (await callEngine('_marlo/unstable/mlxEngine/downloadProgress', { repoId, ...macParams(nodeId) })).progress ?? null
 
 export const readBrowseFilters = (nodeId?: MacNodeId) =>
-  askEngine('_marlo/unstable/mlxEngine/browseFilters', onMac(nodeId))
+  callEngine('_marlo/unstable/mlxEngine/browseFilters', macParams(nodeId))
 
 export const readModelCard = (repoId: string, nodeId?: MacNodeId) =>
-  askEngine('_marlo/unstable/mlxEngine/modelCard', { repoId, ...onMac(nodeId) })
+  callEngine('_marlo/unstable/mlxEngine/modelCard', { repoId, ...macParams(nodeId) })
 
 interface BrowseQuery {
   sort: string
@@ -40,7 +40,7 @@ interface BrowseQuery {
 }
 
 export const browseModels = ({ sort, query, author, quant, arch, cursor, limit }: BrowseQuery, nodeId?: MacNodeId) =>
-  askEngine('_marlo/unstable/mlxEngine/browse', {
+  callEngine('_marlo/unstable/mlxEngine/browse', {
     sort,
     ...(query && { query }),
     ...(author && { author }),
@@ -48,5 +48,5 @@ export const browseModels = ({ sort, query, author, quant, arch, cursor, limit }
     ...(arch && { arch }),
     ...(cursor != null && { cursor }),
     ...(limit != null && { limit }),
-    ...onMac(nodeId),
+    ...macParams(nodeId),
   })

@@ -24,7 +24,7 @@ type RosterRow = Mac & { load: MacLoad | null }
 export const macDisplayName = (node: Pick<LinkNodeRecord, 'computer_name' | 'hostname'>) =>
   node.computer_name?.trim() || node.hostname
 
-const rowOf = (node: LinkNodeRecord): RosterRow => ({
+const toRosterRow = (node: LinkNodeRecord): RosterRow => ({
   key: node.node_id,
   isSelf: false,
   nodeId: node.node_id || null,
@@ -45,14 +45,14 @@ const UNLINKED: LinkNodeRecord = { node_id: '', hostname: '', status: { type: ''
  * this Mac.
  */
 export function linkMacRows(nodes: LinkNodes | null, ownName: string): [RosterRow, ...RosterRow[]] {
-  const self = rowOf(nodes?.self ?? UNLINKED)
+  const self = toRosterRow(nodes?.self ?? UNLINKED)
   // A call without a node id goes to this Mac, so a peer without one must never be offered.
-  const peers = (nodes?.peers ?? []).filter((peer) => peer.node_id).map(rowOf)
+  const peers = (nodes?.peers ?? []).filter((peer) => peer.node_id).map(toRosterRow)
   return [{ ...self, key: SELF_MAC_KEY, isSelf: true, online: true, name: self.name || ownName }, ...peers]
 }
 
 /** Returns the `nodeId` to pass in engine calls about a Mac. Undefined for this Mac. */
-export const linkKeyOf = (mac: Pick<Mac, 'isSelf' | 'key'>) => (mac.isSelf ? undefined : mac.key)
+export const remoteNodeId = (mac: Pick<Mac, 'isSelf' | 'key'>) => (mac.isSelf ? undefined : mac.key)
 
 export const macNameByNodeId = (macs: readonly Mac[], nodeId: string) =>
   macs.find((mac) => mac.nodeId === nodeId)?.name ?? nodeId
@@ -65,5 +65,5 @@ export function findMacByRef<M extends Mac>(macs: readonly M[], ref: string | un
   return macs.find((mac) => (mac.isSelf ? ref === 'local' : mac.key === key)) ?? null
 }
 
-export const copyMinutes = (bytes: number, bytesPerSecond: number) =>
+export const estimateCopyMinutes = (bytes: number, bytesPerSecond: number) =>
   Math.max(1, Math.ceil(bytes / bytesPerSecond / 60))

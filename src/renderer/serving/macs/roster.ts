@@ -1,6 +1,6 @@
-import { keptIfSame } from '../../../shared/kept-if-same.ts'
 import { isSameList } from '../../../shared/lists.ts'
 import type { LinkNodes, LinkStatus, MacLoad } from '../../../shared/protocol/link.ts'
+import { reuseIfEqual } from '../../../shared/reuse-if-equal.ts'
 import { createStore } from '../../stores/create-store.ts'
 import { createMapStore } from '../../stores/map-store.ts'
 import { startVisibilityInterval } from '../../stores/visibility-interval.ts'
@@ -29,7 +29,7 @@ export function createRoster(ownName: string) {
   function take(nodes: LinkNodes | null) {
     const rows = linkMacRows(nodes, ownName).map(({ load, ...mac }) => {
       loads.put(mac.key, load ?? undefined)
-      return keptIfSame(macByKey(mac.key), mac)!
+      return reuseIfEqual(macByKey(mac.key), mac)!
     })
     if (!isSameList(rows, macs.get())) macs.set(rows)
   }
@@ -40,7 +40,7 @@ export function createRoster(ownName: string) {
     const status = await statusReads.read('', readLinkStatus)
     if (!status) return
     if (!status.ok) return linkError.set(linkErrorText(status.error))
-    linkState.set(keptIfSame(linkState.get(), status.value))
+    linkState.set(reuseIfEqual(linkState.get(), status.value))
     linkError.set(null)
     const nodes = await nodeReads.read('', readLinkNodes)
     if (!nodes?.ok) return

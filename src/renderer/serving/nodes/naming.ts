@@ -5,7 +5,7 @@ import { findMacByRef, type Mac } from '../macs/mac.ts'
 import { namingMessages as messages } from './messages.ts'
 
 /** Returns the part of a node's name that says where the node's placement runs. */
-export function placementWhereLabel(
+export function placementLocationLabel(
   { formatMessage }: IntlShape,
   placement: FixedPlacement,
   macs: readonly Mac[],

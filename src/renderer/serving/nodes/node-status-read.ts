@@ -1,6 +1,6 @@
 import { errorText } from '../../../shared/error-text.ts'
-import { keptIfSame } from '../../../shared/kept-if-same.ts'
 import type { NodesRead, NodesResidency, ResidencyState } from '../../../shared/protocol/nodes.ts'
+import { reuseIfEqual } from '../../../shared/reuse-if-equal.ts'
 import { readNodeResidency, readNodes, readServedLast } from './nodes-client.ts'
 
 export type NodeStatusRead =
@@ -17,7 +17,7 @@ export type ReadMode = 'definitions' | 'full'
 
 export const UNREAD: NodeStatusRead = { kind: 'unread' }
 
-const lastNodeOf = (sessionId: string) =>
+const readLastNode = (sessionId: string) =>
   readServedLast(sessionId).then(
     ({ record }) => record?.node ?? null,
     () => null,
@@ -35,14 +35,14 @@ export async function readNodeStatus(
   const before = known.kind === 'read' ? known : undefined
   try {
     const answer = await readNodes()
-    const read = before ? keptIfSame(before.read, answer) : answer
+    const read = before ? reuseIfEqual(before.read, answer) : answer
     if (mode === 'definitions' && read === before?.read) return known
     const residency = await readNodeResidency()
     return {
       kind: 'read',
       read,
-      residency: before ? keptIfSame(before.residency, residency) : residency,
-      servedNode: sessionId ? await lastNodeOf(sessionId) : null,
+      residency: before ? reuseIfEqual(before.residency, residency) : residency,
+      servedNode: sessionId ? await readLastNode(sessionId) : null,
     }
   } catch (error) {
     return { kind: 'failed', error: errorText(error) }
@@ -56,9 +56,9 @@ export async function readNodeStatus(
 export const areLoadsInFlight = (status: NodeStatusRead) =>
   status.kind === 'read' &&
   (Boolean(status.residency.behindSwitches?.length) ||
-    status.residency.nodes.some(({ residency }) => isUnderWay(residency)))
+    status.residency.nodes.some(({ residency }) => isLoadInProgress(residency)))
 
-const isUnderWay = (residency: ResidencyState | undefined) =>
+const isLoadInProgress = (residency: ResidencyState | undefined) =>
   residency?.kind === 'loading' ||
   residency?.kind === 'waiting' ||
   (residency?.kind === 'alwaysReady' && Boolean(residency.answers?.length))

@@ -36,7 +36,7 @@ function watch() {
   const engineChanges = { tell: () => {} }
   const store = createNodeStatusStore({
     read: (mode, known) => readNodeStatus(mode, known, null),
-    followEngine: (onChange) => {
+    watchEngine: (onChange) => {
       engineChanges.tell = onChange
       return () => {}
     },

@@ -11,17 +11,17 @@ import {
 } from '../../../shared/nodes/nodes.fixture.ts'
 import type { ResidencyState, ServedRecord, ServingNow } from '../../../shared/protocol/nodes.ts'
 import { setSessionLabels } from '../../engine/activity/session-labels.ts'
-import { fellBackNoticeText, fellBackRecord, retryPrimaryLabel } from './fell-back.ts'
+import { fallbackNoticeText, retryPrimaryLabel, toFallbackRecord } from './fallback-record.ts'
 import { glanceServingOf } from './glance-serving.ts'
 import {
-  behindSwitchWait,
-  displacedNodeOf,
-  loadingSwap,
-  nodeWaitingFor,
-  refusedLastTimeOf,
+  findDisplacedNode,
+  findLastLoadRefusal,
+  findLoadingSwap,
+  findNodeWait,
+  findSwitchWait,
   targetNodeIds,
 } from './node-records.ts'
-import { servingNodeOf } from './serving-node.ts'
+import { findServingNode } from './serving-node.ts'
 import { displacedNoticeText, loadMedianLine, loadRefusalText, turnNoticeText } from './turn-texts.ts'
 
 const intl = createIntl({ locale: 'en', defaultLocale: 'en' })
@@ -59,7 +59,7 @@ it.each<[Partial<ResidencyState>, string]>([
   ],
 ])('says of the wait %j: %s', (facts, text) => {
   const residency = residenciesOf({ a: { kind: 'waiting', reason: 'the disk is slow', ...facts } as ResidencyState })
-  expect(turnNoticeText(intl, { kind: 'waiting', wait: nodeWaitingFor(read, residency, ['a'])! })).toBe(text)
+  expect(turnNoticeText(intl, { kind: 'waiting', wait: findNodeWait(read, residency, ['a'])! })).toBe(text)
 })
 
 it('gives a chat behind a switch the name and the load time of that switch', () => {
@@ -68,17 +68,17 @@ it('gives a chat behind a switch the name and the load time of that switch', () 
     { behindSwitches: [{ session: 's', node: 'a', switchTo: 'b', switchToName: 'old', chats: [] }] },
   )
   residency.nodes[0]!.load = { medianMs: 95_000, count: 3 }
-  expect(turnNoticeText(intl, { kind: 'waiting', wait: behindSwitchWait(read, residency, 's')! })).toMatch(
+  expect(turnNoticeText(intl, { kind: 'waiting', wait: findSwitchWait(read, residency, 's')! })).toMatch(
     /^Waiting for the switch to B started from its card \(about 1m 35s\)/,
   )
-  expect(behindSwitchWait(read, residency, 'other')).toBeNull()
+  expect(findSwitchWait(read, residency, 'other')).toBeNull()
 })
 
 it('shows the load that the chat wants, and calls it its own only when it asked', () => {
   const loading = { kind: 'loading', phase: 'warming' } as const
   const residency = residenciesOf({ follower: loading, a: loading, b: loading })
-  expect(loadingSwap(read, residency)?.target.id).toBe('a')
-  const swap = loadingSwap(read, residency, ['b'])!
+  expect(findLoadingSwap(read, residency)?.target.id).toBe('a')
+  const swap = findLoadingSwap(read, residency, ['b'])!
   const texts = (forThisChat: boolean) =>
     [turnNoticeText, loadMedianLine].map((text) => text(intl, { kind: 'loading', swap, forThisChat }))
   expect(texts(true)).toEqual(['Loading B for this chat: Warming up', 'First load of B, not measured yet'])
@@ -89,7 +89,7 @@ it('names the node for which a load was refused', () => {
   const residency = residenciesOf({
     a: { kind: 'refusedLastTime', reason: 'no', facts: { kind: 'servingOther', ...servingOther, chats: [] } },
   })
-  expect(loadRefusalText(intl, refusedLastTimeOf(read, residency, 'a')!)).toBe(
+  expect(loadRefusalText(intl, findLastLoadRefusal(read, residency, 'a')!)).toBe(
     'A was not loaded: Studio is serving B for another chat.',
   )
 })
@@ -97,7 +97,7 @@ it('names the node for which a load was refused', () => {
 it('tells of a displacement only the chat that lost its node to another', () => {
   const displaced = [{ node: 'a', forNode: 'b', bySession: 'theirs', byChat: 'Two', atMs: 0 }]
   const of = (kind: 'notRunning' | 'loading', session: string, served: string) =>
-    displacedNodeOf(read, residenciesOf({ a: { kind } }, { displaced }), 'a', session, served)
+    findDisplacedNode(read, residenciesOf({ a: { kind } }, { displaced }), 'a', session, served)
   expect(displacedNoticeText(intl, of('notRunning', 'mine', 'a')!)).toBe(
     'A was stopped for B in chat "Two". Your next message loads it back (first load not measured yet).',
   )
@@ -119,12 +119,12 @@ it('says that a turn fell back, and to whom it can return', () => {
     tried: [{ node: 'a', reason: 'it is down' }],
     atMs: 0,
   }
-  const of = (more: Partial<ServedRecord>) => fellBackRecord({ ...served, ...more }, read)
-  expect(fellBackNoticeText(intl, of({})!)).toBe("Chat is on CLOUD (2nd): A can't run: it is down")
+  const of = (more: Partial<ServedRecord>) => toFallbackRecord({ ...served, ...more }, read)
+  expect(fallbackNoticeText(intl, of({})!)).toBe("Chat is on CLOUD (2nd): A can't run: it is down")
   const able = (why: 'busy' | 'tooLong') => of({ tried: [{ node: 'a', reason: 'it is down', why }] })!
-  expect(fellBackNoticeText(intl, able('busy'))).toBe('Chat is on CLOUD (2nd): A was busy with another answer')
-  expect(fellBackNoticeText(intl, able('tooLong'))).toBe('Chat is on CLOUD (2nd): this chat is too long for A')
-  expect(fellBackNoticeText(intl, of({ askedForThisTurn: true, servingOther })!)).toContain(
+  expect(fallbackNoticeText(intl, able('busy'))).toBe('Chat is on CLOUD (2nd): A was busy with another answer')
+  expect(fallbackNoticeText(intl, able('tooLong'))).toBe('Chat is on CLOUD (2nd): this chat is too long for A')
+  expect(fallbackNoticeText(intl, of({ askedForThisTurn: true, servingOther })!)).toContain(
     'for this turn, as you asked',
   )
   expect(retryPrimaryLabel(intl, of({ servingOther })!)).toBe('Load A now (stops B for chats "One" and "Two")')
@@ -144,7 +144,7 @@ it('names a way by a placed node before a follower, and first of all by the one 
     { serving },
   )
   const named = (servedNode: string | null) => glanceServingOf({ kind: 'read', read, residency, servedNode })
-  expect(servingNodeOf(read.nodes, residency)?.def.id).toBe('b')
+  expect(findServingNode(read.nodes, residency)?.def.id).toBe('b')
   expect(named(null)).toMatchObject({ nodes: [{ id: 'b' }, { id: 'follower' }] })
   expect(named('follower')).toMatchObject({ nodes: [{ id: 'follower' }, { id: 'b' }] })
 })

@@ -15,11 +15,11 @@ export type TurnLoader =
 
 const capitalizeFirst = (words: string) => words.charAt(0).toUpperCase() + words.slice(1)
 
-export const medianDuration = ({ medianMs }: Pick<LoadMedian, 'medianMs'>) => formatElapsed(medianMs / 1000)
+export const formatMedian = ({ medianMs }: Pick<LoadMedian, 'medianMs'>) => formatElapsed(medianMs / 1000)
 
 const loadDurationText = ({ formatMessage }: IntlShape, load: LoadMedian | null | undefined) =>
   load
-    ? formatMessage(messages.durationAbout, { duration: medianDuration(load) })
+    ? formatMessage(messages.durationAbout, { duration: formatMedian(load) })
     : formatMessage(messages.durationUnmeasured)
 
 function chatsListText(intl: IntlShape, chats: readonly string[] | null | undefined): string {
@@ -29,13 +29,13 @@ function chatsListText(intl: IntlShape, chats: readonly string[] | null | undefi
 }
 
 /** Returns the values for sentences about what a Mac is serving, and for which chats. */
-export const servingOtherWords = (intl: IntlShape, { mac, serving, chats }: ServingOtherFacts) => ({
+export const servingOtherText = (intl: IntlShape, { mac, serving, chats }: ServingOtherFacts) => ({
   mac,
   serving,
   chats: chatsListText(intl, chats),
 })
 
-function waitText(intl: IntlShape, { target, reason, replies, servingOther, behind, load }: NodeWait): string {
+function nodeWaitText(intl: IntlShape, { target, reason, replies, servingOther, behind, load }: NodeWait): string {
   const { formatMessage } = intl
   const loads = { node: (behind?.switchTo ?? target).name, duration: loadDurationText(intl, load) }
   if (behind)
@@ -45,7 +45,7 @@ function waitText(intl: IntlShape, { target, reason, replies, servingOther, behi
   if (servingOther)
     return formatMessage(messages.turnWaitingServing, {
       ...loads,
-      ...servingOtherWords(intl, servingOther),
+      ...servingOtherText(intl, servingOther),
       count: servingOther.chats?.length ?? 0,
     })
   if (!replies) return capitalizeFirst(reason)
@@ -71,14 +71,14 @@ export function loadRefusalText(intl: IntlShape, { target: { name: node }, reaso
     case 'loadFailed':
       return formatMessage(messages.loadFailed, { node, words: facts.words })
     case 'servingOther':
-      return formatMessage(messages.refusedServingOther, { node, ...servingOtherWords(intl, facts) })
+      return formatMessage(messages.refusedServingOther, { node, ...servingOtherText(intl, facts) })
     default:
       return capitalizeFirst(reason)
   }
 }
 
 export function turnNoticeText(intl: IntlShape, loader: TurnLoader): string {
-  if (loader.kind === 'waiting') return waitText(intl, loader.wait)
+  if (loader.kind === 'waiting') return nodeWaitText(intl, loader.wait)
   if (loader.kind === 'refused') return loadRefusalText(intl, loader.refusal)
   const { target, phase } = loader.swap
   return loader.forThisChat && phase
@@ -91,7 +91,7 @@ export function loadMedianLine({ formatMessage }: IntlShape, loader: TurnLoader)
   if (loader.kind !== 'loading' || !loader.forThisChat) return null
   const { load, target } = loader.swap
   return load
-    ? formatMessage(messages.turnLoadMedian, { count: load.count, duration: medianDuration(load) })
+    ? formatMessage(messages.turnLoadMedian, { count: load.count, duration: formatMedian(load) })
     : formatMessage(messages.turnFirstLoad, { node: target.name })
 }
 

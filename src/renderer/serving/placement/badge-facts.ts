@@ -1,5 +1,5 @@
 import type { IntlShape } from 'react-intl'
-import { binaryGB } from '../../../shared/figures/memory.ts'
+import { roundedGiB } from '../../../shared/figures/memory.ts'
 import { modelShortName } from '../../../shared/nodes/names.ts'
 import type { ModelPlan, PlacementBadge } from '../../../shared/protocol/mlx-engine/placement.ts'
 import { isFittingSingle, isSingleCandidate } from './current-placement.ts'
@@ -35,7 +35,10 @@ export function placementBadges(read: PlacementPlanRead): Map<string, PlacementB
   return badges
 }
 
-function fitText({ formatMessage, formatList }: IntlShape, { badge, fitsOn, macs }: PlacementBadgeFacts): string {
+function placementFitText(
+  { formatMessage, formatList }: IntlShape,
+  { badge, fitsOn, macs }: PlacementBadgeFacts,
+): string {
   switch (badge.kind) {
     case 'fitsThisMac':
     case 'fitsPeer':
@@ -47,14 +50,14 @@ function fitText({ formatMessage, formatList }: IntlShape, { badge, fitsOn, macs
     case 'needsBothMacs':
       return formatMessage(messages.badgeBoth)
     case 'tooBig':
-      return formatMessage(messages.badgeTooBig, { gb: `${binaryGB(badge.shortBytes)} GB` })
+      return formatMessage(messages.badgeTooBig, { gb: `${roundedGiB(badge.shortBytes)} GB` })
     default:
       return formatMessage(messages.badgeUnknown)
   }
 }
 
 export function placementBadgeText(intl: IntlShape, facts: PlacementBadgeFacts): string {
-  const badge = fitText(intl, facts)
+  const badge = placementFitText(intl, facts)
   const models = facts.afterStopping.map((id) => modelShortName(id))
   if (models.length === 0) return badge
   return intl.formatMessage(messages.badgeOnceStops, { badge, models: intl.formatList(models), count: models.length })

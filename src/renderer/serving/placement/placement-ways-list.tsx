@@ -5,12 +5,12 @@ import type { ModelPlan, PlacementCandidate, PlacementGoal } from '../../../shar
 import { Chip } from '../../foundation/kit/chip.tsx'
 import { focusRing, fontWeight, radii, surfaces, toneText, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
-import { backendWords } from '../stage/mode-texts.ts'
+import { backendLabel } from '../stage/mode-texts.ts'
 import { engineStateLabel } from '../stage/stage-texts.ts'
 import { wayMessages as messages } from './messages.ts'
 import { isWayPickable, type PlacementWay } from './placement-ways.ts'
 import { WaySpeedFigure } from './way-speed-figure.tsx'
-import { outcomeWhy, splitKindLabel, type WayWhy, wayTitle, wayWhy } from './way-texts.ts'
+import { explainOutcome, explainWay, splitKindLabel, type WayExplanation, wayTitle } from './way-texts.ts'
 
 export interface WayLive {
   phase: EnginePhase
@@ -50,7 +50,7 @@ function WayLiveChip({ live: { phase, state } }: { live: WayLive }) {
   )
 }
 
-const WhyLine = ({ why, detail, testId }: { why: WayWhy; detail?: string; testId?: string }) => (
+const ExplanationLine = ({ why, detail, testId }: { why: WayExplanation; detail?: string; testId?: string }) => (
   <span
     data-testid={testId}
     data-refused={why.isRefusal || undefined}
@@ -63,7 +63,7 @@ const WhyLine = ({ why, detail, testId }: { why: WayWhy; detail?: string; testId
 
 function SplitChip({ candidate }: { candidate: PlacementCandidate }) {
   const intl = useIntl()
-  const link = backendWords(intl, candidate.key.link)
+  const link = backendLabel(intl, candidate.key.link)
   return (
     <Chip title={splitKindLabel(intl, candidate)}>
       {link ? intl.formatMessage(messages.splitOver, { link }) : intl.formatMessage(messages.splitPlain)}
@@ -81,7 +81,7 @@ interface RowProps {
 function WaySummary({ plan, way, goal, facts: { live, tooSmall } }: RowProps) {
   const intl = useIntl()
   const { candidate } = way
-  const why = wayWhy(intl, plan, way)
+  const why = explainWay(intl, plan, way)
   const isMarked = (id: string | null | undefined) => !!candidate && candidate.id === id && !tooSmall
   return (
     <span className="flex min-w-0 flex-1 flex-col gap-1.5">
@@ -95,7 +95,7 @@ function WaySummary({ plan, way, goal, facts: { live, tooSmall } }: RowProps) {
         {live && <WayLiveChip live={live} />}
       </span>
       {candidate && <WaySpeedFigure candidate={candidate} goal={goal} />}
-      {why && <WhyLine why={why} detail={candidate?.fit.detail} testId="placement-way-why" />}
+      {why && <ExplanationLine why={why} detail={candidate?.fit.detail} testId="placement-way-why" />}
     </span>
   )
 }
@@ -208,11 +208,11 @@ export function OtherSplitsList({ splits }: { splits: readonly PlacementCandidat
       <p className={typeScale.zone}>{intl.formatMessage(messages.others, { count: splits.length })}</p>
       <ul className="flex flex-col gap-2">
         {splits.map((split) => {
-          const why = outcomeWhy(intl, split)
+          const why = explainOutcome(intl, split)
           return (
             <li key={split.id} data-testid={`placement-other-${split.id}`} className={typeScale.body}>
               {splitKindLabel(intl, split)}
-              {why && <WhyLine why={why} detail={split.fit.detail} />}
+              {why && <ExplanationLine why={why} detail={split.fit.detail} />}
             </li>
           )
         })}

@@ -1,16 +1,16 @@
 // @vitest-environment happy-dom
 import { afterEach, describe, expect, it, vi } from 'vitest'
-import { filledIn } from '../../../shared/protocol/filled-in.ts'
+import { fillMissingFields } from '../../../shared/protocol/fill-missing-fields.ts'
 import { LinkNodes } from '../../../shared/protocol/link.ts'
 import { ModelPlan } from '../../../shared/protocol/mlx-engine/placement.ts'
 import { SplitStatus } from '../../../shared/protocol/mlx-engine/split.ts'
 import { linkMacRows } from '../macs/mac.ts'
 import { engine, intl, pass, setStage } from '../macs/scripted-engine.fixture.ts'
 import { placementBadgeOf, placementBadgeText } from './badge-facts.ts'
-import { currentPlacement, placementSpeedNow, planWayForPlacement } from './current-placement.ts'
+import { currentPlacement, currentPlacementSpeed, findPlanWay } from './current-placement.ts'
 import { currentPlacementPlans, planFor, readPlacementPlan } from './placement-plan-store.ts'
 import { placementWays } from './placement-ways.ts'
-import { wayTitle, wayWhy } from './way-texts.ts'
+import { explainWay, wayTitle } from './way-texts.ts'
 
 vi.mock('../../engine/connection/engine-connection.ts', () => import('../macs/scripted-engine.fixture.ts'))
 afterEach(() => vi.useRealTimers())
@@ -25,7 +25,7 @@ const split = (id: string, more: object = {}) => ({
   ...{ id, key: { kind: 'pipeline', nodes: ['local', 'link:n2'], link: 'ring' }, supported: true },
   ...more,
 })
-const plan = (candidates: object[], more: object = {}) => filledIn(ModelPlan, { candidates, ...more })
+const plan = (candidates: object[], more: object = {}) => fillMissingFields(ModelPlan, { candidates, ...more })
 const [book, studio] = [single('local', 'Book'), single('link:n2', 'studio')]
 
 const peers = [
@@ -34,7 +34,7 @@ const peers = [
   { node_id: 'n4', allows: { manage_models: false } },
   { hostname: 'without an id' },
 ]
-const macs = linkMacRows(filledIn(LinkNodes, { peers }), 'This Mac')
+const macs = linkMacRows(fillMissingFields(LinkNodes, { peers }), 'This Mac')
 
 describe('the ways', () => {
   it('put this Mac first and offer the split that can start', () => {
@@ -59,7 +59,7 @@ describe('the ways', () => {
       single('local', 'Book', alone),
       split('s', { ...speed(15, 300), outcome: { code: 'doesNotFit' } }),
     ])
-    const why = wayWhy(intl, planned, placementWays(planned, macs, true).ways[1]!)
+    const why = explainWay(intl, planned, placementWays(planned, macs, true).ways[1]!)
     expect(why).toEqual({ text: expect.stringMatching(text), isRefusal })
   })
 })
@@ -79,14 +79,14 @@ it.each([
   ['mlxLmPipeline', [{ ssh: 'link:n2' }, {}], { detail: expect.stringContaining('split over link:n2 + local') }],
   ['other', [], { detail: expect.stringContaining('runner "other"') }],
 ])('the way of a running split by %s over %j', (runner, nodes, way) => {
-  const status = filledIn(SplitStatus, { runner, backend: 'ring', config: { nodes } })
-  expect(planWayForPlacement(plan([split('s')]), currentPlacement(status, null, null))).toMatchObject(way)
+  const status = fillMissingFields(SplitStatus, { runner, backend: 'ring', config: { nodes } })
+  expect(findPlanWay(plan([split('s')]), currentPlacement(status, null, null))).toMatchObject(way)
 })
 
 it('keeps the newest plan, and says of the speed what it knows', async () => {
   setStage()
   const asked = engine.hold('placementPlan')
-  const speedNow = () => placementSpeedNow(currentPlacementPlans(), currentPlacement(null, null, 'm'))
+  const speedNow = () => currentPlacementSpeed(currentPlacementPlans(), currentPlacement(null, null, 'm'))
   expect(speedNow()).toEqual({ kind: 'pending' })
   void readPlacementPlan('chat', 'm').catch(() => {})
   await pass(45_000)

@@ -1,5 +1,5 @@
 import { isRecord } from '../../../shared/is-record.ts'
-import { filledIn } from '../../../shared/protocol/filled-in.ts'
+import { fillMissingFields } from '../../../shared/protocol/fill-missing-fields.ts'
 import {
   boolean,
   list,
@@ -66,7 +66,7 @@ export const swarmConfigDefaults = {
 } satisfies SwarmPoolConfig
 
 export const poolDevicesOf = (pool: unknown): PoolDevice[] =>
-  filledIn(list(PoolDevice), isRecord(pool) ? pool.devices : [])
+  fillMissingFields(list(PoolDevice), isRecord(pool) ? pool.devices : [])
 
 /**
  * Whether turns may go to the device. This is stricter than the pool's table, which also shows a device without the

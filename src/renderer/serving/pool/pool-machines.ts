@@ -13,23 +13,23 @@ export interface PoolMachine {
   names: string[]
 }
 
-function machineOf(node: LinkNodeRecord, local: boolean): PoolMachine[] {
+function toPoolMachines(node: LinkNodeRecord, local: boolean): PoolMachine[] {
   const name = macDisplayName(node)
   const names = [...new Set([name, node.hostname ?? ''].map(slugMachineName))].filter(Boolean)
   return names[0] ? [{ machine: names[0], name, local, names }] : []
 }
 
 export const poolMachines = (roster: LinkNodes): PoolMachine[] => [
-  ...machineOf(roster.self, true),
-  ...(roster.peers ?? []).flatMap((peer) => machineOf(peer, false)),
+  ...toPoolMachines(roster.self, true),
+  ...(roster.peers ?? []).flatMap((peer) => toPoolMachines(peer, false)),
 ]
 
 type Seated = Pick<PoolDevice, 'engine' | 'host'>
 
-export function poolDeviceMac({ engine, host }: Seated, machines: readonly PoolMachine[]): PoolMachine | null {
+export function findMachineOfDevice({ engine, host }: Seated, machines: readonly PoolMachine[]): PoolMachine | null {
   if (engine !== MLX_SIDECAR) return null
   return machines.find(({ local, names }) => (host ? names.includes(host) : local)) ?? null
 }
 
 export const macsWithoutPoolDevice = (machines: readonly PoolMachine[], devices: readonly Seated[]) =>
-  machines.filter((machine) => !devices.some((device) => poolDeviceMac(device, machines) === machine))
+  machines.filter((machine) => !devices.some((device) => findMachineOfDevice(device, machines) === machine))

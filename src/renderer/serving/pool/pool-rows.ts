@@ -13,7 +13,7 @@ export interface SwarmPoolRow {
   configured: boolean
 }
 
-const rowOf = (device: PoolDevice, configured: boolean): SwarmPoolRow => ({
+const toPoolRow = (device: PoolDevice, configured: boolean): SwarmPoolRow => ({
   id: device.id,
   modelId: device.model_id,
   provider: device.provider ?? null,
@@ -26,10 +26,10 @@ const rowOf = (device: PoolDevice, configured: boolean): SwarmPoolRow => ({
 })
 
 export const swarmWorkerRows = (devices: readonly PoolDevice[], fleetModelIds: readonly string[]): SwarmPoolRow[] => [
-  ...devices.map((device) => rowOf(device, true)),
+  ...devices.map((device) => toPoolRow(device, true)),
   ...fleetModelIds
     .filter((id) => !devices.some((device) => device.model_id === id))
-    .map((id) => rowOf({ id, model_id: id, weight: 1 }, false)),
+    .map((id) => toPoolRow({ id, model_id: id, weight: 1 }, false)),
 ]
 
 export type DeviceLabels = Readonly<Record<string, string>>

@@ -2,9 +2,9 @@ import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
 import { startTestEngine, type TestEngine } from '../../../../stand-ins/engine/test-engine.ts'
 import { stubPage } from '../../../../stand-ins/engine/test-page.ts'
 import { LinkNodeRecord } from '../../../shared/protocol/link.ts'
-import { sample } from '../../../shared/protocol/sample.ts'
+import { createSample } from '../../../shared/protocol/sample.ts'
+import { createPoolDevice, createRemotePoolDevice } from './create-pool-device.ts'
 import { fleetLoadedContextLength } from './fleet-client.ts'
-import { newPoolDevice, newRemotePoolDevice } from './new-pool-device.ts'
 import { pickPoolDevice } from './pick-pool-device.ts'
 import { changePool, readPool, setPoolDeviceModel } from './pool-client.ts'
 import { poolDevicesOf } from './pool-config.ts'
@@ -12,12 +12,12 @@ import { readPoolLookup } from './pool-lookup.ts'
 import { macsWithoutPoolDevice, poolMachines } from './pool-machines.ts'
 import { swarmWorkerRows } from './pool-rows.ts'
 
-const light = newPoolDevice("  Ann's MacBook_Pro ", 'maker/Wren-MLX-4bit', 1)
-const heavy = newRemotePoolDevice('Studio  M2', 'maker/Heron-8B', 3)
+const light = createPoolDevice("  Ann's MacBook_Pro ", 'maker/Wren-MLX-4bit', 1)
+const heavy = createRemotePoolDevice('Studio  M2', 'maker/Heron-8B', 3)
 
 test('devices are named for their Mac and model, and sit on it', () => {
   expect(light).toMatchObject({ id: 'anns-macbook-pro-mlx', model_id: 'anns-macbook-pro-wren-4bit-mlx' })
-  const mac = (computer_name: string, hostname: string) => sample(LinkNodeRecord, { computer_name, hostname })
+  const mac = (computer_name: string, hostname: string) => createSample(LinkNodeRecord, { computer_name, hostname })
   const machines = poolMachines({
     self: mac('Book', 'book'),
     peers: [mac('Big one', 'studio-m2'), mac('Mini', 'mini'), mac('…', '')],

@@ -58,4 +58,4 @@ export function useLmStudioFleet(intervalMs = 5000, endpoint?: string, isEnabled
   return fleet ?? { ...NO_FLEET, loading: true, endpoint: endpoint ?? '' }
 }
 
-export const useShowLmStudioFleet = (): boolean => useDesktopSetting('showLmStudioFleet') === true
+export const useIsLmStudioFleetShown = (): boolean => useDesktopSetting('showLmStudioFleet') === true

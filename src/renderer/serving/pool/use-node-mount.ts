@@ -1,6 +1,6 @@
 import { useCallback, useState } from 'react'
 import { errorText } from '../../../shared/error-text.ts'
-import type { LeaveToCut } from '../../engine/extension-client/leaves.ts'
+import type { InterruptPermit } from '../../engine/extension-client/interrupt-permit.ts'
 import { mountModel } from '../local-engine/engine-client.ts'
 import { refreshEngineStatus } from '../macs/engine-status-store.ts'
 
@@ -12,12 +12,12 @@ export function useNodeMount() {
   const [request, setRequest] = useState<{ nodeId: string }>()
   const [mountErrors, setMountErrors] = useState<Record<string, string>>({})
 
-  const mount = useCallback(async (leave: LeaveToCut, nodeId: string, modelId: string) => {
+  const mount = useCallback(async (permit: InterruptPermit, nodeId: string, modelId: string) => {
     const mine = { nodeId }
     setRequest(mine)
     setMountErrors(({ [nodeId]: _, ...others }) => others)
     try {
-      await mountModel(leave, modelId)
+      await mountModel(permit, modelId)
       await refreshEngineStatus()
     } catch (error) {
       setMountErrors((errors) => ({ ...errors, [nodeId]: errorText(error) || String(error) }))

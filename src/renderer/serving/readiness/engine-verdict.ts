@@ -1,18 +1,23 @@
-import { lostContactOf, restartOrQuitWord } from '../../../shared/engine-status/engine-contact.ts'
+import { detectLostContact, findLifecycleWord } from '../../../shared/engine-status/engine-contact.ts'
 import { routeReconnectReason } from '../../../shared/engine-status/remote-route.ts'
 import type { RemoteServingStatus } from '../../../shared/protocol/mlx-engine/remote-serving.ts'
 import { SWARM_PROVIDER } from '../../engine/providers/provider-names.ts'
-import { matchPoolDeviceModel, mountTargetOf, pickForServed, poolDeviceModelFor } from '../pool/pick-pool-device.ts'
+import {
+  matchPoolDeviceModel,
+  mountTargetOf,
+  pickDeviceForServedName,
+  servedModelOfDevice,
+} from '../pool/pick-pool-device.ts'
 import { isDeviceEnabled, isLocalSidecar } from '../pool/pool-config.ts'
 import type { ChatReadinessInputs, EngineReadiness, SwitchSuggestion } from './chat-readiness.ts'
 import {
-  isSplitAnswering,
+  isAnySplitRunning,
+  isSingleStatusUsable,
+  isSplitResponding,
   remoteServesChat,
   runningServedModelId,
-  singleEngineFact,
-  singleStatusUsable,
-  splitEngineFact,
-  splitHoldsEngine,
+  singleEngineAvailability,
+  splitEngineAvailability,
   splitServedModelId,
 } from './engine-facts.ts'
 import { findSplitStop } from './find-split-stop.ts'
@@ -28,15 +33,17 @@ function poolVerdict({ lookup, single, distributed }: ChatReadinessInputs): Engi
   if (!devices.every(isLocalSidecar)) return UNKNOWN
   const nodes = devices.map(({ id }) => id)
 
-  if (distributed && splitHoldsEngine(distributed)) {
+  if (distributed && isAnySplitRunning(distributed)) {
     const served = splitServedModelId(distributed)
-    return devices.some((device) => splitEngineFact(distributed, poolDeviceModelFor(lookup, device, served)) === 'up')
+    return devices.some(
+      (device) => splitEngineAvailability(distributed, servedModelOfDevice(lookup, device, served)) === 'up',
+    )
       ? READY
       : { kind: 'distributed', nodes, status: distributed, wanted: first.model_id, wantedBy: first.id }
   }
-  if (!singleStatusUsable(single)) return UNKNOWN
+  if (!isSingleStatusUsable(single)) return UNKNOWN
   const served = runningServedModelId(single)
-  const facts = devices.map((device) => singleEngineFact(single, poolDeviceModelFor(lookup, device, served)))
+  const facts = devices.map((device) => singleEngineAvailability(single, servedModelOfDevice(lookup, device, served)))
   if (facts.includes('up')) return READY
   const targets = nodes.map((id) => matchPoolDeviceModel(id, lookup.devices, lookup.settings))
   return {
@@ -49,17 +56,17 @@ function poolVerdict({ lookup, single, distributed }: ChatReadinessInputs): Engi
 
 function localEngineVerdict({ lookup, single, distributed, engineLabel }: ChatReadinessInputs): EngineReadiness {
   const nodes = [engineLabel]
-  if (distributed && splitHoldsEngine(distributed))
-    return isSplitAnswering(distributed) ? READY : { kind: 'distributed', nodes, status: distributed, wanted: null }
-  if (lookup.state !== 'ready' || !singleStatusUsable(single)) return UNKNOWN
+  if (distributed && isAnySplitRunning(distributed))
+    return isSplitResponding(distributed) ? READY : { kind: 'distributed', nodes, status: distributed, wanted: null }
+  if (lookup.state !== 'ready' || !isSingleStatusUsable(single)) return UNKNOWN
   if (single?.state === 'running') return READY
   const target = mountTargetOf(lookup.settings)
-  const fact = target.kind === 'ok' ? singleEngineFact(single, target.servedId) : 'down'
+  const fact = target.kind === 'ok' ? singleEngineAvailability(single, target.servedId) : 'down'
   return fact === 'up' ? READY : { kind: 'unmounted', nodes, target, fact }
 }
 
 /** Returns the verdict for this Mac alone, even if another Mac is serving it. */
-const verdictHere = (inputs: ChatReadinessInputs) =>
+const localVerdict = (inputs: ChatReadinessInputs) =>
   inputs.provider === SWARM_PROVIDER ? poolVerdict(inputs) : localEngineVerdict(inputs)
 
 function switchSuggestionOf(verdict: EngineReadiness): SwitchSuggestion {
@@ -70,11 +77,11 @@ function switchSuggestionOf(verdict: EngineReadiness): SwitchSuggestion {
 
 function remoteVerdict(inputs: ChatReadinessInputs, status: RemoteServingStatus): EngineReadiness {
   const { main, remoteReadError } = inputs
-  const instead = switchSuggestionOf(verdictHere(inputs))
+  const instead = switchSuggestionOf(localVerdict(inputs))
   const lost = routeReconnectReason(status, main, remoteReadError)
   if (lost) {
-    const cause = restartOrQuitWord(lost.why) ?? restartOrQuitWord(status.lastError)
-    const gone = lostContactOf(main?.engine === 'remote' ? main.contact : null, cause)
+    const cause = findLifecycleWord(lost.why) ?? findLifecycleWord(status.lastError)
+    const gone = detectLostContact(main?.engine === 'remote' ? main.contact : null, cause)
     return { kind: 'reconnecting', status, why: lost.why, cause, gone, instead }
   }
   return status.state === 'mounting' ? { kind: 'remote', status, instead } : { kind: 'remote', status }
@@ -84,7 +91,7 @@ function remoteVerdict(inputs: ChatReadinessInputs, status: RemoteServingStatus)
 function wouldUseSplit({ provider, lookup, distributed }: ChatReadinessInputs): boolean {
   if (provider !== SWARM_PROVIDER) return true
   const served = splitServedModelId(distributed)
-  return !!served && lookup.state === 'ready' && pickForServed(lookup, served) !== null
+  return !!served && lookup.state === 'ready' && pickDeviceForServedName(lookup, served) !== null
 }
 
 /**
@@ -93,7 +100,7 @@ function wouldUseSplit({ provider, lookup, distributed }: ChatReadinessInputs): 
 export function engineVerdictOf(inputs: ChatReadinessInputs): EngineReadiness {
   const { remote, distributed } = inputs
   if (remote && remoteServesChat(remote, distributed)) return remoteVerdict(inputs, remote)
-  const verdict = verdictHere(inputs)
+  const verdict = localVerdict(inputs)
   if (verdict.kind !== 'unmounted' || verdict.fact !== 'down' || !distributed) return verdict
   const stop = findSplitStop(distributed)
   return stop && wouldUseSplit(inputs)

@@ -3,8 +3,8 @@ import { findNode } from '../../../shared/nodes/definitions.ts'
 import { nodeNameByIdOrDevice } from '../../../shared/nodes/names.ts'
 import { residencyOf } from '../../../shared/nodes/nodes-view.ts'
 import { nodeForNextMessage, predictNextRoute } from '../../../shared/nodes/predict-route.ts'
-import { fellBackRecord } from '../nodes/fell-back.ts'
-import { displacedNodeOf } from '../nodes/node-records.ts'
+import { toFallbackRecord } from '../nodes/fallback-record.ts'
+import { findDisplacedNode } from '../nodes/node-records.ts'
 import type { TurnLoader } from '../nodes/turn-texts.ts'
 import { isDeviceEnabled } from '../pool/pool-config.ts'
 import {
@@ -18,10 +18,10 @@ import {
 } from './chat-readiness.ts'
 import { chatRouteOf, routeKindOf } from './chat-route.ts'
 import { computeChatReadiness } from './compute-chat-readiness.ts'
-import { turnLoaderOf } from './turn-loader.ts'
+import { findTurnLoader } from './turn-loader.ts'
 
 /** Whether a pool device that needs another model is definitely the device that this chat runs on. */
-function isChatsDevice(device: string, { lookup, nodes }: ChatReadinessInputs, route: ChatRoute | null): boolean {
+function isDeviceOfChat(device: string, { lookup, nodes }: ChatReadinessInputs, route: ChatRoute | null): boolean {
   if (!route) return lookup.state === 'ready' && lookup.devices.filter(isDeviceEnabled).length === 1
   const def = findNode(nodes?.read.nodes ?? [], route.nodeId)?.def
   return def?.id === device || def?.poolDevice === device
@@ -37,7 +37,7 @@ function withNodeNames(
   const named = { ...verdict, nodes: verdict.nodes.map(nameOf) }
   const device =
     verdict.kind === 'distributed' ? verdict.wantedBy : verdict.target.kind === 'mismatch' && verdict.target.device
-  return device ? { ...named, mismatchNode: isChatsDevice(device, inputs, route) ? nameOf(device) : null } : named
+  return device ? { ...named, mismatchNode: isDeviceOfChat(device, inputs, route) ? nameOf(device) : null } : named
 }
 
 const LOADER_PHASES: Record<TurnLoader['kind'], EnginePhase> = {
@@ -77,11 +77,11 @@ function applyNodesToReadiness(inputs: ChatReadinessInputs): ChatEngineReadiness
     busyIn: bare.busyIn && { ...bare.busyIn, next: predictNextRoute(view, model) },
     loader: null,
     route,
-    displaced: !turnInFlight && nodeId ? displacedNodeOf(read, residency, nodeId, sessionId, servedNode) : null,
+    displaced: !turnInFlight && nodeId ? findDisplacedNode(read, residency, nodeId, sessionId, servedNode) : null,
     // Don't mention that the last turn fell back to another node if the next message won't go there.
-    fellBack: turnInFlight || (next && next !== servedNode) ? null : fellBackRecord(servedRecord, read),
+    fellBack: turnInFlight || (next && next !== servedNode) ? null : toFallbackRecord(servedRecord, read),
   }
-  const loader = turnLoaderOf(inputs, view, route, bare.readiness)
+  const loader = findTurnLoader(inputs, view, route, bare.readiness)
   if (loader) return withLoader(served, loader)
   const isNodeServing = !!nodeId && residencyOf(residency, nodeId)?.kind === 'serving'
   return isNodeServing && !isChatEngineReady(served) ? { ...served, readiness: { kind: 'ready' } } : served
@@ -92,7 +92,7 @@ function applyNodesToReadiness(inputs: ChatReadinessInputs): ChatEngineReadiness
  * pool's model wouldn't help. If the node isn't loaded or doesn't need an engine, the running model isn't the chat's
  * either.
  */
-function forNamedNode(served: ChatEngineReadiness, view: ChatReadinessInputs['nodes']): ChatEngineReadiness {
+function adjustForChosenNode(served: ChatEngineReadiness, view: ChatReadinessInputs['nodes']): ChatEngineReadiness {
   const def = findNode(view?.read.nodes ?? [], served.route?.nodeId)?.def
   if (served.loader || def?.poolDevice || def?.placement?.kind === 'follows') return served
   const state = view && def && residencyOf(view.residency, def.id)?.kind
@@ -116,7 +116,7 @@ function forNamedNode(served: ChatEngineReadiness, view: ChatReadinessInputs['no
 export function resolveChatReadiness(inputs: ChatReadinessInputs): ChatEngineReadiness {
   const routeKind = routeKindOf(inputs.model)
   const applied = applyNodesToReadiness(inputs)
-  const served = routeKind ? forNamedNode(applied, inputs.nodes) : applied
+  const served = routeKind ? adjustForChosenNode(applied, inputs.nodes) : applied
   const routeGone = inputs.nodes && !served.route && routeKind
   return routeGone ? { ...served, routeGone } : served
 }

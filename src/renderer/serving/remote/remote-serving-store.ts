@@ -1,6 +1,6 @@
 import { useSyncExternalStore } from 'react'
-import { keptIfSame } from '../../../shared/kept-if-same.ts'
 import type { RemoteServingStatus } from '../../../shared/protocol/mlx-engine/remote-serving.ts'
+import { reuseIfEqual } from '../../../shared/reuse-if-equal.ts'
 import { createStore } from '../../stores/create-store.ts'
 
 const route = createStore<{ status: RemoteServingStatus | null; readError: string | null }>({
@@ -20,9 +20,9 @@ export const isRemoteSingleActive = (status: RemoteServingStatus | null | undefi
   !!status && status.state !== 'off'
 
 export function storeRemoteServing(next: RemoteServingStatus) {
-  const status = keptIfSame(currentRemoteServing(), next)
-  route.set(keptIfSame(route.get(), { status, readError: null }))
+  const status = reuseIfEqual(currentRemoteServing(), next)
+  route.set(reuseIfEqual(route.get(), { status, readError: null }))
 }
 
 export const storeRemoteReadError = (readError: string) =>
-  route.set(keptIfSame(route.get(), { ...route.get(), readError }))
+  route.set(reuseIfEqual(route.get(), { ...route.get(), readError }))

@@ -1,15 +1,15 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import type { LeaveToCut } from '../../engine/extension-client/leaves.ts'
+import type { InterruptPermit } from '../../engine/extension-client/interrupt-permit.ts'
 import { engine, pass, setStage } from '../macs/scripted-engine.fixture.ts'
-import { dismissPeerHeld, peerHeldStore } from './peer-held-store.ts'
+import { dismissPeerUnload, peerUnloadStore } from './peer-unload-store.ts'
 import { readRemoteSingleStatus } from './remote-client.ts'
 import { currentRemoteServing, remoteServingReadError } from './remote-serving-store.ts'
 import { stopRemoteServing } from './stop-remote-serving.ts'
 
 vi.mock('../../engine/connection/engine-connection.ts', () => import('../macs/scripted-engine.fixture.ts'))
 
-const leave = {} as LeaveToCut
+const leave = {} as InterruptPermit
 
 const route = (state: string) => ({ status: { state, peer: 'n2', peerComputerName: 'Studio' } })
 
@@ -20,7 +20,7 @@ async function serve(state: string) {
 
 beforeEach(() => {
   setStage()
-  dismissPeerHeld()
+  dismissPeerUnload()
 })
 afterEach(() => vi.useRealTimers())
 
@@ -34,7 +34,7 @@ it.each([
   engine.answers.unmount = () => Promise.reject(new Error('said by the unload'))
   await stopRemoteServing(leave, mode).settled
   expect(engine.callsOf('remoteSingleStop')).toEqual([{ keepMounted }])
-  expect(peerHeldStore.get()).toEqual(detail && { phase: 'held', peerNodeId: 'n2', peerName: 'Studio', detail })
+  expect(peerUnloadStore.get()).toEqual(detail && { phase: 'held', peerNodeId: 'n2', peerName: 'Studio', detail })
 })
 
 it('keeps a dismissed notice away, and takes a failed read for a Mac that does not answer', async () => {
@@ -45,11 +45,11 @@ it('keeps a dismissed notice away, and takes a failed read for a Mac that does n
   const unloads = engine.hold('unmount')
   const { settled } = stopRemoteServing(leave)
   await pass()
-  expect(peerHeldStore.get()?.phase).toBe('asking')
-  dismissPeerHeld()
+  expect(peerUnloadStore.get()?.phase).toBe('asking')
+  dismissPeerUnload()
   unloads[0]!.reject(new Error('no'))
   await settled
-  expect(peerHeldStore.get()).toBeNull()
+  expect(peerUnloadStore.get()).toBeNull()
 })
 
 it('fails only the wait for the route when the stop fails', async () => {

@@ -1,10 +1,10 @@
 import { isNotableSplitEvent } from '../../../shared/engine-status/split-events.ts'
 import type { SplitReport, SplitReportNode } from '../../../shared/engine-status/split-report.ts'
 import {
+  findPreflightPlan,
   isSplitStatus,
   nodeLayerSpan,
   nodeLoadProgress,
-  preflightPlanFor,
   splitModeSummary,
   splitNodeStartWord,
 } from '../../../shared/engine-status/split-status.ts'
@@ -12,7 +12,7 @@ import { bytesToGiB } from '../../../shared/figures/memory.ts'
 import type { SplitNodeStatus, SplitStatus } from '../../../shared/protocol/mlx-engine/split.ts'
 
 function nodeSummary(status: SplitStatus, node: SplitNodeStatus): SplitReportNode {
-  const plan = preflightPlanFor(status, node.rank)
+  const plan = findPreflightPlan(status, node.rank)
   return {
     name: node.name,
     rank: node.rank,

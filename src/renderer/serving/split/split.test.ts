@@ -1,11 +1,11 @@
 // @vitest-environment happy-dom
 import { afterEach, describe, expect, it, vi } from 'vitest'
 import { isSplitReport } from '../../../shared/engine-status/split-report.ts'
-import { filledIn } from '../../../shared/protocol/filled-in.ts'
+import { fillMissingFields } from '../../../shared/protocol/fill-missing-fields.ts'
 import { SplitConfig, SplitDiscovery } from '../../../shared/protocol/mlx-engine/split.ts'
-import type { LeaveToCut } from '../../engine/extension-client/leaves.ts'
+import type { InterruptPermit } from '../../engine/extension-client/interrupt-permit.ts'
 import { engine, setStage } from '../macs/scripted-engine.fixture.ts'
-import { currentDistributedStatus, readSplitPeerCandidates, readSplitStatus, stopSplit } from './split-client.ts'
+import { currentSplitStatus, readSplitPeerCandidates, readSplitStatus, stopSplit } from './split-client.ts'
 import { mergeSplitConfig, splitBlocker, validateSplitConfig } from './split-config-rules.ts'
 
 vi.mock('../../engine/connection/engine-connection.ts', () => import('../macs/scripted-engine.fixture.ts'))
@@ -13,12 +13,12 @@ afterEach(() => vi.useRealTimers())
 
 const node = { name: 'a', tbIp: 'i', tbNetmask: 'm', tbInterface: 'e', tbService: 's', python: 'p', modelDir: 'd' }
 const config = (more: object = {}) =>
-  filledIn(SplitConfig, {
+  fillMissingFields(SplitConfig, {
     ...{ modelId: 'm', backend: 'ring', port: 1, coordinatorPort: 2, nodes: [node, { ...node, ssh: 'studio' }] },
     ...more,
   })
 const discovery = (more: object = {}) =>
-  filledIn(SplitDiscovery, { config: config(), models: [{ id: 'm', onEveryNode: true }], ...more })
+  fillMissingFields(SplitDiscovery, { config: config(), models: [{ id: 'm', onEveryNode: true }], ...more })
 
 describe('a split’s configuration', () => {
   it.each([
@@ -75,11 +75,11 @@ describe('a split’s status', () => {
   it('is not reported of another engine’s split, and is emptied by a failed read', async () => {
     const { mlxDistributedReport } = setStage()
     engine.answers.distributedStatus = () => ({ status: { owner: { state: 'answering' } } })
-    expect(await readSplitStatus()).toBe(currentDistributedStatus())
+    expect(await readSplitStatus()).toBe(currentSplitStatus())
     expect(mlxDistributedReport).not.toHaveBeenCalled()
     engine.answers.distributedStatus = () => Promise.reject(new Error('no'))
     await expect(readSplitStatus()).rejects.toThrow('no')
-    expect(currentDistributedStatus()).toBeNull()
+    expect(currentSplitStatus()).toBeNull()
   })
 
   it('stays stopped when a read from before the stop answers after it', async () => {
@@ -87,8 +87,8 @@ describe('a split’s status', () => {
     const reads = engine.hold('distributedStatus')
     engine.answers.distributedStop = () => ({ status: { state: 'stopped' } })
     const read = readSplitStatus()
-    await stopSplit({} as LeaveToCut)
+    await stopSplit({} as InterruptPermit)
     reads[0]!.resolve({ status: { mode: 'distributed', state: 'serving' } })
-    expect([(await read).state, currentDistributedStatus()?.state]).toEqual(['stopped', 'stopped'])
+    expect([(await read).state, currentSplitStatus()?.state]).toEqual(['stopped', 'stopped'])
   })
 })

@@ -7,7 +7,7 @@ import { fractionOf, promptBarFractions } from './prompt-reading.ts'
 type Progress = { done: number; total: number; unit?: string } | 'indeterminate' | null | undefined
 
 const TEST_ID = 'engine-glance-progress'
-const THIN = 'h-1.5'
+const THIN_CLASS = 'h-1.5'
 
 /** A thin bar in the color of the surrounding text. */
 export function EngineProgressBar({ progress, label }: { progress: Progress; label: string }) {
@@ -24,7 +24,7 @@ export function EngineProgressBar({ progress, label }: { progress: Progress; lab
       {...told}
       data-testid={TEST_ID}
       data-measured={percent !== null}
-      className={cn('w-full overflow-hidden border border-current', THIN, radii.pill)}
+      className={cn('w-full overflow-hidden border border-current', THIN_CLASS, radii.pill)}
     >
       {percent === null ? (
         <div className="h-full w-1/3 animate-qv-indeterminate bg-current [animation-direction:alternate]" />
@@ -46,5 +46,7 @@ export function EngineProgress({
   if (progress === 'indeterminate' || progress?.unit !== 'tokens')
     return <EngineProgressBar progress={progress} label={label} />
   const bar = promptBarFractions(progress, readCache)
-  return bar && <PromptReadBar bar={bar} cache={readCache} paint="fill" height={THIN} label={label} testId={TEST_ID} />
+  return (
+    bar && <PromptReadBar bar={bar} cache={readCache} paint="fill" height={THIN_CLASS} label={label} testId={TEST_ID} />
+  )
 }

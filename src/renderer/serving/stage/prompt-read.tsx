@@ -5,7 +5,7 @@ import { formatCompactTokens } from '../../../shared/figures/counts.ts'
 import { radii } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { promptReadMessages as messages } from './messages.ts'
-import { fractionOf, type PromptBarFractions, splitReadCounts } from './prompt-reading.ts'
+import { fractionOf, type PromptBarFractions, promptReadCounts } from './prompt-reading.ts'
 
 /** The background: a plain surface, or the color of a phase. */
 export type Paint = 'surface' | 'fill'
@@ -36,7 +36,7 @@ export function PromptReadBar({
   const intl = useIntl()
   const { track, cached, read } = paints[paint]
   const width = (part: number) => ({ width: `${(fractionOf(part, 1) * 100).toFixed(2)}%` })
-  const counts = splitReadCounts(intl, cache)
+  const counts = promptReadCounts(intl, cache)
   return (
     <div
       role="progressbar"

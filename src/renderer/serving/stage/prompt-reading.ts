@@ -66,7 +66,7 @@ export function promptBarFractions(
  * Returns the numbers of cached and newly read tokens as text. Null if nothing was cached, or if we don't know how much
  * of the rest has been read.
  */
-export function splitReadCounts(intl: IntlShape, cache: PromptReadCache | null | undefined) {
+export function promptReadCounts(intl: IntlShape, cache: PromptReadCache | null | undefined) {
   const done = freshDoneOf(cache)
   if (!cache?.cached || done === null) return null
   const count = (tokens: number) => formatCompactTokens(intl, tokens)
@@ -74,9 +74,9 @@ export function splitReadCounts(intl: IntlShape, cache: PromptReadCache | null |
 }
 
 export function freshReadText(intl: IntlShape, cache: PromptReadCache): string | null {
-  const counts = splitReadCounts(intl, cache)
+  const counts = promptReadCounts(intl, cache)
   return counts && intl.formatMessage(messages.freshOf, { done: counts.done, fresh: counts.fresh })
 }
 
-export const soFarText = ({ formatMessage }: IntlShape, seconds: number) =>
+export const elapsedSoFarText = ({ formatMessage }: IntlShape, seconds: number) =>
   formatMessage(messages.soFar, { elapsed: formatElapsed(seconds) })

@@ -41,7 +41,7 @@ export const swappingText = ({ formatMessage }: IntlShape, node: string) =>
 export const oneDecimalText = ({ formatNumber }: IntlShape, value: number) =>
   formatNumber(value, { minimumFractionDigits: 1, maximumFractionDigits: 1 })
 
-function holdText(intl: IntlShape, { cause, node, pressure, availableGb, neededGb }: SplitHold): string {
+function splitHoldText(intl: IntlShape, { cause, node, pressure, availableGb, neededGb }: SplitHold): string {
   const available = oneDecimalText(intl, availableGb)
   return cause === 'pressure'
     ? intl.formatMessage(stageDetailMessages.heldPressure, { node, pressure, available })
@@ -54,5 +54,5 @@ export function engineStageText(
   { stage, swapTo, hold }: { stage: EngineStage; swapTo?: string | null; hold?: SplitHold | null },
 ): string {
   if (stage === 'swapping' && swapTo) return swappingText(intl, swapTo)
-  return stage === 'held' && hold ? holdText(intl, hold) : engineStageLabel(intl, stage)
+  return stage === 'held' && hold ? splitHoldText(intl, hold) : engineStageLabel(intl, stage)
 }

@@ -1,17 +1,17 @@
 import { useIntl } from 'react-intl'
-import { saysTrue } from '../../../shared/stored-flag.ts'
-import { useInability } from '../../serving/abilities/engine-abilities.ts'
+import { isStoredTrue } from '../../../shared/stored-flag.ts'
+import { useUnsupportedReason } from '../../serving/abilities/engine-abilities.ts'
 import { useConfigSource } from '../cards/setting-sources.ts'
 import { SettingsCard } from '../cards/settings-card.tsx'
 import { SwitchRow } from '../cards/settings-row.tsx'
-import { useShowThenPutBack } from '../cards/use-setting.ts'
+import { useOptimisticSetting } from '../cards/use-setting.ts'
 import { mlxRestoreSettingsMessages as messages } from './messages.ts'
 
 export function MlxRestoreSettings() {
   const { formatMessage } = useIntl()
-  const inability = useInability('localModels')
-  const { value, isRead, failure, change } = useShowThenPutBack(
-    useConfigSource('MARLO_MLX_RESTORE_AT_LAUNCH', saysTrue),
+  const inability = useUnsupportedReason('localModels')
+  const { value, isRead, failure, change } = useOptimisticSetting(
+    useConfigSource('MARLO_MLX_RESTORE_AT_LAUNCH', isStoredTrue),
     formatMessage(messages.restore),
   )
   return (

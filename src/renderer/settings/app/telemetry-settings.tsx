@@ -7,14 +7,14 @@ import { TELEMETRY_ENABLED } from '../../providers/telemetry/use-telemetry-answe
 import { useConfigSource } from '../cards/setting-sources.ts'
 import { SettingsCard } from '../cards/settings-card.tsx'
 import { SwitchRow } from '../cards/settings-row.tsx'
-import { useWriteThenShow } from '../cards/use-setting.ts'
+import { useConfirmedSetting } from '../cards/use-setting.ts'
 import { InlineButton } from './inline-button.tsx'
 import { telemetrySettingsMessages as messages } from './messages.ts'
 
 export function TelemetrySettings() {
   const { formatMessage } = useIntl()
   const [areDetailsOpen, setDetailsOpen] = useState(false)
-  const { value, isRead, failure, change, readAgain } = useWriteThenShow(
+  const { value, isRead, failure, change, readAgain } = useConfirmedSetting(
     useConfigSource(TELEMETRY_ENABLED, Boolean),
     formatMessage(messages.toggleLabel),
   )

@@ -6,20 +6,20 @@ import { SettingsBlock, SettingsCard } from '../cards/settings-card.tsx'
 import { settingsMessages as messages } from './messages.ts'
 import { UpdateSection } from './updates/update-section.tsx'
 
-const SCROLL_AFTER_MS = 100
+const SCROLL_DELAY_MS = 100
 
-function bringIntoView(card: HTMLElement): () => void {
+function scrollToCard(card: HTMLElement): () => void {
   let end = () => clearTimeout(timer)
   const timer = setTimeout(() => {
     end = keepInView(card, card.parentElement ?? card, { behavior: 'smooth' })
-  }, SCROLL_AFTER_MS)
+  }, SCROLL_DELAY_MS)
   return () => end()
 }
 
 export function UpdatesCard({ isWanted }: { isWanted: boolean }) {
   const { formatMessage } = useIntl()
   const card = useRef<HTMLElement>(null)
-  useEffect(() => (isWanted && card.current ? bringIntoView(card.current) : undefined), [isWanted])
+  useEffect(() => (isWanted && card.current ? scrollToCard(card.current) : undefined), [isWanted])
   return (
     <SettingsCard
       ref={card}

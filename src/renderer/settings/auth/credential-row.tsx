@@ -4,12 +4,12 @@ import Trash2 from 'lucide-react/icons/trash-2'
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { ProviderCredential } from '../../../shared/protocol/providers.ts'
-import { readAgain } from '../../engine/reads/reads.ts'
+import { refreshReads } from '../../engine/reads/reads.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Chip } from '../../foundation/kit/chip.tsx'
 import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { SettingsRow } from '../cards/settings-row.tsx'
-import { DeleteCredentialPrompt, useDeletion } from './delete-credential-prompt.tsx'
+import { DeleteCredentialPrompt, useCredentialDeletion } from './delete-credential-prompt.tsx'
 import { authSettingsMessages as messages } from './messages.ts'
 
 export function CredentialRow({
@@ -21,7 +21,7 @@ export function CredentialRow({
 }) {
   const { formatMessage, formatDate } = useIntl()
   const { providerDisplayName, name, storage, expiresAt, status, canConfigure, configureProvider } = credential
-  const { isRunning: isDeleting } = useDeletion(credential.id)
+  const { isRunning: isDeleting } = useCredentialDeletion(credential.id)
   const [isAsking, setAsking] = useState(false)
   const isExpired = status === 'expired'
   const wasSignedIn = credential.hasSecret || credential.configured
@@ -68,7 +68,7 @@ export function CredentialRow({
               title={formatMessage(messages.deleteCredential)}
               onClick={() => {
                 // Read again what uses this credential, because another window may have changed it.
-                void readAgain('provider-users')
+                void refreshReads('provider-users')
                 setAsking(true)
               }}
             />

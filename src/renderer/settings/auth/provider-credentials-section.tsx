@@ -6,8 +6,8 @@ import { useRead } from '../../engine/reads/use-read.ts'
 import { LoadingLine } from '../../foundation/kit/spinner.tsx'
 import { typeScale } from '../../foundation/look/class-maps.ts'
 import { toastError, toastSuccess } from '../../foundation/toast/toast.ts'
+import { ReadErrorBlock } from '../cards/read-error-block.tsx'
 import { SettingsBlock, SettingsCard } from '../cards/settings-card.tsx'
-import { UnreadBlock } from '../cards/unread-block.tsx'
 import { CredentialRow } from './credential-row.tsx'
 import { authSettingsMessages as messages } from './messages.ts'
 
@@ -37,7 +37,7 @@ export default function ProviderCredentialsSection() {
         description={formatMessage(messages.description)}
       >
         {error !== undefined ? (
-          <UnreadBlock title={formatMessage(messages.failedToLoad)} error={error} />
+          <ReadErrorBlock title={formatMessage(messages.failedToLoad)} error={error} />
         ) : credentials?.length ? (
           credentials.map((credential) => (
             <CredentialRow key={`${credential.provider} ${credential.id}`} credential={credential} onSignIn={signIn} />

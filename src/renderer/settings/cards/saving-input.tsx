@@ -1,6 +1,6 @@
 import type { ComponentProps } from 'react'
 import { Input } from '../../foundation/kit/input.tsx'
-import { useSavedWhenLeft } from '../../foundation/navigation/use-saved-when-left.ts'
+import { useAutoSavedField } from '../../foundation/navigation/use-auto-saved-field.ts'
 
 /** A text field that saves when it loses focus. If `onSave` resolves to false, the typed text is kept. */
 export function SavingInput({
@@ -11,6 +11,6 @@ export function SavingInput({
   value: string
   onSave: (text: string) => Promise<boolean> | undefined
 }) {
-  const saved = useSavedWhenLeft(value, onSave)
+  const saved = useAutoSavedField(value, onSave)
   return <Input spellCheck={false} {...input} {...saved.input} />
 }

@@ -28,13 +28,13 @@ export function useConfigSource<T>(key: string, from: (stored: unknown) => T): S
 export const desktopSource = <K extends keyof AppSettings>(
   name: K,
   initial: AppSettings[K],
-  own: { read?: () => Promise<AppSettings[K]>; write?: (value: AppSettings[K]) => Promise<unknown> } = {},
+  channels: { read?: () => Promise<AppSettings[K]>; write?: (value: AppSettings[K]) => Promise<unknown> } = {},
 ): SettingSource<AppSettings[K]> => ({
   key: ['setting', name],
   initial,
-  read: own.read ?? (() => readDesktopSetting(name)),
+  read: channels.read ?? (() => readDesktopSetting(name)),
   from: (stored) => (stored as AppSettings[K] | null) ?? initial,
-  write: (value) => storeDesktopSetting(name, value, own.write),
+  write: (value) => storeDesktopSetting(name, value, channels.write),
 })
 
 /**

@@ -3,7 +3,7 @@ import { SettingAlert, type SettingFailure } from '../../foundation/kit/setting-
 import { Switch } from '../../foundation/kit/switch.tsx'
 import { fontWeight, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
-import { IgnoredLine } from './ignored-line.tsx'
+import { IgnoredSettingNote } from './ignored-setting-note.tsx'
 
 /** Spread these on a row's control, so that the row's title and description also apply to the control. */
 export interface RowLabels {
@@ -58,7 +58,7 @@ export function SettingsRow({
           </div>
         )}
       </div>
-      {isIgnored && <IgnoredLine />}
+      {isIgnored && <IgnoredSettingNote />}
       <SettingAlert failure={failure} />
       {children}
     </div>

@@ -3,21 +3,21 @@ import { isMemoryProposalsOn } from '../../../shared/stored-flag.ts'
 import { SavingInput } from '../cards/saving-input.tsx'
 import { useConfigSource, useConfigTextSource } from '../cards/setting-sources.ts'
 import { SettingsRow, SwitchRow } from '../cards/settings-row.tsx'
-import { useShowThenPutBack, useWriteThenShow } from '../cards/use-setting.ts'
+import { useConfirmedSetting, useOptimisticSetting } from '../cards/use-setting.ts'
 import { memoryProposalsMessages as messages } from './messages.ts'
 
 const READ_FAILED = 'Error reading memory proposal settings:'
 
 export function MemoryProposalSettings() {
   const { formatMessage } = useIntl()
-  const proposals = useShowThenPutBack(
+  const proposals = useOptimisticSetting(
     {
       ...useConfigSource('MARLO_MEMORY_PROPOSALS', isMemoryProposalsOn),
       log: { read: READ_FAILED, save: 'Error updating memory proposals:' },
     },
     formatMessage(messages.title),
   )
-  const model = useWriteThenShow(
+  const model = useConfirmedSetting(
     {
       ...useConfigTextSource('MARLO_ASSESSMENT_MODEL'),
       log: { read: READ_FAILED, save: 'Error updating assessment model:' },

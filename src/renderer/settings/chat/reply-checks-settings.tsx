@@ -2,19 +2,19 @@ import { useIntl } from 'react-intl'
 import { useIgnoredSettings } from '../../engine/configuration/use-ignored-settings.ts'
 import { useConfigSource } from '../cards/setting-sources.ts'
 import { SwitchRow } from '../cards/settings-row.tsx'
-import { useShowThenPutBack } from '../cards/use-setting.ts'
+import { useOptimisticSetting } from '../cards/use-setting.ts'
 import { replyChecksMessages as messages } from './messages.ts'
 import { parseConfigFlag } from './parse-config-flag.ts'
 
-const ReplyCheckSwitches = [
+const REPLY_CHECKS = [
   { key: 'MARLO_REPLY_CHECK_NOTICES', usual: true, title: messages.noticesTitle, about: messages.noticesDescription },
   { key: 'MARLO_LANGUAGE_REASK', usual: false, title: messages.languageTitle, about: messages.languageDescription },
   { key: 'MARLO_SOURCES_REASK', usual: false, title: messages.sourcesTitle, about: messages.sourcesDescription },
 ]
 
-function ReplyCheck({ check, isIgnored }: { check: (typeof ReplyCheckSwitches)[number]; isIgnored: boolean }) {
+function ReplyCheck({ check, isIgnored }: { check: (typeof REPLY_CHECKS)[number]; isIgnored: boolean }) {
   const { formatMessage } = useIntl()
-  const { value, failure, change } = useShowThenPutBack(
+  const { value, failure, change } = useOptimisticSetting(
     {
       ...useConfigSource(check.key, (stored) => parseConfigFlag(stored, check.usual)),
       log: { read: 'Error reading reply check settings:' },
@@ -36,7 +36,5 @@ function ReplyCheck({ check, isIgnored }: { check: (typeof ReplyCheckSwitches)[n
 
 export function ReplyChecksSettings() {
   const isIgnored = useIgnoredSettings()
-  return ReplyCheckSwitches.map((check) => (
-    <ReplyCheck key={check.key} check={check} isIgnored={isIgnored(check.key)} />
-  ))
+  return REPLY_CHECKS.map((check) => <ReplyCheck key={check.key} check={check} isIgnored={isIgnored(check.key)} />)
 }

@@ -3,18 +3,18 @@ import { SettingAlert } from '../../foundation/kit/setting-alert.tsx'
 import { surfaces } from '../../foundation/look/class-maps.ts'
 import { desktopSource } from '../cards/setting-sources.ts'
 import { SettingsBlock } from '../cards/settings-card.tsx'
-import { useShowThenPutBack } from '../cards/use-setting.ts'
+import { useOptimisticSetting } from '../cards/use-setting.ts'
 import { ChoiceRow } from './choice-row.tsx'
 import { chatSettingsMessages, responseStyleMessages as messages } from './messages.ts'
 
-const ResponseStyles = [
+const RESPONSE_STYLES = [
   { key: 'detailed', label: messages.detailedLabel, description: messages.detailedDescription },
   { key: 'concise', label: messages.conciseLabel, description: messages.conciseDescription },
 ] as const
 
 export function ResponseStylesSection() {
   const { formatMessage } = useIntl()
-  const style = useShowThenPutBack(
+  const style = useOptimisticSetting(
     {
       ...desktopSource('responseStyle', 'concise'),
       log: { read: 'Error loading response style:', save: 'Error saving response style:' },
@@ -27,7 +27,7 @@ export function ResponseStylesSection() {
       aria-label={formatMessage(chatSettingsMessages.responseStylesTitle)}
       className="flex flex-col gap-2"
     >
-      {ResponseStyles.map(({ key, label, description }) => (
+      {RESPONSE_STYLES.map(({ key, label, description }) => (
         <ChoiceRow
           key={key}
           name="responseStyles"

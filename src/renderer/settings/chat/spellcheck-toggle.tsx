@@ -1,12 +1,12 @@
 import { useIntl } from 'react-intl'
 import { desktopSource } from '../cards/setting-sources.ts'
 import { SwitchRow } from '../cards/settings-row.tsx'
-import { useShowThenPutBack } from '../cards/use-setting.ts'
+import { useOptimisticSetting } from '../cards/use-setting.ts'
 import { spellcheckToggleMessages as messages } from './messages.ts'
 
 export function SpellcheckToggle() {
   const { formatMessage } = useIntl()
-  const { value, failure, change } = useShowThenPutBack(
+  const { value, failure, change } = useOptimisticSetting(
     desktopSource('spellcheckEnabled', true, {
       read: () => window.desktopBridge.getSpellcheckState(),
       write: (isOn) => window.desktopBridge.setSpellcheck(isOn),

@@ -1,8 +1,13 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { closeMicrophone, levelOf, microphoneFailureText, openMicrophone } from '../../chat/dictation/microphone.ts'
+import {
+  closeMicrophone,
+  measureLoudness,
+  microphoneFailureText,
+  openMicrophone,
+} from '../../chat/dictation/microphone.ts'
 import { ProgressBar } from '../../foundation/kit/progress-bar.tsx'
-import { reveal } from '../../foundation/kit/reveal.ts'
+import { scrollIntoViewRef } from '../../foundation/kit/scroll-into-view-ref.ts'
 import { toneDot, typeScale } from '../../foundation/look/class-maps.ts'
 import { microphoneSelectorMessages as messages } from './messages.ts'
 
@@ -18,7 +23,7 @@ function watchLevel(stream: MediaStream, onLevel: (level: number) => void): () =
   const bytes = new Uint8Array(analyser.frequencyBinCount)
   let frame = requestAnimationFrame(function measure() {
     analyser.getByteTimeDomainData(bytes)
-    onLevel(Math.min(1, GAIN * levelOf(bytes, (byte) => (byte - 128) / 128)))
+    onLevel(Math.min(1, GAIN * measureLoudness(bytes, (byte) => (byte - 128) / 128)))
     frame = requestAnimationFrame(measure)
   })
   return () => {
@@ -64,7 +69,7 @@ export function LevelTest({ deviceId, onEnd }: { deviceId?: string; onEnd: (prob
 
   const hint = formatMessage(messages.speakToTest, { seconds: TEST_SECONDS })
   return (
-    <div ref={reveal} className="flex scroll-mb-3 flex-col gap-1.5 pt-1">
+    <div ref={scrollIntoViewRef} className="flex scroll-mb-3 flex-col gap-1.5 pt-1">
       <ProgressBar role="meter" label={hint} percent={percent} fill={`${toneDot.ok} duration-75`} />
       <p className={typeScale.meta}>{hint}</p>
     </div>

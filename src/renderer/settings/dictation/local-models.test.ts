@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { DictationDownloadProgress } from '../../../shared/protocol/dictation.ts'
 import { DictationClient } from '../../engine/dictation/dictation-client.ts'
-import { createLocalModels } from './local-models.ts'
-import { compactBytes, shownModels } from './model-list.ts'
+import { createLocalModelStore } from './local-models.ts'
+import { filterRecommended, formatCompactBytes } from './model-list.ts'
 
 const at = (progressPercent: number, status = 'downloading') =>
   ({ progressPercent, status, bytesDownloaded: 0, totalBytes: 0 }) as DictationDownloadProgress
@@ -22,7 +22,7 @@ async function downloading() {
   vi.spyOn(DictationClient, 'readDictationDownloadProgress').mockImplementation(
     () => new Promise((answer) => polls.push(answer)),
   )
-  const local = createLocalModels(() => {})
+  const local = createLocalModelStore(() => {})
   const close = local.open()
   void local.download('tiny')
   await vi.advanceTimersByTimeAsync(1000)
@@ -63,9 +63,12 @@ it.each([
 it('hides a model that is not recommended only until it is downloaded', () => {
   const best = { recommended: true, downloaded: false }
   const other = { recommended: false, downloaded: false }
-  expect(shownModels([best, other], false)).toEqual({ shown: [best], hiddenCount: 1, canSwitch: true })
-  expect(shownModels([best, { ...other, downloaded: true }], false)).toMatchObject({ hiddenCount: 0, canSwitch: false })
+  expect(filterRecommended([best, other], false)).toEqual({ shown: [best], hiddenCount: 1, canSwitch: true })
+  expect(filterRecommended([best, { ...other, downloaded: true }], false)).toMatchObject({
+    hiddenCount: 0,
+    canSwitch: false,
+  })
 })
 
 it('writes sizes without a space', () =>
-  expect([1023, 1536, 1024 ** 2, 1.5 * 1024 ** 3].map(compactBytes)).toEqual(['1023B', '2KB', '1MB', '1.5GB']))
+  expect([1023, 1536, 1024 ** 2, 1.5 * 1024 ** 3].map(formatCompactBytes)).toEqual(['1023B', '2KB', '1MB', '1.5GB']))

@@ -3,7 +3,7 @@ import ChevronUp from 'lucide-react/icons/chevron-up'
 import { useEffect, useId, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { textOrEmpty } from '../../../shared/checks.ts'
-import { capitalized } from '../../../shared/title-words.ts'
+import { capitalize } from '../../../shared/title-words.ts'
 import { LOCAL_MODEL_KEY } from '../../engine/dictation/dictation-client.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { SettingAlert } from '../../foundation/kit/setting-alert.tsx'
@@ -12,17 +12,17 @@ import { typeScale } from '../../foundation/look/class-maps.ts'
 import { useStore } from '../../stores/use-store.ts'
 import { useConfigSource } from '../cards/setting-sources.ts'
 import { SettingsBlock } from '../cards/settings-card.tsx'
-import { useWriteThenShow } from '../cards/use-setting.ts'
-import { createLocalModels } from './local-models.ts'
+import { useConfirmedSetting } from '../cards/use-setting.ts'
+import { createLocalModelStore } from './local-models.ts'
 import { dictationSettingsMessages, localModelManagerMessages as messages } from './messages.ts'
-import { shownModels } from './model-list.ts'
+import { filterRecommended } from './model-list.ts'
 import { ModelRow } from './model-row.tsx'
 
 export function LocalWhisperModels() {
   const { formatMessage } = useIntl()
   const { confirm, dialog } = useConfirm()
   const group = useId()
-  const chosen = useWriteThenShow(
+  const chosen = useConfirmedSetting(
     {
       ...useConfigSource(LOCAL_MODEL_KEY, textOrEmpty),
       log: { read: 'Failed to load selected model:' },
@@ -30,15 +30,15 @@ export function LocalWhisperModels() {
     formatMessage(dictationSettingsMessages.voiceDictationProvider),
   )
   // Read the selected model again after a download, because the engine may have selected the new one.
-  const [local] = useState(() => createLocalModels(chosen.readAgain))
+  const [local] = useState(() => createLocalModelStore(chosen.readAgain))
   useEffect(() => local.open(), [local])
   const { models, progress } = useStore(local.state)
   const [isAllWanted, setAllWanted] = useState(false)
-  const { shown, hiddenCount, canSwitch } = shownModels(models ?? [], isAllWanted)
+  const { shown, hiddenCount, canSwitch } = filterRecommended(models ?? [], isAllWanted)
 
   async function remove(id: string) {
     const isConfirmed = await confirm({
-      title: formatMessage(messages.deleteConfirmTitle, { model: capitalized(id) }),
+      title: formatMessage(messages.deleteConfirmTitle, { model: capitalize(id) }),
       message: formatMessage(messages.deleteConfirm),
       confirmLabel: formatMessage(messages.deleteButton),
       cancelLabel: formatMessage(messages.cancel),

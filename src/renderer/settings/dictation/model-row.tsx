@@ -6,9 +6,7 @@ import { type ReactNode, useId } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import type { DictationDownloadProgress, DictationModel } from '../../../shared/protocol/dictation.ts'
-import { capitalized } from '../../../shared/title-words.ts'
-import { createBegun } from '../../foundation/begun/begun.ts'
-import { useBegun } from '../../foundation/begun/use-begun.ts'
+import { capitalize } from '../../../shared/title-words.ts'
 import { Button, type ButtonProps } from '../../foundation/kit/button.tsx'
 import { Chip } from '../../foundation/kit/chip.tsx'
 import { ErrorLine } from '../../foundation/kit/error-line.tsx'
@@ -24,8 +22,10 @@ import {
   typeScale,
 } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
+import { createTrackedAction } from '../../foundation/tracked-actions/tracked-action.ts'
+import { useTrackedAction } from '../../foundation/tracked-actions/use-tracked-action.ts'
 import { localModelManagerMessages as messages } from './messages.ts'
-import { compactBytes } from './model-list.ts'
+import { formatCompactBytes } from './model-list.ts'
 
 interface ModelRowProps {
   model: DictationModel
@@ -43,7 +43,7 @@ interface ModelRowProps {
  * Actions in progress. They are stored by model and action, so that an error disappears as soon as the model offers a
  * different action.
  */
-const works = createBegun<unknown>()
+const modelActions = createTrackedAction<unknown>()
 
 export function ModelRow({
   model,
@@ -57,16 +57,17 @@ export function ModelRow({
 }: ModelRowProps) {
   const { formatMessage } = useIntl()
   const id = useId()
-  const name = capitalized(model.id)
+  const name = capitalize(model.id)
   const download = progress?.status === 'downloading' ? progress : undefined
   const canChoose = model.downloaded && !download
-  const { begin, error } = useBegun(
-    works,
+  const { start, error } = useTrackedAction(
+    modelActions,
     `${model.id} ${model.downloaded ? 'delete' : download ? 'cancel' : 'download'}`,
   )
   const failure = error === undefined ? progress?.status === 'failed' && progress.error : errorText(error)
 
-  const doing = (label: string, work: () => Promise<unknown>) => () => begin({ work, failed: `${label}: ${name}` })
+  const doing = (label: string, work: () => Promise<unknown>) => () =>
+    start({ work, failureTitle: `${label}: ${name}` })
   const quiet = (icon: ReactNode, label: string, work: () => Promise<unknown>): ButtonProps => ({
     variant: 'ghost',
     iconOnly: true,
@@ -138,7 +139,7 @@ export function ModelRow({
         <div className="flex flex-col gap-1">
           <ProgressBar label={name} percent={download.progressPercent} />
           <p className={cn(typeScale.meta, tabularNums)}>
-            {compactBytes(download.bytesDownloaded)} / {compactBytes(download.totalBytes)}
+            {formatCompactBytes(download.bytesDownloaded)} / {formatCompactBytes(download.totalBytes)}
           </p>
         </div>
       )}

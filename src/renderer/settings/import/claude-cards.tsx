@@ -14,10 +14,10 @@ import { SettingsBlock, SettingsCard } from '../cards/settings-card.tsx'
 import { SettingsRow } from '../cards/settings-row.tsx'
 import type { ClaudeMcpServer } from './claude-servers.ts'
 import type { ClaudeSkillEntry } from './claude-skills.ts'
-import { MEMORY_ROW } from './import-memory.ts'
-import { ImportRow, StateMark } from './import-row.tsx'
-import { counted } from './import-rows.ts'
-import { missingIn, serverRowKey } from './import-servers.ts'
+import { MEMORY_ROW_KEY } from './import-memory.ts'
+import { ImportRow, RowStateIcon } from './import-row.tsx'
+import { countText } from './import-rows.ts'
+import { findMissingValues, serverRowKey } from './import-servers.ts'
 import { skillRowKey } from './import-skills.ts'
 import type { Rows } from './use-import.tsx'
 
@@ -29,7 +29,7 @@ interface CardProps<Chosen> {
   onImport: (chosen: Chosen) => void
 }
 
-const FoundCard = (card: { icon: ReactNode; title: string; count: number; children: ReactNode }) => (
+const ImportCard = (card: { icon: ReactNode; title: string; count: number; children: ReactNode }) => (
   <SettingsCard
     aria-label={card.title}
     title={
@@ -91,7 +91,7 @@ function SkillNotes({ supportingCount, drift }: ClaudeSkillEntry) {
 export function SkillsCard({ skills, ...card }: CardProps<ClaudeSkillEntry[]> & { skills: ClaudeSkillEntry[] }) {
   const chosen = skills.filter((skill) => card.rows.isSelected(skillRowKey(skill)))
   return (
-    <FoundCard icon={<Zap />} title="Skills" count={skills.length}>
+    <ImportCard icon={<Zap />} title="Skills" count={skills.length}>
       {skills.map((skill) => (
         <ImportRow
           key={skill.dirName}
@@ -107,8 +107,8 @@ export function SkillsCard({ skills, ...card }: CardProps<ClaudeSkillEntry[]> & 
           )}
         </ImportRow>
       ))}
-      <Footer {...card} chosen={chosen} label={`Import ${counted(chosen.length, 'skill')}`} />
-    </FoundCard>
+      <Footer {...card} chosen={chosen} label={`Import ${countText(chosen.length, 'skill')}`} />
+    </ImportCard>
   )
 }
 
@@ -116,7 +116,7 @@ const UNSUPPORTED = { sse: 'unsupported (sse)', stdio: 'unsupported (no command)
 
 function ServerRow({ server, rows }: { server: ClaudeMcpServer; rows: Rows }) {
   const { name, transport, supported, url, command, args, envValues, headers } = server
-  const missing = supported ? missingIn(server) : []
+  const missing = supported ? findMissingValues(server) : []
   const target = transport === 'http' ? url : [command, ...args].join(' ').trim()
   const setsSecrets = Object.keys(envValues).length > 0 || Object.values(headers).some(Boolean)
   const notes = (
@@ -143,12 +143,12 @@ function ServerRow({ server, rows }: { server: ClaudeMcpServer; rows: Rows }) {
 export function ServersCard({ servers, ...card }: CardProps<ClaudeMcpServer[]> & { servers: ClaudeMcpServer[] }) {
   const chosen = servers.filter((server) => server.supported && card.rows.isSelected(serverRowKey(server)))
   return (
-    <FoundCard icon={<Plug />} title="MCP servers" count={servers.length}>
+    <ImportCard icon={<Plug />} title="MCP servers" count={servers.length}>
       {servers.map((server) => (
         <ServerRow key={server.name} server={server} rows={card.rows} />
       ))}
-      <Footer {...card} chosen={chosen} label={`Add ${counted(chosen.length, 'server')}`} />
-    </FoundCard>
+      <Footer {...card} chosen={chosen} label={`Add ${countText(chosen.length, 'server')}`} />
+    </ImportCard>
   )
 }
 
@@ -158,18 +158,18 @@ export const MemoryCard = ({
   disabled,
   onImport,
 }: Omit<CardProps<void>, 'isRunning'> & { size: number }) => (
-  <FoundCard icon={<Brain />} title="Memory" count={1}>
+  <ImportCard icon={<Brain />} title="Memory" count={1}>
     <SettingsRow
       title="CLAUDE.md → Vesk hints + memory"
       description={`${(size / 1024).toFixed(1)} KB of global instructions · idempotent, re-runnable`}
       control={
         <>
-          <StateMark state={rows.stateOf(MEMORY_ROW)} />
+          <RowStateIcon state={rows.stateOf(MEMORY_ROW_KEY)} />
           <Button size="sm" variant="primary" icon={<Download />} disabled={disabled} onClick={() => onImport()}>
             Import memory
           </Button>
         </>
       }
     />
-  </FoundCard>
+  </ImportCard>
 )

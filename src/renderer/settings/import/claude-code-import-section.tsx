@@ -16,8 +16,8 @@ import { SettingsBlock, SettingsCard } from '../cards/settings-card.tsx'
 import { MemoryCard, ServersCard, SkillsCard } from './claude-cards.tsx'
 import { readClaudeMcpServers } from './claude-servers.ts'
 import { type SkillScope, scanClaudeSkills } from './claude-skills.ts'
-import { claudeMemorySize, importMemory } from './import-memory.ts'
-import { counted } from './import-rows.ts'
+import { importMemory, readClaudeMemorySize } from './import-memory.ts'
+import { countText } from './import-rows.ts'
 import { importServers } from './import-servers.ts'
 import { importSkills } from './import-skills.ts'
 import { useImport } from './use-import.tsx'
@@ -26,7 +26,7 @@ async function scanClaude(scope: SkillScope, folder: string) {
   const [skills, servers, memorySize] = await Promise.all([
     scanClaudeSkills(scope, folder),
     readClaudeMcpServers(),
-    claudeMemorySize(),
+    readClaudeMemorySize(),
   ])
   return { skills, ...servers, memorySize }
 }
@@ -58,8 +58,8 @@ function useScan(onScanned: () => void) {
 
 type Kind = 'skills' | 'servers' | 'memory'
 
-const replaceQuestion = (count: number, kind: Kind) => ({
-  title: `Replace ${counted(count, kind === 'skills' ? 'skill' : 'extension')}?`,
+const createReplaceQuestion = (count: number, kind: Kind) => ({
+  title: `Replace ${countText(count, kind === 'skills' ? 'skill' : 'extension')}?`,
   message: `Importing replaces ${count === 1 ? 'this one' : 'these'}. This cannot be undone.`,
   confirmLabel: 'Replace',
   cancelLabel: 'Cancel',
@@ -69,7 +69,7 @@ const TITLE = 'Import from Claude Code'
 
 export function ClaudeCodeImportSection() {
   const { getExtensions, getProviders } = useConfig()
-  const { rows, running, run, dialog, selectAll } = useImport<Kind>(TITLE, replaceQuestion)
+  const { rows, running, run, dialog, selectAll } = useImport<Kind>(TITLE, createReplaceQuestion)
   const { scope, folder, hasProject, found, isScanning, setScope, rescan } = useScan(selectAll)
   const { skills = [], servers = [], parseError, readError, memorySize } = found ?? {}
   const isEmpty = skills.length + servers.length === 0 && memorySize === undefined && !parseError && !readError

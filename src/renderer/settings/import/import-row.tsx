@@ -11,7 +11,7 @@ import type { RowState } from './import-rows.ts'
 import { marloImportSectionMessages as messages } from './messages.ts'
 import type { Rows } from './use-import.tsx'
 
-export function StateMark({ state }: { state: RowState | undefined }) {
+export function RowStateIcon({ state }: { state: RowState | undefined }) {
   const { formatMessage } = useIntl()
   if (!state) return null
   const { status, reason } = state
@@ -72,7 +72,7 @@ export function ImportRow({
         </div>
         {children}
       </div>
-      <StateMark state={state} />
+      <RowStateIcon state={state} />
       <Switch
         aria-label={name}
         checked={isSupported && rows.isSelected(rowKey)}

@@ -1,9 +1,9 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import { parseClaudeMcpServers } from './claude-servers.ts'
-import { freeSlug, skillNameSlug } from './claude-skills.ts'
+import { findFreeSlug, skillNameSlug } from './claude-skills.ts'
 import { parseFrontMatter, withSkillName } from './front-matter.ts'
-import { idsToReplace, runsUnasked } from './import-recipes.ts'
-import { saysItExists } from './import-skills.ts'
+import { findIdsToReplace, runsWithoutAsking } from './import-recipes.ts'
+import { isAlreadyExistsError } from './import-skills.ts'
 import { readScheduleLoops } from './marlo-folder.ts'
 
 afterEach(() => vi.unstubAllGlobals())
@@ -29,8 +29,8 @@ it.each([
 it('makes slugs that stay in their folder, are short, and differ', () => {
   expect(['../Tea & -- Cake!', '★'].map(skillNameSlug)).toEqual(['tea-cake', 'skill'])
   const long = skillNameSlug('x'.repeat(70))
-  expect(freeSlug(long, [long])).toBe(`${'x'.repeat(62)}-2`)
-  expect(freeSlug('a', ['a', 'a-2'])).toBe('a-3')
+  expect(findFreeSlug(long, [long])).toBe(`${'x'.repeat(62)}-2`)
+  expect(findFreeSlug('a', ['a', 'a-2'])).toBe('a-3')
 })
 
 it.each([
@@ -50,12 +50,14 @@ it.each([
   [{ message: 'Invalid params', data: { reason: 'It Exists' } }, true],
   [new Error("EEXIST: file already exists, mkdir '/skills'"), false],
   [new Error('/skills/file-exists could not be saved: the disk is full.'), false],
-])('tells a skill that is there from a failure: %o', (error, isThere) => expect(saysItExists(error)).toBe(isThere))
+])('tells a skill that is there from a failure: %o', (error, isThere) =>
+  expect(isAlreadyExistsError(error)).toBe(isThere),
+)
 
 it('replaces no saved recipe twice', () => {
   const saved = ['a', 'a', 'b', 'b', 'c'].map((title, index) => ({ id: `${title}${index}`, recipe: { title } }))
   const titles = ['a', 'b', 'b', 'c', 'c', 'd', undefined]
-  expect(idsToReplace(titles, saved)).toEqual(['a1', 'b2', 'b3', 'c4', null, null, null])
+  expect(findIdsToReplace(titles, saved)).toEqual(['a1', 'b2', 'b3', 'c4', null, null, null])
 })
 
 it('knows which saved recipes run with nobody being asked', () => {
@@ -71,7 +73,7 @@ it('knows which saved recipes run with nobody being asked', () => {
     saved('plain', {}, 'other.yaml'),
     saved('other'),
   ]
-  expect(all.filter((one) => runsUnasked(one, all)).map(({ id }) => id)).toEqual(['timed', 'typed', 'called'])
+  expect(all.filter((one) => runsWithoutAsking(one, all)).map(({ id }) => id)).toEqual(['timed', 'typed', 'called'])
 })
 
 it.each([

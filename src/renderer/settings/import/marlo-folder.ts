@@ -1,8 +1,8 @@
 import { errorText } from '../../../shared/error-text.ts'
 import { isRecord } from '../../../shared/is-record.ts'
-import { parseJson } from '../../../shared/parsed-json.ts'
+import { parseJson } from '../../../shared/parse-json.ts'
 import { RECIPE_FILE } from '../../engine/recipes/recipes-client.ts'
-import { namesIn } from './source-files.ts'
+import { listFileNames } from './source-files.ts'
 
 export interface RecipeFile {
   fileName: string
@@ -33,7 +33,7 @@ export async function readScheduleLoops(dir: string): Promise<ScheduleLoops> {
 }
 
 export async function scanMarloFolder(dir: string): Promise<MarloFolder> {
-  const names = (await namesIn(`${dir}/recipes`)).filter((name) => RECIPE_FILE.test(name))
+  const names = (await listFileNames(`${dir}/recipes`)).filter((name) => RECIPE_FILE.test(name))
   const recipes = names.map((fileName) => ({ fileName, displayName: fileName.replace(RECIPE_FILE, '') }))
   return { recipes, ...(await readScheduleLoops(dir)) }
 }

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
-import { acceleratorOf, formatAccelerator, isForTyping, type Press } from './accelerators.ts'
+import { acceleratorOfPress, formatAccelerator, isTypingKey, type KeyPress } from './accelerators.ts'
 
-it.each<[Partial<Press>, string | undefined]>([
+it.each<[Partial<KeyPress>, string | undefined]>([
   [{ key: 'Shift', code: 'ShiftLeft', shiftKey: true }, undefined],
   [{ key: '@', code: 'Digit2', ctrlKey: true, shiftKey: true }, 'CommandOrControl+Shift+2'],
   [{ key: 'л', code: 'KeyK', ctrlKey: true, metaKey: true, altKey: true }, 'CommandOrControl+Alt+K'],
@@ -10,7 +10,7 @@ it.each<[Partial<Press>, string | undefined]>([
   [{ key: '7', code: 'Numpad7' }, '7'],
   [{ key: '+', code: 'NumpadAdd', ctrlKey: true }, 'CommandOrControl+Plus'],
   [{ key: 'F5', code: 'F5' }, 'F5'],
-])('records %j as %s', (press, accelerator) => expect(acceleratorOf(press as Press)).toBe(accelerator))
+])('records %j as %s', (press, accelerator) => expect(acceleratorOfPress(press as KeyPress)).toBe(accelerator))
 
 it('shows keys as each system writes them', () => {
   const shown = [true, false].map((isMac) => formatAccelerator('CommandOrControl+Alt+Shift+G', isMac))
@@ -19,5 +19,5 @@ it('shows keys as each system writes them', () => {
 
 it('takes no key from the fields that need it to write', () => {
   const keys = ['K', 'Shift+K', 'Return', 'Shift+-', 'F5', 'Esc', 'Alt+K', 'CommandOrControl+Shift+2']
-  expect(keys.filter(isForTyping)).toEqual(['K', 'Shift+K', 'Return', 'Shift+-'])
+  expect(keys.filter(isTypingKey)).toEqual(['K', 'Shift+K', 'Return', 'Shift+-'])
 })

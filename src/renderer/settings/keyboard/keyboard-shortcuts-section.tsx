@@ -10,7 +10,7 @@ import { SettingsCard } from '../cards/settings-card.tsx'
 import { SettingsRow } from '../cards/settings-row.tsx'
 import { formatAccelerator } from './accelerators.ts'
 import { keyboardShortcutsMessages as messages } from './messages.ts'
-import { KeyboardShortcutActions, SHORTCUT_CATEGORIES, type ShortcutAction } from './shortcut-actions.ts'
+import { SHORTCUT_ACTIONS, SHORTCUT_CATEGORIES, type ShortcutAction } from './shortcut-actions.ts'
 import { ShortcutRecorder } from './shortcut-recorder.tsx'
 import { useKeyboardShortcuts } from './use-keyboard-shortcuts.ts'
 
@@ -97,7 +97,7 @@ export default function KeyboardShortcutsSection() {
           title={formatMessage(heading)}
           description={formatMessage(about)}
         >
-          {KeyboardShortcutActions.filter((action) => action.category === category).map(({ key }) => row(key))}
+          {SHORTCUT_ACTIONS.filter((action) => action.category === category).map(({ key }) => row(key))}
         </SettingsCard>
       ))}
       <SettingsCard>

@@ -6,15 +6,15 @@ import { isMacPlatform } from '../../foundation/find/shortcut-labels.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { cn } from '../../foundation/look/cn.ts'
 import { inputClass } from '../../foundation/look/field-classes.ts'
-import { acceleratorOf, formatAccelerator, isForTyping } from './accelerators.ts'
+import { acceleratorOfPress, formatAccelerator, isTypingKey } from './accelerators.ts'
 import { shortcutRecorderMessages as messages } from './messages.ts'
-import { holderOf, type ShortcutAction, shortcutActionLabel } from './shortcut-actions.ts'
+import { findConflictingAction, type ShortcutAction, shortcutActionLabel } from './shortcut-actions.ts'
 
 /**
  * Disables the shortcuts of the menu and the system while the recorder is listening, so that the recorder receives
  * those keys.
  */
-function useHeldShortcuts(isListening: boolean) {
+function useDisabledShortcuts(isListening: boolean) {
   useEffect(() => {
     if (!isListening) return
     window.desktopBridge.holdShortcuts(true)
@@ -39,8 +39,8 @@ export function ShortcutRecorder({
   const [hasFocus, setHasFocus] = useState(false)
   const [accelerator, setAccelerator] = useState(map[action] ?? '')
   const [typed, setTyped] = useState('')
-  const holder = isRecording ? undefined : holderOf(map, accelerator, action)
-  useHeldShortcuts(isRecording && hasFocus)
+  const holder = isRecording ? undefined : findConflictingAction(map, accelerator, action)
+  useDisabledShortcuts(isRecording && hasFocus)
 
   function record(event: KeyboardEvent) {
     // After recording, the keys may still be held down. Handle their repeated events too, so that they don't trigger
@@ -48,9 +48,9 @@ export function ShortcutRecorder({
     if (!isRecording && !event.repeat) return
     event.preventDefault()
     event.stopPropagation()
-    const pressed = !event.repeat && acceleratorOf(event)
+    const pressed = !event.repeat && acceleratorOfPress(event)
     if (!pressed) return
-    const isFree = !isForTyping(pressed)
+    const isFree = !isTypingKey(pressed)
     setTyped(isFree ? '' : formatAccelerator(pressed))
     if (!isFree) return
     setAccelerator(pressed)

@@ -1,16 +1,21 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
-import { DefaultKeyboardShortcuts, type KeyboardShortcutMap } from '../../../shared/settings.ts'
+import { defaultKeyboardShortcuts, type KeyboardShortcutMap } from '../../../shared/settings.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
 import { useConfirm } from '../../foundation/kit/use-confirm.tsx'
 import { desktopSource } from '../cards/setting-sources.ts'
-import { useWriteThenShow } from '../cards/use-setting.ts'
+import { useConfirmedSetting } from '../cards/use-setting.ts'
 import { formatAccelerator } from './accelerators.ts'
 import { keyboardShortcutsMessages as messages } from './messages.ts'
-import { holderOf, RestartRequiredShortcuts, type ShortcutAction, shortcutActionLabel } from './shortcut-actions.ts'
+import {
+  findConflictingAction,
+  RESTART_REQUIRED_SHORTCUTS,
+  type ShortcutAction,
+  shortcutActionLabel,
+} from './shortcut-actions.ts'
 
-const withDefaults = (stored: unknown): KeyboardShortcutMap => ({ ...DefaultKeyboardShortcuts, ...(stored ?? {}) })
-const source = { ...desktopSource('keyboardShortcuts', DefaultKeyboardShortcuts), from: withDefaults }
+const withDefaults = (stored: unknown): KeyboardShortcutMap => ({ ...defaultKeyboardShortcuts, ...(stored ?? {}) })
+const source = { ...desktopSource('keyboardShortcuts', defaultKeyboardShortcuts), from: withDefaults }
 
 export function useKeyboardShortcuts() {
   const intl = useIntl()
@@ -23,7 +28,7 @@ export function useKeyboardShortcuts() {
     isRead,
     failure,
     change,
-  } = useWriteThenShow(
+  } = useConfirmedSetting(
     source,
     changed === 'all' ? formatMessage(messages.resetToDefaultsHeading) : shortcutActionLabel(intl, changed),
   )
@@ -39,7 +44,7 @@ export function useKeyboardShortcuts() {
   async function write(row: ShortcutAction | 'all', next: KeyboardShortcutMap, keys: (string | undefined)[]) {
     setChanged(row)
     const isSaved = await change(next)
-    if (isSaved && keys.some((key) => key && RestartRequiredShortcuts.has(key))) setNeedsRestart(true)
+    if (isSaved && keys.some((key) => key && RESTART_REQUIRED_SHORTCUTS.has(key))) setNeedsRestart(true)
     return isSaved
   }
 
@@ -51,7 +56,7 @@ export function useKeyboardShortcuts() {
   ) {
     // Read the shortcuts again, because another window may have changed them in the meantime.
     const current = withDefaults(await source.read())
-    const holder = accelerator === null ? undefined : holderOf(current, accelerator, action)
+    const holder = accelerator === null ? undefined : findConflictingAction(current, accelerator, action)
     if (accelerator && holder) {
       const conflictLabel = shortcutActionLabel(intl, holder)
       const shortcut = formatAccelerator(accelerator)
@@ -68,7 +73,7 @@ export function useKeyboardShortcuts() {
   }
 
   const switchTo = (action: ShortcutAction, isOn: boolean) =>
-    assign(action, isOn ? DefaultKeyboardShortcuts[action] : null, messages.shortcutConflictToggleDetail)
+    assign(action, isOn ? defaultKeyboardShortcuts[action] : null, messages.shortcutConflictToggleDetail)
 
   async function resetAll() {
     const isSure = await confirm({
@@ -79,7 +84,7 @@ export function useKeyboardShortcuts() {
       cancelLabel: formatMessage(messages.cancel),
       confirmVariant: 'destructive',
     })
-    if (isSure) await write('all', { ...DefaultKeyboardShortcuts }, [...RestartRequiredShortcuts])
+    if (isSure) await write('all', { ...defaultKeyboardShortcuts }, [...RESTART_REQUIRED_SHORTCUTS])
   }
 
   return {

@@ -15,7 +15,7 @@ import { licencesSectionMessages as messages } from './messages.ts'
 type DocumentName = (typeof LEGAL_DOCUMENTS)[number]
 type Reading = { is: 'ready'; text: string } | { is: 'missing' } | { is: 'failed'; reason: string }
 
-const read = (name: DocumentName): Promise<Reading> =>
+const readDocument = (name: DocumentName): Promise<Reading> =>
   window.desktopBridge.readLegalDocument(name).then(
     (text) => (typeof text === 'string' ? { is: 'ready', text } : { is: 'missing' }),
     (error) => ({ is: 'failed', reason: errorText(error) }),
@@ -30,7 +30,7 @@ export function LicenceDocuments() {
   useEffect(() => {
     if (asked.current.has(chosen)) return
     asked.current.add(chosen)
-    void read(chosen).then((reading) => setReadings((known) => ({ ...known, [chosen]: reading })))
+    void readDocument(chosen).then((reading) => setReadings((known) => ({ ...known, [chosen]: reading })))
   }, [chosen])
 
   const title = formatMessage(messages.documentsTitle)

@@ -11,7 +11,7 @@ import { SettingsBlock, SettingsCard } from '../cards/settings-card.tsx'
 import { LicenceDocuments } from './licence-documents.tsx'
 import { licencesSectionMessages as messages } from './messages.ts'
 
-const openRepository = () => window.desktopBridge.openExternal(NRVQX_REPOSITORY_URL)
+const openRepositoryPage = () => window.desktopBridge.openExternal(NRVQX_REPOSITORY_URL)
 
 export default function LicencesSection() {
   const { formatMessage } = useIntl()
@@ -40,7 +40,7 @@ export default function LicencesSection() {
     <div data-testid="licences-section" className="flex flex-col gap-4">
       <SettingsCard>
         <SettingsBlock className="flex flex-wrap items-center gap-x-4 gap-y-3 py-4">
-          <Button variant="primary" data-testid="licences-nrvqx" icon={<Zap />} onClick={openRepository}>
+          <Button variant="primary" data-testid="licences-nrvqx" icon={<Zap />} onClick={openRepositoryPage}>
             {formatMessage(messages.poweredBy)}
           </Button>
           <div className="min-w-0 flex-1 basis-64 wrap-anywhere">
@@ -49,7 +49,7 @@ export default function LicencesSection() {
               className={cn('rounded text-qv-body text-qv-accent-text underline underline-offset-2', focusRing)}
               onClick={(event) => {
                 event.preventDefault()
-                openRepository().catch(console.error)
+                openRepositoryPage().catch(console.error)
               }}
             >
               {NRVQX_REPOSITORY_URL}

@@ -1,6 +1,6 @@
 import ChevronDown from 'lucide-react/icons/chevron-down'
 import { useIntl } from 'react-intl'
-import { dotted } from '../../../shared/dotted.ts'
+import { joinWithDots } from '../../../shared/join-with-dots.ts'
 import type { ImageGenModel, ModelSet } from '../../engine/media/image-gen-client.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Chip } from '../../foundation/kit/chip.tsx'
@@ -58,7 +58,7 @@ export function DefaultModelRow({ modelSet: { defaultModel, models }, onChoose }
                       {model.label}
                       <Availability model={model} />
                     </span>
-                    <span className="text-qv-meta text-qv-ink-2">{dotted(model.licence, model.note)}</span>
+                    <span className="text-qv-meta text-qv-ink-2">{joinWithDots(model.licence, model.note)}</span>
                   </span>
                 </DropdownMenuRadioItem>
               ))}
@@ -70,7 +70,7 @@ export function DefaultModelRow({ modelSet: { defaultModel, models }, onChoose }
       </div>
       {chosen && (
         <p data-testid="imagegen-model-licence" className={cn('wrap-anywhere', typeScale.meta)}>
-          {dotted(chosen.licence, chosen.note, chosen.missing)}
+          {joinWithDots(chosen.licence, chosen.note, chosen.missing)}
         </p>
       )}
     </SettingsItem>

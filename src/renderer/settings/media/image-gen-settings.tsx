@@ -6,7 +6,7 @@ import { SettingsCard } from '../cards/settings-card.tsx'
 import { DefaultModelRow } from './default-model-row.tsx'
 import { imageGenSettingsMessages as messages } from './messages.ts'
 import { RunnerRow } from './runner-row.tsx'
-import { TabAlerts } from './tab-alerts.tsx'
+import { MediaTabAlerts } from './tab-alerts.tsx'
 import { TestRenderRow } from './test-render-row.tsx'
 import { useMediaSettings } from './use-media-settings.ts'
 
@@ -26,7 +26,7 @@ export default function ImageGenSettings() {
         <LoadingLine>{formatMessage(messages.loading)}</LoadingLine>
       ) : (
         <>
-          <TabAlerts messages={messages} configError={modelSet.configError} saveError={saveError} />
+          <MediaTabAlerts messages={messages} configError={modelSet.configError} saveError={saveError} />
           <SettingsCard>
             <DefaultModelRow modelSet={modelSet} onChoose={chooseModel} />
             <RunnerRow name="imagegen" runner={runner} messages={messages} />

@@ -3,7 +3,7 @@ import { useIntl } from 'react-intl'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Input } from '../../foundation/kit/input.tsx'
 import { SettingAlert } from '../../foundation/kit/setting-alert.tsx'
-import { IgnoredLine } from '../cards/ignored-line.tsx'
+import { IgnoredSettingNote } from '../cards/ignored-setting-note.tsx'
 import { SettingsItem } from '../cards/settings-item.tsx'
 import type { TabMessages } from './tab-alerts.tsx'
 import type { Runner } from './use-media-settings.ts'
@@ -45,7 +45,7 @@ export function RunnerRow({ name, runner, messages, tour, children }: RunnerRowP
         </Button>
         {children}
       </div>
-      {isIgnored ? <IgnoredLine /> : <SettingAlert failure={runner.readFailure} />}
+      {isIgnored ? <IgnoredSettingNote /> : <SettingAlert failure={runner.readFailure} />}
     </SettingsItem>
   )
 }

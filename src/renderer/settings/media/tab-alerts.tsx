@@ -13,7 +13,7 @@ interface TabAlertsProps {
   saveError?: string
 }
 
-export function TabAlerts({ messages, configError, saveError }: TabAlertsProps) {
+export function MediaTabAlerts({ messages, configError, saveError }: TabAlertsProps) {
   const { formatMessage } = useIntl()
   return (
     <>

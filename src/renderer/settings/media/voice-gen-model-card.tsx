@@ -1,6 +1,6 @@
 import Lock from 'lucide-react/icons/lock'
 import { useIntl } from 'react-intl'
-import { dotted } from '../../../shared/dotted.ts'
+import { joinWithDots } from '../../../shared/join-with-dots.ts'
 import type { VoiceGenModel } from '../../engine/media/voice-gen-client.ts'
 import { Chip } from '../../foundation/kit/chip.tsx'
 import { fontWeight, surfaces, typeScale } from '../../foundation/look/class-maps.ts'
@@ -11,7 +11,7 @@ export function VoiceGenModelCard({ model, isDefault }: { model: VoiceGenModel; 
   const { formatMessage } = useIntl()
   const { id, available, episodeOk, routes } = model
   const listed = (entries: string[]) => ({ list: entries.join(', ') || formatMessage(messages.none) })
-  const remarks = dotted(model.note, model.missing)
+  const remarks = joinWithDots(model.note, model.missing)
   return (
     <li
       data-testid={`voicegen-model-${id}`}
@@ -36,7 +36,7 @@ export function VoiceGenModelCard({ model, isDefault }: { model: VoiceGenModel; 
         {model.commercialOk && <Chip>{formatMessage(messages.commercialOk)}</Chip>}
       </div>
       <p className={typeScale.meta}>
-        {dotted(
+        {joinWithDots(
           model.engine,
           model.licence,
           formatMessage(messages.peak, { gb: model.peakGb }),

@@ -10,7 +10,7 @@ import { SettingsItem } from '../cards/settings-item.tsx'
 import { SettingsRow } from '../cards/settings-row.tsx'
 import { voiceGenSettingsMessages as messages } from './messages.ts'
 import { RunnerRow } from './runner-row.tsx'
-import { TabAlerts } from './tab-alerts.tsx'
+import { MediaTabAlerts } from './tab-alerts.tsx'
 import { useMediaSettings } from './use-media-settings.ts'
 import { VoiceGenModelCard } from './voice-gen-model-card.tsx'
 
@@ -22,7 +22,7 @@ export default function VoiceGenSettings() {
   const isRunnerSet = modelSet?.runnerSet && !runner.isIgnored
   return (
     <div data-testid="voicegen-settings" className="flex flex-col gap-4">
-      <TabAlerts messages={messages} configError={modelSet?.configError} saveError={saveError} />
+      <MediaTabAlerts messages={messages} configError={modelSet?.configError} saveError={saveError} />
       <SettingsCard>
         <RunnerRow name="voicegen" runner={runner} messages={messages} tour="voicegen-runner-row">
           {modelSet && loadError === undefined && (

@@ -30,7 +30,7 @@ export function ReportProblemButton() {
   )
 }
 
-export function ReportProblemHost() {
+export function ChatReportProblemDialog() {
   const { sessionId } = useChatScope()
   const reported = useStore(reportedChat)
   useEffect(

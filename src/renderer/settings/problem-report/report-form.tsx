@@ -3,14 +3,18 @@ import Send from 'lucide-react/icons/send'
 import { type ReactNode, type Ref, useId, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
-import { DESCRIPTION_MAX, DESCRIPTION_MIN, validateProblemReport } from '../../../shared/problem-report.ts'
+import {
+  MAX_DESCRIPTION_CHARACTERS,
+  MIN_DESCRIPTION_CHARACTERS,
+  validateProblemReport,
+} from '../../../shared/problem-report.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Checkbox } from '../../foundation/kit/checkbox.tsx'
 import { DialogFooter } from '../../foundation/kit/dialog.tsx'
 import { ErrorLine } from '../../foundation/kit/error-line.tsx'
 import { Input } from '../../foundation/kit/input.tsx'
 import { LoadingLine } from '../../foundation/kit/spinner.tsx'
-import { useIsShown } from '../../foundation/kit/use-is-shown.ts'
+import { useIsMounted } from '../../foundation/kit/use-is-mounted.ts'
 import { fontWeight, radii, surfaces, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { textareaClass } from '../../foundation/look/field-classes.ts'
@@ -21,10 +25,10 @@ import { reportProblemMessages as messages } from './messages.ts'
 import { problemReportMailto } from './report-text.ts'
 import { useSystemDetails } from './use-system-details.ts'
 
-export type ReportEnd = { by: 'sent'; email: string } | { by: 'mailed' }
+export type ReportOutcome = { by: 'sent'; email: string } | { by: 'mailed' }
 
 /** Removes the period at the end of a reason, because the sentence around it has its own. */
-const asClause = (reason: string) => reason.replace(/\.$/, '')
+const dropFullStop = (reason: string) => reason.replace(/\.$/, '')
 
 export function ReportForm({
   sessionId,
@@ -33,11 +37,11 @@ export function ReportForm({
 }: {
   sessionId?: string
   descriptionRef: Ref<HTMLTextAreaElement>
-  onEnd: (end: ReportEnd) => void
+  onEnd: (end: ReportOutcome) => void
 }) {
   const { formatMessage } = useIntl()
   const id = useId()
-  const isOpen = useIsShown()
+  const isOpen = useIsMounted()
   const [description, setDescription] = useState('')
   const [email, setEmail] = useState('')
   useUnsavedWork(() => description.trim() !== '')
@@ -48,8 +52,8 @@ export function ReportForm({
   function isFitTo(purpose: 'send' | 'mail') {
     const refusal = validateProblemReport({ description, email }, purpose)
     const sentences = {
-      'description-short': formatMessage(messages.descriptionShort, { min: DESCRIPTION_MIN }),
-      'description-long': formatMessage(messages.descriptionLong, { max: DESCRIPTION_MAX }),
+      'description-short': formatMessage(messages.descriptionShort, { min: MIN_DESCRIPTION_CHARACTERS }),
+      'description-long': formatMessage(messages.descriptionLong, { max: MAX_DESCRIPTION_CHARACTERS }),
       'email-missing': formatMessage(messages.emailMissing),
       'email-invalid': formatMessage(messages.emailInvalid),
     }
@@ -63,7 +67,7 @@ export function ReportForm({
     const outcome = await sendProblemReport({ description, email, attachment, desktopVersion: getVersion() })
     if (outcome.ok) return onEnd({ by: 'sent', email: email.trim() })
     const status = outcome.reason === 'http' && outcome.status ? ` (HTTP ${outcome.status})` : ''
-    const reason = asClause(outcome.message) + status
+    const reason = dropFullStop(outcome.message) + status
     if (isOpen.current) setProblem(formatMessage(messages.sendFailed, { reason }))
     else toastError(formatMessage(messages.notSent), `${reason}.`)
   }
@@ -74,7 +78,7 @@ export function ReportForm({
       await window.desktopBridge.openExternal(problemReportMailto(description, email, attachment))
       onEnd({ by: 'mailed' })
     } catch (error) {
-      setProblem(formatMessage(messages.mailFailed, { reason: asClause(errorText(error)) }))
+      setProblem(formatMessage(messages.mailFailed, { reason: dropFullStop(errorText(error)) }))
     }
   }
 
@@ -91,7 +95,7 @@ export function ReportForm({
               {...control}
               ref={descriptionRef}
               rows={5}
-              maxLength={DESCRIPTION_MAX}
+              maxLength={MAX_DESCRIPTION_CHARACTERS}
               className={textareaClass}
               value={description}
               onChange={({ target }) => setDescription(target.value)}
@@ -137,7 +141,7 @@ export function ReportForm({
           </div>
         )}
         {details.is === 'failed' && (
-          <ErrorLine>{formatMessage(messages.previewFailed, { error: asClause(details.error) })}</ErrorLine>
+          <ErrorLine>{formatMessage(messages.previewFailed, { error: dropFullStop(details.error) })}</ErrorLine>
         )}
       </div>
       {problem && <ErrorLine data-testid="report-problem-error">{problem}</ErrorLine>}

@@ -12,7 +12,7 @@ import { fontWeight, radii, surfaces, toneFill, toneText, typeScale } from '../.
 import { cn } from '../../foundation/look/cn.ts'
 import { CommunityButton } from './community-button.tsx'
 import { diagnosticsModalMessages, reportProblemMessages as messages } from './messages.ts'
-import { type ReportEnd, ReportForm } from './report-form.tsx'
+import { ReportForm, type ReportOutcome } from './report-form.tsx'
 
 /** The dialog for reporting a problem. Only mounted while it is open, so that each report starts empty. */
 export default function ReportProblemDialog({
@@ -25,7 +25,7 @@ export default function ReportProblemDialog({
   sessionId?: string
 }) {
   const { formatMessage } = useIntl()
-  const [end, setEnd] = useState<ReportEnd>()
+  const [end, setEnd] = useState<ReportOutcome>()
   const description = useRef<HTMLTextAreaElement>(null)
   return (
     <ModalDialog
@@ -63,7 +63,7 @@ export default function ReportProblemDialog({
         </DialogClose>
       </div>
       {end ? (
-        <Ending end={end} onDone={onClose} />
+        <ReportResult end={end} onDone={onClose} />
       ) : (
         <ReportForm sessionId={sessionId} descriptionRef={description} onEnd={setEnd} />
       )}
@@ -71,7 +71,7 @@ export default function ReportProblemDialog({
   )
 }
 
-function Ending({ end, onDone }: { end: ReportEnd; onDone: () => void }) {
+function ReportResult({ end, onDone }: { end: ReportOutcome; onDone: () => void }) {
   const { formatMessage } = useIntl()
   const [Icon, testId, email] =
     end.by === 'sent'

@@ -7,17 +7,17 @@ import { useRead } from '../../engine/reads/use-read.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Chip } from '../../foundation/kit/chip.tsx'
 import { toastSuccess } from '../../foundation/toast/toast.ts'
+import { ReadErrorBlock } from '../cards/read-error-block.tsx'
 import { SettingsCard } from '../cards/settings-card.tsx'
 import { SettingsRow } from '../cards/settings-row.tsx'
-import { UnreadBlock } from '../cards/unread-block.tsx'
 import { promptsSettingsMessages as messages } from './messages.ts'
 import { PromptEditor } from './prompt-editor.tsx'
-import { useDestructiveQuestion, usePromptCall } from './use-prompt-actions.ts'
+import { useDestructiveConfirm, usePromptRequest } from './use-prompt-actions.ts'
 
 export default function PromptsSettings() {
   const { formatMessage } = useIntl()
-  const call = usePromptCall()
-  const { ask, dialog } = useDestructiveQuestion()
+  const call = usePromptRequest()
+  const { ask, dialog } = useDestructiveConfirm()
   const { data: prompts = [], error } = useRead(['prompts'], PromptsClient.listPrompts, { onFocus: true })
   const [selected, setSelected] = useState<string>()
   /** The prompt that was edited last. When the editor closes, its row gets focus back. */
@@ -61,7 +61,7 @@ export default function PromptsSettings() {
         }
       />
       <SettingsCard data-tour="settings-prompts-list" className="empty:hidden">
-        {error !== undefined && <UnreadBlock title={formatMessage(messages.failedToLoadPrompts)} error={error} />}
+        {error !== undefined && <ReadErrorBlock title={formatMessage(messages.failedToLoadPrompts)} error={error} />}
         {prompts.map(({ name, description, isCustomized }) => (
           <SettingsRow
             key={name}

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { type BubbleSurroundings, bubbleWidth, placeTourBubble } from './place-tour-bubble.ts'
+import { type BubblePlacementOptions, bubbleWidth, placeTourBubble } from './place-tour-bubble.ts'
 import { bottomOf, overlapArea, type Rect, rightOf } from './rect.ts'
 
 const rect = (top: number, left: number, width: number, height: number): Rect => ({ top, left, width, height })
@@ -10,7 +10,7 @@ test('the bubble is as wide as it should be, or as the window lets it', () => {
   expect([1280, 400].map((width) => bubbleWidth(width, true))).toEqual([540, 360])
 })
 
-test.each<[string, BubbleSurroundings, object]>([
+test.each<[string, BubblePlacementOptions, object]>([
   [
     'room on the right',
     { ...desktop, anchor: rect(380, 600, 80, 40) },

@@ -4,15 +4,15 @@ import {
   avoidSlicedContent,
   balanceRing,
   type ContentBox,
-  endBeforeNext,
-  headCut,
+  cutAnchorHead,
+  endRingBeforeNextLine,
   isOnScreen,
+  isRingCutVertically,
   ringClip,
-  ringCutVertically,
+  ringCutoffHeight,
   ringRect,
-  tourRingCut,
+  trimStartedCard,
   verticalTail,
-  withoutBegunCard,
 } from './ring.ts'
 import { spotlightPath } from './spotlight-path.ts'
 
@@ -27,10 +27,10 @@ test('a ring stands off its anchor, inside the window, and a flush one keeps its
   expect(ringRect(anchor, clip)).toEqual({ top: 91, left: 4, width: 57, height: 48 })
   expect(ringRect(anchor, clip, true)).toEqual({ top: 100, left: 4, width: 57, height: 30 })
   expect(ringRect(anchor)).toEqual({ top: 91, left: -7, width: 68, height: 48 })
-  expect(ringCutVertically(anchor, 600, 400)).toBe(false)
-  expect(ringCutVertically(anchor, 600, 130)).toBe(true)
-  expect(ringCutVertically(anchor, 600, 134, undefined, true)).toBe(false)
-  expect(ringCutVertically(anchor, 600, 400, { top: 95, left: 0, width: 200, height: 300 })).toBe(true)
+  expect(isRingCutVertically(anchor, 600, 400)).toBe(false)
+  expect(isRingCutVertically(anchor, 600, 130)).toBe(true)
+  expect(isRingCutVertically(anchor, 600, 134, undefined, true)).toBe(false)
+  expect(isRingCutVertically(anchor, 600, 400, { top: 95, left: 0, width: 200, height: 300 })).toBe(true)
 })
 
 test.each([
@@ -73,33 +73,33 @@ test.each([
 
 test('the head of a tall element ends between two lines', () => {
   const lines = [line(110), line(140), line(170), line(200), line(230)]
-  const head = headCut(band(100, 900), band(130, 500), 120, lines)
+  const head = cutAnchorHead(band(100, 900), band(130, 500), 120, lines)
   expect(head).toEqual({ full: band(100, 198 + 22), seen: band(130, 220), content: lines.slice(0, 4) })
-  expect(headCut(band(100, 900), band(100, 500), 80, lines)?.full).toEqual(band(100, 168))
-  expect(headCut(band(100, 900), band(100, 500), 120, [box(110, 800)])).toBeUndefined()
+  expect(cutAnchorHead(band(100, 900), band(100, 500), 80, lines)?.full).toEqual(band(100, 168))
+  expect(cutAnchorHead(band(100, 900), band(100, 500), 120, [box(110, 800)])).toBeUndefined()
 })
 
 test('a head shows whole cards, and room for the ring, when the next card has only begun', () => {
   const lines = [line(110), line(170), line(240)]
-  const head = headCut(band(100, 900), band(100, 500), 165, lines)!
+  const head = cutAnchorHead(band(100, 900), band(100, 500), 165, lines)!
   const cards = [box(100, 210), box(226, 400)]
-  expect(withoutBegunCard(head, [...lines, ...cards])).toEqual({
+  expect(trimStartedCard(head, [...lines, ...cards])).toEqual({
     full: band(100, 215),
     seen: band(100, 215),
     content: lines.slice(0, 2),
   })
-  expect(withoutBegunCard(head, [...lines, box(100, 900)])).toEqual(head)
+  expect(trimStartedCard(head, [...lines, box(100, 900)])).toEqual(head)
   // Enough of this very tall card is visible to recognize it, so it stays in the head.
-  expect(withoutBegunCard(head, [...lines, box(130, 900)])).toEqual(head)
+  expect(trimStartedCard(head, [...lines, box(130, 900)])).toEqual(head)
 })
 
 test('a ring around a head ends before the next card, and after its own last line', () => {
   const lines = [line(110), line(170)]
-  const head = headCut(band(100, 900), band(100, 500), 120, lines)!
+  const head = cutAnchorHead(band(100, 900), band(100, 500), 120, lines)!
   const ring = band(91, 229)
-  expect(endBeforeNext(ring, head, lines)).toEqual(ring)
-  expect(endBeforeNext(ring, head, [...lines, box(215, 400)])).toEqual(band(91, 213))
-  expect(endBeforeNext(ring, head, [...lines, box(190, 400)])).toEqual(band(91, 193))
+  expect(endRingBeforeNextLine(ring, head, lines)).toEqual(ring)
+  expect(endRingBeforeNextLine(ring, head, [...lines, box(215, 400)])).toEqual(band(91, 213))
+  expect(endRingBeforeNextLine(ring, head, [...lines, box(190, 400)])).toEqual(band(91, 193))
 })
 
 test.each([
@@ -112,7 +112,7 @@ test.each([
   ['tall, scrolled', band(0, 400), band(0, 400), band(-60, 900), [], 60],
   ['tall, with a small ring', band(0, 400), band(0, 100), band(0, 900), [], 180],
 ])('what a ring leaves out: %s', (_, seen, ring, element, boxes, expected) => {
-  expect(tourRingCut(seen, ring, element, band(0, 400), boxes)).toBe(expected)
+  expect(ringCutoffHeight(seen, ring, element, band(0, 400), boxes)).toBe(expected)
 })
 
 test('the hole in the scrim has corners as round as its ring allows', () => {

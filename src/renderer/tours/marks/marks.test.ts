@@ -2,14 +2,14 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { TourMarks } from '../../../shared/settings.ts'
 import { onAppEvent } from '../../engine/app-event.ts'
-import { changeTourMarks, readTourMarks, UNREADABLE } from './marks-store.ts'
+import { changeTourMarks, readTourMarks, UNREADABLE_MARKS } from './marks-store.ts'
 import {
   areToursDisabled,
   interruptOpenTours,
   markTourOffered,
-  restartAllTourMarks,
+  readTourMark,
+  resetAllTourMarks,
   setToursDisabled,
-  tourMarkOf,
   withTourMark,
 } from './tour-marks.ts'
 
@@ -34,7 +34,7 @@ test.each<[string, TourMarks | undefined, TourMarks | undefined]>([
   ['without its mark a tour is unseen', withTourMark(marks, 'nodes'), { ...marks, tours: { vevev, skills } }],
   ['the first mark makes the record', withTourMark(undefined, 'nodes', nodes), { version: 2, tours: { nodes } }],
   ['an older record counts as empty', withTourMark(older, 'nux', nodes), { version: 2, tours: { nux: nodes } }],
-  ['all tours begin anew, and the switch stays', restartAllTourMarks(marks), { ...marks, tours: {} }],
+  ['all tours begin anew, and the switch stays', resetAllTourMarks(marks), { ...marks, tours: {} }],
   ['the switch goes on', setToursDisabled(marks, false), { version: 2, tours: marks.tours }],
   ['the switch goes off', setToursDisabled(undefined, true), { version: 2, disabled: true, tours: {} }],
   [
@@ -55,8 +55,8 @@ test.each<[string, TourMarks | undefined, TourMarks | undefined]>([
 })
 
 test('an older record has no marks, and its switch does not count', () => {
-  expect([tourMarkOf(older, 'nodes'), areToursDisabled(older)]).toEqual([undefined, false])
-  expect([tourMarkOf(marks, 'nodes'), areToursDisabled(marks)]).toEqual([nodes, true])
+  expect([readTourMark(older, 'nodes'), areToursDisabled(older)]).toEqual([undefined, false])
+  expect([readTourMark(marks, 'nodes'), areToursDisabled(marks)]).toEqual([nodes, true])
 })
 
 let settings: Record<string, unknown>
@@ -117,14 +117,14 @@ test('a change keeps what was written since this window last looked, and the pag
 test('what cannot be read is not overwritten, and a failed write stops no later one', async () => {
   settings.veskTours = marks
   getSetting.mockRejectedValueOnce(new Error('gone'))
-  expect(await readTourMarks()).toBe(UNREADABLE)
+  expect(await readTourMarks()).toBe(UNREADABLE_MARKS)
   getSetting.mockRejectedValueOnce(new Error('gone'))
-  await changeTourMarks(restartAllTourMarks)
+  await changeTourMarks(resetAllTourMarks)
   expect(settings.veskTours).toBe(marks)
 
   setSetting.mockRejectedValueOnce(new Error('No space left'))
-  await expect(changeTourMarks(restartAllTourMarks)).rejects.toThrow('No space left')
-  await changeTourMarks(restartAllTourMarks)
+  await expect(changeTourMarks(resetAllTourMarks)).rejects.toThrow('No space left')
+  await changeTourMarks(resetAllTourMarks)
   expect(settings.veskTours).toEqual({ ...marks, tours: {} })
 })
 
@@ -140,7 +140,7 @@ test('the window that shows a tour holds the others back for as long as it renew
   one.claimTourLock()
   expect(one.isTourLockedElsewhere()).toBe(false)
   vi.advanceTimersByTime(2_999)
-  expect(other.tourLockedElsewhereFor()).toBe(1)
+  expect(other.otherTourLockMsLeft()).toBe(1)
   other.releaseTourLock()
   expect(other.isTourLockedElsewhere()).toBe(true)
   vi.advanceTimersByTime(1)

@@ -6,16 +6,16 @@ import { findShortcutLabel } from '../../foundation/find/shortcut-labels.ts'
 import { focusRing, fontWeight, radii, tabularNums, toneText, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { MascotTile } from '../../foundation/mascot/mascot-tile.tsx'
-import { isWriting } from '../../foundation/navigation/gone-on.ts'
+import { isUserTyping } from '../../foundation/navigation/user-activity.ts'
 import { useStore } from '../../stores/use-store.ts'
 import { findTourAnchor } from '../anchors.ts'
-import { snapBubbleText } from '../geometry/bubble-text.ts'
+import { snapTextToLines } from '../geometry/bubble-text.ts'
 import { bubbleWidth } from '../geometry/place-tour-bubble.ts'
 import { TourBubbleTail } from '../geometry/tour-bubble-tail.tsx'
 import type { TourPlacer } from '../placement/tour-placer.ts'
 import type { TourPlayer, TourRun } from '../player/tour-player.ts'
 import { practiceSetup } from '../practice/practice-setup.ts'
-import { tourStepCount, tourStepWords } from '../steps/choose-steps.ts'
+import { tourStepCount, tourStepTexts } from '../steps/choose-steps.ts'
 import type { FeatureTile, TourStep } from '../steps/tour-step.ts'
 import { featurePageLink } from '../steps/tour-steps.ts'
 import { tourMessages as messages } from './messages.ts'
@@ -41,7 +41,7 @@ export function TourBubble(props: TourBubbleProps) {
   useLayoutEffect(() => {
     placer.bubble = bubble.current
     if (!text.current) return
-    snapBubbleText(text.current)
+    snapTextToLines(text.current)
     setHasMore(isMoreBelow(text.current))
   })
 
@@ -62,7 +62,7 @@ export function TourBubble(props: TourBubbleProps) {
     // steal focus.
     const isKnown = step === placedStep.current
     placedStep.current = step
-    if (isQuiet || isWriting() || ((isKnown || step.backWhenGone) && !hadFocus.current)) return
+    if (isQuiet || isUserTyping() || ((isKnown || step.backWhenGone) && !hadFocus.current)) return
     const primary = bubble.current?.querySelector<HTMLElement>('[data-variant="primary"]:enabled')
     // Without a primary button, the step waits for the user to press the element that it points at, so focus that
     // element.
@@ -77,7 +77,7 @@ export function TourBubble(props: TourBubbleProps) {
     width,
   }
   const { top, left } = placement?.bubble ?? before
-  const words = tourStepWords(step, anchor)
+  const words = tourStepTexts(step, anchor)
   const count = tourStepCount(run.steps, index, player.skipped)
   return (
     <div

@@ -31,12 +31,19 @@ export function TourControls({ isStuck, ...props }: TourBubbleProps & { isStuck:
         </Button>
       )}
       {hasBack && <Button onClick={() => player.act({ do: 'back' })}>{formatMessage(messages.back)}</Button>}
-      <WayOn {...props} isStuck={isStuck} isLast={isLast} />
+      <NextButtons {...props} isStuck={isStuck} isLast={isLast} />
     </div>
   )
 }
 
-function WayOn({ player, run, step, index, isStuck, isLast }: TourBubbleProps & { isStuck: boolean; isLast: boolean }) {
+function NextButtons({
+  player,
+  run,
+  step,
+  index,
+  isStuck,
+  isLast,
+}: TourBubbleProps & { isStuck: boolean; isLast: boolean }) {
   const { formatMessage } = useIntl()
   const { state } = useStore(practiceSetup)
   if (step.final) {

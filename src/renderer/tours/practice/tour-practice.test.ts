@@ -2,7 +2,7 @@ import { beforeEach, expect, it, test } from 'vitest'
 import type { NodeDef, NodeRefusal, NodesConfig, NodesRead, NodesWriteResult } from '../../../shared/protocol/nodes.ts'
 import type { PracticeLedger } from '../../../shared/settings.ts'
 import { PRACTICE_PROVIDER_URL } from '../../foundation/tours/practice-highlights.ts'
-import { beginTourPractice, cleanTourPractice, ensurePracticeNode } from './tour-practice.ts'
+import { cleanTourPractice, ensurePracticeNode, startTourPractice } from './tour-practice.ts'
 import type { TourPracticeStore } from './tour-practice-store.ts'
 
 const EMPTY: NodesConfig = {
@@ -99,18 +99,18 @@ beforeEach(() => {
   }
 })
 
-const practise = async () => ensurePracticeNode(await beginTourPractice(store), store)
+const practise = async () => ensurePracticeNode(await startTourPractice(store), store)
 
 test('nothing is made up without a record of how it was', async () => {
   const mute: TourPracticeStore = { ...engine, writeLedger: async () => {} }
-  await expect(beginTourPractice(mute)).rejects.toThrow('the practice ledger could not be saved')
+  await expect(startTourPractice(mute)).rejects.toThrow('the practice ledger could not be saved')
   expect([...world.endpoints.keys()]).toEqual(['home'])
   await expect(ensurePracticeNode('practice', store)).rejects.toThrow('the practice provider is gone')
 })
 
 test('what is there already is taken, and both go when a crash has left one', async () => {
   world.endpoints.set('left', PRACTICE_PROVIDER_URL)
-  expect(await beginTourPractice(store)).toBe('left')
+  expect(await startTourPractice(store)).toBe('left')
   expect(await practise()).toBe(PRACTICE_NODE)
   expect(await practise()).toBe(PRACTICE_NODE)
   world.endpoints.set('second', PRACTICE_PROVIDER_URL)
@@ -213,7 +213,7 @@ it.each<[failing: keyof TourPracticeStore, error: string, keepsProvider: boolean
 })
 
 test('a provider that was deleted in the meantime has no address, and that is no failure', async () => {
-  await beginTourPractice(store)
+  await startTourPractice(store)
   const racing: TourPracticeStore = {
     ...engine,
     async readProviderUrl(id) {

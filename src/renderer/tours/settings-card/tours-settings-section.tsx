@@ -13,9 +13,9 @@ import { useSettingWrite } from '../../settings/cards/use-setting.ts'
 import {
   areToursDisabled,
   isResumableTourMark,
-  restartAllTourMarks,
+  readTourMark,
+  resetAllTourMarks,
   setToursDisabled,
-  tourMarkOf,
   withTourMark,
 } from '../marks/tour-marks.ts'
 import { surfaceOnlyTours } from '../openings.ts'
@@ -44,7 +44,7 @@ export default function ToursSettingsSection() {
   if (!isRead) return null
 
   async function restartAll() {
-    await change(restartAllTourMarks)
+    await change(resetAllTourMarks)
     startTour('nux')
   }
   async function start(tour: TourId) {
@@ -94,7 +94,7 @@ export default function ToursSettingsSection() {
         className="grid grid-cols-[minmax(7rem,1fr)_auto_auto] gap-x-3 divide-y divide-qv-border"
       >
         {tourCatalog.map((tour) => (
-          <TourRow key={tour} tour={tour} mark={tourMarkOf(marks, tour)} onStart={() => start(tour)} />
+          <TourRow key={tour} tour={tour} mark={readTourMark(marks, tour)} onStart={() => start(tour)} />
         ))}
       </ul>
     </SettingsCard>

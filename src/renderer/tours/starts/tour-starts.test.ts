@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { TourMark, TourMarks } from '../../../shared/settings.ts'
 import { type TourId, tourCatalog } from '../../../shared/tour-catalog.ts'
-import type { BeginOptions } from '../player/tour-player.ts'
+import type { StartOptions } from '../player/tour-player.ts'
 import type { TourWindow } from './tour-starts.ts'
 
 const begun: string[] = []
@@ -11,15 +11,15 @@ let loadMs: number
 vi.mock('../player/tour-player.ts', () => ({
   TourPlayer: class {
     isOpen = false
-    async begin(tour: string, { resumeStep, isSurface, isByHand, isStillDue }: BeginOptions) {
+    async start(tour: string, { resumeStep, isSurface, isByHand, isStillDue }: StartOptions) {
       if (loadMs) await new Promise((done) => setTimeout(done, loadMs))
       if (isStillDue?.() === false) return
       this.isOpen = true
       begun.push([tour, resumeStep, isSurface && 'surface', isByHand && 'by hand'].filter(Boolean).join(' '))
     }
-    leave() {}
-    followPath() {}
-    giveWayTo() {}
+    handlePageUnload() {}
+    handleNavigation() {}
+    interruptFor() {}
   },
 }))
 
@@ -76,7 +76,7 @@ async function openWindow() {
   await vi.advanceTimersByTimeAsync(0)
   const goTo = (next: string) => {
     path = next
-    starts.follow(around())
+    starts.updateWindow(around())
   }
   return { starts, goTo }
 }
@@ -182,7 +182,7 @@ test('a stopped tour is not offered to a person on the way home, nor after anoth
   path = '/sessions'
   const { starts, goTo } = await openWindow()
   goTo('/nodes')
-  starts.leaveInPeaceAt('/')
+  starts.navigateWithoutTour('/')
   await pass(0)
   expect(stored.veskTours.tours.nodes).toEqual(nodes)
   goTo('/')
@@ -209,8 +209,8 @@ test('no tour begins behind a person who moved on while its page was loading', a
 test('a tour that is skipped on its way to a page is not followed there by that of the page', async () => {
   stored.veskTours = seenBut('nodes')
   const { starts, goTo } = await openWindow()
-  starts.keepQuietAt('/nodes')
-  starts.hasClosed()
+  starts.suppressToursAt('/nodes')
+  starts.handleTourClosed()
   goTo('/nodes?tab=nodes')
   await pass(60_000)
   expect(begun).toEqual([])

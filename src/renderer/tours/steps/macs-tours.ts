@@ -1,4 +1,4 @@
-import { onlyWith } from './only-with.ts'
+import { requireFact } from './require-fact.ts'
 import type { StepWords, TourSteps } from './tour-step.ts'
 
 const SENT = 'testid:job-dialog'
@@ -188,7 +188,7 @@ export const macsTours: TourSteps = {
       },
     },
   ],
-  'run-job': onlyWith(
+  'run-job': requireFact(
     'link',
     ['testid:my-macs-run-job', 'testid:link-login-card'],
     [

@@ -1,6 +1,6 @@
 import type { MessageDescriptor } from '../../../i18n/define-messages.ts'
 import type { TouredSettingsTab } from '../../../shared/tour-catalog.ts'
-import { onlyWith } from './only-with.ts'
+import { requireFact } from './require-fact.ts'
 import type { AnchorRef, TourStep, TourSteps } from './tour-step.ts'
 
 const settingsTabAnchor = (tab: TouredSettingsTab): AnchorRef =>
@@ -227,7 +227,7 @@ export const settingsTours: TourSteps = {
 
   'settings-images': settingsTabTour(
     'images',
-    onlyWith(
+    requireFact(
       'images',
       ['testid:imagegen-settings'],
       [
@@ -257,7 +257,7 @@ export const settingsTours: TourSteps = {
 
   'settings-voice': settingsTabTour(
     'voice',
-    onlyWith(
+    requireFact(
       'voices',
       ['testid:voicegen-settings'],
       [

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { settingRefusal } from '../../../shared/settings-rules.ts'
+import { settingWriteRefusal } from '../../../shared/settings-rules.ts'
 import { type TourId, tourCatalog } from '../../../shared/tour-catalog.ts'
-import { filterTourSteps, hasMoreThanRefusals } from './choose-steps.ts'
+import { filterTourSteps, hasAvailableStep } from './choose-steps.ts'
 import type { TourFact } from './tour-facts.ts'
 import { tourSteps } from './tour-steps.ts'
 
@@ -11,7 +11,9 @@ test.each(tourCatalog)('the tour "%s" has steps, and each can be stored as the p
   expect(steps).not.toEqual([])
   expect(new Set(steps.map(({ id }) => id)).size).toBe(steps.length)
   for (const { id } of steps)
-    expect(settingRefusal('veskTours', { version: 2, tours: { [tour]: { status: 'open', step: id } } })).toBeUndefined()
+    expect(
+      settingWriteRefusal('veskTours', { version: 2, tours: { [tour]: { status: 'open', step: id } } }),
+    ).toBeUndefined()
 })
 
 test('without the Import tab, the tour of the settings does not speak of it', () => {
@@ -28,7 +30,5 @@ test('nobody is led to what cannot be done here, or to what is done', () => {
   expect(ids('benchmark', 'benchmarks')).toEqual(['family', 'results'])
   expect(ids('settings-images')).toEqual(['open', 'model', 'test'])
   expect(ids('settings-images', 'images')).toEqual(['open', 'not-here'])
-  expect(hasMoreThanRefusals(filterTourSteps(() => true, tourSteps('mlx-engine'), new Set(['localModels'])))).toBe(
-    false,
-  )
+  expect(hasAvailableStep(filterTourSteps(() => true, tourSteps('mlx-engine'), new Set(['localModels'])))).toBe(false)
 })

@@ -1,8 +1,8 @@
 import type { VevevRosterRow } from '../../../shared/agent-desk/desk-records.ts'
 import { errorText } from '../../../shared/error-text.ts'
 import { deskTitle } from './desk-identity.ts'
-import { deskStanding } from './model/desk-liveness.ts'
-import { deskNeeds } from './model/desk-needs.ts'
+import { describeDeskStatus } from './model/desk-liveness.ts'
+import { collectDeskNeeds } from './model/desk-needs.ts'
 
 /** A desk, with the number of questions and drafts that are waiting for the user. */
 export interface DeskAsks {
@@ -22,10 +22,10 @@ export async function collectDeskAsks(rows: readonly VevevRosterRow[]): Promise<
     rows
       .filter(({ exists }) => exists)
       .map(async (row): Promise<DeskAsks[]> => {
-        const { held, needsPerson } = deskStanding(row, Date.now())
+        const { held, needsPerson } = describeDeskStatus(row, Date.now())
         const desk = { dir: row.dir, name: deskTitle(row), held }
         try {
-          const { waiting } = deskNeeds(await window.desktopBridge.vevevWorkNews(row.dir))
+          const { waiting } = collectDeskNeeds(await window.desktopBridge.vevevWorkNews(row.dir))
           return needsPerson || waiting.asks + waiting.drafts > 0 ? [{ ...desk, ...waiting }] : []
         } catch (error) {
           return [{ ...desk, asks: 0, drafts: 0, error: errorText(error) }]

@@ -8,9 +8,9 @@ import { DeskNoteBox } from './desk-note-box.tsx'
 import type { DeskControls } from './hero/desk-actions.tsx'
 import { DeskHero } from './hero/desk-hero.tsx'
 import { DeskLedgerTabs } from './ledger/desk-ledger-tabs.tsx'
+import type { DeskModel } from './model/build-desk-model.ts'
 import { deskScheduleLine } from './model/desk-texts.ts'
-import type { DeskModel } from './model/desk-view-model.ts'
-import { DeskNeedsYouList, showNeedsYou } from './needs-you/desk-needs-you-list.tsx'
+import { DeskNeedsYouList, scrollToNeedsYou } from './needs-you/desk-needs-you-list.tsx'
 import { VevevResult } from './result/vevev-result.tsx'
 import { LaneBoard } from './tick/lane-board.tsx'
 import { TickAnatomy } from './tick/tick-anatomy.tsx'
@@ -41,7 +41,7 @@ export function DeskBody({ dir, read, model, controls, onOpenTick, onRemove }: D
         plannerModel={state?.planner_model ?? ''}
         controls={controls}
         onRemove={onRemove}
-        onReviewNeeds={showNeedsYou}
+        onReviewNeeds={scrollToNeedsYou}
       />
       <DeskNeedsYouList
         model={model}

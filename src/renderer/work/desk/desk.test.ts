@@ -2,15 +2,15 @@ import { expect, it } from 'vitest'
 import { parse } from 'yaml'
 import type { DeskEvent, VevevDeskRead } from '../../../shared/agent-desk/desk-records.ts'
 import { deskAskPrompt, deskRoute, deskTitle } from './desk-identity.ts'
-import { liveLineOf, parseDeskLaneKey } from './model/desk-lanes.ts'
-import { deskStanding } from './model/desk-liveness.ts'
-import { deskNeeds } from './model/desk-needs.ts'
+import { buildDeskModel } from './model/build-desk-model.ts'
+import { lastNonBlankLine, parseDeskLaneKey } from './model/desk-lanes.ts'
+import { describeDeskStatus } from './model/desk-liveness.ts'
+import { collectDeskNeeds } from './model/desk-needs.ts'
 import { deskScheduleLine, formatTickCountdown } from './model/desk-texts.ts'
-import { deskViewModel } from './model/desk-view-model.ts'
-import { sourceUrlsOf, tickResultOf } from './model/tick-result.ts'
+import { extractSourceUrls, tickResultOf } from './model/tick-result.ts'
 import { buildVevevYaml } from './new-agent/build-vevev-yaml.ts'
-import { newVevevProblem } from './new-agent/check-new-vevev.ts'
-import { newVevevForm } from './new-agent/new-vevev-form.ts'
+import { findNewVevevProblem } from './new-agent/find-new-vevev-problem.ts'
+import { emptyVevevForm } from './new-agent/new-vevev-form.ts'
 import { escapeTagsOutsideCode } from './result/report-text.tsx'
 
 const NOW = Date.parse('2025-03-01T10:00:00Z')
@@ -43,7 +43,7 @@ it.each([
 
 it('tells whether a desk lives', () => {
   const of = (known: Partial<VevevDeskRead>) => {
-    const { liveness, status, tick, phase, nextTickAt, nodes } = deskViewModel(readOf(known), NOW)
+    const { liveness, status, tick, phase, nextTickAt, nodes } = buildDeskModel(readOf(known), NOW)
     return [liveness, status, tick, phase, nextTickAt, nodes.length]
   }
   const state = { tick: 4, status: 'waiting', phase: 'idle', next_tick_at: at(90), devices: [{}] }
@@ -57,7 +57,7 @@ it('tells whether a desk lives', () => {
 
 it('says that a desk is held, from one tick to the next', () => {
   const of = (state: VevevDeskRead['state'], known: Partial<VevevDeskRead> = {}) => {
-    const { status, tone, held, needsPerson } = deskStanding(readOf({ state, ...known }), NOW)
+    const { status, tone, held, needsPerson } = describeDeskStatus(readOf({ state, ...known }), NOW)
     return [status, tone, held, needsPerson]
   }
   const hold = { hold_reason: 'It rains' }
@@ -72,7 +72,7 @@ it('says that a desk is held, from one tick to the next', () => {
 
 it('waits for nothing that the person has decided, though no tick has read it yet', () => {
   const needs = (known: Partial<VevevDeskRead>) => {
-    const { openAsks, pendingDrafts, waiting } = deskNeeds(readOf(known))
+    const { openAsks, pendingDrafts, waiting } = collectDeskNeeds(readOf(known))
     return [openAsks.map(({ said }) => said?.text), pendingDrafts.map(({ status }) => status), waiting]
   }
   const asks = ['a', 'b'].map((id) => ({ id, status: 'open' }))
@@ -116,7 +116,7 @@ function phasesOf(events: DeskEvent[], known: Partial<VevevDeskRead> = {}, state
     state: { tick: 1, ...state },
     ...known,
   })
-  return deskViewModel(read, NOW).phases?.map(({ label, state: how, ms, note }) =>
+  return buildDeskModel(read, NOW).phases?.map(({ label, state: how, ms, note }) =>
     [label, how, ms === null ? '' : ms / 1000, note].filter((part) => part !== '' && part !== undefined).join(' '),
   )
 }
@@ -158,16 +158,16 @@ it('follows the lanes of a tick, and calls what was cut off interrupted', () => 
       { tick: 2, lanes: [{ key: 't2-c', finding: 'Found it' }], orient: { lanes: [{ id: 'b', objective: 'Look' }] } },
     ],
   })
-  const { lanes, nodes, queue } = deskViewModel(read, NOW)
+  const { lanes, nodes, queue } = buildDeskModel(read, NOW)
   expect(lanes.map(({ key, status, liveLine }) => `${key} ${status} ${liveLine}`.trim())).toEqual([
     ...['t2-orient done', 't2-a running hm', 't2-b queued', 't2-c done Found it', 't2-d failed'],
   ])
   expect(lanes[0]).toMatchObject({ model: 'p' })
   expect(lanes[2]).toMatchObject({ objective: 'Look' })
   expect([queue.length, nodes[0]!.running.length, nodes[0]!.free]).toEqual([1, 1, 2])
-  const stopped = deskViewModel({ ...read, pid: null }, NOW).lanes.map(({ status }) => status)
+  const stopped = buildDeskModel({ ...read, pid: null }, NOW).lanes.map(({ status }) => status)
   expect(stopped).toEqual(['done', 'interrupted', 'interrupted', 'done', 'failed'])
-  expect(deskViewModel(read, NOW, 1).lanes.map(({ key, status }) => `${key} ${status}`)).toEqual([
+  expect(buildDeskModel(read, NOW, 1).lanes.map(({ key, status }) => `${key} ${status}`)).toEqual([
     ...['t1-e done', 't1-f interrupted'],
   ])
 })
@@ -180,7 +180,7 @@ it('finds what a tick delivered', () => {
   })
   expect(tickResultOf({ tick: 1, synthesis })).toMatchObject({ mode: 'handoff', lead: 'Hand', lane: null })
   expect(tickResultOf({ tick: 1, summary: 'Sum' })).toMatchObject({ mode: 'none', lead: 'Sum' })
-  expect(sourceUrlsOf(['http://a?!, "https://b/x?y=1"'])).toEqual(['http://a', 'https://b/x?y=1'])
+  expect(extractSourceUrls(['http://a?!, "https://b/x?y=1"'])).toEqual(['http://a', 'https://b/x?y=1'])
 })
 
 it('puts a desk into words', () => {
@@ -190,7 +190,7 @@ it('puts a desk into words', () => {
     'every 1h · Mon–Fri 00:00–24:00 UTC',
   )
   expect(deskScheduleLine({ window: { always: true } })).toBe('every ? · always open')
-  expect(liveLineOf(`a\n ${'b'.repeat(300)} \n \n`)).toBe(`…${'b'.repeat(240)}`)
+  expect(lastNonBlankLine(`a\n ${'b'.repeat(300)} \n \n`)).toBe(`…${'b'.repeat(240)}`)
   expect(deskTitle({ dir: '/a/b/', manifest: {} })).toBe('b')
   expect(deskRoute('/a b&c', 0)).toBe('/vevev-work?desk=%2Fa+b%26c&tick=0')
   const prompt = deskAskPrompt({ dir: '/a/b', manifest: null, state: { status: 'waiting', tick: 3, phase: 'idle' } })
@@ -204,7 +204,7 @@ it('puts a desk into words', () => {
 })
 
 it('writes a definition that reads as it was meant', () => {
-  const form = { ...newVevevForm(), timezone: 'UTC' }
+  const form = { ...emptyVevevForm(), timezone: 'UTC' }
   const written = buildVevevYaml({ ...form, name: 'web-research' })
   expect(written.split('\n').slice(0, 4)).toEqual([
     ...['name: web-research', 'title: "web-research"', 'charter: CHARTER.md', 'timezone: "UTC"'],
@@ -218,14 +218,14 @@ it('writes a definition that reads as it was meant', () => {
 })
 
 it('names the first thing that is wrong with a new desk', () => {
-  const form = { ...newVevevForm(), name: 'a', timezone: 'UTC' }
+  const form = { ...emptyVevevForm(), name: 'a', timezone: 'UTC' }
   const worker = form.surgeons[0]!
-  const problem = (changed: Partial<typeof form>) => newVevevProblem('/a', 'Work', { ...form, ...changed })
+  const problem = (changed: Partial<typeof form>) => findNewVevevProblem('/a', 'Work', { ...form, ...changed })
   expect([problem({}), problem({ cadence: ' 90m ' }), problem({ always: true, to: '24:00' })]).toEqual(
     Array(3).fill(undefined),
   )
-  expect(newVevevProblem(' ', 'Work', form)).toContain('directory')
-  expect(newVevevProblem('/a', ' ', form)).toContain('charter')
+  expect(findNewVevevProblem(' ', 'Work', form)).toContain('directory')
+  expect(findNewVevevProblem('/a', ' ', form)).toContain('charter')
   expect(problem({ name: 'a b' })).toContain('name must be')
   for (const cadence of ['0m', '5', '1.5h']) expect(problem({ cadence })).toContain('Cadence')
   expect(problem({ timezone: 'Mars/Base' })).toContain('timezone')

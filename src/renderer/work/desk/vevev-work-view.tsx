@@ -17,9 +17,9 @@ import { cn } from '../../foundation/look/cn.ts'
 import { useStore } from '../../stores/use-store.ts'
 import { DeskBody } from './desk-body.tsx'
 import { deskRoute, parseTickParam } from './desk-identity.ts'
-import { NOTE } from './desk-note-box.tsx'
+import { NOTE_ACTION } from './desk-note-box.tsx'
 import { refreshRoster, useVevevRoster } from './roster.ts'
-import { deskQuestions, isDeskTrusted } from './trust/desk-trust.ts'
+import { ensureDeskTrusted, pendingTrustQuestions } from './trust/desk-trust.ts'
 import { useDeskAction, useDeskActions } from './use-desk-action.ts'
 import { useVevevDesk } from './use-vevev-desk.ts'
 
@@ -50,10 +50,10 @@ export default function VevevWorkView() {
   const { openAsks = [], pendingDrafts = [], liveness = 'stopped' } = desk.model ?? {}
   const { act } = useDeskAction(dir)
   const { isRunning: busy, error } = useDeskActions(dir, [
-    NOTE,
+    NOTE_ACTION,
     ...[...openAsks, ...pendingDrafts].map(({ id = '' }) => id),
   ])
-  const isAsking = useStore(deskQuestions, ({ length }) => length > 0)
+  const isAsking = useStore(pendingTrustQuestions, ({ length }) => length > 0)
   const [removing, setRemoving] = useState<string | null>(null)
   const isReading = dir === null ? !roster.loaded : !desk.model && desk.error === null
 
@@ -71,7 +71,7 @@ export default function VevevWorkView() {
    * nothing if they decline.
    */
   const run = (name: string, folder: string, start: () => Promise<unknown>) =>
-    act(name, async () => ((await isDeskTrusted(folder)) ? start() : undefined))
+    act(name, async () => ((await ensureDeskTrusted(folder)) ? start() : undefined))
   const openDeskTick = (folder: string, tick?: number) => navigate(deskRoute(folder, tick))
   const addExisting = async () => {
     const folder = await bridge.vevevWorkPickDir()

@@ -7,13 +7,13 @@ import { ChatLoopContext, type LoopState } from '../../chat/loop/chat-loop-conte
 import { requestLoopPanel } from '../../chat/loop/loop-panel-requests.ts'
 import { requestStartLoopDialog } from '../../chat/loop/start-loop-dialog.ts'
 import { Button } from '../../foundation/kit/button.tsx'
-import { useSecondClock } from '../../foundation/kit/use-second-clock.ts'
+import { useCurrentTime } from '../../foundation/kit/use-current-time.ts'
 import { radii } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { useEndedLoopSeen } from './ended-loops.ts'
 import { isLiveLoopStatus } from './loop-facts.ts'
 import { LoopPillButton } from './loop-pill-button.tsx'
-import { loopPill, type Toned } from './loop-words.ts'
+import { loopPillText, type TonedText } from './loop-texts.ts'
 import { loopChipMessages as messages, loopPillMessages as pills } from './messages.ts'
 
 /**
@@ -25,17 +25,17 @@ export function loopChipView(
   state: LoopState,
   isEndSeen: boolean,
   nowMs: number,
-): 'button' | Toned | undefined {
+): 'button' | TonedText | undefined {
   if (state.kind === 'loading') return
   if (state.kind === 'unreadable') return { tone: 'err', label: intl.formatMessage(pills.unreadable) }
   if (state.kind === 'none' || (state.status === 'ended' && isEndSeen)) return 'button'
-  return loopPill(intl, state.loop, state, nowMs)
+  return loopPillText(intl, state.loop, state, nowMs)
 }
 
 /** Returns the current time for the texts about a loop. It's only updated while these texts depend on it. */
-export const useLoopClock = (state: LoopState): number => {
+export const useLoopNow = (state: LoopState): number => {
   const isLive = state.kind === 'loop' && isLiveLoopStatus(state.status)
-  const second = useSecondClock(isLive)
+  const second = useCurrentTime(isLive)
   return isLive ? second : Date.now()
 }
 
@@ -46,7 +46,7 @@ export function ComposerLoopChip() {
   const { target } = useComposerScope()
   const state = chatLoop?.state ?? { kind: 'loading' }
   const isEndSeen = useEndedLoopSeen(state.kind === 'loop' ? state.loop.id : undefined)
-  const nowMs = useLoopClock(state)
+  const nowMs = useLoopNow(state)
   const view = loopChipView(intl, state, isEndSeen, nowMs)
   if (!chatLoop || !view) return null
 

@@ -16,21 +16,21 @@ export function tickDurationSeconds({ startedAt, endedAt }: LoopTick, nowMs: num
   return start.ok && end.ok ? Math.max(0, secondsBetween(start.value, end.value)) : undefined
 }
 
-const sum = (counts: readonly (number | undefined)[]): number | undefined => {
+const sumKnown = (counts: readonly (number | undefined)[]): number | undefined => {
   const known = counts.filter((count) => count !== undefined)
   return known.length > 0 ? known.reduce((all, count) => all + count, 0) : undefined
 }
 
 /** Returns how long the loop's ticks have taken in total. */
 export const loopActiveSeconds = ({ ticks }: LoopRecord, nowMs: number) =>
-  sum(ticks.map((tick) => tickDurationSeconds(tick, nowMs)))
+  sumKnown(ticks.map((tick) => tickDurationSeconds(tick, nowMs)))
 
-export const loopTokenTotal = ({ ticks }: LoopRecord) => sum(ticks.map(({ tokens }) => tokens?.total))
+export const loopTokenTotal = ({ ticks }: LoopRecord) => sumKnown(ticks.map(({ tokens }) => tokens?.total))
 
 export type TickOutcomeKind =
   'progress' | 'done' | 'goalMet' | 'blocked' | 'asked' | 'failed' | 'noReport' | 'stalled' | 'yielded' | 'stoppedByYou'
 
-const kinds = {
+const KIND_BY_OUTCOME = {
   blocked: 'blocked',
   asked: 'asked',
   failed: 'failed',
@@ -48,13 +48,13 @@ export function tickOutcomeKind(
   { statusReason }: Pick<LoopRecord, 'statusReason'>,
 ): TickOutcomeKind | undefined {
   if (!outcome) return
-  if (outcome.kind !== 'progress' && outcome.kind !== 'done') return kinds[outcome.kind]
+  if (outcome.kind !== 'progress' && outcome.kind !== 'done') return KIND_BY_OUTCOME[outcome.kind]
   if (statusReason?.kind === 'goal_met' && statusReason.n === n) return 'goalMet'
   if (statusReason?.kind === 'stalled' && statusReason.n === n) return 'stalled'
   return outcome.kind
 }
 
-function sameCheckResult(before: LoopTick | undefined, { check }: LoopTick): boolean {
+function hasSameCheckResult(before: LoopTick | undefined, { check }: LoopTick): boolean {
   const earlier = before?.check
   if (!earlier || !check) return !earlier && !check
   return earlier.ran === check.ran && (earlier.exit ?? undefined) === (check.exit ?? undefined)
@@ -72,7 +72,7 @@ export const isQuietTick = (
   tickOutcomeKind(tick, loop) === 'progress' &&
   tick.wrote.every((path) => path === loop.stateFile) &&
   Boolean(tick.report) &&
-  sameCheckResult(before, tick)
+  hasSameCheckResult(before, tick)
 
 const lastLineOf = (text: string) =>
   text

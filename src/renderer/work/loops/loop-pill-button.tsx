@@ -3,11 +3,11 @@ import type { ComponentProps } from 'react'
 import { useIntl } from 'react-intl'
 import { focusRing, fontWeight, tabularNums, toneFill } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
-import type { Toned } from './loop-words.ts'
+import type { TonedText } from './loop-texts.ts'
 import { loopPillMessages as messages } from './messages.ts'
 
 /** Describes the state of the loop in a few words. Clicking the button shows all details. */
-export function LoopPillButton({ view, className, ...rest }: ComponentProps<'button'> & { view: Toned }) {
+export function LoopPillButton({ view, className, ...rest }: ComponentProps<'button'> & { view: TonedText }) {
   const { formatMessage } = useIntl()
   return (
     <button

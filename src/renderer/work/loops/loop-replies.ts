@@ -4,11 +4,11 @@ import { firstLineOf } from '../../../shared/loops/state-file.ts'
 import type { LoopAnswer, LoopRead, LoopRecord } from '../../../shared/protocol/loops.ts'
 import { parseRfc3339 } from '../../../shared/time/times.ts'
 import type { LoopReply } from '../../chat/loop/chat-loop-context.ts'
-import { loopsControl, loopsGet } from '../../engine/loops/loops-client.ts'
+import { controlLoop, readLoop } from '../../engine/loops/loops-client.ts'
 import { lastTickOf } from './loop-facts.ts'
-import { localTimeOfDay, loopSentence, utcOffsetMinutesAt } from './loop-words.ts'
+import { localTimeOfDay, loopNowText, utcOffsetMinutesAt } from './loop-texts.ts'
 import { loopReplyMessages as messages } from './messages.ts'
-import { stateOfRead } from './use-loop-state.ts'
+import { loopStateFromRead } from './use-loop-state.ts'
 
 type LoopCommandOutcome = { kind: 'status'; answer: LoopRead } | { kind: 'control'; answer: LoopAnswer }
 
@@ -16,7 +16,7 @@ type LoopCommandOutcome = { kind: 'status'; answer: LoopRead } | { kind: 'contro
 export async function handleLoopCommand(
   sessionId: string,
   command: LoopCommand,
-  calls = { loopsGet, loopsControl },
+  calls = { loopsGet: readLoop, loopsControl: controlLoop },
 ): Promise<LoopCommandOutcome | undefined> {
   if (!isLoopControlCommand(command)) return
   const action = loopControlAction(command)
@@ -24,8 +24,8 @@ export async function handleLoopCommand(
   return { kind: 'control', answer: await calls.loopsControl(sessionId, action) }
 }
 
-const said = (text: string): LoopReply => ({ text, refused: false })
-const refused = (text: string): LoopReply => ({ text, refused: true })
+const infoReply = (text: string): LoopReply => ({ text, refused: false })
+const refusalReply = (text: string): LoopReply => ({ text, refused: true })
 
 function loopStatusSentence(
   intl: IntlShape,
@@ -33,7 +33,7 @@ function loopStatusSentence(
   nowMs: number,
   { status, statusReason: reason } = loop,
 ): string {
-  const sentence = loopSentence(intl, loop, status, reason, nowMs)
+  const sentence = loopNowText(intl, loop, status, reason, nowMs)
   return sentence.ok ? sentence.value : intl.formatMessage(messages.statusUnreadable, { error: sentence.error })
 }
 
@@ -46,27 +46,27 @@ export function loopReplyText(
 ): LoopReply {
   if (outcome.kind === 'status') return statusReply(intl, outcome.answer, nowMs)
   const { loop, refusal } = outcome.answer
-  if (refusal) return refused(refusal.reason)
-  if (!loop) return refused(intl.formatMessage(messages.neither))
+  if (refusal) return refusalReply(refusal.reason)
+  if (!loop) return refusalReply(intl.formatMessage(messages.neither))
   if (command.kind === 'now')
-    return said(
+    return infoReply(
       loop.offer
         ? intl.formatMessage(messages.tickNow, { n: String(loop.offer.n) })
         : loopStatusSentence(intl, loop, nowMs),
     )
-  if (command.kind === 'resume') return said(resumedText(intl, loop, nowMs))
-  return said(pausedOrStoppedReply(intl, loop, command.kind === 'pause' ? 'paused' : 'stopped'))
+  if (command.kind === 'resume') return infoReply(resumedText(intl, loop, nowMs))
+  return infoReply(pausedOrStoppedReply(intl, loop, command.kind === 'pause' ? 'paused' : 'stopped'))
 }
 
 function statusReply(intl: IntlShape, answer: LoopRead, nowMs: number): LoopReply {
-  const state = stateOfRead(answer)
-  if (state.kind === 'unreadable') return refused(state.error)
-  if (state.kind !== 'loop') return said(intl.formatMessage(messages.noLoop, { command: '/loop <goal>' }))
+  const state = loopStateFromRead(answer)
+  if (state.kind === 'unreadable') return refusalReply(state.error)
+  if (state.kind !== 'loop') return infoReply(intl.formatMessage(messages.noLoop, { command: '/loop <goal>' }))
   const { loop, status, reason } = state
   const sentence = loopStatusSentence(intl, loop, nowMs, { ...loop, status, statusReason: reason })
   const facts = { goal: firstLineOf(loop.goal), sentence }
   const last = lastTickOf(loop)
-  return said(
+  return infoReply(
     last
       ? intl.formatMessage(messages.statusTick, { ...facts, n: String(last.n) })
       : intl.formatMessage(messages.status, facts),

@@ -1,21 +1,22 @@
 import { createIntl } from 'react-intl'
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { LoopRecord, type LoopStatus, type LoopStatusReason, LoopTick } from '../../../shared/protocol/loops.ts'
-import { sample } from '../../../shared/protocol/sample.ts'
+import { createSample } from '../../../shared/protocol/sample.ts'
 import { cadenceLabel } from '../../chat/loop/cadence-label.ts'
 import type { LoopState } from '../../chat/loop/chat-loop-context.ts'
 import { isQuietTick, loopActiveSeconds, resolveStateFilePath, tickOutcomeKind } from './loop-facts.ts'
 import { loopReplyText } from './loop-replies.ts'
-import { loopPill, loopSentence } from './loop-words.ts'
+import { loopNowText, loopPillText } from './loop-texts.ts'
 import { tickCheckLine } from './panel/tick-texts.ts'
-import { checkLoopForm, loopFormFromTemplate, setLoopGoal, stepSlotSegments } from './start/loop-form.ts'
-import { stateOfRead, withKnownTicks } from './use-loop-state.ts'
+import { checkLoopForm, loopFormFromTemplate, setLoopGoal, splitStepsIntoSegments } from './start/loop-form.ts'
+import { loopStateFromRead, reuseUnchangedTicks } from './use-loop-state.ts'
 
 const intl = createIntl({ locale: 'en', timeZone: 'UTC' })
 const NOW = Date.parse('2025-01-02T03:25:00Z')
 const at = (minutes: number) => new Date(NOW + minutes * 60_000).toISOString()
-const tickOf = (members: Partial<LoopTick>) => sample(LoopTick, { n: 1, startedAt: at(-2), ...members })
-const loopOf = (members: Partial<LoopRecord> = {}) => sample(LoopRecord, { goal: 'Go\non', ticks: [], ...members })
+const tickOf = (members: Partial<LoopTick>) => createSample(LoopTick, { n: 1, startedAt: at(-2), ...members })
+const loopOf = (members: Partial<LoopRecord> = {}) =>
+  createSample(LoopRecord, { goal: 'Go\non', ticks: [], ...members })
 const cadence = { kind: 'cadence' as const }
 
 test.each<[LoopStatus, LoopStatusReason | undefined, Partial<LoopRecord>, string]>([
@@ -36,7 +37,7 @@ test.each<[LoopStatus, LoopStatusReason | undefined, Partial<LoopRecord>, string
     'warn: Next tick could not start',
   ],
 ])('a loop that is %s (%j) shows %j as its pill', (status, reason, members, expected) => {
-  const { tone, label } = loopPill(intl, loopOf(members), { status, reason }, NOW)
+  const { tone, label } = loopPillText(intl, loopOf(members), { status, reason }, NOW)
   expect(`${tone}: ${label}`).toBe(expected)
 })
 
@@ -46,8 +47,8 @@ test('on the eve of summer time, a loop names one hour for its next tick', () =>
   })
   onTestFinished(() => offset.mockRestore())
   const loop = loopOf({ nextTick: { at: at(60), reason: cadence } })
-  expect(loopPill(intl, loop, { status: 'waiting' }, NOW).label).toBe('Next tick 6:25 AM')
-  expect(loopSentence(intl, loop, 'waiting', null, NOW)).toEqual({ ok: true, value: 'Next tick 6:25 AM · in 1h' })
+  expect(loopPillText(intl, loop, { status: 'waiting' }, NOW).label).toBe('Next tick 6:25 AM')
+  expect(loopNowText(intl, loop, 'waiting', null, NOW)).toEqual({ ok: true, value: 'Next tick 6:25 AM · in 1h' })
 })
 
 test.each([
@@ -78,18 +79,18 @@ test('what a tick came to, and whether it is worth more than a line', () => {
 describe('the state of a chat’s loop', () => {
   test('is the effective one, and an error counts more than a loop', () => {
     const loop = loopOf({ status: 'paused', statusReason: { kind: 'by_you', afterTick: 1 } })
-    expect(stateOfRead({ loop, effectiveStatus: 'waiting_turn', effectiveReason: null })).toMatchObject({
+    expect(loopStateFromRead({ loop, effectiveStatus: 'waiting_turn', effectiveReason: null })).toMatchObject({
       status: 'waiting_turn',
       reason: null,
     })
-    expect(stateOfRead({ loop, error: 'No' })).toEqual({ kind: 'unreadable', error: 'No' })
+    expect(loopStateFromRead({ loop, error: 'No' })).toEqual({ kind: 'unreadable', error: 'No' })
   })
   test('keeps the records of past ticks, and itself when nothing has changed', () => {
     const state = (loop: LoopRecord): LoopState => ({ kind: 'loop', loop, status: loop.status })
     const ended = tickOf({ endedAt: at(0), check: null })
     const known = state(loopOf({ ticks: [ended] }))
-    expect(withKnownTicks(known, structuredClone(known))).toBe(known)
-    const next = withKnownTicks(known, state(loopOf({ ticks: [structuredClone(ended), tickOf({ n: 2 })] })))
+    expect(reuseUnchangedTicks(known, structuredClone(known))).toBe(known)
+    const next = reuseUnchangedTicks(known, state(loopOf({ ticks: [structuredClone(ended), tickOf({ n: 2 })] })))
     expect(next.kind === 'loop' && next.loop.ticks[0]).toBe(ended)
   })
 })
@@ -137,7 +138,7 @@ describe('the form', () => {
   test('shows the steps with their facts', () => {
     const lastNextStep = { kind: 'first' as const }
     const facts = { stateFile: 'a.md', check: null, goalFirstLine: '', workingDir: '/w', lastNextStep }
-    expect(stepSlotSegments('Read {state_file}, {what}', facts)).toEqual([
+    expect(splitStepsIntoSegments('Read {state_file}, {what}', facts)).toEqual([
       { kind: 'text', text: 'Read ' },
       { kind: 'slot', name: 'state_file', value: 'a.md' },
       { kind: 'text', text: ', ' },

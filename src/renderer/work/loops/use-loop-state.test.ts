@@ -2,15 +2,15 @@
 import { act, cleanup, renderHook } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { LoopRecord } from '../../../shared/protocol/loops.ts'
-import { sample } from '../../../shared/protocol/sample.ts'
+import { createSample } from '../../../shared/protocol/sample.ts'
 import { type EngineLoss, engineLoss } from '../../engine/connection/engine-connection.ts'
 import { useLoopState } from './use-loop-state.ts'
 
-const loop = sample(LoopRecord, { goal: 'Go on', ticks: [], status: 'waiting', statusReason: null })
+const loop = createSample(LoopRecord, { goal: 'Go on', ticks: [], status: 'waiting', statusReason: null })
 const paused = { ...loop, status: 'paused' as const }
 const { loopsGet, loopsControl } = vi.hoisted(() => ({ loopsGet: vi.fn(), loopsControl: vi.fn() }))
 
-vi.mock('../../engine/loops/loops-client.ts', () => ({ loopsGet, loopsControl }))
+vi.mock('../../engine/loops/loops-client.ts', () => ({ readLoop: loopsGet, controlLoop: loopsControl }))
 vi.mock('../../engine/connection/engine-connection.ts', async () => ({
   engineLoss: (await import('../../stores/create-store.ts')).createStore(undefined),
   onConnectionOpened: () => {},

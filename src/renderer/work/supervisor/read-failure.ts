@@ -2,7 +2,7 @@ import type { IntlShape, TypedMessageDescriptor } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import { TimeLimitError } from '../../../shared/time/time-limit.ts'
 import { EngineError } from '../../engine/connection/json-rpc-connection.ts'
-import { silenceText } from './supervisor-client.ts'
+import { responseTimeoutText } from './supervisor-client.ts'
 
 /** Why a read failed. */
 export interface ReadFailure {
@@ -11,8 +11,8 @@ export interface ReadFailure {
   isRefusal: boolean
 }
 
-export const readFailureOf = (error: unknown): ReadFailure => ({
-  reason: error instanceof TimeLimitError ? silenceText(error.limitMs) : errorText(error),
+export const toReadFailure = (error: unknown): ReadFailure => ({
+  reason: error instanceof TimeLimitError ? responseTimeoutText(error.limitMs) : errorText(error),
   isRefusal: error instanceof EngineError,
 })
 

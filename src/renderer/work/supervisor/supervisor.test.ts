@@ -2,20 +2,20 @@ import { createIntl } from 'react-intl'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { TimeLimitError } from '../../../shared/time/time-limit.ts'
 import { EngineError } from '../../engine/connection/json-rpc-connection.ts'
-import { createBegun } from '../../foundation/begun/begun.ts'
+import { createTrackedAction } from '../../foundation/tracked-actions/tracked-action.ts'
 import { auditEventLine } from './audit/audit-event-line.ts'
-import { checkReadsText, jobStateLabel, timelineEntryText } from './jobs/job-texts.ts'
+import { checkResultText, jobStateLabel, timelineEntryText } from './jobs/job-texts.ts'
 import { jobsMessages } from './jobs/messages.ts'
-import { takeLateAnswer } from './late-answer.ts'
-import { launcherLine } from './presence/launcher-line.ts'
-import { readFailureOf, readFailureText } from './read-failure.ts'
+import { applyLateResponse } from './late-response.ts'
+import { launcherCommand } from './presence/launcher-command.ts'
+import { readFailureText, toReadFailure } from './read-failure.ts'
 import { buildRuleScope } from './rules/build-rule-scope.ts'
 import { SupervisorClient } from './supervisor-client.ts'
 
 const intl = createIntl({ locale: 'en' })
 
 const ask = vi.hoisted(() => vi.fn(async () => ({ line: 'granted' })))
-vi.mock('../../engine/extension-client/ask-engine.ts', () => ({ askEngine: ask }))
+vi.mock('../../engine/extension-client/call-engine.ts', () => ({ callEngine: ask }))
 beforeEach(() => ask.mockClear())
 
 const windowWith = (supervisorPersonCapability: () => Promise<string | null>) =>
@@ -57,13 +57,13 @@ test('a decision that is answered late is called unanswered only until then', as
       answer = resolve
     }),
   )
-  const writes = createBegun<unknown>()
+  const writes = createTrackedAction<unknown>()
   writes.watch('auto_nudges', () => {})
   const work = () => SupervisorClient.setLever('auto_nudges', 2)
-  const saving = writes.begin('auto_nudges', { work, failed: '' })
+  const saving = writes.start('auto_nudges', { work, failureTitle: '' })
   await vi.advanceTimersByTimeAsync(30_000)
   const end = await saving
-  takeLateAnswer(writes, 'auto_nudges', end)
+  applyLateResponse(writes, 'auto_nudges', end)
   expect(end).toMatchObject({ ok: false, error: { message: 'The engine did not answer in 30 s.' } })
   answer({ line: 'saved' })
   await vi.advanceTimersByTimeAsync(0)
@@ -79,7 +79,7 @@ test.each([
   ['silence', new TimeLimitError('Vesk did not answer the jobs', 15_000), 'The engine did not answer in 15 s.'],
   ['a loss', new Error('The engine at studio does not answer.'), 'The engine at studio does not answer.'],
 ])('a read that failed names the engine once: %s', (_, error, text) => {
-  expect(readFailureText(intl, jobsMessages.loadFailed, readFailureOf(error))).toBe(text)
+  expect(readFailureText(intl, jobsMessages.loadFailed, toReadFailure(error))).toBe(text)
 })
 
 test.each([
@@ -91,7 +91,7 @@ test.each([
   ['/a!b\\c', "'/a!b\\c' --name vesk-overseer"],
   ['/a\nrm b', null],
   [null, null],
-])('%j is started by %j', (path, line) => expect(launcherLine(path)).toBe(line))
+])('%j is started by %j', (path, line) => expect(launcherCommand(path)).toBe(line))
 
 test('a scope is complete, or none', () => {
   const noon = new Date(2030, 4, 1, 12).toISOString()
@@ -125,7 +125,7 @@ test.each([
 test('jobs, checks and their past are told in words', () => {
   expect(jobStateLabel(intl, { state: 'done', green: false })).toBe('Done, not every check proven')
   expect(jobStateLabel(intl, { state: 'toString', green: false })).toBe('toString')
-  expect(checkReadsText(intl, { reads: 'fail', exit: 0 })).toBe('fail · exit 0')
+  expect(checkResultText(intl, { reads: 'fail', exit: 0 })).toBe('fail · exit 0')
   const told = (kind: string, detail: Record<string, unknown>) => timelineEntryText(intl, { kind, detail })
   expect(told('steer_sent', { text: 'a'.repeat(141) })).toBe(`Steered: “${'a'.repeat(139)}…”`)
   expect(told('proof_recorded', { by: 'verdict', validator: 'tests' })).toBe('Verdict on tests: ')

@@ -5,17 +5,17 @@ import { openSupervision } from './fleet/open-supervision.ts'
 import { runPoolNodes } from './fleet/run-pool-nodes.ts'
 import { foldRunLanes } from './lanes/fold-run-lanes.ts'
 import { laneEventKinds } from './lanes/lane-carry.ts'
+import { collectEventHandlers } from './narration/collect-event-handlers.ts'
 import { foldRunEvents } from './narration/fold-run-events.ts'
 import { newFoldingRun } from './narration/folding-run.ts'
-import { handlersOf } from './narration/handlers-of.ts'
 import { oddLog } from './odd-log.fixture.ts'
+import { buildPhaseTodo } from './phases/build-phase-todo.ts'
 import { runPhaseSpans } from './phases/run-phase-spans.ts'
-import { runPhaseTodo } from './phases/run-phase-todo.ts'
 import { timelineEventKinds } from './phases/timeline/collect-timeline-facts.ts'
 
 const KINDS = [
   ...new Set([
-    ...handlersOf(newFoldingRun(String)).keys(),
+    ...collectEventHandlers(newFoldingRun(String)).keys(),
     ...timelineEventKinds,
     ...laneEventKinds,
     'judge_observed',
@@ -29,7 +29,7 @@ const KINDS = [
 it.each<[string, (events: readonly SwarmRunEvent[]) => unknown]>([
   ['what is told', foldRunEvents],
   ['its phases', runPhaseSpans],
-  ['its checklist', (events) => runPhaseTodo(events, {}, { clarifyPending: true })],
+  ['its checklist', (events) => buildPhaseTodo(events, {}, { clarifyPending: true })],
   ['its lanes', (events) => foldRunLanes(events, {})],
   ['its pool', runPoolNodes],
   ['the notes about its nodes', fleetDeviceNotes],

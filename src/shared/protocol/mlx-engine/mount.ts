@@ -1,4 +1,4 @@
-import { method, nothing } from '../method.ts'
+import { method, noAnswer } from '../method.ts'
 import { list, maybe, type Out, optional, port, record, string, uint } from '../schema.ts'
 import { PlacementBadge, PlacementCandidate } from './placement.ts'
 import { MemoryFit, onMac } from './status.ts'
@@ -38,5 +38,5 @@ export const mountMethods = {
   '_marlo/unstable/mlxEngine/mount': method({ modelId: string, ...onMac }, MountAnswer),
   '_marlo/unstable/mlxEngine/mountAfterLoad': method({ modelId: string }, MountAnswer),
   '_marlo/unstable/mlxEngine/stopOtherEngine': method({ pid: uint, startedAt: uint }, StopOtherEngineResult),
-  '_marlo/unstable/mlxEngine/unmount': method(onMac, nothing),
+  '_marlo/unstable/mlxEngine/unmount': method(onMac, noAnswer),
 }

@@ -1,30 +1,30 @@
 import type { Panel as PanelContent } from '../../panels.ts'
+import { createElement } from './create-element.ts'
 import type { Panel, PanelTools } from './index.ts'
-import { make } from './make.ts'
 
 export function openMessage(content: Extract<PanelContent, { kind: 'message' }>, { root, answer }: PanelTools): Panel {
   const { title, message, detail, buttons, defaultId, cancelId } = content
   const shown = buttons.map((label, index) =>
-    make(
+    createElement(
       'button',
       { type: 'button', className: index === defaultId ? 'main' : '', onclick: () => answer(index) },
       label,
     ),
   )
-  const card = make(
+  const card = createElement(
     'div',
     { className: 'card message' },
-    make('header', {}, make('h1', {}, title || message)),
-    make(
+    createElement('header', {}, createElement('h1', {}, title || message)),
+    createElement(
       'div',
       { className: 'body' },
-      title && title !== message && make('p', {}, message),
-      detail && make('p', {}, detail),
+      title && title !== message && createElement('p', {}, message),
+      detail && createElement('p', {}, detail),
     ),
-    make('footer', {}, make('span', { className: 'space' }), ...shown),
+    createElement('footer', {}, createElement('span', { className: 'space' }), ...shown),
   )
   card.setAttribute('role', 'alertdialog')
-  const cover = make('div', { className: 'cover veiled' }, card)
+  const cover = createElement('div', { className: 'cover veiled' }, card)
   root.append(cover)
   shown[defaultId]?.focus()
   return {

@@ -14,11 +14,11 @@ import { SearchField } from '../../../foundation/kit/search-field.tsx'
 import { LoadingLine } from '../../../foundation/kit/spinner.tsx'
 import { typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
-import { useInability } from '../../../serving/abilities/engine-abilities.ts'
+import { useUnsupportedReason } from '../../../serving/abilities/engine-abilities.ts'
 import { workKey } from '../../../serving/link/work-key.ts'
 import { useStore } from '../../../stores/use-store.ts'
 import { entryButtonId, HostSection } from './host-section.tsx'
-import { type CatalogView, createLinkedCatalog, listedEntries } from './linked-catalog.ts'
+import { type CatalogView, createLinkedCatalog, filterEntries } from './linked-catalog.ts'
 import { controllerMessages as messages } from './messages.ts'
 import { LinkedWorkView } from './work/linked-work-view.tsx'
 import { workIdentity } from './work/work-snapshot.ts'
@@ -30,7 +30,7 @@ const Hint = ({ text }: { text: string }) => (
   </p>
 )
 
-function openWorkOf({ catalog, error, selected }: CatalogView) {
+function findOpenWork({ catalog, error, selected }: CatalogView) {
   if (!selected) return
   const { entry, host } = selected
   const group = catalog?.hosts.find((known) => known.host.owner_node_id === host.owner_node_id)
@@ -42,13 +42,13 @@ function openWorkOf({ catalog, error, selected }: CatalogView) {
 export default function LinkedSessionsCatalog({ navigation }: { navigation?: ReactNode }) {
   const { formatMessage: say } = useIntl()
   const [linked] = useState(createLinkedCatalog)
-  useEffect(linked.follow, [])
+  useEffect(linked.startPolling, [])
   const view = useStore(linked.view)
   const { status, catalog, error, isSyncing } = view
   const [search, setSearch] = useState('')
   const [withArchived, setWithArchived] = useState(false)
-  const inability = useInability('link')
-  const open = openWorkOf(view)
+  const inability = useUnsupportedReason('link')
+  const open = findOpenWork(view)
   const hosts = catalog?.hosts ?? []
   const isConnecting = !catalog?.updated_at && hosts.length === 0 && !error && (!status || status === 'ready')
 
@@ -99,7 +99,7 @@ export default function LinkedSessionsCatalog({ navigation }: { navigation?: Rea
               <HostSection
                 key={group.host.owner_node_id}
                 group={group}
-                entries={listedEntries(group, search, withArchived)}
+                entries={filterEntries(group, search, withArchived)}
                 hasPageError={error !== undefined}
                 onOpen={(entry) => linked.select({ entry, host: group.host })}
               />

@@ -8,7 +8,7 @@ import { cn } from '../../../foundation/look/cn.ts'
 import { formatBenchmarkTime, formatElapsedHm } from '../../status/benchmark-times.ts'
 import type { EntrantRow } from './entrants.ts'
 
-const none = <span className="text-qv-ink-4">—</span>
+const emptyCell = <span className="text-qv-ink-4">—</span>
 
 export const boardColumns = ({ startedAt, nodes }: BenchmarkSession): Column<EntrantRow>[] => [
   {
@@ -35,14 +35,14 @@ export const boardColumns = ({ startedAt, nodes }: BenchmarkSession): Column<Ent
     key: 'nodes',
     header: 'Nodes',
     numeric: true,
-    cell: (row) => (row.mine ? nodes : undefined) ?? row.nodes ?? none,
+    cell: (row) => (row.mine ? nodes : undefined) ?? row.nodes ?? emptyCell,
   },
   {
     key: 'started',
     header: 'Started',
     numeric: true,
     className: 'whitespace-nowrap',
-    cell: ({ mine }) => (mine && formatBenchmarkTime(startedAt)) || none,
+    cell: ({ mine }) => (mine && formatBenchmarkTime(startedAt)) || emptyCell,
   },
   {
     key: 'score',
@@ -59,6 +59,6 @@ export const boardColumns = ({ startedAt, nodes }: BenchmarkSession): Column<Ent
     header: 'Model build',
     numeric: true,
     className: 'whitespace-nowrap',
-    cell: ({ wallSecs }) => (isNumber(wallSecs) ? formatElapsedHm(wallSecs * 1000) : none),
+    cell: ({ wallSecs }) => (isNumber(wallSecs) ? formatElapsedHm(wallSecs * 1000) : emptyCell),
   },
 ]

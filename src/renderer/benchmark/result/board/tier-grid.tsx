@@ -1,4 +1,4 @@
-import { isForge2 } from '../../../../shared/benchmark/tiers.ts'
+import { isForge2Version } from '../../../../shared/benchmark/tiers.ts'
 import { Chip } from '../../../foundation/kit/chip.tsx'
 import { ScrollBox } from '../../../foundation/kit/scroll-box.tsx'
 import { fontWeight, radii, surfaces, tabularNums, typeScale } from '../../../foundation/look/class-maps.ts'
@@ -60,7 +60,7 @@ function TierCell({ entry, row }: { entry: TierListEntry; row: EntrantRow }) {
       </span>
       <ShareBar share={value} className="h-1" />
       <span className={cn(typeScale.body, fontWeight.semibold, tabularNums)}>
-        {`${tier} ${isForge2(row.scorerVersion) ? value.toFixed(4) : formatPercent(value)}`}
+        {`${tier} ${isForge2Version(row.scorerVersion) ? value.toFixed(4) : formatPercent(value)}`}
       </span>
       {part && <span className={cn(typeScale.meta, tabularNums)}>{part}</span>}
     </div>

@@ -2,9 +2,9 @@ import type { BenchmarkVerdict } from '../../../../shared/benchmark/verdict.ts'
 import { isNumber, numberOrNull, numberOrZero } from '../../../../shared/checks.ts'
 import { ScrollBox } from '../../../foundation/kit/scroll-box.tsx'
 import { fontWeight } from '../../../foundation/look/class-maps.ts'
-import { Explained, Note } from './explained.tsx'
+import { ExplanationNote, ExplanationStep } from './explanation-step.tsx'
 import { FigureTable } from './figure-table.tsx'
-import { clampScore, fixed, formatPercent } from './score-formats.ts'
+import { clampScore, formatFixed, formatPercent } from './score-formats.ts'
 import type { TierFacts } from './tier-groups.ts'
 
 const WIDTH = 860
@@ -69,7 +69,7 @@ export function CoreBuildComposition({
   const products = tiers.map(({ mean, weight }) => `${formatPercent(mean ?? 0)}·${formatPercent(weight ?? 0)}`)
 
   return (
-    <Explained title="Score composition">
+    <ExplanationStep title="Score composition">
       <ComponentsBar components={components} />
       <FigureTable
         label="Points per component"
@@ -77,24 +77,24 @@ export function CoreBuildComposition({
         rows={[
           ...components.map(({ name, value, weight }) => ({
             key: name,
-            cells: [name, formatPercent(value, 1), `× ${formatPercent(weight)}`, fixed(value * weight * 100, 1)],
+            cells: [name, formatPercent(value, 1), `× ${formatPercent(weight)}`, formatFixed(value * weight * 100, 1)],
           })),
           {
             key: 'final',
             isTotal: true,
-            cells: ['Final score', '', '', <Accent key="final">{fixed(finalScore * 100, 1)}</Accent>],
+            cells: ['Final score', '', '', <Accent key="final">{formatFixed(finalScore * 100, 1)}</Accent>],
           },
         ]}
       />
-      <Note>
+      <ExplanationNote>
         Core build = A structure × 25% + B behaviour × 30% + C vendor contract × 25% + D finesse × 20%
         {tiers.every(({ mean }) => mean !== null) && ` = ${products.join(' + ')}`}
         {' = '}
         <strong className={fontWeight.semibold}>{formatPercent(coreValue, 1)}</strong>. Six hard checks (idempotency
         replay, second-sync cost, restart persistence…) are pulled out of their home tiers and scored as their own 10%
         block so tier-mates cannot dilute them.
-      </Note>
-    </Explained>
+      </ExplanationNote>
+    </ExplanationStep>
   )
 }
 

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { partTree, summarizePart } from './part-tree.ts'
+import { buildPartTree, summarizePart } from './build-part-tree.ts'
 import { scorerClassOf } from './scorer-class.ts'
 import { groupTiers, weakestTier } from './tier-groups.ts'
 import { criticalDefectLine } from './vivod/critical-defect-line.ts'
@@ -45,7 +45,7 @@ it('sums up what a check saw, whatever its shape', () => {
   }
 
   const members = (count: number, value: unknown) => Array.from({ length: count }, (_, at) => [`${value}${at}`, value])
-  const { leaves, groups } = partTree({
+  const { leaves, groups } = buildPartTree({
     smoke: { ok: true },
     counted: { ok: true, count: 3 },
     signals: Object.fromEntries(members(10, true)),

@@ -1,6 +1,6 @@
 import { useMemo, useState } from 'react'
 import type { BenchmarkVerdict } from '../../../../shared/benchmark/verdict.ts'
-import { textOrEmpty, textsOf } from '../../../../shared/checks.ts'
+import { stringifyItems, textOrEmpty } from '../../../../shared/checks.ts'
 import { CoreBuildComposition } from './core-build-composition.tsx'
 import { FindingsCard } from './findings-card.tsx'
 import { RepairRounds } from './repair-rounds.tsx'
@@ -11,7 +11,7 @@ import { ScoreAdmission } from './score-admission.tsx'
 import { type ScorerClass, scorerClassOf } from './scorer-class.ts'
 import { TierBlock } from './tier-block.tsx'
 import { groupTiers, readTierFacts, weakestTier } from './tier-groups.ts'
-import { isVivod } from './tier-names.ts'
+import { isVivodScorer } from './tier-names.ts'
 import { CriticalDefects } from './vivod/critical-defects.tsx'
 import { EarnedComposition } from './vivod/earned-composition.tsx'
 import { ForgeVerdictFacts } from './vivod/forge-verdict-facts.tsx'
@@ -72,14 +72,14 @@ export function ResultBreakdown({
   const scorerClass = scorerClassOf(scorerVersion, verdict.scorerVersion)
   const groups = useMemo(() => groupTiers(verdict, scorerClass), [verdict, scorerClass])
   const [open, setOpen] = useState(() => [weakestTier(groups)])
-  const findings = [...new Set(textsOf(verdict.findingsHeld))]
+  const findings = [...new Set(stringifyItems(verdict.findingsHeld))]
 
   return (
     <div className="flex flex-col gap-7">
       <Composition verdict={verdict} finalScore={finalScore} scorerVersion={scorerVersion} scorerClass={scorerClass} />
       {findings.length > 0 && <FindingsCard findings={findings} />}
       <RepairRounds rounds={verdict.repairRounds} />
-      {scorerClass !== 'vivod-2' && <RootCauses causes={verdict.root_causes} isVivod={isVivod(scorerClass)} />}
+      {scorerClass !== 'vivod-2' && <RootCauses causes={verdict.root_causes} isVivod={isVivodScorer(scorerClass)} />}
       {groups.length > 0 && (
         <div className="flex flex-col gap-2">
           {groups.map((group) => (

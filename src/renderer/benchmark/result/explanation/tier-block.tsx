@@ -15,13 +15,13 @@ import { ScoreChip } from './score-chip.tsx'
 import { formatWeight } from './score-formats.ts'
 import type { ScorerClass } from './scorer-class.ts'
 import type { TierGroup } from './tier-groups.ts'
-import { isVivod, tierNamesOf } from './tier-names.ts'
+import { isVivodScorer, tierNamesOf } from './tier-names.ts'
 
 /**
  * Returns the number of checks in a tier, as text. Vivod calls them "tests". Tarrock calls them "checks", even if there
  * is only one.
  */
-function countOfChecks({ checks: { length }, weight, isAdmissionOnly }: TierGroup, isOfVivod: boolean): string {
+function checkCountText({ checks: { length }, weight, isAdmissionOnly }: TierGroup, isOfVivod: boolean): string {
   const things = isOfVivod ? `test${length === 1 ? '' : 's'}` : 'checks'
   const count = `${length} ${things}`
   if (isAdmissionOnly) return `${count} · admission gate`
@@ -45,7 +45,7 @@ export function TierBlock({
   const [name = tier, description] = tierNamesOf(scorerClass)[tier] ?? []
   const missed = checks.filter(({ score }) => score !== null && score < 1).length
   const hasFourDecimals = scorerClass === 'vivod-2'
-  const thing = isVivod(scorerClass) ? 'test' : 'check'
+  const thing = isVivodScorer(scorerClass) ? 'test' : 'check'
   return (
     <div data-testid="tier-block" data-tier={tier} className={cn('overflow-hidden', surfaces.card)}>
       <button
@@ -71,7 +71,7 @@ export function TierBlock({
         </span>
         <span className="col-span-2 col-start-3 row-start-2 flex flex-wrap items-center gap-2 @2xl:col-span-1 @2xl:col-start-4 @2xl:row-start-1">
           {missed > 0 && <Chip tone="err">{`${missed} ${thing}${missed === 1 ? '' : 's'} below full marks`}</Chip>}
-          <span className={cn(typeScale.meta, tabularNums)}>{countOfChecks(group, isVivod(scorerClass))}</span>
+          <span className={cn(typeScale.meta, tabularNums)}>{checkCountText(group, isVivodScorer(scorerClass))}</span>
         </span>
         {mean !== null && (
           <span className="col-start-4 row-start-1 flex @2xl:col-start-5">

@@ -69,12 +69,12 @@ export const sb8Tiers: TierNames = {
   F: ['Route planning', 'Optimal collision-free routes without changing live state'],
 }
 
-export const isVivod = (scorerClass: ScorerClass) => scorerClass === 'vivod-2' || scorerClass === 'vivod'
+export const isVivodScorer = (scorerClass: ScorerClass) => scorerClass === 'vivod-2' || scorerClass === 'vivod'
 
-export const tierOrderOf = (scorerClass: ScorerClass) => (isVivod(scorerClass) ? vivodTierOrder : sbTierOrder)
+export const tierOrderOf = (scorerClass: ScorerClass) => (isVivodScorer(scorerClass) ? vivodTierOrder : sbTierOrder)
 
 export function tierNamesOf(scorerClass: ScorerClass): TierNames {
-  if (isVivod(scorerClass)) return vivodTiers
+  if (isVivodScorer(scorerClass)) return vivodTiers
   return scorerClass === 'sb-8' ? sb8Tiers : sbTiers
 }
 

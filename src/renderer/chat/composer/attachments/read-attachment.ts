@@ -5,20 +5,20 @@ import type { ChangeDroppedFiles, DroppedFile, DroppedFiles } from '../dropped-f
 import { decodeAudioToWav } from './wav.ts'
 
 const MB = 1024 * 1024
-const MEDIA_ATTACHMENT_CAP = 50 * MB
+const MAX_MEDIA_BYTES = 50 * MB
 /**
  * The maximum size of a message's attachments. A message over 256 MB would close the window's connection. 185 MB become
  * about 247 MB in base64, which leaves space for the text.
  */
-const MESSAGE_DATA_CAP = 185 * MB
+const MAX_MESSAGE_DATA_BYTES = 185 * MB
 /** Returns the size of a file from its data URL. Base64 uses four characters for every three bytes. */
-const bytesOf = ({ dataUrl = '' }: Pick<DroppedFile, 'dataUrl'>) => (dataUrl.length / 4) * 3
+const dataSize = ({ dataUrl = '' }: Pick<DroppedFile, 'dataUrl'>) => (dataUrl.length / 4) * 3
 
-let made = 0
-export const attachmentId = (origin: string) => `${origin}-${Date.now()}-${++made}`
+let lastAttachmentNumber = 0
+export const newAttachmentId = (origin: string) => `${origin}-${Date.now()}-${++lastAttachmentNumber}`
 
 /** Returns the record of a file whose contents haven't been read yet. */
-export function droppedRecord(file: File): DroppedFile {
+export function toDroppedFile(file: File): DroppedFile {
   const isImage = file.type.startsWith('image/')
   const mediaKind = mediaKindOfMime(file.type) ?? undefined
   const known = { name: file.name, type: file.type, mediaKind }
@@ -26,10 +26,10 @@ export function droppedRecord(file: File): DroppedFile {
     const path = window.desktopBridge.getPathForFile(file)
     const isRead = isImage || mediaKind !== undefined
     if (!path && !isRead) throw new Error('Unknown error')
-    return { ...known, id: attachmentId('dropped'), path, isImage, isLoading: isRead }
+    return { ...known, id: newAttachmentId('dropped'), path, isImage, isLoading: isRead }
   } catch (error) {
     const reason = errorText(error) || 'Unknown error'
-    const id = attachmentId('dropped-error')
+    const id = newAttachmentId('dropped-error')
     return { ...known, id, path: '', isImage: false, error: `Failed to get file path: ${reason}` }
   }
 }
@@ -44,14 +44,14 @@ export async function readAttachment(
   if (error !== undefined || !(isImage || mediaKind)) return
   const news = await (isImage ? readImage(file, unreadable) : readMedia(file, mediaKind))
   change((files) =>
-    files.map((known) => (known.id === id ? { ...known, ...besideOthers(news, files), isLoading: false } : known)),
+    files.map((known) => (known.id === id ? { ...known, ...refuseIfTooLarge(news, files), isLoading: false } : known)),
   )
 }
 
 /** Returns an error instead of the file's data if the data would push the message over the size limit. */
-function besideOthers(read: Read, others: DroppedFiles): Read {
-  const bytes = [read, ...others].reduce((sum, file) => sum + bytesOf(file), 0)
-  return bytes > MESSAGE_DATA_CAP ? { error: 'Over 185 MB in total' } : read
+function refuseIfTooLarge(read: Read, others: DroppedFiles): Read {
+  const bytes = [read, ...others].reduce((sum, file) => sum + dataSize(file), 0)
+  return bytes > MAX_MESSAGE_DATA_BYTES ? { error: 'Over 185 MB in total' } : read
 }
 
 type Read = Pick<DroppedFile, 'dataUrl' | 'error'>
@@ -71,11 +71,11 @@ async function readImage(file: File, unreadable: string): Promise<Read> {
 }
 
 async function readMedia(file: File, kind?: DroppedFile['mediaKind']): Promise<Read> {
-  if (file.size > MEDIA_ATTACHMENT_CAP) return { error: 'Over 50 MB' }
+  if (file.size > MAX_MEDIA_BYTES) return { error: 'Over 50 MB' }
   try {
     if (kind === 'video') return { dataUrl: await toDataUrl(file) }
     const wav = await decodeAudioToWav(await file.arrayBuffer())
-    if (wav && wav.size > MEDIA_ATTACHMENT_CAP) return { error: 'Over 50 MB as audio (about 26 minutes)' }
+    if (wav && wav.size > MAX_MEDIA_BYTES) return { error: 'Over 50 MB as audio (about 26 minutes)' }
     return { dataUrl: await toDataUrl(wav ?? file) }
   } catch {
     return { error: 'Failed to read file' }

@@ -81,12 +81,12 @@ export function useContextTokens(sessionId: string, total = 0): number {
 }
 
 /** Returns how full the context window is, in percent. */
-export const fullness = (tokens: number, limit: number) => (limit > 0 ? (tokens / limit) * 100 : 0)
+export const contextPercent = (tokens: number, limit: number) => (limit > 0 ? (tokens / limit) * 100 : 0)
 
-export type Fullness = 'info' | 'warning' | 'error'
+export type ContextAlertLevel = 'info' | 'warning' | 'error'
 
-export function contextAlertLevel(tokens: number, limit: number): Fullness {
-  const percent = fullness(tokens, limit)
+export function contextAlertLevel(tokens: number, limit: number): ContextAlertLevel {
+  const percent = contextPercent(tokens, limit)
   if (percent > 90) return 'error'
   return percent > 75 ? 'warning' : 'info'
 }

@@ -10,7 +10,7 @@ import {
   useContextTokens,
   usePublishServedChat,
 } from './context-limit.ts'
-import { roughCount } from './context-window-indicator.tsx'
+import { roundedTokenCount } from './context-window-indicator.tsx'
 
 vi.mock('../../../engine/providers/provider-calls.ts', () => ({
   readCanonicalModelInfo: vi.fn(async () => null),
@@ -23,7 +23,7 @@ vi.stubGlobal('appConfig', {
 })
 
 it('says how full the window is', () => {
-  expect([999, 1499, 1500, 999_999, 1_500_000].map(roughCount)).toEqual(['999', '1k', '2k', '1000k', '2M'])
+  expect([999, 1499, 1500, 999_999, 1_500_000].map(roundedTokenCount)).toEqual(['999', '1k', '2k', '1000k', '2M'])
   const levels = [75_000, 75_001, 90_000, 90_001].map((tokens) => contextAlertLevel(tokens, 100_000))
   expect(levels).toEqual(['info', 'warning', 'warning', 'error'])
   expect(contextAlertLevel(5, 0)).toBe('info')

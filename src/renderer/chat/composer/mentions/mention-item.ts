@@ -23,12 +23,12 @@ export function textToInsert({ insertText, itemType, name, extra }: MentionItem)
   return itemType === 'File' || itemType === 'Directory' ? `${extra} ` : `/${name}`
 }
 
-const scope = (workingDir: string, sessionId?: string) => ({
+const toRequestScope = (workingDir: string, sessionId?: string) => ({
   ...(workingDir.trim() && { cwd: workingDir }),
   ...(sessionId && { sessionId }),
 })
 
-const holds = (folder: string, path: string) => {
+const containsPath = (folder: string, path: string) => {
   const start = folder.replace(/[\\/]+$/, '')
   return path.startsWith(start) && /^([\\/]|$)/.test(path.slice(start.length))
 }
@@ -37,26 +37,28 @@ const holds = (folder: string, path: string) => {
  * If the chat's folder is the home folder or contains it, nothing counts as part of a project, because everything there
  * belongs to the user.
  */
-const isOfProject = (path: unknown, workingDir: string) =>
-  isText(path) && holds(workingDir, path) && !holds(workingDir, window.appConfig.get('MARLO_GLOBAL_FOLDER') ?? '')
+const isInProject = (path: unknown, workingDir: string) =>
+  isText(path) &&
+  containsPath(workingDir, path) &&
+  !containsPath(workingDir, window.appConfig.get('MARLO_GLOBAL_FOLDER') ?? '')
 
 const isText = (value: unknown): value is string => typeof value === 'string' && value.trim() !== ''
 
 export async function listSlashCommandItems(workingDir: string, sessionId?: string): Promise<MentionItem[]> {
   const { marlo } = await getEngineClient()
-  const { availableCommands } = await marlo.slashCommandsList_unstable(scope(workingDir, sessionId))
+  const { availableCommands } = await marlo.slashCommandsList_unstable(toRequestScope(workingDir, sessionId))
   return availableCommands.flatMap(({ name, description, _meta }): MentionItem[] => {
     const { commandType, sourcePath } = _meta ?? {}
     if (commandType !== 'Builtin' && commandType !== 'Recipe' && commandType !== 'Skill') return []
     const extra = commandType === 'Recipe' && isText(sourcePath) ? sourcePath : description
-    const ofProject = commandType === 'Skill' && isOfProject(sourcePath, workingDir)
+    const ofProject = commandType === 'Skill' && isInProject(sourcePath, workingDir)
     return [{ name, extra, itemType: commandType, relativePath: name, ...(ofProject && { isOfProject: true }) }]
   })
 }
 
 export async function listVevevMentionItems(workingDir: string, sessionId?: string): Promise<MentionItem[]> {
   const { marlo } = await getEngineClient()
-  const { agents } = await marlo.vevevMentionsList_unstable(scope(workingDir, sessionId))
+  const { agents } = await marlo.vevevMentionsList_unstable(toRequestScope(workingDir, sessionId))
   return agents.map(({ name, description, mention }) => ({
     name,
     extra: description,

@@ -10,14 +10,14 @@ export interface Mention {
  * Matches a character that can precede an "@" mention. Letters can't, so that email addresses don't count. Chinese and
  * Japanese characters can, because these languages don't put spaces between words.
  */
-const OPENS_WORD = /[\s([{<"'`“‘\u3000-\u9fff\uff00-\uffef]/
+const WORD_START = /[\s([{<"'`“‘\u3000-\u9fff\uff00-\uffef]/
 
 function findMentionStart(textBefore: string): number {
   const at = textBefore.lastIndexOf('@')
-  return at > 0 && !OPENS_WORD.test(textBefore[at - 1]!) ? -1 : at
+  return at > 0 && !WORD_START.test(textBefore[at - 1]!) ? -1 : at
 }
 
-export function mentionAt(text: string, caret: number): Mention | undefined {
+export function findMentionAt(text: string, caret: number): Mention | undefined {
   const isCommand = text.startsWith('/')
   const start = isCommand ? 0 : findMentionStart(text.slice(0, caret))
   const query = text.slice(start + 1, caret)

@@ -1,10 +1,10 @@
 import { useEffect, useState } from 'react'
-import { inTurns, walkFolder } from './file-walk.ts'
 import { listSlashCommandItems, listVevevMentionItems, type MentionItem } from './mention-item.ts'
+import { limitConcurrency, walkFolder } from './walk-folder.ts'
 
 const USERS_FOLDERS: Partial<Record<string, string>> = { win32: 'C:\\Users', linux: '/home' }
 
-const FIRST_LOOK_MS = 100
+const FIRST_RESULTS_MS = 100
 
 interface Found {
   items: readonly MentionItem[]
@@ -25,7 +25,7 @@ export function useMentionItems(
     if (!wanted) return
     const walk = new AbortController()
     let timer: ReturnType<typeof setTimeout> | undefined
-    let pause = FIRST_LOOK_MS
+    let pause = FIRST_RESULTS_MS
     const soFar: MentionItem[] = []
     // Adds items to the list. Sorting thousands of files takes time, so the list is updated less and less often.
     const add = (items: MentionItem[]) => {
@@ -42,7 +42,7 @@ export function useMentionItems(
       const { desktopBridge } = window
       const folder = workingDir || (USERS_FOLDERS[desktopBridge.platform] ?? '/Users')
       const agents = listVevevMentionItems(workingDir, sessionId).then(add, () => [])
-      const list = inTurns(async (path) => (walk.signal.aborted ? [] : desktopBridge.listFolder(path)))
+      const list = limitConcurrency(async (path) => (walk.signal.aborted ? [] : desktopBridge.listFolder(path)))
       const files = walkFolder(folder, { list, found: add })
       return (await Promise.all([agents, files])).flat()
     }

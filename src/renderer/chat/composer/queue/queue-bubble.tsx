@@ -3,10 +3,10 @@ import SendHorizontal from 'lucide-react/icons/send-horizontal'
 import X from 'lucide-react/icons/x'
 import { type DragEvent, type KeyboardEvent, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { shortened } from '../../../../shared/shortened.ts'
+import { truncate } from '../../../../shared/truncate.ts'
 import { Button, type ButtonProps } from '../../../foundation/kit/button.tsx'
 import { Chip } from '../../../foundation/kit/chip.tsx'
-import { useSecondClock } from '../../../foundation/kit/use-second-clock.ts'
+import { useCurrentTime } from '../../../foundation/kit/use-current-time.ts'
 import {
   focusRing,
   fontWeight,
@@ -18,13 +18,13 @@ import {
 } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { textareaClass } from '../../../foundation/look/field-classes.ts'
-import { isWriting } from '../../../foundation/navigation/gone-on.ts'
+import { isUserTyping } from '../../../foundation/navigation/user-activity.ts'
 import { useComposerScope } from '../scope.ts'
-import { ageLabel, lostOf, type QueuedMessage } from './message-queue.ts'
+import { ageLabel, lostAttachments, type QueuedMessage } from './message-queue.ts'
 import { messageQueueMessages as messages, queuedLoopMessages } from './messages.ts'
 import { QueuedAttachments } from './queued-attachments.tsx'
 
-const MOST_LETTERS = 80
+const MAX_PREVIEW_LENGTH = 80
 
 interface QueueBubbleProps {
   entry: QueuedMessage
@@ -53,7 +53,7 @@ export function QueueBubble({
   const { formatMessage } = useIntl()
   const { queue } = useComposerScope().composer
   const { id, content, images, timestamp, rewritten } = entry
-  const lost = lostOf(entry)
+  const lost = lostAttachments(entry)
   const isEditing = rewritten !== undefined
   const [isOver, setOver] = useState(false)
   const sendNowText = useSendNowText()
@@ -142,7 +142,7 @@ export function QueueBubble({
             )}
           >
             <QueuedAttachments images={images} />
-            <span className="min-w-0 truncate">{shortened(content, MOST_LETTERS)}</span>
+            <span className="min-w-0 truncate">{truncate(content, MAX_PREVIEW_LENGTH)}</span>
           </button>
           {lost.length > 0 && (
             <Chip tone="warn" title={lost.flatMap(({ name }) => name || []).join(', ')}>
@@ -213,7 +213,7 @@ export function WaitBadge({ isCompacting }: { isCompacting: boolean }) {
 }
 
 const Age = ({ timestamp }: { timestamp: number }) => (
-  <span className={cn('mt-1.5 shrink-0', typeScale.meta, tabularNums)}>{ageLabel(useSecondClock() - timestamp)}</span>
+  <span className={cn('mt-1.5 shrink-0', typeScale.meta, tabularNums)}>{ageLabel(useCurrentTime() - timestamp)}</span>
 )
 
 function Editor({
@@ -225,7 +225,7 @@ function Editor({
   const { formatMessage } = useIntl()
   const { queue } = useComposerScope().composer
   // An edit restored from another window must not take focus while the user is typing.
-  const [takesFocus] = useState(() => !isWriting())
+  const [takesFocus] = useState(() => !isUserTyping())
 
   const end = (isSaved: boolean) => {
     if (isSaved && text.trim()) queue.edit(id, text)

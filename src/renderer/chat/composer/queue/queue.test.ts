@@ -1,6 +1,6 @@
 import { describe, expect, it, vi } from 'vitest'
 import { createStore } from '../../../stores/create-store.ts'
-import { interruptionIn } from './interruption.ts'
+import { findInterruptionWords } from './interruption.ts'
 import { ageLabel, EMPTY_QUEUE } from './message-queue.ts'
 import { createQueueRunner } from './queue-runner.ts'
 
@@ -18,7 +18,7 @@ it.each([
   ['stopwatch', undefined],
   ['  ', undefined],
 ])('%j interrupts with %j', (text, words) => {
-  expect(interruptionIn(text)).toBe(words)
+  expect(findInterruptionWords(text)).toBe(words)
 })
 
 it('says how long an entry has waited', () => {
@@ -43,10 +43,10 @@ function chatWithQueue() {
     steer: ({ content }) => steer(content),
     stop: () => Object.assign(chat, { isBusy: false, isStopping: true }),
   })
-  const say = (text: string) => queue.add({ content: text, images: [] }, interruptionIn(text))
+  const say = (text: string) => queue.add({ content: text, images: [] }, findInterruptionWords(text))
   const turn = (news: Partial<typeof chat>) => {
     Object.assign(chat, news)
-    queue.follow()
+    queue.sendNextWhenFree()
   }
   turn({ isBusy: true })
   return {
@@ -65,7 +65,7 @@ function chatWithQueue() {
     },
     sendPast: () => {
       hasFailed = false
-      queue.hasSent(false)
+      queue.noteDirectSend(false)
     },
     waiting: () => queue.get().entries.map(({ content }) => content),
     idOf: (text: string) => queue.get().entries.find(({ content }) => content === text)!.id,
@@ -160,7 +160,7 @@ describe('the queue', () => {
     expect(sent).toEqual([])
     queue.edit(id, 'better')
     queue.rewrite(id, undefined)
-    queue.follow()
+    queue.sendNextWhenFree()
     expect(sent).toEqual(['better'])
   })
 
@@ -230,7 +230,7 @@ describe('the queue', () => {
     say('stop')
     endTurn()
     endTurn()
-    queue.hasSent(isInterruption)
+    queue.noteDirectSend(isInterruption)
     endTurn()
     expect(sent).toEqual(all)
   })
@@ -255,7 +255,7 @@ describe('the queue', () => {
     expect(sent).toEqual([])
     arrive(true)
     await sending
-    queue.follow()
+    queue.sendNextWhenFree()
     expect([sent, waiting()]).toEqual([['a'], []])
   })
 
@@ -310,7 +310,7 @@ describe('the queue', () => {
     expect(waiting()).toEqual(['b', 'a', 'c'])
     // The turn that was stopped to send "b" hasn't ended yet, so nothing is sent.
     await queue.sendNow(idOf('c'))
-    queue.follow()
+    queue.sendNextWhenFree()
     expect(sent).toEqual([])
     endTurn()
     expect([sent, waiting(), queue.get().isPaused]).toEqual([['b'], ['a', 'c'], true])

@@ -1,12 +1,12 @@
 const KEY = 'marlo-chat-history'
-const MOST = 500
+const MAX_ENTRIES = 500
 const MAX_AGE_MS = 30 * 24 * 60 * 60 * 1000
 /**
  * The maximum number of characters to store. All pages share a few million, and a single prompt can contain an entire
  * log.
  */
-const MOST_LETTERS = 1_000_000
-const LONGEST = 100_000
+const MAX_TOTAL_LENGTH = 1_000_000
+const MAX_LENGTH = 100_000
 
 interface Entry {
   content: string
@@ -18,12 +18,12 @@ const isEntry = (value: Partial<Entry> | null): value is Entry =>
   typeof value?.content === 'string' && typeof value.timestamp === 'number'
 
 function newestThatFit(entries: readonly Entry[]) {
-  let room = MOST_LETTERS
+  let room = MAX_TOTAL_LENGTH
   const tooOld = entries.findLastIndex(({ content }) => {
     room -= content.length
     return room < 0
   })
-  return entries.slice(tooOld + 1).slice(-MOST)
+  return entries.slice(tooOld + 1).slice(-MAX_ENTRIES)
 }
 
 function write(entries: readonly Entry[]) {
@@ -39,7 +39,7 @@ function read(): Entry[] {
     const stored: unknown = JSON.parse(localStorage.getItem(KEY) ?? '[]')
     if (!Array.isArray(stored)) return []
     const oldest = Date.now() - MAX_AGE_MS
-    const kept = stored.filter((entry) => isEntry(entry) && entry.timestamp > oldest).slice(-MOST)
+    const kept = stored.filter((entry) => isEntry(entry) && entry.timestamp > oldest).slice(-MAX_ENTRIES)
     if (kept.length < stored.length) write(kept)
     return kept
   } catch (error) {
@@ -56,7 +56,7 @@ export const promptHistory = {
       .map(({ content }) => content)
       .reverse(),
   add(text: string) {
-    if (!text.trim() || text.length > LONGEST) return
+    if (!text.trim() || text.length > MAX_LENGTH) return
     const entries = read()
     if (entries.at(-1)?.content === text) return
     write(newestThatFit([...entries, { content: text, timestamp: Date.now() }]))

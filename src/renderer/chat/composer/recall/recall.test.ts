@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { promptHistory } from './prompt-history.ts'
-import { NO_RECALL, type Prompts, step } from './recall.ts'
+import { NO_RECALL, type Prompts, recallStep } from './recall.ts'
 
 describe('going back through prompts', () => {
   const own = { chat: ['own 2', 'own 1'], everywhere: ['far 2', 'far 1'] }
@@ -8,7 +8,7 @@ describe('going back through prompts', () => {
   function walk(prompts: Prompts, path: string) {
     let now = { text: 'draft', recall: NO_RECALL }
     return [...path].map((key) => {
-      now = step(key === '↑' ? 'older' : 'newer', now.text, now.recall, prompts) ?? now
+      now = recallStep(key === '↑' ? 'older' : 'newer', now.text, now.recall, prompts) ?? now
       return now.text
     })
   }

@@ -13,7 +13,7 @@ export const NO_RECALL: Recall = { cursor: -1, source: 'chat', draft: '' }
 export type Prompts = Readonly<Record<Recall['source'], readonly string[]>>
 
 /** Goes to the next older or newer prompt. Prompts of this chat come first, followed by those of all chats. */
-export function step(
+export function recallStep(
   direction: 'older' | 'newer',
   text: string,
   recall: Recall,

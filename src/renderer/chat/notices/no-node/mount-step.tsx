@@ -6,27 +6,27 @@ import { modelShortName } from '../../../../shared/nodes/names.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { Chip } from '../../../foundation/kit/chip.tsx'
 import { Spinner } from '../../../foundation/kit/spinner.tsx'
-import { useInability } from '../../../serving/abilities/engine-abilities.ts'
+import { useUnsupportedReason } from '../../../serving/abilities/engine-abilities.ts'
 import { matchPoolDeviceModel } from '../../../serving/pool/pick-pool-device.ts'
 import type { useNodeMount } from '../../../serving/pool/use-node-mount.ts'
 import {
-  isSplitAnswering,
+  isSplitResponding,
   remoteServesChat,
-  singleEngineFact,
+  singleEngineAvailability,
   splitModeOf,
   splitServedModelId,
 } from '../../../serving/readiness/engine-facts.ts'
-import { splitStateWord } from '../../../serving/readiness/split-state-word.ts'
+import { splitStateLabel } from '../../../serving/readiness/split-state-label.ts'
 import { engineModeLabel } from '../../../serving/stage/mode-texts.ts'
 import { noNodeCardMessages as messages } from './messages.ts'
-import { type Engines, splitFactOf } from './no-node-rules.ts'
+import { type Engines, readSplitFact } from './no-node-rules.ts'
 
 const note = 'text-qv-meta text-qv-ink-2'
 const failure = 'text-qv-meta text-qv-err'
 
 function NothingToMount() {
   const { formatMessage } = useIntl()
-  return <p className={note}>{useInability('localModels') ?? formatMessage(messages.noMountTarget)}</p>
+  return <p className={note}>{useUnsupportedReason('localModels') ?? formatMessage(messages.noMountTarget)}</p>
 }
 
 /** Offers a fix for a node whose engine was down, or shows whether the fix worked. */
@@ -57,7 +57,7 @@ export function MountStep({
   if (lookup.state === 'loading') return <Spinner role="img" aria-label="loading" />
   if (lookup.state === 'failed') return <p className={failure}>{say(messages.lookupFailed, { error: lookup.error })}</p>
 
-  const ofSplit = splitFactOf(nodeId, engines)
+  const ofSplit = readSplitFact(nodeId, engines)
   if (split && ofSplit) {
     const { fact, wanted } = ofSplit
     const served = splitServedModelId(split) ?? undefined
@@ -67,11 +67,11 @@ export function MountStep({
           <Chip fit tone={fact === 'up' ? 'ok' : 'warn'} icon={fact === 'mounting' && <Spinner />} title={served}>
             {say(messages.distributedState, {
               mode: engineModeLabel(intl, splitModeOf(split)),
-              state: splitStateWord(intl, split),
+              state: splitStateLabel(intl, split),
             })}
           </Chip>
         </span>
-        {isSplitAnswering(split) && served && served !== wanted && (
+        {isSplitResponding(split) && served && served !== wanted && (
           <p className={note}>{say(messages.distributedWrongModel, { served, wanted })}</p>
         )}
       </>
@@ -84,7 +84,7 @@ export function MountStep({
     return <p className={note}>{say(messages.aliasMismatch, { served: target.served, wanted: target.wanted })}</p>
 
   const { modelId, servedId } = target
-  const fact = singleEngineFact(single, servedId)
+  const fact = singleEngineAvailability(single, servedId)
   if (fact === 'up')
     return (
       <Chip tone="ok" icon={<Check aria-hidden />} title={servedId}>

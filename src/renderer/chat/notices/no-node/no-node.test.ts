@@ -1,13 +1,15 @@
 import { expect, it } from 'vitest'
-import { CHAT_NODES, ERROR_TAIL, NO_NODE } from '../../../../shared/engine-words.ts'
+import { CHAT_NODES_PREFIX, ERROR_PREFIX, NO_NODE_PREFIX } from '../../../../shared/engine-phrases.ts'
 import { chainOf, nodesReadOf, strategyOf } from '../../../../shared/nodes/nodes.fixture.ts'
 import type { SplitRecord } from '../../tool-calls/split-record.ts'
 import { parseNoNodeReason, parseNoNodeRows } from './no-node-rows.ts'
-import { answerOnNextOffer, splitStopUnderTurn } from './no-node-rules.ts'
+import { findNextNodeOffer, splitStopDuringTurn } from './no-node-rules.ts'
 
 it('parts the refusals outside parentheses only, and leaves the answer and what follows out of them', () => {
   const list = 'a.1: failed (one; two);three\nfour; the pool is off); b: refused admission this turn.'
-  expect(parseNoNodeRows(`So far. ${ERROR_TAIL}${CHAT_NODES}${NO_NODE}${list}\n\nPlease retry; c: no`)).toEqual({
+  expect(
+    parseNoNodeRows(`So far. ${ERROR_PREFIX}${CHAT_NODES_PREFIX}${NO_NODE_PREFIX}${list}\n\nPlease retry; c: no`),
+  ).toEqual({
     answer: 'So far. ',
     rows: [
       { nodeId: 'a.1', raw: 'failed (one; two);three\nfour', reason: { kind: 'other' } },
@@ -15,7 +17,7 @@ it('parts the refusals outside parentheses only, and leaves the answer and what 
       { nodeId: 'b', raw: 'refused admission this turn', reason: { kind: 'busy' } },
     ],
   })
-  expect(parseNoNodeRows(`Words ${NO_NODE}a: no`)?.answer).toBe('')
+  expect(parseNoNodeRows(`Words ${NO_NODE_PREFIX}a: no`)?.answer).toBe('')
   expect(parseNoNodeRows('All is well')).toBeUndefined()
 })
 
@@ -37,8 +39,8 @@ it.each([
   ['a b c', 'a: no', null],
 ])('offers a chat that answers on “%s” its next node after “%s”', (answering, refusals, offer) => {
   const set = strategyOf({ chat: chainOf(answering), build: chainOf('a b c') }, { chat: 'mine' })
-  const { rows } = parseNoNodeRows(NO_NODE + refusals)!
-  expect(answerOnNextOffer(nodesReadOf([], [set]).config, 'mine', rows)).toEqual(offer)
+  const { rows } = parseNoNodeRows(NO_NODE_PREFIX + refusals)!
+  expect(findNextNodeOffer(nodesReadOf([], [set]).config, 'mine', rows)).toEqual(offer)
 })
 
 it.each([
@@ -51,5 +53,5 @@ it.each([
     { kind: 'rankDied', atMs: 10_000 + after, message: 'Studio: exit 1' },
   ]
   const record = { events, macs: ['Studio'], turnStartedMs: 9_000 } as SplitRecord
-  expect(splitStopUnderTurn({ createdMs: 10_000, hasAnswer, record }, null)?.mac).toBe(isCause ? 'Studio' : undefined)
+  expect(splitStopDuringTurn({ createdMs: 10_000, hasAnswer, record }, null)?.mac).toBe(isCause ? 'Studio' : undefined)
 })

@@ -4,7 +4,7 @@ import { fontWeight, radii, tabularNums, toneDot, toneText, typeScale } from '..
 import { cn } from '../../../foundation/look/cn.ts'
 import { toolBoundsMessages as messages } from './messages.ts'
 import type { ToolBounds } from './tool-bounds.ts'
-import { isOver, percentWidth, type ToolSetSize, toolListBytes } from './tool-sizes.ts'
+import { exceedsLimit, percentWidth, type ToolSetSize, toolListBytes } from './tool-sizes.ts'
 
 export function StatedBounds({ bounds: { maxTools, maxBytes, maxDepth } }: { bounds: ToolBounds }) {
   const { formatMessage } = useIntl()
@@ -44,10 +44,10 @@ export function BoundsTotals({ bounds, total }: { bounds: ToolBounds; total: Too
           <LimitBar value={bytes} limit={maxBytes} />
         </>
       )}
-      {isOver(tools, maxTools) && (
+      {exceedsLimit(tools, maxTools) && (
         <p>{formatMessage(messages.toolsOver, { total: tools, limit: maxTools, over: tools - maxTools })}</p>
       )}
-      {isOver(depth, maxDepth) && <p>{formatMessage(messages.depthOver, { total: depth, limit: maxDepth })}</p>}
+      {exceedsLimit(depth, maxDepth) && <p>{formatMessage(messages.depthOver, { total: depth, limit: maxDepth })}</p>}
     </div>
   )
 }

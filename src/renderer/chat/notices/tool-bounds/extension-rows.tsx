@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { titleCaseWords } from '../../../../shared/title-words.ts'
+import { nameToTitle } from '../../../../shared/title-words.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { Chip } from '../../../foundation/kit/chip.tsx'
 import { Disclosure } from '../../../foundation/kit/disclosure.tsx'
@@ -10,8 +10,14 @@ import { fontWeight, radii, tabularNums, toneDot, typeScale } from '../../../fou
 import { cn } from '../../../foundation/look/cn.ts'
 import { toolBoundsMessages as messages } from './messages.ts'
 import type { ToolBounds } from './tool-bounds.ts'
-import { type ExtensionSize, isOver, percentWidth, type SessionToolSizes, type ToolSetSize } from './tool-sizes.ts'
-import type { TurningOff } from './use-turning-off.ts'
+import {
+  type ExtensionSize,
+  exceedsLimit,
+  percentWidth,
+  type SessionToolSizes,
+  type ToolSetSize,
+} from './tool-sizes.ts'
+import type { TurnOffExtensions } from './use-turn-off-extensions.ts'
 
 export const rowsClass = cn('divide-y divide-qv-border border border-qv-border', radii.control)
 
@@ -44,7 +50,7 @@ function SizeRow({ testId, title, size: { tools, bytes }, scale, failure, childr
 
 interface RowsProps {
   bounds: ToolBounds
-  turning: TurningOff
+  turning: TurnOffExtensions
 }
 
 export function ExtensionRow({
@@ -59,8 +65,10 @@ export function ExtensionRow({
   const isLeaving = running?.names.includes(name)
   const title = (
     <>
-      {titleCaseWords(name)}
-      {isOver(depth, bounds.maxDepth) && <Chip tone="err">{formatMessage(messages.rowTooDeep, { n: depth })}</Chip>}
+      {nameToTitle(name)}
+      {exceedsLimit(depth, bounds.maxDepth) && (
+        <Chip tone="err">{formatMessage(messages.rowTooDeep, { n: depth })}</Chip>
+      )}
     </>
   )
   return (

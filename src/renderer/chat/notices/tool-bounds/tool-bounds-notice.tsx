@@ -1,5 +1,5 @@
 import { lazy, Suspense } from 'react'
-import { type AnswerNoticeProps, answerNotice } from '../../conversation/answer-notice.tsx'
+import { type AnswerNoticeProps, createAnswerNotice } from '../../conversation/answer-notice.tsx'
 import { parseToolBounds, type ToolBounds } from './tool-bounds.ts'
 
 const ToolBoundsCard = lazy(() => import('./tool-bounds-card.tsx'))
@@ -11,7 +11,7 @@ const ToolBoundsNotice = (props: AnswerNoticeProps<ToolBounds>) => (
 )
 
 /** Replaces the whole message with a notice if a local engine has refused the chat's tools. */
-export const toolBoundsNotice = answerNotice(({ text, message }) => {
+export const toolBoundsNotice = createAnswerNotice(({ text, message }) => {
   const found = parseToolBounds(text)
   return found && message.content.every(({ type }) => type === 'text') ? { answer: '', found } : undefined
 }, ToolBoundsNotice)

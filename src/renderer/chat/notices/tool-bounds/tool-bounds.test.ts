@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { ERROR_TAIL, TOOL_BOUNDS } from '../../../../shared/engine-words.ts'
+import { ERROR_PREFIX, TOOL_SCHEMA_TOO_LARGE } from '../../../../shared/engine-phrases.ts'
 import { parseToolBounds, type ToolBounds } from './tool-bounds.ts'
 import { type ExtensionSize, planToolBoundsFix, toolListBytes, toolSetSize } from './tool-sizes.ts'
 
@@ -8,9 +8,9 @@ const NONE = { maxTools: null, maxBytes: null, maxDepth: null }
 test.each([
   [' (max 40 tools, 800 bytes, depth 8)...\n\nTry again (5 bytes)', { maxTools: 40, maxBytes: 800, maxDepth: 8 }],
   [' (depth 3), not 900 bytes.', { ...NONE, maxDepth: 3 }],
-  ['.\n\nMore (800 bytes)', { ...NONE, raw: `${TOOL_BOUNDS}.` }],
+  ['.\n\nMore (800 bytes)', { ...NONE, raw: `${TOOL_SCHEMA_TOO_LARGE}.` }],
 ])('the bounds of a refusal that goes on with %j', (tail, bounds) => {
-  expect(parseToolBounds(`(max 1 tools) ${ERROR_TAIL}${TOOL_BOUNDS}${tail}`)).toMatchObject(bounds)
+  expect(parseToolBounds(`(max 1 tools) ${ERROR_PREFIX}${TOOL_SCHEMA_TOO_LARGE}${tail}`)).toMatchObject(bounds)
 })
 
 test.each([

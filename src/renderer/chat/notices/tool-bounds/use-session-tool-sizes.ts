@@ -2,7 +2,7 @@ import { errorText } from '../../../../shared/error-text.ts'
 import { listSessionExtensions } from '../../../engine/extensions/session-extensions.ts'
 import { useRead } from '../../../engine/reads/use-read.ts'
 import { listSessionTools } from '../../../engine/tools/session-tools.ts'
-import { largestFirst, type SessionToolSizes, toolSetSize } from './tool-sizes.ts'
+import { compareBySize, type SessionToolSizes, toolSetSize } from './tool-sizes.ts'
 
 export type ToolSizesRead =
   { state: 'idle' | 'loading' } | { state: 'failed'; error: string } | ({ state: 'ready' } & SessionToolSizes)
@@ -17,7 +17,7 @@ async function measure(sessionId: string): Promise<ToolSizesRead> {
     const ownedNames = new Set(owned.flatMap(({ tools }) => tools.map(({ name }) => name)))
     return {
       state: 'ready',
-      extensions: owned.map(({ name, tools }) => ({ name, ...toolSetSize(tools) })).sort(largestFirst),
+      extensions: owned.map(({ name, tools }) => ({ name, ...toolSetSize(tools) })).sort(compareBySize),
       unowned: toolSetSize(all.filter(({ name }) => !ownedNames.has(name))),
       total: toolSetSize(all),
     }
@@ -28,11 +28,11 @@ async function measure(sessionId: string): Promise<ToolSizesRead> {
 
 /** Returns the sizes of the session's tools. The previous sizes stay on screen while the tools are measured again. */
 export function useSessionToolSizes(sessionId: string, isWanted: boolean) {
-  const { data, take } = useRead(isWanted ? ['session-tool-sizes', sessionId] : null, () => measure(sessionId))
+  const { data, setData } = useRead(isWanted ? ['session-tool-sizes', sessionId] : null, () => measure(sessionId))
   const sizes: ToolSizesRead = data ?? { state: isWanted ? 'loading' : 'idle' }
   const reload = async () => {
     const read = await measure(sessionId)
-    take(() => read)
+    setData(() => read)
     return read
   }
   return { sizes, reload }

@@ -2,11 +2,11 @@ import { createIntl } from 'react-intl'
 import { expect, test } from 'vitest'
 import { SplitStatus } from '../../../../shared/protocol/mlx-engine/split.ts'
 import { MlxEngineStatus } from '../../../../shared/protocol/mlx-engine/status.ts'
-import { sample } from '../../../../shared/protocol/sample.ts'
+import { createSample } from '../../../../shared/protocol/sample.ts'
 import type { ServingRestoreState } from '../../../serving/local-engine/restore/restore-state.ts'
 import type { PoolDevice } from '../../../serving/pool/pool-config.ts'
 import { type ChatEngineReadiness, EMPTY_READINESS } from '../../../serving/readiness/chat-readiness.ts'
-import { nodeContextWindow, swarmContextWindow } from '../served-window.ts'
+import { nodeContextWindow, swarmContextWindow } from '../served-context-window.ts'
 import { busyInSendLine } from '../waiting-texts.ts'
 import { busyText } from './busy-text.ts'
 import { chooseBanners } from './choose-banners.ts'
@@ -39,10 +39,10 @@ const lost = { kind: 'reconnecting', status: route('reconnecting'), why: null, c
 const instead = { kind: 'none' } as const
 const mismatch = { kind: 'mismatch', served: 'a', wanted: 'b', device: 'd' } as const
 const unmounted = { kind: 'unmounted', nodes: ['One', 'Two'] as string[], fact: 'failed' } as const
-const split = { ...sample(SplitStatus), mode: 'distributed', state: 'ready', servedModelId: 'a', owner: null }
+const split = { ...createSample(SplitStatus), mode: 'distributed', state: 'ready', servedModelId: 'a', owner: null }
 const facts: EngineStateFacts = {
   model: 'maker/Heron',
-  single: { ...sample(MlxEngineStatus), lastError: null, gateMessage: 'No room.' },
+  single: { ...createSample(MlxEngineStatus), lastError: null, gateMessage: 'No room.' },
   turnInFlight: true,
   steps: { mount: {}, runHere: {}, stopWaiting: { error: 'Refused.' }, startSplit: {} },
 }

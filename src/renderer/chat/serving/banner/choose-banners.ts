@@ -1,9 +1,9 @@
 import type { ServingRestoreState } from '../../../serving/local-engine/restore/restore-state.ts'
-import type { FellBackRecord } from '../../../serving/nodes/fell-back.ts'
+import type { FallbackRecord } from '../../../serving/nodes/fallback-record.ts'
 import type { DisplacedNode } from '../../../serving/nodes/node-records.ts'
 import type { TurnLoader } from '../../../serving/nodes/turn-texts.ts'
 import {
-  type BusyIn,
+  type BusyWithChat,
   type BusyWithOthers,
   type ChatEngineReadiness,
   isChatEngineReady,
@@ -17,9 +17,9 @@ interface Banners {
   displaced?: DisplacedNode
   restore?: ServingRestoreState
   turnWait?: TurnWait
-  busyIn?: BusyIn
+  busyIn?: BusyWithChat
   busy?: BusyWithOthers
-  fellBack?: FellBackRecord
+  fellBack?: FallbackRecord
   trouble?: EngineTrouble
 }
 

@@ -1,5 +1,5 @@
 import { useServingRestore } from '../../../serving/local-engine/restore/restore-store.ts'
-import { PeerHeldNotice } from '../../../serving/remote/peer-held-notice.tsx'
+import { PeerUnloadNotice } from '../../../serving/remote/peer-unload-notice.tsx'
 import { useComposerScope } from '../../composer/scope.ts'
 import { useChatScope } from '../../controller/chat-scope.ts'
 import { useComposerServing } from '../composer-serving.tsx'
@@ -22,7 +22,7 @@ export function ComposerReadiness() {
   return (
     <>
       {steps.dialog}
-      <PeerHeldNotice className={stripClass} />
+      <PeerUnloadNotice className={stripClass} />
       {loader && <LoaderBanner loader={loader} steps={steps} />}
       {displaced && <DisplacedBanner displaced={displaced} steps={steps} />}
       {restore && <RestoreBanner state={restore} />}

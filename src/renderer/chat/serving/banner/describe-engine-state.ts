@@ -4,12 +4,12 @@ import { modelShortName } from '../../../../shared/nodes/names.ts'
 import type { MlxEngineStatus } from '../../../../shared/protocol/mlx-engine/status.ts'
 import type { EngineReadiness } from '../../../serving/readiness/chat-readiness.ts'
 import {
-  isSplitAnswering,
+  isSplitResponding,
   splitLastError,
   splitModeOf,
   splitServedModelId,
 } from '../../../serving/readiness/engine-facts.ts'
-import { splitStateWord } from '../../../serving/readiness/split-state-word.ts'
+import { splitStateLabel } from '../../../serving/readiness/split-state-label.ts'
 import { engineModeLabel } from '../../../serving/stage/mode-texts.ts'
 import { splitStopHeadline, splitStopMemoryLine } from '../split-stop.ts'
 import { peerGoneText } from '../waiting-texts.ts'
@@ -39,13 +39,17 @@ interface EngineStateWords {
   raw?: string | null
 }
 
-const mountFailure = ({ formatMessage }: IntlShape, error: string | null | undefined) =>
+const mountFailureText = ({ formatMessage }: IntlShape, error: string | null | undefined) =>
   error ? formatMessage(messages.failed, { error }) : null
 
-const switchFailure = ({ formatMessage }: IntlShape, { steps: { runHere } }: EngineStateFacts) =>
+const switchFailureText = ({ formatMessage }: IntlShape, { steps: { runHere } }: EngineStateFacts) =>
   runHere.error ? formatMessage(messages.switchFailed, { error: runHere.error }) : null
 
-function splitStopped(intl: IntlShape, { stop }: Of<'split-stopped'>, { steps }: EngineStateFacts): EngineStateWords {
+function describeSplitStopped(
+  intl: IntlShape,
+  { stop }: Of<'split-stopped'>,
+  { steps }: EngineStateFacts,
+): EngineStateWords {
   const { startSplit, mount } = steps
   return {
     tone: 'failed',
@@ -53,12 +57,12 @@ function splitStopped(intl: IntlShape, { stop }: Of<'split-stopped'>, { steps }:
     headline: splitStopHeadline(intl, stop),
     detail: startSplit.error
       ? intl.formatMessage(messages.splitStartFailed, { error: startSplit.error })
-      : (mountFailure(intl, mount.error) ?? splitStopMemoryLine(intl, stop)),
+      : (mountFailureText(intl, mount.error) ?? splitStopMemoryLine(intl, stop)),
     raw: stop.raw,
   }
 }
 
-function reconnecting(
+function describeReconnecting(
   intl: IntlShape,
   { status, gone, cause, why }: Of<'reconnecting'>,
   facts: EngineStateFacts,
@@ -66,7 +70,7 @@ function reconnecting(
   const { formatMessage } = intl
   const peer = peerDisplayName(status)
   const turn = facts.turnInFlight ? 'yes' : 'no'
-  const failure = switchFailure(intl, facts)
+  const failure = switchFailureText(intl, facts)
   if (!gone)
     return {
       tone: 'loading',
@@ -91,7 +95,7 @@ function reconnecting(
   }
 }
 
-function remote(intl: IntlShape, { status }: Of<'remote'>, facts: EngineStateFacts): EngineStateWords {
+function describeRemote(intl: IntlShape, { status }: Of<'remote'>, facts: EngineStateFacts): EngineStateWords {
   const { formatMessage } = intl
   const peer = peerDisplayName(status)
   if (status.state === 'failed')
@@ -102,11 +106,14 @@ function remote(intl: IntlShape, { status }: Of<'remote'>, facts: EngineStateFac
     headline: facts.model
       ? formatMessage(messages.remoteLoading, { model: modelShortName(facts.model), peer })
       : formatMessage(messages.remoteLoadingUnnamed, { peer }),
-    detail: switchFailure(intl, facts) ?? status.lastError,
+    detail: switchFailureText(intl, facts) ?? status.lastError,
   }
 }
 
-function distributed(intl: IntlShape, { status, nodes, wanted, mismatchNode }: Of<'distributed'>): EngineStateWords {
+function describeDistributed(
+  intl: IntlShape,
+  { status, nodes, wanted, mismatchNode }: Of<'distributed'>,
+): EngineStateWords {
   const served = splitServedModelId(status)
   const isStarting = status.state === 'preflight' || status.state === 'starting'
   const words = {
@@ -114,11 +121,11 @@ function distributed(intl: IntlShape, { status, nodes, wanted, mismatchNode }: O
     isSpinning: isStarting,
     headline: intl.formatMessage(messages.distributed, {
       mode: engineModeLabel(intl, splitModeOf(status)),
-      state: splitStateWord(intl, status),
+      state: splitStateLabel(intl, status),
       nodes: nodes.join(', '),
     }),
   } as const
-  if (!isSplitAnswering(status) || !wanted || !served || served === wanted)
+  if (!isSplitResponding(status) || !wanted || !served || served === wanted)
     return { ...words, detail: splitLastError(status) }
   return {
     ...words,
@@ -127,7 +134,7 @@ function distributed(intl: IntlShape, { status, nodes, wanted, mismatchNode }: O
   }
 }
 
-function unmounted(
+function describeUnmounted(
   intl: IntlShape,
   { nodes, target, fact, mismatchNode }: Of<'unmounted'>,
   { single, inability, steps: { mount } }: EngineStateFacts,
@@ -143,7 +150,7 @@ function unmounted(
   return {
     ...words,
     isSpinning: target.kind === 'ok' && (fact === 'mounting' || mount.isRunning),
-    detail: mountFailure(intl, mount.error ?? engineSays),
+    detail: mountFailureText(intl, mount.error ?? engineSays),
   }
 }
 
@@ -156,14 +163,14 @@ export function describeEngineState(
     case 'no-nodes':
       return { tone: 'warn', headline: intl.formatMessage(messages.noNodes), detail: facts.inability }
     case 'split-stopped':
-      return splitStopped(intl, trouble, facts)
+      return describeSplitStopped(intl, trouble, facts)
     case 'reconnecting':
-      return reconnecting(intl, trouble, facts)
+      return describeReconnecting(intl, trouble, facts)
     case 'remote':
-      return remote(intl, trouble, facts)
+      return describeRemote(intl, trouble, facts)
     case 'distributed':
-      return distributed(intl, trouble)
+      return describeDistributed(intl, trouble)
     case 'unmounted':
-      return unmounted(intl, trouble, facts)
+      return describeUnmounted(intl, trouble, facts)
   }
 }

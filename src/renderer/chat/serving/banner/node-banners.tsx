@@ -7,7 +7,7 @@ import { type IntlShape, useIntl } from 'react-intl'
 import { useNavigate } from 'react-router'
 import { residencyOf } from '../../../../shared/nodes/nodes-view.ts'
 import { ENGINE_TAB_ROUTE } from '../../../foundation/navigation/page-paths.ts'
-import { type FellBackRecord, fellBackNoticeText, retryPrimaryLabel } from '../../../serving/nodes/fell-back.ts'
+import { type FallbackRecord, fallbackNoticeText, retryPrimaryLabel } from '../../../serving/nodes/fallback-record.ts'
 import type { DisplacedNode } from '../../../serving/nodes/node-records.ts'
 import { useNodeStatus } from '../../../serving/nodes/node-status.ts'
 import {
@@ -23,7 +23,7 @@ import { BannerButton, BannerFrame } from './banner-frame.tsx'
 import { nodeStepMessages as messages } from './messages.ts'
 import type { BannerSteps } from './use-banner-steps.ts'
 
-const failureOf = ({ formatMessage }: IntlShape, { error }: { error?: string }) =>
+const stepFailureText = ({ formatMessage }: IntlShape, { error }: { error?: string }) =>
   error === undefined ? null : formatMessage(messages.displacedActionFailed, { error })
 
 const loaderTones = { loading: 'loading', refused: 'failed', waiting: 'held' } as const
@@ -48,7 +48,7 @@ export function LoaderBanner({ loader, steps: { takeOver } }: { loader: TurnLoad
         loadMedianLine(intl, loader),
         takeOver.result
           ? intl.formatMessage(messages.takeOverGone, { node: takeOver.result.name })
-          : failureOf(intl, takeOver),
+          : stepFailureText(intl, takeOver),
       ]}
     >
       {wait?.servingOther && (
@@ -89,7 +89,7 @@ export function DisplacedBanner({ displaced, steps }: { displaced: DisplacedNode
       icon={failed ? TriangleAlert : ArrowRightLeft}
       headline={displacedNoticeText(intl, displaced)}
       headlineTestId="composer-readiness-displaced"
-      details={[failureOf(intl, keepLoaded)]}
+      details={[stepFailureText(intl, keepLoaded)]}
     >
       {!failed && (
         <>
@@ -121,7 +121,7 @@ export function FellBackBanner({
   fellBack,
   steps: { retryPrimary },
 }: {
-  fellBack: FellBackRecord
+  fellBack: FallbackRecord
   steps: BannerSteps
 }) {
   const intl = useIntl()
@@ -136,9 +136,9 @@ export function FellBackBanner({
       name="fell-back"
       tone="held"
       icon={RotateCcw}
-      headline={fellBackNoticeText(intl, fellBack)}
+      headline={fallbackNoticeText(intl, fellBack)}
       headlineTestId="composer-readiness-fell-back"
-      details={[isRetried ? failureOf(intl, retryPrimary) : null]}
+      details={[isRetried ? stepFailureText(intl, retryPrimary) : null]}
     >
       {!fellBack.why && primary !== 'serving' && primary !== 'loading' && (
         <BannerButton

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ChatMessage } from '../../../engine/chat/chat-message.ts'
-import { diffRows, longestLine, numberDigits, rowBudget, withoutEmptyRuns } from './diff-rows.ts'
+import { collapseEmptyRuns, diffRows, lineNumberDigits, longestLineWidth, maxVisibleRows } from './diff-rows.ts'
 import { fileChangeTotals, parseUnifiedDiff, readFileDiff, splitFilePath } from './file-changes.ts'
 import { readProposedChange } from './proposed-change.ts'
 
@@ -36,19 +36,19 @@ test('a change is read hunk by hunk, with the numbers of its lines', () => {
       ],
     },
   ])
-  expect(numberDigits(diffRows(hunks))).toBe(3)
+  expect(lineNumberDigits(diffRows(hunks))).toBe(3)
 })
 
 test.each([
   ['a\tb', 6],
   ['日本 ok', 7],
 ])('%s takes %i columns', (text, columns) => {
-  expect(longestLine([{ kind: 'add', text, newNo: 1 }])).toBe(columns)
+  expect(longestLineWidth([{ kind: 'add', text, newNo: 1 }])).toBe(columns)
 })
 
 test('half of the window is filled with rows, the headers among them', () => {
-  expect(rowBudget(720)).toBe(20)
-  expect(rowBudget(10)).toBe(1)
+  expect(maxVisibleRows(720)).toBe(20)
+  expect(maxVisibleRows(10)).toBe(1)
   expect(diffRows(parseUnifiedDiff('@@ -1 +0,0 @@\n-a')).map(({ kind }) => kind)).toEqual(['hunk', 'del'])
 })
 
@@ -108,7 +108,7 @@ test.each<[args: Record<string, string>, lines: string[] | undefined]>([
 
 test('many empty lines do not push the next one out of sight', () => {
   const { lines } = readProposedChange({ path: 'x', file_text: `a\n\n\nb${'\n \t'.repeat(400)}\nevil\n` })!
-  expect(withoutEmptyRuns(lines).map((row) => (row.kind === 'gap' ? row.lines : 'text' in row && row.text))).toEqual([
+  expect(collapseEmptyRuns(lines).map((row) => (row.kind === 'gap' ? row.lines : 'text' in row && row.text))).toEqual([
     'a',
     '',
     '',

@@ -1,6 +1,6 @@
-import { oncePerObject } from '../../../../shared/once-per-object.ts'
+import { cachePerObject } from '../../../../shared/cache-per-object.ts'
 import { number, type Out, oneOf, record, string } from '../../../../shared/protocol/schema.ts'
-import { fittingMembers } from '../../../../shared/protocol/validate.ts'
+import { pickValidFields } from '../../../../shared/protocol/validate.ts'
 import type { Messages, ToolResponseContent } from '../../../engine/chat/chat-message.ts'
 import { messageToolResponses } from '../../../engine/chat/message-reading.ts'
 
@@ -56,8 +56,8 @@ export function parseUnifiedDiff(text: string): DiffHunk[] {
   return hunks
 }
 
-const diffOf = oncePerObject((given: object): FileDiff | undefined => {
-  const { unified, ...change } = fittingMembers(DiffRecord, given)
+const diffOf = cachePerObject((given: object): FileDiff | undefined => {
+  const { unified, ...change } = pickValidFields(DiffRecord, given)
   const isWhole = unified !== undefined && Object.keys(change).length === Object.keys(DiffRecord.fields).length - 1
   return isWhole ? { ...(change as Omit<DiffRecord, 'unified'>), hunks: parseUnifiedDiff(unified) } : undefined
 })

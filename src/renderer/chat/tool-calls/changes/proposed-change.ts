@@ -15,7 +15,7 @@ interface ProposedChange {
  * Commands of file editors whose changes can be shown line by line, and the arguments that contain the text. Some
  * editors don't name the command.
  */
-const FORMS = [
+const EDIT_FORMS = [
   { commands: ['write', 'create'], told: ['file_text'] },
   { commands: ['str_replace'], told: ['old_str', 'new_str'] },
 ]
@@ -29,7 +29,7 @@ const kinds: Record<ComparedLine['sign'], DiffLine['kind']> = { ' ': 'ctx', '-':
  */
 export function readProposedChange({ command, path, ...given }: Arguments): ProposedChange | undefined {
   const names = Object.keys(given)
-  const form = FORMS.find(
+  const form = EDIT_FORMS.find(
     ({ commands, told }) =>
       (command === undefined || commands.includes(command as string)) &&
       names.length === told.length &&

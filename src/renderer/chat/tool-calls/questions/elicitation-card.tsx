@@ -3,10 +3,10 @@ import Clock from 'lucide-react/icons/clock'
 import { type ReactNode, useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { ActionRequiredContent, Elicitation } from '../../../engine/chat/chat-message.ts'
-import { elicitationTimeLeft, enteredInto } from '../../../engine/questions/elicitations.ts'
+import { elicitationTimeLeft, enteredValues } from '../../../engine/questions/elicitations.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { ErrorLine } from '../../../foundation/kit/error-line.tsx'
-import { useSecondClock } from '../../../foundation/kit/use-second-clock.ts'
+import { useCurrentTime } from '../../../foundation/kit/use-current-time.ts'
 import { tabularNums, toneText, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { focusComposer } from '../../composer/focus-composer.ts'
@@ -71,13 +71,13 @@ interface OpenFormProps {
   onDecline: () => void
 }
 
-const HURRY_S = 60
+const LAST_SECONDS = 60
 
 function OpenForm({ id, message, schema, isRefused, onSend, onDecline }: OpenFormProps) {
   const { formatMessage } = useIntl()
-  useSecondClock()
+  useCurrentTime()
   const secondsLeft = Math.ceil((elicitationTimeLeft(id) ?? 0) / 1000)
-  const entered = enteredInto(id)
+  const entered = enteredValues(id)
   if (secondsLeft === 0 || !entered) return <Ending of="expired" />
 
   const timeRemaining = `${Math.floor(secondsLeft / 60)}:${String(secondsLeft % 60).padStart(2, '0')}`
@@ -87,7 +87,7 @@ function OpenForm({ id, message, schema, isRefused, onSend, onDecline }: OpenFor
         'ml-auto flex items-center gap-1.5',
         typeScale.meta,
         tabularNums,
-        secondsLeft <= HURRY_S && toneText.err,
+        secondsLeft <= LAST_SECONDS && toneText.err,
       )}
     >
       <Clock aria-hidden className="size-3.5 animate-pulse" />

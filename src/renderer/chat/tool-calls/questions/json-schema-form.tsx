@@ -18,9 +18,9 @@ import {
   fieldProblem,
   formAnswer,
   formFieldsOf,
-  startingValues,
-  toggled,
-  typedNumber,
+  initialValues,
+  parseTypedNumber,
+  toggleOption,
 } from './schema-form.ts'
 
 interface JsonSchemaFormProps {
@@ -50,7 +50,7 @@ export function JsonSchemaForm({
   const intl = useIntl()
   const { formatMessage } = intl
   const fields = formFieldsOf(schema)
-  const values = { ...startingValues(fields), ...useStore(entered) }
+  const values = { ...initialValues(fields), ...useStore(entered) }
   const [problems, setProblems] = useState<Record<string, string | undefined>>({})
   const form = useRef<HTMLFormElement>(null)
 
@@ -171,7 +171,7 @@ function Control({ id, field, value, problem, disabled, onChange }: FieldProps &
         {...shared}
         options={kind === 'choice' && !isRequired ? [none, ...field.options] : field.options}
         value={kind === 'choice' ? chosen[0] : chosen}
-        onChange={(option) => onChange(kind === 'choice' ? option.constant : toggled(field, value, option))}
+        onChange={(option) => onChange(kind === 'choice' ? option.constant : toggleOption(field, value, option))}
         placeholder={placeholder}
         aria-label={name}
       />
@@ -186,7 +186,7 @@ function Control({ id, field, value, problem, disabled, onChange }: FieldProps &
       max={maximum}
       step={type === 'integer' ? 1 : 'any'}
       value={typeof value === 'number' ? value : ''}
-      onChange={(event) => onChange(typedNumber(event.target.value, type))}
+      onChange={(event) => onChange(parseTypedNumber(event.target.value, type))}
     />
   ) : (
     <Input

@@ -4,7 +4,7 @@ import userEvent from '@testing-library/user-event'
 import type { ReactNode } from 'react'
 import { IntlProvider } from 'react-intl'
 import { afterEach, expect, test, vi } from 'vitest'
-import type { LastingYes } from '../../../../shared/protocol/engine-meta.ts'
+import type { AlwaysAllowScope } from '../../../../shared/protocol/engine-meta.ts'
 import type { ActionRequiredContent, Elicitation } from '../../../engine/chat/chat-message.ts'
 import {
   cancelSessionElicitations,
@@ -73,7 +73,7 @@ test.each<[string, Record<string, unknown>, string[]]>([
   expect(screen.getAllByTestId('tool-argument').map(({ textContent }) => textContent)).toEqual(told)
 })
 
-test.each<[LastingYes | undefined, string | undefined]>([
+test.each<[AlwaysAllowScope | undefined, string | undefined]>([
   [{ access: 'reading', place: '/notes/' }, 'Read access. “Always Allow” applies to everything in /notes.'],
   [{ access: 'changing', place: '/me/.rc' }, 'Write access. “Always Allow” only applies to /me/.rc.'],
   [{ access: 'reading', place: '/' }, 'Read access. “Always Allow” only applies to /.'],

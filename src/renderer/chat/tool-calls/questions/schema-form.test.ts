@@ -1,6 +1,6 @@
 import { createIntl } from 'react-intl'
 import { expect, test } from 'vitest'
-import { fieldProblem, formAnswer, formFieldsOf, startingValues, typedNumber } from './schema-form.ts'
+import { fieldProblem, formAnswer, formFieldsOf, initialValues, parseTypedNumber } from './schema-form.ts'
 
 const intl = createIntl({ locale: 'en' })
 const field = (schema: unknown, isRequired = false) =>
@@ -56,12 +56,12 @@ test.each<[string, unknown, boolean, unknown]>([
   ['a required list', days, true, []],
   ['nonsense', 'text', false, ''],
 ])('%s starts as it should', (_, schema, isRequired, value) => {
-  expect(startingValues(field(schema, isRequired))).toEqual({ a: value })
+  expect(initialValues(field(schema, isRequired))).toEqual({ a: value })
 })
 
 test.each<[schema: object, isRequired: boolean, value: unknown, problem: string | undefined]>([
   [{ type: 'string' }, true, '', 'This field is required'],
-  [{ type: 'integer' }, true, typedNumber('letters', 'integer'), 'This field is required'],
+  [{ type: 'integer' }, true, parseTypedNumber('letters', 'integer'), 'This field is required'],
   [{ type: 'string', minLength: 2 }, false, '', undefined],
   [{ type: 'string', minLength: 2 }, false, 'x', 'Minimum length is 2'],
   [{ type: 'string', maxLength: 2 }, false, 'xyz', 'Maximum length is 2'],
@@ -93,6 +93,6 @@ test('what was left empty is no part of the answer, and a choice keeps its type'
 })
 
 test('numbers are read as they are typed', () => {
-  expect(typedNumber('12.7', 'integer')).toBe(12)
-  expect(typedNumber('12.7', 'number')).toBe(12.7)
+  expect(parseTypedNumber('12.7', 'integer')).toBe(12)
+  expect(parseTypedNumber('12.7', 'number')).toBe(12.7)
 })

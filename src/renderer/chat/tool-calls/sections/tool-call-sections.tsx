@@ -13,7 +13,7 @@ import { DelegateSection } from './delegate-section.tsx'
 import { ToolArgumentsView } from './tool-arguments-view.tsx'
 import { ToolCodeGraphView } from './tool-code-graph-view.tsx'
 import { ToolLogsSection } from './tool-logs-section.tsx'
-import { toolGraphOf, toolLogLines, toolProgressOf } from './tool-notices.ts'
+import { readToolGraph, readToolProgress, toolLogLines } from './tool-notices.ts'
 import { ToolOutputSection } from './tool-output-section.tsx'
 import { ToolProgressBar } from './tool-progress-bar.tsx'
 import { toolResultItems } from './tool-result.ts'
@@ -51,11 +51,11 @@ export function ToolCallSections({
   const results = toolResultItems(toolResponse?.toolResult).filter(({ type }) => type !== 'image')
   return (
     <div className="divide-y divide-qv-border border-t border-qv-border">
-      <Asked toolCall={toolCall} isStartExpanded={isDetailed && !isToldBelow} />
+      <ArgumentsSection toolCall={toolCall} isStartExpanded={isDetailed && !isToldBelow} />
       {fileDiff && <FileChange diff={fileDiff} workingDir={workingDir} />}
       {logs.length > 0 && <ToolLogsSection logs={logs} working={isLoading} isStartExpanded={isLoading || isDetailed} />}
       {isLoading &&
-        toolProgressOf(notifications).map(({ progressToken, ...progress }) => (
+        readToolProgress(notifications).map(({ progressToken, ...progress }) => (
           <ToolProgressBar key={progressToken} {...progress} />
         ))}
       {results.length > 0 && <ToolOutputSection results={results} isStartExpanded={isDetailed} />}
@@ -71,14 +71,14 @@ interface AskedProps {
   isStartExpanded: boolean
 }
 
-function Asked({ toolCall: { name, arguments: args }, isStartExpanded }: AskedProps) {
+function ArgumentsSection({ toolCall: { name, arguments: args }, isStartExpanded }: AskedProps) {
   const { formatMessage } = useIntl()
   if (
     name === 'code_execution__execute_typescript' &&
     (typeof args.code === 'string' || Array.isArray(args.tool_graph))
   )
     return (
-      <ToolCodeGraphView toolGraph={toolGraphOf(args)} code={typeof args.code === 'string' ? args.code : undefined} />
+      <ToolCodeGraphView toolGraph={readToolGraph(args)} code={typeof args.code === 'string' ? args.code : undefined} />
     )
   if (Object.keys(args).length === 0) return null
   return (

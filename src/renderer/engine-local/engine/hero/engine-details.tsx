@@ -15,7 +15,7 @@ import type { EngineFacts } from '../use-engine-facts.ts'
 import { type GateFigures, gateFigures } from './notice-rules.ts'
 
 const GATE_TONES: Record<string, Tone> = { allow: 'ok', warn: 'warn', block: 'err' }
-const GATE_WORDS: Record<string, MessageDescriptor> = {
+const GATE_TEXTS: Record<string, MessageDescriptor> = {
   allow: messages.gateAllow,
   warn: messages.gateWarn,
   block: messages.gateBlock,
@@ -30,14 +30,18 @@ function GateChip({ gate: { verdict, message, isMounted } }: { gate: GateFigures
         <Chip tone="ok">{formatMessage(messages.gateServing)}</Chip>
       ) : (
         <Chip tone={GATE_TONES[verdict]} title={message ?? undefined}>
-          {GATE_WORDS[verdict] ? formatMessage(GATE_WORDS[verdict]) : verdict}
+          {GATE_TEXTS[verdict] ? formatMessage(GATE_TEXTS[verdict]) : verdict}
         </Chip>
       )}
     </span>
   )
 }
 
-function InFlight({ status: { activeRequests: count, activeRequestsError: error } }: { status: MlxEngineStatus }) {
+function ActiveRequestCount({
+  status: { activeRequests: count, activeRequestsError: error },
+}: {
+  status: MlxEngineStatus
+}) {
   const { formatMessage } = useIntl()
   return count == null ? (
     <span data-testid="mlx-inflight-unknown" className={toneText.err}>
@@ -84,7 +88,7 @@ export function EngineDetails({
         className="-my-2"
         items={[
           row(messages.contextLength, status?.contextWindow && formatNumber(status.contextWindow)),
-          row(messages.inFlight, isRunning ? <InFlight status={status} /> : null),
+          row(messages.inFlight, isRunning ? <ActiveRequestCount status={status} /> : null),
           row(messages.mountGate, gate && <GateChip gate={gate} />),
           row(messages.toolCallParser, status?.toolCallParser),
           row(messages.processId, status?.pid, true),

@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { engineStageOf } from '../../../../shared/engine-status/engine-readings.ts'
 import type { MlxEngineSettings } from '../../../../shared/protocol/mlx-engine/settings.ts'
-import type { LeaveToCut } from '../../../engine/extension-client/leaves.ts'
+import type { InterruptPermit } from '../../../engine/extension-client/interrupt-permit.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { surfaces } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
@@ -13,16 +13,16 @@ import { MlxMemoryLockPanel } from '../../memory-settings/lock/mlx-memory-lock-p
 import { PlacementCardSection } from '../../placement/placement-card.tsx'
 import type { SplitDrafts } from '../../split/split-drafts.ts'
 import { SplitPanel } from '../../split/split-panel.tsx'
-import { modeLabelOf } from '../engine-tab-row.tsx'
+import { formatEngineMode } from '../engine-tab-row.tsx'
 import { viewMessages as messages } from '../messages.ts'
 import { RestartRequiredRow } from '../restart-required-row.tsx'
 import { EngineStateBadge } from '../tile/engine-state-badge.tsx'
-import { mountCost, mountFill } from '../tile/mount-figures.ts'
+import { estimateMountFill, summarizeMountCost } from '../tile/mount-figures.ts'
 import type { EngineActions } from '../use-engine-actions.ts'
 import type { EngineFacts } from '../use-engine-facts.ts'
 import { EngineDetails } from './engine-details.tsx'
 import { EngineNotices } from './engine-notices.tsx'
-import { PickArea } from './pick-area.tsx'
+import { ModelPickArea } from './model-pick-area.tsx'
 import { ServedModel } from './served-model.tsx'
 import { ServingMemory } from './serving-memory.tsx'
 
@@ -45,10 +45,10 @@ function EngineCard({ facts, actions, listing }: { facts: EngineFacts; actions: 
         state={isSplitUnread ? null : stateInput.state}
         history={liveRead.history}
         serving={liveRead.serving}
-        mount={state === 'mounting' ? mountFill(facts.mountWatch, availableMemoryGb, modelBytes) : null}
-        cost={state === 'stopped' && mountFit?.modelId === pick.modelId ? mountCost(mountFit) : null}
+        mount={state === 'mounting' ? estimateMountFill(facts.mountWatch, availableMemoryGb, modelBytes) : null}
+        cost={state === 'stopped' && mountFit?.modelId === pick.modelId ? summarizeMountCost(mountFit) : null}
         failedError={state === 'failed' && lastError !== actions.mountError ? (lastError ?? null) : null}
-        modeLabel={modeLabelOf(intl, facts)}
+        modeLabel={formatEngineMode(intl, facts)}
         action={
           route && (
             <Button size="sm" data-testid="mlx-remote-stop" disabled={actions.engineBusy} onClick={actions.stopRemote}>
@@ -60,7 +60,7 @@ function EngineCard({ facts, actions, listing }: { facts: EngineFacts; actions: 
       <div className="flex min-w-0 grow-5 basis-72 flex-col gap-4">
         <ServedModel facts={facts} isSplitUnread={isSplitUnread} />
         <ServingMemory facts={facts} />
-        <PickArea facts={facts} actions={actions} listing={listing} />
+        <ModelPickArea facts={facts} actions={actions} listing={listing} />
       </div>
     </section>
   )
@@ -97,8 +97,8 @@ export function EngineHero({
   useEffect(() => {
     if (failedMounts > 0) notices.current?.scrollIntoView({ block: 'nearest' })
   }, [failedMounts])
-  async function mountHere(leave: LeaveToCut, modelId: string) {
-    const isTakenUp = await actions.mount(leave, modelId)
+  async function mountHere(permit: InterruptPermit, modelId: string) {
+    const isTakenUp = await actions.mount(permit, modelId)
     if (!isTakenUp) setFailedMounts((count) => count + 1)
     return isTakenUp
   }

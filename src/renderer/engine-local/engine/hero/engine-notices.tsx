@@ -2,13 +2,13 @@ import { useIntl } from 'react-intl'
 import type { MlxEngineStatus } from '../../../../shared/protocol/mlx-engine/status.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { StatusRow } from '../../../foundation/kit/status-row.tsx'
-import { useSecondClock } from '../../../foundation/kit/use-second-clock.ts'
+import { useCurrentTime } from '../../../foundation/kit/use-current-time.ts'
 import { toneText } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
-import { refusingGateFit } from '../../../serving/local-engine/mount-gate.ts'
+import { findBlockingFit } from '../../../serving/local-engine/mount-gate.ts'
 import { MountRefusalNotice, ServingRestoreNotice } from '../../../serving/local-engine/restore/restore-notices.tsx'
 import { refreshEngineStatus } from '../../../serving/macs/engine-status-store.ts'
-import { PeerHeldNotice } from '../../../serving/remote/peer-held-notice.tsx'
+import { PeerUnloadNotice } from '../../../serving/remote/peer-unload-notice.tsx'
 import { viewMessages as messages } from '../messages.ts'
 import { StrayListenerNotice } from '../port/stray-listener-notice.tsx'
 import type { EngineActions } from '../use-engine-actions.ts'
@@ -19,7 +19,7 @@ function MemoryPressureRow({ status }: { status: MlxEngineStatus }) {
   const intl = useIntl()
   // The text says how long ago the memory guard stepped in, and disappears after a while. So render it again every
   // second.
-  const text = memoryPressureText(intl, status, useSecondClock())
+  const text = memoryPressureText(intl, status, useCurrentTime())
   if (!text) return null
   const tone = status.memoryPressure === 'critical' ? 'err' : 'warn'
   return (
@@ -63,7 +63,7 @@ export function EngineNotices({ facts, actions }: { facts: EngineFacts; actions:
   const { blocked, failed } = mountNotices(status, actions.mountError)
   return (
     <>
-      <ServingRestoreNotice refusedModelId={refusingGateFit(status)?.modelId} />
+      <ServingRestoreNotice refusedModelId={findBlockingFit(status)?.modelId} />
       {statusError && (
         <StatusRow
           tone="err"
@@ -89,7 +89,7 @@ export function EngineNotices({ facts, actions }: { facts: EngineFacts; actions:
       {failed && (
         <StatusRow tone="err" label={formatMessage(messages.mountFailed)} text={failed} testId="mlx-mount-failed" />
       )}
-      <PeerHeldNotice />
+      <PeerUnloadNotice />
       {remoteStopError && (
         <StatusRow
           tone="err"

@@ -2,7 +2,7 @@ import type { IntlShape } from 'react-intl'
 import { joinSentences } from '../../../../i18n/join-sentences.ts'
 import { formatModelSize } from '../../../../shared/figures/sizes.ts'
 import type { MemoryGuardEvent, MlxEngineStatus } from '../../../../shared/protocol/mlx-engine/status.ts'
-import { gateVerdictOf, refusingGateFit, strayListenerPortOf } from '../../../serving/local-engine/mount-gate.ts'
+import { findBlockingFit, gateVerdictOf, parseStrayListenerPort } from '../../../serving/local-engine/mount-gate.ts'
 import { viewMessages as messages } from '../messages.ts'
 
 /**
@@ -15,8 +15,8 @@ export function mountNotices(status: MlxEngineStatus | null, mountError: string 
   const isTold =
     mountError !== null &&
     ((gateText !== null && mountError.includes(gateText)) ||
-      (heldPort != null && strayListenerPortOf(mountError) === heldPort))
-  return { blocked: refusingGateFit(status) ? null : gateText, failed: isTold ? null : mountError }
+      (heldPort != null && parseStrayListenerPort(mountError) === heldPort))
+  return { blocked: findBlockingFit(status) ? null : gateText, failed: isTold ? null : mountError }
 }
 
 export interface GateFigures {
@@ -34,13 +34,13 @@ export function gateFigures(status: MlxEngineStatus | null): GateFigures | null 
   return { ...gate, isMounted }
 }
 
-const GUARD_NEWS_S = 600
+const GUARD_EVENT_RECENT_S = 600
 const CLOCK_SKEW_S = 60
 
 function recentGuardEvent(event: MemoryGuardEvent | null | undefined, nowMs: number): MemoryGuardEvent | null {
   if (event?.kind !== 'refusal' && event?.kind !== 'cold_requeue') return null
   const ageS = nowMs / 1000 - event.time
-  return ageS >= -CLOCK_SKEW_S && ageS <= GUARD_NEWS_S ? event : null
+  return ageS >= -CLOCK_SKEW_S && ageS <= GUARD_EVENT_RECENT_S ? event : null
 }
 
 function memoryGuardText(intl: IntlShape, event: MemoryGuardEvent, nowMs: number): string {

@@ -28,14 +28,14 @@ function useServingMac({ route, activeSplit, status }: EngineFacts) {
   return { name, status: whyUnread ? null : facts.status, error: whyUnread || facts.statusError }
 }
 
-const TIGHT_BELOW = 0.15
+const TIGHT_BELOW_FRACTION = 0.15
 
 function MemoryFigures({ status }: { status: MlxEngineStatus }) {
   const intl = useIntl()
   const { formatMessage } = intl
   const inUse = formatMessage(messages.memoryInUse)
   const { availableMemoryGb: available, totalMemoryGb: total, reclaimableCacheGb: reclaimable } = status
-  const isTight = total > 0 && available / total < TIGHT_BELOW
+  const isTight = total > 0 && available / total < TIGHT_BELOW_FRACTION
   const used = fractionOf(total - available, total)
   return (
     <>

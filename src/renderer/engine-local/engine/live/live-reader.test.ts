@@ -1,13 +1,13 @@
 import { expect, test, vi } from 'vitest'
 import { statsOf } from '../../../../shared/engine-status/engine-states.fixture.ts'
 import type { LiveEngineStatus } from '../../../serving/stage/live-engine-status.ts'
-import { type AnsweringEngine, createLiveReader } from './live-reader.ts'
+import { type AnsweringEngine, createLiveStatusReader } from './live-reader.ts'
 
 const waiting = vi.hoisted(() => [] as ((status: LiveEngineStatus) => void)[])
 vi.mock('../../../serving/stage/live-engine-status.ts', () => ({
   readLiveEngineStatus: () => new Promise((answer) => waiting.push(answer)),
 }))
-vi.mock('../../../serving/cut-guard/engine-activity.ts', () => ({ readEngineActivity: async () => null }))
+vi.mock('../../../serving/interrupt-guard/engine-activity.ts', () => ({ readEngineActivity: async () => null }))
 
 const engineWith = (modelId: string): AnsweringEngine => ({
   engine: 'single',
@@ -18,7 +18,7 @@ const engineWith = (modelId: string): AnsweringEngine => ({
 const answer = (uptime_s: number) => waiting.shift()!({ ok: true, stats: statsOf([], { uptime_s }) })
 
 test('the speeds are those of one run of one model, read one at a time', async () => {
-  const { store, read } = createLiveReader()
+  const { store, read } = createLiveStatusReader()
   const uptimesAfter = async (...uptimes: number[]) => {
     for (const uptime of uptimes) await Promise.all([read(engineWith('a')), answer(uptime)])
     return store.get().history.map(({ uptimeS }) => uptimeS)

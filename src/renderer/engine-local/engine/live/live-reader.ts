@@ -1,12 +1,12 @@
 import { writingTokensPerSecond } from '../../../../shared/engine-status/engine-readings.ts'
 import type { EngineServing } from '../../../../shared/engine-status/engine-serving.ts'
 import type { EngineKind } from '../../../../shared/engine-status/measured-runs.ts'
-import { isSplitUp } from '../../../../shared/engine-status/split-report.ts'
+import { isSplitAccepting } from '../../../../shared/engine-status/split-report.ts'
 import { isSplitStatus } from '../../../../shared/engine-status/split-status.ts'
 import type { RemoteServingStatus } from '../../../../shared/protocol/mlx-engine/remote-serving.ts'
 import type { SplitStatus } from '../../../../shared/protocol/mlx-engine/split.ts'
 import type { MlxEngineStatus } from '../../../../shared/protocol/mlx-engine/status.ts'
-import { readEngineActivity } from '../../../serving/cut-guard/engine-activity.ts'
+import { readEngineActivity } from '../../../serving/interrupt-guard/engine-activity.ts'
 import { type LiveEngineStatus, readLiveEngineStatus } from '../../../serving/stage/live-engine-status.ts'
 import { createStore } from '../../../stores/create-store.ts'
 import { appendRateSample, type RateSample } from './rate-history.ts'
@@ -31,7 +31,7 @@ export function answeringEngineOf(
     modelId: modelId ?? null,
     baseUrl: baseUrl ?? null,
   })
-  if (split && isSplitStatus(split) && isSplitUp(split.state)) return of('distributed', 'distributed', split)
+  if (split && isSplitStatus(split) && isSplitAccepting(split.state)) return of('distributed', 'distributed', split)
   if (route?.state === 'ready') return of('remote', `remote:${route.peer ?? ''}`, route)
   return single?.state === 'running' ? of('single', 'single', single) : null
 }
@@ -43,7 +43,7 @@ interface LiveRead {
   history: readonly RateSample[]
 }
 
-const NOTHING: LiveRead = { from: null, live: null, serving: null, history: [] }
+const EMPTY_READING: LiveRead = { from: null, live: null, serving: null, history: [] }
 
 const NO_BASE_URL: Record<EngineKind, string> = {
   distributed: 'the split reported no base URL',
@@ -55,12 +55,12 @@ const NO_BASE_URL: Record<EngineKind, string> = {
  * Reads the live status of an engine. The caller decides when to read, because the reader has no timer. Two reads never
  * overlap.
  */
-export function createLiveReader() {
-  const store = createStore(NOTHING)
+export function createLiveStatusReader() {
+  const store = createStore(EMPTY_READING)
   let isReading = false
 
   async function read(from: AnsweringEngine | null) {
-    if (from?.key !== store.get().from?.key) store.set({ ...NOTHING, from })
+    if (from?.key !== store.get().from?.key) store.set({ ...EMPTY_READING, from })
     if (!from) return
     if (!from.baseUrl) return store.set({ ...store.get(), live: { ok: false, detail: NO_BASE_URL[from.engine] } })
     if (isReading) return

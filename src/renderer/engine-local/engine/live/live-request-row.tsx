@@ -1,9 +1,9 @@
 import type { ReactNode } from 'react'
 import { useIntl } from 'react-intl'
-import { dotted } from '../../../../shared/dotted.ts'
-import { leavingSummary, requestStage } from '../../../../shared/engine-status/engine-readings.ts'
+import { requestStage, summarizeStoppingRequests } from '../../../../shared/engine-status/engine-readings.ts'
 import type { EngineRequest } from '../../../../shared/engine-status/engine-stats.ts'
 import { formatCompactTokens, formatTokenRate } from '../../../../shared/figures/counts.ts'
+import { joinWithDots } from '../../../../shared/join-with-dots.ts'
 import { formatElapsed } from '../../../../shared/time/durations.ts'
 import { fontWeight, radii, tabularNums } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
@@ -15,7 +15,12 @@ import { liveMessages as messages } from '../tile/messages.ts'
 
 type Props = { request: EngineRequest }
 
-const Row = ({ request, headline, end, children }: Props & { headline: string; end: string; children?: ReactNode }) => (
+const RequestRow = ({
+  request,
+  headline,
+  end,
+  children,
+}: Props & { headline: string; end: string; children?: ReactNode }) => (
   <li
     data-testid="mlx-live-request"
     data-phase={request.phase}
@@ -29,7 +34,7 @@ const Row = ({ request, headline, end, children }: Props & { headline: string; e
   </li>
 )
 
-const elapsedOf = ({ elapsedS }: EngineRequest) => elapsedS !== null && formatElapsed(elapsedS)
+const elapsedText = ({ elapsedS }: EngineRequest) => elapsedS !== null && formatElapsed(elapsedS)
 
 function usePromptSize({ promptTokens }: EngineRequest) {
   const intl = useIntl()
@@ -40,15 +45,15 @@ function usePromptSize({ promptTokens }: EngineRequest) {
 
 function LeavingRequestRow({ request }: Props) {
   const intl = useIntl()
-  const sinceStopS = leavingSummary([request])?.sinceStopS ?? null
+  const sinceStopS = summarizeStoppingRequests([request])?.sinceStopS ?? null
   return (
-    <Row
+    <RequestRow
       request={request}
-      headline={dotted(leavingStageLabel(intl), usePromptSize(request))}
-      end={sinceStopS === null ? dotted(elapsedOf(request)) : stoppedAgoText(intl, sinceStopS)}
+      headline={joinWithDots(leavingStageLabel(intl), usePromptSize(request))}
+      end={sinceStopS === null ? joinWithDots(elapsedText(request)) : stoppedAgoText(intl, sinceStopS)}
     >
       {request.stopped && <p data-testid="mlx-leaving-reason">{stoppedReasonText(intl, request.stopped)}</p>}
-    </Row>
+    </RequestRow>
   )
 }
 
@@ -57,8 +62,8 @@ function QueuedRow({ request }: Props) {
   const { cachedTokens } = request
   const cached =
     !!cachedTokens && intl.formatMessage(messages.rowCached, { count: formatCompactTokens(intl, cachedTokens) })
-  const headline = dotted(intl.formatMessage(messages.rowQueued), usePromptSize(request), cached)
-  return <Row request={request} headline={headline} end={dotted(elapsedOf(request))} />
+  const headline = joinWithDots(intl.formatMessage(messages.rowQueued), usePromptSize(request), cached)
+  return <RequestRow request={request} headline={headline} end={joinWithDots(elapsedText(request))} />
 }
 
 function ReadingRow({ request }: Props) {
@@ -69,7 +74,11 @@ function ReadingRow({ request }: Props) {
   const percent = bar && `${Math.floor(Math.min(1, bar.cached + bar.read) * 100)}%`
   const fresh = cache && freshReadText(intl, cache)
   return (
-    <Row request={request} headline={dotted(word, usePromptSize(request))} end={dotted(percent, elapsedOf(request))}>
+    <RequestRow
+      request={request}
+      headline={joinWithDots(word, usePromptSize(request))}
+      end={joinWithDots(percent, elapsedText(request))}
+    >
       {bar && <PromptReadBar bar={bar} cache={cache} paint="fill" label={word} testId="mlx-live-request-bar" />}
       {cache && (
         <p data-testid="mlx-live-request-cache">
@@ -78,7 +87,7 @@ function ReadingRow({ request }: Props) {
         </p>
       )}
       {!!cache?.cached && <p data-testid="mlx-live-request-why">{intl.formatMessage(promptReadMessages.why)}</p>}
-    </Row>
+    </RequestRow>
   )
 }
 
@@ -86,14 +95,14 @@ function WritingRow({ request }: Props) {
   const { formatMessage, formatNumber, locale } = useIntl()
   const rate = request.tokensPerSecond ?? 0
   return (
-    <Row
+    <RequestRow
       request={request}
-      headline={dotted(
+      headline={joinWithDots(
         formatMessage(messages.rowWriting),
         formatMessage(messages.rowWritten, { written: formatNumber(request.completionTokens) }),
       )}
-      end={dotted(
-        elapsedOf(request),
+      end={joinWithDots(
+        elapsedText(request),
         rate > 0 && formatMessage(messages.rowRate, { rate: formatTokenRate(rate, locale) }),
       )}
     />

@@ -5,7 +5,7 @@ import type { EngineStatusStats } from '../../../../shared/engine-status/engine-
 import { glanceFigures } from '../../../../shared/engine-status/glance-figures.ts'
 import { fontWeight, tabularNums } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
-import type { PlacementSpeedNow } from '../../../serving/placement/current-placement.ts'
+import type { CurrentPlacementSpeed } from '../../../serving/placement/current-placement.ts'
 import type { LiveEngineStatus } from '../../../serving/stage/live-engine-status.ts'
 import { liveMessages as messages } from '../tile/messages.ts'
 import { type LiveFigure, liveFacts, liveFigure } from './live-figures.ts'
@@ -16,11 +16,11 @@ import { ServingClientsList } from './serving-clients-list.tsx'
 
 interface Surroundings {
   history: readonly RateSample[]
-  measured: PlacementSpeedNow
+  measured: CurrentPlacementSpeed
   serving: EngineServing | null
 }
 
-const Figure = ({ figure, size }: { figure: LiveFigure | null; size: string }) =>
+const LargeLiveFigure = ({ figure, size }: { figure: LiveFigure | null; size: string }) =>
   figure && (
     <p className="flex min-w-0 flex-col">
       <span data-testid={figure.testId} className={cn(size, fontWeight.semibold, tabularNums)}>
@@ -37,7 +37,7 @@ const LiveFact = ({ value, label }: { value: string; label: string }) => (
   </li>
 )
 
-function noRunsText({ formatMessage }: IntlShape, measured: PlacementSpeedNow): string {
+function noRunsText({ formatMessage }: IntlShape, measured: CurrentPlacementSpeed): string {
   if (measured.kind === 'unread') return formatMessage(messages.runsUnread, { detail: measured.detail })
   return formatMessage(measured.kind === 'pending' ? messages.runsPending : messages.noRunsOnThisWay)
 }
@@ -52,8 +52,11 @@ function LiveEnginePanel({ stats, history, measured, serving }: Surroundings & {
   return (
     <div data-testid="mlx-live" data-activity={activity} className="flex flex-col gap-3">
       <div className="flex flex-wrap items-end gap-x-8 gap-y-2 empty:hidden">
-        <Figure figure={liveFigure(intl, hero)} size={isBusy ? 'text-[40px]/11 tracking-tight' : 'text-qv-hero'} />
-        <Figure figure={liveFigure(intl, second)} size="text-qv-display" />
+        <LargeLiveFigure
+          figure={liveFigure(intl, hero)}
+          size={isBusy ? 'text-[40px]/11 tracking-tight' : 'text-qv-hero'}
+        />
+        <LargeLiveFigure figure={liveFigure(intl, second)} size="text-qv-display" />
       </div>
       {activity === 'idle' && !summaries.writing && (
         <p data-testid="mlx-no-runs" data-runs={measured.kind} className="wrap-anywhere">

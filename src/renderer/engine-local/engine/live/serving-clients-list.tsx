@@ -9,7 +9,7 @@ import Network from 'lucide-react/icons/network'
 import { type IntlShape, useIntl } from 'react-intl'
 import type { EngineServing, ServingClient } from '../../../../shared/engine-status/engine-serving.ts'
 import { backgroundWorkNamedLabel } from '../../../engine/activity/background-work.ts'
-import { openSessionResume } from '../../../engine/activity/needs-you.ts'
+import { navigateToSession } from '../../../engine/activity/needs-you.ts'
 import type { BackgroundWorkKind } from '../../../engine/activity/session-activity.ts'
 import { sessionLabel } from '../../../engine/activity/session-labels.ts'
 import { useSessionLabelsVersion } from '../../../engine/activity/use-session-label.ts'
@@ -60,7 +60,7 @@ function servingRows(intl: IntlShape, { clients, unattributed, swarmRuns, error 
   return rows
 }
 
-const LINE = 'flex h-7 min-w-0 items-center gap-2 px-1.5 [&_svg]:size-3.5 [&_svg]:shrink-0'
+const ROW_CLASS = 'flex h-7 min-w-0 items-center gap-2 px-1.5 [&_svg]:size-3.5 [&_svg]:shrink-0'
 
 /** Lists the clients whose requests the engine is working on. */
 export function ServingClientsList({ serving }: { serving: EngineServing }) {
@@ -91,9 +91,9 @@ export function ServingClientsList({ serving }: { serving: EngineServing }) {
                   type="button"
                   data-testid="mlx-serving-open-session"
                   title={intl.formatMessage(messages.clientOpenSession, { name: text })}
-                  onClick={() => openSessionResume(sessionId)}
+                  onClick={() => navigateToSession(sessionId)}
                   className={cn(
-                    LINE,
+                    ROW_CLASS,
                     'w-full text-left hover:bg-black/15',
                     radii.control,
                     transitionColors,
@@ -105,7 +105,7 @@ export function ServingClientsList({ serving }: { serving: EngineServing }) {
                   <ChevronRight aria-hidden />
                 </button>
               ) : (
-                <p title={text} className={LINE}>
+                <p title={text} className={ROW_CLASS}>
                   {content}
                 </p>
               )}

@@ -9,7 +9,7 @@ import { StatusDot } from '../../../foundation/kit/status-dot.tsx'
 import { fontWeight, radii, surfaces, toneText, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { strayMessages as messages } from './messages.ts'
-import { commandText, noHoldersText, ownershipText, stepText, strayNextStep } from './stray-listener.ts'
+import { commandText, ownershipText, strayNextStep, strayStepText, unknownListenerText } from './stray-listener.ts'
 
 function CommandToCopy({ command }: { command: string }) {
   const { formatMessage } = useIntl()
@@ -44,7 +44,7 @@ export function StrayListenerNotice({ port, status }: { port: number; status: Ml
   const holders = status.strayListenerHolders
   const step = holders ? strayNextStep(status.strayListenerStep) : null
   const label = intl.formatMessage(messages.label, { port })
-  const noHolders = noHoldersText(intl, port, status)
+  const noHolders = unknownListenerText(intl, port, status)
   return (
     <div
       role="status"
@@ -76,7 +76,7 @@ export function StrayListenerNotice({ port, status }: { port: number; status: Ml
       )}
       {step && (
         <p data-testid="stray-listener-step" className={cn('wrap-anywhere', fontWeight.semibold)}>
-          {stepText(intl, step)}
+          {strayStepText(intl, step)}
         </p>
       )}
       {step?.kind === 'kill' && <CommandToCopy command={step.command} />}

@@ -28,17 +28,17 @@ export function strayNextStep(step: StrayListenerStep | null | undefined): Stray
   return { kind: 'other', text }
 }
 
-export const isOwnLeftover = (status: MlxEngineStatus) => status.strayListenerStep?.kind === 'start'
+export const canStartDespiteListener = (status: MlxEngineStatus) => status.strayListenerStep?.kind === 'start'
 
-const LONGEST_COMMAND = 72
+const MAX_COMMAND_CHARACTERS = 72
 
-export function shortCommand(argv: readonly string[]): string {
+export function shortenCommand(argv: readonly string[]): string {
   const line = argv.map((word) => (word.startsWith('/') ? word.slice(word.lastIndexOf('/') + 1) : word)).join(' ')
-  return line.length > LONGEST_COMMAND ? `${line.slice(0, LONGEST_COMMAND - 1).trimEnd()}…` : line
+  return line.length > MAX_COMMAND_CHARACTERS ? `${line.slice(0, MAX_COMMAND_CHARACTERS - 1).trimEnd()}…` : line
 }
 
 export const commandText = ({ formatMessage }: IntlShape, argv: readonly string[] | null | undefined) =>
-  shortCommand(argv ?? []) || formatMessage(messages.unreadableCommand)
+  shortenCommand(argv ?? []) || formatMessage(messages.unreadableCommand)
 
 export function ownershipText(intl: IntlShape, holder: StrayListenerHolder): string {
   const { formatMessage } = intl
@@ -55,13 +55,17 @@ export function ownershipText(intl: IntlShape, holder: StrayListenerHolder): str
 }
 
 /** Explains why we can't name the process that is using the port. Null if we can. */
-export function noHoldersText({ formatMessage }: IntlShape, port: number, status: MlxEngineStatus): string | null {
+export function unknownListenerText(
+  { formatMessage }: IntlShape,
+  port: number,
+  status: MlxEngineStatus,
+): string | null {
   const { strayListenerHolders: holders, strayListenerHoldersError: error } = status
   if (holders) return holders.length === 0 ? formatMessage(messages.noneNamed, { port }) : null
   return error ? formatMessage(messages.unreadHeld, { port, error }) : formatMessage(messages.unnamedHolder, { port })
 }
 
-export function stepText({ formatMessage }: IntlShape, step: StrayNextStep): string {
+export function strayStepText({ formatMessage }: IntlShape, step: StrayNextStep): string {
   switch (step.kind) {
     case 'start':
       return formatMessage(messages.stepMount)

@@ -5,7 +5,7 @@ import { useFeatures } from '../../../foundation/models/features.tsx'
 import { countKnownModels } from '../../../serving/macs/known-models.ts'
 import { useMacs } from '../../../serving/macs/use-macs.ts'
 import { useNodeStatus } from '../../../serving/nodes/node-status.ts'
-import { chatEngineOf } from '../../../serving/readiness/chat-engine.ts'
+import { findChatEngine } from '../../../serving/readiness/find-chat-engine.ts'
 import { answeringEngineOf } from '../live/live-reader.ts'
 import { nodeSetupFacts, type SetupFacts } from './setup-steps.ts'
 
@@ -23,7 +23,7 @@ export function useSetupFacts(
     const { modelsError, modelsUnreadable } = factsOf(self.key)
     return !!modelsError || modelsUnreadable.length > 0
   })
-  const { engine, model } = chatEngineOf(single, split, route, self.name)
+  const { engine, model } = findChatEngine(single, split, route, self.name)
   const isUp = answeringEngineOf(single, split, route)?.engine === (engine === 'split' ? 'distributed' : engine)
   const running = isUp ? model : null
   return {

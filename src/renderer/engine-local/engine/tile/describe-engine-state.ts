@@ -11,9 +11,9 @@ import {
   engineStageOf,
   engineStageWithLeaving,
 } from '../../../../shared/engine-status/engine-readings.ts'
-import { isSplitUp } from '../../../../shared/engine-status/split-report.ts'
+import { isSplitAccepting } from '../../../../shared/engine-status/split-report.ts'
 import { isSplitStatus } from '../../../../shared/engine-status/split-status.ts'
-import { type GlanceSwap, swapExplains } from '../../../../shared/engine-status/swap-report.ts'
+import { type GlanceSwap, isDownDueToSwap } from '../../../../shared/engine-status/swap-report.ts'
 import type { RemoteServingStatus } from '../../../../shared/protocol/mlx-engine/remote-serving.ts'
 import type { SplitStatus } from '../../../../shared/protocol/mlx-engine/split.ts'
 import type { HostedRank } from '../../../../shared/protocol/mlx-engine/status.ts'
@@ -54,7 +54,7 @@ export interface EngineStateView {
 
 type Way = Pick<EngineStateView, 'dist' | 'hosting' | 'remote' | 'starting'>
 
-function wayOf({ state, load, distributed, remote }: EngineStateInput): Way {
+function findServingWay({ state, load, distributed, remote }: EngineStateInput): Way {
   const dist = isSplitStatus(distributed) ? distributed : null
   const hosting = dist ? null : (distributed?.hosting ?? null)
   return {
@@ -68,18 +68,23 @@ function wayOf({ state, load, distributed, remote }: EngineStateInput): Way {
 function isDownForSwap({ state, modelId, swap }: EngineStateInput, { dist, hosting, remote, starting }: Way): boolean {
   if (dist)
     return (
-      ['stopping', 'failed'].includes(dist.state) && swapExplains(swap, 'split', dist.modelId, dist.state === 'failed')
+      ['stopping', 'failed'].includes(dist.state) &&
+      isDownDueToSwap(swap, 'split', dist.modelId, dist.state === 'failed')
     )
   if (hosting || remote || starting) return false
-  return (state === 'failed' || state === 'stopped') && swapExplains(swap, 'single', modelId, state === 'failed')
+  return (state === 'failed' || state === 'stopped') && isDownDueToSwap(swap, 'single', modelId, state === 'failed')
 }
 
 function isAnswering(state: string | null, { dist, hosting, remote }: Way): boolean {
-  if (dist) return isSplitUp(dist.state)
+  if (dist) return isSplitAccepting(dist.state)
   return remote ? remote.state === 'ready' : !hosting && state === 'running'
 }
 
-function phaseOf({ state, unreachable }: EngineStateInput, way: Way, activity: EngineActivity | null): EnginePhase {
+function enginePhaseOf(
+  { state, unreachable }: EngineStateInput,
+  way: Way,
+  activity: EngineActivity | null,
+): EnginePhase {
   if (way.dist) return phaseOfSplit(way.dist.state, way.dist.admissionOpen, activity)
   if (way.hosting) return phaseOfHosting(way.hosting.state)
   if (way.remote) return phaseOfRouteState(way.remote.state, activity)
@@ -96,7 +101,7 @@ function stateWordOf({ state, stoppedBy, unreachable }: EngineStateInput, { remo
 
 const isStateWord = (word: string): word is keyof typeof stateWords => Object.hasOwn(stateWords, word)
 
-function restingText(intl: IntlShape, { dist, hosting }: Way, word: string): string {
+function idleStateText(intl: IntlShape, { dist, hosting }: Way, word: string): string {
   if (dist) return engineStateLabel(intl, dist.state)
   if (hosting?.state === 'loading')
     return intl.formatMessage(tileMessages.hostingLoading, { rank: hosting.rank, requester: hosting.requesterName })
@@ -109,7 +114,7 @@ function restingText(intl: IntlShape, { dist, hosting }: Way, word: string): str
  * that they always agree.
  */
 export function describeEngineState(intl: IntlShape, input: EngineStateInput): EngineStateView {
-  const way = wayOf(input)
+  const way = findServingWay(input)
   const swapTo = isDownForSwap(input, way) ? input.swap?.target : undefined
   const stats = input.live?.ok && isAnswering(input.state, way) ? input.live.stats : null
   const activity = stats && engineStageOf(stats)
@@ -118,13 +123,13 @@ export function describeEngineState(intl: IntlShape, input: EngineStateInput): E
   function wordText() {
     if (swapTo) return swappingText(intl, swapTo.name)
     if (stats && engineStageWithLeaving(stats) === 'leaving') return leavingStageLabel(intl)
-    return activity ? intl.formatMessage(activityWords[activity]) : restingText(intl, way, word)
+    return activity ? intl.formatMessage(activityWords[activity]) : idleStateText(intl, way, word)
   }
 
   return {
     ...way,
     mode: way.dist ? 'distributed' : way.hosting ? 'hosting' : way.remote ? 'remote' : 'single',
-    phase: swapTo ? 'loading' : phaseOf(input, way, activity),
+    phase: swapTo ? 'loading' : enginePhaseOf(input, way, activity),
     stateKey: swapTo ? 'swapping' : (way.dist?.state ?? word),
     wordText: wordText(),
     activity,

@@ -32,7 +32,7 @@ export interface EngineTileInput extends EngineStateInput {
   action?: ReactNode
 }
 
-function iconOf(
+function stateIconOf(
   { swapping, remote, hosting, dist, starting }: EngineStateView,
   { state, unreachable }: EngineStateInput,
 ) {
@@ -53,7 +53,7 @@ export function EngineStateBadge(input: EngineTileInput) {
   const view = describeEngineState(intl, input)
   const measured = useMeasuredRunsNow(view)
   const { dist, hosting, remote, starting, swapping, activity, phase, wordText } = view
-  const Icon = iconOf(view, input)
+  const Icon = stateIconOf(view, input)
   const isSingle = view.mode === 'single'
   const isAtRest = !dist && !remote && !starting && !swapping
   const isWide = state === 'running' || dist !== null || remote?.state === 'ready'

@@ -23,7 +23,7 @@ export interface MountCost {
   verdict: 'fits' | 'tight' | 'no-fit'
 }
 
-export function trackMountWatch(
+export function updateMountWatch(
   watch: MountWatch | null,
   modelId: string,
   availableGb: number,
@@ -34,7 +34,11 @@ export function trackMountWatch(
   return availableGb > watch.peakFreeGb ? { ...watch, peakFreeGb: availableGb } : watch
 }
 
-export function mountFill(watch: MountWatch | null, availableGb: number, modelBytes: number | null): MountFill | null {
+export function estimateMountFill(
+  watch: MountWatch | null,
+  availableGb: number,
+  modelBytes: number | null,
+): MountFill | null {
   if (!modelBytes || modelBytes <= 0) return null
   const modelGb = bytesToGiB(modelBytes)
   if (!watch?.sawStart) return { modelGb, claimedGb: 0, fraction: null }
@@ -48,7 +52,7 @@ const VERDICTS = new Map<string, MountCost['verdict']>([
   ['block', 'no-fit'],
 ])
 
-export function mountCost(
+export function summarizeMountCost(
   fit: Pick<MemoryFit, 'verdict' | 'needBytes' | 'availableBytes' | 'budgetBytes'>,
 ): MountCost | null {
   const verdict = VERDICTS.get(fit.verdict)

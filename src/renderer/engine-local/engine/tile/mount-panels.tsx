@@ -1,8 +1,8 @@
 import { useIntl } from 'react-intl'
-import { binaryGB } from '../../../../shared/figures/memory.ts'
+import { roundedGiB } from '../../../../shared/figures/memory.ts'
 import { fontWeight, tabularNums, toneText } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
-import { useInability } from '../../../serving/abilities/engine-abilities.ts'
+import { useUnsupportedReason } from '../../../serving/abilities/engine-abilities.ts'
 import type { EngineLoad } from '../../../serving/stage/engine-load.ts'
 import { loadPhaseLabel, oneDecimalText } from '../../../serving/stage/stage-texts.ts'
 import { tileMessages as messages } from './messages.ts'
@@ -21,7 +21,7 @@ function MountLoadPanel({ load: { phase, preparing, residentBytes, weightsBytes 
       : null
   return (
     <div data-testid="mlx-mount-load" data-load-phase={phase} data-measured={progress !== null} className={PANEL}>
-      <LargeFigure value={binaryGB(weightsBytes)} unit={intl.formatMessage(messages.weightsGb)} />
+      <LargeFigure value={roundedGiB(weightsBytes)} unit={intl.formatMessage(messages.weightsGb)} />
       <p className={fontWeight.medium}>{word}</p>
       {isPreparing && (
         <p data-testid="mlx-mount-preparing" className="text-qv-meta wrap-anywhere">
@@ -73,7 +73,7 @@ const VERDICT_COLOURS = { fits: toneText.ok, tight: toneText.warn, 'no-fit': ton
 export function MountCostPanel({ cost }: { cost: MountCost | null }) {
   const intl = useIntl()
   const { formatMessage } = intl
-  const inability = useInability('localModels')
+  const inability = useUnsupportedReason('localModels')
   if (!cost) return inability ? null : <p>{formatMessage(messages.pickModel)}</p>
   const { verdict, modelGb, freeGb, reserveGb, spareGb } = cost
   const gb = (value: number) => oneDecimalText(intl, value)

@@ -1,17 +1,17 @@
 import type { ReactNode } from 'react'
 import { useIntl } from 'react-intl'
 import { isNumber } from '../../../../shared/checks.ts'
-import { dotted } from '../../../../shared/dotted.ts'
 import { phaseOfStartWord } from '../../../../shared/engine-status/engine-phase.ts'
-import { isSplitUp } from '../../../../shared/engine-status/split-report.ts'
+import { isSplitAccepting } from '../../../../shared/engine-status/split-report.ts'
 import {
+  findPreflightPlan,
   layerSpanLabel,
   nodeLayerSpan,
   nodeLoadProgress,
-  preflightPlanFor,
   splitNodeStartWord,
 } from '../../../../shared/engine-status/split-status.ts'
 import { bytesToGiB } from '../../../../shared/figures/memory.ts'
+import { joinWithDots } from '../../../../shared/join-with-dots.ts'
 import type { SplitNodeStatus, SplitStatus } from '../../../../shared/protocol/mlx-engine/split.ts'
 import { fontWeight, phaseFill, radii, tabularNums } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
@@ -60,7 +60,7 @@ function SplitStartStrip({ split }: { split: SplitStatus }) {
             >
               <span className={cn('wrap-anywhere', fontWeight.semibold)}>{name}</span>
               <span className="text-qv-meta">
-                {dotted(isLoadPhase ? loadPhaseLabel(intl, word) : engineStateLabel(intl, word), span)}
+                {joinWithDots(isLoadPhase ? loadPhaseLabel(intl, word) : engineStateLabel(intl, word), span)}
               </span>
               {phase === 'loading' && (
                 <LoadProgressBar
@@ -79,7 +79,7 @@ function SplitStartStrip({ split }: { split: SplitStatus }) {
 function SplitNodeRow({ split, node }: { split: SplitStatus; node: SplitNodeStatus }) {
   const intl = useIntl()
   const { formatMessage } = intl
-  const budgetBytes = preflightPlanFor(split, node.rank)?.budgetBytes
+  const budgetBytes = findPreflightPlan(split, node.rank)?.budgetBytes
   const budgetGb = isNumber(budgetBytes) ? bytesToGiB(budgetBytes) : null
   const peakGb = node.peakMemoryGb ?? null
   const [peak, budget] = [peakGb, budgetGb].map((gb) => gb !== null && oneDecimalText(intl, gb))
@@ -89,7 +89,7 @@ function SplitNodeRow({ split, node }: { split: SplitStatus; node: SplitNodeStat
     <li data-testid="mlx-dist-tile-node" className="flex flex-col gap-1">
       <p className="flex flex-wrap justify-between gap-x-3 text-qv-meta">
         <span className={cn('wrap-anywhere', fontWeight.semibold)}>
-          {dotted(node.name, layerSpanLabel(nodeLayerSpan(node)))}
+          {joinWithDots(node.name, layerSpanLabel(nodeLayerSpan(node)))}
         </span>
         <span
           data-testid="mlx-dist-tile-peak"
@@ -106,7 +106,7 @@ function SplitNodeRow({ split, node }: { split: SplitStatus; node: SplitNodeStat
   )
 }
 
-function InFlight({ count }: { count: number | null | undefined }) {
+function ActiveRequestCount({ count }: { count: number | null | undefined }) {
   const { formatMessage, formatNumber } = useIntl()
   if (!isNumber(count)) return <p>{formatMessage(messages.distInflightUnknown)}</p>
   return (
@@ -122,7 +122,7 @@ function InFlight({ count }: { count: number | null | undefined }) {
 export function SplitTile({ split, liveStats }: { split: SplitStatus; liveStats: ReactNode }) {
   const { formatMessage } = useIntl()
   const { state, slots, slotsInUse, waiting } = split
-  const load = dotted(
+  const load = joinWithDots(
     isNumber(slots) && isNumber(slotsInUse) && formatMessage(messages.distSlots, { used: slotsInUse, slots }),
     isNumber(waiting) && formatMessage(messages.distWaiting, { count: waiting }),
   )
@@ -133,13 +133,13 @@ export function SplitTile({ split, liveStats }: { split: SplitStatus; liveStats:
         <SplitStartStrip split={split} />
       ) : (
         <>
-          {(isSplitUp(state) && liveStats) || <InFlight count={split.inflight} />}
+          {(isSplitAccepting(state) && liveStats) || <ActiveRequestCount count={split.inflight} />}
           {load && (
             <p data-testid="mlx-dist-tile-load" className={cn('text-qv-meta', tabularNums)}>
               {load}
             </p>
           )}
-          {isSplitUp(state) && !split.admissionOpen && (
+          {isSplitAccepting(state) && !split.admissionOpen && (
             <p className={fontWeight.semibold}>{formatMessage(messages.distHeld)}</p>
           )}
           <ul className="flex flex-col gap-2.5 empty:hidden">

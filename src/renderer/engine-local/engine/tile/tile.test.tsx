@@ -13,7 +13,7 @@ import {
 import { BYTES_PER_GIB as GIB } from '../../../../shared/figures/memory.ts'
 import { describeEngineState } from './describe-engine-state.ts'
 import { EngineStateBadge, type EngineTileInput } from './engine-state-badge.tsx'
-import { mountCost, mountFill, trackMountWatch } from './mount-figures.ts'
+import { estimateMountFill, summarizeMountCost, updateMountWatch } from './mount-figures.ts'
 
 vi.mock('../live/use-measured-runs-now.ts', () => ({ useMeasuredRunsNow: () => ({ kind: 'pending' }) }))
 vi.mock('../../../engine/activity/use-session-label.ts', () => ({ useSessionLabelsVersion: () => 0 }))
@@ -52,7 +52,12 @@ test.each(ENGINE_STATES)('the tile has everybody’s colour for: $name', ({ name
 const running = (...requests: object[]) => ({ state: 'running', live: { ok: true as const, stats: statsOf(requests) } })
 const swapTo = (modelId: string) => ({ target: { id: 'n', name: 'Writer', modelId, way: 'single' as const } })
 const load = { phase: 'loading', residentBytes: 9 * GIB, weightsBytes: 8 * GIB, preparing: null }
-const cost = mountCost({ verdict: 'block', needBytes: 40 * GIB, budgetBytes: 30 * GIB, availableBytes: 36 * GIB })
+const cost = summarizeMountCost({
+  verdict: 'block',
+  needBytes: 40 * GIB,
+  budgetBytes: 30 * GIB,
+  availableBytes: 36 * GIB,
+})
 const starting = inputOf('split starting').distributed!
 
 test.each<[Partial<EngineTileInput>, string | RegExp]>([
@@ -88,8 +93,8 @@ test.each<[Partial<EngineTileInput>, string | RegExp]>([
 ])('the tile says what is so (%#)', (input, words) => expect(textOf(input)).toMatch(words))
 
 test('a mount is measured from the most memory that was free, and only when its start was seen', () => {
-  const watch = trackMountWatch(trackMountWatch(null, MODEL, 35, 40), MODEL, 50, 40)
-  expect(mountFill(watch, 38, 24 * GIB)).toEqual({ modelGb: 24, claimedGb: 12, fraction: 0.5 })
-  expect(mountFill(trackMountWatch(watch, 'maker/Other', 35, null), 20, 24 * GIB)?.fraction).toBeNull()
-  expect(mountFill(watch, 38, null)).toBeNull()
+  const watch = updateMountWatch(updateMountWatch(null, MODEL, 35, 40), MODEL, 50, 40)
+  expect(estimateMountFill(watch, 38, 24 * GIB)).toEqual({ modelGb: 24, claimedGb: 12, fraction: 0.5 })
+  expect(estimateMountFill(updateMountWatch(watch, 'maker/Other', 35, null), 20, 24 * GIB)?.fraction).toBeNull()
+  expect(estimateMountFill(watch, 38, null)).toBeNull()
 })

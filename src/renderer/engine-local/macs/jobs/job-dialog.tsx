@@ -7,9 +7,9 @@ import { Spinner } from '../../../foundation/kit/spinner.tsx'
 import { useConfirm } from '../../../foundation/kit/use-confirm.tsx'
 import { focusRing, fontWeight, radii, surfaces, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
-import { useIsOnline } from '../../../serving/macs/use-macs.ts'
-import { MacAwayRow } from '../mac-away-row.tsx'
-import { useMacNameOf } from '../use-mac-name-of.ts'
+import { useIsMacOnline } from '../../../serving/macs/use-macs.ts'
+import { MacOfflineRow } from '../mac-offline-row.tsx'
+import { useMacNameLookup } from '../use-mac-name-lookup.ts'
 import { JobPanel } from './job-panel.tsx'
 import { JobRefusalList } from './job-refusal-list.tsx'
 import { cancelQuestion, isJobEnded, isJobWaiting, jobStateText } from './job-rules.ts'
@@ -65,9 +65,9 @@ export function JobDialog({
 }) {
   const intl = useIntl()
   const say = intl.formatMessage
-  const nameOf = useMacNameOf()
+  const nameOf = useMacNameLookup()
   const { confirm, dialog } = useConfirm()
-  const isOnline = useIsOnline(target)
+  const isOnline = useIsMacOnline(target)
   const { job, log, error, isCancelling, cancel } = useFollowedJob(target, brief)
   const { placed_on: placed, queue } = job
 
@@ -114,7 +114,7 @@ export function JobDialog({
         )
       }
     >
-      <MacAwayRow nodeId={target} name={macName} />
+      <MacOfflineRow nodeId={target} name={macName} />
       <KeyValueList
         dense
         className="-mt-2"

@@ -1,13 +1,13 @@
 import { createIntl } from 'react-intl'
 import { expect, test } from 'vitest'
-import { filledIn } from '../../../../shared/protocol/filled-in.ts'
+import { fillMissingFields } from '../../../../shared/protocol/fill-missing-fields.ts'
 import { MacLoad } from '../../../../shared/protocol/link.ts'
 import { jobStateText, loadBars, parseJobLimit } from './job-rules.ts'
-import { jobsNumberOf, jobsSettingsOf } from './jobs-setting-rules.ts'
+import { parseJobsNumber, parseJobsSettings } from './jobs-setting-rules.ts'
 
 const intl = createIntl({ locale: 'en' })
 const queue = { position: 2, strategy: 'selfish', refusals: [] }
-const barsOf = (load: unknown) => loadBars(intl, filledIn(MacLoad, load))
+const barsOf = (load: unknown) => loadBars(intl, fillMissingFields(MacLoad, load))
 
 test('the own bar shows the busiest figure, and a dash for each that is not known', () => {
   expect(barsOf({})[0]).toMatchObject({ percent: 0, line: 'Idle — · cpu — · memory — used · gpu —' })
@@ -27,13 +27,13 @@ test('jobs that wait or have ended do not fill the jobs bar', () => {
 test('limits and settings take only what they can hold', () => {
   expect([' ', '0.5', '0', 'lots'].map((typed) => parseJobLimit(typed))).toEqual([undefined, 0.5, 'bad', 'bad'])
   expect(parseJobLimit('1.5', { isWhole: true })).toBe('bad')
-  expect(['-5', '100', '90', ''].map((typed) => jobsNumberOf('minFree', typed))).toEqual([
+  expect(['-5', '100', '90', ''].map((typed) => parseJobsNumber('minFree', typed))).toEqual([
     undefined,
     undefined,
     90,
     undefined,
   ])
-  expect(jobsSettingsOf({ allow: ' TRUE ', policy: 'Last-Resort', idleS: ' 60', minFree: 'some' })).toEqual({
+  expect(parseJobsSettings({ allow: ' TRUE ', policy: 'Last-Resort', idleS: ' 60', minFree: 'some' })).toEqual({
     allow: true,
     policy: 'allow',
     idleS: '60',

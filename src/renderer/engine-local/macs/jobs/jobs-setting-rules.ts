@@ -1,4 +1,4 @@
-import { saysTrue } from '../../../../shared/stored-flag.ts'
+import { isStoredTrue } from '../../../../shared/stored-flag.ts'
 
 export const JOBS_KEYS = {
   allow: 'QUORVANE_LINK_ALLOW_REMOTE_JOBS',
@@ -16,24 +16,24 @@ export interface JobsSettingValues extends Record<JobsNumberField, string> {
   policy: 'allow' | 'refuse'
 }
 
-const wordOf = (value: unknown) => (typeof value === 'string' ? value.trim().toLowerCase() : value)
+const parseStoredWord = (value: unknown) => (typeof value === 'string' ? value.trim().toLowerCase() : value)
 
-function numberOf(value: unknown): number | undefined {
+function parseStoredNumber(value: unknown): number | undefined {
   const figure = typeof value === 'string' && value.trim() !== '' ? Number(value) : value
   return typeof figure === 'number' && Number.isFinite(figure) ? figure : undefined
 }
 
-export const jobsSettingsOf = (stored: Record<keyof typeof JOBS_KEYS, unknown>): JobsSettingValues => ({
-  allow: saysTrue(stored.allow),
-  policy: wordOf(stored.policy) === 'refuse' ? 'refuse' : 'allow',
-  idleS: String(numberOf(stored.idleS) ?? numberFields.idleS.fallback),
-  minFree: String(numberOf(stored.minFree) ?? numberFields.minFree.fallback),
+export const parseJobsSettings = (stored: Record<keyof typeof JOBS_KEYS, unknown>): JobsSettingValues => ({
+  allow: isStoredTrue(stored.allow),
+  policy: parseStoredWord(stored.policy) === 'refuse' ? 'refuse' : 'allow',
+  idleS: String(parseStoredNumber(stored.idleS) ?? numberFields.idleS.fallback),
+  minFree: String(parseStoredNumber(stored.minFree) ?? numberFields.minFree.fallback),
 })
 
 export const jobsNumberMax = (field: JobsNumberField) => numberFields[field].max
 
 /** Parses typed text into the number to store. Returns undefined if the field doesn't accept it. */
-export function jobsNumberOf(field: JobsNumberField, typed: string): number | undefined {
-  const figure = numberOf(typed)
+export function parseJobsNumber(field: JobsNumberField, typed: string): number | undefined {
+  const figure = parseStoredNumber(typed)
   return figure !== undefined && figure >= 0 && figure <= numberFields[field].max ? figure : undefined
 }

@@ -17,7 +17,7 @@ import {
 import { cn } from '../../../foundation/look/cn.ts'
 import { useOpenMacDialog } from '../../../serving/macs/mac-dialogs.tsx'
 import { FreeMemoryButton } from '../../memory/free-memory-button.tsx'
-import { useMacNameOf } from '../use-mac-name-of.ts'
+import { useMacNameLookup } from '../use-mac-name-lookup.ts'
 import { JobDialog } from './job-dialog.tsx'
 import { JobRefusalList } from './job-refusal-list.tsx'
 import {
@@ -73,7 +73,7 @@ function JobRow({
   const askAndCancel = async () => {
     if (await mayCancel()) await cancel(intl.formatMessage(messages.cancelJob))
   }
-  const nameOf = useMacNameOf()
+  const nameOf = useMacNameLookup()
   const testId = `mac-job-${job.job_id}`
   const refusals = isJobWaiting(job) ? (job.queue?.refusals ?? []) : []
   return (

@@ -8,10 +8,10 @@ import { FormField } from '../../../foundation/kit/form-field.tsx'
 import { Input } from '../../../foundation/kit/input.tsx'
 import { Spinner } from '../../../foundation/kit/spinner.tsx'
 import { StatusRow } from '../../../foundation/kit/status-row.tsx'
-import { useSecondClock } from '../../../foundation/kit/use-second-clock.ts'
+import { useCurrentTime } from '../../../foundation/kit/use-current-time.ts'
 import { fontWeight, radii, surfaces, toneFill, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
-import { CODE_LENGTH, codeDigitsOf, formatCodeCountdown, maskEmail } from './link-texts.ts'
+import { CODE_LENGTH, extractCodeDigits, formatCodeCountdown, maskEmail } from './link-texts.ts'
 import { signInMessages as messages, quorvaneLinkMessages } from './messages.ts'
 
 type CodeSent = Extract<LinkAuth, { state: 'codeSent' }>
@@ -27,7 +27,7 @@ interface Props {
   onVerify: (email: string, code: string) => unknown
 }
 
-const onSubmit = (act: () => unknown) => (event: FormEvent) => {
+const submitHandler = (act: () => unknown) => (event: FormEvent) => {
   event.preventDefault()
   act()
 }
@@ -41,14 +41,14 @@ function CodeForm({
 }: Props & { auth: CodeSent; onOtherEmail: () => void }) {
   const { formatMessage } = useIntl()
   const [code, setCode] = useState('')
-  const now = Math.max(useSecondClock(), Date.now())
+  const now = Math.max(useCurrentTime(), Date.now())
   const seconds = Math.max(0, Math.round((Date.parse(expiresAt) - now) / 1000) || 0)
   const canVerify = code.length === CODE_LENGTH && !submitting
   return (
     <form
       data-tour="link-code-form"
       className="flex flex-col gap-4"
-      onSubmit={onSubmit(() => canVerify && onVerify(email, code))}
+      onSubmit={submitHandler(() => canVerify && onVerify(email, code))}
     >
       <div className="flex items-center justify-between gap-3">
         <p className={cn('min-w-0 wrap-anywhere', typeScale.bodyMuted)}>
@@ -87,7 +87,7 @@ function CodeForm({
             className={cn('h-10 text-center font-mono text-qv-h1 tracking-[0.4em]', control.className)}
             value={code}
             readOnly={submitting}
-            onChange={(event) => setCode(codeDigitsOf(event.target.value))}
+            onChange={(event) => setCode(extractCodeDigits(event.target.value))}
           />
         )}
       </FormField>
@@ -146,7 +146,7 @@ export function LinkSignInCard(props: Props) {
       {inability ? null : auth.state === 'codeSent' && !wantsOtherEmail ? (
         <CodeForm {...props} auth={auth} onOtherEmail={() => setWantsOtherEmail(true)} />
       ) : (
-        <form noValidate data-tour="link-email-form" className="flex flex-col gap-4" onSubmit={onSubmit(send)}>
+        <form noValidate data-tour="link-email-form" className="flex flex-col gap-4" onSubmit={submitHandler(send)}>
           <FormField label={formatMessage(messages.email)}>
             {(control) => (
               <Input

@@ -1,11 +1,11 @@
 import { createIntl } from 'react-intl'
 import { expect, test } from 'vitest'
-import { codeDigitsOf, formatCodeCountdown, linkRouteSummary, maskEmail } from './link-texts.ts'
+import { extractCodeDigits, formatCodeCountdown, linkRouteSummary, maskEmail } from './link-texts.ts'
 
 test('what the sign-in shows', () => {
   expect(['ada@example.org', 'a@b', '@b', 'nobody'].map(maskEmail)).toEqual(['a**@example.org', 'a*@b', '@b', 'nobody'])
   expect([125, 0].map(formatCodeCountdown)).toEqual(['2:05', '0:00'])
-  expect(codeDigitsOf('Code: 123 456-7')).toBe('123456')
+  expect(extractCodeDigits('Code: 123 456-7')).toBe('123456')
 })
 
 test.each([

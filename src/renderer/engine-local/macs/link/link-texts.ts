@@ -19,7 +19,7 @@ export function maskEmail(email: string): string {
 export const formatCodeCountdown = (seconds: number) =>
   `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`
 
-export const codeDigitsOf = (typed: string) => typed.replace(/\D/g, '').slice(0, CODE_LENGTH)
+export const extractCodeDigits = (typed: string) => typed.replace(/\D/g, '').slice(0, CODE_LENGTH)
 
 /** Returns the messages for a failed reconnect: the text of a notice, and a short one to show next to the mesh. */
 export const linkReconnectFailureNote = ({ formatMessage }: IntlShape, reason: string) =>

@@ -1,10 +1,10 @@
 import { useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { filledIn } from '../../../../shared/protocol/filled-in.ts'
+import { fillMissingFields } from '../../../../shared/protocol/fill-missing-fields.ts'
 import { type LinkAuth, LinkStatus } from '../../../../shared/protocol/link.ts'
 import { useRead } from '../../../engine/reads/use-read.ts'
-import { createBegun } from '../../../foundation/begun/begun.ts'
-import { useBegun } from '../../../foundation/begun/use-begun.ts'
+import { createTrackedAction } from '../../../foundation/tracked-actions/tracked-action.ts'
+import { useTrackedAction } from '../../../foundation/tracked-actions/use-tracked-action.ts'
 import {
   connectLink,
   disconnectLink,
@@ -15,10 +15,10 @@ import {
   verifyLinkCode,
 } from '../../../serving/link/link-client.ts'
 import { linkErrorText, linkFailureText } from '../../../serving/link/link-errors.ts'
-import { answerInTime, LONG_WAIT_MS } from '../../../stores/answer-in-time.ts'
 import { createPolledStore } from '../../../stores/polled-store.ts'
-import { useEveryRead } from '../../../stores/use-every-read.ts'
 import { usePolledSnapshot } from '../../../stores/use-polled-snapshot.ts'
+import { useReadListener } from '../../../stores/use-read-listener.ts'
+import { LONG_TIMEOUT_MS, withReadableTimeout } from '../../../stores/with-readable-timeout.ts'
 import { connectMessages, linkMessages, signInMessages } from './messages.ts'
 
 const POLL = { intervalMs: 3000 }
@@ -34,7 +34,7 @@ const FAILURES = {
 type Action = keyof typeof FAILURES
 
 /** Actions, keyed by purpose: signing in, joining the mesh, or leaving the mesh. */
-const steps = createBegun<void, Action>()
+const steps = createTrackedAction<void, Action>()
 
 const statusStore = createPolledStore(readLinkStatus, { what: 'the Link status' })
 
@@ -44,11 +44,11 @@ export function useLinkSession(refreshLink: () => Promise<unknown>) {
   const read = usePolledSnapshot(statusStore, POLL)
   const status = read?.last
   const [failedReads, setFailedReads] = useState(0)
-  useEveryRead(statusStore, POLL, ({ failed }) => setFailedReads((count) => (failed ? count + 1 : 0)))
+  useReadListener(statusStore, POLL, ({ failed }) => setFailedReads((count) => (failed ? count + 1 : 0)))
   const { data: health } = useRead(['link-health'], readLinkHealth)
-  const signingIn = useBegun(steps, 'sign in')
-  const joining = useBegun(steps, 'join')
-  const leaving = useBegun(steps, 'leave')
+  const signingIn = useTrackedAction(steps, 'sign in')
+  const joining = useTrackedAction(steps, 'join')
+  const leaving = useTrackedAction(steps, 'leave')
   const [audienceSyncFailed, setAudienceSyncFailed] = useState(false)
 
   const state = status?.auth.state
@@ -56,14 +56,14 @@ export function useLinkSession(refreshLink: () => Promise<unknown>) {
   useEffect(() => void refreshLink(), [state, refreshLink])
 
   const expect = (auth: LinkAuth) => {
-    statusStore.take(filledIn(LinkStatus, { auth, mesh: status?.mesh, nodeCount: status?.nodeCount }))
+    statusStore.set(fillMissingFields(LinkStatus, { auth, mesh: status?.mesh, nodeCount: status?.nodeCount }))
     void statusStore.refresh()
   }
   const run = async (step: typeof joining, action: Action, work: () => Promise<void>) => {
-    const end = await step.begin({
+    const end = await step.start({
       about: action,
-      work: () => answerInTime(work(), LONG_WAIT_MS),
-      failed: formatMessage(FAILURES[action]),
+      work: () => withReadableTimeout(work(), LONG_TIMEOUT_MS),
+      failureTitle: formatMessage(FAILURES[action]),
       reason: linkFailureText,
     })
     return end?.ok === true
@@ -71,14 +71,14 @@ export function useLinkSession(refreshLink: () => Promise<unknown>) {
   const signIn = (step: () => Promise<void>) => run(signingIn, 'submitting', step)
   const leave = (action: Action, step: () => Promise<LinkStatus>) =>
     run(leaving, action, async () => {
-      statusStore.take(await step())
-      joining.forget()
+      statusStore.set(await step())
+      joining.clearResult()
     })
   const connect = async () => {
-    leaving.forget()
+    leaving.clearResult()
     if (status && 'email' in status.auth)
-      statusStore.take({ ...status, auth: { state: 'connecting', email: status.auth.email } })
-    await run(joining, 'connecting', async () => statusStore.take(await connectLink()))
+      statusStore.set({ ...status, auth: { state: 'connecting', email: status.auth.email } })
+    await run(joining, 'connecting', async () => statusStore.set(await connectLink()))
     void statusStore.refresh()
   }
 
@@ -118,8 +118,8 @@ export function useLinkSession(refreshLink: () => Promise<unknown>) {
       signIn(async () => {
         const { email, audienceSync } = await verifyLinkCode(address, code)
         setAudienceSyncFailed(audienceSync === 'failed')
-        joining.forget()
-        leaving.forget()
+        joining.clearResult()
+        leaving.clearResult()
         expect({ state: 'loggedIn', email: email || address })
       }),
 
@@ -132,7 +132,7 @@ export function useLinkSession(refreshLink: () => Promise<unknown>) {
     logOut: async (wipe: boolean) => {
       if (!(await leave('loggingOut', () => logoutLink(wipe)))) return
       setAudienceSyncFailed(false)
-      signingIn.forget()
+      signingIn.clearResult()
     },
   }
 }

@@ -1,6 +1,6 @@
-const STEADY_MS = 30_000
-const SETTLING_MS = 3000
-const BURST_MS = 12_000
+const STEADY_INTERVAL_MS = 30_000
+const SETTLING_INTERVAL_MS = 3000
+const BURST_DURATION_MS = 12_000
 
 /**
  * Calls `feed` immediately, and then repeatedly, but never while an earlier call is still running. The calls are
@@ -18,14 +18,15 @@ export function startLinkTrayFeed(feed: () => Promise<boolean>) {
     clearTimeout(timer)
     const isSettling = await feed().catch(() => false)
     isFeeding = false
-    if (!isStopped) timer = setTimeout(feedNow, isSettling || Date.now() < burstEndsAt ? SETTLING_MS : STEADY_MS)
+    if (!isStopped)
+      timer = setTimeout(feedNow, isSettling || Date.now() < burstEndsAt ? SETTLING_INTERVAL_MS : STEADY_INTERVAL_MS)
   }
   void feedNow()
 
   return {
     feedNow,
     linkChanged: () => {
-      burstEndsAt = Date.now() + BURST_MS
+      burstEndsAt = Date.now() + BURST_DURATION_MS
       void feedNow()
     },
     stop: () => {

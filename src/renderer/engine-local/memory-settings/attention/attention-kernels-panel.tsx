@@ -9,8 +9,8 @@ import {
   ATTENTION_SWITCHES,
   type AttentionSwitch,
   attentionSwitchesOf,
-  effectiveSwitch,
-  setSwitchesOnly,
+  isSwitchOn,
+  withoutUnsetSwitches,
 } from '../../../serving/local-engine/attention-switches.ts'
 import type { TunedMac } from '../../engine/tuned-mac.ts'
 import { RestartSettingsPanel } from '../restart-settings-panel.tsx'
@@ -71,7 +71,7 @@ export function AttentionKernelsPanel({ tuned }: { tuned: TunedMac }) {
       >
         <PillSwitch
           aria-label={formatMessage(label)}
-          checked={effectiveSwitch(form.values, defaults, key)}
+          checked={isSwitchOn(form.values, defaults, key)}
           onChange={(isOn) => form.edit({ [key]: isOn })}
         />
         <div className="flex min-w-0 flex-1 flex-wrap items-start justify-between gap-x-6 gap-y-1">
@@ -109,7 +109,7 @@ export function AttentionKernelsPanel({ tuned }: { tuned: TunedMac }) {
       <RestartSettingsPanel
         tuned={tuned}
         form={form}
-        edited={{ ...settings, attention: setSwitchesOnly(form.values) }}
+        edited={{ ...settings, attention: withoutUnsetSwitches(form.values) }}
         messages={messages}
         testIdPrefix="mlx-attention"
         lead={<p className={typeScale.bodyMuted}>{formatMessage(messages.intro)}</p>}

@@ -1,7 +1,7 @@
 import type { IntlShape } from 'react-intl'
 import { bytesToDecimalGB } from '../../../../shared/figures/memory.ts'
 import type { MemoryLockStatus, MemoryLockTestResult } from '../../../../shared/protocol/mlx-engine/status.ts'
-import { figureText, gbText } from '../memory-words.ts'
+import { formatFigure, formatGb } from '../memory-texts.ts'
 import { lockMessages as messages } from './messages.ts'
 
 type Figure = number | null | undefined
@@ -22,7 +22,7 @@ const LOCK_RULE_TEXTS = new Map([
 export function lockTexts(intl: IntlShape, modelId: string | null) {
   const { formatMessage, formatNumber, formatTime } = intl
   const unknown = formatMessage(messages.unknown)
-  const gb = (bytes: Figure) => (bytes == null ? unknown : figureText(intl, bytesToDecimalGB(bytes)))
+  const gb = (bytes: Figure) => (bytes == null ? unknown : formatFigure(intl, bytesToDecimalGB(bytes)))
   const count = (tokens: Figure) => (tokens == null ? unknown : formatNumber(tokens))
   const model = modelId || unknown
 
@@ -35,14 +35,14 @@ export function lockTexts(intl: IntlShape, modelId: string | null) {
     figures: (test: MemoryLockTestResult) => {
       const { metalCeilingBytes, nativeContext, durationS } = test
       const values = {
-        rowWeights: gbText(intl, test.weightsBytes),
-        rowKv: gbText(intl, test.kvBytes),
-        rowEngine: gbText(intl, test.engineBytes),
-        rowReserve: gbText(intl, test.reserveBytes),
-        rowRoom: gbText(intl, test.roomBytes),
-        rowCeiling: metalCeilingBytes != null && gbText(intl, metalCeilingBytes),
+        rowWeights: formatGb(intl, test.weightsBytes),
+        rowKv: formatGb(intl, test.kvBytes),
+        rowEngine: formatGb(intl, test.engineBytes),
+        rowReserve: formatGb(intl, test.reserveBytes),
+        rowRoom: formatGb(intl, test.roomBytes),
+        rowCeiling: metalCeilingBytes != null && formatGb(intl, metalCeilingBytes),
         rowNative: nativeContext != null && formatMessage(messages.tokensValue, { value: count(nativeContext) }),
-        rowDuration: durationS != null && formatMessage(messages.seconds, { value: figureText(intl, durationS) }),
+        rowDuration: durationS != null && formatMessage(messages.seconds, { value: formatFigure(intl, durationS) }),
       }
       return Object.entries(values).flatMap(([key, value]) =>
         value ? [{ key, label: formatMessage(messages[key as keyof typeof values]), value }] : [],

@@ -1,6 +1,6 @@
 import { bytesToDecimalGB } from '../../../../shared/figures/memory.ts'
 import type { EngineMemorySettings } from '../../../../shared/protocol/mlx-engine/settings.ts'
-import { typedNumber } from '../../typed-number.ts'
+import { parseTypedNumber } from '../../parse-typed-number.ts'
 
 export const MEMORY_LOCK_KEYS = [
   'memoryLock',
@@ -18,7 +18,7 @@ type MemoryLockForm = Record<'mode' | 'yieldMode' | LockField, string>
 export type MemoryLockProblem =
   { kind: 'notNumber' | 'tokens' } | { kind: 'belowFloor'; minGb: number } | { kind: 'belowRam'; physicalGb: number }
 
-export const memoryLockFormOf = (memory: EngineMemorySettings = {}): MemoryLockForm => ({
+export const memoryLockFormFrom = (memory: EngineMemorySettings = {}): MemoryLockForm => ({
   mode: memory.memoryLock || 'off',
   yieldMode: memory.memoryLockYield ?? '',
   tokens: String(memory.memoryLockTokens ?? ''),
@@ -32,7 +32,11 @@ const NUMBERS = [
   { field: 'marginGb', key: 'memoryLockMarginGb', minGb: 2 },
 ] as const
 
-function problemOf(value: number | null, minGb: number | null, physicalBytes: number | null): MemoryLockProblem | null {
+function findLockProblem(
+  value: number | null,
+  minGb: number | null,
+  physicalBytes: number | null,
+): MemoryLockProblem | null {
   if (value === null) return { kind: 'notNumber' }
   if (minGb === null) return Number.isInteger(value) && value >= 1 ? null : { kind: 'tokens' }
   if (value < minGb) return { kind: 'belowFloor', minGb }
@@ -52,8 +56,8 @@ export function validateMemoryLockForm(form: MemoryLockForm, physicalBytes: numb
   const problems = new Map<LockField, MemoryLockProblem>()
   for (const { field, key, minGb } of NUMBERS) {
     if (!form[field].trim()) continue
-    const value = typedNumber(form[field])
-    const problem = problemOf(value, minGb, physicalBytes)
+    const value = parseTypedNumber(form[field])
+    const problem = findLockProblem(value, minGb, physicalBytes)
     if (problem) problems.set(field, problem)
     else lock[key] = value
   }

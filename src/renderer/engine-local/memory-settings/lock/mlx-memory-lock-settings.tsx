@@ -8,7 +8,7 @@ import { SettingRow } from '../../../foundation/kit/setting-row.tsx'
 import { StatusRow } from '../../../foundation/kit/status-row.tsx'
 import { typeScale } from '../../../foundation/look/class-maps.ts'
 import type { TunedMac } from '../../engine/tuned-mac.ts'
-import { figureText } from '../memory-words.ts'
+import { formatFigure } from '../memory-texts.ts'
 import { RestartSettingsPanel } from '../restart-settings-panel.tsx'
 import { useSettingsForm } from '../use-settings-form.ts'
 import { withMemoryKeys } from '../with-memory-keys.ts'
@@ -16,7 +16,7 @@ import {
   type LockField,
   MEMORY_LOCK_KEYS,
   type MemoryLockProblem,
-  memoryLockFormOf,
+  memoryLockFormFrom,
   validateMemoryLockForm,
 } from './memory-lock-form.ts'
 import { lockSettingsMessages as messages } from './messages.ts'
@@ -29,9 +29,9 @@ function memoryLockProblemText(intl: IntlShape, problem: MemoryLockProblem, labe
     case 'tokens':
       return formatMessage(messages.problemTokens)
     case 'belowFloor':
-      return formatMessage(messages.problemBelowFloor, { label, gb: figureText(intl, problem.minGb) })
+      return formatMessage(messages.problemBelowFloor, { label, gb: formatFigure(intl, problem.minGb) })
     case 'belowRam':
-      return formatMessage(messages.problemBelowRam, { label, gb: figureText(intl, problem.physicalGb) })
+      return formatMessage(messages.problemBelowRam, { label, gb: formatFigure(intl, problem.physicalGb) })
   }
 }
 
@@ -48,7 +48,7 @@ export function MlxMemoryLockSettings({
   const intl = useIntl()
   const { formatMessage } = intl
   const { settings } = tuned
-  const stored = memoryLockFormOf(settings?.memory)
+  const stored = memoryLockFormFrom(settings?.memory)
   const form = useSettingsForm(tuned, 'lock', stored)
   if (!settings) return null
 

@@ -1,14 +1,14 @@
 import type { IntlShape } from 'react-intl'
 import type { MessageDescriptor } from '../../../../i18n/define-messages.ts'
 import type { MemoryFigures } from '../memory-figures.ts'
-import { figureText, gbText } from '../memory-words.ts'
+import { formatFigure, formatGb } from '../memory-texts.ts'
 import type { MemoryConsequences } from './memory-consequences.ts'
 import {
   defaultFloorGb,
   FIELD_DEFAULTS,
+  fieldMaximum,
   type MemoryFieldKey,
   type MemoryFieldSpec,
-  upperBoundOf,
 } from './memory-fields.ts'
 import { fieldMessages as messages, planningMessages } from './messages.ts'
 import type { FieldProblem, PlanProblem } from './validate-memory-fields.ts'
@@ -39,10 +39,10 @@ export const memoryFieldLabel = ({ formatMessage }: IntlShape, key: MemoryFieldK
 export const unitText = ({ formatMessage }: IntlShape, { unit }: MemoryFieldSpec) => formatMessage(UNITS[unit])
 
 export function memoryFieldRangeText(intl: IntlShape, field: MemoryFieldSpec, physicalBytes: number | null): string {
-  const min = figureText(intl, field.min, 2)
-  const max = upperBoundOf(field, physicalBytes)
+  const min = formatFigure(intl, field.min, 2)
+  const max = fieldMaximum(field, physicalBytes)
   if (max === null) return intl.formatMessage(messages.rangeOpen, { min })
-  const bounds = { min, max: figureText(intl, max, 2) }
+  const bounds = { min, max: formatFigure(intl, max, 2) }
   if (field.exclusiveMin) return intl.formatMessage(messages.rangeAboveBelow, bounds)
   return intl.formatMessage(field.exclusiveMax ? messages.rangeBelow : messages.rangeBetween, bounds)
 }
@@ -58,7 +58,7 @@ export function memoryFieldDefaultText(
     case 'metalLimitGb':
       return budget?.limitBytes == null
         ? formatMessage(messages.defaultAuto)
-        : formatMessage(messages.defaultAutoLive, { gb: gbText(intl, budget.limitBytes) })
+        : formatMessage(messages.defaultAutoLive, { gb: formatGb(intl, budget.limitBytes) })
     case 'memoryFloorGb':
       return physicalBytes
         ? formatMessage(messages.defaultFloor, { gb: formatNumber(defaultFloorGb(physicalBytes)) })
@@ -66,7 +66,7 @@ export function memoryFieldDefaultText(
     case 'prefixCacheGb':
       return budget?.prefixBudgetBytes == null
         ? formatMessage(messages.defaultEngineAuto)
-        : formatMessage(messages.defaultEngineAutoLive, { gb: gbText(intl, budget.prefixBudgetBytes) })
+        : formatMessage(messages.defaultEngineAutoLive, { gb: formatGb(intl, budget.prefixBudgetBytes) })
     case 'maxContextTokens':
       return budget?.planContextTokens == null
         ? formatMessage(messages.defaultContext)
@@ -92,7 +92,7 @@ export function fieldProblemText(
 
 export function planProblemText(intl: IntlShape, problem: PlanProblem): string {
   const { formatMessage, formatNumber } = intl
-  const gb = (figure: number) => figureText(intl, figure)
+  const gb = (figure: number) => formatFigure(intl, figure)
   switch (problem.kind) {
     case 'capPlusFloor':
       return formatMessage(messages.problemCapPlusFloor, {
@@ -119,7 +119,7 @@ export function planProblemText(intl: IntlShape, problem: PlanProblem): string {
 export function consequencesText(intl: IntlShape, consequences: MemoryConsequences | null): string {
   const { formatMessage, formatNumber } = intl
   if (!consequences) return formatMessage(planningMessages.consequencesAuto)
-  const free = gbText(intl, consequences.freeForMacBytes)
+  const free = formatGb(intl, consequences.freeForMacBytes)
   return consequences.maxContextTokens === null
     ? formatMessage(planningMessages.consequencesNoKv, { free })
     : formatMessage(planningMessages.consequences, { tokens: formatNumber(consequences.maxContextTokens), free })

@@ -1,6 +1,6 @@
 import { bytesToDecimalGB, bytesToGiB } from '../../../../shared/figures/memory.ts'
 import type { EngineMemorySettings } from '../../../../shared/protocol/mlx-engine/settings.ts'
-import type { Stepping } from '../../typed-number.ts'
+import type { Stepping } from '../../parse-typed-number.ts'
 
 export type MemoryFieldKey = Exclude<keyof EngineMemorySettings, `memoryLock${string}`>
 
@@ -17,7 +17,7 @@ export interface MemoryFieldSpec extends Stepping {
   exclusiveMax?: boolean
 }
 
-const GB = {
+const GB_FIELD = {
   unit: 'gb',
   integer: false,
   step: 1,
@@ -26,8 +26,8 @@ const GB = {
   exclusiveMax: true,
   needsNewEngine: true,
 } as const
-const COUNT = { unit: 'tokens', integer: true, min: 1, needsNewEngine: false } as const
-const SHARE = {
+const COUNT_FIELD = { unit: 'tokens', integer: true, min: 1, needsNewEngine: false } as const
+const FRACTION_FIELD = {
   unit: 'fraction',
   integer: false,
   step: 0.01,
@@ -38,17 +38,17 @@ const SHARE = {
 } as const
 
 export const MEMORY_FIELDS: readonly MemoryFieldSpec[] = [
-  { ...GB, key: 'metalLimitGb', flag: '--metal-limit-gb', exclusiveMin: true, exclusiveMax: false },
-  { ...GB, key: 'memoryFloorGb', flag: '--memory-floor-gb' },
-  { ...GB, key: 'prefixCacheGb', flag: '--cache-memory-mb', needsNewEngine: false },
-  { ...COUNT, key: 'prefillStepSize', flag: '--prefill-step-size', step: 256 },
-  { ...COUNT, key: 'maxContextTokens', flag: '--max-model-len', step: 8192, needsNewEngine: true },
-  { ...GB, key: 'guardMarginGb', flag: '--memory-guard-margin-gb', step: 0.5 },
-  { ...COUNT, key: 'maxConcurrentRequests', flag: '--max-concurrent-requests', step: 1, unit: 'requests' },
-  { ...SHARE, key: 'autoUtilizationFloor', flag: '--auto-utilization-floor', min: 0.1 },
-  { ...SHARE, key: 'autoUtilizationCeiling', flag: '--auto-utilization-ceiling', min: 0.1 },
-  { ...SHARE, key: 'autoHeadroomFraction', flag: '--auto-headroom-fraction' },
-  { ...SHARE, key: 'systemReserveFraction', flag: '--system-reserve-fraction', max: 0.5 },
+  { ...GB_FIELD, key: 'metalLimitGb', flag: '--metal-limit-gb', exclusiveMin: true, exclusiveMax: false },
+  { ...GB_FIELD, key: 'memoryFloorGb', flag: '--memory-floor-gb' },
+  { ...GB_FIELD, key: 'prefixCacheGb', flag: '--cache-memory-mb', needsNewEngine: false },
+  { ...COUNT_FIELD, key: 'prefillStepSize', flag: '--prefill-step-size', step: 256 },
+  { ...COUNT_FIELD, key: 'maxContextTokens', flag: '--max-model-len', step: 8192, needsNewEngine: true },
+  { ...GB_FIELD, key: 'guardMarginGb', flag: '--memory-guard-margin-gb', step: 0.5 },
+  { ...COUNT_FIELD, key: 'maxConcurrentRequests', flag: '--max-concurrent-requests', step: 1, unit: 'requests' },
+  { ...FRACTION_FIELD, key: 'autoUtilizationFloor', flag: '--auto-utilization-floor', min: 0.1 },
+  { ...FRACTION_FIELD, key: 'autoUtilizationCeiling', flag: '--auto-utilization-ceiling', min: 0.1 },
+  { ...FRACTION_FIELD, key: 'autoHeadroomFraction', flag: '--auto-headroom-fraction' },
+  { ...FRACTION_FIELD, key: 'systemReserveFraction', flag: '--system-reserve-fraction', max: 0.5 },
 ]
 
 /** The fields that each step of the memory tour points at, keyed by the step's anchor. */
@@ -70,7 +70,7 @@ export const FIELD_DEFAULTS = {
 
 export const defaultFloorGb = (physicalBytes: number) => Math.round(0.05 * bytesToDecimalGB(physicalBytes))
 
-export function upperBoundOf({ max }: MemoryFieldSpec, physicalBytes: number | null): number | null {
+export function fieldMaximum({ max }: MemoryFieldSpec, physicalBytes: number | null): number | null {
   if (max !== 'ram') return max ?? null
   return physicalBytes ? bytesToDecimalGB(physicalBytes) : null
 }

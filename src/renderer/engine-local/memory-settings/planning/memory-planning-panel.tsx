@@ -6,7 +6,7 @@ import { fontWeight, radii, surfaces, tabularNums, typeScale } from '../../../fo
 import { cn } from '../../../foundation/look/cn.ts'
 import type { TunedMac } from '../../engine/tuned-mac.ts'
 import type { MemoryFigures } from '../memory-figures.ts'
-import { gbText } from '../memory-words.ts'
+import { formatGb } from '../memory-texts.ts'
 import { memoryMessages } from '../messages.ts'
 import { RestartSettingsPanel } from '../restart-settings-panel.tsx'
 import { useSettingsForm } from '../use-settings-form.ts'
@@ -29,7 +29,7 @@ import { validateMemoryFields } from './validate-memory-fields.ts'
 const FIELD_KEYS = MEMORY_FIELDS.map(({ key }) => key)
 const panelMessages = { ...messages, title: messages.tunablesPanel, restartLabel: messages.restartNeeded }
 
-function Presets({
+function MemoryPresetButtons({
   physicalBytes,
   onFill,
 }: {
@@ -100,7 +100,7 @@ export function MemoryPlanningPanel({
       edited={settings && isValid ? withMemoryKeys(settings, FIELD_KEYS, memory) : null}
       messages={panelMessages}
       testIdPrefix="mlx-memory"
-      lead={<Presets physicalBytes={physicalBytes} onFill={form.edit} />}
+      lead={<MemoryPresetButtons physicalBytes={physicalBytes} onFill={form.edit} />}
       restartNotice={
         <StatusRow
           tone="warn"
@@ -131,8 +131,8 @@ export function MemoryPlanningPanel({
           tone="warn"
           label={formatMessage(memoryMessages.liveWired)}
           text={formatMessage(messages.capAboveWorkingSet, {
-            cap: gbText(intl, consequences.capBytes),
-            ws: gbText(intl, workingSetBytes),
+            cap: formatGb(intl, consequences.capBytes),
+            ws: formatGb(intl, workingSetBytes),
             mb: suggestedWiredMb ? formatNumber(suggestedWiredMb) : '—',
           })}
           testId="mlx-memory-cap-above-ws"

@@ -1,13 +1,13 @@
 import { bytesToDecimalGB } from '../../../../shared/figures/memory.ts'
-import { typedNumber } from '../../typed-number.ts'
+import { parseTypedNumber } from '../../parse-typed-number.ts'
 import {
   defaultFloorGb,
   FIELD_DEFAULTS,
+  fieldMaximum,
   MEMORY_FIELDS,
   type MemoryFieldKey,
   type MemoryFieldSpec,
   type MemoryFieldTexts,
-  upperBoundOf,
 } from './memory-fields.ts'
 
 export type PlannedMemory = Partial<Record<MemoryFieldKey, number>>
@@ -65,8 +65,8 @@ export function validateMemoryFields(texts: MemoryFieldTexts, physicalBytes: num
   for (const field of MEMORY_FIELDS) {
     const { key } = field
     if (!texts[key].trim()) continue
-    const value = typedNumber(texts[key])
-    const problem = value === null ? 'notNumber' : fieldProblemOf(field, value, upperBoundOf(field, physicalBytes))
+    const value = parseTypedNumber(texts[key])
+    const problem = value === null ? 'notNumber' : fieldProblemOf(field, value, fieldMaximum(field, physicalBytes))
     if (problem) fieldProblems.set(key, problem)
     else if (value !== null) memory[key] = value
   }

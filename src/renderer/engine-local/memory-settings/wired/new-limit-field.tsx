@@ -8,14 +8,14 @@ import { StatusRow } from '../../../foundation/kit/status-row.tsx'
 import { fontWeight, toneText, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import type { MachineFacts } from '../../../serving/local-engine/memory-client.ts'
-import { typedNumber } from '../../typed-number.ts'
-import { figureText, gbText } from '../memory-words.ts'
+import { parseTypedNumber } from '../../parse-typed-number.ts'
+import { formatFigure, formatGb } from '../memory-texts.ts'
 import { wiredMessages as messages } from './messages.ts'
 import {
+  isAboveCurrentLimit,
   LIMIT_STEP_MB,
   MB_PER_GB,
   physicalMb,
-  raisesLimit,
   reserveGibOf,
   type WiredLimitCheck,
   wiredLimitCeilingMb,
@@ -44,8 +44,8 @@ export function NewLimitField({
   const intl = useIntl()
   const { formatMessage, formatNumber } = intl
   const id = useId()
-  const mbAsGbText = (mb: number) => figureText(intl, mb / MB_PER_GB)
-  const mb = typedNumber(text.trim() || '0')
+  const mbAsGbText = (mb: number) => formatFigure(intl, mb / MB_PER_GB)
+  const mb = parseTypedNumber(text.trim() || '0')
   const reserve = formatNumber(reserveGibOf(machine))
   const max = formatNumber(wiredLimitCeilingMb(machine.physicalBytes, reserveGibOf(machine)))
   const isAllowed = check.kind === 'ok' || check.kind === 'belowOthers'
@@ -97,17 +97,17 @@ export function NewLimitField({
           text={formatMessage(messages.wiredBelowOthers, {
             keep,
             mac: macName,
-            others: figureText(intl, bytesToGiB(othersBytes)),
+            others: formatFigure(intl, bytesToGiB(othersBytes)),
             reserve,
           })}
           testId="mlx-memory-wired-warn"
         />
       )}
-      {isAllowed && mb && !machine.wiredLimitMb && !raisesLimit(mb, machine) && (
+      {isAllowed && mb && !machine.wiredLimitMb && !isAboveCurrentLimit(mb, machine) && (
         <StatusRow
           tone="warn"
           label={formatMessage(messages.wiredValue)}
-          text={formatMessage(messages.wiredLowers, { ws: gbText(intl, machine.workingSetBytes) })}
+          text={formatMessage(messages.wiredLowers, { ws: formatGb(intl, machine.workingSetBytes) })}
           testId="mlx-memory-wired-lowers"
         />
       )}
@@ -124,9 +124,9 @@ export function LimitSuggestion({ machine, macName: mac, othersBytes, text, onTe
     if (!suggestion) return formatMessage(messages.wiredNoSuggestion, { mac, reserve })
     const mb = formatNumber(suggestion)
     // While a limit is set, the current working set isn't the macOS default, so the text must not call it that.
-    return machine.wiredLimitMb || raisesLimit(suggestion, machine)
-      ? formatMessage(messages.wiredSuggested, { mb, others: figureText(intl, bytesToGiB(othersBytes)), reserve })
-      : formatMessage(messages.wiredSuggestedLow, { ws: gbText(intl, machine.workingSetBytes), mac, mb })
+    return machine.wiredLimitMb || isAboveCurrentLimit(suggestion, machine)
+      ? formatMessage(messages.wiredSuggested, { mb, others: formatFigure(intl, bytesToGiB(othersBytes)), reserve })
+      : formatMessage(messages.wiredSuggestedLow, { ws: formatGb(intl, machine.workingSetBytes), mac, mb })
   }
   return (
     <div data-testid="mlx-memory-wired-suggestion" className="flex min-h-7 items-center gap-3">

@@ -2,7 +2,7 @@ import { useIntl } from 'react-intl'
 import { bytesToGiB } from '../../../../shared/figures/memory.ts'
 import { KeyValueList } from '../../../foundation/kit/key-value-list.tsx'
 import type { MachineFacts } from '../../../serving/local-engine/memory-client.ts'
-import { figureText, gbText, wiredLimitText } from '../memory-words.ts'
+import { formatFigure, formatGb, wiredLimitText } from '../memory-texts.ts'
 import { memoryMessages } from '../messages.ts'
 import { wiredMessages as messages } from './messages.ts'
 import { reserveGibOf } from './wired-limit-rules.ts'
@@ -24,7 +24,7 @@ export function WiredLimitFacts({ machine, othersBytes }: { machine: MachineFact
         {
           key: 'ws',
           label: formatMessage(memoryMessages.liveWorkingSet),
-          value: gbText(intl, machine.workingSetBytes),
+          value: formatGb(intl, machine.workingSetBytes),
         },
         {
           key: 'boot',
@@ -35,7 +35,7 @@ export function WiredLimitFacts({ machine, othersBytes }: { machine: MachineFact
         {
           key: 'others',
           label: formatMessage(messages.wiredOthers),
-          value: `${figureText(intl, bytesToGiB(othersBytes))} GB`,
+          value: `${formatFigure(intl, bytesToGiB(othersBytes))} GB`,
         },
         {
           key: 'reserve',

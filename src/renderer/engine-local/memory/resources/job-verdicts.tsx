@@ -12,13 +12,13 @@ import { ResourceGroup } from './resource-row.tsx'
 import { JOB_SIZE_CHOICES, macResourceFacts } from './resource-rules.ts'
 import type { Resources } from './use-resources.ts'
 
-function verdictOf({ verdict, code }: MacRoom) {
+function jobVerdictOf({ verdict, code }: MacRoom) {
   if (verdict === 'here') return { message: messages.macHere, tone: toneText.ok }
   if (verdict === 'fits') return { message: messages.macFitsBelow }
   return { message: code === 'place_excluded' ? messages.macExcluded : messages.macNo, tone: toneText.err }
 }
 
-const Picker = ({ label, children }: { label: string; children: ReactNode }) => (
+const LabelledPicker = ({ label, children }: { label: string; children: ReactNode }) => (
   <div className="flex max-w-full flex-col gap-1.5">
     <span className={typeScale.meta}>{label}</span>
     {children}
@@ -34,7 +34,7 @@ export function JobVerdicts({ of: { report, job, setJob, isSaving, readError, na
     <ResourceGroup name="macs" title={say(messages.macsTitle)}>
       <div data-testid="resources-macs" className="flex flex-col gap-3">
         <div className="flex flex-wrap gap-x-6 gap-y-3">
-          <Picker label={say(messages.effectPicker)}>
+          <LabelledPicker label={say(messages.effectPicker)}>
             <Segmented
               size="sm"
               aria-label={say(messages.effectPicker)}
@@ -46,8 +46,8 @@ export function JobVerdicts({ of: { report, job, setJob, isSaving, readError, na
                 { value: 'locking', label: say(messages.effectLocking), testId: 'resources-effect-locking' },
               ]}
             />
-          </Picker>
-          <Picker label={say(messages.needPicker)}>
+          </LabelledPicker>
+          <LabelledPicker label={say(messages.needPicker)}>
             <Segmented
               size="sm"
               className="flex-wrap"
@@ -61,7 +61,7 @@ export function JobVerdicts({ of: { report, job, setJob, isSaving, readError, na
                 testId: `resources-need-${size}`,
               }))}
             />
-          </Picker>
+          </LabelledPicker>
         </div>
         {readError && (
           <ErrorLine data-testid="resources-macs-stale">{say(messages.readFailed, { reason: readError })}</ErrorLine>
@@ -73,7 +73,7 @@ export function JobVerdicts({ of: { report, job, setJob, isSaving, readError, na
         )}
         <ul data-testid="resources-mac-list" className={cn('divide-y divide-qv-border empty:hidden', surfaces.card)}>
           {report.macs.map((mac) => {
-            const { message, tone } = verdictOf(mac)
+            const { message, tone } = jobVerdictOf(mac)
             return (
               <li
                 key={mac.nodeId}

@@ -11,7 +11,7 @@ import { ErrorLine } from '../../../foundation/kit/error-line.tsx'
 import { Input } from '../../../foundation/kit/input.tsx'
 import { fontWeight, tabularNums, toneText, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
-import { useSavedWhenLeft } from '../../../foundation/navigation/use-saved-when-left.ts'
+import { useAutoSavedField } from '../../../foundation/navigation/use-auto-saved-field.ts'
 import { resourcesMessages as messages } from './messages.ts'
 import { checkResourceInput, resourceField, resourceText } from './resource-rules.ts'
 import type { Resources } from './use-resources.ts'
@@ -112,7 +112,7 @@ export function ResourceFieldInput({ field, label, of }: { field: TypedResourceK
   const check = (text: string) => checkResourceInput(intl, field, text)
   const write = (text: string) => !check(text) && of.write(field, coerceResourceValue(field, text))
   const stored = resourceText(of.report, field)
-  const { refused, input } = useSavedWhenLeft(stored, write)
+  const { refused, input } = useAutoSavedField(stored, write)
   const message = refused === undefined ? undefined : check(refused)
   /** Whether the limits file contains the value in a different format. Saving the displayed value repairs the file. */
   const isToMend = input.value === stored && Boolean(resourceField(of.report, field)?.problem)

@@ -1,7 +1,7 @@
 import { createIntl } from 'react-intl'
 import { expect, test } from 'vitest'
 import { coerceResourceValue, type TypedResourceKey } from '../../../../shared/memory/resource-fields.ts'
-import { filledIn } from '../../../../shared/protocol/filled-in.ts'
+import { fillMissingFields } from '../../../../shared/protocol/fill-missing-fields.ts'
 import { MacRoom, ResourcesReport } from '../../../../shared/protocol/resources.ts'
 import { checkResourceInput, macResourceFacts, resourcesPlanSentence } from './resource-rules.ts'
 
@@ -35,11 +35,11 @@ test.each([
   [{ strategy: 'selfish' }, 'Jobs go to the other Macs first and to your main Mac last.'],
 ])('the plan of %j', (values, words) => {
   const fields = Object.entries({ night_hours: '23:00-07:00', ...values }).map(([key, value]) => ({ key, value }))
-  expect(resourcesPlanSentence(intl, filledIn(ResourcesReport, { fields }), '')).toContain(words)
+  expect(resourcesPlanSentence(intl, fillMissingFields(ResourcesReport, { fields }), '')).toContain(words)
 })
 
 test('a Mac’s facts say what is not known', () => {
-  const factsOf = (mac: Partial<MacRoom>) => macResourceFacts(intl, filledIn(MacRoom, mac)).join(' · ')
+  const factsOf = (mac: Partial<MacRoom>) => macResourceFacts(intl, fillMissingFields(MacRoom, mac)).join(' · ')
   expect(factsOf({ readable: false, roomGb: 3 })).toBe('reports no load')
   expect(factsOf({ readable: true, heavyMax: 2 })).toBe(
     'room unknown · memory pressure unknown · swap unknown · 0 of 2 heavy jobs running',

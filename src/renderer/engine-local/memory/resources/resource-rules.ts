@@ -27,13 +27,13 @@ export const resourceText = (report: ResourcesReport, key: ResourceKey) =>
 
 export const resourceNumber = (report: ResourcesReport, key: ResourceKey) => Number(resourceText(report, key)) || 0
 
-export const strategyOf = (value: unknown): ResourceStrategy =>
+export const parseResourceStrategy = (value: unknown): ResourceStrategy =>
   value === 'prefer' || value === 'selfish' ? value : 'local-first'
 
 const strategyNames = { 'local-first': 'LocalFirst', prefer: 'Prefer', selfish: 'Selfish' } as const
 
-export function strategyWords(value: unknown): { label: MessageDescriptor; hint: MessageDescriptor } {
-  const name = strategyNames[strategyOf(value)]
+export function resourceStrategyTexts(value: unknown): { label: MessageDescriptor; hint: MessageDescriptor } {
+  const name = strategyNames[parseResourceStrategy(value)]
   return { label: messages[`strategy${name}`], hint: messages[`strategyHint${name}`] }
 }
 
@@ -72,7 +72,7 @@ export function resourcesPlanSentence(intl: Words, report: ResourcesReport, main
       ? [messages.sentenceNightOnly]
       : []
   const sentences = [
-    messages[`sentence${strategyNames[strategyOf(resourceText(report, 'strategy'))]}`],
+    messages[`sentence${strategyNames[parseResourceStrategy(resourceText(report, 'strategy'))]}`],
     resourceText(report, 'max_heavy') === 'full' ? messages.sentenceRoomFull : messages.sentenceRoom,
     ...byDayAndNight,
     messages.sentenceStops,

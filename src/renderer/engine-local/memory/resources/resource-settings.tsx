@@ -14,7 +14,13 @@ import { fontWeight, toneText, typeScale } from '../../../foundation/look/class-
 import { cn } from '../../../foundation/look/cn.ts'
 import { resourcesMessages as messages } from './messages.ts'
 import { ResourceFieldInput, ResourceGroup, ResourceRow } from './resource-row.tsx'
-import { resourceField, resourceNumber, resourceText, strategyOf, strategyWords } from './resource-rules.ts'
+import {
+  parseResourceStrategy,
+  resourceField,
+  resourceNumber,
+  resourceStrategyTexts,
+  resourceText,
+} from './resource-rules.ts'
 import type { Resources } from './use-resources.ts'
 
 const warningClass = cn(typeScale.meta, toneText.warn)
@@ -26,16 +32,16 @@ function StrategyChoice({ of }: { of: Resources }) {
   const label = say(messages.strategy)
   return (
     <>
-      <ResourceRow field="strategy" label={label} hint={say(strategyWords(field?.value).hint)} of={of}>
+      <ResourceRow field="strategy" label={label} hint={say(resourceStrategyTexts(field?.value).hint)} of={of}>
         <Segmented
           aria-label={label}
-          value={strategyOf(field?.value)}
+          value={parseResourceStrategy(field?.value)}
           disabled={of.isSaving}
           onChange={(value) => of.write('strategy', value)}
           options={RESOURCE_STRATEGIES.map((value) => ({
             value,
-            label: say(strategyWords(value).label),
-            title: say(strategyWords(value).hint),
+            label: say(resourceStrategyTexts(value).label),
+            title: say(resourceStrategyTexts(value).hint),
             testId: `resources-strategy-${value}`,
           }))}
         />
@@ -52,7 +58,7 @@ function StrategyChoice({ of }: { of: Resources }) {
       )}
       {linkStrategySetting && (
         <p data-testid="resources-link-setting" className={warningClass}>
-          {say(messages.linkSetting, { value: say(strategyWords(linkStrategySetting).label) })}
+          {say(messages.linkSetting, { value: say(resourceStrategyTexts(linkStrategySetting).label) })}
         </p>
       )}
     </>

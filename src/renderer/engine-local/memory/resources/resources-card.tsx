@@ -6,7 +6,7 @@ import { ErrorLine } from '../../../foundation/kit/error-line.tsx'
 import { LoadingLine } from '../../../foundation/kit/spinner.tsx'
 import { fontWeight, radii, surfaces, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
-import { useMacNameOf } from '../../macs/use-mac-name-of.ts'
+import { useMacNameLookup } from '../../macs/use-mac-name-lookup.ts'
 import { JobVerdicts } from './job-verdicts.tsx'
 import { resourcesMessages as messages } from './messages.ts'
 import { resourcesPlanSentence } from './resource-rules.ts'
@@ -18,7 +18,7 @@ export function ResourcesCard() {
   const intl = useIntl()
   const say = intl.formatMessage
   const titleId = useId()
-  const nameOf = useMacNameOf()
+  const nameOf = useMacNameLookup()
   const resources = useResources(say(messages.title))
   const { report, readError, saveError, isSaving, read } = resources
   const of = report && { ...resources, report, nameOf }

@@ -7,7 +7,7 @@ import { Input } from '../../../foundation/kit/input.tsx'
 import { Switch } from '../../../foundation/kit/switch.tsx'
 import { fontWeight, tabularNums, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
-import { useSavedWhenLeft } from '../../../foundation/navigation/use-saved-when-left.ts'
+import { useAutoSavedField } from '../../../foundation/navigation/use-auto-saved-field.ts'
 import { memfreeSettingsMessages as messages } from './messages.ts'
 import { NeverTouchSettings } from './never-touch-settings.tsx'
 import { useMemoryFreeValues } from './use-memory-free-values.ts'
@@ -35,7 +35,7 @@ function SettingRow({
 export function MemoryFreeSettings() {
   const { formatMessage } = useIntl()
   const { values, failure, save } = useMemoryFreeValues()
-  const minMb = useSavedWhenLeft(String(values?.minMb ?? ''), (text) => save('minMb', parseShowAppsMinMb(text)))
+  const minMb = useAutoSavedField(String(values?.minMb ?? ''), (text) => save('minMb', parseShowAppsMinMb(text)))
   const switchRow = (name: 'enabled' | 'remoteQuit', testId: string, whileUnread: boolean) => (
     <SettingRow name={name}>
       {(label) => (

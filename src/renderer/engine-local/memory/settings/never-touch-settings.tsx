@@ -2,11 +2,7 @@ import Plus from 'lucide-react/icons/plus'
 import X from 'lucide-react/icons/x'
 import { type FormEvent, useState } from 'react'
 import { useIntl } from 'react-intl'
-import {
-  BUILT_IN_NEVER_TOUCH,
-  neverTouchMatchLabel,
-  parseNeverTouchList,
-} from '../../../../shared/memory/never-touch.ts'
+import { BUILT_IN_NEVER_TOUCH, findProtectedName, parseNeverTouchList } from '../../../../shared/memory/never-touch.ts'
 import { useRead } from '../../../engine/reads/use-read.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { Chip } from '../../../foundation/kit/chip.tsx'
@@ -65,7 +61,7 @@ export function NeverTouchSettings({
       {entries?.length ? (
         <ul data-testid="memfree-never-touch-extras" className="flex flex-col gap-1">
           {entries.map((entry) => {
-            const app = matchData && neverTouchMatchLabel(entry, matchData.groups, matchData.installed)
+            const app = matchData && findProtectedName(entry, matchData.groups, matchData.installed)
             return (
               <li key={entry} className="flex flex-wrap items-center gap-x-1">
                 <Chip fit tone="accent">

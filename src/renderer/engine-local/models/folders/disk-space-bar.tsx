@@ -7,13 +7,13 @@ import { cn } from '../../../foundation/look/cn.ts'
 import { MeterBar } from '../../meter-bar.tsx'
 import { folderMessages as messages } from './messages.ts'
 
-const TIGHT_BELOW = 0.1
+const TIGHT_BELOW_FRACTION = 0.1
 
 /** Shows the free space on a disk. The filled part of the bar is the free space, not the used space. */
 export function DiskSpaceBar({ availableBytes, totalBytes }: { availableBytes: number; totalBytes: number }) {
   const { formatMessage } = useIntl()
   const free = totalBytes > 0 ? Math.max(0, availableBytes) / totalBytes : 0
-  const isTight = totalBytes > 0 && free < TIGHT_BELOW
+  const isTight = totalBytes > 0 && free < TIGHT_BELOW_FRACTION
   return (
     <div
       data-testid="mlx-disk-bar"

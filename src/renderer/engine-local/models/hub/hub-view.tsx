@@ -4,10 +4,10 @@ import type { Mac } from '../../../serving/macs/mac.ts'
 import { unreachableText } from '../../../serving/macs/mac-texts.ts'
 import { useMacs } from '../../../serving/macs/use-macs.ts'
 import { MacPicker } from '../../engine/mac-picker.tsx'
-import { UnreachableMacRow } from '../../macs/mac-away-row.tsx'
-import { useRemovals } from '../matrix/use-removals.tsx'
+import { UnreachableMacRow } from '../../macs/mac-offline-row.tsx'
+import { useModelDeletion } from '../matrix/use-model-deletion.tsx'
 import { ActiveDownloadsPanel } from './active-downloads-panel.tsx'
-import { HuggingFaceBrowser, type Vocabulary } from './hugging-face-browser.tsx'
+import { type HubFilterChoices, HuggingFaceBrowser } from './hugging-face-browser.tsx'
 import { hubMessages as messages } from './messages.ts'
 import { ModelCardModal } from './model-card-modal.tsx'
 import type { TargetDownloads } from './repo-download.tsx'
@@ -20,10 +20,10 @@ export function HubView({
   target,
   onTarget,
   ...vocabulary
-}: Vocabulary & { browser: ModelBrowser; macs: readonly Mac[]; target: Mac; onTarget: (mac: Mac) => void }) {
+}: HubFilterChoices & { browser: ModelBrowser; macs: readonly Mac[]; target: Mac; onTarget: (mac: Mac) => void }) {
   const intl = useIntl()
   const known = useMacs()
-  const { ask, dialog } = useRemovals()
+  const { ask, dialog } = useModelDeletion()
   const [openRepoId, setOpenRepoId] = useState<string | null>(null)
   const { key } = target
   const downloads: TargetDownloads = {

@@ -15,7 +15,7 @@ import { filterMessages, hubMessages as messages } from './messages.ts'
 import { ModelFilterDropdown } from './model-filter-dropdown.tsx'
 import type { ModelBrowser } from './use-model-browser.ts'
 
-export interface Vocabulary {
+export interface HubFilterChoices {
   filters: BrowseFilters | null
   filtersError: string | null
 }
@@ -31,7 +31,7 @@ const SORTS = [
   { value: 'newest', label: messages.latest },
 ] as const
 
-function SearchForm({ browser, filters, filtersError }: Vocabulary & { browser: ModelBrowser }) {
+function SearchForm({ browser, filters, filtersError }: HubFilterChoices & { browser: ModelBrowser }) {
   const { formatMessage } = useIntl()
   function submit(event: FormEvent) {
     event.preventDefault()
@@ -89,7 +89,7 @@ function SearchForm({ browser, filters, filtersError }: Vocabulary & { browser: 
   )
 }
 
-export function HuggingFaceBrowser({ filters, filtersError, ...table }: HitsProps & Vocabulary) {
+export function HuggingFaceBrowser({ filters, filtersError, ...table }: HitsProps & HubFilterChoices) {
   const { formatMessage } = useIntl()
   const { browser } = table
   const { hits, error, loading, loadingMore, nextCursor } = browser

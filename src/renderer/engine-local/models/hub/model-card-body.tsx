@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { type IntlShape, useIntl } from 'react-intl'
-import { formatBytes } from '../../../../shared/figures/sizes.ts'
+import { formatFileSize } from '../../../../shared/figures/sizes.ts'
 import type { ModelCard, ModelCardFile } from '../../../../shared/protocol/mlx-engine/models.ts'
 import { Chip } from '../../../foundation/kit/chip.tsx'
 import { type Column, DataTable } from '../../../foundation/kit/data-table.tsx'
@@ -9,8 +9,8 @@ import { Panel } from '../../../foundation/kit/panel.tsx'
 import { surfaces, tabularNums, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { MarkdownContent } from '../../../foundation/markdown/markdown-content.tsx'
-import { LoadsPictures } from '../../../foundation/markdown/message-picture.tsx'
-import { HUB_HOST, modelHubPage, openOutside } from './hub-addresses.ts'
+import { LoadImagesContext } from '../../../foundation/markdown/message-image.tsx'
+import { HUB_HOST, modelHubPageUrl, openInBrowser } from './hub-urls.ts'
 import { hitMessages, cardMessages as messages } from './messages.ts'
 import { hubLinkClass } from './model-licence.tsx'
 
@@ -25,7 +25,7 @@ const fileColumns = ({ formatMessage }: IntlShape): Column<ModelCardFile>[] => [
     header: formatMessage(hitMessages.size),
     numeric: true,
     className: 'whitespace-nowrap',
-    cell: (file) => formatBytes(file.sizeBytes),
+    cell: (file) => formatFileSize(file.sizeBytes),
   },
 ]
 
@@ -50,7 +50,7 @@ export function ModelCardBody({ repoId, card }: { repoId: string; card: ModelCar
               <button
                 type="button"
                 className={cn('wrap-anywhere', hubLinkClass)}
-                onClick={() => void openOutside(modelHubPage(repoId))}
+                onClick={() => void openInBrowser(modelHubPageUrl(repoId))}
               >
                 {chunks}
               </button>
@@ -61,9 +61,9 @@ export function ModelCardBody({ repoId, card }: { repoId: string; card: ModelCar
       <Panel>
         {card.readmeMarkdown ? (
           <div data-testid="mlx-model-card-readme">
-            <LoadsPictures value={true}>
+            <LoadImagesContext value={true}>
               <MarkdownContent content={card.readmeMarkdown} />
-            </LoadsPictures>
+            </LoadImagesContext>
           </div>
         ) : (
           <p className={typeScale.bodyMuted}>{formatMessage(messages.noReadme)}</p>
@@ -75,7 +75,7 @@ export function ModelCardBody({ repoId, card }: { repoId: string; card: ModelCar
         padded={false}
         headerRight={
           <span className={cn(typeScale.meta, tabularNums)}>
-            {formatMessage(messages.filesTotal, { size: formatBytes(card.totalBytes) })}
+            {formatMessage(messages.filesTotal, { size: formatFileSize(card.totalBytes) })}
           </span>
         }
       >

@@ -5,7 +5,7 @@ import { useIntl } from 'react-intl'
 import { APP_LOCALE } from '../../../../i18n/choose-locale.ts'
 import type { MessageDescriptor } from '../../../../i18n/define-messages.ts'
 import { errorText } from '../../../../shared/error-text.ts'
-import { formatBytes } from '../../../../shared/figures/sizes.ts'
+import { formatFileSize } from '../../../../shared/figures/sizes.ts'
 import type { ModelCard } from '../../../../shared/protocol/mlx-engine/models.ts'
 import { formatShortDate } from '../../../../shared/time/times.ts'
 import { useRead } from '../../../engine/reads/use-read.ts'
@@ -19,8 +19,8 @@ import { StatusRow } from '../../../foundation/kit/status-row.tsx'
 import { fontWeight, surfaces, toneText, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { readModelCard } from '../../../serving/local-engine/models-client.ts'
-import { HUB_HOST, modelHubPage, openOutside } from './hub-addresses.ts'
 import { HubCount } from './hub-count.tsx'
+import { HUB_HOST, modelHubPageUrl, openInBrowser } from './hub-urls.ts'
 import { hitMessages, licenceMessages, cardMessages as messages } from './messages.ts'
 import { ModelCardBody } from './model-card-body.tsx'
 import { ModelLicence } from './model-licence.tsx'
@@ -51,7 +51,7 @@ function ModelFacts({ repoId, card, licence }: { repoId: string; card: ModelCard
     ...fact(messages.updated, card.lastModified && formatShortDate(card.lastModified, APP_LOCALE)),
     ...fact(
       messages.exactSize,
-      <span title={formatMessage(messages.exactSizeTitle)}>{formatBytes(card.totalBytes)}</span>,
+      <span title={formatMessage(messages.exactSizeTitle)}>{formatFileSize(card.totalBytes)}</span>,
     ),
   ]
   return <KeyValueList dense aria-label={formatMessage(messages.cardFacts)} items={items} />
@@ -97,8 +97,8 @@ export function ModelCardModal({
                     variant="ghost"
                     icon={<ExternalLink />}
                     aria-label={formatMessage(messages.openOnHub, { model: repoId, host: HUB_HOST })}
-                    title={modelHubPage(repoId)}
-                    onClick={() => openOutside(modelHubPage(repoId))}
+                    title={modelHubPageUrl(repoId)}
+                    onClick={() => openInBrowser(modelHubPageUrl(repoId))}
                   >
                     {HUB_HOST}
                   </Button>

@@ -4,7 +4,7 @@ import * as Popover from 'radix-ui/popover'
 import { type KeyboardEvent, useId, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Button } from '../../../foundation/kit/button.tsx'
-import { placedMotion } from '../../../foundation/kit/dropdown-menu.tsx'
+import { popupMotionClass } from '../../../foundation/kit/dropdown-menu.tsx'
 import { Input } from '../../../foundation/kit/input.tsx'
 import { OptionRow, optionId, revealOption } from '../../../foundation/kit/option-list.tsx'
 import { surfaces, typeScale } from '../../../foundation/look/class-maps.ts'
@@ -149,7 +149,7 @@ export function ModelFilterDropdown({ disabled, ...filter }: FilterProps & { dis
           sideOffset={4}
           collisionPadding={8}
           onEscapeKeyDown={(event) => event.stopPropagation()}
-          className={cn('z-60 flex w-72 flex-col gap-1.5 p-1.5 outline-none', placedMotion, surfaces.overlay)}
+          className={cn('z-60 flex w-72 flex-col gap-1.5 p-1.5 outline-none', popupMotionClass, surfaces.overlay)}
         >
           <FilterList {...filter} onChange={choose} />
         </Popover.Content>

@@ -2,7 +2,7 @@ import ExternalLink from 'lucide-react/icons/external-link'
 import { useIntl } from 'react-intl'
 import { focusRing, toneText, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
-import { openOutside } from './hub-addresses.ts'
+import { openInBrowser } from './hub-urls.ts'
 import { licenceMessages as messages } from './messages.ts'
 import type { Licence } from './resolve-model-licence.ts'
 
@@ -28,7 +28,7 @@ export function ModelLicence({ licence, repoId }: { licence: Licence | null; rep
       data-kind={kind}
       title={url}
       aria-label={formatMessage(messages.open, { licence: label, model: repoId, url })}
-      onClick={() => void openOutside(url)}
+      onClick={() => void openInBrowser(url)}
       className={cn('text-qv-meta', hubLinkClass)}
     >
       {label}

@@ -3,7 +3,7 @@ import Pause from 'lucide-react/icons/pause'
 import Play from 'lucide-react/icons/play'
 import { useIntl } from 'react-intl'
 import type { MessageDescriptor } from '../../../../i18n/define-messages.ts'
-import { formatBytes } from '../../../../shared/figures/sizes.ts'
+import { formatFileSize } from '../../../../shared/figures/sizes.ts'
 import type { ModelDownloadProgress } from '../../../../shared/protocol/mlx-engine/models.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { Chip } from '../../../foundation/kit/chip.tsx'
@@ -11,7 +11,7 @@ import { ErrorLine } from '../../../foundation/kit/error-line.tsx'
 import { Spinner } from '../../../foundation/kit/spinner.tsx'
 import { type Tone, tabularNums, toneText, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
-import { isDownloadActive } from '../../../serving/macs/transfers/downloads.ts'
+import { isDownloadActive } from '../../../serving/macs/transfers/download-manager.ts'
 import { MeterBar } from '../../meter-bar.tsx'
 import { downloadTone } from '../download-tone.ts'
 import { downloadMessages as messages } from './messages.ts'
@@ -57,8 +57,8 @@ function ModelDownloadRow({ repoId, downloads, progress }: RepoProps & { progres
           className="grow basis-24"
         />
         <span className={cn('mr-auto whitespace-nowrap text-qv-meta', tabularNums, toneText[tone])}>
-          {formatBytes(downloadedBytes)}
-          {totalBytes > 0 && ` / ${formatBytes(totalBytes)}`}
+          {formatFileSize(downloadedBytes)}
+          {totalBytes > 0 && ` / ${formatFileSize(totalBytes)}`}
         </span>
         {isUnfinished && (
           <div className="flex gap-1">

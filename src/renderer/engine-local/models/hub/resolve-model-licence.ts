@@ -1,4 +1,4 @@
-import { modelHubFile, modelHubFileLink } from './hub-addresses.ts'
+import { modelHubFileUrl, resolveLicenceUrl } from './hub-urls.ts'
 
 export interface Licence {
   label: string
@@ -24,24 +24,28 @@ const LICENCE_LABELS = new Map([
 ])
 
 /** These licenses apply to every conversion of the model, whatever its converter declares. */
-const INHERITED: { name: string; idPart: string; licence: Licence }[] = [
+const INHERITED_LICENCES: { name: string; idPart: string; licence: Licence }[] = [
   {
     name: 'qwen-community-1.0',
     idPart: 'qwen3.8-flash-next',
     licence: {
       label: 'Qwen Community License 1.0',
-      url: modelHubFile('Qwen/Qwen3.8-Flash-Next', 'LICENSE'),
+      url: modelHubFileUrl('Qwen/Qwen3.8-Flash-Next', 'LICENSE'),
       kind: 'qwen-community',
     },
   },
   {
     name: 'qwen3.8-max',
     idPart: 'qwen3.8-2.4t',
-    licence: { label: 'Qwen3.8-Max License', url: modelHubFile('Qwen/Qwen3.8-2.4T-A95B', 'LICENSE'), kind: 'qwen-max' },
+    licence: {
+      label: 'Qwen3.8-Max License',
+      url: modelHubFileUrl('Qwen/Qwen3.8-2.4T-A95B', 'LICENSE'),
+      kind: 'qwen-max',
+    },
   },
 ]
 
-const TAG = 'license:'
+const LICENCE_TAG_PREFIX = 'license:'
 
 export function resolveModelLicence(repo: {
   repoId: string
@@ -52,14 +56,14 @@ export function resolveModelLicence(repo: {
 }): Licence | null {
   const repoId = repo.repoId.trim()
   const ownName = repo.licenseName?.trim() ?? ''
-  const inherited = INHERITED.find(
+  const inherited = INHERITED_LICENCES.find(
     ({ name, idPart }) => ownName.toLowerCase() === name || repoId.toLowerCase().includes(idPart),
   )
   if (inherited) return inherited.licence
 
-  const tag = repo.tags.find((tag) => tag.startsWith(TAG))
-  const id = repo.license?.trim() || tag?.slice(TAG.length).trim() || ''
+  const tag = repo.tags.find((tag) => tag.startsWith(LICENCE_TAG_PREFIX))
+  const id = repo.license?.trim() || tag?.slice(LICENCE_TAG_PREFIX.length).trim() || ''
   const label =
     id.toLowerCase() === 'other' ? ownName || 'Other' : (LICENCE_LABELS.get(id.toLowerCase()) ?? (id || ownName))
-  return label ? { label, url: modelHubFileLink(repoId, repo.licenseLink?.trim() ?? ''), kind: 'declared' } : null
+  return label ? { label, url: resolveLicenceUrl(repoId, repo.licenseLink?.trim() ?? ''), kind: 'declared' } : null
 }

@@ -1,20 +1,20 @@
 import { expect, it } from 'vitest'
-import { filledIn } from '../../../../shared/protocol/filled-in.ts'
+import { fillMissingFields } from '../../../../shared/protocol/fill-missing-fields.ts'
 import { EngineModel, ModelFolderRead } from '../../../../shared/protocol/mlx-engine/models.ts'
-import type { MacsContextValue } from '../../../serving/macs/create-macs.ts'
+import type { MacsContextValue } from '../../../serving/macs/create-macs-store.ts'
 import type { Mac } from '../../../serving/macs/mac.ts'
 import { EMPTY_FACTS, type MacFacts } from '../../../serving/macs/mac-facts.ts'
 import { cellFacts } from './cell-facts.ts'
 
-const other = filledIn(EngineModel, { id: 'maker/Other' })
-const unread = [filledIn(ModelFolderRead, { path: '/shelf', error: 'no leave' })]
+const other = fillMissingFields(EngineModel, { id: 'maker/Other' })
+const unread = [fillMissingFields(ModelFolderRead, { path: '/shelf', error: 'no leave' })]
 
 it.each<[string, Partial<MacFacts>, object]>([
   ['of which the folder is empty lacks it', { models: [] }, { kind: 'absent' }],
   ['of which the folder cannot be read may have it', { models: [], modelsUnreadable: unread }, { kind: 'cantRead' }],
   [
     'of which a folder has not answered may have it',
-    { models: [other], modelsSlow: [filledIn(ModelFolderRead, { path: '/shelf' })] },
+    { models: [other], modelsSlow: [fillMissingFields(ModelFolderRead, { path: '/shelf' })] },
     { kind: 'checking' },
   ],
   [

@@ -1,7 +1,7 @@
 import type { EngineModel, ModelDownloadProgress } from '../../../../shared/protocol/mlx-engine/models.ts'
-import type { MacsContextValue } from '../../../serving/macs/create-macs.ts'
+import type { MacsContextValue } from '../../../serving/macs/create-macs-store.ts'
 import type { Mac } from '../../../serving/macs/mac.ts'
-import { mayHoldUnlisted } from '../../../serving/macs/mac-facts.ts'
+import { mayHaveUnlistedModels } from '../../../serving/macs/mac-facts.ts'
 import { macRefuses } from '../../../serving/macs/mac-permissions.ts'
 import { type CopyJob, copyJobKey, isCopyActive } from '../../../serving/macs/transfers/copy-job.ts'
 
@@ -18,7 +18,7 @@ export type CellFacts =
   | { kind: 'present'; model: EngineModel }
   | { kind: 'absent'; source: { mac: Mac; linkKind: string } | null; noCopy: { name: string; reason: string } | null }
 
-export function matrixCellGap(mac: Mac, { factsOf, offText }: MacsContextValue): CellGap | null {
+export function findCellGap(mac: Mac, { factsOf, offText }: MacsContextValue): CellGap | null {
   const { models, modelsError } = factsOf(mac.key)
   if (!mac.online) return { kind: 'offline', reason: mac.pollError }
   if (macRefuses(mac, 'manage')) return { kind: 'cantRead', reason: offText(mac, 'manage') }
@@ -26,14 +26,14 @@ export function matrixCellGap(mac: Mac, { factsOf, offText }: MacsContextValue):
   return models ? null : { kind: 'checking', reason: null }
 }
 
-export const listedModel = ({ factsOf }: MacsContextValue, mac: Mac, modelId: string) =>
+export const findListedModel = ({ factsOf }: MacsContextValue, mac: Mac, modelId: string) =>
   factsOf(mac.key).models?.find(({ id }) => id === modelId)
 
-export const isWhole = (model: EngineModel | undefined) => !!model?.complete && model.missingFiles === 0
+export const isCompleteModel = (model: EngineModel | undefined) => !!model?.complete && model.missingFiles === 0
 
-function absentFacts(mac: Mac, modelId: string, known: MacsContextValue): CellFacts {
+function absentCellFacts(mac: Mac, modelId: string, known: MacsContextValue): CellFacts {
   // An offline Mac keeps its last list of models and its last connection, but a model can't be copied from there.
-  const holders = known.macs.filter((other) => other.online && isWhole(listedModel(known, other, modelId)))
+  const holders = known.macs.filter((other) => other.online && isCompleteModel(findListedModel(known, other, modelId)))
   for (const holder of holders) {
     const link = known.linkBetween(holder.key, mac.key)
     if (link) return { kind: 'absent', source: { mac: holder, linkKind: link.kind }, noCopy: null }
@@ -50,12 +50,12 @@ export function cellFacts(mac: Mac, modelId: string, known: MacsContextValue): C
   if (job && (hasFailed || isCopyActive(job))) return { kind: 'copying', job, hasFailed }
   const progress = known.downloads.get(mac.key)?.get(modelId)
   if (progress && progress.state !== 'done') return { kind: 'downloading', progress }
-  const gap = matrixCellGap(mac, known)
+  const gap = findCellGap(mac, known)
   if (gap) return gap
-  const model = listedModel(known, mac, modelId)
+  const model = findListedModel(known, mac, modelId)
   if (model) return { kind: 'present', model }
   const facts = known.factsOf(mac.key)
-  if (!mayHoldUnlisted(facts)) return absentFacts(mac, modelId, known)
+  if (!mayHaveUnlistedModels(facts)) return absentCellFacts(mac, modelId, known)
   const [unread] = facts.modelsUnreadable
   return unread ? { kind: 'cantRead', reason: unread.error ?? null } : { kind: 'checking', reason: null }
 }

@@ -1,12 +1,12 @@
 import type { ReactNode } from 'react'
 import { Button } from '../../../foundation/kit/button.tsx'
 import type { Mac } from '../../../serving/macs/mac.ts'
-import type { MatrixPending } from './matrix-questions.ts'
+import type { PendingMatrixAction } from './matrix-questions.ts'
 
 export interface CellProps {
   mac: Mac
   modelId: string
-  onPending: (pending: MatrixPending) => void
+  onPending: (pending: PendingMatrixAction) => void
   onOpenSampling: (macKey: string, modelId: string) => void
 }
 

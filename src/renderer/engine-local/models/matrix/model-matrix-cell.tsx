@@ -12,18 +12,18 @@ import { ErrorLine } from '../../../foundation/kit/error-line.tsx'
 import { tabularNums, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { type MacEngineState, modelStateOnMac } from '../../../serving/macs/mac-engine-state.ts'
-import { macStateWord } from '../../../serving/macs/mac-texts.ts'
+import { macStateLabel } from '../../../serving/macs/mac-texts.ts'
 import { modelStorageChip, modelStorageLine, modelStorageOf } from '../../../serving/macs/transfers/model-storage.ts'
 import { useMacEngineState, useMacs } from '../../../serving/macs/use-macs.ts'
 import { LinkKindIcon } from '../link-kind-icon.tsx'
-import { type CellFacts, type CellGap, cellFacts, isWhole } from './cell-facts.ts'
+import { type CellFacts, type CellGap, cellFacts, isCompleteModel } from './cell-facts.ts'
 import { CellButton, CellLine, type CellProps } from './cell-parts.tsx'
 import { matrixMessages as messages } from './messages.ts'
 import { CopyingCell, DownloadingCell } from './transfer-cells.tsx'
 
 function PresentChip({ model, engine }: { model: EngineModel; engine: MacEngineState }) {
   const intl = useIntl()
-  if (!isWhole(model))
+  if (!isCompleteModel(model))
     return (
       <Chip fit tone="warn">
         {intl.formatMessage(messages.incomplete, { count: Math.max(1, model.missingFiles) })}
@@ -34,7 +34,7 @@ function PresentChip({ model, engine }: { model: EngineModel; engine: MacEngineS
   if (role === 'loaded') return <Chip tone="ok">{intl.formatMessage(messages.loaded)}</Chip>
   if (role) {
     const phase = engine.phase ?? 'idle'
-    return <Chip {...(phase === 'idle' ? { tone: 'ok' } : { phase })}>{macStateWord(intl, role)}</Chip>
+    return <Chip {...(phase === 'idle' ? { tone: 'ok' } : { phase })}>{macStateLabel(intl, role)}</Chip>
   }
   const storage = modelStorageOf(model)
   if (storage.kind === 'local') return <Chip>{intl.formatMessage(messages.onDisk)}</Chip>
@@ -57,7 +57,7 @@ function PresentCell({ mac, model, engine, ...props }: CellProps & { model: Engi
   const { key, name } = mac
   const buttons = (
     <>
-      {isWhole(model) ? (
+      {isCompleteModel(model) ? (
         <CellButton
           label={formatMessage(messages.sampling, { name })}
           icon={<SlidersHorizontal />}

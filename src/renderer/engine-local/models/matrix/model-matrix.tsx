@@ -3,27 +3,27 @@ import { formatModelSize } from '../../../../shared/figures/sizes.ts'
 import { ErrorLine } from '../../../foundation/kit/error-line.tsx'
 import { fontWeight, surfaces, tabularNums, toneText, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
-import { useInability } from '../../../serving/abilities/engine-abilities.ts'
-import { matrixModelIds } from '../../../serving/macs/known-models.ts'
+import { useUnsupportedReason } from '../../../serving/abilities/engine-abilities.ts'
+import { listAllModelIds } from '../../../serving/macs/known-models.ts'
 import { type Mac, SELF_MAC_KEY } from '../../../serving/macs/mac.ts'
-import { macAwayText } from '../../../serving/macs/mac-texts.ts'
+import { macOfflineText } from '../../../serving/macs/mac-texts.ts'
 import { isCopyActive } from '../../../serving/macs/transfers/copy-job.ts'
 import { CopyProgressRow } from '../../../serving/macs/transfers/copy-progress-row.tsx'
 import { useMacs } from '../../../serving/macs/use-macs.ts'
-import { whatIsUnlisted } from '../../engine/hero/models-folder-texts.ts'
+import { unlistedModelsText } from '../../engine/hero/models-folder-texts.ts'
 import { editorMessages } from '../../nodes/editor/messages.ts'
-import { listedModel, matrixCellGap } from './cell-facts.ts'
+import { findCellGap, findListedModel } from './cell-facts.ts'
 import type { CellProps } from './cell-parts.tsx'
 import { matrixMessages as messages } from './messages.ts'
 import { ModelMatrixCell } from './model-matrix-cell.tsx'
 import { PracticeModelRow } from './practice-model-row.tsx'
-import { useRemovals } from './use-removals.tsx'
+import { useModelDeletion } from './use-model-deletion.tsx'
 
 function ModelMatrixColumnHead({ mac }: { mac: Mac }) {
   const { formatMessage } = useIntl()
   const known = useMacs()
   const { disk } = known.factsOf(mac.key)
-  const gap = matrixCellGap(mac, known)
+  const gap = findCellGap(mac, known)
   return (
     <>
       <div className={cn('wrap-anywhere', typeScale.body, fontWeight.semibold)}>{mac.name}</div>
@@ -44,7 +44,7 @@ function ModelMatrixColumnHead({ mac }: { mac: Mac }) {
 function ModelHead({ modelId, onPending }: Pick<CellProps, 'modelId' | 'onPending'>) {
   const intl = useIntl()
   const known = useMacs()
-  const listed = known.macs.map((mac) => listedModel(known, mac, modelId)).find(Boolean)
+  const listed = known.macs.map((mac) => findListedModel(known, mac, modelId)).find(Boolean)
   const copies = [...known.copies.values()].filter((job) => job.modelId === modelId && (isCopyActive(job) || job.error))
   return (
     <>
@@ -64,7 +64,7 @@ function ModelHead({ modelId, onPending }: Pick<CellProps, 'modelId' | 'onPendin
             key={job.key}
             job={{ ...job, targetHostname: name }}
             receiverIsThisDevice={job.toKey === SELF_MAC_KEY}
-            away={(to && macAwayText(intl, to)) ?? (from && macAwayText(intl, from)) ?? null}
+            away={(to && macOfflineText(intl, to)) ?? (from && macOfflineText(intl, from)) ?? null}
             onCancel={() => onPending({ kind: 'cancelCopy', job, name })}
             onDismiss={() => known.dismissCopy(job.key)}
           />
@@ -81,12 +81,12 @@ export function ModelMatrix({ onOpenSampling }: Pick<CellProps, 'onOpenSampling'
   const intl = useIntl()
   const { formatMessage } = intl
   const known = useMacs()
-  const { ask, dialog, deleteError } = useRemovals()
+  const { ask, dialog, deleteError } = useModelDeletion()
   const { macs } = known
-  const inability = useInability('localModels')
-  const modelIds = matrixModelIds(known)
+  const inability = useUnsupportedReason('localModels')
+  const modelIds = listAllModelIds(known)
   // Says why models may be missing. A folder that couldn't be read may contain any number of them.
-  const unlisted = whatIsUnlisted(
+  const unlisted = unlistedModelsText(
     intl,
     macs.map(({ key }) => known.factsOf(key)),
   )
@@ -140,7 +140,7 @@ export function ModelMatrix({ onOpenSampling }: Pick<CellProps, 'onOpenSampling'
           </tbody>
         </table>
         <PracticeModelRow />
-        {modelIds.length === 0 && macs.every((mac) => !matrixCellGap(mac, known)) && (
+        {modelIds.length === 0 && macs.every((mac) => !findCellGap(mac, known)) && (
           <p
             data-testid={unlisted ? 'model-matrix-unread' : 'model-matrix-empty'}
             className={cn('border-t border-qv-border px-4 py-8 text-center', typeScale.bodyMuted)}

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import type { PlacementCandidate } from '../../../../shared/protocol/mlx-engine/placement.ts'
 import type { Mac } from '../../../serving/macs/mac.ts'
-import type { NodeWhere } from '../../../serving/nodes/node-where.ts'
+import type { NodeLocation } from '../../../serving/nodes/node-location.ts'
 import { freeMemoryTarget } from './card-rules.ts'
 
 const macs = [
@@ -10,7 +10,7 @@ const macs = [
   { name: 'Attic', isSelf: false, online: false, nodeId: 'attic' },
 ] as Mac[]
 
-it.each<[NodeWhere, string | null | undefined]>([
+it.each<[NodeLocation, string | null | undefined]>([
   [{ kind: 'thisMac' }, null],
   [{ kind: 'mac', name: 'Studio' }, 'peer'],
   [{ kind: 'mac', name: 'Attic' }, undefined],

@@ -10,19 +10,19 @@ import { isPracticeProvider, usePracticeHighlights } from '../../../foundation/t
 import type { Mac } from '../../../serving/macs/mac.ts'
 import {
   NodeKindBadge,
+  NodeLocationBadge,
   NodeOtherWayBadge,
   NodeRoleBadge,
   NodeStateBadge,
-  NodeWhereBadge,
 } from '../../../serving/nodes/badges/node-badges.tsx'
 import type { NodeCardState } from '../../../serving/nodes/card/node-card-state.ts'
 import { nodeLineText } from '../../../serving/nodes/card/node-line.ts'
 import { roleDisplayNames } from '../../../serving/nodes/messages.ts'
-import { MacLoadOfNode, MemoryRows, SpeedFigures } from './card-figures.tsx'
+import { MemoryRows, NodeMacLoad, SpeedFigures } from './card-figures.tsx'
 import { CardFooter } from './card-footer.tsx'
 import {
   detailLines,
-  macLoadTarget,
+  findMacForLoad,
   type NodeCardEvent,
   type NodeNotice,
   nodeLineTone,
@@ -42,7 +42,7 @@ export interface NodeCardProps {
   ref?: Ref<HTMLElement>
 }
 
-function Naming({ node, glance, isPractice }: Pick<NodeCardProps, 'node' | 'glance'> & { isPractice: boolean }) {
+function NodeHeading({ node, glance, isPractice }: Pick<NodeCardProps, 'node' | 'glance'> & { isPractice: boolean }) {
   const { formatMessage } = useIntl()
   const model = shownModelName(node)
   const isFromPool = node.modelFrom.kind === 'pool'
@@ -112,7 +112,7 @@ export function NodeCard({
   const isPractice = !!provider && isPracticeProvider(highlights, provider)
   const tone = nodeLineTone(glance.state)
   const line = nodeLineText(intl, glance.line)
-  const loadedMac = macLoadTarget(glance.where, macs)
+  const loadedMac = findMacForLoad(glance.where, macs)
   const details = detailLines(intl, node, glance)
   return (
     <article
@@ -128,12 +128,12 @@ export function NodeCard({
       <div className="flex flex-col gap-3 p-4">
         <div className="flex flex-wrap items-center gap-1.5">
           <NodeKindBadge kind={kind} />
-          {glance.where && <NodeWhereBadge where={glance.where} />}
+          {glance.where && <NodeLocationBadge where={glance.where} />}
           <span className="ml-auto flex max-w-full">
             <NodeStateBadge state={glance.state} />
           </span>
         </div>
-        <Naming node={node} glance={glance} isPractice={isPractice} />
+        <NodeHeading node={node} glance={glance} isPractice={isPractice} />
         <p
           data-testid="node-line"
           className={cn('wrap-anywhere', typeScale.body, tone && toneText[tone], tone && fontWeight.semibold)}
@@ -142,7 +142,7 @@ export function NodeCard({
         </p>
         {glance.figures && <SpeedFigures figures={glance.figures} />}
         {glance.memory.length > 0 && <MemoryRows rows={glance.memory} />}
-        {loadedMac && <MacLoadOfNode mac={loadedMac} />}
+        {loadedMac && <NodeMacLoad mac={loadedMac} />}
         {usedBy.length > 0 && <UsedBy usedBy={usedBy} onAction={onAction} />}
         {glance.displaces && (
           <p data-testid="node-displaces" className={cn('wrap-anywhere', typeScale.body, toneText.warn)}>

@@ -3,7 +3,7 @@ import { useIntl } from 'react-intl'
 import { bytesToGiB } from '../../../../shared/figures/memory.ts'
 import { formatModelSize } from '../../../../shared/figures/sizes.ts'
 import { modelShortName } from '../../../../shared/nodes/names.ts'
-import { candidatePlacement, samePlacement } from '../../../../shared/nodes/placement.ts'
+import { isSamePlacement, placementOfCandidate } from '../../../../shared/nodes/placement.ts'
 import type { ModelPlan, PlacementCandidate } from '../../../../shared/protocol/mlx-engine/placement.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { ErrorLine } from '../../../foundation/kit/error-line.tsx'
@@ -23,7 +23,7 @@ import { modelsViewMessages } from '../../models/messages.ts'
 import { cardMessages } from '../../placement/messages.ts'
 import { editorMessages as messages } from './messages.ts'
 import type { ModelOnMacs, NodeDraft } from './node-draft.ts'
-import { type StepProps, WizardDeadEnd, WizardListRow, WizardStep } from './wizard-parts.tsx'
+import { type StepProps, WizardListRow, WizardNoChoices, WizardStep } from './wizard-parts.tsx'
 
 export function ModelStep({
   draft,
@@ -53,11 +53,11 @@ export function ModelStep({
       }
     >
       {models.length === 0 ? (
-        <WizardDeadEnd testId="new-node-no-models" text={unlisted || say(messages.newNoModels)}>
+        <WizardNoChoices testId="new-node-no-models" text={unlisted || say(messages.newNoModels)}>
           <Button size="sm" onClick={onOpenModels}>
             {say(unlisted ? modelsViewMessages.folders : messages.newGetModels)}
           </Button>
-        </WizardDeadEnd>
+        </WizardNoChoices>
       ) : (
         <div role="radiogroup" aria-label={say(messages.newWhichModel)} className="flex flex-col gap-2">
           {models
@@ -132,7 +132,7 @@ export function WayStep({ draft, change, offered }: StepProps & { offered: Offer
   const { formatMessage: say } = useIntl()
   const { isPlanning, error, plan, ways, planAgain } = offered
   const picked = ways.find(
-    ({ candidate }) => candidate && samePlacement(candidatePlacement(candidate), draft.placement),
+    ({ candidate }) => candidate && isSamePlacement(placementOfCandidate(candidate), draft.placement),
   )
   return (
     <WizardStep
@@ -159,11 +159,11 @@ export function WayStep({ draft, change, offered }: StepProps & { offered: Offer
         </div>
       )}
       {error && (
-        <WizardDeadEnd testId="new-node-plan-failed" text={`${say(cardMessages.planFailed)}: ${error}`}>
+        <WizardNoChoices testId="new-node-plan-failed" text={`${say(cardMessages.planFailed)}: ${error}`}>
           <Button size="sm" onClick={planAgain}>
             {say(messages.newRetry)}
           </Button>
-        </WizardDeadEnd>
+        </WizardNoChoices>
       )}
       {plan && !error && ways.length === 0 && <p className={typeScale.bodyMuted}>{say(messages.newNoWays)}</p>}
       {ways.length > 0 && (
@@ -175,7 +175,7 @@ export function WayStep({ draft, change, offered }: StepProps & { offered: Offer
           pick={{
             label: say(messages.newWays, { model: modelShortName(draft.model ?? '') }),
             selected: picked?.key ?? null,
-            onSelect: ({ candidate }) => candidate && change({ placement: candidatePlacement(candidate) }),
+            onSelect: ({ candidate }) => candidate && change({ placement: placementOfCandidate(candidate) }),
           }}
         />
       )}

@@ -3,7 +3,7 @@ import { expect, it } from 'vitest'
 import { nodeEntry } from '../../../../shared/nodes/nodes.fixture.ts'
 import type { FixedPlacement } from '../../../../shared/nodes/placement.ts'
 import type { ServingNow } from '../../../../shared/protocol/nodes.ts'
-import { draftDefinition, firstDraft, servingStopNotice, stepVerdict } from './node-draft.ts'
+import { checkEditorStep, createNodeDraft, nodeDefinitionFromDraft, servingStopNotice } from './node-draft.ts'
 
 const intl = createIntl({ locale: 'en', onError: () => {} })
 const onStudio: FixedPlacement = { kind: 'single', macs: ['link:studio'] }
@@ -27,12 +27,12 @@ it.each<[string, ServingNow, FixedPlacement, string | null]>([
 
 it('writes an edited node back with all that was not changed', () => {
   const node = nodeEntry('a', { goal: 'manyRequests', keepLoaded: true, origin: 'runIt' })
-  const draft = { ...firstDraft({ kind: 'edit', node }), name: ' New ' }
-  expect(draftDefinition(draft, node.def)).toEqual({ ...node.def, name: 'New' })
+  const draft = { ...createNodeDraft({ kind: 'edit', node }), name: ' New ' }
+  expect(nodeDefinitionFromDraft(draft, node.def)).toEqual({ ...node.def, name: 'New' })
 })
 
 it('does not go on with a provider that was picked for the other kind', () => {
-  const draft = { ...firstDraft({ kind: 'new' }), kind: 'endpoint', step: 'provider', provider: 'openai' } as const
+  const draft = { ...createNodeDraft({ kind: 'new' }), kind: 'endpoint', step: 'provider', provider: 'openai' } as const
   const offers = {
     hasModels: false,
     hasWays: false,
@@ -40,5 +40,5 @@ it('does not go on with a provider that was picked for the other kind', () => {
     isReadingModels: false,
     otherNames: [],
   }
-  expect(stepVerdict(intl, draft, offers)).toEqual({ isDone: false, hint: 'Pick a provider to go on' })
+  expect(checkEditorStep(intl, draft, offers)).toEqual({ isDone: false, hint: 'Pick a provider to go on' })
 })

@@ -2,51 +2,51 @@ import X from 'lucide-react/icons/x'
 import { useId, useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { NodeDef, NodeEntry, ServingNow } from '../../../../shared/protocol/nodes.ts'
-import { createBegun } from '../../../foundation/begun/begun.ts'
-import { useBegun } from '../../../foundation/begun/use-begun.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { DialogClose, DialogTitle } from '../../../foundation/kit/dialog.tsx'
 import { ModalDialog } from '../../../foundation/kit/modal-dialog.tsx'
 import { Spinner } from '../../../foundation/kit/spinner.tsx'
-import { useKeptFocus } from '../../../foundation/kit/use-kept-focus.ts'
+import { useFocusRestore } from '../../../foundation/kit/use-focus-restore.ts'
 import { surfaces, toneText, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
-import { useInability } from '../../../serving/abilities/engine-abilities.ts'
+import { createTrackedAction } from '../../../foundation/tracked-actions/tracked-action.ts'
+import { useTrackedAction } from '../../../foundation/tracked-actions/use-tracked-action.ts'
+import { useUnsupportedReason } from '../../../serving/abilities/engine-abilities.ts'
 import { isReachable } from '../../../serving/macs/mac-permissions.ts'
 import { useMacs } from '../../../serving/macs/use-macs.ts'
-import { useProvidersWhen } from '../../../serving/nodes/card/use-node-reads.ts'
+import { useProviderList } from '../../../serving/nodes/card/use-node-reads.ts'
 import { refreshNodeStatus } from '../../../serving/nodes/node-status.ts'
-import { orRefused, refusalsOf } from '../../../serving/nodes/not-written.ts'
+import { refusalsFromError, throwIfNotWritten } from '../../../serving/nodes/nodes-not-written-error.ts'
 import { RefusalsAlert } from '../../../serving/nodes/refusals-alert.tsx'
 import { saveNodeDefinition } from '../../../serving/nodes/save-node-definition.ts'
 import type { KeptLoaded } from '../../../serving/nodes/serving-node.ts'
 import { keptLoadedText } from '../../../serving/nodes/turn-texts.ts'
-import { whatIsUnlisted } from '../../engine/hero/models-folder-texts.ts'
+import { unlistedModelsText } from '../../engine/hero/models-folder-texts.ts'
 import { saveNewNode } from '../save-new-node.ts'
 import { ModelStep, useOfferedWays, WayStep } from './mac-steps.tsx'
 import { editorMessages as messages } from './messages.ts'
 import { NameStep } from './name-step.tsx'
 import {
-  draftDefinition,
+  checkEditorStep,
+  createNodeDraft,
   type EditorStep,
   editorSteps,
-  firstDraft,
   modelsOnMacs,
   type NodeDraft,
   type NodeEditorStart,
+  nodeDefinitionFromDraft,
   servingStopNotice,
-  stepVerdict,
-  suggestedName,
+  suggestNodeName,
 } from './node-draft.ts'
 import { configuredProviders, KindStep, ProviderModelStep, ProviderStep, providerNameOf } from './provider-steps.tsx'
 import { useProviderModels } from './use-provider-models.ts'
 import { NodeEditorSteps } from './wizard-parts.tsx'
 
 /** Save actions, keyed by the node that is being edited. For a new node, each opening of the dialog has its own key. */
-const nodeSaves = createBegun<{ definition: NodeDef; startsNewChats: boolean }>()
+const nodeSaves = createTrackedAction<{ definition: NodeDef; startsNewChats: boolean }>()
 
 async function writeDraft(draft: NodeDraft, edited: NodeDef | null) {
-  const definition = draftDefinition(draft, edited)
+  const definition = nodeDefinitionFromDraft(draft, edited)
   return edited ? { definition, result: await saveNodeDefinition(definition) } : saveNewNode(definition)
 }
 
@@ -73,25 +73,30 @@ export function NodeEditorDialog({
   const intl = useIntl()
   const say = intl.formatMessage
   const hintId = useId()
-  const inability = useInability('localModels')
-  const [first] = useState(() => firstDraft(start, !inability))
+  const inability = useUnsupportedReason('localModels')
+  const [first] = useState(() => createNodeDraft(start, !inability))
   const [draft, setDraft] = useState(first)
   const edited = start.kind === 'edit' ? start.node.def : null
-  const { isRunning: isSaving, error, begin, forget } = useBegun(nodeSaves, edited?.id ?? hintId)
-  const refusals = refusalsOf(error, say(messages.newWriteFailed)).map(({ message }) => message)
-  const keepFocus = useKeptFocus(isSaving)
+  const {
+    isRunning: isSaving,
+    error,
+    start: startAction,
+    clearResult,
+  } = useTrackedAction(nodeSaves, edited?.id ?? hintId)
+  const refusals = refusalsFromError(error, say(messages.newWriteFailed)).map(({ message }) => message)
+  const keepFocus = useFocusRestore(isSaving)
   const change = (changes: Partial<NodeDraft>) => setDraft((known) => ({ ...known, ...changes }))
 
   const macs = useMacs((all) => all.macs)
   const facts = useMacs((all) => all.facts)
   const factsOf = useMacs((all) => all.factsOf)
   const models = modelsOnMacs(macs, facts)
-  const unlisted = whatIsUnlisted(
+  const unlisted = unlistedModelsText(
     intl,
     macs.filter(isReachable).map(({ key }) => factsOf(key)),
   )
   const offered = useOfferedWays(draft, macs)
-  const providersRead = useProvidersWhen(true)
+  const providersRead = useProviderList(true)
   const providers = configuredProviders(providersRead, draft.kind)
   const provider = providers.find(({ name }) => name === draft.provider)
 
@@ -102,7 +107,7 @@ export function NodeEditorDialog({
   const { step } = draft
   const steps = editorSteps(draft.kind)
   const [previous, next] = [steps[steps.indexOf(step) - 1], steps[steps.indexOf(step) + 1]]
-  const { isDone, hint } = stepVerdict(intl, draft, {
+  const { isDone, hint } = checkEditorStep(intl, draft, {
     hasModels: models.length > 0,
     hasWays: offered.ways.length > 0,
     providers: providers.map(({ name }) => name),
@@ -119,20 +124,23 @@ export function NodeEditorDialog({
   function moveTo(target: EditorStep) {
     const providerName = provider ? providerNameOf(provider) : ''
     const isToName = target === 'name' && !draft.isNameTouched
-    forget()
-    change({ step: target, ...(isToName && { name: suggestedName(intl, draft, { macs, providerName, otherNames }) }) })
+    clearResult()
+    change({
+      step: target,
+      ...(isToName && { name: suggestNodeName(intl, draft, { macs, providerName, otherNames }) }),
+    })
   }
 
   async function save(isToStart: boolean) {
     if (!isDone || isSaving) return
     keepFocus()
-    const end = await begin({
+    const end = await startAction({
       work: async () => {
         const { definition, result } = await writeDraft(draft, edited)
-        const { startsNewChats } = orRefused(result, say(messages.newWriteFailed))
+        const { startsNewChats } = throwIfNotWritten(result, say(messages.newWriteFailed))
         return { definition, startsNewChats }
       },
-      failed: `${say(messages.newRefused)}: ${draft.name}`,
+      failureTitle: `${say(messages.newRefused)}: ${draft.name}`,
     })
     refreshNodeStatus()
     if (!end?.ok) return

@@ -13,11 +13,11 @@ import { cn } from '../../../foundation/look/cn.ts'
 import { PracticeChip } from '../../../foundation/tours/practice-chip.tsx'
 import { isPracticeProvider, usePracticeHighlights } from '../../../foundation/tours/practice-highlights.ts'
 import { nodeKindIcons } from '../../../serving/nodes/badges/node-badges.tsx'
-import type { Reading } from '../../../serving/nodes/card/node-card-facts.ts'
+import type { ReadResult } from '../../../serving/nodes/card/node-card-facts.ts'
 import { editorMessages as messages } from './messages.ts'
-import { type StepProps, WizardChoiceCard, WizardDeadEnd, WizardListRow, WizardStep } from './wizard-parts.tsx'
+import { type StepProps, WizardChoiceCard, WizardListRow, WizardNoChoices, WizardStep } from './wizard-parts.tsx'
 
-type ProvidersRead = Reading<readonly ProviderEntry[]>
+type ProvidersRead = ReadResult<readonly ProviderEntry[]>
 
 export const providerNameOf = ({ name, metadata }: ProviderEntry) => metadata.display_name || name
 
@@ -70,11 +70,11 @@ export function KindStep({
         <ErrorLine>{say(messages.newProvidersFailed, { error: providers.error })}</ErrorLine>
       )}
       {draft.kind !== 'mlx' && !unread && countOf(draft.kind).count === 0 && (
-        <WizardDeadEnd testId="new-node-none-set-up" text={say(messages.newNoneSetUp)}>
+        <WizardNoChoices testId="new-node-none-set-up" text={say(messages.newNoneSetUp)}>
           <Button size="sm" onClick={onOpenCloudProviders}>
             {say(messages.newSetUpAnother)}
           </Button>
-        </WizardDeadEnd>
+        </WizardNoChoices>
       )}
     </WizardStep>
   )
@@ -130,7 +130,7 @@ export function ProviderModelStep({
   change,
   provider,
   listed,
-}: StepProps & { provider: ProviderEntry; listed: Reading<string[]> }) {
+}: StepProps & { provider: ProviderEntry; listed: ReadResult<string[]> }) {
   const { formatMessage: say } = useIntl()
   const isPractice = isPracticeProvider(usePracticeHighlights(), provider.name)
   const name = providerNameOf(provider)

@@ -175,7 +175,7 @@ export const WizardListRow = ({ children, ...choice }: ChoiceProps & { children:
 )
 
 /** Shown if there is nothing to choose from, with a way to change that. */
-export const WizardDeadEnd = ({ text, testId, children }: { text: string; testId: string; children: ReactNode }) => (
+export const WizardNoChoices = ({ text, testId, children }: { text: string; testId: string; children: ReactNode }) => (
   <div
     data-testid={testId}
     className={cn('flex flex-wrap items-center justify-between gap-3 px-4 py-3', surfaces.inset, radii.card)}

@@ -1,26 +1,26 @@
 import { useIntl } from 'react-intl'
 import type { NodesConfig, NodesRead } from '../../../../shared/protocol/nodes.ts'
-import { createBegun } from '../../../foundation/begun/begun.ts'
-import { useBegun } from '../../../foundation/begun/use-begun.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { ErrorLine } from '../../../foundation/kit/error-line.tsx'
 import { typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
+import { createTrackedAction } from '../../../foundation/tracked-actions/tracked-action.ts'
+import { useTrackedAction } from '../../../foundation/tracked-actions/use-tracked-action.ts'
 import { writeNodes } from '../../../serving/nodes/write-nodes.ts'
 import { actionFailureText } from '../action-failure-text.ts'
 import { nodesMessages } from '../messages.ts'
 import { nodeListMessages as messages } from './messages.ts'
 
-const poolNodesReturn = createBegun()
+const poolNodesReturn = createTrackedAction()
 
 function RemovedPoolNodes({ config }: { config: NodesConfig }) {
   const intl = useIntl()
-  const { isRunning, error, begin } = useBegun(poolNodesReturn, 'all')
+  const { isRunning, error, start } = useTrackedAction(poolNodesReturn, 'all')
   const title = intl.formatMessage(messages.showRemovedPoolNodes)
   const showAgain = () =>
-    begin({
+    start({
       work: () => writeNodes({ ...config, declined: [] }, intl.formatMessage(nodesMessages.actionFailed)),
-      failed: title,
+      failureTitle: title,
     })
   return (
     <div className="flex flex-wrap items-center gap-x-3 gap-y-1.5">

@@ -11,7 +11,7 @@ interface ListedCardProps extends Omit<NodeCardProps, 'onAction' | 'busy' | 'not
   onEvent: (node: NodeEntry, event: NodeCardEvent) => void
 }
 
-function Card({ nodeCount, onEvent, ...card }: ListedCardProps) {
+function CardWithActions({ nodeCount, onEvent, ...card }: ListedCardProps) {
   const { node, glance } = card
   const { busy, notice, tellsOf, forget } = useNodeWork(node.def.id)
   const element = useRef<HTMLElement>(null)
@@ -31,4 +31,4 @@ function Card({ nodeCount, onEvent, ...card }: ListedCardProps) {
  * Every update of a running response creates new state for all cards, even though only one has changed. So compare by
  * value.
  */
-export const ListedCard = memo(Card, (before, now) => JSON.stringify(before) === JSON.stringify(now))
+export const ListedCard = memo(CardWithActions, (before, now) => JSON.stringify(before) === JSON.stringify(now))

@@ -3,7 +3,7 @@ import { type ReactNode, useCallback, useLayoutEffect, useRef, useState } from '
 import { flushSync } from 'react-dom'
 import { useIntl } from 'react-intl'
 import { useNavigate, useSearchParams } from 'react-router'
-import { nodeRolesOf } from '../../../../shared/nodes/strategies.ts'
+import { findNodeRoles } from '../../../../shared/nodes/strategies.ts'
 import type { NodeEntry } from '../../../../shared/protocol/nodes.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { SectionHeader } from '../../../foundation/kit/section-header.tsx'
@@ -18,10 +18,10 @@ import { UnreadStatus } from '../unread-status.tsx'
 import { ListNotes } from './list-notes.tsx'
 import { ListedCard } from './listed-card.tsx'
 import { nodeListMessages as messages } from './messages.ts'
-import { NoNodes } from './no-nodes.tsx'
+import { NoNodesNotice } from './no-nodes-notice.tsx'
 import { useNodeActions } from './use-node-actions.ts'
 
-function Group({
+function NodeGroup({
   title,
   link,
   cards,
@@ -104,7 +104,7 @@ export function NodeList({ onEditInPool }: { onEditInPool: () => void }) {
         key={id}
         node={node}
         glance={glanceOf(node)}
-        usedBy={nodeRolesOf(config, id)}
+        usedBy={findNodeRoles(config, id)}
         macs={macs}
         highlighted={id === highlightedId}
         nodeCount={id === highlightedId ? nodes.length : undefined}
@@ -142,8 +142,8 @@ export function NodeList({ onEditInPool }: { onEditInPool: () => void }) {
           text={read.swarmError}
         />
       )}
-      {read && nodes.length === 0 && <NoNodes onNew={openNew} onSetUpMacs={openMacs} />}
-      <Group
+      {read && nodes.length === 0 && <NoNodesNotice onNew={openNew} onSetUpMacs={openMacs} />}
+      <NodeGroup
         testId="nodes-group-macs"
         title={say(messages.groupMacs)}
         cards={nodes.filter(({ def }) => def.kind === 'mlx').map(cardOf)}
@@ -165,8 +165,8 @@ export function NodeList({ onEditInPool }: { onEditInPool: () => void }) {
             {say(messages.oneMacHint)}
           </Button>
         )}
-      </Group>
-      <Group
+      </NodeGroup>
+      <NodeGroup
         testId="nodes-group-cloud"
         title={say(messages.groupCloud)}
         cards={nodes.filter(({ def }) => def.kind !== 'mlx').map(cardOf)}

@@ -3,23 +3,23 @@ import { joinSentences } from '../../../../i18n/join-sentences.ts'
 import type { EngineKind } from '../../../../shared/engine-status/measured-runs.ts'
 import { uniqueName } from '../../../../shared/nodes/names.ts'
 import type { NodeDef, NodesConfig, ServingNow } from '../../../../shared/protocol/nodes.ts'
-import type { LeaveToCut } from '../../../engine/extension-client/leaves.ts'
-import { ALL_ENGINES, whenNobodyIsAnswered } from '../../../serving/cut-guard/leave-to-cut.ts'
-import { useCutGuard } from '../../../serving/cut-guard/use-cut-guard.tsx'
+import type { InterruptPermit } from '../../../engine/extension-client/interrupt-permit.ts'
+import { ALL_ENGINES, waitForIdleEngine } from '../../../serving/interrupt-guard/interrupt-permit.ts'
+import { useInterruptGuard } from '../../../serving/interrupt-guard/use-interrupt-guard.tsx'
 import { unmountModel } from '../../../serving/local-engine/engine-client.ts'
 import type { Nodes } from '../../../serving/nodes/card/use-nodes.ts'
 import { startsNewChatsNotice } from '../../../serving/nodes/naming.ts'
 import { refreshNodeStatus } from '../../../serving/nodes/node-status.ts'
 import { ensureNodeServing } from '../../../serving/nodes/nodes-client.ts'
-import { orRefused } from '../../../serving/nodes/not-written.ts'
+import { throwIfNotWritten } from '../../../serving/nodes/nodes-not-written-error.ts'
 import { saveNodeDefinition } from '../../../serving/nodes/save-node-definition.ts'
 import { stopRemoteServing } from '../../../serving/remote/stop-remote-serving.ts'
 import { stopSplit } from '../../../serving/split/split-client.ts'
-import { answerInTime } from '../../../stores/answer-in-time.ts'
+import { withReadableTimeout } from '../../../stores/with-readable-timeout.ts'
 import { editorMessages } from '../editor/messages.ts'
-import { freeNodeId } from '../save-new-node.ts'
+import { unusedNodeId } from '../save-new-node.ts'
 import { nodeListMessages as messages } from './messages.ts'
-import { nodeWork, tellOnCard } from './node-work.ts'
+import { nodeWork, showOnCard } from './node-work.ts'
 
 const cutGuardEngineOf: Record<ServingNow['kind'], EngineKind> = {
   single: 'single',
@@ -27,9 +27,9 @@ const cutGuardEngineOf: Record<ServingNow['kind'], EngineKind> = {
   split: 'distributed',
 }
 
-const stopByWay: Record<ServingNow['kind'], (leave: LeaveToCut) => Promise<unknown>> = {
+const stopByWay: Record<ServingNow['kind'], (permit: InterruptPermit) => Promise<unknown>> = {
   single: unmountModel,
-  remoteSingle: (leave) => stopRemoteServing(leave).routeGone,
+  remoteSingle: (permit) => stopRemoteServing(permit).routeGone,
   split: stopSplit,
 }
 
@@ -37,17 +37,17 @@ const stopByWay: Record<ServingNow['kind'], (leave: LeaveToCut) => Promise<unkno
 export function useNodeActions({ store, nodes, servingNode }: Nodes) {
   const intl = useIntl()
   const say = intl.formatMessage
-  const { guard, dialog: guardDialog } = useCutGuard()
+  const { guard, dialog: guardDialog } = useInterruptGuard()
   const serving = (store.kind === 'read' && store.residency.serving) || null
 
-  async function act({ id }: NodeDef, failed: string, work: Parameters<typeof nodeWork.begin>[1]['work']) {
-    await nodeWork.begin(id, { work, failed })
+  async function act({ id }: NodeDef, failureTitle: string, work: Parameters<typeof nodeWork.start>[1]['work']) {
+    await nodeWork.start(id, { work, failureTitle })
     refreshNodeStatus()
   }
 
-  const startNow = (leave: LeaveToCut | Promise<LeaveToCut>, def: NodeDef) =>
+  const startNow = (permit: InterruptPermit | Promise<InterruptPermit>, def: NodeDef) =>
     act(def, say(messages.startAction, { node: def.name }), async (tellsOf) => {
-      const answer = await answerInTime(ensureNodeServing(await leave, def.id))
+      const answer = await withReadableTimeout(ensureNodeServing(await permit, def.id))
       if (answer.kind === 'ready') {
         tellsOf(['serving'])
         return say(messages.started, { node: def.name })
@@ -65,7 +65,7 @@ export function useNodeActions({ store, nodes, servingNode }: Nodes) {
       // date.
       serving ? [cutGuardEngineOf[serving.kind]] : ALL_ENGINES,
       say(messages.startAction, { node }),
-      (leave) => startNow(leave, def),
+      (permit) => startNow(permit, def),
       displaced === undefined
         ? undefined
         : {
@@ -82,10 +82,13 @@ export function useNodeActions({ store, nodes, servingNode }: Nodes) {
    */
   const save = (pressed: NodeDef, def: NodeDef, config: NodesConfig) =>
     act(pressed, `${say(editorMessages.newRefused)}: ${def.name}`, async () => {
-      const { startsNewChats } = orRefused(await saveNodeDefinition(def, config), say(editorMessages.newWriteFailed))
+      const { startsNewChats } = throwIfNotWritten(
+        await saveNodeDefinition(def, config),
+        say(editorMessages.newWriteFailed),
+      )
       const text = joinSentences(intl, [say(messages.saved), startsNewChats && startsNewChatsNotice(intl)])
       if (def.id === pressed.id) return text
-      tellOnCard(def.id, text)
+      showOnCard(def.id, text)
     })
 
   return {
@@ -94,8 +97,8 @@ export function useNodeActions({ store, nodes, servingNode }: Nodes) {
     stop(def: NodeDef) {
       if (!serving) return
       const action = say(messages.stopAction, { node: def.name })
-      void guard([cutGuardEngineOf[serving.kind]], action, (leave) =>
-        act(def, action, async () => void (await stopByWay[serving.kind](leave))),
+      void guard([cutGuardEngineOf[serving.kind]], action, (permit) =>
+        act(def, action, async () => void (await stopByWay[serving.kind](permit))),
       )
     },
     keepLoaded: (def: NodeDef, keepLoaded: boolean, config: NodesConfig) =>
@@ -103,14 +106,14 @@ export function useNodeActions({ store, nodes, servingNode }: Nodes) {
     duplicate(def: NodeDef, config: NodesConfig) {
       const names = nodes.map((node) => node.def.name)
       const name = uniqueName(def.name, names)
-      void save(def, { ...def, id: freeNodeId(name, config), name, origin: 'user' }, config)
+      void save(def, { ...def, id: unusedNodeId(name, config), name, origin: 'user' }, config)
     },
     async afterEditor(def: NodeDef, isToStart: boolean, startsNewChats: boolean) {
-      nodeWork.forget(def.id)
-      if (startsNewChats) tellOnCard(def.id, startsNewChatsNotice(intl))
+      nodeWork.clearResult(def.id)
+      if (startsNewChats) showOnCard(def.id, startsNewChatsNotice(intl))
       // If the user has moved on to another screen, we can't ask them about interrupting a response. They did request
       // the start, though, so it waits until no response would be interrupted.
-      if (isToStart && !(await guardedStart(def))) await startNow(whenNobodyIsAnswered(), def)
+      if (isToStart && !(await guardedStart(def))) await startNow(waitForIdleEngine(), def)
     },
   }
 }

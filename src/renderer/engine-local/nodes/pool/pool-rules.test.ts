@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { poolDevicesOf, type SwarmPoolConfig } from '../../../serving/pool/pool-config.ts'
 import { swarmWorkerRows } from '../../../serving/pool/pool-rows.ts'
 import { shareOf, withShare } from './pool-rules.ts'
-import { cloudCheckOf } from './swarm-cloud.ts'
+import { parseCloudCheck } from './swarm-cloud.ts'
 
 const rowsOf = (pool: SwarmPoolConfig, fleet: string[] = []) => swarmWorkerRows(poolDevicesOf(pool), fleet)
 
@@ -55,5 +55,5 @@ it.each([
     { phase: 'ready', models: [], defaultModel: null, region: 'us-east-1' },
   ],
 ])('reads the cloud command’s %j', (outcome, check) => {
-  expect(cloudCheckOf({ ok: false, stdout: '', stderr: '', ...outcome })).toEqual(check)
+  expect(parseCloudCheck({ ok: false, stdout: '', stderr: '', ...outcome })).toEqual(check)
 })

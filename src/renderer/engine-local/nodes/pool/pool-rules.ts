@@ -2,7 +2,7 @@
 import { isRecord } from '../../../../shared/is-record.ts'
 import { swarmCloudFamilyByCli } from '../../../../shared/nodes/cloud-families.ts'
 import { MLX_SIDECAR, type PoolDevice, poolDevicesOf, type SwarmPoolConfig } from '../../../serving/pool/pool-config.ts'
-import { type PoolMachine, poolDeviceMac } from '../../../serving/pool/pool-machines.ts'
+import { findMachineOfDevice, type PoolMachine } from '../../../serving/pool/pool-machines.ts'
 import { deviceModelLabel, type SwarmPoolRow } from '../../../serving/pool/pool-rows.ts'
 
 export const LOCAL_ENGINE_SEGMENT = 'Quorvane MLX'
@@ -19,7 +19,7 @@ export const providerLabelOf = (row: Served) =>
   cloudFamilyOf(row)?.seg ?? (row.engine === MLX_SIDECAR ? LOCAL_ENGINE_SEGMENT : LM_STUDIO_SEGMENT)
 
 export const rowNameOf = (row: SwarmPoolRow, machines: readonly PoolMachine[]) =>
-  poolDeviceMac(row, machines)?.name ?? ((row.provider ? row.modelId : deviceModelLabel(row.modelId)) || row.id)
+  findMachineOfDevice(row, machines)?.name ?? ((row.provider ? row.modelId : deviceModelLabel(row.modelId)) || row.id)
 
 const sharesOf = ({ speed_weights: shares }: SwarmPoolConfig) => (isRecord(shares) ? shares : {})
 

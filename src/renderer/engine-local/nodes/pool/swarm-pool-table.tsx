@@ -6,15 +6,15 @@ import { Button } from '../../../foundation/kit/button.tsx'
 import { ConfirmationModal } from '../../../foundation/kit/confirmation-modal.tsx'
 import { type Column, DataTable } from '../../../foundation/kit/data-table.tsx'
 import { Panel } from '../../../foundation/kit/panel.tsx'
-import { reveal } from '../../../foundation/kit/reveal.ts'
+import { scrollIntoViewRef } from '../../../foundation/kit/scroll-into-view-ref.ts'
 import { StatusRow } from '../../../foundation/kit/status-row.tsx'
 import { WeightStepper } from '../../../foundation/kit/weight-stepper.tsx'
-import { fontWeight, swatchIndex, typeScale } from '../../../foundation/look/class-maps.ts'
+import { fontWeight, nodeColorOfRow, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { poolDevicesOf } from '../../../serving/pool/pool-config.ts'
 import type { PoolMachine } from '../../../serving/pool/pool-machines.ts'
 import { type SwarmPoolRow, swarmWorkerRows } from '../../../serving/pool/pool-rows.ts'
-import { useLmStudioFleet, useShowLmStudioFleet } from '../../../serving/pool/use-fleet.ts'
+import { useIsLmStudioFleetShown, useLmStudioFleet } from '../../../serving/pool/use-fleet.ts'
 import { nodeListMessages } from '../list/messages.ts'
 import { AddNodeDialog } from './add-node/add-node-dialog.tsx'
 import { poolMessages as messages } from './messages.ts'
@@ -31,7 +31,7 @@ function shownRows(rows: readonly SwarmPoolRow[], machines: readonly PoolMachine
   const names = rows.map((row) => rowNameOf(row, machines))
   return rows.map((row, at) => {
     const name = names[at]!
-    return { ...row, name, isNamesake: names.indexOf(name) !== names.lastIndexOf(name), swatch: swatchIndex(at) }
+    return { ...row, name, isNamesake: names.indexOf(name) !== names.lastIndexOf(name), swatch: nodeColorOfRow(at) }
   })
 }
 
@@ -48,7 +48,7 @@ export function SwarmPoolTable({ onOpenCloudProviders }: { onOpenCloudProviders?
 
   const devices = poolDevicesOf(pool)
   const local = useLocalModels(devices.some(isLocalEngineDevice))
-  const fleet = useLmStudioFleet(FLEET_POLL_MS, pool?.endpoint, useShowLmStudioFleet() && !!pool)
+  const fleet = useLmStudioFleet(FLEET_POLL_MS, pool?.endpoint, useIsLmStudioFleetShown() && !!pool)
   const rows = shownRows(swarmWorkerRows(devices, fleet.models), machines)
   const error = changes.error ?? local.error
   const title = say(messages.nodesTitle)
@@ -119,7 +119,7 @@ export function SwarmPoolTable({ onOpenCloudProviders }: { onOpenCloudProviders?
         }
       >
         {error && (
-          <div ref={changes.hasChangeFailed ? reveal : undefined} className="p-3">
+          <div ref={changes.hasChangeFailed ? scrollIntoViewRef : undefined} className="p-3">
             <StatusRow
               tone="err"
               testId="swarm-pool-error"

@@ -4,10 +4,10 @@ import { errorText } from '../../../../shared/error-text.ts'
 import { useRead } from '../../../engine/reads/use-read.ts'
 import { listEngineModels } from '../../../serving/local-engine/models-client.ts'
 import { useEngineStatus } from '../../../serving/macs/engine-status-store.ts'
-import { foldersReadOf } from '../../../serving/macs/mac-facts.ts'
+import { toModelFoldersState } from '../../../serving/macs/mac-facts.ts'
 import { usePoolLookup } from '../../../serving/pool/pool-lookup.ts'
-import { runningServedModelId, splitHoldsEngine, splitServedModelId } from '../../../serving/readiness/engine-facts.ts'
-import { useDistributedStatus } from '../../../serving/split/split-status-store.ts'
+import { isAnySplitRunning, runningServedModelId, splitServedModelId } from '../../../serving/readiness/engine-facts.ts'
+import { useLastSplitStatus } from '../../../serving/split/split-status-store.ts'
 import { modelsFolderNote } from '../../engine/hero/models-folder-texts.ts'
 import { poolMessages as messages } from './messages.ts'
 
@@ -17,7 +17,7 @@ export function useLocalModels(isWanted: boolean) {
   const { data, error } = useRead(isWanted ? ['engine-models'] : null, () => listEngineModels(), { keepsEarlier: true })
   if (data) {
     const { models } = data
-    return { models, error: (models.length === 0 && modelsFolderNote(intl, foldersReadOf(data))) || null }
+    return { models, error: (models.length === 0 && modelsFolderNote(intl, toModelFoldersState(data))) || null }
   }
   if (error === undefined) return { models: null, error: null }
   return { models: [], error: errorText(error, intl.formatMessage(messages.modelsUnread)) }
@@ -27,9 +27,9 @@ export function useLocalModels(isWanted: boolean) {
 export function useLocalServing() {
   const lookup = usePoolLookup(true)
   const { status } = useEngineStatus(true, ENGINE_POLL_MS)
-  const split = useDistributedStatus()
+  const split = useLastSplitStatus()
   return {
-    served: splitHoldsEngine(split) ? splitServedModelId(split) : runningServedModelId(status),
+    served: isAnySplitRunning(split) ? splitServedModelId(split) : runningServedModelId(status),
     settings: lookup.state === 'ready' ? lookup.settings : null,
     intent: lookup.state === 'ready' ? lookup.intent : null,
   }

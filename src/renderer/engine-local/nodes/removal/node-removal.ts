@@ -1,7 +1,7 @@
-import { countChatNodeSets, dependOnNode, nodeRolesOf } from '../../../../shared/nodes/strategies.ts'
+import { countChatNodeSets, findNodeRoles, wouldLoseLastNode } from '../../../../shared/nodes/strategies.ts'
 import type { NodeEntry, NodesConfig } from '../../../../shared/protocol/nodes.ts'
 import type { RemoveNodeOptions } from '../../../serving/nodes/nodes-client.ts'
-import type { ShownRefusal } from '../../../serving/nodes/not-written.ts'
+import type { ShownRefusal } from '../../../serving/nodes/nodes-not-written-error.ts'
 
 export interface NodeRemovalState {
   node: NodeEntry
@@ -14,7 +14,7 @@ export interface NodeRemovalState {
   refusals: readonly ShownRefusal[]
 }
 
-export const freshRemoval = (node: NodeEntry): NodeRemovalState => ({
+export const initialRemoval = (node: NodeEntry): NodeRemovalState => ({
   node,
   alsoFromStrategies: false,
   alsoFromChatNodeSets: false,
@@ -44,25 +44,27 @@ interface RemovalConsents {
   unanswered: ShownRefusal[]
 }
 
-const ANSWERED_BY_A_BOX = ['nodeInUse', 'nodeInChatNodeSets', 'nodeIsForNewChats', 'strategyIsForBuilds']
-const LIVE_CHATS = 'liveSessionsNotAcknowledged'
+const REFUSALS_WITH_CHECKBOX = ['nodeInUse', 'nodeInChatNodeSets', 'nodeIsForNewChats', 'strategyIsForBuilds']
+const LIVE_CHATS_REFUSAL = 'liveSessionsNotAcknowledged'
 
 export function removalConsents(state: NodeRemovalState, config: NodesConfig | null): RemovalConsents {
   const { id } = state.node.def
   const refusal = (wanted: string) => state.refusals.find(({ code }) => code === wanted)
-  const names = [...new Set(nodeRolesOf(config, id).map(({ strategyName }) => strategyName))]
+  const names = [...new Set(findNodeRoles(config, id).map(({ strategyName }) => strategyName))]
   const sets = countChatNodeSets(config, id)
   // The confirmation is sent again with the next attempt, so its checkbox stays even if the engine no longer asks for
   // it.
-  const liveChats = refusal(LIVE_CHATS) ? (refusal(LIVE_CHATS)?.liveSessions ?? null) : state.acknowledged
+  const liveChats = refusal(LIVE_CHATS_REFUSAL)
+    ? (refusal(LIVE_CHATS_REFUSAL)?.liveSessions ?? null)
+    : state.acknowledged
   return {
     strategies: names.length > 0 || refusal('nodeInUse') || state.alsoFromStrategies ? names : null,
     chatNodeSets: sets > 0 || refusal('nodeInChatNodeSets') || state.alsoFromChatNodeSets ? Math.max(1, sets) : null,
-    newChats: dependOnNode(config, 'forNewChats', id) || !!refusal('nodeIsForNewChats') || state.andNewChatsAuto,
-    builds: dependOnNode(config, 'forBuilds', id) || !!refusal('strategyIsForBuilds') || state.andBuildsPool,
+    newChats: wouldLoseLastNode(config, 'forNewChats', id) || !!refusal('nodeIsForNewChats') || state.andNewChatsAuto,
+    builds: wouldLoseLastNode(config, 'forBuilds', id) || !!refusal('strategyIsForBuilds') || state.andBuildsPool,
     liveChats,
     unanswered: state.refusals.filter(({ code }) =>
-      code === LIVE_CHATS ? liveChats === null : !ANSWERED_BY_A_BOX.includes(code),
+      code === LIVE_CHATS_REFUSAL ? liveChats === null : !REFUSALS_WITH_CHECKBOX.includes(code),
     ),
   }
 }

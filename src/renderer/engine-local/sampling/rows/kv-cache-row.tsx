@@ -2,7 +2,7 @@ import { useIntl } from 'react-intl'
 import { Chip } from '../../../foundation/kit/chip.tsx'
 import { Segmented } from '../../../foundation/kit/segmented.tsx'
 import { SettingNoticeRow, SettingRow } from '../../../foundation/kit/setting-row.tsx'
-import { wordOf } from '../profile-drafts.ts'
+import { parseDraftWord } from '../profile-drafts.ts'
 import { type KvWidth, kvEffectLines, measuredChipText, noCompressionReason } from './kv-cache-texts.ts'
 import { kvCacheMessages as messages } from './messages.ts'
 import type { ProfileRowProps } from './profile-row.ts'
@@ -19,7 +19,7 @@ export function KvCacheRow({ model, drafts, setDraft }: ProfileRowProps) {
       </SettingNoticeRow>
     )
 
-  const width = wordOf(drafts.kvCache, 'int8', 'int4')
+  const width = parseDraftWord(drafts.kvCache, 'int8', 'int4')
   const refusal = noCompressionReason(intl, model.kvCache)
   const measured = width && measuredChipText(intl, model, width)
   const compressed = (value: KvWidth) => ({

@@ -1,11 +1,11 @@
 import type { IntlShape } from 'react-intl'
-import { oneDecimal, ratioPercent } from '../../../../shared/figures/memory.ts'
+import { ratioPercent, roundToOneDecimal } from '../../../../shared/figures/memory.ts'
 import type { EngineModel, KvCacheShape } from '../../../../shared/protocol/mlx-engine/models.ts'
 import { kvCacheMessages as messages } from './messages.ts'
 
 export type KvWidth = 'int8' | 'int4'
 
-const kibPerToken = (bytes: number) => oneDecimal(bytes / 1024).replace(/\.0$/, '')
+const kibPerToken = (bytes: number) => roundToOneDecimal(bytes / 1024).replace(/\.0$/, '')
 
 export function noCompressionReason({ formatMessage }: IntlShape, cache: KvCacheShape): string | undefined {
   if (cache.attentionLayers === 0) return formatMessage(messages.noAttention)
@@ -56,7 +56,7 @@ export function kvEffectLines(intl: IntlShape, model: EngineModel, cache: KvCach
         mode: formatMessage(messages[chosen]),
         bytes: kibPerToken(bytes),
         bf16,
-        ratio: oneDecimal(cache.bf16BytesPerToken / bytes),
+        ratio: roundToOneDecimal(cache.bf16BytesPerToken / bytes),
       })
     return [saving, ...qualityLines(intl, model, chosen)]
   }

@@ -20,7 +20,7 @@ function laneLines({ formatMessage }: IntlShape, lane: PromptLookupLane): string
   return [formatMessage(messages.unavailable, { reason })]
 }
 
-const noteOf = (line: string) => (
+const renderNote = (line: string) => (
   <p key={line} data-testid="mlx-pl-note">
     {line}
   </p>
@@ -33,13 +33,13 @@ export function PromptLookupRows(row: ProfileRowProps) {
   const { formatMessage } = intl
   const { model, drafts, setDraft } = row
   const label = formatMessage(messages.promptLookup)
-  if (!model) return <SettingRow label={label} note={noteOf(formatMessage(messages.notLocal))} />
+  if (!model) return <SettingRow label={label} note={renderNote(formatMessage(messages.notLocal))} />
 
   const lane = promptLookupLane(model, drafts.speculative)
   const isAvailable = lane.kind !== 'unavailable'
   return (
     <>
-      <SettingRow label={label} note={laneLines(intl, lane).map(noteOf)}>
+      <SettingRow label={label} note={laneLines(intl, lane).map(renderNote)}>
         <AutoOnOff
           label={label}
           messages={messages}

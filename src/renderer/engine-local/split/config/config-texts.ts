@@ -3,14 +3,14 @@ import type { SplitConfig, SplitNodeConfig } from '../../../../shared/protocol/m
 import type { SplitConfigProblem } from '../../../serving/split/split-config-rules.ts'
 import { labelOf } from '../../../serving/stage/stage-texts.ts'
 import { fieldLabels, configMessages as messages } from '../messages.ts'
-import { NONE } from '../split-texts.ts'
+import { UNKNOWN_VALUE } from '../split-texts.ts'
 
 export const nodeNameText = ({ formatMessage }: IntlShape, node: SplitNodeConfig | undefined, rank: number) =>
   node?.name.trim() || formatMessage(messages.unnamedNode, { rank })
 
 /** Says how to reach the Mac with this rank. */
 export const nodeWhereText = ({ formatMessage }: IntlShape, node: SplitNodeConfig, rank: number) =>
-  rank === 0 ? formatMessage(messages.thisMac) : node.ssh || NONE
+  rank === 0 ? formatMessage(messages.thisMac) : node.ssh || UNKNOWN_VALUE
 
 export const missingFieldsText = (intl: IntlShape, problems: readonly SplitConfigProblem[], config: SplitConfig) =>
   problems

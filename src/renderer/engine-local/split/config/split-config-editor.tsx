@@ -1,12 +1,12 @@
 import { useIntl } from 'react-intl'
-import { retargetSplitModel } from '../../../../shared/engine-status/split-config.ts'
+import { withSplitModel } from '../../../../shared/engine-status/split-config.ts'
 import type { EngineModel } from '../../../../shared/protocol/mlx-engine/models.ts'
 import type { SplitConfig } from '../../../../shared/protocol/mlx-engine/split.ts'
 import { Chip } from '../../../foundation/kit/chip.tsx'
 import { FormField } from '../../../foundation/kit/form-field.tsx'
 import { SearchableSelect } from '../../../foundation/kit/searchable-select.tsx'
 import { fieldLabels, configMessages as messages } from '../messages.ts'
-import { LabelledSwitch, Note } from '../split-parts.tsx'
+import { LabelledSwitch, SmallNote } from '../split-parts.tsx'
 import { ConfigNodeList } from './config-node-list.tsx'
 import { ReservePercentInput, WholeNumberInput } from './number-inputs.tsx'
 
@@ -63,7 +63,7 @@ export function SplitConfigEditor({
   )
   return (
     <div data-testid="mlx-dist-config" className="@container flex flex-col gap-4">
-      {locked && <Note tone="warn">{formatMessage(messages.locked)}</Note>}
+      {locked && <SmallNote tone="warn">{formatMessage(messages.locked)}</SmallNote>}
       <div className="grid grid-cols-1 gap-3 @xl:grid-cols-2">
         <FormField label={formatMessage(fieldLabels.backend)}>
           {(control) => (
@@ -95,7 +95,7 @@ export function SplitConfigEditor({
                 </span>
               )}
               value={choices.find(({ value }) => value === config.modelId)}
-              onChange={({ value }) => onChange(retargetSplitModel(config, value))}
+              onChange={({ value }) => onChange(withSplitModel(config, value))}
             />
           )}
         </FormField>
@@ -107,7 +107,7 @@ export function SplitConfigEditor({
           {wholeNumber('port', (port) => port ?? 0)}
           {wholeNumber('coordinatorPort', (port) => port ?? 0)}
         </div>
-        <Note>{formatMessage(messages.slotsHint)}</Note>
+        <SmallNote>{formatMessage(messages.slotsHint)}</SmallNote>
       </div>
       <FormField label={formatMessage(fieldLabels.planReserve)} hint={formatMessage(messages.planReserveHint)}>
         {(control) => (

@@ -1,14 +1,14 @@
 import { useIntl } from 'react-intl'
-import { dotted } from '../../../../shared/dotted.ts'
 import { splitBackendLabel } from '../../../../shared/engine-status/split-status.ts'
+import { joinWithDots } from '../../../../shared/join-with-dots.ts'
 import { modelShortName } from '../../../../shared/nodes/names.ts'
 import type { SplitConfig } from '../../../../shared/protocol/mlx-engine/split.ts'
 import { Chip } from '../../../foundation/kit/chip.tsx'
 import { typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { configMessages as messages } from '../messages.ts'
-import { chipRow, monoNote, Note } from '../split-parts.tsx'
-import { NONE } from '../split-texts.ts'
+import { chipRowClass, monoNoteClass, SmallNote } from '../split-parts.tsx'
+import { UNKNOWN_VALUE } from '../split-texts.ts'
 import { nodeWhereText } from './config-texts.ts'
 
 export function SplitConfigSummary({ config, pickedModelId }: { config: SplitConfig; pickedModelId: string | null }) {
@@ -16,14 +16,14 @@ export function SplitConfigSummary({ config, pickedModelId }: { config: SplitCon
   const { backend, modelId, nodes } = config
   return (
     <div data-testid="mlx-dist-config-summary" className="flex flex-col gap-2">
-      <div className={chipRow}>
+      <div className={chipRowClass}>
         {backend && <Chip tone="accent">{splitBackendLabel(backend)}</Chip>}
-        <span className={cn('min-w-0 wrap-anywhere', typeScale.mono)}>{modelId || NONE}</span>
+        <span className={cn('min-w-0 wrap-anywhere', typeScale.mono)}>{modelId || UNKNOWN_VALUE}</span>
       </div>
       {modelId && pickedModelId && pickedModelId !== modelId && (
-        <Note tone="warn" data-testid="mlx-dist-saved-for-other">
+        <SmallNote tone="warn" data-testid="mlx-dist-saved-for-other">
           {intl.formatMessage(messages.savedForOther, { model: modelShortName(modelId) })}
-        </Note>
+        </SmallNote>
       )}
       <ul className="flex flex-col gap-2.5 @2xl:gap-1">
         {nodes.map((node, rank) => (
@@ -31,13 +31,13 @@ export function SplitConfigSummary({ config, pickedModelId }: { config: SplitCon
           <li key={rank} className={cn('wrap-anywhere', typeScale.bodyMuted)}>
             {intl.formatMessage(messages.summaryNode, {
               rank,
-              name: node.name || NONE,
+              name: node.name || UNKNOWN_VALUE,
               where: nodeWhereText(intl, node, rank),
             })}
             {(node.tbIp || node.python) && (
               <>
                 {' · '}
-                <span className={monoNote}>{dotted(node.tbIp, node.python)}</span>
+                <span className={monoNoteClass}>{joinWithDots(node.tbIp, node.python)}</span>
               </>
             )}
           </li>

@@ -8,19 +8,19 @@ import { tabularNums, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { labelOf } from '../../../serving/stage/stage-texts.ts'
 import { eventLabels, liveMessages as messages } from '../messages.ts'
-import { monoNote, Note } from '../split-parts.tsx'
+import { monoNoteClass, SmallNote } from '../split-parts.tsx'
 import { clockText } from '../split-texts.ts'
 
 function EventRow({ event: { atMs, kind, node, message } }: { event: SplitEvent }) {
   const intl = useIntl()
   return (
     <li data-testid="mlx-dist-event" data-kind={kind} className="col-span-full grid grid-cols-subgrid items-baseline">
-      <Note className={cn('whitespace-nowrap', tabularNums)}>{clockText(intl, atMs)}</Note>
+      <SmallNote className={cn('whitespace-nowrap', tabularNums)}>{clockText(intl, atMs)}</SmallNote>
       <Chip tone={splitEventTone(kind)} fit className="justify-self-start">
         {labelOf(intl, eventLabels, kind)}
       </Chip>
       <p className={cn('col-span-full mt-1 wrap-anywhere @xl:col-span-1 @xl:mt-0', typeScale.bodyMuted)}>
-        {node && <span className={cn('mr-1', monoNote)}>{node} </span>}
+        {node && <span className={cn('mr-1', monoNoteClass)}>{node} </span>}
         {message}
       </p>
     </li>
@@ -34,10 +34,10 @@ export function SplitEventLog({ events }: { events: readonly SplitEvent[] }) {
     <Disclosure
       testId="mlx-dist-events-disclosure"
       title={formatMessage(messages.eventsTitle)}
-      meta={<Note className="pr-1">{events.length}</Note>}
+      meta={<SmallNote className="pr-1">{events.length}</SmallNote>}
     >
       {events.length === 0 ? (
-        <Note>{formatMessage(messages.eventsNone)}</Note>
+        <SmallNote>{formatMessage(messages.eventsNone)}</SmallNote>
       ) : (
         <ScrollBox data-testid="mlx-dist-events" className="-m-4 max-h-80 p-4">
           <ol className="grid grid-cols-[auto_minmax(0,1fr)] gap-x-3 gap-y-2.5 @xl:grid-cols-[auto_auto_minmax(0,1fr)]">

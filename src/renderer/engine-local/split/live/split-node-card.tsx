@@ -1,10 +1,10 @@
 import { type IntlShape, useIntl } from 'react-intl'
 import { isNumber } from '../../../../shared/checks.ts'
-import { dotted } from '../../../../shared/dotted.ts'
 import { isTransitionalSplitState, phaseOfStartWord } from '../../../../shared/engine-status/engine-phase.ts'
 import { redactRelayTokens } from '../../../../shared/engine-status/redact-relay-tokens.ts'
 import { nodeLayerSpan, nodeLoadProgress, splitBackendLabel } from '../../../../shared/engine-status/split-status.ts'
-import { binaryGB, oneDecimal } from '../../../../shared/figures/memory.ts'
+import { roundedGiB, roundToOneDecimal } from '../../../../shared/figures/memory.ts'
+import { joinWithDots } from '../../../../shared/join-with-dots.ts'
 import type { SplitNodeStatus } from '../../../../shared/protocol/mlx-engine/split.ts'
 import { Chip } from '../../../foundation/kit/chip.tsx'
 import { StatusDot } from '../../../foundation/kit/status-dot.tsx'
@@ -13,10 +13,19 @@ import { cn } from '../../../foundation/look/cn.ts'
 import { engineStateLabel } from '../../../serving/stage/stage-texts.ts'
 import { MeterBar } from '../../meter-bar.tsx'
 import { liveMessages as messages, nodeMessages } from '../messages.ts'
-import { BigFigure, budgetTone, chipRow, monoNote, NodeName, Note, nodeCard, PressureChip } from '../split-parts.tsx'
-import { layerSpanText, NONE } from '../split-texts.ts'
+import {
+  BigFigure,
+  budgetTone,
+  chipRowClass,
+  monoNoteClass,
+  NodeName,
+  nodeCardClass,
+  PressureChip,
+  SmallNote,
+} from '../split-parts.tsx'
+import { layerSpanText, UNKNOWN_VALUE } from '../split-texts.ts'
 
-const meter = 'flex flex-col gap-1.5'
+const meterClass = 'flex flex-col gap-1.5'
 
 function stateText(intl: IntlShape, startWord: string, state: string): string {
   if (startWord === 'makingRoom') return intl.formatMessage(messages.nodeMakingRoom)
@@ -27,25 +36,28 @@ function MemoryFigures({ node }: { node: SplitNodeStatus }) {
   const { formatMessage } = useIntl()
   const { activeMemoryGb: active, plannedMemoryGb: planned, availableMemoryGb: available, totalMemoryGb: total } = node
   const figures = [
-    isNumber(active) && formatMessage(messages.active, { gb: oneDecimal(active) }),
-    isNumber(planned) && formatMessage(messages.planned, { gb: oneDecimal(planned) }),
+    isNumber(active) && formatMessage(messages.active, { gb: roundToOneDecimal(active) }),
+    isNumber(planned) && formatMessage(messages.planned, { gb: roundToOneDecimal(planned) }),
     isNumber(available) &&
       isNumber(total) &&
-      formatMessage(nodeMessages.available, { available: oneDecimal(available), total: oneDecimal(total) }),
+      formatMessage(nodeMessages.available, {
+        available: roundToOneDecimal(available),
+        total: roundToOneDecimal(total),
+      }),
   ].filter((figure) => figure !== false)
   return (
-    <Note className="flex flex-wrap gap-x-3 gap-y-0.5 empty:hidden">
+    <SmallNote className="flex flex-wrap gap-x-3 gap-y-0.5 empty:hidden">
       {figures.map((figure) => (
         <span key={figure}>{figure}</span>
       ))}
-    </Note>
+    </SmallNote>
   )
 }
 
 function capsText({ formatMessage }: IntlShape, node: SplitNodeStatus): string {
   const { memoryLimitGb: memory, wiredLimitGb: wired, cacheLimitGb: cache } = node
   if (![memory, wired, cache].some(isNumber)) return formatMessage(messages.limitsNone)
-  const cap = (gb: number | null | undefined) => (isNumber(gb) ? oneDecimal(gb) : NONE)
+  const cap = (gb: number | null | undefined) => (isNumber(gb) ? roundToOneDecimal(gb) : UNKNOWN_VALUE)
   return formatMessage(messages.limits, { memory: cap(memory), wired: cap(wired), cache: cap(cache) })
 }
 
@@ -54,8 +66,10 @@ function WeightLoading({ node }: { node: SplitNodeStatus }) {
   const load = nodeLoadProgress(node)
   if (!load) return null
   return (
-    <div data-testid="mlx-dist-node-load" className={meter}>
-      <Note>{formatMessage(messages.loadBytes, { done: binaryGB(load.done), total: binaryGB(load.total) })}</Note>
+    <div data-testid="mlx-dist-node-load" className={meterClass}>
+      <SmallNote>
+        {formatMessage(messages.loadBytes, { done: roundedGiB(load.done), total: roundedGiB(load.total) })}
+      </SmallNote>
       <MeterBar fraction={load.done / load.total} phase="loading" label={formatMessage(messages.loadBar)} />
     </div>
   )
@@ -63,19 +77,19 @@ function WeightLoading({ node }: { node: SplitNodeStatus }) {
 
 function PeakMemory({ peak, budget }: { peak: number | null | undefined; budget: number | null }) {
   const { formatMessage } = useIntl()
-  if (!isNumber(peak)) return <Note>{formatMessage(messages.noPeak)}</Note>
+  if (!isNumber(peak)) return <SmallNote>{formatMessage(messages.noPeak)}</SmallNote>
   return (
     <>
-      <Note>
+      <SmallNote>
         <BigFigure data-testid="mlx-dist-node-peak" className={cn('mr-0.5', peak > (budget ?? peak) && toneText.err)}>
-          {oneDecimal(peak)}
+          {roundToOneDecimal(peak)}
         </BigFigure>{' '}
         <span data-testid="mlx-dist-node-budget">
           {budget === null
             ? formatMessage(messages.peakNoBudget)
-            : formatMessage(messages.peakOf, { budget: oneDecimal(budget) })}
+            : formatMessage(messages.peakOf, { budget: roundToOneDecimal(budget) })}
         </span>
-      </Note>
+      </SmallNote>
       {!!budget && (
         <MeterBar fraction={peak / budget} tone={budgetTone(peak / budget)} label={formatMessage(messages.peakBar)} />
       )}
@@ -87,8 +101,10 @@ function KvCache({ node: { kvReservedGb: reserved, kvBudgetGb: budget } }: { nod
   const { formatMessage } = useIntl()
   if (!isNumber(reserved) || !budget) return null
   return (
-    <div data-testid="mlx-dist-node-kv" className={meter}>
-      <Note>{formatMessage(messages.kv, { reserved: oneDecimal(reserved), budget: oneDecimal(budget) })}</Note>
+    <div data-testid="mlx-dist-node-kv" className={meterClass}>
+      <SmallNote>
+        {formatMessage(messages.kv, { reserved: roundToOneDecimal(reserved), budget: roundToOneDecimal(budget) })}
+      </SmallNote>
       <MeterBar
         fraction={reserved / budget}
         tone={budgetTone(reserved / budget)}
@@ -114,37 +130,39 @@ export function SplitNodeCard({
   const phase = phaseOfStartWord(startWord)
   const role = formatMessage(node.role === 'coordinator' ? messages.roleCoordinator : messages.roleWorker)
   return (
-    <div data-testid="mlx-dist-node" data-node={name} data-state={state} data-phase={phase} className={nodeCard}>
+    <div data-testid="mlx-dist-node" data-node={name} data-state={state} data-phase={phase} className={nodeCardClass}>
       <div className="flex flex-col gap-1.5">
-        <div className={chipRow}>
+        <div className={chipRowClass}>
           <StatusDot phase={phase} live={isTransitionalSplitState(state) || state === 'loading'} label={state} />
           <NodeName>{name}</NodeName>
           <Chip phase={phase}>{stateText(intl, startWord, state)}</Chip>
-          <Chip>{dotted(role, formatMessage(nodeMessages.rank, { rank }))}</Chip>
+          <Chip>{joinWithDots(role, formatMessage(nodeMessages.rank, { rank }))}</Chip>
         </div>
-        <div className={cn(chipRow, 'justify-between')}>
+        <div className={cn(chipRowClass, 'justify-between')}>
           <p data-testid="mlx-dist-node-layers" className={typeScale.bodyMuted}>
             {layerSpanText(intl, nodeLayerSpan(node))}
           </p>
-          {isNumber(pid) && <span className={monoNote}>{formatMessage(messages.pid, { pid: String(pid) })}</span>}
+          {isNumber(pid) && <span className={monoNoteClass}>{formatMessage(messages.pid, { pid: String(pid) })}</span>}
         </div>
       </div>
       {state === 'loading' && startWord !== 'makingRoom' && <WeightLoading node={node} />}
       {node.memoryError && (
-        <Note tone="err">{formatMessage(messages.memoryUnread, { error: redactRelayTokens(node.memoryError) })}</Note>
+        <SmallNote tone="err">
+          {formatMessage(messages.memoryUnread, { error: redactRelayTokens(node.memoryError) })}
+        </SmallNote>
       )}
-      <div className={meter}>
+      <div className={meterClass}>
         <PeakMemory peak={node.peakMemoryGb} budget={budgetGb} />
         <MemoryFigures node={node} />
       </div>
       <KvCache node={node} />
       <div className="mt-auto flex flex-col gap-1.5 border-t border-qv-border pt-3">
-        <div className={chipRow}>
+        <div className={chipRowClass}>
           <PressureChip pressure={node.pressure} />
-          <Note>{capsText(intl, node)}</Note>
+          <SmallNote>{capsText(intl, node)}</SmallNote>
         </div>
-        <p data-testid="mlx-dist-node-link" className={monoNote}>
-          {dotted(
+        <p data-testid="mlx-dist-node-link" className={monoNoteClass}>
+          {joinWithDots(
             splitBackendLabel(link.backend),
             link.tbIp,
             link.interface,

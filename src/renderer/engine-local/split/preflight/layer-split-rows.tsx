@@ -1,5 +1,5 @@
 import { type IntlShape, useIntl } from 'react-intl'
-import { decimalGB, ratioPercent } from '../../../../shared/figures/memory.ts'
+import { ratioPercent, roundedDecimalGB } from '../../../../shared/figures/memory.ts'
 import type { SplitPreflight } from '../../../../shared/protocol/mlx-engine/split.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { Chip } from '../../../foundation/kit/chip.tsx'
@@ -7,8 +7,8 @@ import { StatusRow } from '../../../foundation/kit/status-row.tsx'
 import { fontWeight, surfaces, tabularNums, toneText, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { layerMessages as messages } from '../messages.ts'
-import { chipRow, GroupTitle, NodeName, Note } from '../split-parts.tsx'
-import { NONE } from '../split-texts.ts'
+import { chipRowClass, GroupTitle, NodeName, SmallNote } from '../split-parts.tsx'
+import { UNKNOWN_VALUE } from '../split-texts.ts'
 import { type LayerPlanRow, type LayerPlanView, pipelineLayerPlan } from './pipeline-layer-plan.ts'
 import type { PlanAtAction } from './report-actions.ts'
 
@@ -32,7 +32,7 @@ function FitsAtNotice({ view, planAt }: { view: LayerPlanView; planAt?: PlanAtAc
       />
     )
   const pct = ratioPercent(fitting)
-  const current = reserveRatio === null ? NONE : ratioPercent(reserveRatio)
+  const current = reserveRatio === null ? UNKNOWN_VALUE : ratioPercent(reserveRatio)
   return (
     <StatusRow
       tone="warn"
@@ -56,13 +56,13 @@ function FitsAtNotice({ view, planAt }: { view: LayerPlanView; planAt?: PlanAtAc
   )
 }
 
-function Figure({ label, bytes }: { label: string; bytes: number | null }) {
+function BytesFigure({ label, bytes }: { label: string; bytes: number | null }) {
   const { formatMessage } = useIntl()
   return (
     <div className="@2xl:text-right">
       <dt className={typeScale.meta}>{label}</dt>
       <dd className={cn(typeScale.body, fontWeight.medium, tabularNums, (bytes ?? 0) < 0 && toneText.err)}>
-        {bytes === null ? NONE : formatMessage(messages.gb, { value: decimalGB(bytes) })}
+        {bytes === null ? UNKNOWN_VALUE : formatMessage(messages.gb, { value: roundedDecimalGB(bytes) })}
       </dd>
     </div>
   )
@@ -76,7 +76,7 @@ function LayerSplitRankRow({ row }: { row: LayerPlanRow }) {
       data-node={row.name}
       className="grid grid-cols-[minmax(0,1fr)_auto] items-center gap-x-4 gap-y-1.5 px-4 py-2.5 @2xl:grid-cols-[minmax(0,3fr)_minmax(0,2fr)_17rem]"
     >
-      <div className={chipRow}>
+      <div className={chipRowClass}>
         <NodeName>{row.name}</NodeName>
         <Chip>{formatMessage(messages.rank, { rank: row.rank })}</Chip>
       </div>
@@ -84,9 +84,9 @@ function LayerSplitRankRow({ row }: { row: LayerPlanRow }) {
         {row.range ? formatMessage(messages.range, row.range) : formatMessage(messages.noRange)}
       </p>
       <dl className="col-span-full grid grid-cols-3 gap-2 @2xl:col-span-1">
-        <Figure label={formatMessage(messages.weights)} bytes={row.weightsBytes} />
-        <Figure label={formatMessage(messages.budget)} bytes={row.budgetBytes} />
-        <Figure label={formatMessage(messages.spare)} bytes={row.spareBytes} />
+        <BytesFigure label={formatMessage(messages.weights)} bytes={row.weightsBytes} />
+        <BytesFigure label={formatMessage(messages.budget)} bytes={row.budgetBytes} />
+        <BytesFigure label={formatMessage(messages.spare)} bytes={row.spareBytes} />
       </dl>
     </li>
   )
@@ -101,7 +101,7 @@ export function LayerSplitRows({ report, planAt }: { report: SplitPreflight; pla
   const sourceText = reserveSourceText(intl, source, report.modelType)
   return (
     <section data-testid="mlx-dist-layer-split" data-refused={refused} className="flex flex-col gap-2">
-      <div className={chipRow}>
+      <div className={chipRowClass}>
         <GroupTitle>{formatMessage(messages.title)}</GroupTitle>
         {layers.length > 0 && (
           <span data-testid="mlx-dist-split-layers" className="flex">
@@ -118,13 +118,13 @@ export function LayerSplitRows({ report, planAt }: { report: SplitPreflight; pla
           </span>
         )}
         {sourceText && (
-          <Note data-testid="mlx-dist-split-source" data-source={source}>
+          <SmallNote data-testid="mlx-dist-split-source" data-source={source}>
             {sourceText}
-          </Note>
+          </SmallNote>
         )}
       </div>
-      {refused ? <FitsAtNotice view={view} planAt={planAt} /> : <Note>{formatMessage(messages.margin)}</Note>}
-      {reason && <Note data-testid="mlx-dist-split-reason">{reason}</Note>}
+      {refused ? <FitsAtNotice view={view} planAt={planAt} /> : <SmallNote>{formatMessage(messages.margin)}</SmallNote>}
+      {reason && <SmallNote data-testid="mlx-dist-split-reason">{reason}</SmallNote>}
       {rows.some(({ range }) => range) && (
         <ul className={cn('divide-y divide-qv-border', surfaces.card)}>
           {rows.map((row) => (

@@ -1,21 +1,21 @@
 import { type IntlShape, useIntl } from 'react-intl'
 import { isNumber } from '../../../../shared/checks.ts'
-import { dotted } from '../../../../shared/dotted.ts'
 import { redactRelayTokens } from '../../../../shared/engine-status/redact-relay-tokens.ts'
-import { binaryGB } from '../../../../shared/figures/memory.ts'
+import { roundedGiB } from '../../../../shared/figures/memory.ts'
+import { joinWithDots } from '../../../../shared/join-with-dots.ts'
 import type { MemoryCompaction, PreflightNode } from '../../../../shared/protocol/mlx-engine/split.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { Chip } from '../../../foundation/kit/chip.tsx'
 import { fontWeight, type Tone } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { roomMessages as messages } from '../messages.ts'
-import { chipRow, LabelledSwitch, Note } from '../split-parts.tsx'
+import { chipRowClass, LabelledSwitch, SmallNote } from '../split-parts.tsx'
 import type { RoomActions } from './report-actions.ts'
 
-function verdictOf({ formatMessage }: IntlShape, { outcome, gainedBytes }: MemoryCompaction): [Tone, string] {
+function compactionVerdict({ formatMessage }: IntlShape, { outcome, gainedBytes }: MemoryCompaction): [Tone, string] {
   if (outcome === 'refused') return ['warn', formatMessage(messages.refused)]
   if (outcome !== 'compacted' || !isNumber(gainedBytes)) return ['err', formatMessage(messages.failed)]
-  const gib = binaryGB(Math.abs(gainedBytes))
+  const gib = roundedGiB(Math.abs(gainedBytes))
   return [
     gainedBytes > 0 ? 'ok' : 'warn',
     formatMessage(gainedBytes < 0 ? messages.freedNothing : messages.freed, { gib }),
@@ -23,18 +23,18 @@ function verdictOf({ formatMessage }: IntlShape, { outcome, gainedBytes }: Memor
 }
 
 function CompactionOutcome({ compaction }: { compaction: MemoryCompaction }) {
-  const [tone, text] = verdictOf(useIntl(), compaction)
+  const [tone, text] = compactionVerdict(useIntl(), compaction)
   return (
-    <div role="status" data-testid="mlx-dist-compaction" data-outcome={compaction.outcome} className={chipRow}>
+    <div role="status" data-testid="mlx-dist-compaction" data-outcome={compaction.outcome} className={chipRowClass}>
       <Chip tone={tone}>{text}</Chip>
-      <Note>{redactRelayTokens(compaction.message)}</Note>
+      <SmallNote>{redactRelayTokens(compaction.message)}</SmallNote>
     </div>
   )
 }
 
-function shortText({ formatMessage }: IntlShape, shortBytes: number, { topApps = [] }: PreflightNode): string {
-  const gib = binaryGB(shortBytes)
-  const apps = topApps.map(({ name, rssBytes }) => `${name} (${binaryGB(rssBytes)} GB)`).join(', ')
+function memoryShortageText({ formatMessage }: IntlShape, shortBytes: number, { topApps = [] }: PreflightNode): string {
+  const gib = roundedGiB(shortBytes)
+  const apps = topApps.map(({ name, rssBytes }) => `${name} (${roundedGiB(rssBytes)} GB)`).join(', ')
   return apps ? formatMessage(messages.shortBy, { gib, apps }) : formatMessage(messages.shortByNoApps, { gib })
 }
 
@@ -47,15 +47,15 @@ export function MakeRoomControls({ node, room }: { node: PreflightNode; room: Ro
   return (
     <div data-testid="mlx-dist-room" className="flex flex-col gap-2 border-t border-qv-border pt-3">
       {isNumber(shortBytes) && (
-        <Note tone="err" data-testid="mlx-dist-short" className={fontWeight.medium}>
-          {shortText(intl, shortBytes, node)}
-        </Note>
+        <SmallNote tone="err" data-testid="mlx-dist-short" className={fontWeight.medium}>
+          {memoryShortageText(intl, shortBytes, node)}
+        </SmallNote>
       )}
-      <div className={cn(chipRow, 'justify-between gap-y-2')}>
+      <div className={cn(chipRowClass, 'justify-between gap-y-2')}>
         {freesMemory !== null && (
           <LabelledSwitch
             label={formatMessage(messages.freeMemory)}
-            name={dotted(formatMessage(messages.freeMemory), name)}
+            name={joinWithDots(formatMessage(messages.freeMemory), name)}
             checked={freesMemory}
             disabled={room.locked}
             onChange={(isOn) => room.onToggleFree(name, isOn)}
@@ -65,7 +65,7 @@ export function MakeRoomControls({ node, room }: { node: PreflightNode; room: Ro
           {formatMessage(messages.makeRoom)}
         </Button>
       </div>
-      <Note>{formatMessage(messages.hint)}</Note>
+      <SmallNote>{formatMessage(messages.hint)}</SmallNote>
       {compaction && <CompactionOutcome compaction={compaction} />}
     </div>
   )

@@ -1,8 +1,8 @@
 import { useIntl } from 'react-intl'
 import { isNumber } from '../../../../shared/checks.ts'
-import { dotted } from '../../../../shared/dotted.ts'
 import { nodeLayerSpan } from '../../../../shared/engine-status/split-status.ts'
-import { binaryGB } from '../../../../shared/figures/memory.ts'
+import { roundedGiB } from '../../../../shared/figures/memory.ts'
+import { joinWithDots } from '../../../../shared/join-with-dots.ts'
 import type { MemoryCompaction, PreflightNode } from '../../../../shared/protocol/mlx-engine/split.ts'
 import { Chip } from '../../../foundation/kit/chip.tsx'
 import { typeScale } from '../../../foundation/look/class-maps.ts'
@@ -11,15 +11,15 @@ import { preflightMessages as messages, nodeMessages, roomMessages } from '../me
 import {
   BigFigure,
   budgetTone,
-  chipRow,
-  monoNote,
+  chipRowClass,
+  monoNoteClass,
   NodeName,
-  Note,
-  nodeCard,
+  nodeCardClass,
   PressureChip,
   RankChip,
+  SmallNote,
 } from '../split-parts.tsx'
-import { layerSpanText, NONE } from '../split-texts.ts'
+import { layerSpanText, UNKNOWN_VALUE } from '../split-texts.ts'
 import { MakeRoomControls } from './make-room-controls.tsx'
 import type { RoomActions } from './report-actions.ts'
 import { SplitCheckList } from './split-check-list.tsx'
@@ -29,36 +29,36 @@ function RankPlanReadout({ node: { plan } }: { node: PreflightNode }) {
   const { formatMessage } = intl
   if (!plan)
     return (
-      <Note tone="err" data-testid="mlx-dist-plan">
+      <SmallNote tone="err" data-testid="mlx-dist-plan">
         {formatMessage(messages.noPlan)}
-      </Note>
+      </SmallNote>
     )
   const fraction = plan.budgetBytes > 0 ? plan.withOverheadBytes / plan.budgetBytes : 1
   return (
     <div data-testid="mlx-dist-plan" className="flex flex-col gap-1.5">
-      <div className={chipRow}>
+      <div className={chipRowClass}>
         <span className={typeScale.bodyMuted}>{layerSpanText(intl, nodeLayerSpan(plan))}</span>
         <Chip tone={plan.fits ? 'ok' : 'err'}>{formatMessage(plan.fits ? messages.fits : messages.noFit)}</Chip>
       </div>
-      <Note>
+      <SmallNote>
         <BigFigure data-testid="mlx-dist-plan-planned" className="mr-0.5">
-          {binaryGB(plan.withOverheadBytes)}
+          {roundedGiB(plan.withOverheadBytes)}
         </BigFigure>{' '}
-        {formatMessage(messages.planLine, { budget: binaryGB(plan.budgetBytes) })}
-      </Note>
+        {formatMessage(messages.planLine, { budget: roundedGiB(plan.budgetBytes) })}
+      </SmallNote>
       <MeterBar
         fraction={fraction}
         tone={plan.fits ? budgetTone(fraction) : 'err'}
         label={formatMessage(messages.planBar)}
       />
-      <Note>
+      <SmallNote>
         {formatMessage(messages.planBreakdown, {
-          weights: binaryGB(plan.weightsBytes),
-          state: binaryGB(plan.stateBytes),
-          workspace: binaryGB(plan.workspaceBytes),
-          cache: binaryGB(plan.promptCacheBytes),
+          weights: roundedGiB(plan.weightsBytes),
+          state: roundedGiB(plan.stateBytes),
+          workspace: roundedGiB(plan.workspaceBytes),
+          cache: roundedGiB(plan.promptCacheBytes),
         })}
-      </Note>
+      </SmallNote>
     </div>
   )
 }
@@ -76,13 +76,13 @@ function SplitBudgetLine({
   if (!plan || !isNumber(availableBytes)) return null
   const isCounted = compaction?.outcome === 'compacted' && compaction.atMs <= ranAtMs
   return (
-    <Note data-testid="mlx-dist-budget-line">
+    <SmallNote data-testid="mlx-dist-budget-line">
       {formatMessage(isCounted ? roomMessages.budgetLineCompacted : roomMessages.budgetLine, {
-        budget: binaryGB(plan.budgetBytes),
-        ceiling: isNumber(ceilingBytes) ? binaryGB(ceilingBytes) : NONE,
-        available: binaryGB(availableBytes),
+        budget: roundedGiB(plan.budgetBytes),
+        ceiling: isNumber(ceilingBytes) ? roundedGiB(ceilingBytes) : UNKNOWN_VALUE,
+        available: roundedGiB(availableBytes),
       })}
-    </Note>
+    </SmallNote>
   )
 }
 
@@ -98,26 +98,26 @@ export function PreflightNodeCard({
   const { formatMessage } = useIntl()
   const { name, availableBytes, totalBytes } = node
   return (
-    <div data-testid="mlx-dist-preflight-node" data-node={name} className={nodeCard}>
+    <div data-testid="mlx-dist-preflight-node" data-node={name} className={nodeCardClass}>
       <div className="flex flex-col gap-1.5">
-        <div className={chipRow}>
+        <div className={chipRowClass}>
           <NodeName>{name}</NodeName>
           <RankChip rank={node.rank} />
-          {node.host && <span className={monoNote}>{node.host}</span>}
+          {node.host && <span className={monoNoteClass}>{node.host}</span>}
           <PressureChip pressure={node.pressure} />
         </div>
-        <Note>
-          {dotted(
+        <SmallNote>
+          {joinWithDots(
             isNumber(availableBytes) &&
               isNumber(totalBytes) &&
               formatMessage(nodeMessages.available, {
-                available: binaryGB(availableBytes),
-                total: binaryGB(totalBytes),
+                available: roundedGiB(availableBytes),
+                total: roundedGiB(totalBytes),
               }),
             node.linkSpeed || formatMessage(nodeMessages.speedUnknown),
             node.mlxVersion,
           )}
-        </Note>
+        </SmallNote>
       </div>
       <div className="flex flex-col gap-1">
         <RankPlanReadout node={node} />

@@ -1,8 +1,8 @@
 import { use } from 'react'
 import { useIntl } from 'react-intl'
-import { dotted } from '../../../../shared/dotted.ts'
 import { redactRelayTokens } from '../../../../shared/engine-status/redact-relay-tokens.ts'
 import { preflightVerdictTone } from '../../../../shared/engine-status/split-status.ts'
+import { joinWithDots } from '../../../../shared/join-with-dots.ts'
 import type { PreflightCheck } from '../../../../shared/protocol/mlx-engine/split.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { Chip } from '../../../foundation/kit/chip.tsx'
@@ -11,10 +11,10 @@ import { radii, surfaces, typeScale } from '../../../foundation/look/class-maps.
 import { cn } from '../../../foundation/look/cn.ts'
 import { labelOf } from '../../../serving/stage/stage-texts.ts'
 import { preflightMessages as messages, verdictLabels } from '../messages.ts'
-import { monoNote } from '../split-parts.tsx'
+import { monoNoteClass } from '../split-parts.tsx'
 import { type CheckedNode, RunnerAdoptionContext } from './report-actions.ts'
 
-export const checkRows = 'flex flex-col gap-2'
+export const checkRowsClass = 'flex flex-col gap-2'
 
 const QuietTitle = ({ children }: { children: string }) => (
   <span className="font-qv-medium text-qv-ink-2">{children}</span>
@@ -39,7 +39,7 @@ export function SplitCheckRow({
       </Chip>
       <div className="flex min-w-0 flex-1 flex-col gap-1">
         <p className={cn('wrap-anywhere', typeScale.body)}>
-          <span className={cn('mr-1', monoNote)}>{dotted(namesNode && node?.name, id)}</span>{' '}
+          <span className={cn('mr-1', monoNoteClass)}>{joinWithDots(namesNode && node?.name, id)}</span>{' '}
           {redactRelayTokens(message)}
         </p>
         {adoption && env?.target && !env.managed && (
@@ -76,7 +76,7 @@ export function SplitCheckList({ checks, node }: { checks: readonly PreflightChe
   const passed = checks.filter(({ verdict }) => verdict === 'pass')
   const others = checks.filter(({ verdict }) => verdict !== 'pass')
   const listOf = (some: PreflightCheck[]) => (
-    <ul className={checkRows}>
+    <ul className={checkRowsClass}>
       {some.map((check) => (
         <SplitCheckRow key={`${check.id} ${check.message}`} check={check} node={node} />
       ))}

@@ -8,7 +8,7 @@ import type { Tone } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { macDisplayName } from '../../../serving/macs/mac.ts'
 import { labelOf } from '../../../serving/stage/stage-texts.ts'
-import { chipRow, Group, NodeName, Note } from '../split-parts.tsx'
+import { chipRowClass, NodeName, SmallNote, TitledGroup } from '../split-parts.tsx'
 import { setupMessages as messages, peerStateLabels } from './messages.ts'
 
 interface Picking {
@@ -30,7 +30,7 @@ function LinkPeerRow({ peer, current, disabled, onDetect }: Picking & { peer: Li
   const isOff = state === 'servingDisabled'
   const why = isOff ? intl.formatMessage(messages.linkServingOffMyMacs, { name }) : detail && redactRelayTokens(detail)
   return (
-    <li data-testid="mlx-dist-link-peer" data-host={host} data-state={state} className={cn(chipRow, 'py-2.5')}>
+    <li data-testid="mlx-dist-link-peer" data-host={host} data-state={state} className={cn(chipRowClass, 'py-2.5')}>
       <NodeName>{name}</NodeName>
       <Chip tone={peerTone(state)}>{labelOf(intl, peerStateLabels, state)}</Chip>
       {state === 'ready' ? (
@@ -45,9 +45,9 @@ function LinkPeerRow({ peer, current, disabled, onDetect }: Picking & { peer: Li
         </Button>
       ) : (
         why && (
-          <Note tone={isOff && 'warn'} className="basis-full">
+          <SmallNote tone={isOff && 'warn'} className="basis-full">
             {why}
-          </Note>
+          </SmallNote>
         )
       )}
     </li>
@@ -57,7 +57,7 @@ function LinkPeerRow({ peer, current, disabled, onDetect }: Picking & { peer: Li
 export function LinkPeerPicker({ link: { state, detail, peers }, ...picking }: Picking & { link: LinkPeersReport }) {
   const { formatMessage } = useIntl()
   return (
-    <Group data-testid="mlx-dist-link-peers" data-state={state} title={formatMessage(messages.linkPick)}>
+    <TitledGroup data-testid="mlx-dist-link-peers" data-state={state} title={formatMessage(messages.linkPick)}>
       {state !== 'connected' ? (
         <StatusRow
           tone="warn"
@@ -65,7 +65,7 @@ export function LinkPeerPicker({ link: { state, detail, peers }, ...picking }: P
           text={redactRelayTokens(detail || state)}
         />
       ) : peers.length === 0 ? (
-        <Note>{formatMessage(messages.linkNone)}</Note>
+        <SmallNote>{formatMessage(messages.linkNone)}</SmallNote>
       ) : (
         <ul className="divide-y divide-qv-border border-y border-qv-border">
           {peers.map((peer) => (
@@ -73,6 +73,6 @@ export function LinkPeerPicker({ link: { state, detail, peers }, ...picking }: P
           ))}
         </ul>
       )}
-    </Group>
+    </TitledGroup>
   )
 }

@@ -5,13 +5,13 @@ import { splitBackendLabel } from '../../../../shared/engine-status/split-status
 import type { SplitConfig, SplitDiscovery } from '../../../../shared/protocol/mlx-engine/split.ts'
 import { fontWeight, radii, toneOutline, toneText, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
-import { Note, nodeGrid } from '../split-parts.tsx'
+import { nodeGridClass, SmallNote } from '../split-parts.tsx'
 import { setupMessages as messages } from './messages.ts'
 import { SetupField } from './setup-field.tsx'
-import { discoveredName, SetupModelField } from './setup-model-field.tsx'
+import { discoveredNodeName, SetupModelField } from './setup-model-field.tsx'
 import { SetupNodeCard } from './setup-node-card.tsx'
 
-function Gaps({ discovery }: { discovery: SplitDiscovery }) {
+function DiscoveryGaps({ discovery }: { discovery: SplitDiscovery }) {
   const { formatMessage } = useIntl()
   const { gaps } = discovery
   if (gaps.length === 0) return null
@@ -23,7 +23,7 @@ function Gaps({ discovery }: { discovery: SplitDiscovery }) {
       <ul className="mt-1 flex flex-col gap-1">
         {gaps.map(({ node, field, reason }) => (
           <li key={`${node} ${field} ${reason}`} className={cn('wrap-anywhere', typeScale.bodyMuted)}>
-            {isNumber(node) && `${discoveredName(discovery, node)} · `}
+            {isNumber(node) && `${discoveredNodeName(discovery, node)} · `}
             <span className={cn('mr-1', typeScale.mono)}>{field}</span> {redactRelayTokens(reason)}
           </li>
         ))}
@@ -48,8 +48,8 @@ export function SetupFindings({
   const ofSplit = { discovery, working, node: null }
   return (
     <>
-      <Note>{formatMessage(messages.probed, { count: discovery.nodes.length, ms: discovery.probeMs })}</Note>
-      <Gaps discovery={discovery} />
+      <SmallNote>{formatMessage(messages.probed, { count: discovery.nodes.length, ms: discovery.probeMs })}</SmallNote>
+      <DiscoveryGaps discovery={discovery} />
       <div className="grid grid-cols-2 gap-x-3 gap-y-4">
         <SetupField
           {...ofSplit}
@@ -67,7 +67,7 @@ export function SetupFindings({
           value={`${working.coordinatorPort || ''}`}
         />
       </div>
-      <div className={nodeGrid}>
+      <div className={nodeGridClass}>
         {discovery.nodes.map((node) => (
           <SetupNodeCard key={node.rank} node={node} discovery={discovery} working={working} />
         ))}

@@ -1,16 +1,16 @@
 import { useIntl } from 'react-intl'
 import { isNumber } from '../../../../shared/checks.ts'
-import { dotted } from '../../../../shared/dotted.ts'
-import { binaryGB } from '../../../../shared/figures/memory.ts'
+import { roundedGiB } from '../../../../shared/figures/memory.ts'
+import { joinWithDots } from '../../../../shared/join-with-dots.ts'
 import type { DiscoveredNode, SplitConfig, SplitDiscovery } from '../../../../shared/protocol/mlx-engine/split.ts'
 import { Chip } from '../../../foundation/kit/chip.tsx'
 import type { Tone } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { nodeIdOfRef } from '../../../serving/macs/mac.ts'
 import { labelOf } from '../../../serving/stage/stage-texts.ts'
-import { chipRow, monoNote, NodeName, Note, nodeCard } from '../split-parts.tsx'
+import { chipRowClass, monoNoteClass, NodeName, nodeCardClass, SmallNote } from '../split-parts.tsx'
 import { environmentLabels, setupMessages as messages, setupFieldLabels } from './messages.ts'
-import { gapsOf, SetupField } from './setup-field.tsx'
+import { gapsOfField, SetupField } from './setup-field.tsx'
 
 const LINK_FIELDS = ['tbInterface', 'tbIp', 'tbNetmask', 'tbService', 'rdmaDevice'] as const
 const SETUP_NODE_FIELDS = [...LINK_FIELDS, 'python', 'pipelinePython', 'modelDir'] as const
@@ -37,12 +37,14 @@ export function SetupNodeCard({
   const linkNode = nodeIdOfRef(host ?? undefined)
   const fields = SETUP_NODE_FIELDS.filter((field) => {
     if (field === 'pipelinePython') return values?.pipelinePython
-    return field !== 'rdmaDevice' || working.backend === 'jaccl' || gapsOf({ discovery, node: rank, field }).length > 0
+    return (
+      field !== 'rdmaDevice' || working.backend === 'jaccl' || gapsOfField({ discovery, node: rank, field }).length > 0
+    )
   })
   return (
-    <div data-testid="mlx-dist-setup-node" data-node={name} className={nodeCard}>
+    <div data-testid="mlx-dist-setup-node" data-node={name} className={nodeCardClass}>
       <div className="flex flex-col gap-1.5 border-b border-qv-border pb-3">
-        <div className={chipRow}>
+        <div className={chipRowClass}>
           <NodeName>{name}</NodeName>
           <Chip tone={reachable ? 'accent' : 'err'} fit>
             {linkNode ? formatMessage(messages.viaLink, { node: linkNode }) : host || formatMessage(messages.thisMac)}
@@ -51,9 +53,9 @@ export function SetupNodeCard({
           {node.linkSpeed && <Chip tone="ok">{node.linkSpeed}</Chip>}
         </div>
         {isNumber(availableBytes) && isNumber(totalBytes) && (
-          <Note>
-            {formatMessage(messages.memory, { available: binaryGB(availableBytes), total: binaryGB(totalBytes) })}
-          </Note>
+          <SmallNote>
+            {formatMessage(messages.memory, { available: roundedGiB(availableBytes), total: roundedGiB(totalBytes) })}
+          </SmallNote>
         )}
       </div>
       <div className="grid grid-cols-2 gap-3">
@@ -74,7 +76,7 @@ export function SetupNodeCard({
           />
         ))}
       </div>
-      {node.uv && <p className={monoNote}>{dotted('uv', node.uv)}</p>}
+      {node.uv && <p className={monoNoteClass}>{joinWithDots('uv', node.uv)}</p>}
     </div>
   )
 }

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { type IntlShape, useIntl } from 'react-intl'
-import { carryStoredSplitSizes, sameSplitConfig } from '../../../../shared/engine-status/split-config.ts'
+import { isSameSplitConfig, keepStoredSplitSizes } from '../../../../shared/engine-status/split-config.ts'
 import type { LinkPeersReport, SplitConfig } from '../../../../shared/protocol/mlx-engine/split.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { Disclosure } from '../../../foundation/kit/disclosure.tsx'
@@ -11,7 +11,7 @@ import { cn } from '../../../foundation/look/cn.ts'
 import { nodeIdOfRef } from '../../../serving/macs/mac.ts'
 import { validateSplitConfig } from '../../../serving/split/split-config-rules.ts'
 import type { SetupDraft } from '../split-drafts.ts'
-import { Group, Note } from '../split-parts.tsx'
+import { SmallNote, TitledGroup } from '../split-parts.tsx'
 import { LinkPeerPicker } from './link-peer-picker.tsx'
 import { setupMessages as messages } from './messages.ts'
 import { SetupFindings } from './setup-findings.tsx'
@@ -55,9 +55,9 @@ export function SplitSetup({
         <p className={typeScale.bodyMuted}>{formatMessage(messages.intro)}</p>
       </div>
       {!peers.link && peers.error === undefined && (
-        <Group aria-busy title={formatMessage(messages.linkPick)}>
+        <TitledGroup aria-busy title={formatMessage(messages.linkPick)}>
           <Spinner className="my-4 text-qv-ink-3" />
-        </Group>
+        </TitledGroup>
       )}
       {peers.link && <LinkPeerPicker link={peers.link} current={peer} {...picking} />}
       <SshPeerSection alias={draft.sshAlias} peers={peers} isDetecting={busy === 'detect'} {...picking} />
@@ -80,12 +80,12 @@ export function SplitSetup({
             variant="plain"
             testId="mlx-dist-setup-advanced"
             title={formatMessage(messages.advanced)}
-            defaultOpen={!sameSplitConfig(working, carryStoredSplitSizes(discovery.config, saved))}
-            meta={<Note className="hidden @2xl:block">{formatMessage(messages.advancedMeta)}</Note>}
+            defaultOpen={!isSameSplitConfig(working, keepStoredSplitSizes(discovery.config, saved))}
+            meta={<SmallNote className="hidden @2xl:block">{formatMessage(messages.advancedMeta)}</SmallNote>}
           >
             {renderAdvanced(working, draft.working.set)}
           </Disclosure>
-          {isIncomplete && <Note tone="warn">{formatMessage(messages.stillEmpty)}</Note>}
+          {isIncomplete && <SmallNote tone="warn">{formatMessage(messages.stillEmpty)}</SmallNote>}
           {isSaveError && errorRow}
           <Button
             variant="primary"

@@ -8,7 +8,7 @@ import { Spinner } from '../../../foundation/kit/spinner.tsx'
 import { StatusRow } from '../../../foundation/kit/status-row.tsx'
 import type { Store } from '../../../stores/create-store.ts'
 import { useStore } from '../../../stores/use-store.ts'
-import { chipRow, Group, Note } from '../split-parts.tsx'
+import { chipRowClass, SmallNote, TitledGroup } from '../split-parts.tsx'
 import { setupMessages as messages } from './messages.ts'
 import type { PeerCandidates } from './use-split-setup.ts'
 
@@ -36,7 +36,7 @@ export function SshPeerSection({
       variant="plain"
       testId="mlx-dist-setup-ssh"
       title={formatMessage(messages.overSsh)}
-      meta={<Note className="hidden @lg:block">{formatMessage(messages.overSshMeta)}</Note>}
+      meta={<SmallNote className="hidden @lg:block">{formatMessage(messages.overSshMeta)}</SmallNote>}
       open={sshOpen ?? isNeeded}
       onOpenChange={setSshOpen}
     >
@@ -67,9 +67,9 @@ export function SshPeerSection({
           </Button>
         </form>
         {answered && (
-          <Group data-testid="mlx-dist-setup-candidates" title={formatMessage(messages.headless)}>
-            <Note>{formatMessage(answered.length > 0 ? messages.answering : messages.noneAnswering)}</Note>
-            <div className={`${chipRow} gap-y-2 empty:hidden`}>
+          <TitledGroup data-testid="mlx-dist-setup-candidates" title={formatMessage(messages.headless)}>
+            <SmallNote>{formatMessage(answered.length > 0 ? messages.answering : messages.noneAnswering)}</SmallNote>
+            <div className={`${chipRowClass} gap-y-2 empty:hidden`}>
               {answered.map(({ alias, detail }) => (
                 <Button
                   key={alias}
@@ -86,7 +86,7 @@ export function SshPeerSection({
                 </Button>
               ))}
             </div>
-          </Group>
+          </TitledGroup>
         )}
         {error !== undefined && <StatusRow tone="warn" label={formatMessage(messages.errorCandidates)} text={error} />}
       </div>

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
-import { dotted } from '../../../../shared/dotted.ts'
 import { bytesToGiB } from '../../../../shared/figures/memory.ts'
+import { joinWithDots } from '../../../../shared/join-with-dots.ts'
 import type { PreflightNode, WiredWhatIf } from '../../../../shared/protocol/mlx-engine/split.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { Chip } from '../../../foundation/kit/chip.tsx'
@@ -11,9 +11,9 @@ import { applyWiredLimit } from '../../../serving/local-engine/memory-client.ts'
 import { TerminalCommand } from '../../wired-limit/terminal-command.tsx'
 import { useWiredCommand } from '../../wired-limit/use-wired-command.ts'
 import { WiredCommandRows } from '../../wired-limit/wired-command-rows.tsx'
-import { chipRow, Group, LabelledSwitch, NodeName, Note } from '../split-parts.tsx'
+import { chipRowClass, LabelledSwitch, NodeName, SmallNote, TitledGroup } from '../split-parts.tsx'
 import { wiredMessages as messages } from './messages.ts'
-import { buysSomething, buysText, limitText, wiredRoute } from './wired-texts.ts'
+import { hasWiredLimitBenefit, passwordPromptRoute, wiredLimitBenefitText, wiredLimitText } from './wired-texts.ts'
 
 function WhatIfLines({ mac, whatIf }: { mac: string; whatIf: WiredWhatIf }) {
   const intl = useIntl()
@@ -25,17 +25,17 @@ function WhatIfLines({ mac, whatIf }: { mac: string; whatIf: WiredWhatIf }) {
         className={cn(
           'wrap-anywhere',
           typeScale.bodyMuted,
-          buysSomething(whatIf) && `${toneText.ok} ${fontWeight.medium}`,
+          hasWiredLimitBenefit(whatIf) && `${toneText.ok} ${fontWeight.medium}`,
         )}
       >
-        {buysText(intl, mac, whatIf)}
+        {wiredLimitBenefitText(intl, mac, whatIf)}
       </p>
-      <Note tone={whatIf.beyondSuggestion && 'warn'}>
-        {dotted(
+      <SmallNote tone={whatIf.beyondSuggestion && 'warn'}>
+        {joinWithDots(
           intl.formatMessage(messages.keeps, { mac, keep }),
           whatIf.beyondSuggestion && intl.formatMessage(messages.beyond, { mac }),
         )}
-      </Note>
+      </SmallNote>
     </div>
   )
 }
@@ -45,14 +45,14 @@ function WiredLimitRow({ node }: { node: PreflightNode }) {
   const { formatMessage } = intl
   const [keepAfterRestart, setKeepAfterRestart] = useState(false)
   const { name: mac, wiredWhatIf: whatIf } = node
-  const route = wiredRoute(node.host)
+  const route = passwordPromptRoute(node.host)
   const { isRunning, outcome, run } = useWiredCommand(route.nodeId)
 
   const raise = ({ mb, fallbackCommand }: WiredWhatIf) =>
     run(
       async () => {
         const wiredLimitMb = (await applyWiredLimit(mb, keepAfterRestart, route.nodeId)).wiredLimitMb ?? mb
-        if (wiredLimitMb === 0) throw new Error(limitText(intl, { ...node, wiredLimitMb }))
+        if (wiredLimitMb === 0) throw new Error(wiredLimitText(intl, { ...node, wiredLimitMb }))
         return formatMessage(messages.doneText, { mac, mb: intl.formatNumber(wiredLimitMb) })
       },
       { mb, terminalCommand: fallbackCommand },
@@ -65,16 +65,16 @@ function WiredLimitRow({ node }: { node: PreflightNode }) {
       data-route={route.kind}
       className="flex flex-col gap-2 px-4 py-3"
     >
-      <div className={chipRow}>
+      <div className={chipRowClass}>
         <NodeName>{mac}</NodeName>
-        <Note>{limitText(intl, node)}</Note>
+        <SmallNote>{wiredLimitText(intl, node)}</SmallNote>
         {whatIf && <Chip tone="warn">{formatMessage(messages.binds)}</Chip>}
       </div>
       {whatIf && (
         <>
           <WhatIfLines mac={mac} whatIf={whatIf} />
-          {route.kind !== 'ssh' && buysSomething(whatIf) && (
-            <div className={cn(chipRow, 'gap-x-4 gap-y-2')}>
+          {route.kind !== 'ssh' && hasWiredLimitBenefit(whatIf) && (
+            <div className={cn(chipRowClass, 'gap-x-4 gap-y-2')}>
               <Button
                 variant="primary"
                 size="sm"
@@ -125,13 +125,13 @@ export function WiredLimitPanel({ nodes }: { nodes: readonly PreflightNode[] }) 
   const { formatMessage } = useIntl()
   if (nodes.length === 0) return null
   return (
-    <Group data-testid="mlx-dist-wired" title={formatMessage(messages.title)}>
-      <Note>{formatMessage(messages.intro)}</Note>
+    <TitledGroup data-testid="mlx-dist-wired" title={formatMessage(messages.title)}>
+      <SmallNote>{formatMessage(messages.intro)}</SmallNote>
       <ul className={cn('divide-y divide-qv-border', surfaces.card)}>
         {nodes.map((node) => (
           <WiredLimitRow key={`${node.rank} ${node.name}`} node={node} />
         ))}
       </ul>
-    </Group>
+    </TitledGroup>
   )
 }

@@ -1,6 +1,6 @@
 import { type ReactNode, useId } from 'react'
 import { useIntl } from 'react-intl'
-import { ifServingOtherOf } from '../../../../shared/nodes/roles.ts'
+import { servingOtherRuleOf } from '../../../../shared/nodes/roles.ts'
 import type { RoleChain } from '../../../../shared/protocol/nodes.ts'
 import { Segmented, type SegmentedProps } from '../../../foundation/kit/segmented.tsx'
 import { fontWeight, typeScale } from '../../../foundation/look/class-maps.ts'
@@ -23,7 +23,7 @@ type RuleProps<V extends string> = Pick<SegmentedProps<V>, 'options' | 'value' |
   children?: ReactNode
 }
 
-function Rule<V extends string>({ roleName, field, testId, children, ...choice }: RuleProps<V>) {
+function RuleChoice<V extends string>({ roleName, field, testId, children, ...choice }: RuleProps<V>) {
   const { formatMessage } = useIntl()
   return (
     <div data-testid={testId} className={cn('flex flex-col gap-1.5', children && 'w-full')}>
@@ -51,13 +51,13 @@ export function ChainRules({
   const needsNextId = useId()
   const hasNext = rules.chain.length > 1
   const ifNotLoaded = rules.ifNotLoaded ?? 'load'
-  const servingOther = ifServingOtherOf(rules)
+  const servingOther = servingOtherRuleOf(rules)
   if (!hasNext && !loads) return null
 
   return (
     <div className="flex flex-wrap gap-x-6 gap-y-3">
       {hasNext && (
-        <Rule
+        <RuleChoice
           roleName={role}
           field={say(messages.colWhen)}
           options={[
@@ -70,7 +70,7 @@ export function ChainRules({
         />
       )}
       {loads && (
-        <Rule
+        <RuleChoice
           roleName={role}
           field={say(messages.colIfNotLoaded)}
           options={[
@@ -82,7 +82,7 @@ export function ChainRules({
         />
       )}
       {loads && ifNotLoaded === 'load' && (
-        <Rule
+        <RuleChoice
           roleName={role}
           field={say(messages.colIfServingOther)}
           testId="strategy-serving-other"
@@ -103,7 +103,7 @@ export function ChainRules({
               {say(messages.servingOtherNeedsNext)}
             </p>
           )}
-        </Rule>
+        </RuleChoice>
       )}
     </div>
   )

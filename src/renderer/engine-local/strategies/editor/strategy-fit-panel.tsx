@@ -7,15 +7,15 @@ import type { Mac } from '../../../serving/macs/mac.ts'
 import { NodeRoleBadge, nodeKindIcons } from '../../../serving/nodes/badges/node-badges.tsx'
 import type { StrategyFit } from '../../nodes/state/strategy-ways.ts'
 import { BuildsEligibility } from '../builds-eligibility.tsx'
-import { Finding } from '../finding.tsx'
 import { delegateSwapText, fitWarnings, loadText, wayName } from '../fit-texts.ts'
 import { buildsMessages, fitMessages as messages } from '../messages.ts'
 import type { NodeNames } from '../role-chain-texts.ts'
+import { StrategyFinding } from '../strategy-finding.tsx'
 import type { Eligibility } from '../use-strategies-eligibility.ts'
 
 const heading = cn(typeScale.zone, fontWeight.semibold)
 
-const Row = ({ icon: Icon = Cpu, children, ...rest }: ComponentProps<'div'> & { icon?: typeof Cpu }) => (
+const FitRow = ({ icon: Icon = Cpu, children, ...rest }: ComponentProps<'div'> & { icon?: typeof Cpu }) => (
   <div {...rest} className={cn('flex gap-2', typeScale.body)}>
     <Icon aria-hidden className="mt-[3px] size-3.5 shrink-0 text-qv-ink-3" />
     <div className="min-w-0 wrap-anywhere">{children}</div>
@@ -56,39 +56,39 @@ export function StrategyFitPanel({
           </p>
         )}
         {fit.ways.map((way) => (
-          <Row key={way.key} data-testid="strategy-fit-way">
+          <FitRow key={way.key} data-testid="strategy-fit-way">
             <p>{say(messages.wayRow, { node: wayName(way), load: loadText(intl, way) })}</p>
             <div className="mt-1 flex flex-wrap gap-1">
               {way.uses.map(({ role }) => (
                 <NodeRoleBadge key={role} role={role} />
               ))}
             </div>
-          </Row>
+          </FitRow>
         ))}
         {fit.swaps.map(([a, b]) => (
-          <Finding key={a.key + b.key} tone="warn" data-testid="strategy-fit-swap">
+          <StrategyFinding key={a.key + b.key} tone="warn" data-testid="strategy-fit-swap">
             {say(messages.swapPairWarn, { a: wayName(a), b: wayName(b) })}
-          </Finding>
+          </StrategyFinding>
         ))}
         {delegate && (
-          <Finding tone="warn" data-testid="strategy-fit-delegate">
+          <StrategyFinding tone="warn" data-testid="strategy-fit-delegate">
             {delegate}
-          </Finding>
+          </StrategyFinding>
         )}
         {fitWarnings(intl, fit).map((warning) => (
-          <Finding key={warning} tone="err" data-testid="strategy-fit-refusal">
+          <StrategyFinding key={warning} tone="err" data-testid="strategy-fit-refusal">
             {warning}
-          </Finding>
+          </StrategyFinding>
         ))}
         {fit.cloud.map(({ def }) => (
-          <Row key={def.id} icon={nodeKindIcons[def.kind]} data-testid="strategy-fit-cloud">
+          <FitRow key={def.id} icon={nodeKindIcons[def.kind]} data-testid="strategy-fit-cloud">
             {say(messages.cloudRow, { node: def.name })}
-          </Row>
+          </FitRow>
         ))}
         {fit.follows.map(({ def }) => (
-          <Row key={def.id} data-testid="strategy-fit-follows">
+          <FitRow key={def.id} data-testid="strategy-fit-follows">
             {say(messages.followsRow, { node: def.name })}
-          </Row>
+          </FitRow>
         ))}
       </div>
       <div data-tour="strategy-editor-builds" className="flex flex-col gap-3 border-t border-qv-border p-4">

@@ -16,7 +16,7 @@ import { ChainEntries } from './chain-entries.tsx'
 import { ChainRules, fieldLabel } from './chain-rules.tsx'
 import type { EditorNodes } from './editor-nodes.ts'
 import { editorMessages as messages, rolePurposeTexts } from './messages.ts'
-import { canUseSameAs, ownChainFor, withEntries } from './strategy-draft.ts'
+import { canDropOwnChain, initialOwnChain, withChainEntries } from './strategy-draft.ts'
 
 const usedBy = {
   chat: null,
@@ -46,7 +46,7 @@ function OwnChain({ draft, role, rules, of, onChange }: RoleProps & { rules: Rol
   const isFull = !free && nodes.length > 0
   const summary = roleChainSummary(draft, role, names)
   const sentence = summary && describeRoleChain(intl, summary, loadFactsOf)
-  const setEntries = (chain: ChainEntry[]) => onChange(withEntries(rules, chain))
+  const setEntries = (chain: ChainEntry[]) => onChange(withChainEntries(rules, chain))
 
   return (
     <div className="flex min-w-0 flex-col gap-4">
@@ -70,7 +70,7 @@ function OwnChain({ draft, role, rules, of, onChange }: RoleProps & { rules: Rol
               {say(nodes.length === 1 ? messages.addNodeOnlyOne : messages.addNodeAllIn)}
             </span>
           )}
-          {canUseSameAs(draft.roles, role) && (
+          {canDropOwnChain(draft.roles, role) && (
             <Button
               size="sm"
               variant="ghost"
@@ -133,7 +133,11 @@ export function StrategyRoleSection({ draft, role, of, onChange }: RoleProps) {
       ) : (
         <div className="flex flex-wrap items-center justify-between gap-2">
           {source && <SameAsChip role={role} source={source} />}
-          <Button size="sm" data-testid="strategy-set-own" onClick={() => change(ownChainFor(draft, role, of.nodes))}>
+          <Button
+            size="sm"
+            data-testid="strategy-set-own"
+            onClick={() => change(initialOwnChain(draft, role, of.nodes))}
+          >
             {say(messages.setOwn)}
           </Button>
         </div>

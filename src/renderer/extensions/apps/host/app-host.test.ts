@@ -3,11 +3,11 @@ import type { ToolCallCardProps } from '../../../chat/tool-calls/tool-call-card-
 import { listSessionTools, readExtensionResource } from '../../../engine/tools/session-tools.ts'
 import { mcpAppView } from '../tool-call-mcp-app.tsx'
 import { createAppConsent } from './app-consent.ts'
-import { type AppHost, answerAppRequest } from './app-requests.ts'
+import { type AppHost, handleAppRequest } from './app-requests.ts'
 import { cachedSessionTools } from './cached-session-tools.ts'
 import { type AppListeners, connectApp } from './connect-app.ts'
 import { clampPipOffset } from './display-modes.ts'
-import { firstLoadState, type LoadEvent, nextLoadState } from './load-state.ts'
+import { initialLoadState, type LoadEvent, nextLoadState } from './load-state.ts'
 import { buildMcpAppProxyUrl } from './proxy-url.ts'
 import { readAppResource } from './read-app-resource.ts'
 
@@ -30,7 +30,7 @@ it.each([
   ['an app that runs outlives a failed read', 'copy', [boxed, fetched, failed], { status: 'ready', html: 'copy' }],
   ['a new page keeps the sandbox', 'copy', [boxed, fetched, loaded], { html: 'new', sandbox: { url: 'proxy' } }],
 ])('%s', (_name, copy, events, state) => {
-  expect(events.reduce(nextLoadState, firstLoadState(copy))).toMatchObject(state)
+  expect(events.reduce(nextLoadState, initialLoadState(copy))).toMatchObject(state)
 })
 
 it.each([
@@ -88,7 +88,7 @@ it.each([
     confirmLink: async () => true,
     invalidUrlText: '',
   }
-  await expect(answerAppRequest({ method, params, isPressed: true }, host)).rejects.toThrow(reason)
+  await expect(handleAppRequest({ method, params, isPressed: true }, host)).rejects.toThrow(reason)
   expect(append).not.toHaveBeenCalled()
 })
 

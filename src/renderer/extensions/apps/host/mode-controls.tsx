@@ -6,7 +6,14 @@ import X from 'lucide-react/icons/x'
 import type { ReactNode } from 'react'
 import { useIntl } from 'react-intl'
 import { Button, type ButtonProps } from '../../../foundation/kit/button.tsx'
-import { focusRing, fontWeight, radii, seenOnHover, surfaces, typeScale } from '../../../foundation/look/class-maps.ts'
+import {
+  focusRing,
+  fontWeight,
+  radii,
+  surfaces,
+  typeScale,
+  visibleOnHover,
+} from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { FULLSCREEN_HEADER_HEIGHT } from './display-modes.ts'
 import { mcpAppRendererMessages as messages } from './messages.ts'
@@ -81,7 +88,7 @@ export function ModeControls({ display, title }: { display: McpAppDisplay; title
   return (
     mode === 'inline' &&
     (toFullscreen || toPip) && (
-      <div className={cn('absolute top-2 right-2 z-10 flex gap-0.5 p-0.5', surfaces.card, seenOnHover)}>
+      <div className={cn('absolute top-2 right-2 z-10 flex gap-0.5 p-0.5', surfaces.card, visibleOnHover)}>
         {toFullscreen}
         {toPip}
       </div>

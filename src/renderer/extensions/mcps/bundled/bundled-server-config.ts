@@ -1,6 +1,6 @@
 import type { BundledMcpDescriptor } from '../../../../shared/channels.ts'
 import type { ExtensionConfig, ListedExtensionConfig } from '../../../engine/extensions/extension-config.ts'
-import { unmanagedEnvKeys, withManagedEnvs } from '../../../foundation/config/bundled-mcps.ts'
+import { mergeManagedEnvs, unmanagedEnvKeys } from '../../../foundation/config/bundled-mcps.ts'
 
 const FOLDER_SETTINGS = ['OUTPUT_DIR', 'DOC_OUTPUT_DIR', 'CRAWL_CACHE_DIR']
 const ABSOLUTE_PATH = /^(\/|[a-z]:[\\/]|\\\\)/i
@@ -21,7 +21,7 @@ export function bundledServerConfig(
     throw new Error('Choose a folder or enter its full absolute path. Relative paths and ~ are not supported.')
 
   const isKept = (name: string) => edited[name] !== ''
-  const envs = { ...withManagedEnvs(saved && 'envs' in saved ? saved.envs : {}, descriptor), ...edited }
+  const envs = { ...mergeManagedEnvs(saved && 'envs' in saved ? saved.envs : {}, descriptor), ...edited }
   const { name, description, cmd, args, timeout } = descriptor
   return {
     ...saved,

@@ -6,7 +6,7 @@ import { Input } from '../../../foundation/kit/input.tsx'
 import { ThemedSelect } from '../../../foundation/kit/themed-select.tsx'
 import { fontWeight, radii, surfaces, toneText, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
-import { hasTarget, isNoCommand, isTimeoutValid } from './form-rules.ts'
+import { hasTarget, isInvalidCommand, isTimeoutValid } from './form-rules.ts'
 import {
   extensionConfigFieldsMessages as config,
   extensionModalMessages,
@@ -83,7 +83,7 @@ export function ExtensionInfoFields({ form: { name, type, description }, onChang
   )
 }
 
-const targets = {
+const TARGET_FIELDS = {
   cmd: { label: config.commandLabel, placeholder: config.commandPlaceholder, required: config.commandRequired },
   endpoint: { label: config.endpointLabel, placeholder: config.endpointPlaceholder, required: config.endpointRequired },
 }
@@ -91,8 +91,8 @@ const targets = {
 export function ExtensionConfigFields({ form, onChange, submitAttempted }: FieldsProps) {
   const { formatMessage } = useIntl()
   const field = hasEndpoint(form) ? 'endpoint' : 'cmd'
-  const { label, placeholder, required } = targets[field]
-  const problem = isNoCommand(form) ? config.notCommand : submitAttempted && !hasTarget(form) && required
+  const { label, placeholder, required } = TARGET_FIELDS[field]
+  const problem = isInvalidCommand(form) ? config.notCommand : submitAttempted && !hasTarget(form) && required
   return (
     <FormField label={formatMessage(label)} error={problem ? formatMessage(problem) : undefined}>
       {(control) => (

@@ -4,7 +4,7 @@ import { type ExtensionFormData, extensionConfigToFormData } from '../../../engi
 import type { ProviderEntry } from '../../../engine/providers/provider-entry.ts'
 import { isNameTaken } from '../taken-names.ts'
 import { hasUnsavedChanges, isFormValid, NO_PAIR, pairProblem } from './form-rules.ts'
-import { secretsOfItsOwn } from './form-secrets.ts'
+import { findUnsharedSecrets } from './form-secrets.ts'
 
 vi.stubGlobal('window', { desktopBridge: { platform: 'linux' } })
 
@@ -66,6 +66,6 @@ test.each([
 
 test('a secret is an extension’s own only when nobody else names it', () => {
   const provider = { metadata: { config_keys: [{ name: 'MODEL_KEY', secret: true }] } } as ProviderEntry
-  expect(secretsOfItsOwn('by_hand', installed, [provider])).toEqual(['OWN'])
-  expect(secretsOfItsOwn(undefined, installed, [])).toEqual([])
+  expect(findUnsharedSecrets('by_hand', installed, [provider])).toEqual(['OWN'])
+  expect(findUnsharedSecrets(undefined, installed, [])).toEqual([])
 })

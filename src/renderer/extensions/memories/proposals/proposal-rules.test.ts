@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { MemoryProposal } from '../../../../shared/protocol/memory-proposals.ts'
-import { isCutMemoryProposal, pollProposals, visibleProposals } from './proposal-rules.ts'
+import { isMemoryProposalTruncated, pollProposals, visibleProposals } from './proposal-rules.ts'
 
 const proposal = (id: string, facts: Partial<MemoryProposal> = {}) =>
   ({ id, key: 'here', state: 'open', text: '', createdAt: 0, ...facts }) as MemoryProposal
@@ -9,7 +9,7 @@ beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
 it('counts an emoji once in a cut text', () => {
-  const isCut = (length: number) => isCutMemoryProposal(proposal('a', { text: '🥐'.repeat(length) }))
+  const isCut = (length: number) => isMemoryProposalTruncated(proposal('a', { text: '🥐'.repeat(length) }))
   expect([isCut(349), isCut(350)]).toEqual([false, true])
 })
 

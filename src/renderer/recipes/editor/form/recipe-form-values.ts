@@ -1,4 +1,4 @@
-import { parsedJson } from '../../../../shared/parsed-json.ts'
+import { tryParseJson } from '../../../../shared/parse-json.ts'
 import type { Recipe, RecipeExtension, RecipeParameter, SubRecipe } from '../../../../shared/protocol/recipes.ts'
 import type { Store } from '../../../stores/create-store.ts'
 
@@ -22,7 +22,7 @@ export type RecipeForm = Store<RecipeFormValues>
 
 export const hasText = (text: string | null | undefined): boolean => /\S/.test(text ?? '')
 
-export const isBlankOrJson = (text: string): boolean => !hasText(text) || parsedJson(text) !== undefined
+export const isBlankOrJson = (text: string): boolean => !hasText(text) || tryParseJson(text) !== undefined
 
 export const isRecipeFormComplete = ({ title, description, instructions, prompt }: RecipeFormValues): boolean =>
   hasText(title) && hasText(description) && (hasText(instructions) || hasText(prompt))
@@ -43,7 +43,7 @@ export const tidySubRecipe = ({ name, path, description, values, sequential_when
   sequential_when_repeated: sequential_when_repeated ?? false,
 })
 
-export function formValuesOf(recipe: Partial<Recipe> = {}): RecipeFormValues {
+export function recipeToFormValues(recipe: Partial<Recipe> = {}): RecipeFormValues {
   const schema = recipe.response?.json_schema
   return {
     title: recipe.title ?? '',

@@ -1,15 +1,15 @@
 import { expect, test } from 'vitest'
+import { applyTypedChanges } from '../../../../shared/apply-typed-changes.ts'
 import type { Recipe } from '../../../../shared/protocol/recipes.ts'
-import { typedOver } from '../../../../shared/typed-over.ts'
 import { createStore } from '../../../stores/create-store.ts'
 import { isSameRecipe } from '../is-same-recipe.ts'
-import { extensionRows } from '../selectors/recipe-extensions.ts'
+import { sortChosenFirst } from '../selectors/recipe-extensions.ts'
 import { buildRecipeFromForm } from './build-recipe-from-form.ts'
-import { formValuesOf, hasAdvancedValues, isRecipeFormValid } from './recipe-form-values.ts'
+import { hasAdvancedValues, isRecipeFormValid, recipeToFormValues } from './recipe-form-values.ts'
 import {
+  createParameter,
   extractTemplateVariables,
   isParameterReferenced,
-  newParameter,
   syncDetectedParameters,
 } from './template-parameters.ts'
 
@@ -29,9 +29,9 @@ test.each([
 ])('%s in %j', (key, text, isUsed) => expect(isParameterReferenced(key, '', '', [text])).toBe(isUsed))
 
 test('detection adds parameters in the order of the texts, and neither drops nor changes any', () => {
-  const own = [newParameter('gone', 'Mine'), newParameter('b', 'Kept')]
+  const own = [createParameter('gone', 'Mine'), createParameter('b', 'Kept')]
   const texts = { instructions: '{{a}}', prompt: '{{b}} {{a}}', activities: ['message:{{c}}'] }
-  const form = createStore(formValuesOf({ ...texts, parameters: own }))
+  const form = createStore(recipeToFormValues({ ...texts, parameters: own }))
   syncDetectedParameters(form, (key) => `New ${key}`)
   expect(form.get().parameters.map(({ description }) => description)).toEqual(['New a', 'Kept', 'New c', 'Mine'])
 
@@ -51,9 +51,9 @@ test('saving keeps what the form does not edit or show', () => {
     extensions: [{ type: 'builtin', name: 'memory', available_tools: [] }],
     sub_recipes: [{ name: 's', path: 's.yaml', description: '', values: {}, sequential_when_repeated: true }],
     parameters: [
-      { ...newParameter('a', ''), default: 'hidden', options: ['hidden'] },
+      { ...createParameter('a', ''), default: 'hidden', options: ['hidden'] },
       {
-        ...newParameter('b', ''),
+        ...createParameter('b', ''),
         requirement: 'optional',
         default: '',
         input_type: 'select',
@@ -61,7 +61,13 @@ test('saving keeps what the form does not edit or show', () => {
       },
     ],
   }
-  const values = { ...formValuesOf(given), provider: undefined, model: undefined, prompt: '', instructions: ' I ' }
+  const values = {
+    ...recipeToFormValues(given),
+    provider: undefined,
+    model: undefined,
+    prompt: '',
+    instructions: ' I ',
+  }
   expect(buildRecipeFromForm(values, given)).toEqual({
     ...given,
     prompt: undefined,
@@ -72,16 +78,16 @@ test('saving keeps what the form does not edit or show', () => {
     sub_recipes: [{ name: 's', path: 's.yaml', sequential_when_repeated: true }],
     parameters: [
       given.parameters![0],
-      { ...newParameter('b', ''), requirement: 'optional', input_type: 'select', options: ['A', ' B'] },
+      { ...createParameter('b', ''), requirement: 'optional', input_type: 'select', options: ['A', ' B'] },
     ],
   })
   expect(buildRecipeFromForm(values, { ...plain, settings: { marlo_model: 'm' } }).settings).toBeUndefined()
 })
 
 test('a default and options that the person has put out of sight are not saved', () => {
-  const plainOne = newParameter('a', '')
+  const plainOne = createParameter('a', '')
   const filled = { ...plainOne, default: 'typed', options: ['typed'] }
-  const values = { ...formValuesOf(plain), parameters: [filled] }
+  const values = { ...recipeToFormValues(plain), parameters: [filled] }
   for (const parameters of [[], [plainOne], [{ ...filled, requirement: 'optional', input_type: 'select' } as const]])
     expect(buildRecipeFromForm(values, { ...plain, parameters }).parameters).toEqual([plainOne])
 })
@@ -94,7 +100,7 @@ test.each([
   [{ model: 'm' }, true, true],
   [{ subRecipes: [{ name: 's', path: 's', sequential_when_repeated: false }] }, true, false],
 ])('a form with %j', (changes, isValid, isAdvanced) => {
-  const values = { ...formValuesOf(plain), ...changes }
+  const values = { ...recipeToFormValues(plain), ...changes }
   expect([isRecipeFormValid(values), hasAdvancedValues(values)]).toEqual([isValid, isAdvanced])
 })
 
@@ -112,17 +118,17 @@ test('the chosen extensions come first and as the recipe writes them', () => {
     { type: 'stdio', name: 'zoo', cmd: 'mine', description: 'Digits' },
   ] as const
   const own = { type: 'stdio', name: 'zoo', cmd: 'theirs' } as const
-  expect(extensionRows(configured, [own], '')).toEqual([
+  expect(sortChosenFirst(configured, [own], '')).toEqual([
     { extension: own, isChosen: true },
     { extension: { type: 'builtin', name: 'github-tools' }, isChosen: false },
   ])
-  expect(extensionRows(configured, [], 'GIT').map(({ extension }) => extension.name)).toEqual(['github-tools', 'zoo'])
+  expect(sortChosenFirst(configured, [], 'GIT').map(({ extension }) => extension.name)).toEqual(['github-tools', 'zoo'])
 })
 
 test('what another window saved under an editor stays, except where something else was typed', () => {
-  const opened = formValuesOf({ ...plain, activities: ['a'], extensions: [{ type: 'builtin', name: 'memory' }] })
+  const opened = recipeToFormValues({ ...plain, activities: ['a'], extensions: [{ type: 'builtin', name: 'memory' }] })
   const typed = { ...opened, title: 'Mine', extensions: undefined }
-  const newest = formValuesOf({ ...plain, title: 'Theirs', prompt: 'New', activities: ['b'] })
-  expect(typedOver(newest, opened, typed)).toEqual({ ...newest, title: 'Mine' })
-  expect(typedOver(opened, opened, typed)).toEqual(typed)
+  const newest = recipeToFormValues({ ...plain, title: 'Theirs', prompt: 'New', activities: ['b'] })
+  expect(applyTypedChanges(newest, opened, typed)).toEqual({ ...newest, title: 'Mine' })
+  expect(applyTypedChanges(opened, opened, typed)).toEqual(typed)
 })

@@ -4,13 +4,13 @@ import type { RecipeParameter } from '../../../../shared/protocol/recipes.ts'
 import { surfaces } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { useStore } from '../../../stores/use-store.ts'
-import { AddRow } from './add-row.tsx'
+import { AddItemField } from './add-item-field.tsx'
 import { FormSection } from './form-section.tsx'
 import { keepFocusInList } from './keep-focus-in-list.ts'
 import { recipeFormFieldsMessages as messages } from './messages.ts'
 import { ParameterInput, type ParameterInputProps } from './parameter-input.tsx'
 import { hasText, type RecipeForm } from './recipe-form-values.ts'
-import { isParameterReferenced, newParameter } from './template-parameters.ts'
+import { createParameter, isParameterReferenced } from './template-parameters.ts'
 import { useFormField } from './use-form-field.ts'
 
 export function RecipeParametersField({ form }: { form: RecipeForm }) {
@@ -22,7 +22,7 @@ export function RecipeParametersField({ form }: { form: RecipeForm }) {
 
   const add = (key: string) => {
     if (!parameters.some((known) => known.key === key))
-      setParameters([...parameters, newParameter(key, formatMessage(messages.enterValueFor, { key }))])
+      setParameters([...parameters, createParameter(key, formatMessage(messages.enterValueFor, { key }))])
     expand(key, true)
   }
 
@@ -42,7 +42,7 @@ export function RecipeParametersField({ form }: { form: RecipeForm }) {
       heading={formatMessage(messages.parametersLabel)}
       description={formatMessage(messages.parametersDescription)}
     >
-      <AddRow
+      <AddItemField
         placeholder={formatMessage(messages.parameterNamePlaceholder)}
         label={formatMessage(messages.addParameter)}
         onAdd={add}

@@ -1,17 +1,17 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { RecipeExtension } from '../../../../shared/protocol/recipes.ts'
-import { titleCaseWords } from '../../../../shared/title-words.ts'
+import { nameToTitle } from '../../../../shared/title-words.ts'
 import { useConfig } from '../../../foundation/config/config-provider.tsx'
 import { Checkbox } from '../../../foundation/kit/checkbox.tsx'
 import { Input } from '../../../foundation/kit/input.tsx'
 import { surfaces, tabularNums, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
-import { useExtensionInability } from '../../../serving/abilities/engine-abilities.ts'
+import { useExtensionUnsupportedReason } from '../../../serving/abilities/engine-abilities.ts'
 import { FormSection } from '../form/form-section.tsx'
 import { keepFocusInList } from '../form/keep-focus-in-list.ts'
 import { recipeExtensionSelectorMessages as messages } from './messages.ts'
-import { extensionRows } from './recipe-extensions.ts'
+import { sortChosenFirst } from './recipe-extensions.ts'
 
 /**
  * A row for an extension. If the extension has no tools on this computer, it can't be added. But if the recipe already
@@ -26,13 +26,13 @@ function ExtensionRow({
   isChosen: boolean
   onToggle: () => void
 }) {
-  const inability = useExtensionInability(name)
+  const inability = useExtensionUnsupportedReason(name)
   return (
     <li title={inability ?? (description || name)} className={surfaces.hover}>
       <Checkbox
         checked={isChosen}
         disabled={!isChosen && inability !== undefined}
-        label={titleCaseWords(name)}
+        label={nameToTitle(name)}
         description={inability ?? (description && <span className="block truncate">{description}</span>)}
         testId={`recipe-extension-${name}`}
         className="px-3 py-2 focus-visible:-outline-offset-2"
@@ -52,7 +52,7 @@ export function RecipeExtensionSelector({
   const { formatMessage } = useIntl()
   const { extensionsList } = useConfig()
   const [search, setSearch] = useState('')
-  const rows = extensionRows(extensionsList, chosen, search)
+  const rows = sortChosenFirst(extensionsList, chosen, search)
   const searchName = formatMessage(messages.searchPlaceholder)
 
   return (

@@ -10,9 +10,15 @@ import { useUnsavedWork } from '../../../foundation/navigation/unsaved-work.ts'
 import { toastError, toastSuccess } from '../../../foundation/toast/toast.ts'
 import { hasText } from '../form/recipe-form-values.ts'
 import { createSubRecipeInlineMessages as messages } from './messages.ts'
-import { CallFields, DraftField, draftOf, entryOf, NameField } from './sub-recipe-fields.tsx'
+import {
+  draftToSubRecipe,
+  SubRecipeCallFields,
+  SubRecipeNameField,
+  SubRecipeTextField,
+  toSubRecipeDraft,
+} from './sub-recipe-fields.tsx'
 
-const EMPTY = { ...draftOf(), title: '', recipeDescription: '', instructions: '' }
+const EMPTY_DRAFT = { ...toSubRecipeDraft(), title: '', recipeDescription: '', instructions: '' }
 
 /**
  * Creates a simple recipe, saves it immediately, and passes an entry for it to `onSaved`. Closing this form keeps the
@@ -30,10 +36,10 @@ export function CreateSubRecipeInline({
   entries?: SubRecipe[]
 }) {
   const { formatMessage } = useIntl()
-  const [draft, setDraft] = useState(EMPTY)
-  useUnsavedWork(() => JSON.stringify(draft) !== JSON.stringify(EMPTY))
+  const [draft, setDraft] = useState(EMPTY_DRAFT)
+  useUnsavedWork(() => JSON.stringify(draft) !== JSON.stringify(EMPTY_DRAFT))
   const [isCreating, setCreating] = useState(false)
-  const change = (changed: Partial<typeof EMPTY>) => setDraft((known) => ({ ...known, ...changed }))
+  const change = (changed: Partial<typeof EMPTY_DRAFT>) => setDraft((known) => ({ ...known, ...changed }))
   const isComplete = [draft.name, draft.title, draft.recipeDescription, draft.instructions].every(hasText)
 
   async function create() {
@@ -47,9 +53,9 @@ export function CreateSubRecipeInline({
       const description = draft.recipeDescription.trim()
       const saved = await saveRecipe({ version: '1.0.0', title, description, instructions: draft.instructions.trim() })
       toastSuccess(title, formatMessage(messages.createdSuccess))
-      onSaved(entryOf({ ...draft, path: saved.filePath }))
+      onSaved(draftToSubRecipe({ ...draft, path: saved.filePath }))
       onClose()
-      setDraft(EMPTY)
+      setDraft(EMPTY_DRAFT)
     } catch (failure) {
       console.error('Failed to save subrecipe:', failure)
       const error = errorText(failure, 'Unknown error')
@@ -77,8 +83,8 @@ export function CreateSubRecipeInline({
         </>
       }
     >
-      <NameField draft={draft} onChange={change} messages={messages} />
-      <DraftField
+      <SubRecipeNameField draft={draft} onChange={change} messages={messages} />
+      <SubRecipeTextField
         id="subrecipe-title"
         required
         label={formatMessage(messages.recipeTitleLabel)}
@@ -86,7 +92,7 @@ export function CreateSubRecipeInline({
         value={draft.title}
         onChange={(title) => change({ title })}
       />
-      <DraftField
+      <SubRecipeTextField
         id="recipe-description"
         required
         label={formatMessage(messages.recipeDescriptionLabel)}
@@ -94,7 +100,7 @@ export function CreateSubRecipeInline({
         value={draft.recipeDescription}
         onChange={(recipeDescription) => change({ recipeDescription })}
       />
-      <DraftField
+      <SubRecipeTextField
         id="subrecipe-instructions"
         required
         rows={8}
@@ -104,7 +110,7 @@ export function CreateSubRecipeInline({
         value={draft.instructions}
         onChange={(instructions) => change({ instructions })}
       />
-      <DraftField
+      <SubRecipeTextField
         id="tool-description"
         rows={2}
         label={formatMessage(messages.toolDescriptionLabel)}
@@ -112,7 +118,7 @@ export function CreateSubRecipeInline({
         value={draft.description}
         onChange={(description) => change({ description })}
       />
-      <CallFields draft={draft} onChange={change} messages={messages} />
+      <SubRecipeCallFields draft={draft} onChange={change} messages={messages} />
     </OverlayDialog>
   )
 }

@@ -21,27 +21,31 @@ export function JobInformation({ job, isRunning }: { job: ScheduleJob; isRunning
   return (
     <Panel header={header}>
       <dl className="grid items-baseline gap-x-6 @md:grid-cols-[max-content_1fr] @md:gap-y-2">
-        <Line label={formatMessage(messages.scheduleLabel)} value={describeStoredCron(job.cron)} />
-        <Line label={formatMessage(messages.cronExpression)} value={job.cron} className={mono} />
-        <Line label={formatMessage(messages.recipeSource)} value={job.source} className={mono} />
-        <Line
+        <InformationRow label={formatMessage(messages.scheduleLabel)} value={describeStoredCron(job.cron)} />
+        <InformationRow label={formatMessage(messages.cronExpression)} value={job.cron} className={mono} />
+        <InformationRow label={formatMessage(messages.recipeSource)} value={job.source} className={mono} />
+        <InformationRow
           label={formatMessage(messages.folder)}
           value={job.workingDir || formatMessage(messages.noFolder)}
           className={job.workingDir ? mono : toneText.err}
         />
-        <Line label={formatMessage(messages.lastRun)} value={formatScheduleDate(job.lastRun)} />
+        <InformationRow label={formatMessage(messages.lastRun)} value={formatScheduleDate(job.lastRun)} />
         {job.currentlyRunning && job.currentSessionId && (
-          <Line label={formatMessage(messages.currentSession)} value={job.currentSessionId} className={mono} />
+          <InformationRow
+            label={formatMessage(messages.currentSession)}
+            value={job.currentSessionId}
+            className={mono}
+          />
         )}
         {job.currentlyRunning && job.jobStartTime && (
-          <Line label={formatMessage(messages.processStarted)} value={formatScheduleDate(job.jobStartTime)} />
+          <InformationRow label={formatMessage(messages.processStarted)} value={formatScheduleDate(job.jobStartTime)} />
         )}
       </dl>
     </Panel>
   )
 }
 
-const Line = ({ label, value, className }: { label: string; value: string; className?: string }) => (
+const InformationRow = ({ label, value, className }: { label: string; value: string; className?: string }) => (
   <>
     <dt className={cn('@max-md:not-first:mt-2', typeScale.meta)}>{label}</dt>
     <dd className={cn('min-w-0 wrap-anywhere', typeScale.body, className)}>{value}</dd>

@@ -29,12 +29,12 @@ export function ScheduleDetailView({ scheduleId, onNavigateBack }: { scheduleId:
         <BackButton autoFocus onClick={onNavigateBack} className="self-start" />
         <PageHeader title={title} subtitle={<p className="truncate">{subtitle}</p>} />
       </div>
-      {scheduleId && <Sections scheduleId={scheduleId} />}
+      {scheduleId && <ScheduleSections scheduleId={scheduleId} />}
     </PageLayout>
   )
 }
 
-function Sections({ scheduleId }: { scheduleId: string }) {
+function ScheduleSections({ scheduleId }: { scheduleId: string }) {
   const { formatMessage } = useIntl()
   const detail = useScheduleDetail(scheduleId)
   const { job, sessions } = detail

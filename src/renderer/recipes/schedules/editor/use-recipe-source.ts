@@ -3,7 +3,7 @@ import { useIntl } from 'react-intl'
 import { errorText } from '../../../../shared/error-text.ts'
 import type { Recipe } from '../../../../shared/protocol/recipes.ts'
 import { parseRecipeText, recipesFolderPath } from '../../../engine/recipes/recipes-client.ts'
-import { LARGEST_RECIPE_FILE } from '../../sharing/largest-recipe-file.ts'
+import { MAX_RECIPE_FILE_BYTES } from '../../sharing/max-recipe-file-bytes.ts'
 import { validateRecipeDeepLink } from '../../sharing/validate-recipe-deep-link.ts'
 import { scheduleModalMessages as messages } from './messages.ts'
 
@@ -52,7 +52,7 @@ export function useRecipeSource({
   async function recipeOfFile(chosen: string) {
     const { file, found, error } = await window.desktopBridge.readFile(chosen)
     if (!found || error) throw new Error(formatMessage(messages.failedReadFile))
-    if (new Blob([file]).size > LARGEST_RECIPE_FILE) throw new Error(formatMessage(messages.fileTooLarge))
+    if (new Blob([file]).size > MAX_RECIPE_FILE_BYTES) throw new Error(formatMessage(messages.fileTooLarge))
     const read = await parseRecipeText(file)
     if (!read) throw new Error(formatMessage(messages.failedParseRecipe))
     return read

@@ -1,5 +1,5 @@
 import type { IntlShape } from 'react-intl'
-import { binaryGB } from '../../../../shared/figures/memory.ts'
+import { roundedGiB } from '../../../../shared/figures/memory.ts'
 import { modelShortName } from '../../../../shared/nodes/names.ts'
 import type { MemoryFit } from '../../../../shared/protocol/mlx-engine/status.ts'
 import { restoreMessages as messages } from './messages.ts'
@@ -7,10 +7,10 @@ import type { RestoreReason, RestoreWhat, ServingRestoreState } from './restore-
 
 function shortfallText({ formatMessage }: IntlShape, { shortBytes, needBytes, budgetBytes }: MemoryFit): string {
   if (!shortBytes) return formatMessage(messages.notEnoughMemoryPlain)
-  const short = binaryGB(shortBytes)
+  const short = roundedGiB(shortBytes)
   // If the engine leaves out a figure, it's 0 here. So only trust a budget of 0 if all of the needed memory is missing.
   return needBytes > 0 && (budgetBytes > 0 || shortBytes >= needBytes)
-    ? formatMessage(messages.notEnoughMemory, { need: binaryGB(needBytes), free: binaryGB(budgetBytes), short })
+    ? formatMessage(messages.notEnoughMemory, { need: roundedGiB(needBytes), free: roundedGiB(budgetBytes), short })
     : formatMessage(messages.notEnoughMemoryShort, { short })
 }
 
@@ -29,7 +29,7 @@ function reasonText(intl: IntlShape, reason: RestoreReason): string {
   }
 }
 
-const wordsOf = ({ formatMessage }: IntlShape, { kind, modelId, peerName }: RestoreWhat) => ({
+const messageValues = ({ formatMessage }: IntlShape, { kind, modelId, peerName }: RestoreWhat) => ({
   kind,
   model: modelShortName(modelId),
   peer: peerName || formatMessage(messages.otherMac),
@@ -41,9 +41,9 @@ export function describeRestoreState(intl: IntlShape, state: ServingRestoreState
   if (state.phase === 'restoring')
     return state.waitingOn
       ? formatMessage(messages.waitingPrevious, { node: state.waitingOn })
-      : formatMessage(messages.restoring, wordsOf(intl, state.what))
+      : formatMessage(messages.restoring, messageValues(intl, state.what))
   const reason = reasonText(intl, state.reason)
   return state.what
-    ? formatMessage(messages.failed, { ...wordsOf(intl, state.what), reason })
+    ? formatMessage(messages.failed, { ...messageValues(intl, state.what), reason })
     : formatMessage(messages.unreadable, { reason })
 }

@@ -3,7 +3,7 @@ import type { LinkStatus } from '../../../../shared/protocol/link.ts'
 import type { RemoteRefusal, RemoteServingStatus } from '../../../../shared/protocol/mlx-engine/remote-serving.ts'
 import type { SplitRefusal, SplitStatus } from '../../../../shared/protocol/mlx-engine/split.ts'
 import type { MlxEngineStatus } from '../../../../shared/protocol/mlx-engine/status.ts'
-import { whenNobodyIsAnswered } from '../../cut-guard/leave-to-cut.ts'
+import { waitForIdleEngine } from '../../interrupt-guard/interrupt-permit.ts'
 import { readLinkStatus } from '../../link/link-client.ts'
 import { readRemoteSingleStatus, startRemoteSingle } from '../../remote/remote-client.ts'
 import { readSplitStatus, startSplit } from '../../split/split-client.ts'
@@ -25,14 +25,14 @@ export interface RestorePort {
 
 export const waitOnePoll = () => new Promise<void>((resolve) => setTimeout(resolve, ENGINE_POLL_MS))
 
-export const servingRestorePort = (features: { mlxDistributed: boolean; quorvaneLink: boolean }): RestorePort => ({
+export const createRestorePort = (features: { mlxDistributed: boolean; quorvaneLink: boolean }): RestorePort => ({
   readIntent: readServingIntent,
   singleStatus: () => readEngineStatus(),
-  mount: async (modelId) => mountModel(await whenNobodyIsAnswered(), modelId),
+  mount: async (modelId) => mountModel(await waitForIdleEngine(), modelId),
   remoteStatus: readRemoteSingleStatus,
-  remoteStart: async (peer, modelId) => startRemoteSingle(await whenNobodyIsAnswered(), peer, modelId),
+  remoteStart: async (peer, modelId) => startRemoteSingle(await waitForIdleEngine(), peer, modelId),
   distributedStatus: async () => (features.mlxDistributed ? readSplitStatus() : null),
-  distributedStart: async () => startSplit(await whenNobodyIsAnswered()),
+  distributedStart: async () => startSplit(await waitForIdleEngine()),
   linkState: async () => (features.quorvaneLink ? readLinkStatus() : null),
   wait: waitOnePoll,
 })

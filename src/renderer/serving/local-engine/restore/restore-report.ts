@@ -1,8 +1,8 @@
 import type { ServingRestoreReport } from '../../../../shared/engine-status/serving-restore.ts'
-import { binaryGB } from '../../../../shared/figures/memory.ts'
+import { roundedGiB } from '../../../../shared/figures/memory.ts'
 import type { RestoreReason, ServingRestoreState } from './restore-state.ts'
 
-function plainReason(reason: RestoreReason): string {
+function englishReason(reason: RestoreReason): string {
   switch (reason.code) {
     case 'said':
       return reason.text
@@ -14,19 +14,19 @@ function plainReason(reason: RestoreReason): string {
       return `port ${reason.port} is taken by an engine this Vesk may not stop`
     case 'gate':
       return reason.fit.shortBytes
-        ? `not enough memory (${binaryGB(reason.fit.shortBytes)} GB short)`
+        ? `not enough memory (${roundedGiB(reason.fit.shortBytes)} GB short)`
         : 'not enough memory'
   }
 }
 
 /** Returns the report for the tray, which is always in English. */
-export function restoreReportOf(state: ServingRestoreState): ServingRestoreReport | null {
+export function toRestoreReport(state: ServingRestoreState): ServingRestoreReport | null {
   if (state.phase === 'idle') return null
   const { kind = null, modelId = null, peerName = null } = state.what ?? {}
   const report = { phase: state.phase, kind, modelId, peerName, reason: null }
   if (state.phase === 'failed') {
     const { reason, servingAtFailure } = state
-    return { ...report, reason: plainReason(reason), ...(servingAtFailure && { servingAtFailure }) }
+    return { ...report, reason: englishReason(reason), ...(servingAtFailure && { servingAtFailure }) }
   }
   if (!state.waitingOn) return report
   return {

@@ -3,11 +3,11 @@ import { isSplitStatus } from '../../../../shared/engine-status/split-status.ts'
 import { errorText } from '../../../../shared/error-text.ts'
 import type { ServingIntentEntry } from '../../../../shared/protocol/mlx-engine/status.ts'
 import { MlxMountRefusedError } from '../engine-errors.ts'
-import { strayListenerPortOf } from '../mount-gate.ts'
+import { parseStrayListenerPort } from '../mount-gate.ts'
 import { liveModelOf } from '../mount-pick.ts'
 import type { RestorePort } from './restore-port.ts'
 import { RESTORE_IDLE, type RestoreReason, type RestoreWhat, type ServingRestoreState } from './restore-state.ts'
-import { isSameIntent, restoreRemote, restoreSingle, restoreSplit, said } from './restore-ways.ts'
+import { isSameIntent, quoteReason, restoreRemote, restoreSingle, restoreSplit } from './restore-ways.ts'
 
 const RESTORES = { single: restoreSingle, remoteSingle: restoreRemote, split: restoreSplit }
 
@@ -24,11 +24,11 @@ async function isServedAlready(port: RestorePort, way: ServingWay, { modelId, pe
   return isSplitStatus(split) && split?.modelId === modelId
 }
 
-function reasonOf(error: unknown): RestoreReason {
+function toRestoreReason(error: unknown): RestoreReason {
   if (error instanceof MlxMountRefusedError) return { code: 'gate', fit: error.refusal.fit }
   const text = errorText(error, 'the start failed')
-  const port = strayListenerPortOf(text)
-  return port === null ? said(text) : { code: 'portHeld', port, text }
+  const port = parseStrayListenerPort(text)
+  return port === null ? quoteReason(text) : { code: 'portHeld', port, text }
 }
 
 export async function restoreServingAtLaunch(
@@ -38,20 +38,20 @@ export async function restoreServingAtLaunch(
   const answer = await port.readIntent(true).catch(() => null)
   if (!answer?.restoreAtLaunch) return RESTORE_IDLE
   const { intent, error } = answer
-  if (error) return { phase: 'failed', what: null, reason: said(error) }
+  if (error) return { phase: 'failed', what: null, reason: quoteReason(error) }
   if (!intent) return RESTORE_IDLE
   const kind = SERVING_WAYS.find((way) => way === intent.kind)
   if (!kind)
     return {
       phase: 'failed',
       what: null,
-      reason: said(`Vesk recorded a kind this build does not know: ${intent.kind}`),
+      reason: quoteReason(`Vesk recorded a kind this build does not know: ${intent.kind}`),
     }
   if (await isServedAlready(port, kind, intent)) return RESTORE_IDLE
 
   const what = { kind, modelId: intent.modelId, peerName: intent.peerName ?? null }
   onProgress(what)
-  const reason = await RESTORES[kind](port, intent, (waitingOn) => onProgress(what, waitingOn)).catch(reasonOf)
+  const reason = await RESTORES[kind](port, intent, (waitingOn) => onProgress(what, waitingOn)).catch(toRestoreReason)
   if (!reason) return RESTORE_IDLE
   // Check what the user wants now. If they have stopped the restore or chosen something else, it hasn't failed.
   const now = await port.readIntent(false).catch(() => null)

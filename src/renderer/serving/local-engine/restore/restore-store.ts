@@ -1,6 +1,6 @@
 import { useSyncExternalStore } from 'react'
-import { restoreFailureSuperseded, servingKey } from '../../../../shared/engine-status/serving-restore.ts'
-import { isSplitUp } from '../../../../shared/engine-status/split-report.ts'
+import { isRestoreFailureObsolete, servingKey } from '../../../../shared/engine-status/serving-restore.ts'
+import { isSplitAccepting } from '../../../../shared/engine-status/split-report.ts'
 import { isSplitStatus } from '../../../../shared/engine-status/split-status.ts'
 import { errorText } from '../../../../shared/error-text.ts'
 import type { RemoteServingStatus } from '../../../../shared/protocol/mlx-engine/remote-serving.ts'
@@ -8,17 +8,17 @@ import type { SplitStatus } from '../../../../shared/protocol/mlx-engine/split.t
 import type { MlxEngineStatus } from '../../../../shared/protocol/mlx-engine/status.ts'
 import { createStore } from '../../../stores/create-store.ts'
 import type { RestorePort } from './restore-port.ts'
-import { restoreReportOf } from './restore-report.ts'
+import { toRestoreReport } from './restore-report.ts'
 import { restoreServingAtLaunch } from './restore-serving-at-launch.ts'
 import { RESTORE_IDLE, type ServingRestoreState } from './restore-state.ts'
-import { said } from './restore-ways.ts'
+import { quoteReason } from './restore-ways.ts'
 
 const state = createStore<ServingRestoreState>(RESTORE_IDLE)
-let run: Promise<void> | undefined
+let pendingRestore: Promise<void> | undefined
 let lastPort: RestorePort | undefined
 
-function setState(next: ServingRestoreState) {
-  window.desktopBridge?.mlxRestoreReport?.(restoreReportOf(next))
+function setRestoreState(next: ServingRestoreState) {
+  window.desktopBridge?.mlxRestoreReport?.(toRestoreReport(next))
   state.set(next)
 }
 
@@ -27,26 +27,30 @@ export const currentServingRestore = state.get
 /** Returns the state of the restore. Only one window does the restore, and the state is idle in all others. */
 export const useServingRestore = () => useSyncExternalStore(state.subscribe, state.get)
 
-export const dismissServingRestore = () => setState(RESTORE_IDLE)
+export const dismissServingRestore = () => setRestoreState(RESTORE_IDLE)
 
 type Statuses = [single: MlxEngineStatus | null, remote: RemoteServingStatus | null, split: SplitStatus | null]
 
 const servingKeysOf = (...[single, remote, split]: Statuses) => [
   ...(single?.state === 'running' ? [servingKey('single', single.modelId)] : []),
   ...(remote?.state === 'ready' ? [servingKey('remoteSingle', remote.modelId)] : []),
-  ...(split && isSplitStatus(split) && isSplitUp(split.state) ? [servingKey('split', split.modelId)] : []),
+  ...(split && isSplitStatus(split) && isSplitAccepting(split.state) ? [servingKey('split', split.modelId)] : []),
 ]
 
 export function clearRestoreFailureIfServing(...statuses: Statuses) {
-  if (restoreFailureSuperseded(state.get(), servingKeysOf(...statuses))) setState(RESTORE_IDLE)
+  if (isRestoreFailureObsolete(state.get(), servingKeysOf(...statuses))) setRestoreState(RESTORE_IDLE)
 }
 
-const none = () => null
+const noStatus = () => null
 
 const readStatuses = (port: RestorePort): Promise<Statuses> =>
-  Promise.all([port.singleStatus().catch(none), port.remoteStatus().catch(none), port.distributedStatus().catch(none)])
+  Promise.all([
+    port.singleStatus().catch(noStatus),
+    port.remoteStatus().catch(noStatus),
+    port.distributedStatus().catch(noStatus),
+  ])
 
-async function followFailure(port: RestorePort, failure: ServingRestoreState) {
+async function clearFailureOnceServing(port: RestorePort, failure: ServingRestoreState) {
   for (await port.wait(); state.get() === failure; await port.wait()) {
     const statuses = await readStatuses(port)
     if (state.get() === failure) clearRestoreFailureIfServing(...statuses)
@@ -55,16 +59,16 @@ async function followFailure(port: RestorePort, failure: ServingRestoreState) {
 
 async function restore(port: RestorePort) {
   const outcome = await restoreServingAtLaunch(port, (what, waitingOn) =>
-    setState({ phase: 'restoring', what, ...(waitingOn && { waitingOn }) }),
+    setRestoreState({ phase: 'restoring', what, ...(waitingOn && { waitingOn }) }),
   ).catch((error) => {
     const now = state.get()
     const what = now.phase === 'restoring' ? now.what : null
-    return { phase: 'failed', what, reason: said(errorText(error, 'the restore failed')) } as const
+    return { phase: 'failed', what, reason: quoteReason(errorText(error, 'the restore failed')) } as const
   })
-  if (outcome.phase === 'idle') return setState(outcome)
+  if (outcome.phase === 'idle') return setRestoreState(outcome)
   const failure = { ...outcome, servingAtFailure: servingKeysOf(...(await readStatuses(port))) }
-  setState(failure)
-  void followFailure(port, failure)
+  setRestoreState(failure)
+  void clearFailureOnceServing(port, failure)
 }
 
 /**
@@ -72,12 +76,12 @@ async function restore(port: RestorePort) {
  * state shows the result.
  */
 export function startServingRestore(port: RestorePort): Promise<void> {
-  if (run) return run
+  if (pendingRestore) return pendingRestore
   lastPort = port
-  run = restore(port).finally(() => {
-    run = undefined
+  pendingRestore = restore(port).finally(() => {
+    pendingRestore = undefined
   })
-  return run
+  return pendingRestore
 }
 
 export const retryServingRestore = async () => lastPort && startServingRestore(lastPort)

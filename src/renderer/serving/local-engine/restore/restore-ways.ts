@@ -1,7 +1,7 @@
 // Restores each way of serving. Each function resolves to null once the model is being served, or to the reason why it
 // isn't.
 import { redactRelayTokens } from '../../../../shared/engine-status/redact-relay-tokens.ts'
-import { isSplitUp } from '../../../../shared/engine-status/split-report.ts'
+import { isSplitAccepting } from '../../../../shared/engine-status/split-report.ts'
 import { isSplitStatus } from '../../../../shared/engine-status/split-status.ts'
 import type { LinkStatus } from '../../../../shared/protocol/link.ts'
 import type { ServingIntentEntry } from '../../../../shared/protocol/mlx-engine/status.ts'
@@ -12,18 +12,18 @@ import type { RestoreReason } from './restore-state.ts'
 type Outcome = Promise<RestoreReason | null>
 
 const STOPPED_EARLY: RestoreReason = { code: 'stoppedEarly' }
-const REMOTE_STARTS = 15
+const MAX_REMOTE_STARTS = 15
 /** Refusals that may go away on their own, because Link connects a moment before it has found the other Macs. */
 const PASSING_REFUSALS = ['linkNotConnected', 'unknownPeer', 'peerUnreachable']
 
-export const said = (text: string, detail?: string | null): RestoreReason => ({
+export const quoteReason = (text: string, detail?: string | null): RestoreReason => ({
   code: 'said',
   text: redactRelayTokens(text),
   ...(detail && { detail: redactRelayTokens(detail) }),
 })
 
-export const isSameIntent = (now: ServingIntentEntry | null, then: ServingIntentEntry) =>
-  now?.kind === then.kind && now.modelId === then.modelId && (now.peer ?? null) === (then.peer ?? null)
+export const isSameIntent = (now: ServingIntentEntry | null, stored: ServingIntentEntry) =>
+  now?.kind === stored.kind && now.modelId === stored.modelId && (now.peer ?? null) === (stored.peer ?? null)
 
 const isLinkComingUp = ({ auth, reconnect, intent, lastError }: LinkStatus) =>
   auth.state === 'connecting' ||
@@ -47,7 +47,8 @@ export async function restoreSingle(port: RestorePort, { modelId }: ServingInten
   for (; ; await port.wait()) {
     const status = await port.singleStatus()
     if (status.state === 'running' && status.modelId === modelId) return null
-    if (status.state === 'failed') return said(status.lastError || status.gateMessage || status.probeError || 'failed')
+    if (status.state === 'failed')
+      return quoteReason(status.lastError || status.gateMessage || status.probeError || 'failed')
     if (status.state !== 'mounting' && !readEngineLoad(status)) return STOPPED_EARLY
   }
 }
@@ -58,14 +59,14 @@ export async function restoreRemote(port: RestorePort, { peer, modelId }: Servin
   for (let starts = 1; ; starts++) {
     const { started, refusal } = await port.remoteStart(peer ?? '', modelId)
     if (started) break
-    if (starts === REMOTE_STARTS || !PASSING_REFUSALS.includes(refusal?.code ?? ''))
-      return said(refusal?.message || 'refused')
+    if (starts === MAX_REMOTE_STARTS || !PASSING_REFUSALS.includes(refusal?.code ?? ''))
+      return quoteReason(refusal?.message || 'refused')
     await port.wait()
   }
   for (; ; await port.wait()) {
     const { state, lastError } = await port.remoteStatus()
     if (state === 'ready') return null
-    if (state === 'failed') return said(lastError || 'failed')
+    if (state === 'failed') return quoteReason(lastError || 'failed')
     if (state !== 'mounting' && state !== 'reconnecting') return STOPPED_EARLY
   }
 }
@@ -73,39 +74,39 @@ export async function restoreRemote(port: RestorePort, { peer, modelId }: Servin
 async function startSavedSplit(
   port: RestorePort,
   intent: ServingIntentEntry,
-  tell: (waitingOn?: string) => void,
+  onWaiting: (waitingOn?: string) => void,
 ): Outcome {
   for (;;) {
     const { started, refusal } = await port.distributedStart()
     if (started) return null
     if (refusal?.code !== 'previousSplitShuttingDown' || !refusal.node)
-      return said(refusal?.message || 'refused', refusal?.detail)
-    tell(refusal.node)
+      return quoteReason(refusal?.message || 'refused', refusal?.detail)
+    onWaiting(refusal.node)
     await port.wait()
     const now = await port.readIntent(false)
     if (now.error || !isSameIntent(now.intent, intent)) return STOPPED_EARLY
-    tell()
+    onWaiting()
   }
 }
 
 export async function restoreSplit(
   port: RestorePort,
   intent: ServingIntentEntry,
-  tell: (waitingOn?: string) => void,
+  onWaiting: (waitingOn?: string) => void,
 ): Outcome {
   // Only wait for Link if it's connecting. A split over ssh doesn't need Link. If a split does need it, the engine
   // refuses the start and says so.
   const link = await port.linkState()
   const isAwaited = link && link.auth.state !== 'connected' && isLinkComingUp(link)
-  const notStarted = (isAwaited && (await waitForLink(port))) || (await startSavedSplit(port, intent, tell))
+  const notStarted = (isAwaited && (await waitForLink(port))) || (await startSavedSplit(port, intent, onWaiting))
   if (notStarted) return notStarted
   for (; ; await port.wait()) {
     const split = await port.distributedStatus()
     if (!split) return STOPPED_EARLY
     const { state, modelId, lastError } = split
-    if (isSplitStatus(split) && isSplitUp(state))
-      return !modelId || modelId === intent.modelId ? null : said(`the saved split serves ${modelId}`)
-    if (state === 'failed') return said(lastError || 'failed')
-    if (!['preflight', 'starting', 'loading'].includes(state)) return lastError ? said(lastError) : STOPPED_EARLY
+    if (isSplitStatus(split) && isSplitAccepting(state))
+      return !modelId || modelId === intent.modelId ? null : quoteReason(`the saved split serves ${modelId}`)
+    if (state === 'failed') return quoteReason(lastError || 'failed')
+    if (!['preflight', 'starting', 'loading'].includes(state)) return lastError ? quoteReason(lastError) : STOPPED_EARLY
   }
 }

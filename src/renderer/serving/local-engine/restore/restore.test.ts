@@ -4,7 +4,7 @@ import { isServingRestoreReport } from '../../../../shared/engine-status/serving
 import { LinkStatus } from '../../../../shared/protocol/link.ts'
 import { SplitStatus } from '../../../../shared/protocol/mlx-engine/split.ts'
 import { MemoryFit, MlxEngineStatus, type ServingIntentEntry } from '../../../../shared/protocol/mlx-engine/status.ts'
-import { sample } from '../../../../shared/protocol/sample.ts'
+import { createSample } from '../../../../shared/protocol/sample.ts'
 import { MlxMountRefusedError } from '../engine-errors.ts'
 import { describeRestoreState } from './describe-restore-state.ts'
 import type { RestorePort } from './restore-port.ts'
@@ -41,11 +41,11 @@ const wish = (kind: string, more: Partial<ServingIntentEntry> = {}) => ({
   error: null,
   restoreAtLaunch: true,
 })
-const single = (state: string, modelId = MODEL) => sample(MlxEngineStatus, { state, modelId })
+const single = (state: string, modelId = MODEL) => createSample(MlxEngineStatus, { state, modelId })
 const split = (state: string, modelId = MODEL) =>
-  sample(SplitStatus, { mode: state === 'stopped' ? 'single' : 'distributed', state, modelId })
+  createSample(SplitStatus, { mode: state === 'stopped' ? 'single' : 'distributed', state, modelId })
 const link = (state: 'connected' | 'connecting' | 'loggedOut') =>
-  sample(LinkStatus, { auth: { state, email: '', meshIp: '' } })
+  createSample(LinkStatus, { auth: { state, email: '', meshIp: '' } })
 const refused = (code: string, more = {}) => ({
   started: false,
   refusal: { code, message: `refused: ${code}`, ...more },
@@ -68,7 +68,7 @@ const portOf = (parts: Partial<RestorePort>): RestorePort => ({
 
 const never = answers<never>(new Error('This was not to be started.'))
 const gib = (count: number) => count * 1024 ** 3
-const fit = sample(MemoryFit, { needBytes: gib(40), budgetBytes: gib(30), shortBytes: gib(10) })
+const fit = createSample(MemoryFit, { needBytes: gib(40), budgetBytes: gib(30), shortBytes: gib(10) })
 const tries = (count: number) =>
   answers<Awaited<ReturnType<RestorePort['remoteStart']>>>(...Array(count).fill(refused('peerUnreachable')), {
     started: true,

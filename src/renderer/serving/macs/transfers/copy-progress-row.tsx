@@ -1,7 +1,7 @@
 import Network from 'lucide-react/icons/network'
 import Zap from 'lucide-react/icons/zap'
 import { type IntlShape, useIntl } from 'react-intl'
-import { formatBytes } from '../../../../shared/figures/sizes.ts'
+import { formatFileSize } from '../../../../shared/figures/sizes.ts'
 import type { ReplicaProgress } from '../../../../shared/protocol/mlx-engine/copies.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { Chip } from '../../../foundation/kit/chip.tsx'
@@ -10,7 +10,7 @@ import { ProgressBar } from '../../../foundation/kit/progress-bar.tsx'
 import { Spinner } from '../../../foundation/kit/spinner.tsx'
 import { type Tone, tabularNums, toneDot, toneText, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
-import { type CopyJob, isCopyActive, wireRate } from './copy-job.ts'
+import { type CopyJob, isCopyActive, networkRate } from './copy-job.ts'
 import { LocalNetworkBlockedNotice } from './local-network-blocked-notice.tsx'
 import { copyMessages as messages } from './messages.ts'
 
@@ -19,7 +19,7 @@ type ShownCopy = Pick<CopyJob, 'modelId' | 'linkKind' | 'progress' | 'error'> & 
 
 const TONES: Record<string, Tone> = { copying: 'accent', done: 'ok', failed: 'err' }
 
-function headline({ formatMessage }: IntlShape, job: ShownCopy, state: string): string {
+function copyHeadline({ formatMessage }: IntlShape, job: ShownCopy, state: string): string {
   const host = job.targetHostname
   if (state === 'done') return formatMessage(messages.copiedTo, { host })
   if (state === 'failed') return formatMessage(messages.copyFailed, { host })
@@ -70,7 +70,7 @@ export function CopyProgressRow({
   const tone = TONES[state] ?? 'stopped'
   const isActive = isCopyActive(job)
   const isMoving = state === 'done' || (isActive && !away)
-  const rate = progress && isMoving ? wireRate(progress) : null
+  const rate = progress && isMoving ? networkRate(progress) : null
   const error = job.error ?? progress?.error
   const LinkIcon = job.linkKind === 'thunderbolt' ? Zap : Network
   return (
@@ -82,13 +82,13 @@ export function CopyProgressRow({
       <div className="flex items-start gap-2">
         <div className="flex min-w-0 flex-1 flex-wrap items-center gap-x-3 gap-y-1 py-1">
           <Chip fit tone={tone} icon={isActive && isMoving ? <Spinner /> : <LinkIcon aria-hidden />}>
-            {headline(intl, job, state)}
+            {copyHeadline(intl, job, state)}
           </Chip>
           {progress && progress.filesTotal > 0 && (
             <span>{formatMessage(messages.files, { done: progress.filesDone, total: progress.filesTotal })}</span>
           )}
           {isActive && away && <span className={cn('wrap-anywhere', toneText.warn)}>{away}</span>}
-          {rate !== null && <span>{formatMessage(messages.rate, { rate: formatBytes(rate) })}</span>}
+          {rate !== null && <span>{formatMessage(messages.rate, { rate: formatFileSize(rate) })}</span>}
         </div>
         <Button
           variant="ghost"
@@ -108,8 +108,8 @@ export function CopyProgressRow({
             label={formatMessage(messages.progressLabel, { model: modelId, host })}
           />
           <span>
-            {formatBytes(progress.copiedBytes)}
-            {progress.totalBytes > 0 && ` / ${formatBytes(progress.totalBytes)}`}
+            {formatFileSize(progress.copiedBytes)}
+            {progress.totalBytes > 0 && ` / ${formatFileSize(progress.totalBytes)}`}
           </span>
         </div>
       )}

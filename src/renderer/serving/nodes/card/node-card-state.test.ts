@@ -1,7 +1,7 @@
 import { createIntl } from 'react-intl'
 import { expect, it } from 'vitest'
 import { cloudEntry, nodeEntry, ON_STUDIO, SPLIT } from '../../../../shared/nodes/nodes.fixture.ts'
-import { filledIn } from '../../../../shared/protocol/filled-in.ts'
+import { fillMissingFields } from '../../../../shared/protocol/fill-missing-fields.ts'
 import { ModelPlan } from '../../../../shared/protocol/mlx-engine/placement.ts'
 import { LoadGroup, type NodeEntry, type ResidencyState, ServingNow } from '../../../../shared/protocol/nodes.ts'
 import type { ProviderEntry } from '../../../engine/providers/provider-entry.ts'
@@ -23,7 +23,7 @@ const KEYS = [
 
 function planned(way: object = {}, plan: object = {}): Pick<NodeCardFacts, 'plans'> {
   const fits = { supported: true, fit: { status: 'fits' }, nodeNames: ['Laptop', 'Old Studio'], ...way }
-  const value = filledIn(ModelPlan, { candidates: KEYS.map((key) => ({ key, ...fits })), ...plan })
+  const value = fillMissingFields(ModelPlan, { candidates: KEYS.map((key) => ({ key, ...fits })), ...plan })
   return { plans: { kind: 'read', plans: new Map([['org/model', value]]), storeErrors: [] } }
 }
 
@@ -58,14 +58,14 @@ const glance = {
   progress: { done: 2 ** 29, total: 2 ** 32, unit: 'bytes' },
 } as NodeCardFacts['glance']
 
-const serving = filledIn(ServingNow, {
+const serving = fillMissingFields(ServingNow, {
   kind: 'split',
   modelId: 'org/big',
   servedModelId: 'org/big',
   macNames: ['a', 'b'],
   loadPhase: 'loading',
 })
-const measured = [filledIn(LoadGroup, { placement: KEYS[0], medianTotalMs: 12_000, count: 2 })]
+const measured = [fillMissingFields(LoadGroup, { placement: KEYS[0], medianTotalMs: 12_000, count: 2 })]
 
 const here = nodeEntry('a')
 const remote = nodeEntry('a', { placement: ON_STUDIO })

@@ -4,20 +4,20 @@ import { useEffect, useEffectEvent, useMemo } from 'react'
 import type { PlacementGoal } from '../../../../shared/protocol/mlx-engine/placement.ts'
 import type { NodeEntry } from '../../../../shared/protocol/nodes.ts'
 import type { ProviderStatus } from '../../../../shared/protocol/providers.ts'
-import { listProvidersWithStatus, readProviderConnection } from '../../../engine/providers/provider-calls.ts'
+import { listProvidersWithStatus, refreshProviderStatus } from '../../../engine/providers/provider-calls.ts'
 import type { ProviderEntry } from '../../../engine/providers/provider-entry.ts'
-import { readAgain } from '../../../engine/reads/reads.ts'
-import { useReadAgainWhen } from '../../../engine/reads/use-read-again-when.ts'
+import { refreshReads } from '../../../engine/reads/reads.ts'
+import { useRefreshOnChange } from '../../../engine/reads/use-refresh-on-change.ts'
 import { type PlacementPlanRead, usePlacementPlan } from '../../placement/use-placement-plan.ts'
 import { readLoadHistory } from '../nodes-client.ts'
-import type { LoadsRead, Reading } from './node-card-facts.ts'
-import { useReading, useReadings } from './use-readings.ts'
+import type { LoadHistoryState, ReadResult } from './node-card-facts.ts'
+import { useReadResult, useReadResults } from './use-read-results.ts'
 
-export const goalOf = ({ def }: NodeEntry): PlacementGoal => def.goal ?? 'chat'
+export const placementGoalOf = ({ def }: NodeEntry): PlacementGoal => def.goal ?? 'chat'
 
 /** Returns the plans for each goal that a placed node has. One request per goal covers all models. */
 export function useGoalPlans(placed: readonly NodeEntry[], key: string): Record<PlacementGoal, PlacementPlanRead> {
-  const ifInUse = (goal: PlacementGoal) => (placed.some((node) => goalOf(node) === goal) ? goal : null)
+  const ifInUse = (goal: PlacementGoal) => (placed.some((node) => placementGoalOf(node) === goal) ? goal : null)
   const chat = usePlacementPlan(ifInUse('chat'), key)
   const longDocuments = usePlacementPlan(ifInUse('longDocuments'), key)
   const manyRequests = usePlacementPlan(ifInUse('manyRequests'), key)
@@ -28,28 +28,31 @@ export function useGoalPlans(placed: readonly NodeEntry[], key: string): Record<
  * By node id: how long earlier loads took. Read again when something else is being served, because the load that has
  * just finished is included by then.
  */
-export function useLoadHistories(placed: readonly NodeEntry[], servingText: string): ReadonlyMap<string, LoadsRead> {
-  useReadAgainWhen(servingText, 'load-history')
+export function useLoadHistories(
+  placed: readonly NodeEntry[],
+  servingText: string,
+): ReadonlyMap<string, LoadHistoryState> {
+  useRefreshOnChange(servingText, 'load-history')
   const ids = placed.map(({ def }) => def.id)
   const read = async (id: string) => (await readLoadHistory(id)).groups
-  return useReadings(ids, (id) => ['load-history', id], read)
+  return useReadResults(ids, (id) => ['load-history', id], read)
 }
 
-export const useProvidersWhen = (isWanted: boolean): Reading<readonly ProviderEntry[]> =>
-  useReading(isWanted ? ['providers', 'with status'] : null, listProvidersWithStatus)
+export const useProviderList = (isEnabled: boolean): ReadResult<readonly ProviderEntry[]> =>
+  useReadResult(isEnabled ? ['providers', 'with status'] : null, listProvidersWithStatus)
 
 /**
  * Checks whether the servers of endpoints are available, by provider id. Without this, we would only find out in a
  * chat. A server that isn't known to be available is checked again when the user returns to the window, because they
  * may have started it.
  */
-export function useEndpointChecks(ids: readonly string[]): ReadonlyMap<string, Reading<ProviderStatus | null>> {
-  const checks = useReadings(ids, (id) => ['providers', 'connection', id], readProviderConnection)
+export function useEndpointChecks(ids: readonly string[]): ReadonlyMap<string, ReadResult<ProviderStatus | null>> {
+  const checks = useReadResults(ids, (id) => ['providers', 'connection', id], refreshProviderStatus)
   const lookAgain = useEffectEvent(() => {
     for (const [id, check] of checks) {
       const status = check.kind === 'read' ? check.value : null
       const isThere = status && !status.connectionError && !status.localServerNotRunning
-      if (!isThere) void readAgain('providers', 'connection', id)
+      if (!isThere) void refreshReads('providers', 'connection', id)
     }
   })
   useEffect(() => {

@@ -22,7 +22,7 @@ vi.mock('../../../engine/providers/provider-calls.ts', () => ({
     engine.asked.push('providers')
     return []
   },
-  readProviderConnection: async (id: string) => {
+  refreshProviderStatus: async (id: string) => {
     engine.asked.push(`connection ${id}`)
     return null
   },

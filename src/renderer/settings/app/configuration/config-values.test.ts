@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { type ConfigValueKind, editsThatDiffer, isEditableKey, parseConfigText } from './config-values.ts'
+import { type ConfigValueKind, findModifiedEdits, isEditableKey, parseConfigText } from './config-values.ts'
 
 test.each<[ConfigValueKind, string, unknown]>([
   ['number', ' 42 ', 42],
@@ -29,5 +29,5 @@ test.each([
 
 test('an edit is over when it is what is stored', () => {
   const edits = new Map(Object.entries({ turns: '7', model: 'other', gone: '' }))
-  expect([...editsThatDiffer(edits, { turns: 7, model: 'one' })]).toEqual([['model', 'other']])
+  expect([...findModifiedEdits(edits, { turns: 7, model: 'one' })]).toEqual([['model', 'other']])
 })

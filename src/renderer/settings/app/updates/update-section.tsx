@@ -3,7 +3,7 @@ import CircleCheck from 'lucide-react/icons/circle-check'
 import Download from 'lucide-react/icons/download'
 import { type ReactNode, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { gapAfterSentence } from '../../../../i18n/join-sentences.ts'
+import { spaceAfterSentence } from '../../../../i18n/join-sentences.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { Checkbox } from '../../../foundation/kit/checkbox.tsx'
 import { ProgressBar } from '../../../foundation/kit/progress-bar.tsx'
@@ -14,21 +14,21 @@ import { tabularNums, toneText, typeScale } from '../../../foundation/look/class
 import { cn } from '../../../foundation/look/cn.ts'
 import { desktopSource } from '../../cards/setting-sources.ts'
 import { SettingsBlock } from '../../cards/settings-card.tsx'
-import { useShowThenPutBack } from '../../cards/use-setting.ts'
+import { useOptimisticSetting } from '../../cards/use-setting.ts'
 import { updateSectionMessages as messages } from './messages.ts'
 import type { UpdateProgress } from './update-progress.ts'
 import { useUpdates } from './use-updates.ts'
 
 /** How long to wait before showing a percentage. If several arrive in quick succession, only the last one is shown. */
-const PERCENT_SETTLES_MS = 50
+const PERCENT_DELAY_MS = 50
 
 export function UpdateSection() {
   const intl = useIntl()
   const { formatMessage } = intl
   const updates = useUpdates()
   const { status, isAvailable, latestVersion, isOffByEnvironment } = updates
-  const percent = useDebouncedValue(updates.percent, PERCENT_SETTLES_MS)
-  const byHand = useShowThenPutBack(
+  const percent = useDebouncedValue(updates.percent, PERCENT_DELAY_MS)
+  const byHand = useOptimisticSetting(
     desktopSource('disableAutoDownload', false),
     formatMessage(messages.disableAutoDownload),
   )
@@ -91,7 +91,7 @@ export function UpdateSection() {
         )}
         {isWaiting && !isByHand && (
           <p className={typeScale.meta}>
-            {formatMessage(messages.autoDownload) + gapAfterSentence(intl)}
+            {formatMessage(messages.autoDownload) + spaceAfterSentence(intl)}
             <span className={toneText.ok}>{formatMessage(messages.autoInstallNote)}</span>
           </p>
         )}

@@ -20,7 +20,7 @@ import { monoTextareaClass } from '../../../foundation/look/field-classes.ts'
 import { marlohintsModalMessages as messages } from './messages.ts'
 import { useHintsFile } from './use-hints-file.ts'
 
-function Help() {
+function HintsHelp() {
   const { formatMessage } = useIntl()
   const bold = (
     <strong key="bold" className={fontWeight.semibold}>
@@ -73,7 +73,7 @@ function HintsForm({ directory }: { directory: string }) {
         <DialogTitle>{formatMessage(messages.dialogTitle)}</DialogTitle>
         <DialogDescription>{formatMessage(messages.dialogDescription)}</DialogDescription>
       </DialogHeader>
-      <Help />
+      <HintsHelp />
       {error && <ErrorLine>{formatMessage(messages.errorReading, { error })}</ErrorLine>}
       {isChangedElsewhere && <ErrorLine>{formatMessage(settingMessages.changedElsewhere)}</ErrorLine>}
       {file !== 'unreadable' && (

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { isOvertaken } from '../../../../shared/is-overtaken.ts'
+import { wouldOverwriteChange } from '../../../../shared/would-overwrite-change.ts'
 import { useUnsavedWork } from '../../../foundation/navigation/unsaved-work.ts'
 import { marlohintsModalMessages as messages } from './messages.ts'
 
@@ -51,7 +51,7 @@ export function useHintsFile(directory: string) {
     setSaving('running')
     setError(undefined)
     const now = await window.desktopBridge.readFile(path, directory).catch(() => undefined)
-    const isChanged = now?.found === true && isOvertaken(now.file, stored, text)
+    const isChanged = now?.found === true && wouldOverwriteChange(now.file, stored, text)
     setChangedElsewhere(isChanged)
     if (isChanged) {
       setStored(now.file)

@@ -7,20 +7,21 @@ import { focusRing, fontWeight, surfaces, transitionColors, typeScale } from '..
 import { cn } from '../../../foundation/look/cn.ts'
 import { useConfigSource } from '../../cards/setting-sources.ts'
 import { SettingsRow } from '../../cards/settings-row.tsx'
-import { useShowThenPutBack } from '../../cards/use-setting.ts'
+import { useOptimisticSetting } from '../../cards/use-setting.ts'
 import { conversationLimitsDropdownMessages as messages } from './messages.ts'
 
-const USUAL_TURNS = 1000
-const MOST_TURNS = 10_000
+const DEFAULT_MAX_TURNS = 1000
+const MAX_TURN_LIMIT = 10_000
 
-const isTurnLimit = (text: string) => Number.isInteger(Number(text)) && Number(text) >= 1 && Number(text) <= MOST_TURNS
+const isTurnLimit = (text: string) =>
+  Number.isInteger(Number(text)) && Number(text) >= 1 && Number(text) <= MAX_TURN_LIMIT
 
 export function ConversationLimitsDropdown() {
   const { formatMessage } = useIntl()
   const [isExpanded, setExpanded] = useState(false)
-  const maxTurns = useShowThenPutBack(
+  const maxTurns = useOptimisticSetting(
     {
-      ...useConfigSource('MARLO_MAX_TURNS', (stored) => Number(stored) || USUAL_TURNS),
+      ...useConfigSource('MARLO_MAX_TURNS', (stored) => Number(stored) || DEFAULT_MAX_TURNS),
       log: { read: 'Error fetching max turns:', save: 'Error updating max turns:' },
     },
     formatMessage(messages.maxTurns),
@@ -67,7 +68,7 @@ export function ConversationLimitsDropdown() {
               {...labels}
               className="w-28"
               min={1}
-              max={MOST_TURNS}
+              max={MAX_TURN_LIMIT}
               text={typed ?? String(maxTurns.value)}
               isInvalid={isInvalid}
               onText={(text) => {

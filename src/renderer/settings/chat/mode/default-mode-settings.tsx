@@ -4,7 +4,7 @@ import { useIntl } from 'react-intl'
 import { errorText } from '../../../../shared/error-text.ts'
 import { permissionRulesModalMessages } from '../../../extensions/permissions/messages.ts'
 import { PermissionRulesModal } from '../../../extensions/permissions/permission-rules-modal.tsx'
-import { useConfig, useConfigRead } from '../../../foundation/config/config-provider.tsx'
+import { useConfig, useConfigStatus } from '../../../foundation/config/config-provider.tsx'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { SettingAlert } from '../../../foundation/kit/setting-alert.tsx'
 import { SettingsBlock } from '../../cards/settings-card.tsx'
@@ -14,7 +14,7 @@ import { chatSettingsMessages } from '../messages.ts'
 import { ConversationLimitsDropdown } from './conversation-limits-dropdown.tsx'
 import { modeSelectionItemMessages as messages } from './messages.ts'
 
-const ChatModes = [
+const CHAT_MODES = [
   { key: 'auto', label: messages.autonomousLabel, description: messages.autonomousDescription },
   { key: 'approve', label: messages.manualLabel, description: messages.manualDescription, hasRules: true },
   { key: 'smart_approve', label: messages.smartLabel, description: messages.smartDescription, hasRules: true },
@@ -26,7 +26,7 @@ function ModeSelectionItem({
   isSelected,
   onChoose,
 }: {
-  mode: (typeof ChatModes)[number]
+  mode: (typeof CHAT_MODES)[number]
   isSelected: boolean
   onChoose: () => void
 }) {
@@ -67,7 +67,7 @@ function ModeSelectionItem({
  */
 function useDefaultMode() {
   const { config, unreadableFiles, upsert } = useConfig()
-  const { error } = useConfigRead()
+  const { error } = useConfigStatus()
   const { formatMessage } = useIntl()
   const title = formatMessage(chatSettingsMessages.modeTitle)
   const { failure, save } = useSettingWrite('MARLO_MODE', title, 'Error updating Vesk mode:')
@@ -92,7 +92,7 @@ export function DefaultModeSettings() {
         aria-label={formatMessage(chatSettingsMessages.modeTitle)}
         className="flex flex-col gap-2"
       >
-        {ChatModes.map((mode) => (
+        {CHAT_MODES.map((mode) => (
           <ModeSelectionItem
             key={mode.key}
             mode={mode}

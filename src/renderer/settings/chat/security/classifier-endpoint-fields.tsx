@@ -2,10 +2,10 @@ import { useIntl } from 'react-intl'
 import { useIgnoredSettings } from '../../../engine/configuration/use-ignored-settings.ts'
 import { FormField } from '../../../foundation/kit/form-field.tsx'
 import { SettingAlert } from '../../../foundation/kit/setting-alert.tsx'
-import { IgnoredLine } from '../../cards/ignored-line.tsx'
+import { IgnoredSettingNote } from '../../cards/ignored-setting-note.tsx'
 import { SavingInput } from '../../cards/saving-input.tsx'
 import { useConfigTextSource } from '../../cards/setting-sources.ts'
-import { useShowThenPutBack } from '../../cards/use-setting.ts'
+import { useOptimisticSetting } from '../../cards/use-setting.ts'
 import { securityToggleMessages as messages } from './messages.ts'
 
 interface Field {
@@ -21,7 +21,7 @@ function ClassifierField({
   placeholder,
   isSecret,
 }: Field & { label: string; isSecret?: true }) {
-  const { value, failure, change } = useShowThenPutBack(useConfigTextSource(settingKey, isSecret), label)
+  const { value, failure, change } = useOptimisticSetting(useConfigTextSource(settingKey, isSecret), label)
   const isIgnored = useIgnoredSettings()(settingKey)
   return (
     <div className="flex flex-col gap-1.5">
@@ -39,7 +39,7 @@ function ClassifierField({
           />
         )}
       </FormField>
-      {isIgnored && <IgnoredLine />}
+      {isIgnored && <IgnoredSettingNote />}
       <SettingAlert failure={failure} />
     </div>
   )

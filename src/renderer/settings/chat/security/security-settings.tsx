@@ -7,20 +7,20 @@ import { SearchableSelect } from '../../../foundation/kit/searchable-select.tsx'
 import { SavingInput } from '../../cards/saving-input.tsx'
 import { useConfigSource } from '../../cards/setting-sources.ts'
 import { SettingsRow, SwitchRow } from '../../cards/settings-row.tsx'
-import { useWriteThenShow } from '../../cards/use-setting.ts'
+import { useConfirmedSetting } from '../../cards/use-setting.ts'
 import { parseConfigFlag } from '../parse-config-flag.ts'
 import { ClassifierEndpointFields } from './classifier-endpoint-fields.tsx'
 import { securityToggleMessages as messages } from './messages.ts'
-import { type SecurityEnvironment, securityEnvironment } from './security-environment.ts'
+import { parseSecurityEnvironment, type SecurityEnvironment } from './security-environment.ts'
 
-const USUAL_THRESHOLD = 0.8
+const DEFAULT_THRESHOLD = 0.8
 
 /**
  * Returns the props of a switch. The switch is off if the engine ignores the setting. Otherwise it shows the
  * organization's value, if there is one, or the stored value.
  */
-function useDefence(key: string, title: string, pin?: boolean) {
-  const { value, failure, change } = useWriteThenShow(
+function useSecuritySwitch(key: string, title: string, pin?: boolean) {
+  const { value, failure, change } = useConfirmedSetting(
     useConfigSource(key, (stored) => parseConfigFlag(stored, false)),
     title,
   )
@@ -29,25 +29,25 @@ function useDefence(key: string, title: string, pin?: boolean) {
   return { title, checked: !isIgnored && (pin ?? value), disabled: isPinned, isIgnored, failure, onChange: change }
 }
 
-const Notice = ({ children }: { children: ReactNode }) => (
+const SecurityNotice = ({ children }: { children: ReactNode }) => (
   <p className="flex gap-1.5 text-qv-meta text-qv-ink-2">{children}</p>
 )
 
 function ManagedNotice() {
   const { formatMessage } = useIntl()
   return (
-    <Notice>
+    <SecurityNotice>
       <Lock aria-hidden className="mt-0.5 size-3 shrink-0" />
       {formatMessage(messages.overrideNotice)}
-    </Notice>
+    </SecurityNotice>
   )
 }
 
 function Threshold() {
   const { formatMessage } = useIntl()
   const key = 'SECURITY_PROMPT_THRESHOLD'
-  const { value, failure, change } = useWriteThenShow(
-    useConfigSource(key, (stored) => Number(stored) || USUAL_THRESHOLD),
+  const { value, failure, change } = useConfirmedSetting(
+    useConfigSource(key, (stored) => Number(stored) || DEFAULT_THRESHOLD),
     formatMessage(messages.detectionThreshold),
   )
   const isIgnored = useIgnoredSettings()(key)
@@ -77,7 +77,7 @@ function Threshold() {
 
 function CommandClassifier({ commandPin, hasCommandModel }: SecurityEnvironment) {
   const { formatMessage } = useIntl()
-  const defence = useDefence(
+  const defence = useSecuritySwitch(
     'SECURITY_COMMAND_CLASSIFIER_ENABLED',
     formatMessage(messages.enableCommandInjection),
     commandPin,
@@ -85,7 +85,7 @@ function CommandClassifier({ commandPin, hasCommandModel }: SecurityEnvironment)
   return (
     <SwitchRow {...defence} description={formatMessage(messages.commandInjectionDescription)}>
       {defence.disabled && <ManagedNotice />}
-      {defence.disabled && commandPin && <Notice>{formatMessage(messages.warpNotice)}</Notice>}
+      {defence.disabled && commandPin && <SecurityNotice>{formatMessage(messages.warpNotice)}</SecurityNotice>}
       {defence.checked && hasCommandModel && (
         <p className="text-qv-meta text-qv-ok">✓ {formatMessage(messages.commandClassifierActive)}</p>
       )}
@@ -109,9 +109,12 @@ function CommandClassifier({ commandPin, hasCommandModel }: SecurityEnvironment)
 
 function PromptClassifier({ promptModels }: SecurityEnvironment) {
   const { formatMessage } = useIntl()
-  const defence = useDefence('SECURITY_PROMPT_CLASSIFIER_ENABLED', formatMessage(messages.enablePromptInjectionMl))
+  const defence = useSecuritySwitch(
+    'SECURITY_PROMPT_CLASSIFIER_ENABLED',
+    formatMessage(messages.enablePromptInjectionMl),
+  )
   const label = formatMessage(messages.detectionModel)
-  const model = useWriteThenShow(
+  const model = useConfirmedSetting(
     useConfigSource('SECURITY_PROMPT_CLASSIFIER_MODEL', (stored) => String(stored ?? '')),
     label,
   )
@@ -160,8 +163,8 @@ function PromptClassifier({ promptModels }: SecurityEnvironment) {
 
 export function SecuritySettings() {
   const { formatMessage } = useIntl()
-  const environment = securityEnvironment(window.appConfig.getAll())
-  const detection = useDefence(
+  const environment = parseSecurityEnvironment(window.appConfig.getAll())
+  const detection = useSecuritySwitch(
     'SECURITY_PROMPT_ENABLED',
     formatMessage(messages.enablePromptInjection),
     environment.promptPin,

@@ -4,7 +4,7 @@ import Play from 'lucide-react/icons/play'
 import Square from 'lucide-react/icons/square'
 import Zap from 'lucide-react/icons/zap'
 import { Button } from '../../../foundation/kit/button.tsx'
-import type { DeskModel } from '../model/desk-view-model.ts'
+import type { DeskModel } from '../model/build-desk-model.ts'
 
 export interface DeskControls {
   busy: boolean

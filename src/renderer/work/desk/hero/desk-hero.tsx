@@ -1,6 +1,6 @@
 import CircleCheck from 'lucide-react/icons/circle-check'
 import type { ReactNode } from 'react'
-import { capitalized } from '../../../../shared/title-words.ts'
+import { capitalize } from '../../../../shared/title-words.ts'
 import {
   focusRing,
   fontWeight,
@@ -13,8 +13,8 @@ import {
   typeScale,
 } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
+import type { DeskModel } from '../model/build-desk-model.ts'
 import { formatClockTime, formatTickCountdown } from '../model/desk-texts.ts'
-import type { DeskModel } from '../model/desk-view-model.ts'
 import { DeskActions, type DeskControls, isTickLive } from './desk-actions.tsx'
 import { DeskPathRow } from './desk-path-row.tsx'
 
@@ -29,12 +29,13 @@ const DESK_STATUS_TONE: Record<string, Tone> = {
   unknown: 'stopped',
 }
 
-const counted = (count: number, one: string, many: string) => (count > 0 ? `${count} ${count === 1 ? one : many}` : '')
+const countText = (count: number, one: string, many: string) =>
+  count > 0 ? `${count} ${count === 1 ? one : many}` : ''
 
 function needsYouLine(asks: number, drafts: number): string {
   const parts = [
-    counted(asks, 'question to answer', 'questions to answer'),
-    counted(drafts, 'draft to decide', 'drafts to decide'),
+    countText(asks, 'question to answer', 'questions to answer'),
+    countText(drafts, 'draft to decide', 'drafts to decide'),
   ]
   return `Waiting on you: ${parts.filter(Boolean).join(' and ')}`
 }
@@ -104,7 +105,7 @@ export function DeskHero({
               aria-hidden
               className={cn('size-2 shrink-0 rounded-full bg-current', isTickLive(model) && 'animate-qv-live')}
             />
-            {liveness === 'stale' ? 'Stale, no heartbeat' : capitalized(status)}
+            {liveness === 'stale' ? 'Stale, no heartbeat' : capitalize(status)}
           </div>
           <div
             data-testid="next-tick-countdown"

@@ -2,7 +2,7 @@ import { DESK_HEARTBEAT_FRESH_MS } from '../../../../shared/agent-desk/desk-file
 import type { VevevRosterRow } from '../../../../shared/agent-desk/desk-records.ts'
 import type { Tone } from '../../../foundation/look/class-maps.ts'
 
-type Standing = Pick<VevevRosterRow, 'pid' | 'heartbeatMs' | 'state'>
+type DeskHeartbeat = Pick<VevevRosterRow, 'pid' | 'heartbeatMs' | 'state'>
 export type DeskLiveness = 'running' | 'stale' | 'stopped'
 
 /** Returns whether a desk has a process, and whether the process has sent a heartbeat recently. */
@@ -18,7 +18,7 @@ const LIVENESS_TONE: Record<DeskLiveness, Tone> = { running: 'ok', stale: 'err',
  * a hold as soon as a tick gets past the guard. Until then, the desk is shown as on hold, even while its guard is being
  * checked again.
  */
-export function deskStanding({ pid, heartbeatMs, state }: Standing, now: number) {
+export function describeDeskStatus({ pid, heartbeatMs, state }: DeskHeartbeat, now: number) {
   const liveness = deskLiveness(pid, heartbeatMs, now)
   const { status = 'unknown', hold_reason, needs_person } = state ?? {}
   const held = liveness !== 'stopped' && status !== 'paused' ? hold_reason : undefined
@@ -33,4 +33,4 @@ export function deskStanding({ pid, heartbeatMs, state }: Standing, now: number)
     needsPerson: Boolean(held && needs_person),
   }
 }
-export type DeskStanding = ReturnType<typeof deskStanding>
+export type DeskStatusView = ReturnType<typeof describeDeskStatus>

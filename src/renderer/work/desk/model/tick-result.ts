@@ -13,11 +13,11 @@ export interface TickResult {
   lane: DeskLaneReport | null
 }
 
-const ADDRESS = /https?:\/\/[^\s<>"'`|[\]()]+/g
+const URL_PATTERN = /https?:\/\/[^\s<>"'`|[\]()]+/g
 
 /** Returns the web addresses in the given texts, without the punctuation that ends a sentence. */
-export const sourceUrlsOf = (texts: readonly string[]): string[] => [
-  ...new Set(texts.flatMap((text) => text.match(ADDRESS) ?? []).map((url) => url.replace(/[.,;:!?]+$/, ''))),
+export const extractSourceUrls = (texts: readonly string[]): string[] => [
+  ...new Set(texts.flatMap((text) => text.match(URL_PATTERN) ?? []).map((url) => url.replace(/[.,;:!?]+$/, ''))),
 ]
 
 export function tickResultOf(record: VevevTickRecord | null): TickResult {
@@ -34,7 +34,7 @@ export function tickResultOf(record: VevevTickRecord | null): TickResult {
     nextStep: lane?.next_step?.trim() ?? '',
     homework: lane?.homework?.trim() ?? '',
     evidence,
-    sources: sourceUrlsOf([lane?.item ?? '', lead, ...evidence]),
+    sources: extractSourceUrls([lane?.item ?? '', lead, ...evidence]),
     confidence: lane?.confidence ?? null,
     lane,
   }

@@ -4,7 +4,7 @@ import { FormHint, FormLabel } from '../../../foundation/kit/form-parts.tsx'
 import { Input } from '../../../foundation/kit/input.tsx'
 import { Segmented } from '../../../foundation/kit/segmented.tsx'
 import { type NewVevevForm, WEEK_DAYS } from './new-vevev-form.ts'
-import { labelLook, TextField } from './text-field.tsx'
+import { formLabelClass, TextField } from './text-field.tsx'
 import { timeZoneOptions } from './time-zone-options.ts'
 import { ToggleButton } from './toggle-button.tsx'
 import type { FormChange } from './workflow-fields.tsx'
@@ -52,7 +52,7 @@ export function ScheduleFields({ form, change }: { form: NewVevevForm; change: F
       </div>
       <div className="grid gap-4 sm:grid-cols-[2fr_1fr_1fr]">
         <div className="flex min-w-0 flex-col gap-1.5">
-          <span aria-hidden className={labelLook}>
+          <span aria-hidden className={formLabelClass}>
             Timezone
           </span>
           <Combobox

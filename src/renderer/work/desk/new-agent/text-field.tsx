@@ -5,7 +5,7 @@ import { fontWeight } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 
 /** The style of a label for a group, or for a control that has its own accessible name. */
-export const labelLook = `text-qv-meta text-qv-ink-2 ${fontWeight.medium}`
+export const formLabelClass = `text-qv-meta text-qv-ink-2 ${fontWeight.medium}`
 
 interface TextFieldProps {
   label: string

@@ -23,7 +23,7 @@ export function escapeTagsOutsideCode(text: string): string {
 
 const Markdown = ({ text }: { text: string }) => <MarkdownContent content={escapeTagsOutsideCode(text)} />
 
-const titleOf = (key: string) => {
+const keyToTitle = (key: string) => {
   const words = key.replaceAll('_', ' ')
   return words.slice(0, 1).toUpperCase() + words.slice(1)
 }
@@ -49,7 +49,7 @@ function StructuredValue({ value }: { value: unknown }): ReactNode {
       <div className="flex flex-col gap-3">
         {Object.entries(value as object).map(([key, member]) => (
           <section key={key} className="flex flex-col gap-1">
-            <h4 className={cn(typeScale.meta, fontWeight.semibold)}>{titleOf(key)}</h4>
+            <h4 className={cn(typeScale.meta, fontWeight.semibold)}>{keyToTitle(key)}</h4>
             <StructuredValue value={member} />
           </section>
         ))}

@@ -16,17 +16,17 @@ import { TreeContextMenu, type TreeMenuItem } from '../../../foundation/kit/tree
 import { surfaces, tabularNums, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { SessionRunningPill } from '../../../foundation/session-activity/session-pills.tsx'
+import { SIDEBAR_ROW_LIMIT } from '../../../foundation/sidebar/row-limit.ts'
 import {
   SidebarList,
   sidebarFolderRowClass,
   sidebarHintClass,
   sidebarRowClass,
 } from '../../../foundation/sidebar/sidebar-kit.tsx'
-import { SIDEBAR_TICK_LIMIT } from '../../../foundation/sidebar/tick-limit.ts'
 import { useRowMenu } from '../../../foundation/sidebar/use-row-menu.ts'
 import { toastError, toastSuccess } from '../../../foundation/toast/toast.ts'
 import { deskTitle } from '../desk-identity.ts'
-import { deskStanding } from '../model/desk-liveness.ts'
+import { describeDeskStatus } from '../model/desk-liveness.ts'
 import { formatTickCountdown } from '../model/desk-texts.ts'
 import { vevevWorkSectionMessages as messages } from './messages.ts'
 import { TickRow } from './tick-row.tsx'
@@ -48,9 +48,9 @@ export interface DeskRowProps {
   onShowAll: (showsAll: boolean) => void
 }
 
-function statusOf({ row, now }: DeskRowProps, ticks: readonly VevevTickRecord[]) {
+function deskRowStatus({ row, now }: DeskRowProps, ticks: readonly VevevTickRecord[]) {
   const { state } = row
-  const standing = deskStanding(row, now)
+  const standing = describeDeskStatus(row, now)
   const isTicking = standing.status === 'ticking'
   const record = ticks.find(({ tick, ended_at }) => tick === state?.tick && !ended_at)
   const due = standing.liveness === 'stopped' || standing.held ? Number.NaN : Date.parse(state?.next_tick_at ?? '')
@@ -69,7 +69,7 @@ export function DeskRow(props: DeskRowProps) {
   const { menuAt, openers, closeMenu, item } = useRowMenu()
   const { dir, exists, state } = row
   const known = useDeskTicks(row, isExpanded, readsEveryMs)
-  const { status, tone, held, isTicking, since, dueInMs } = statusOf(props, known.ticks)
+  const { status, tone, held, isTicking, since, dueInMs } = deskRowStatus(props, known.ticks)
 
   const copyPath = () =>
     copyText(dir).then(
@@ -136,7 +136,7 @@ function DeskTickList({
   onShowAll,
 }: DeskRowProps & { known: ReturnType<typeof useDeskTicks>; isTicking: boolean }) {
   const { formatMessage } = useIntl()
-  const shown = showsAll ? ticks : ticks.slice(0, SIDEBAR_TICK_LIMIT)
+  const shown = showsAll ? ticks : ticks.slice(0, SIDEBAR_ROW_LIMIT)
   const more = (text: string, next: boolean) => (
     <button
       type="button"
@@ -160,7 +160,7 @@ function DeskTickList({
     if (!isLoaded) return <div className={sidebarHintClass}>{formatMessage(messages.loadingTicks)}</div>
     if (ticks.length === 0) return <div className={sidebarHintClass}>{formatMessage(messages.noTicks)}</div>
     if (ticks.length > shown.length) return more(formatMessage(messages.showMore), true)
-    return ticks.length > SIDEBAR_TICK_LIMIT && more(formatMessage(messages.showLess), false)
+    return ticks.length > SIDEBAR_ROW_LIMIT && more(formatMessage(messages.showLess), false)
   }
   return (
     <SidebarList>

@@ -1,11 +1,11 @@
 import type { VevevRosterRow, VevevTickRecord } from '../../../../shared/agent-desk/desk-records.ts'
 import { useRead } from '../../../engine/reads/use-read.ts'
-import { logged } from '../../../stores/logged.ts'
+import { logRejection } from '../../../stores/log-rejection.ts'
 
 const NO_TICKS: readonly VevevTickRecord[] = []
 
 async function readTicks(dir: string) {
-  const { ticks } = await logged(window.desktopBridge.vevevWorkNews(dir), 'Failed to read the desk:')
+  const { ticks } = await logRejection(window.desktopBridge.vevevWorkNews(dir), 'Failed to read the desk:')
   return ticks.toSorted((a, b) => b.tick - a.tick)
 }
 

@@ -1,12 +1,12 @@
 import { useId } from 'react'
 import { fontWeight, surfaces, tabularNums, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
-import type { DeskModel } from '../model/desk-view-model.ts'
+import type { DeskModel } from '../model/build-desk-model.ts'
 import { LaneInspector } from './lane-inspector.tsx'
-import { deskNodeColor } from './lane-looks.tsx'
 import { LaneRow } from './lane-row.tsx'
+import { deskNodeColor } from './lane-styles.tsx'
 
-function metaOf({ viewTick, tick, liveness, lanes, queue, nodes }: DeskModel): string {
+function laneCountsText({ viewTick, tick, liveness, lanes, queue, nodes }: DeskModel): string {
   if (viewTick !== tick || liveness !== 'running') return `${lanes.length} in tick ${viewTick}`
   const running = lanes.filter(({ status }) => status === 'running').length
   const free = nodes.reduce((total, node) => total + node.free, 0)
@@ -39,7 +39,7 @@ export function LaneBoard({
         <h2 id={headingId} className={cn(typeScale.zone, fontWeight.semibold)}>
           Lanes
         </h2>
-        <span className={cn(typeScale.meta, tabularNums)}>{metaOf(model)}</span>
+        <span className={cn(typeScale.meta, tabularNums)}>{laneCountsText(model)}</span>
       </div>
       {lanes.length === 0 ? (
         <p className={cn('p-4', typeScale.bodyMuted)}>

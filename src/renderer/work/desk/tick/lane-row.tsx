@@ -13,24 +13,24 @@ import {
 } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import type { DeskLane } from '../model/desk-lanes.ts'
-import { LANE_KIND_CLASS, LANE_KIND_ICON, LANE_KIND_LABEL, LANE_STATUS_TONE } from './lane-looks.tsx'
+import { LANE_KIND_CLASS, LANE_KIND_ICON, LANE_KIND_LABEL, LANE_STATUS_TONE } from './lane-styles.tsx'
 
-const READ_FOR_SENTENCE = 600
+const MAX_SENTENCE_SCAN_CHARS = 600
 
 function firstSentence(text: string): string {
-  const line = text.slice(0, READ_FOR_SENTENCE).replace(/\s+/g, ' ').trim()
+  const line = text.slice(0, MAX_SENTENCE_SCAN_CHARS).replace(/\s+/g, ' ').trim()
   return /^.*?[.!?](?= |$)/.exec(line)?.[0] ?? line
 }
 
-const laneLastWords = ({ error, answerTail, thinkingTail }: DeskLane) => error || answerTail || thinkingTail || 'done'
+const laneLastOutput = ({ error, answerTail, thinkingTail }: DeskLane) => error || answerTail || thinkingTail || 'done'
 
 function laneOutcomeLine(lane: DeskLane, isDelivered: boolean): string {
   if (lane.status === 'failed') return lane.error || 'Failed — open the lane to read its last output.'
   if (isDelivered) return 'Its report is this tick’s result, shown above.'
-  return firstSentence(lane.liveLine || laneLastWords(lane))
+  return firstSentence(lane.liveLine || laneLastOutput(lane))
 }
 
-function liveWords({ status, liveLine }: DeskLane): string {
+function laneLiveText({ status, liveLine }: DeskLane): string {
   if (status === 'interrupted') return 'Stopped before completion · open activity to inspect the last recorded output'
   return status === 'queued' ? 'waiting for a free node' : liveLine || '(no words yet)'
 }
@@ -110,7 +110,7 @@ export function LaneRow({
               {laneOutcomeLine(lane, isDelivered)}
             </span>
             <span className="mt-0.5 flex flex-wrap gap-1.5">
-              <Outcomes lane={lane} />
+              <LaneOutcomeChips lane={lane} />
               <Chip>
                 {toolCalls} {toolCalls === 1 ? 'call' : 'calls'}
               </Chip>
@@ -118,7 +118,7 @@ export function LaneRow({
           </>
         ) : (
           <span data-testid="lane-live-line" className={cn('line-clamp-3 wrap-anywhere', typeScale.bodyMuted)}>
-            {liveWords(lane)}
+            {laneLiveText(lane)}
           </span>
         )}
       </span>
@@ -126,7 +126,7 @@ export function LaneRow({
   )
 }
 
-const Outcomes = ({ lane: { confidence, verdict, hasDraft, ask, route, error } }: { lane: DeskLane }) => (
+const LaneOutcomeChips = ({ lane: { confidence, verdict, hasDraft, ask, route, error } }: { lane: DeskLane }) => (
   <>
     {confidence !== null && <Chip tone={confidence >= 2 ? 'ok' : 'warn'}>confidence {confidence}</Chip>}
     {verdict && (

@@ -13,8 +13,8 @@ import {
   typeScale,
 } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
+import type { DeskModel } from '../model/build-desk-model.ts'
 import type { DeskPhaseRow } from '../model/desk-phases.ts'
-import type { DeskModel } from '../model/desk-view-model.ts'
 import { PhaseSegment } from './phase-segment.tsx'
 
 const TICK_OUTCOME_TONE: Record<string, Tone> = {
@@ -25,7 +25,7 @@ const TICK_OUTCOME_TONE: Record<string, Tone> = {
   interrupted: 'warn',
 }
 
-function outcomeOf({ viewRecord, viewTick, tick, liveness, status }: DeskModel): string | undefined {
+function tickOutcome({ viewRecord, viewTick, tick, liveness, status }: DeskModel): string | undefined {
   if (viewRecord?.outcome) return viewRecord.outcome
   if (viewTick !== tick) return undefined
   return liveness === 'running' && status === 'ticking' ? 'running' : 'interrupted'
@@ -41,7 +41,7 @@ export function TickAnatomy({
   onOpenTick: (tick?: number) => void
 }) {
   const { viewTick, tick, viewRecord, ticks, phases } = model
-  const outcome = outcomeOf(model)
+  const outcome = tickOutcome(model)
   const known = [...new Set([...ticks.map((record) => record.tick), tick])].filter((n) => n > 0).sort((a, b) => a - b)
   const at = known.indexOf(viewTick)
   const older = at > 0 ? known[at - 1] : undefined
@@ -95,7 +95,7 @@ export function TickAnatomy({
         )}
       </div>
       {phases ? (
-        <Phases phases={phases} />
+        <PhaseBar phases={phases} />
       ) : (
         <p data-testid="phase-ribbon-absent" className={typeScale.bodyMuted}>
           {tick === 0 ? 'No tick has run yet.' : 'The event log holds no phase timings for this tick.'}
@@ -105,7 +105,7 @@ export function TickAnatomy({
   )
 }
 
-function Phases({ phases }: { phases: readonly DeskPhaseRow[] }) {
+function PhaseBar({ phases }: { phases: readonly DeskPhaseRow[] }) {
   const skipped = phases.filter(({ state }) => state === 'skipped')
   const shown = phases.filter(({ state }) => state !== 'skipped')
   const totalMs = shown.reduce((total, { ms }) => total + (ms ?? 0), 0)
@@ -119,8 +119,8 @@ function Phases({ phases }: { phases: readonly DeskPhaseRow[] }) {
       </ol>
       <div className={cn('flex flex-wrap items-center gap-x-4 gap-y-1', typeScale.meta)}>
         <div data-testid="phase-legend" className="flex flex-wrap gap-x-4 gap-y-1">
-          <Swatch tone="secondary" text="a model worked" />
-          <Swatch tone="stopped" text="engine step" />
+          <LegendItem tone="secondary" text="a model worked" />
+          <LegendItem tone="stopped" text="engine step" />
         </div>
         {skipped.length > 0 && (
           <span data-testid="phase-skipped">Skipped: {skipped.map(({ label }) => label).join(', ')}</span>
@@ -130,7 +130,7 @@ function Phases({ phases }: { phases: readonly DeskPhaseRow[] }) {
   )
 }
 
-const Swatch = ({ tone, text }: { tone: Tone; text: string }) => (
+const LegendItem = ({ tone, text }: { tone: Tone; text: string }) => (
   <span className="flex items-center gap-1.5">
     <span aria-hidden className={cn('size-2.5 rounded-xs', toneDot[tone])} />
     {text}

@@ -3,7 +3,7 @@ import type { ChatMessage } from '../../../engine/chat/chat-message.ts'
 import { RESTING } from '../../../engine/chat/chat-phase.ts'
 import type { ChatSessionSnapshot } from '../../../engine/chat/chat-session-store.ts'
 import type { SubmitOptions } from '../../../engine/sessions/session-actions.ts'
-import { createTickOffer, type TickOfferResult, tickWaitCleared } from './create-tick-offer.ts'
+import { createTickRunner, isTickWaitOver, type TickRunResult } from './create-tick-runner.ts'
 
 const due = { sessionId: 's', loopId: 'lp_00000001', n: 2, messageId: 'looptick_lp_00000001_2_a', prompt: 'Go' }
 
@@ -28,7 +28,7 @@ interface Setting {
 async function offered({ chat = {}, queued = 0, elsewhere = false, taken = false, submit = () => {} }: Setting) {
   const state = { ...idle, ...chat } as unknown as ChatSessionSnapshot & { messages: ChatMessage[] }
   const tickRefused = vi.fn(async () => {})
-  const offer = createTickOffer({
+  const offer = createTickRunner({
     getSnapshot: () => state,
     loadSession: async () => {},
     submitMessage: async (_id, message, options) => {
@@ -49,7 +49,7 @@ async function offered({ chat = {}, queued = 0, elsewhere = false, taken = false
   return { result, again: () => offer(due), messages: state.messages.map(({ id }) => id), tickRefused }
 }
 
-test.each<[string, Setting, TickOfferResult]>([
+test.each<[string, Setting, TickRunResult]>([
   ['runs in a free chat', {}, { kind: 'submitted' }],
   ['waits for a turn', { chat: { phase: { kind: 'answering', turn } } }, refused('turn_running', 'turn')],
   ['waits for a stop', { chat: { phase: { kind: 'stopping', turn } } }, refused('pending_cancel', 'turn')],
@@ -90,15 +90,15 @@ test.each<[string, Setting, TickOfferResult]>([
   expect((await again()).kind).toBe(expected.kind === 'submitted' ? 'duplicate' : expected.kind)
 })
 
-function refused(kind: 'turn_running' | 'pending_cancel' | 'queued_message', waitsOn: 'turn'): TickOfferResult {
+function refused(kind: 'turn_running' | 'pending_cancel' | 'queued_message', waitsOn: 'turn'): TickRunResult {
   return { kind: 'refused', reason: { kind }, waitsOn }
 }
 
 test('what a refused tick waits for', () => {
   const chat = (members: object) => ({ ...idle, ...members }) as unknown as ChatSessionSnapshot
-  expect(tickWaitCleared('turn', undefined, 0)).toBe(true)
-  expect(tickWaitCleared('turn', chat({}), 1)).toBe(false)
-  expect(tickWaitCleared('turn', chat({ phase: { kind: 'answering', turn } }), 0)).toBe(false)
-  expect(tickWaitCleared('session', chat({ sessionLoadError: 'No' }), 0)).toBe(false)
-  expect(tickWaitCleared('session', chat({}), 3)).toBe(true)
+  expect(isTickWaitOver('turn', undefined, 0)).toBe(true)
+  expect(isTickWaitOver('turn', chat({}), 1)).toBe(false)
+  expect(isTickWaitOver('turn', chat({ phase: { kind: 'answering', turn } }), 0)).toBe(false)
+  expect(isTickWaitOver('session', chat({ sessionLoadError: 'No' }), 0)).toBe(false)
+  expect(isTickWaitOver('session', chat({}), 3)).toBe(true)
 })

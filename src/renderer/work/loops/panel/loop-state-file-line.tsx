@@ -9,7 +9,7 @@ import { loopHeaderMessages as messages } from '../messages.ts'
 
 type FileState = { kind: 'unknown' | 'written' | 'missing' } | { kind: 'unreadable'; error: string }
 
-const UNKNOWN: FileState = { kind: 'unknown' }
+const UNKNOWN_FILE_STATE: FileState = { kind: 'unknown' }
 
 async function readFileState(path: string): Promise<FileState> {
   try {
@@ -33,10 +33,14 @@ export function LoopStateFileLine({
 }) {
   const { formatMessage } = useIntl()
   const file = resolveStateFilePath(path, workingDir)
-  const { data: state = UNKNOWN } = useRead(file ? ['loop-file', file, endedTicks] : null, () => readFileState(file!), {
-    onFocus: true,
-    keepsEarlier: true,
-  })
+  const { data: state = UNKNOWN_FILE_STATE } = useRead(
+    file ? ['loop-file', file, endedTicks] : null,
+    () => readFileState(file!),
+    {
+      onFocus: true,
+      keepsEarlier: true,
+    },
+  )
 
   const suffix =
     state.kind === 'missing'

@@ -33,11 +33,11 @@ export function TickBody({ tick, loop }: { tick: LoopTick; loop: LoopRecord }) {
       {check && <TickCheckLine check={check} />}
       {report?.nextStep && <p>{formatMessage(messages.next, { step: report.nextStep })}</p>}
       {report?.nextIn && (
-        <Line>
+        <DetailLine>
           {report.nextReason
             ? formatMessage(messages.selfPaced, { interval: report.nextIn, reason: report.nextReason })
             : formatMessage(messages.selfPacedNoReason, { interval: report.nextIn })}
-        </Line>
+        </DetailLine>
       )}
       {served && <p className={cn(typeScale.meta, tabularNums)}>{served}</p>}
       {said && (
@@ -54,7 +54,7 @@ export function TickBody({ tick, loop }: { tick: LoopTick; loop: LoopRecord }) {
   )
 }
 
-const Line = ({ testId, children }: { testId?: string; children: ReactNode }) => (
+const DetailLine = ({ testId, children }: { testId?: string; children: ReactNode }) => (
   <p data-testid={testId} className={typeScale.bodyMuted}>
     {children}
   </p>
@@ -67,14 +67,16 @@ function TickOutcomeDetails({ tick: { outcome }, said }: { tick: LoopTick; said:
       return <YieldedLine session={outcome.toSession} chat={outcome.toChat} />
     case 'failed':
       return (
-        <Line testId="loop-tick-failed">{formatMessage(messages.failed, { error: firstLineOf(outcome.error) })}</Line>
+        <DetailLine testId="loop-tick-failed">
+          {formatMessage(messages.failed, { error: firstLineOf(outcome.error) })}
+        </DetailLine>
       )
     case 'no_report': {
       const line = said && lastAssistantLine(said)
       return (
         <>
-          <Line testId="loop-tick-no-report">{formatMessage(messages.noReport)}</Line>
-          {line && <Line testId="loop-tick-last-words">{formatMessage(messages.lastWords, { line })}</Line>}
+          <DetailLine testId="loop-tick-no-report">{formatMessage(messages.noReport)}</DetailLine>
+          {line && <DetailLine testId="loop-tick-last-words">{formatMessage(messages.lastWords, { line })}</DetailLine>}
         </>
       )
     }
@@ -82,29 +84,33 @@ function TickOutcomeDetails({ tick: { outcome }, said }: { tick: LoopTick; said:
       const answer = said && firstPlainUserText(said)
       return (
         <>
-          <Line testId="loop-tick-asked">{formatMessage(messages.asked, { question: outcome.question })}</Line>
-          {answer && <Line testId="loop-tick-answered">{formatMessage(messages.answered, { answer })}</Line>}
+          <DetailLine testId="loop-tick-asked">
+            {formatMessage(messages.asked, { question: outcome.question })}
+          </DetailLine>
+          {answer && (
+            <DetailLine testId="loop-tick-answered">{formatMessage(messages.answered, { answer })}</DetailLine>
+          )}
         </>
       )
     }
     case 'stopped_by_you':
-      return <Line testId="loop-tick-stopped">{formatMessage(messages.stoppedByYou)}</Line>
+      return <DetailLine testId="loop-tick-stopped">{formatMessage(messages.stoppedByYou)}</DetailLine>
     default:
       return null
   }
 }
 
 const YieldedLine = ({ session, chat }: { session: string; chat: string }) => (
-  <Line testId="loop-tick-yielded">
+  <DetailLine testId="loop-tick-yielded">
     {useIntl().formatMessage(messages.yielded, { chat: useSessionName(session, chat) })}
-  </Line>
+  </DetailLine>
 )
 
 function TickFiles({ said }: { said: Messages | undefined }) {
   const { formatMessage } = useIntl()
   const { files, added, removed } = useMemo(() => fileChangeTotals(said ?? []), [said])
-  if (!said) return <Line testId="loop-tick-removed">{formatMessage(messages.removed)}</Line>
-  if (files.length === 0) return <Line>{formatMessage(messages.noFiles)}</Line>
+  if (!said) return <DetailLine testId="loop-tick-removed">{formatMessage(messages.removed)}</DetailLine>
+  if (files.length === 0) return <DetailLine>{formatMessage(messages.noFiles)}</DetailLine>
   return (
     <div data-testid="loop-tick-files" className={cn('overflow-hidden', surfaces.card)}>
       <div className={cn('flex items-center gap-2 border-b border-qv-border px-4 py-2', tabularNums)}>

@@ -22,7 +22,7 @@ import {
 import { startLoopMessages as messages } from './messages.ts'
 import { StepsPreview } from './steps-preview.tsx'
 
-const templateWords = {
+const templateTexts = {
   quality: [messages['template.quality'], messages['template.qualityDescription']],
   until_check: [messages['template.untilCheck'], messages['template.untilCheckDescription']],
   watch: [messages['template.watch'], messages['template.watchDescription']],
@@ -73,13 +73,13 @@ export function LoopFormFields({
 
   return (
     <div className="flex flex-col gap-6">
-      <Section title={formatMessage(messages.startFrom)} testId="loop-templates">
+      <LoopFormSection title={formatMessage(messages.startFrom)} testId="loop-templates">
         <Segmented
           aria-label={formatMessage(messages.startFrom)}
           className="max-w-full flex-wrap"
           options={LOOP_TEMPLATE_IDS.map((value) => ({
             value,
-            label: formatMessage(templateWords[value][0]),
+            label: formatMessage(templateTexts[value][0]),
             testId: `loop-template-${value}`,
             disabled: !templates.some((known) => known.id === value),
           }))}
@@ -89,11 +89,11 @@ export function LoopFormFields({
             if (chosen) change(switchLoopTemplate(form, chosen))
           }}
         />
-        <FormHint data-testid="loop-template-description">{formatMessage(templateWords[form.template][1])}</FormHint>
+        <FormHint data-testid="loop-template-description">{formatMessage(templateTexts[form.template][1])}</FormHint>
         {templatesProblem}
-      </Section>
+      </LoopFormSection>
 
-      <Section title={formatMessage(messages.goal)} testId="loop-goal-section" labelFor={`${id}-goal`}>
+      <LoopFormSection title={formatMessage(messages.goal)} testId="loop-goal-section" labelFor={`${id}-goal`}>
         <FormTextArea
           autoFocus
           id={`${id}-goal`}
@@ -120,9 +120,9 @@ export function LoopFormFields({
               {formatMessage(messages.goalEmpty)}
             </FormHint>
           ))}
-      </Section>
+      </LoopFormSection>
 
-      <Section
+      <LoopFormSection
         title={formatMessage(messages.steps)}
         testId="loop-steps-section"
         labelFor={`${id}-steps`}
@@ -151,9 +151,9 @@ export function LoopFormFields({
         />
         {problem('steps', 'loop-steps-error')}
         {form.steps.trim() && <StepsPreview steps={form.steps} facts={facts} />}
-      </Section>
+      </LoopFormSection>
 
-      <Section title={formatMessage(messages.check)} testId="loop-check-section">
+      <LoopFormSection title={formatMessage(messages.check)} testId="loop-check-section">
         <label htmlFor={`${id}-check`} className={cn('text-qv-meta text-qv-ink-2', fontWeight.medium)}>
           {formatMessage(messages.command)}
         </label>
@@ -170,9 +170,9 @@ export function LoopFormFields({
         />
         {problem('check', 'loop-check-error')}
         <FormHint className="wrap-anywhere">{formatMessage(messages.checkHelp, { dir: facts.workingDir })}</FormHint>
-      </Section>
+      </LoopFormSection>
 
-      <Section title={formatMessage(messages.cadence)} testId="loop-cadence-section">
+      <LoopFormSection title={formatMessage(messages.cadence)} testId="loop-cadence-section">
         <Segmented
           aria-label={formatMessage(messages.cadence)}
           className="max-w-full flex-wrap"
@@ -219,9 +219,13 @@ export function LoopFormFields({
         )}
         {form.cadenceKind === 'self_paced' && <FormHint>{formatMessage(messages.selfPacedHelp)}</FormHint>}
         {form.cadenceKind === 'back_to_back' && <FormHint>{formatMessage(messages.backToBackHelp)}</FormHint>}
-      </Section>
+      </LoopFormSection>
 
-      <Section title={formatMessage(messages.stateFile)} testId="loop-state-file-section" labelFor={`${id}-state`}>
+      <LoopFormSection
+        title={formatMessage(messages.stateFile)}
+        testId="loop-state-file-section"
+        labelFor={`${id}-state`}
+      >
         <input
           id={`${id}-state`}
           type="text"
@@ -234,9 +238,9 @@ export function LoopFormFields({
         />
         {problem('stateFile', 'loop-state-file-error')}
         <FormHint>{formatMessage(messages.stateFileHelp)}</FormHint>
-      </Section>
+      </LoopFormSection>
 
-      <Section title={formatMessage(messages.stopWhen)} testId="loop-stop-section">
+      <LoopFormSection title={formatMessage(messages.stopWhen)} testId="loop-stop-section">
         <ul className="flex list-disc flex-col gap-1 pl-5 text-qv-body text-qv-ink-2 marker:text-qv-ink-4">
           <li>{formatMessage(form.check.trim() ? messages.stopCheck : messages.stopDone)}</li>
           <li>{formatMessage(messages.stopYou)}</li>
@@ -257,12 +261,12 @@ export function LoopFormFields({
         </ul>
         <FormHint>{formatMessage(messages.stopAfterHelp)}</FormHint>
         {problem('stopAfter', 'loop-stop-after-error')}
-      </Section>
+      </LoopFormSection>
     </div>
   )
 }
 
-function Section({
+function LoopFormSection({
   title,
   testId,
   labelFor,

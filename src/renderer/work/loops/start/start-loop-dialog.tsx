@@ -9,17 +9,17 @@ import { composerLoopMessages } from '../../../chat/composer/messages.ts'
 import { isSwarmBuildTarget, type ModelTarget } from '../../../chat/composer/target.ts'
 import type { LoopState } from '../../../chat/loop/chat-loop-context.ts'
 import type { StartLoopRequest } from '../../../chat/loop/start-loop-dialog.ts'
-import { loopsStart, loopsTemplates, loopsUpdate } from '../../../engine/loops/loops-client.ts'
+import { listLoopTemplates, startLoop, updateLoop } from '../../../engine/loops/loops-client.ts'
 import { useRead } from '../../../engine/reads/use-read.ts'
-import { createBegun } from '../../../foundation/begun/begun.ts'
-import { useBegun } from '../../../foundation/begun/use-begun.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { ErrorLine } from '../../../foundation/kit/error-line.tsx'
 import { OverlayDialog } from '../../../foundation/kit/overlay-dialog.tsx'
 import { Spinner } from '../../../foundation/kit/spinner.tsx'
-import { useIsShown } from '../../../foundation/kit/use-is-shown.ts'
+import { useIsMounted } from '../../../foundation/kit/use-is-mounted.ts'
 import { fontWeight, toneText, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
+import { createTrackedAction } from '../../../foundation/tracked-actions/tracked-action.ts'
+import { useTrackedAction } from '../../../foundation/tracked-actions/use-tracked-action.ts'
 import { loopControlMessages, loopReplyMessages } from '../messages.ts'
 import { LoopCost } from './loop-cost.tsx'
 import { checkLoopForm, type LoopForm, loopFormFromLoop, loopFormFromTemplate } from './loop-form.ts'
@@ -30,17 +30,17 @@ import { ReplaceLoopDialog } from './replace-loop-dialog.tsx'
 type Templates = { kind: 'loading' } | { kind: 'read'; list: LoopTemplate[] } | { kind: 'failed'; error: string }
 
 /** An empty list of templates is treated as an error, because the user would have nothing to start with. */
-const NO_TEMPLATES = 'there are none'
+const NO_TEMPLATES_ERROR = 'there are none'
 
-function useTemplates(): { templates: Templates; read: () => Promise<void> } {
-  const { data: list, error, again: read } = useRead(['loop-templates'], loopsTemplates)
+function useLoopTemplates(): { templates: Templates; read: () => Promise<void> } {
+  const { data: list, error, again: read } = useRead(['loop-templates'], listLoopTemplates)
   if (list && list.length > 0) return { templates: { kind: 'read', list }, read }
   if (!list && error === undefined) return { templates: { kind: 'loading' }, read }
-  return { templates: { kind: 'failed', error: list ? NO_TEMPLATES : errorText(error) }, read }
+  return { templates: { kind: 'failed', error: list ? NO_TEMPLATES_ERROR : errorText(error) }, read }
 }
 
 /** Loops that are being started or changed, by chat. */
-const starts = createBegun()
+const pendingStarts = createTrackedAction()
 
 interface StartLoopDialogProps {
   request: StartLoopRequest
@@ -60,11 +60,11 @@ export function StartLoopDialog({ request, workingDir, served, target, state, re
   const { formatMessage } = intl
   const { sessionId, mode, from } = request
   const isEdit = mode === 'edit'
-  const { templates, read } = useTemplates()
+  const { templates, read } = useLoopTemplates()
   const [typed, setTyped] = useState<LoopForm>()
   const [isGoalTouched, setGoalTouched] = useState(false)
-  const { begin, isRunning: isSending, error: refusal } = useBegun(starts, sessionId)
-  const isShown = useIsShown()
+  const { start, isRunning: isSending, error: refusal } = useTrackedAction(pendingStarts, sessionId)
+  const isShown = useIsMounted()
   const [isAsking, setAsking] = useState(false)
 
   const list = templates.kind === 'read' ? templates.list : []
@@ -84,16 +84,16 @@ export function StartLoopDialog({ request, workingDir, served, target, state, re
     if (!isEdit && isInTheWay && !isConfirmed) return setAsking(true)
     setAsking(false)
     const failed = (reason: string) => new Error(formatMessage(composerLoopMessages.failed, { error: reason }))
-    const end = await begin({
+    const end = await start({
       work: async () => {
-        const ask = isEdit ? loopsUpdate : loopsStart
+        const ask = isEdit ? updateLoop : startLoop
         const { loop, refusal } = await ask(sessionId, settings).catch((failure) => {
           throw failed(errorText(failure))
         })
         if (refusal) throw new Error(formatMessage(loopControlMessages.refused, { reason: refusal.reason }))
         if (!loop) throw failed(formatMessage(loopReplyMessages.neither))
       },
-      failed: formatMessage(isEdit ? messages.titleEdit : messages.title),
+      failureTitle: formatMessage(isEdit ? messages.titleEdit : messages.title),
     })
     if (!end?.ok) return
     reload()

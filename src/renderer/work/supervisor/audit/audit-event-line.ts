@@ -4,10 +4,10 @@ import { plainText } from '../../../../shared/plain-text.ts'
 import type { SupervisorAuditEvent } from '../../../../shared/supervisor/audit.ts'
 import { readRuleScope, shortRuleId } from '../../../../shared/supervisor/rule.ts'
 import { leverLabel } from '../levers/lever-label.ts'
-import { localDateTime } from '../local-time.ts'
+import { formatLocalDateTime } from '../local-time.ts'
 import { auditMessages as messages } from './messages.ts'
 
-const isSaid = (value: unknown): value is string => isText(value) && value.trim() !== ''
+const isNonEmptyText = (value: unknown): value is string => isText(value) && value.trim() !== ''
 
 function auditValueText({ formatMessage }: IntlShape, value: unknown): string {
   if (value === undefined || value === null) return formatMessage(messages['value.default'])
@@ -18,7 +18,7 @@ function auditValueText({ formatMessage }: IntlShape, value: unknown): string {
 function auditScopeText(intl: IntlShape, scope: unknown): string {
   const read = readRuleScope(scope)
   if (read.kind === 'until')
-    return intl.formatMessage(messages['scope.until'], { when: localDateTime(intl, read.until) })
+    return intl.formatMessage(messages['scope.until'], { when: formatLocalDateTime(intl, read.until) })
   if (read.kind === 'while') return intl.formatMessage(messages['scope.while'], { condition: read.condition })
   return intl.formatMessage(messages['scope.permanent'])
 }
@@ -29,13 +29,13 @@ export function auditEventLine(
   event: Pick<SupervisorAuditEvent, 'kind' | 'data'>,
 ): { text: string; reason: string | null } {
   const { reason, why, error } = event.data
-  return { text: textOf(intl, event), reason: [reason, why, error].find(isSaid) ?? null }
+  return { text: auditEventText(intl, event), reason: [reason, why, error].find(isNonEmptyText) ?? null }
 }
 
-function textOf(intl: IntlShape, { kind, data }: Pick<SupervisorAuditEvent, 'kind' | 'data'>): string {
+function auditEventText(intl: IntlShape, { kind, data }: Pick<SupervisorAuditEvent, 'kind' | 'data'>): string {
   const { formatMessage } = intl
   const something = () => formatMessage(messages['value.something'])
-  const firstSaid = (...values: unknown[]) => values.find(isSaid) ?? something()
+  const firstSaid = (...values: unknown[]) => values.find(isNonEmptyText) ?? something()
   const lever = () => leverLabel(intl, plainText(data.lever))
   const id = () => shortRuleId(plainText(data.rule_id))
   switch (kind) {
@@ -55,12 +55,12 @@ function textOf(intl: IntlShape, { kind, data }: Pick<SupervisorAuditEvent, 'kin
       return formatMessage(messages['line.ruleRefused'], { id: id(), verb: plainText(data.verb) })
     case 'policy_denied':
       return formatMessage(messages['line.policyDenied'], {
-        tool: isSaid(data.tool) ? data.tool : formatMessage(messages['value.aCall']),
-        rule: isSaid(data.rule) ? data.rule : formatMessage(messages['value.aRule']),
+        tool: isNonEmptyText(data.tool) ? data.tool : formatMessage(messages['value.aCall']),
+        rule: isNonEmptyText(data.rule) ? data.rule : formatMessage(messages['value.aRule']),
       })
     case 'start_refused':
       return formatMessage(messages['line.startRefused'], {
-        model: isSaid(data.model) ? data.model : formatMessage(messages['value.aModel']),
+        model: isNonEmptyText(data.model) ? data.model : formatMessage(messages['value.aModel']),
       })
     case 'job_refused':
       return formatMessage(messages['line.jobRefused'], { what: firstSaid(data.what, data.code) })

@@ -2,19 +2,19 @@ import CircleCheck from 'lucide-react/icons/circle-check'
 import TriangleAlert from 'lucide-react/icons/triangle-alert'
 import { memo, useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { inParts } from '../../../../shared/lists.ts'
+import { splitIntoChunks } from '../../../../shared/lists.ts'
 import { AUDIT_CLASSES, type AuditChainCheck, type AuditClass } from '../../../../shared/supervisor/audit.ts'
 import { AlertBox } from '../../../foundation/kit/alert-box.tsx'
 import { EmptyState } from '../../../foundation/kit/empty-state.tsx'
 import { Segmented } from '../../../foundation/kit/segmented.tsx'
-import { useDrawn } from '../../../foundation/kit/use-drawn.ts'
+import { useRenderedCount } from '../../../foundation/kit/use-rendered-count.ts'
 import { radii, toneText, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { SupervisorPageShell } from '../console/supervisor-page-shell.tsx'
 import { readFailureText } from '../read-failure.ts'
 import { AuditEventCard } from './audit-event-card.tsx'
 import { auditMessages as messages } from './messages.ts'
-import { type ClassedEvent, useSupervisorAudit } from './use-supervisor-audit.ts'
+import { type ClassifiedEvent, useSupervisorAudit } from './use-supervisor-audit.ts'
 
 type Filter = 'all' | AuditClass
 const filters: readonly Filter[] = ['all', ...AUDIT_CLASSES]
@@ -39,7 +39,7 @@ export default function SupervisorAuditView() {
       refresh={refresh}
       isLoading={!events && !failure}
     >
-      {chain && <ChainBox chain={chain} />}
+      {chain && <AuditChainStatus chain={chain} />}
       {failure && <AlertBox>{readFailureText(intl, messages.loadFailed, failure)}</AlertBox>}
       <div className="-m-1 overflow-x-auto p-1">
         <Segmented
@@ -57,7 +57,7 @@ export default function SupervisorAuditView() {
   )
 }
 
-function ChainBox({ chain: { ok, events, brokenAtSeq, problem } }: { chain: AuditChainCheck }) {
+function AuditChainStatus({ chain: { ok, events, brokenAtSeq, problem } }: { chain: AuditChainCheck }) {
   const { formatMessage } = useIntl()
   const Icon = ok ? CircleCheck : TriangleAlert
   return (
@@ -80,16 +80,16 @@ function ChainBox({ chain: { ok, events, brokenAtSeq, problem } }: { chain: Audi
   )
 }
 
-const ROWS_AT_ONCE = 40
+const ROWS_PER_CHUNK = 40
 
-function AuditList({ events }: { events: readonly ClassedEvent[] }) {
-  const parts = useMemo(() => inParts(events, ROWS_AT_ONCE), [events])
-  const drawn = useDrawn(parts.length, 1)
+function AuditList({ events }: { events: readonly ClassifiedEvent[] }) {
+  const parts = useMemo(() => splitIntoChunks(events, ROWS_PER_CHUNK), [events])
+  const drawn = useRenderedCount(parts.length, 1)
   // biome-ignore lint/suspicious/noArrayIndexKey: a number may be missing, and the list never changes
   return parts.slice(0, drawn).map((part, at) => <AuditRows key={at} events={part} />)
 }
 
-const AuditRows = memo(function AuditRows({ events }: { events: readonly ClassedEvent[] }) {
+const AuditRows = memo(function AuditRows({ events }: { events: readonly ClassifiedEvent[] }) {
   return (
     <ul className="flex flex-col gap-2 [contain-intrinsic-size:auto_4000px] [content-visibility:auto]">
       {events.map((event, at) => (

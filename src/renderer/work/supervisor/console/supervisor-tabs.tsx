@@ -15,15 +15,16 @@ const icons = { jobs: <JobsIcon />, rules: <Scale />, audit: <ScrollText /> }
  * Each tab is a separate page with its own tab strip. If the user switched tabs with the strip, the strip of the new
  * page gets focus.
  */
-let cameByStrip = false
+let wasTabClicked = false
 
 export function SupervisorTabs({ current }: { current: SupervisorTab }) {
   const { formatMessage } = useIntl()
   const navigate = useNavigate()
   const strip = useRef<HTMLDivElement>(null)
   useEffect(() => {
-    if (cameByStrip) strip.current?.querySelector<HTMLElement>('[aria-checked="true"]')?.focus({ preventScroll: true })
-    cameByStrip = false
+    if (wasTabClicked)
+      strip.current?.querySelector<HTMLElement>('[aria-checked="true"]')?.focus({ preventScroll: true })
+    wasTabClicked = false
   }, [])
   return (
     <Segmented
@@ -33,7 +34,7 @@ export function SupervisorTabs({ current }: { current: SupervisorTab }) {
       aria-label={formatMessage(messages.aria)}
       value={current}
       onChange={(tab) => {
-        cameByStrip = true
+        wasTabClicked = true
         navigate(SUPERVISOR_ROUTES[tab])
       }}
       options={(['jobs', 'rules', 'audit'] as const).map((tab) => ({

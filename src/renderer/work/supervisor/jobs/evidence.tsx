@@ -5,10 +5,10 @@ import { cn } from '../../../foundation/look/cn.ts'
 import { CardBlock } from './card-block.tsx'
 import { jobsMessages as messages } from './messages.ts'
 
-type Leveled = Pick<SupervisorJobCard, 'levels' | 'provenByProof' | 'claimMade'>
+type CardLevels = Pick<SupervisorJobCard, 'levels' | 'provenByProof' | 'claimMade'>
 
 /** Shows how many checks are at each level of evidence, from proven to failed. */
-export function EvidenceLevelBars({ card: { levels, provenByProof, claimMade } }: { card: Leveled }) {
+export function EvidenceLevelBars({ card: { levels, provenByProof, claimMade } }: { card: CardLevels }) {
   const { formatMessage } = useIntl()
   const segments: { key: string; count: number; tone: Tone; label: keyof typeof messages }[] = [
     { key: 'proven', count: provenByProof, tone: 'ok', label: 'level.proven' },

@@ -1,6 +1,11 @@
 import { memo, type Ref } from 'react'
 import { useIntl } from 'react-intl'
-import { isGrantable, type JobWork, type SupervisorJobCard, workTone } from '../../../../shared/supervisor/job-card.ts'
+import {
+  canGrantTakeover,
+  type JobWork,
+  type SupervisorJobCard,
+  workTone,
+} from '../../../../shared/supervisor/job-card.ts'
 import { Disclosure } from '../../../foundation/kit/disclosure.tsx'
 import { ScrollBox } from '../../../foundation/kit/scroll-box.tsx'
 import { fontWeight, radii, surfaces, toneFill, typeScale } from '../../../foundation/look/class-maps.ts'
@@ -66,7 +71,7 @@ export const SupervisorJobCardView = memo(function SupervisorJobCardView({
         </span>
       </header>
       <div className="flex flex-col gap-4 p-4">
-        {card.work && <WorkSignal work={card.work} />}
+        {card.work && <WorkStatus work={card.work} />}
         <div className="grid gap-x-8 gap-y-5 @2xl:grid-cols-2">
           <div className="flex min-w-0 flex-col gap-5">
             <JobGauge card={card} />
@@ -86,7 +91,7 @@ export const SupervisorJobCardView = memo(function SupervisorJobCardView({
         </div>
         <div className="flex flex-col gap-5 border-t border-qv-border pt-4 empty:hidden">
           <SupervisionBlock jobId={card.jobId} failedNudges={card.failedNudges} nudgeCap={card.takeoverAfterNudges} />
-          {isGrantable(card) && <TakeoverGrantForm jobId={card.jobId} />}
+          {canGrantTakeover(card) && <TakeoverGrantForm jobId={card.jobId} />}
           <VigilLines lines={card.ridedLines} />
         </div>
       </div>
@@ -94,7 +99,7 @@ export const SupervisorJobCardView = memo(function SupervisorJobCardView({
   )
 })
 
-function WorkSignal({ work }: { work: JobWork }) {
+function WorkStatus({ work }: { work: JobWork }) {
   const { formatMessage } = useIntl()
   const tone = workTone(work)
   return (

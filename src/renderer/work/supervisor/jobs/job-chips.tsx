@@ -1,7 +1,7 @@
 import Lock from 'lucide-react/icons/lock'
 import Split from 'lucide-react/icons/split'
 import { useIntl } from 'react-intl'
-import { type JobCounter, type SupervisorJobCard, takeoverReached } from '../../../../shared/supervisor/job-card.ts'
+import { canRequestTakeover, type JobCounter, type SupervisorJobCard } from '../../../../shared/supervisor/job-card.ts'
 import { Chip } from '../../../foundation/kit/chip.tsx'
 import { CardBlock } from './card-block.tsx'
 import { jobsMessages as messages } from './messages.ts'
@@ -28,7 +28,7 @@ export function JobChips({ card }: { card: SupervisorJobCard }) {
         <Chip tone="err">{formatMessage(messages.takeoverOpen)}</Chip>
       ) : (
         <Chip fit>
-          {formatMessage(takeoverReached(card) ? messages.takeoverReached : messages.takeoverMeter, meter)}
+          {formatMessage(canRequestTakeover(card) ? messages.takeoverReached : messages.takeoverMeter, meter)}
         </Chip>
       )}
       {card.heldMemory > 0 && <Chip tone="warn">{formatMessage(messages.heldMemory, { n: card.heldMemory })}</Chip>}

@@ -15,7 +15,7 @@ import { presenceMessages as messages } from '../presence/messages.ts'
 import { OverseerLauncherCard } from '../presence/overseer-launcher-card.tsx'
 import { useSupervisorPresence } from '../presence/use-supervisor-presence.ts'
 import { CardBlock } from './card-block.tsx'
-import { timelineEntryText, timelineEntryTone } from './job-texts.ts'
+import { timelineDotClass, timelineEntryText } from './job-texts.ts'
 
 type JobPresence = NonNullable<SupervisorPresence['job']>
 
@@ -103,12 +103,12 @@ export function SupervisionBlock({
           ))}
         </dl>
       </CardBlock>
-      <Timeline job={presence.job} />
+      <JobTimeline job={presence.job} />
     </div>
   )
 }
 
-function Timeline({ job: { timeline, timelineTotal } }: { job: JobPresence }) {
+function JobTimeline({ job: { timeline, timelineTotal } }: { job: JobPresence }) {
   const intl = useIntl()
   const title = intl.formatMessage(messages.timeline)
   return (
@@ -126,7 +126,7 @@ function Timeline({ job: { timeline, timelineTotal } }: { job: JobPresence }) {
                 data-kind={entry.kind}
                 className="flex items-start gap-2.5"
               >
-                <span aria-hidden className={cn('mt-1 size-2 shrink-0 rounded-xs', timelineEntryTone(entry))} />
+                <span aria-hidden className={cn('mt-1 size-2 shrink-0 rounded-xs', timelineDotClass(entry))} />
                 <span className={cn('shrink-0', typeScale.meta, tabularNums)}>{clockTime(entry.at / 1000)}</span>
                 <span className={cn('min-w-0 wrap-anywhere', typeScale.meta, 'text-qv-ink-2')}>
                   {timelineEntryText(intl, entry)}

@@ -3,7 +3,7 @@ import type { RuleScope } from '../../../../shared/supervisor/rule.ts'
 export type ScopeChoice = 'permanent' | 'until' | 'while'
 
 /** Converts a local date and time, as typed in a field, to ISO format. */
-function momentOf(typed: string): string | null {
+function localInputToIso(typed: string): string | null {
   const date = new Date(typed)
   return Number.isNaN(date.getTime()) ? null : date.toISOString()
 }
@@ -16,7 +16,7 @@ export function buildRuleScope(
   askAgain: string,
 ): RuleScope | null {
   if (choice === 'permanent') return 'Permanent'
-  const moment = momentOf(choice === 'until' ? end : askAgain)
+  const moment = localInputToIso(choice === 'until' ? end : askAgain)
   if (moment === null) return null
   if (choice === 'until') return { TemporaryUntil: moment }
   return condition.trim() ? { TemporaryWhile: { condition: condition.trim(), confirm_by: moment } } : null

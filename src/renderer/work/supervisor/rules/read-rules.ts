@@ -3,7 +3,7 @@ import { isRecord } from '../../../../shared/is-record.ts'
 import { parseRule } from '../../../../shared/supervisor/rule.ts'
 import { SupervisorClient } from '../supervisor-client.ts'
 
-export const rulesIn = ({ rules }: Awaited<ReturnType<typeof SupervisorClient.rules>>) =>
+export const parseRules = ({ rules }: Awaited<ReturnType<typeof SupervisorClient.rules>>) =>
   listOrEmpty(rules).filter(isRecord).map(parseRule)
 
-export const readRules = async () => rulesIn(await SupervisorClient.rules())
+export const readRules = async () => parseRules(await SupervisorClient.rules())

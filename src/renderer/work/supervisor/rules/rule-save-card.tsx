@@ -4,7 +4,7 @@ import type { SupervisorRule } from '../../../../shared/supervisor/rule.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { FormField } from '../../../foundation/kit/form-field.tsx'
 import { Input } from '../../../foundation/kit/input.tsx'
-import { reveal } from '../../../foundation/kit/reveal.ts'
+import { scrollIntoViewRef } from '../../../foundation/kit/scroll-into-view-ref.ts'
 import { Segmented } from '../../../foundation/kit/segmented.tsx'
 import { fontWeight, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
@@ -13,21 +13,21 @@ import { SupervisorClient } from '../supervisor-client.ts'
 import { buildRuleScope } from './build-rule-scope.ts'
 import { rulesMessages as messages } from './messages.ts'
 import { RuleExampleBox } from './rule-example-box.tsx'
-import { endSaveCard, openCard, type SaveDraft, saveDrafts } from './save-draft.ts'
-import { useRuleWrite } from './use-supervisor-rules.ts'
+import { closeSaveCard, openSaveCard, type SaveDraft, saveDrafts } from './save-draft.ts'
+import { useRuleDecisions } from './use-supervisor-rules.ts'
 
-const KEEP_NEW = 'keep_new'
-const FRESH: SaveDraft = { choice: 'permanent', end: '', condition: '', askAgain: '', overlapAnswer: '' }
+const KEEP_NEW_ANSWER = 'keep_new'
+const EMPTY_SAVE_DRAFT: SaveDraft = { choice: 'permanent', end: '', condition: '', askAgain: '', overlapAnswer: '' }
 
 /** Lets the user choose how long a proposed rule applies, and which rule to keep if several say the same. */
 export function RuleSaveCard({ rule }: { rule: SupervisorRule }) {
   const { formatMessage } = useIntl()
   const { ruleId, overlaps, examples } = rule
-  const { act, isRunning } = useRuleWrite(ruleId)
-  const draft = useStore(saveDrafts, (all) => all.get(ruleId)) ?? FRESH
+  const { act, isRunning } = useRuleDecisions(ruleId)
+  const draft = useStore(saveDrafts, (all) => all.get(ruleId)) ?? EMPTY_SAVE_DRAFT
   const { choice, end, condition, askAgain, overlapAnswer } = draft
   const change = (changed: Partial<SaveDraft>) => saveDrafts.put(ruleId, { ...draft, ...changed })
-  const isFound = useStore(openCard, (open) => open?.isFound)
+  const isFound = useStore(openSaveCard, (open) => open?.isFound)
   const hasOverlaps = overlaps.length > 0
 
   // Scroll the card into view, because it may open far from the button. It only takes focus if the user isn't typing
@@ -35,8 +35,8 @@ export function RuleSaveCard({ rule }: { rule: SupervisorRule }) {
   const card = useRef<HTMLDivElement>(null)
   useEffect(() => {
     if (isFound) return
-    openCard.set({ ruleId, isFound: true })
-    reveal(card.current)
+    openSaveCard.set({ ruleId, isFound: true })
+    scrollIntoViewRef(card.current)
     if (!document.activeElement?.matches('input, textarea'))
       card.current?.querySelector<HTMLElement>('[aria-checked="true"]')?.focus({ preventScroll: true })
   }, [isFound, ruleId])
@@ -124,7 +124,7 @@ export function RuleSaveCard({ rule }: { rule: SupervisorRule }) {
             value={overlapAnswer}
             onChange={(answer) => change({ overlapAnswer: answer })}
             options={[
-              { value: KEEP_NEW, label: formatMessage(messages.keepNew) },
+              { value: KEEP_NEW_ANSWER, label: formatMessage(messages.keepNew) },
               ...overlaps.map((other) => ({
                 value: `keep_old:${other.ruleId}`,
                 label: (
@@ -155,7 +155,7 @@ export function RuleSaveCard({ rule }: { rule: SupervisorRule }) {
           </p>
         )}
         <div className="flex gap-2">
-          <Button variant="ghost" onClick={() => endSaveCard(ruleId)}>
+          <Button variant="ghost" onClick={() => closeSaveCard(ruleId)}>
             {formatMessage(messages.cancel)}
           </Button>
           <Button

@@ -6,21 +6,21 @@ import { Chip } from '../../../foundation/kit/chip.tsx'
 import { Input } from '../../../foundation/kit/input.tsx'
 import { fontWeight, surfaces, toneFill, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
-import { useTypedText } from '../../../foundation/navigation/use-typed-text.ts'
+import { useDraftText } from '../../../foundation/navigation/use-draft-text.ts'
 import { auditActorLabel } from '../actor-label.ts'
 import { SupervisorClient } from '../supervisor-client.ts'
 import { rulesMessages as messages } from './messages.ts'
 import { RuleSaveCard } from './rule-save-card.tsx'
-import { ruleBand, ruleScopeText } from './rule-texts.ts'
-import { openSaveCard, revocations } from './save-draft.ts'
-import { useRuleWrite } from './use-supervisor-rules.ts'
+import { ruleScopeText, ruleStateLabel } from './rule-texts.ts'
+import { revocationReasons, showSaveCard } from './save-draft.ts'
+import { useRuleDecisions } from './use-supervisor-rules.ts'
 
 export function SupervisorRuleCard({ rule, isSaveOpen }: { rule: SupervisorRule; isSaveOpen: boolean }) {
   const intl = useIntl()
   const { formatMessage } = intl
   const { ruleId, state, scope, fired } = rule
-  const band = ruleBand(intl, state)
-  const { act, isRunning } = useRuleWrite(ruleId)
+  const band = ruleStateLabel(intl, state)
+  const { act, isRunning } = useRuleDecisions(ruleId)
   const hasBeenOpen = useRef(false)
   if (isSaveOpen) hasBeenOpen.current = true
   return (
@@ -68,7 +68,7 @@ export function SupervisorRuleCard({ rule, isSaveOpen }: { rule: SupervisorRule;
               data-testid="supervisor-rule-open-save"
               autoFocus={hasBeenOpen.current}
               className="self-start"
-              onClick={() => openSaveCard(ruleId)}
+              onClick={() => showSaveCard(ruleId)}
             >
               {formatMessage(messages.save)}
             </Button>
@@ -93,16 +93,16 @@ export function SupervisorRuleCard({ rule, isSaveOpen }: { rule: SupervisorRule;
             </Button>
           </div>
         )}
-        {state === 'active' && <RevokeRow ruleId={ruleId} />}
+        {state === 'active' && <RevokeRuleForm ruleId={ruleId} />}
       </div>
     </section>
   )
 }
 
-function RevokeRow({ ruleId }: { ruleId: string }) {
+function RevokeRuleForm({ ruleId }: { ruleId: string }) {
   const { formatMessage } = useIntl()
-  const { act, isRunning } = useRuleWrite(ruleId)
-  const { text: why, type, forget } = useTypedText(revocations, ruleId)
+  const { act, isRunning } = useRuleDecisions(ruleId)
+  const { text: why, type, forget } = useDraftText(revocationReasons, ruleId)
   return (
     <div className="flex gap-2">
       <Input

@@ -1,10 +1,10 @@
 import { expect, it } from 'vitest'
 import type { SwarmLane } from '../lane-records.ts'
 import type { PhaseTodoKey } from '../phase-records.ts'
-import { runPhaseTodo } from '../phases/run-phase-todo.ts'
+import { buildPhaseTodo } from '../phases/build-phase-todo.ts'
 import { buildWorkBoard } from './build-work-board.ts'
 import { parseStructuredContent } from './parse-structured-content.ts'
-import { planningFanSection } from './planning-fan-section.ts'
+import { planningCallsOfStage } from './planning-calls-of-stage.ts'
 
 const lane = (taskId: string, seq = 0, status: SwarmLane['status'] = 'running'): SwarmLane => ({
   taskId,
@@ -17,7 +17,7 @@ const lane = (taskId: string, seq = 0, status: SwarmLane['status'] = 'running'):
 it('the board shows each task once, whatever its name', () => {
   const tasks = ['stuck', 'replan-3', 'verify-login', 'first', 'second'].map((id) => ({ id, description: `Do ${id}` }))
   const done = (task_id: string) => ({ event: 'task_completed', task_id, status: 'ok' })
-  const phaseTodo = runPhaseTodo(
+  const phaseTodo = buildPhaseTodo(
     [
       { event: 'plan_loaded', tasks },
       { event: 'task_dispatched', task_id: 'verify-login' },
@@ -75,7 +75,7 @@ it('the calls of planning stand with their stage', () => {
     planningLanes: [lane('open'), lane('open-coverage-ui'), lane('split-ui'), lane('rate')],
   }
   const written = (stage: PhaseTodoKey) => {
-    const fan = planningFanSection(stage, fans)
+    const fan = planningCallsOfStage(stage, fans)
     return fan && `${fan.label}: ${fan.lanes.map(({ taskId }) => taskId).join(' ')}`
   }
   expect((['research', 'open', 'split', 'build'] as const).map(written)).toEqual([

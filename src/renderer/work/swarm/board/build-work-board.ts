@@ -7,19 +7,19 @@ import { boardTaskLabel } from '../texts/board-task-label.ts'
 
 const BOARD_STAGES: readonly PhaseTodoKey[] = ['build', 'integrate', 'repair']
 
-function kindOf(stage: PhaseTodoKey, { sort }: PhaseTodoItem, id: string): WorkBoardCard['kind'] {
+function boardCardKind(stage: PhaseTodoKey, { sort }: PhaseTodoItem, id: string): WorkBoardCard['kind'] {
   if (stage === 'repair') return 'repair'
   return sort === 'task' && !id.startsWith('verify') && id !== 'integrate-verify' ? 'build' : 'verify'
 }
 
-const ofLane = (lane: SwarmLane | undefined, device?: string) => ({
+const laneFields = (lane: SwarmLane | undefined, device?: string) => ({
   lane,
   device: lane?.device ?? device,
   elapsedMs: lane?.elapsedMs,
   attempts: lane?.attempts,
 })
 
-function cardOf(
+function buildTaskCard(
   stage: PhaseTodoKey,
   id: string,
   item: PhaseTodoItem,
@@ -31,30 +31,30 @@ function cardOf(
     title: item.sort === 'task' ? boardTaskLabel(id) : item.label,
     summary: item.summary,
     state: item.state,
-    kind: kindOf(stage, item, id),
+    kind: boardCardKind(stage, item, id),
     detail: item.detail,
     deps: task?.deps ?? [],
     difficulty: task?.difficulty || undefined,
     files: item.files ?? task?.files,
     description: item.description ?? task?.description,
     judge: item.judge,
-    ...ofLane(lane, item.device),
+    ...laneFields(lane, item.device),
   }
 }
 
 const repairStates = { running: 'running', error: 'failed', done: 'done' } as const
 
-const repairCard = (lane: SwarmLane): WorkBoardCard => ({
+const buildRepairCard = (lane: SwarmLane): WorkBoardCard => ({
   id: lane.taskId,
   title: boardTaskLabel(lane.taskId),
   summary: lane.description,
   state: repairStates[lane.status],
   kind: 'repair',
   deps: [],
-  ...ofLane(lane),
+  ...laneFields(lane),
 })
 
-const byLane = (unplaced: number) => (a: WorkBoardCard, b: WorkBoardCard) => {
+const compareByLane = (unplaced: number) => (a: WorkBoardCard, b: WorkBoardCard) => {
   const [first, second] = [a.lane?.seq ?? unplaced, b.lane?.seq ?? unplaced]
   return first === second ? 0 : first - second
 }
@@ -78,10 +78,10 @@ export function buildWorkBoard({
       else if (item.sort === 'stuck') stuck = item.label
       else if (item.state !== 'advisory') {
         const id = item.sort === 'task' ? item.id.slice('b-'.length) : item.id
-        if (!cards.has(id)) cards.set(id, cardOf(key, id, item, taskOf.get(id), laneOf.get(id)))
+        if (!cards.has(id)) cards.set(id, buildTaskCard(key, id, item, taskOf.get(id), laneOf.get(id)))
       }
     }
-  for (const lane of fixLanes) if (!cards.has(lane.taskId)) cards.set(lane.taskId, repairCard(lane))
+  for (const lane of fixLanes) if (!cards.has(lane.taskId)) cards.set(lane.taskId, buildRepairCard(lane))
 
   const running: WorkBoardCard[] = []
   const queued: WorkBoardCard[] = []
@@ -92,9 +92,9 @@ export function buildWorkBoard({
     column.push(card)
   }
   return {
-    running: running.sort(byLane(0)),
+    running: running.sort(compareByLane(0)),
     queued,
-    done: done.sort(byLane(Number.POSITIVE_INFINITY)),
+    done: done.sort(compareByLane(Number.POSITIVE_INFINITY)),
     addedByReplan,
     stuck,
   }

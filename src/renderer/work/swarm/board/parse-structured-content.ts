@@ -15,9 +15,9 @@ type StructuredContentParse =
   | { kind: 'plan'; subtasks: PlannedSubtask[]; integration?: string }
   | { kind: 'json'; pretty: string }
 
-const textsOrAbsent = (value: unknown) => (Array.isArray(value) ? value.filter(isText) : undefined)
+const textListOrUndefined = (value: unknown) => (Array.isArray(value) ? value.filter(isText) : undefined)
 
-function readSubtask(value: unknown): PlannedSubtask[] {
+function parseSubtask(value: unknown): PlannedSubtask[] {
   if (!isRecord(value) || !isText(value.id) || value.id === '') return []
   return [
     {
@@ -25,8 +25,8 @@ function readSubtask(value: unknown): PlannedSubtask[] {
       description: textOrAbsent(value.description),
       difficulty: textOrAbsent(value.difficulty),
       model: textOrAbsent(value.model),
-      files: textsOrAbsent(value.files),
-      depends_on: textsOrAbsent(value.depends_on),
+      files: textListOrUndefined(value.files),
+      depends_on: textListOrUndefined(value.depends_on),
     },
   ]
 }
@@ -42,7 +42,7 @@ export function parseStructuredContent(text: string | null | undefined): Structu
     return { kind: 'prose' }
   }
   if (isRecord(value) && Array.isArray(value.subtasks)) {
-    const subtasks = value.subtasks.flatMap(readSubtask)
+    const subtasks = value.subtasks.flatMap(parseSubtask)
     if (subtasks.length > 0) return { kind: 'plan', subtasks, integration: textOrAbsent(value.integration) }
   }
   return { kind: 'json', pretty: JSON.stringify(value, null, 2) }

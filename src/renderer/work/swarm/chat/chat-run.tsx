@@ -1,7 +1,7 @@
 import { createContext, type ReactNode, useContext, useMemo } from 'react'
 import { usePublishLiveRun } from '../../../chat/chat-workspace.tsx'
 import { useChat, useChatScope } from '../../../chat/controller/chat-scope.ts'
-import { createKept } from '../../../chat/kept-by-chat.ts'
+import { createPerChatStore } from '../../../chat/per-chat-store.ts'
 import { useIsLocalEdition } from '../../../engine/edition/use-edition.ts'
 import { InspectableRun } from '../panel/fleet/inspectable-run.tsx'
 import { isLocalLiveRun } from '../run/is-local-live-run.ts'
@@ -22,7 +22,7 @@ const POLL_MS = 500
  * Which run each chat has shown. Kept outside the chat, so that a chat that was unloaded to save memory still shows its
  * last build when the user returns to it.
  */
-const watches = createKept<RunWatch | null>(null, () => false)
+const runWatches = createPerChatStore<RunWatch | null>(null, () => false)
 
 /**
  * Follows the run in the chat's folder for both places that show it. The provider has to be above both, because the run
@@ -33,7 +33,7 @@ export function ChatRunProvider({ children }: { children: ReactNode }) {
   const { sessionId, isActiveSession } = useChatScope()
   const isLocal = useIsLocalEdition()
   const workingDir = useChat((chat) => chat.session?.working_dir)
-  const resident = useMemo(() => watches.of(sessionId), [sessionId])
+  const resident = useMemo(() => runWatches.of(sessionId), [sessionId])
   const run = useSwarmRun(workingDir, POLL_MS, { resident, isResting: !isActiveSession })
   const isLive = isLocalLiveRun({ isLocal, run })
   usePublishLiveRun(sessionId, isLive)

@@ -3,9 +3,9 @@ import type { LaneDigest } from '../../../../shared/swarm/lane-digest.ts'
 import type { SwarmRunEvent } from '../../../../shared/swarm/run-snapshot.ts'
 import type { PoolDevice } from '../../../serving/pool/pool-config.ts'
 import type { SwarmLane } from '../lane-records.ts'
-import { assignLanesToNodes, type FleetMoment } from './assign-lanes-to-nodes.ts'
+import { assignLanesToNodes, type FleetSnapshot } from './assign-lanes-to-nodes.ts'
 import { fleetDeviceNotes } from './fleet-device-notes.ts'
-import { fleetNodeStatusOf, localSidecarDevices, needsFleetStatus, sidecarNodeLabels } from './fleet-node-status.ts'
+import { findWorkingNodes, localSidecarDevices, needsFleetStatus, sidecarNodeLabels } from './fleet-node-status.ts'
 import { nodeLaneHistory } from './node-lane-history.ts'
 import { openSupervision } from './open-supervision.ts'
 import { runPoolNodes } from './run-pool-nodes.ts'
@@ -22,7 +22,7 @@ const lane = (taskId: string, device: string, more: Partial<SwarmLane> = {}): Sw
   ...more,
 })
 
-const fleet = (more: Partial<FleetMoment> = {}): FleetMoment => ({
+const fleet = (more: Partial<FleetSnapshot> = {}): FleetSnapshot => ({
   pool: ['studio', 'mini'],
   laneSources: [],
   digests: {},
@@ -35,7 +35,7 @@ const fleet = (more: Partial<FleetMoment> = {}): FleetMoment => ({
   ...more,
 })
 
-const workOf = (more: Partial<FleetMoment>) =>
+const workOf = (more: Partial<FleetSnapshot>) =>
   Object.fromEntries(
     Object.entries(assignLanesToNodes(fleet(more)).workingByDevice).map(([node, it]) => [node, it.taskId]),
   )
@@ -43,7 +43,7 @@ const workOf = (more: Partial<FleetMoment>) =>
 const CALLING: LaneDigest = { calls: [{ ok: true }, { ok: null }] }
 
 describe('what the nodes work on', () => {
-  it.each<[string, Partial<FleetMoment>, boolean]>([
+  it.each<[string, Partial<FleetSnapshot>, boolean]>([
     ['has written lately', { digestMtimes: { api: ago(119) } }, true],
     ['has long been silent', { digestMtimes: { api: ago(121) } }, false],
     ['is silent while a tool runs', { digestMtimes: { api: ago(121) }, digests: { api: CALLING } }, true],
@@ -202,6 +202,6 @@ describe('which nodes are at work', () => {
     ['not to be reached', { activeRequests: 2, probeError: 'x' }, { mlxNodes: [], reportedNodes: ['air', 'mini'] }],
   ])('this Mac’s engine is %s', (_what, engine, status) => {
     const states = { mini: 'processingPrompt', air: 'idle' }
-    expect(fleetNodeStatusOf(states, ['studio'], { state: 'running', ...engine })).toMatchObject(status)
+    expect(findWorkingNodes(states, ['studio'], { state: 'running', ...engine })).toMatchObject(status)
   })
 })

@@ -2,12 +2,12 @@ import { textOrNull, timeOrNull } from '../../../../shared/checks.ts'
 import type { SupervisionItem } from '../fleet-records.ts'
 import { createLogFold } from '../log-fold.ts'
 
-const OPENS = new Map<unknown, [SupervisionItem['kind'], label: string]>([
+const KIND_BY_START_EVENT = new Map<unknown, [SupervisionItem['kind'], label: string]>([
   ['judge_observed', ['judge', 'Judging · ']],
   ['judge_look_dispatched', ['look', 'Reading · ']],
 ])
 
-const CLOSES = new Map<unknown, SupervisionItem['kind'][]>([
+const KIND_BY_END_EVENT = new Map<unknown, SupervisionItem['kind'][]>([
   ['judge_look', ['look']],
   ['judge_look_abandoned', ['look']],
   ['judge_look_failed', ['look']],
@@ -22,12 +22,12 @@ export const openSupervision = createLogFold<Map<string, SupervisionItem>, Super
   absorb(open, event) {
     const taskId = textOrNull(event.task_id)
     if (taskId === null) return
-    const opens = OPENS.get(event.event)
+    const opens = KIND_BY_START_EVENT.get(event.event)
     if (opens) {
       const [kind, label] = opens
       open.set(`${kind}:${taskId}`, { kind, taskId, label: label + taskId, sinceMs: timeOrNull(event.ts) })
     }
-    for (const kind of CLOSES.get(event.event) ?? []) open.delete(`${kind}:${taskId}`)
+    for (const kind of KIND_BY_END_EVENT.get(event.event) ?? []) open.delete(`${kind}:${taskId}`)
   },
-  answerOf: (open) => [...open.values()],
+  outputOf: (open) => [...open.values()],
 })

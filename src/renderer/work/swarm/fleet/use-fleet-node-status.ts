@@ -6,9 +6,9 @@ import { type PoolDevice, poolDevicesOf } from '../../../serving/pool/pool-confi
 import type { DeviceLabels } from '../../../serving/pool/pool-rows.ts'
 import { useFleetStatus } from '../../../serving/pool/use-fleet.ts'
 import type { FleetNodeStatus } from '../fleet-records.ts'
-import { useIsChatSeen } from '../run/use-is-chat-seen.ts'
+import { useIsChatVisible } from '../run/use-is-chat-visible.ts'
 import { usePageVisible } from '../run/use-page-visible.ts'
-import { fleetNodeStatusOf, localSidecarDevices, needsFleetStatus, sidecarNodeLabels } from './fleet-node-status.ts'
+import { findWorkingNodes, localSidecarDevices, needsFleetStatus, sidecarNodeLabels } from './fleet-node-status.ts'
 
 const NO_DEVICES: PoolDevice[] = []
 
@@ -26,10 +26,10 @@ const NO_LABELS: DeviceLabels = {}
  */
 export function useFleetNodeStatus(intervalMs = 1500, poolNodes = NO_LABELS, isWanted = true): FleetNodeStatus {
   const devices = usePoolDevices()
-  const isChatSeen = useIsChatSeen()
+  const isChatSeen = useIsChatVisible()
   const isSeen = usePageVisible() && isChatSeen && isWanted
   const nodeStatus = useFleetStatus(intervalMs, isSeen && devices !== null && needsFleetStatus(devices), poolNodes)
   const sidecars = useMemo(() => sidecarNodeLabels(localSidecarDevices(devices ?? []), poolNodes), [devices, poolNodes])
   const { status } = useEngineStatus(isSeen && sidecars.length > 0)
-  return useMemo(() => fleetNodeStatusOf(nodeStatus, sidecars, status), [nodeStatus, sidecars, status])
+  return useMemo(() => findWorkingNodes(nodeStatus, sidecars, status), [nodeStatus, sidecars, status])
 }

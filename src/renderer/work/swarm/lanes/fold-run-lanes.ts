@@ -6,7 +6,7 @@ import { buildLanes } from './build-lanes.ts'
 import { foldLaneEvent, newLaneFoldCarry } from './lane-carry.ts'
 import { forgetLiveChannels } from './merge-lane-digest.ts'
 
-const carryOf = createLogFold({ start: newLaneFoldCarry, absorb: foldLaneEvent, answerOf: (carry) => carry })
+const foldLaneCarry = createLogFold({ start: newLaneFoldCarry, absorb: foldLaneEvent, outputOf: (carry) => carry })
 
 /**
  * Returns the lanes of a run. `scope` is the run's folder. It identifies the run when we remember which text of a lane
@@ -16,6 +16,6 @@ export const foldRunLanes = (
   events: readonly SwarmRunEvent[],
   digests: Readonly<Record<string, LaneDigest>>,
   scope = '',
-): LaneGroups => buildLanes(carryOf(events), digests, scope)
+): LaneGroups => buildLanes(foldLaneCarry(events), digests, scope)
 
 export const forgetRunLanes = forgetLiveChannels

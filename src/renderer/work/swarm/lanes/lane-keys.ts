@@ -1,11 +1,11 @@
-import { ownMember } from '../../../../shared/is-record.ts'
+import { getOwnField } from '../../../../shared/is-record.ts'
 import { laneKeyOfFile } from '../../../../shared/swarm/lane-key.ts'
 
 /**
  * Returns the keys of a run's lanes. If a key can't be used as a file name, the digests contain it twice: unchanged,
  * and in the form of its file name. The latter is left out.
  */
-export function laneKeysOf(digests: Readonly<Record<string, unknown>>): string[] {
+export function listLaneKeys(digests: Readonly<Record<string, unknown>>): string[] {
   const isFileName = (key: string) => {
     const meant = key.includes('~') ? laneKeyOfFile(key) : key
     return meant !== key && Object.hasOwn(digests, meant)
@@ -13,4 +13,4 @@ export function laneKeysOf(digests: Readonly<Record<string, unknown>>): string[]
   return Object.keys(digests).filter((key) => !isFileName(key))
 }
 
-export const digestOf = ownMember
+export const findLaneDigest = getOwnField

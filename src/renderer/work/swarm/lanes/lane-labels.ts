@@ -23,7 +23,7 @@ export function researchLaneLabel(key: string, count = 0, info?: ResearchLaneInf
 }
 
 /** Describes a call by the start of its lane's key. `x` is the rest of the key. */
-const LABELS: [RegExp, (x: string) => string][] = [
+const LABEL_PATTERNS: [RegExp, (x: string) => string][] = [
   [/^judge-/, (x) => `Supervising · ${x}`],
   [/^replan-r(?=\d+$)/, (x) => `Replanning · round ${x}`],
   [/^prereview-/, (x) => `Pre-review · ${x}`],
@@ -54,7 +54,7 @@ const LABELS: [RegExp, (x: string) => string][] = [
 ]
 
 export function planningLaneLabel(key: string): string {
-  for (const [family, label] of LABELS) {
+  for (const [family, label] of LABEL_PATTERNS) {
     const found = family.exec(key)
     if (found) return label(key.slice(found[0].length))
   }

@@ -2,10 +2,10 @@ import { describe, expect, it, test } from 'vitest'
 import type { PhaseTodoStage } from '../phase-records.ts'
 import type { RunVerdict } from '../run-records.ts'
 import { EMPTY_SWARM_RUN_VIEW, type SwarmRunView } from '../run-view.ts'
-import { confidenceHeadline, confidenceToneAtFloor, holdBackText } from './confidence/confidence-texts.ts'
+import { confidenceHeadline, confidenceLimitText, confidenceToneAtFloor } from './confidence/confidence-texts.ts'
 import { pauseTexts } from './header/pause-control.tsx'
-import { formatWallClock, timeLeftText } from './header/time-left.ts'
-import { runStanding } from './run-standing.ts'
+import { formatRunDuration, timeLeftText } from './header/time-left.ts'
+import { deriveRunStatus } from './run-status.ts'
 import { verdictTitle, wrapUpText } from './verdict/verdict-texts.ts'
 
 const NOW = 1_000_000
@@ -22,7 +22,7 @@ const integrated = { key: 'integrate', items: [{ id: 'v-e2e', state: 'done' }] }
 const withFailures = { totals: { tasks: 3, running: 0, done: 1, failed: 2 } }
 
 describe('a run', () => {
-  it.each<[string, Partial<SwarmRunView>, Partial<ReturnType<typeof runStanding>>]>([
+  it.each<[string, Partial<SwarmRunView>, Partial<ReturnType<typeof deriveRunStatus>>]>([
     ['goes on without a heartbeat', {}, { isLive: true, outcome: null, tone: 'accent' }],
     ['is silent', { heartbeat: NOW - 46_000 }, { isLive: false, isStale: true, silentMs: 46_000, outcome: null }],
     ['has lost its files', { sourceMissing: true }, { isLive: false, isStale: true, outcome: null }],
@@ -32,7 +32,7 @@ describe('a run', () => {
     [
       'has failed by its verdict, though every task ended',
       { finished: true, verdict: verdict({}) },
-      { outcome: 'done', toldOutcome: 'failed', tone: 'err' },
+      { outcome: 'done', shownOutcome: 'failed', tone: 'err' },
     ],
     [
       'has failed by its summary, whatever its totals say',
@@ -41,7 +41,7 @@ describe('a run', () => {
     ],
   ])('%s', (_, facts, standing) => {
     const run = { ...EMPTY_SWARM_RUN_VIEW, present: true, inProgress: !facts.finished, ...facts }
-    expect(runStanding(run, NOW)).toMatchObject(standing)
+    expect(deriveRunStatus(run, NOW)).toMatchObject(standing)
   })
 })
 
@@ -58,13 +58,13 @@ test.each([
   [1.5, '1m 30s'],
   [3700 / 60, '1h 1m'],
   [49 * 60, '2d 1h'],
-])('%d minutes are %s', (minutes, text) => expect(formatWallClock(minutes)).toBe(text))
+])('%d minutes are %s', (minutes, text) => expect(formatRunDuration(minutes)).toBe(text))
 
 test('the confidence is measured by the person’s bar, and by fixed steps without one', () => {
   expect([80, 60, 59].map((score) => confidenceToneAtFloor(score, 80))).toEqual(['ok', 'warn', 'err'])
   expect([70, 40, 39].map((score) => confidenceToneAtFloor(score, null))).toEqual(['ok', 'warn', 'err'])
   expect(confidenceHeadline(59, 80)).toBe('Below your bar of 80 — Vesk asked before building')
-  expect(holdBackText(55, true, 'Two ways to cut it.', true)).toBe(
+  expect(confidenceLimitText(55, true, 'Two ways to cut it.', true)).toBe(
     'Agreement caps the score at 55. Two ways to cut it.',
   )
 })

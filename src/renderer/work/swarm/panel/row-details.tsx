@@ -19,5 +19,5 @@ export function RowDetails({ facts, children }: { facts: (string | false | undef
   )
 }
 
-export const difficultyFact = (difficulty: string | undefined) => difficulty && `difficulty ${difficulty}`
-export const afterFact = (deps: readonly string[] = []) => deps.length > 0 && `after ${deps.join(', ')}`
+export const difficultyText = (difficulty: string | undefined) => difficulty && `difficulty ${difficulty}`
+export const dependenciesText = (deps: readonly string[] = []) => deps.length > 0 && `after ${deps.join(', ')}`

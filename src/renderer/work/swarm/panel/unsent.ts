@@ -1,5 +1,5 @@
 import type { RunAnswers } from '../../../../shared/channels.ts'
-import { createTypedStore } from '../../../foundation/navigation/unsaved-work.ts'
+import { createDraftStore } from '../../../foundation/navigation/unsaved-work.ts'
 import { createMapStore } from '../../../stores/map-store.ts'
 
 /*
@@ -8,13 +8,13 @@ import { createMapStore } from '../../../stores/map-store.ts'
  */
 
 /** Unsent notes, by the run's folder. */
-export const unsentNotes = createTypedStore<string>({
-  isThere: async (dir) => (await window.desktopBridge.readSwarmRun(dir))?.heartbeatExited === false,
+export const unsentNotes = createDraftStore<string>({
+  exists: async (dir) => (await window.desktopBridge.readSwarmRun(dir))?.heartbeatExited === false,
 })
 
 /** Unsent answers, by the run's folder and its questions, because another run asks different ones. */
-export const unsentAnswers = createTypedStore<RunAnswers>({
-  async isThere(key) {
+export const unsentAnswers = createDraftStore<RunAnswers>({
+  async exists(key) {
     const [dir] = JSON.parse(key)
     const clarify = (await window.desktopBridge.readSwarmRun(dir))?.clarify
     return clarify?.pending === true && JSON.stringify([dir, clarify.questions]) === key

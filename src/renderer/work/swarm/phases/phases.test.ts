@@ -1,9 +1,9 @@
 import { describe, expect, it } from 'vitest'
 import type { SwarmRunEvent } from '../../../../shared/swarm/run-snapshot.ts'
 import type { PhaseTodoKey, RunPhaseKey } from '../phase-records.ts'
+import { buildPhaseTodo } from './build-phase-todo.ts'
 import { formatPhaseDuration, phaseElapsedMs } from './phase-durations.ts'
 import { runPhaseSpans } from './run-phase-spans.ts'
-import { runPhaseTodo } from './run-phase-todo.ts'
 import { runPhaseStepState, SWARM_RUN_PHASES, visibleRunPhases } from './run-phases.ts'
 
 const at = (minute: number) => new Date(Date.UTC(2026, 4, 1, 10, minute)).toISOString()
@@ -47,7 +47,7 @@ describe('the steps of a run', () => {
 })
 
 function stage(key: PhaseTodoKey, events: SwarmRunEvent[], clarifyPending = false) {
-  const stages = runPhaseTodo(events, { 'plandraft-1': {}, 'plandraft-x': {} }, { clarifyPending })
+  const stages = buildPhaseTodo(events, { 'plandraft-1': {}, 'plandraft-x': {} }, { clarifyPending })
   return stages.find((found) => found.key === key)!
 }
 
@@ -72,7 +72,7 @@ it('gives each row a name of its own when two events speak of one round', () => 
 
 describe('the checklist of a run', () => {
   it('begins with what is done already', () => {
-    const stages = runPhaseTodo([], {}, { clarifyPending: false })
+    const stages = buildPhaseTodo([], {}, { clarifyPending: false })
     expect(stages.map(({ label, state, active }) => `${label} ${state}${active ? ' active' : ''}`)).toEqual([
       'Open done active',
       ...'Ask Research Synthesize Review Contracts Split Build Integrate Repair Done'

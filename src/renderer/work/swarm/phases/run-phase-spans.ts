@@ -24,12 +24,12 @@ const PHASE_EVENT_TO_RUN_PHASE = new Map<unknown, RunPhaseKey>([
   ['fix', 'repair'],
 ])
 
-const isAboveZero = (value: unknown) => isNumber(value) && value > 0
+const isPositiveNumber = (value: unknown) => isNumber(value) && value > 0
 
 /** Returns the step that a run must have started when an event occurs, by event kind. */
-const ENTERED = new Map<unknown, (event: SwarmRunEvent) => RunPhaseKey | undefined>([
+const PHASE_BY_EVENT = new Map<unknown, (event: SwarmRunEvent) => RunPhaseKey | undefined>([
   ['phase', ({ phase }) => PHASE_EVENT_TO_RUN_PHASE.get(phase)],
-  ['research_planned', ({ lanes }) => (isAboveZero(lanes) ? 'research' : undefined)],
+  ['research_planned', ({ lanes }) => (isPositiveNumber(lanes) ? 'research' : undefined)],
   ['research_dispatched', () => 'research'],
   ['research_question_kind', () => 'research'],
   ['research_answered', () => 'research'],
@@ -37,7 +37,7 @@ const ENTERED = new Map<unknown, (event: SwarmRunEvent) => RunPhaseKey | undefin
   ['plan_flag', ({ kind }) => (kind === 'fat_task' ? 'split' : undefined)],
   ['plan_loaded', () => 'build'],
   ['task_dispatched', ({ task_id }) => (task_id === 'integrate-verify' ? 'integrate' : 'build')],
-  ['complete_verify', ({ findings }) => (isAboveZero(findings) ? 'repair' : 'integrate')],
+  ['complete_verify', ({ findings }) => (isPositiveNumber(findings) ? 'repair' : 'integrate')],
   ['defects_rated', () => 'repair'],
   ['complete_fix_dispatched', () => 'repair'],
   ['complete_fix_completed', () => 'repair'],
@@ -45,15 +45,15 @@ const ENTERED = new Map<unknown, (event: SwarmRunEvent) => RunPhaseKey | undefin
   ['run_finished', () => 'done'],
 ])
 
-function leave(span: PhaseSpan, now: number): PhaseSpan {
+function closeSpan(span: PhaseSpan, now: number): PhaseSpan {
   return span.since === null ? span : { ...span, end: now, ms: span.ms + Math.max(0, now - span.since), since: null }
 }
 
-function enter({ phase, spans }: RunPhases, key: RunPhaseKey) {
+function enterPhase({ phase, spans }: RunPhases, key: RunPhaseKey) {
   const now = spans.lastTs
   if (key === phase || now === null) return
   const left = phase && spans.phases[phase]
-  if (left) spans.phases[phase] = leave(left, now)
+  if (left) spans.phases[phase] = closeSpan(left, now)
   spans.phases[key] = { start: now, end: null, ms: 0, ...spans.phases[key], since: now }
 }
 
@@ -62,13 +62,13 @@ export const runPhaseSpans = createLogFold<RunPhases, RunPhases>({
   start: () => ({ phase: null, observed: {}, spans: { phases: {}, lastTs: null } }),
   absorb(run, event) {
     run.spans.lastTs = timeOrNull(event.ts) ?? run.spans.lastTs
-    const key = ENTERED.get(event.event)?.(event)
+    const key = PHASE_BY_EVENT.get(event.event)?.(event)
     if (!key) return
-    enter(run, key)
+    enterPhase(run, key)
     run.phase = key
     run.observed[key] = true
   },
-  answerOf: ({ phase, observed, spans }) => ({
+  outputOf: ({ phase, observed, spans }) => ({
     phase,
     observed: { ...observed },
     spans: { phases: { ...spans.phases }, lastTs: spans.lastTs },

@@ -1,13 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { SwarmRunNews } from '../../../../shared/swarm/run-news.ts'
+import type { SwarmRunUpdate } from '../../../../shared/swarm/run-update.ts'
 
-const NEWS: SwarmRunNews = {
+const NEWS: SwarmRunUpdate = {
   ...{ runId: 'tides', dir: '/work', mtime: 1, heartbeat: 5, heartbeatExited: false, generation: 1 },
   ...{ clarify: null, pauseRequested: false, keepsEvents: 0, events: [{ event: 'run_started' }], lanes: [] },
   position: { lanes: 1, revision: 1, generation: 1, events: 1 },
 }
 
-const readSwarmRun = vi.fn<() => Promise<SwarmRunNews | null>>()
+const readSwarmRun = vi.fn<() => Promise<SwarmRunUpdate | null>>()
 let notice: (delta: { workingDir: string }) => void
 const dataset: Record<string, string> = {}
 vi.stubGlobal('document', { documentElement: { dataset } })
@@ -23,14 +23,14 @@ vi.stubGlobal(
     },
   }),
 )
-const { runFeedOf } = await import('./run-feed.ts')
+const { getRunFeed } = await import('./run-feed.ts')
 
 beforeEach(async () => {
   readSwarmRun.mockReset().mockResolvedValue(NEWS)
   // The first run in a window has to wait until the code for building its view has loaded. Load it here, before the
   // timers are faked.
   await new Promise<void>((done) => {
-    const ends = [runFeedOf('/first').listen(leave), runFeedOf('/first').keepReading(500)]
+    const ends = [getRunFeed('/first').subscribe(leave), getRunFeed('/first').startPolling(500)]
     function leave() {
       for (const end of ends) end()
       done()
@@ -43,7 +43,10 @@ afterEach(() => void vi.useRealTimers())
 
 test('two chats of a folder share its reads, and keep the last state of a run whose files are gone', async () => {
   const heard = [vi.fn(), vi.fn()]
-  const ends = heard.flatMap((listener) => [runFeedOf('/work').listen(listener), runFeedOf('/work').keepReading(500)])
+  const ends = heard.flatMap((listener) => [
+    getRunFeed('/work').subscribe(listener),
+    getRunFeed('/work').startPolling(500),
+  ])
   await vi.advanceTimersByTimeAsync(100)
   expect(readSwarmRun).toHaveBeenCalledOnce()
   const [{ run }] = heard[0]!.mock.lastCall!
@@ -57,7 +60,7 @@ test('two chats of a folder share its reads, and keep the last state of a run wh
 })
 
 test('while somebody types, notices are joined', async () => {
-  const ends = [runFeedOf('/work').listen(() => {}), runFeedOf('/work').keepReading(60_000)]
+  const ends = [getRunFeed('/work').subscribe(() => {}), getRunFeed('/work').startPolling(60_000)]
   await vi.advanceTimersByTimeAsync(2_000)
   const readsIn = async (ms: number, isTyping: boolean) => {
     readSwarmRun.mockClear()

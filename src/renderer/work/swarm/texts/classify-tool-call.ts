@@ -1,6 +1,6 @@
 import { textOrEmpty } from '../../../../shared/checks.ts'
 import type { LaneCall } from '../../../../shared/swarm/lane-digest.ts'
-import { fileNamedIn } from './file-named-in.ts'
+import { findFileName } from './find-file-name.ts'
 
 export type ToolCallKind = 'ok' | 'app-error' | 'ran-nothing' | 'malformed' | 'pending'
 type ToolCallIcon = 'write' | 'edit' | 'read' | 'test' | 'build' | 'run' | 'search' | 'terminal' | 'tool'
@@ -38,7 +38,7 @@ const RAN_NOTHING_PATTERNS = [
 const outputRanNothing = (result: string | undefined) =>
   RAN_NOTHING_PATTERNS.some((pattern) => pattern.test(textOrEmpty(result)))
 
-type Did = Pick<ToolCallClass, 'icon' | 'action'>
+type ToolCallAction = Pick<ToolCallClass, 'icon' | 'action'>
 
 const COMMANDS: [pattern: RegExp, icon: ToolCallIcon, action: string][] = [
   [/\b(?:pytest|cargo test|npm test|jest|vitest|go test|unittest)\b/, 'test', 'Ran the tests'],
@@ -50,8 +50,8 @@ const COMMANDS: [pattern: RegExp, icon: ToolCallIcon, action: string][] = [
   [/^\s*(?:sed|wc|awk|diff)\b/, 'search', 'Inspected files'],
 ]
 
-function whatItDid(tool: string, summary: string): Did {
-  const file = fileNamedIn(summary) || 'a file'
+function describeAction(tool: string, summary: string): ToolCallAction {
+  const file = findFileName(summary) || 'a file'
   switch (tool) {
     case 'write':
       return { icon: 'write', action: `Wrote ${file}` }
@@ -90,7 +90,7 @@ const FAILURES: [pattern: RegExp, outcome: string][] = [
   [/permission denied/, 'a permission error'],
 ]
 
-function howItWent(ok: unknown, result: string): Pick<ToolCallClass, 'kind' | 'outcome'> {
+function describeOutcome(ok: unknown, result: string): Pick<ToolCallClass, 'kind' | 'outcome'> {
   if (ok === null || ok === undefined) return { kind: 'pending', outcome: 'running…' }
   if (ok === true) {
     return outputRanNothing(result)
@@ -111,7 +111,7 @@ export function classifyToolCall(call: LaneCall): ToolCallClass {
     .replace(/^developer__/, '')
     .toLowerCase()
   return {
-    ...howItWent(call.ok, textOrEmpty(call.result).toLowerCase()),
-    ...whatItDid(tool, textOrEmpty(call.summary)),
+    ...describeOutcome(call.ok, textOrEmpty(call.result).toLowerCase()),
+    ...describeAction(tool, textOrEmpty(call.summary)),
   }
 }

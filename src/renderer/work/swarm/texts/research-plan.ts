@@ -1,7 +1,7 @@
-import { numberOrNull, textsOf } from '../../../../shared/checks.ts'
-import { membersOf } from '../../../../shared/is-record.ts'
+import { numberOrNull, stringifyItems } from '../../../../shared/checks.ts'
+import { recordOrEmpty } from '../../../../shared/is-record.ts'
 import type { SwarmRunEvent } from '../../../../shared/swarm/run-snapshot.ts'
-import { joined } from './joined.ts'
+import { joinNonEmpty } from './join-texts.ts'
 import { plural } from './plural.ts'
 import { sliceLabel } from './slice-label.ts'
 
@@ -13,28 +13,31 @@ export interface ResearchPlan {
   decisions: number | null
 }
 
-export const researchPlanOf = (event: SwarmRunEvent): ResearchPlan => ({
+export const readResearchPlan = (event: SwarmRunEvent): ResearchPlan => ({
   lanes: numberOrNull(event.lanes),
-  sections: Object.entries(membersOf(event.per_slice_sections)).map(([slice, count]) => [slice, numberOrNull(count)]),
-  resumed: textsOf(event.resumed_slices),
+  sections: Object.entries(recordOrEmpty(event.per_slice_sections)).map(([slice, count]) => [
+    slice,
+    numberOrNull(count),
+  ]),
+  resumed: stringifyItems(event.resumed_slices),
   decisions: numberOrNull(event.decisions),
 })
 
-const headOf = (lanes: number | null) => {
+const laneCountText = (lanes: number | null) => {
   if (lanes === null) return 'Research — lanes planned'
   return lanes === 0 ? 'Research — no lane to run' : `Research — ${plural(lanes, 'lane')}`
 }
 
 export function researchPlanHeadline({ lanes, sections, resumed, decisions }: ResearchPlan) {
   const fresh = sections.map(([slice]) => slice).filter((slice) => !resumed.includes(slice))
-  const parts = joined(
+  const parts = joinNonEmpty(
     '; ',
     fresh.length > 0 && `one per slice: ${fresh.map(sliceLabel).join(', ')}`,
     decisions !== null && decisions > 0 && 'the open decisions',
   )
-  return joined(
+  return joinNonEmpty(
     '',
-    headOf(lanes),
+    laneCountText(lanes),
     parts && ` (${parts})`,
     resumed.length > 0 && `, ${resumed.length} resumed from the ledger`,
   )
@@ -46,6 +49,7 @@ export function researchPlanDetail({ sections, resumed, decisions }: ResearchPla
       `${sliceLabel(slice)} ${plural(count, 'section')}${resumed.includes(slice) ? ' (resumed)' : ''}`,
   )
   return (
-    joined(' · ', ...slices, decisions !== null && decisions > 0 && plural(decisions, 'open decision')) || undefined
+    joinNonEmpty(' · ', ...slices, decisions !== null && decisions > 0 && plural(decisions, 'open decision')) ||
+    undefined
   )
 }

@@ -1,13 +1,13 @@
 import { describe, expect, it } from 'vitest'
 import { boardTaskLabel } from './board-task-label.ts'
-import { elapsedSince } from './elapsed-since.ts'
-import { fileNamedIn, filePathNamedIn } from './file-named-in.ts'
-import { laneBrief, laneSubtitle } from './lane-brief.ts'
-import { markRepeats } from './mark-repeats.ts'
-import { modelFamily, poolNodesOf } from './pool-canon.ts'
+import { collapseRepeats } from './collapse-repeats.ts'
+import { findFileName, findFilePath } from './find-file-name.ts'
+import { formatElapsedSince } from './format-elapsed-since.ts'
+import { modelFamily, poolNodeLabels } from './pool-names.ts'
 import { questionKindSummary } from './question-kind-summary.ts'
-import { researchPlanDetail, researchPlanHeadline, researchPlanOf } from './research-plan.ts'
+import { readResearchPlan, researchPlanDetail, researchPlanHeadline } from './research-plan.ts'
 import { stripTurnContext } from './strip-turn-context.ts'
+import { laneSubtitle, summarizeTask } from './summarize-task.ts'
 
 describe('the brief of a task', () => {
   it.each([
@@ -19,7 +19,7 @@ describe('the brief of a task', () => {
     ['Acceptance: it works', 'auth-api'],
     [undefined, 'auth-api'],
     ['word '.repeat(40), `${'word '.repeat(23)}wo…`],
-  ])('is taken from %j', (description, brief) => expect(laneBrief(description, 'auth-api')).toBe(brief))
+  ])('is taken from %j', (description, brief) => expect(summarizeTask(description, 'auth-api')).toBe(brief))
 
   it.each([
     ['auth-api: Write the login route', ['a.ts'], 'Write the login route'],
@@ -37,18 +37,18 @@ describe('a transcript that repeats itself', () => {
     ['x\na\nb\nc\na\nb\nc\n\na\nb\nc', 'x\na\nb\nc\n\n⟲ the model repeated the block above 3× — it is looping.'],
     // The first line only ends in "a", so the last three lines aren't a repeated block.
     ['ha\nb\nc\na\nb\nc', 'ha\nb\nc\na\nb\nc'],
-  ])('%j is shown as %j', (text, shown) => expect(markRepeats(text)).toBe(shown))
+  ])('%j is shown as %j', (text, shown) => expect(collapseRepeats(text)).toBe(shown))
 })
 
 it('finds the file that a text names', () => {
   expect(
     ['{"path":"src/settings.json"}', "cat 'a/b.tsx' c.ts", 'see x/notes', '(README.md)'].map((text) =>
-      fileNamedIn(text),
+      findFileName(text),
     ),
   ).toEqual(['src/settings.json', 'a/b.tsx', '', 'README.md'])
-  expect(filePathNamedIn('edit src/a.ts', '/work/app/')).toBe('/work/app/src/a.ts')
-  expect(filePathNamedIn('cat src/a.ts > "/tmp/out.log"', '/work')).toBe('/tmp/out.log')
-  expect(filePathNamedIn('edit src/a.ts')).toBeNull()
+  expect(findFilePath('edit src/a.ts', '/work/app/')).toBe('/work/app/src/a.ts')
+  expect(findFilePath('cat src/a.ts > "/tmp/out.log"', '/work')).toBe('/tmp/out.log')
+  expect(findFilePath('edit src/a.ts')).toBeNull()
 })
 
 it('knows a node by the first names that a run gives', () => {
@@ -58,12 +58,12 @@ it('knows a node by the first names that a run gives', () => {
     { event: 'run_started', pool: [{ id: 'd1', node: 'Late' }] },
     { event: 'pool_resolved', devices: [{ id: 'd2', node: 'Studio' }] },
   ]
-  expect(poolNodesOf(events)).toEqual({ d1: 'qwen3', 'qwen3-32b': 'qwen3', d2: 'Studio' })
+  expect(poolNodeLabels(events)).toEqual({ d1: 'qwen3', 'qwen3-32b': 'qwen3', d2: 'Studio' })
   expect(['mlx-community/x', '-x', ''].map(modelFamily)).toEqual(['mlx', '-x', ''])
 })
 
 it('writes a research plan in one line, and its slices in the next', () => {
-  const plan = researchPlanOf({
+  const plan = readResearchPlan({
     lanes: 3,
     per_slice_sections: { auth: 1, shop: 'odd', __open_decisions__: 2 },
     resumed_slices: ['auth'],
@@ -80,11 +80,9 @@ it('writes a research plan in one line, and its slices in the next', () => {
 
 it('writes short labels', () => {
   const now = Date.parse('2026-05-01T10:02:05Z')
-  expect(['2026-05-01T10:00:00Z', '2026-05-01T10:01:30Z', 'soon'].map((time) => elapsedSince(time, now))).toEqual([
-    '2m 05s',
-    '35s',
-    '',
-  ])
+  expect(['2026-05-01T10:00:00Z', '2026-05-01T10:01:30Z', 'soon'].map((time) => formatElapsedSince(time, now))).toEqual(
+    ['2m 05s', '35s', ''],
+  )
   expect(['integrate-verify', 'verify-e2e::shop', 'user_auth--api', '--'].map(boardTaskLabel)).toEqual([
     'Integrate & verify',
     'End-to-end verify shop',

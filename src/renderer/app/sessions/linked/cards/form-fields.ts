@@ -1,6 +1,6 @@
-import { demand } from '../../../../../shared/demand.ts'
+import { assert } from '../../../../../shared/assert.ts'
 import { isRecord } from '../../../../../shared/is-record.ts'
-import { parsedJson } from '../../../../../shared/parsed-json.ts'
+import { tryParseJson } from '../../../../../shared/parse-json.ts'
 
 const NEEDS_NEWER = 'This form needs a newer controller. Open it on the owner Mac.'
 
@@ -34,24 +34,24 @@ const typeChecks = {
 /** Throws an error with the message of the first rule that the value breaks. */
 function checkFieldValue(field: FormField, value: unknown): void {
   const { title, type, minLength, maxLength, minimum, maximum, exclusiveMinimum, exclusiveMaximum } = field
-  demand(typeChecks[type](value), `${title}: enter a valid ${type}.`)
-  demand(field.enum?.includes(value) ?? true, `${title}: choose a supplied value.`)
+  assert(typeChecks[type](value), `${title}: enter a valid ${type}.`)
+  assert(field.enum?.includes(value) ?? true, `${title}: choose a supplied value.`)
   if (typeof value === 'string') {
     const { length } = [...value]
-    demand(length >= (minLength ?? 0), `${title}: minimum length is ${minLength}.`)
-    demand(length <= (maxLength ?? length), `${title}: maximum length is ${maxLength}.`)
+    assert(length >= (minLength ?? 0), `${title}: minimum length is ${minLength}.`)
+    assert(length <= (maxLength ?? length), `${title}: maximum length is ${maxLength}.`)
   }
   if (typeof value !== 'number') return
-  demand(value >= (minimum ?? value), `${title}: minimum is ${minimum}.`)
-  demand(value <= (maximum ?? value), `${title}: maximum is ${maximum}.`)
-  demand(exclusiveMinimum === undefined || value > exclusiveMinimum, `${title}: must exceed ${exclusiveMinimum}.`)
-  demand(exclusiveMaximum === undefined || value < exclusiveMaximum, `${title}: must be below ${exclusiveMaximum}.`)
+  assert(value >= (minimum ?? value), `${title}: minimum is ${minimum}.`)
+  assert(value <= (maximum ?? value), `${title}: maximum is ${maximum}.`)
+  assert(exclusiveMinimum === undefined || value > exclusiveMinimum, `${title}: must exceed ${exclusiveMinimum}.`)
+  assert(exclusiveMaximum === undefined || value < exclusiveMaximum, `${title}: must be below ${exclusiveMaximum}.`)
 }
 
 function readField(name: string, schema: unknown, required: boolean): FormField {
-  demand(isRecord(schema) && hasOnly(schema, FIELD_KEYS) && TYPES.some((type) => type === schema.type), NEEDS_NEWER)
+  assert(isRecord(schema) && hasOnly(schema, FIELD_KEYS) && TYPES.some((type) => type === schema.type), NEEDS_NEWER)
   const whereGiven = (keys: readonly string[], holds: (value: unknown) => boolean) =>
-    demand(
+    assert(
       keys.every((key) => schema[key] === undefined || holds(schema[key])),
       NEEDS_NEWER,
     )
@@ -70,9 +70,9 @@ function readField(name: string, schema: unknown, required: boolean): FormField 
  * what a valid answer is.
  */
 export function readFormFields(schema: unknown): FormField[] {
-  demand(isRecord(schema) && schema.type === 'object' && hasOnly(schema, FORM_KEYS), NEEDS_NEWER)
+  assert(isRecord(schema) && schema.type === 'object' && hasOnly(schema, FORM_KEYS), NEEDS_NEWER)
   const { properties, required = [], additionalProperties = false } = schema
-  demand(
+  assert(
     isRecord(properties) &&
       typeof additionalProperties === 'boolean' &&
       isDistinctList(required) &&
@@ -89,13 +89,13 @@ export function readFormFields(schema: unknown): FormField[] {
 export function encodeFormAnswer(fields: readonly FormField[], entered: ReadonlyMap<string, string>): string {
   const pairs = fields.flatMap((field) => {
     const text = entered.get(field.name)
-    demand(text !== undefined || !field.required, `${field.title}: this field is required.`)
+    assert(text !== undefined || !field.required, `${field.title}: this field is required.`)
     if (text === undefined) return []
-    demand(
+    assert(
       !field.enum || (/^\d+$/.test(text) && Number(text) < field.enum.length),
       `${field.title}: choose a supplied value.`,
     )
-    const value = field.enum ? field.enum[Number(text)] : field.type === 'string' ? text : parsedJson(text)
+    const value = field.enum ? field.enum[Number(text)] : field.type === 'string' ? text : tryParseJson(text)
     checkFieldValue(field, value)
     return `${JSON.stringify(field.name)}:${JSON.stringify(value)}`
   })

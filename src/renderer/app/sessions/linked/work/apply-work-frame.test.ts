@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { TranscriptItem, WorkEntry, WorkFrame } from '../../../../../shared/protocol/controller.ts'
 import { applyWorkFrame } from './apply-work-frame.ts'
-import { orderLogChunks, textOf } from './transcript.ts'
+import { orderLogChunks, partText } from './transcript.ts'
 import { applyHistoryPage, snapshotFromOpenWork, type WorkSnapshot } from './work-snapshot.ts'
 
 const of = { work: { owner_node_id: 'mac', kind: 'chat', work_id: 'w' }, store_generation: 'g' }
@@ -38,7 +38,7 @@ const after = (...frames: Sent[]) =>
     }
     return applyWorkFrame(snapshot, { ...of, ...place, type, payload: { ...payload }, ...more })
   }, opened)
-const textsOf = ({ items }: WorkSnapshot) => items.map(({ message }) => message.content.map(textOf).join('|'))
+const textsOf = ({ items }: WorkSnapshot) => items.map(({ message }) => message.content.map(partText).join('|'))
 const more = (message_id: string, offset_bytes: number) => ({
   message_id,
   message_revision: 2,

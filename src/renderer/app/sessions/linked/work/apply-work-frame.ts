@@ -1,20 +1,20 @@
-import { demand } from '../../../../../shared/demand.ts'
+import { assert } from '../../../../../shared/assert.ts'
 import type { TranscriptItem, WorkEntry, WorkFrame } from '../../../../../shared/protocol/controller.ts'
-import { appendContent, mergeTranscriptItems, readTranscriptMessage, textBytesOf } from './transcript.ts'
-import { isSameWork, recordHistoryChange, type WorkSnapshot, without } from './work-snapshot.ts'
+import { appendContent, countTextBytes, mergeTranscriptItems, readTranscriptMessage } from './transcript.ts'
+import { isSameWork, recordHistoryChange, type WorkSnapshot, withoutIds } from './work-snapshot.ts'
 
 type Change = (snapshot: WorkSnapshot, payload: WorkFrame['payload']) => WorkSnapshot
 
 const upsertMessage: Change = (snapshot, payload) => {
   const item = payload.item as TranscriptItem | undefined
-  demand(item?.message_id, 'A transcript update omitted its message identity.')
+  assert(item?.message_id, 'A transcript update omitted its message identity.')
   readTranscriptMessage(item)
   const previousId = payload.previous_message_id as string | undefined
   const replaced = snapshot.items.map((known) => (known.message_id === previousId ? item : known))
   return {
     ...recordHistoryChange(recordHistoryChange(snapshot, item.message_id, item), previousId ?? item.message_id, item),
     items: mergeTranscriptItems(replaced, [item]),
-    partialIds: without(snapshot.partialIds, [item.message_id, previousId ?? item.message_id]),
+    partialIds: withoutIds(snapshot.partialIds, [item.message_id, previousId ?? item.message_id]),
   }
 }
 
@@ -23,23 +23,23 @@ const deleteMessage: Change = (snapshot, payload) => {
   return {
     ...recordHistoryChange(snapshot, id, null),
     items: snapshot.items.filter(({ message_id }) => message_id !== id),
-    partialIds: without(snapshot.partialIds, [id]),
+    partialIds: withoutIds(snapshot.partialIds, [id]),
   }
 }
 
 const discardPartials: Change = (snapshot, { message_ids: ids }) => {
-  demand(Array.isArray(ids), 'A partial discard omitted its message identities.')
+  assert(Array.isArray(ids), 'A partial discard omitted its message identities.')
   const { items, partialIds } = snapshot
   return {
     ...snapshot,
     items: items.filter(({ message_id }) => !(partialIds.has(message_id) && ids.includes(message_id))),
-    partialIds: without(partialIds, ids),
+    partialIds: withoutIds(partialIds, ids),
   }
 }
 
 const extendPartial: Change = (snapshot, payload) => {
   const { message_id, message_revision: revision, offset_bytes } = payload
-  demand(
+  assert(
     typeof message_id === 'string' && typeof revision === 'number' && typeof offset_bytes === 'number',
     'A partial update omitted its replay position.',
   )
@@ -49,7 +49,7 @@ const extendPartial: Change = (snapshot, payload) => {
   if (known && (known.revision >= revision || !partialIds.has(message_id))) return snapshot
   const { id: _id, ...more } = readTranscriptMessage({ message_id, message: payload.content })
   const content = known?.message.content ?? []
-  if (textBytesOf(content) !== offset_bytes) return { ...snapshot, refreshSnapshot: true }
+  if (countTextBytes(content) !== offset_bytes) return { ...snapshot, refreshSnapshot: true }
   const message = { ...more, content: appendContent(content, more.content) }
   const item = { message_id, revision, message, attachments: payload.attachments as TranscriptItem['attachments'] }
   return {
@@ -60,20 +60,24 @@ const extendPartial: Change = (snapshot, payload) => {
   }
 }
 
-function changeState(snapshot: WorkSnapshot, { type, payload }: WorkFrame, runBefore: string | null): WorkSnapshot {
+function applyStateChange(
+  snapshot: WorkSnapshot,
+  { type, payload }: WorkFrame,
+  runBefore: string | null,
+): WorkSnapshot {
   const sent = payload?.entry as WorkEntry | undefined
-  demand(!sent || isSameWork(sent, snapshot.entry), 'A state update changed work identity.')
+  assert(!sent || isSameWork(sent, snapshot.entry), 'A state update changed work identity.')
   const entry = sent && sent.revision >= snapshot.entry.revision ? sent : snapshot.entry
   if (!sent || (type !== 'session_changed' && type !== 'run_state'))
     return { ...snapshot, entry, pendingInputs: [], refreshSnapshot: true }
   return { ...snapshot, entry, pendingInputs: sent.current_run_id === runBefore ? snapshot.pendingInputs : [] }
 }
 
-const ofHistory = new Map([
+const historyHandlers = new Map([
   ['message_upsert', upsertMessage],
   ['message_deleted', deleteMessage],
 ])
-const ofRun = new Map([
+const runHandlers = new Map([
   ['partial_discarded', discardPartials],
   ['partial_replacement', extendPartial],
 ])
@@ -83,13 +87,13 @@ const ofRun = new Map([
  */
 export function applyWorkFrame(snapshot: WorkSnapshot, frame: WorkFrame): WorkSnapshot {
   const { entry } = snapshot
-  demand(
+  assert(
     isSameWork(frame, entry) && frame.stream_epoch === entry.store_generation,
     'This work changed owner or generation. Reload before continuing.',
   )
   const { type, sequence, resume_cursor: cursor, work_revision: revision } = frame
   if (sequence <= snapshot.sequence) return snapshot
-  demand(cursor, 'The owner omitted the work replay cursor.')
+  assert(cursor, 'The owner omitted the work replay cursor.')
   const moved = {
     ...snapshot,
     cursor,
@@ -100,8 +104,8 @@ export function applyWorkFrame(snapshot: WorkSnapshot, frame: WorkFrame): WorkSn
     const nothing = { items: [], pendingInputs: [], partialIds: new Set<string>(), nextHistoryPageToken: null }
     return { ...moved, ...nothing, refreshSnapshot: false, deleted: true }
   }
-  const heldUpTo = ofHistory.has(type) ? snapshot.historyRevision : snapshot.snapshotRevision
+  const heldUpTo = historyHandlers.has(type) ? snapshot.historyRevision : snapshot.snapshotRevision
   if (snapshot.deleted || (heldUpTo !== null && sequence <= heldUpTo)) return moved
-  const change = ofHistory.get(type) ?? ofRun.get(type)
-  return change ? change(moved, frame.payload ?? {}) : changeState(moved, frame, entry.current_run_id)
+  const change = historyHandlers.get(type) ?? runHandlers.get(type)
+  return change ? change(moved, frame.payload ?? {}) : applyStateChange(moved, frame, entry.current_run_id)
 }

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { WorkEntry } from '../../../../../shared/protocol/controller.ts'
 import { engine, pass, setStage } from '../../../../serving/macs/scripted-engine.fixture.ts'
 import { ControllerWorkState } from './controller-work-state.ts'
-import { drafts, typeFor, unacceptedCommands } from './submissions.ts'
+import { drafts, setDraftText, unacceptedCommands } from './submissions.ts'
 import { workIdentity } from './work-snapshot.ts'
 
 vi.mock(
@@ -79,7 +79,7 @@ test('a message that the owner has after all is not offered again, and what was 
   const { work, now } = await open()
   const id = workIdentity(entry)
   const send = (text: string) => {
-    typeFor(id, text)
+    setDraftText(id, text)
     return work.send({ action: 'send', payload: { content: [{ type: 'text', text }] } }).catch(String)
   }
   engine.answers.receipt = ({ command_id }) => ({ command_id, work: of.work, state: 'delivered' })
@@ -90,7 +90,7 @@ test('a message that the owner has after all is not offered again, and what was 
     engine.answers.command = () => Promise.reject(new Error('The connection was lost.'))
     expect(await send('Yes')).toContain('The connection was lost.')
     expect(drafts.at(id)?.text).toBe('Yes')
-    if (typedSince) typeFor(id, typedSince)
+    if (typedSince) setDraftText(id, typedSince)
     await work.checkReceipt(now().commands.at(-1)!)
     expect(drafts.at(id)).toEqual(left)
   }

@@ -3,7 +3,7 @@ import ArrowLeft from 'lucide-react/icons/arrow-left'
 import RefreshCw from 'lucide-react/icons/refresh-cw'
 import { useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { dotted } from '../../../../../shared/dotted.ts'
+import { joinWithDots } from '../../../../../shared/join-with-dots.ts'
 import type { ControllerHost, PendingInput, WorkEntry } from '../../../../../shared/protocol/controller.ts'
 import { Button } from '../../../../foundation/kit/button.tsx'
 import { ErrorLine } from '../../../../foundation/kit/error-line.tsx'
@@ -30,7 +30,7 @@ const Note = ({ text, className }: { text: string; className?: string }) => (
   </p>
 )
 
-const answers =
+const isAnswerTo =
   (input: PendingInput) =>
   ({ command, receipt }: ListedCommand) =>
     command.action === 'answer_input' && command.payload?.input_id === input.input_id && receipt?.state !== 'rejected'
@@ -97,7 +97,7 @@ export function LinkedWorkView({
             </h2>
             <p className={cn('flex flex-wrap gap-x-3 wrap-anywhere', typeScale.meta)}>
               <span className="text-qv-ink-2">{say(messages.workOwner, { name: host.name })}</span>
-              {dotted(entry.working_dir, entry.work.kind, entry.state)}
+              {joinWithDots(entry.working_dir, entry.work.kind, entry.state)}
             </p>
           </div>
           {isLog && !isDeleted && (
@@ -154,7 +154,7 @@ export function LinkedWorkView({
               key={`${input.input_id}:${input.run_id}`}
               work={identity}
               input={input}
-              disabled={!mayAnswer || commands.some(answers(input))}
+              disabled={!mayAnswer || commands.some(isAnswerTo(input))}
               onAnswer={({ option_id }, value) =>
                 work.send({ action: 'answer_input', payload: { input_id: input.input_id, option_id, value } })
               }

@@ -7,7 +7,7 @@ import { cn } from '../../../../foundation/look/cn.ts'
 import { textareaClass } from '../../../../foundation/look/field-classes.ts'
 import { useStore } from '../../../../stores/use-store.ts'
 import { controllerMessages as messages } from '../messages.ts'
-import { drafts, typeFor } from './submissions.ts'
+import { drafts, setDraftText } from './submissions.ts'
 import { workIdentity } from './work-snapshot.ts'
 
 const runControls = [
@@ -82,7 +82,7 @@ export function WorkComposer({
               className={cn(textareaClass, 'max-h-[30dvh]')}
               value={text}
               disabled={disabled}
-              onChange={(event) => typeFor(work, event.target.value)}
+              onChange={(event) => setDraftText(work, event.target.value)}
             />
           )}
         </FormField>

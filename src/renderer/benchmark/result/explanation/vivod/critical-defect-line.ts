@@ -1,4 +1,4 @@
-import { isNumber, textOrEmpty, textOrNull, textsOf } from '../../../../../shared/checks.ts'
+import { isNumber, stringifyItems, textOrEmpty, textOrNull } from '../../../../../shared/checks.ts'
 import { humanizeCheckName } from '../score-formats.ts'
 
 const CLASSES = new Map([
@@ -16,7 +16,7 @@ const CLASSES = new Map([
 export function criticalDefectLine(row: Record<string, unknown>): string {
   const check = humanizeCheckName(textOrEmpty(row.check))
   const text = CLASSES.get(textOrEmpty(row.class)) ?? textOrNull(row.why)
-  const [suppressed] = textsOf([row.suppressed || null])
+  const [suppressed] = stringifyItems([row.suppressed || null])
   if (suppressed) {
     const [, other] = /^class:\S+ priced by (\S+)$/.exec(suppressed) ?? []
     if (other)

@@ -4,7 +4,7 @@ import { isNumber, listOrEmpty } from '../../../../../shared/checks.ts'
 import { isRecord } from '../../../../../shared/is-record.ts'
 import { toneText, typeScale } from '../../../../foundation/look/class-maps.ts'
 import { cn } from '../../../../foundation/look/cn.ts'
-import { Explained, Note } from '../explained.tsx'
+import { ExplanationNote, ExplanationStep } from '../explanation-step.tsx'
 import { OutcomeChip } from '../outcome-chip.tsx'
 import { criticalDefectLine } from './critical-defect-line.ts'
 
@@ -14,10 +14,10 @@ export function CriticalDefects({ verdict: { critical } }: { verdict: BenchmarkV
   const { floor, multiplier } = critical
   const rows = listOrEmpty(critical.rows).filter(isRecord)
   return (
-    <Explained title="× Critical defects">
-      <Note>
+    <ExplanationStep title="× Critical defects">
+      <ExplanationNote>
         {`Each kind of critical defect that is observed multiplies the whole score${isNumber(floor) ? ` by ${floor.toFixed(2)}` : ''}, at most once however many tests observe it.`}
-      </Note>
+      </ExplanationNote>
       {rows.length === 0 && multiplier === 1 && (
         <div>
           <OutcomeChip ok>No critical defect was observed</OutcomeChip>
@@ -38,6 +38,6 @@ export function CriticalDefects({ verdict: { critical } }: { verdict: BenchmarkV
           ))}
         </ul>
       )}
-    </Explained>
+    </ExplanationStep>
   )
 }

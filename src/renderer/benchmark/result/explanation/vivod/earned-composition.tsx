@@ -2,21 +2,21 @@ import type { BenchmarkVerdict } from '../../../../../shared/benchmark/verdict.t
 import { isNumber } from '../../../../../shared/checks.ts'
 import { isRecord } from '../../../../../shared/is-record.ts'
 import { CriticalRows } from '../critical-rows.tsx'
-import { Explained, Missing, Note } from '../explained.tsx'
+import { ExplanationNote, ExplanationStep, MissingDataNote } from '../explanation-step.tsx'
 import { EarnedPart, FigureTable } from '../figure-table.tsx'
-import { fixed, formatPercent, formatWeight, fourDecimals } from '../score-formats.ts'
+import { formatFixed, formatFourDecimals, formatPercent, formatWeight } from '../score-formats.ts'
 import { tierLabel, vivodTiers } from '../tier-names.ts'
 import { weightedVivodTiers } from './weighted-vivod-tiers.ts'
 
-function inputsText({ inner, critical, excellence }: BenchmarkVerdict): string | undefined {
+function scoreInputsText({ inner, critical, excellence }: BenchmarkVerdict): string | undefined {
   if (!isNumber(inner) || !isRecord(critical) || !isRecord(excellence)) return
   const { pre_severity_score: before, multiplier } = critical
   const parts = [
-    `Recorded composition inputs: inner score ${fourDecimals(inner)}`,
-    `excellence admission ${fourDecimals(excellence.fraction)}`,
-    `excellence mean ${fourDecimals(excellence.e_mean)}`,
-    ...(isNumber(before) ? [`before criticals ${fourDecimals(before)}`] : []),
-    `critical multiplier ${fourDecimals(multiplier)}`,
+    `Recorded composition inputs: inner score ${formatFourDecimals(inner)}`,
+    `excellence admission ${formatFourDecimals(excellence.fraction)}`,
+    `excellence mean ${formatFourDecimals(excellence.e_mean)}`,
+    ...(isNumber(before) ? [`before criticals ${formatFourDecimals(before)}`] : []),
+    `critical multiplier ${formatFourDecimals(multiplier)}`,
   ]
   return `${parts.join(' · ')}.`
 }
@@ -25,9 +25,9 @@ function inputsText({ inner, critical, excellence }: BenchmarkVerdict): string |
 export function EarnedComposition({ verdict }: { verdict: BenchmarkVerdict }) {
   const tiers = weightedVivodTiers(verdict)
   const heaviest = Math.max(...tiers.map(({ weight }) => weight))
-  const inputs = inputsText(verdict)
+  const inputs = scoreInputsText(verdict)
   return (
-    <Explained title="Earned score composition">
+    <ExplanationStep title="Earned score composition">
       <FigureTable
         label="Points per tier"
         columns={['Tier', 'Earned', 'Weight', 'Points of 100']}
@@ -37,12 +37,16 @@ export function EarnedComposition({ verdict }: { verdict: BenchmarkVerdict }) {
             <EarnedPart key={tier} name={tierLabel(vivodTiers, tier)} share={mean} reach={weight / heaviest} />,
             formatPercent(mean, 1),
             formatWeight(weight),
-            fixed(mean * weight * 100, 1),
+            formatFixed(mean * weight * 100, 1),
           ],
         }))}
       />
-      {inputs ? <Note>{inputs}</Note> : <Missing>Earned-score composition evidence is unavailable.</Missing>}
+      {inputs ? (
+        <ExplanationNote>{inputs}</ExplanationNote>
+      ) : (
+        <MissingDataNote>Earned-score composition evidence is unavailable.</MissingDataNote>
+      )}
       <CriticalRows critical={verdict.critical} />
-    </Explained>
+    </ExplanationStep>
   )
 }

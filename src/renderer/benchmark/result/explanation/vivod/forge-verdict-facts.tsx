@@ -1,13 +1,13 @@
 import {
-  holdTexts,
   parseReliabilityStep,
   unpublishableReasons,
+  unsimulatedCallTexts,
 } from '../../../../../shared/benchmark/publishability.ts'
-import { isForge2 } from '../../../../../shared/benchmark/tiers.ts'
+import { isForge2Version } from '../../../../../shared/benchmark/tiers.ts'
 import { scorerDisplayName } from '../../../../../shared/benchmark/titles.ts'
 import type { BenchmarkVerdict } from '../../../../../shared/benchmark/verdict.ts'
 import { listOrEmpty, textOrNull } from '../../../../../shared/checks.ts'
-import { ToneBand } from '../../../status/tone-band.tsx'
+import { StatusNotice } from '../../../status/status-notice.tsx'
 
 interface Fact {
   tone: 'warn' | 'err'
@@ -18,7 +18,7 @@ interface Fact {
 export function forgeVerdictFacts(verdict: BenchmarkVerdict, scorerVersion: string | undefined): Fact[] {
   const facts: Fact[] = []
   const isHeld = verdict.status === 'held'
-  if (isHeld) facts.push({ tone: 'warn', text: holdTexts(verdict).sentence })
+  if (isHeld) facts.push({ tone: 'warn', text: unsimulatedCallTexts(verdict).sentence })
 
   const runtime = textOrNull(verdict.runtime)
   const isExplained = listOrEmpty(verdict.unpublishable_reasons).length > 0
@@ -37,7 +37,7 @@ export function forgeVerdictFacts(verdict: BenchmarkVerdict, scorerVersion: stri
     facts.push({ tone: 'warn', text })
   }
 
-  if (isForge2(scorerVersion) && !parseReliabilityStep(verdict.reliability))
+  if (isForge2Version(scorerVersion) && !parseReliabilityStep(verdict.reliability))
     facts.push({
       tone: 'warn',
       text: 'Scored before failed tests multiplied the score: this result carries no reliability record, so its number leaves that step out. Re-score the saved build to see it under the current rule.',
@@ -51,9 +51,9 @@ export function ForgeVerdictFacts({ verdict, scorerVersion }: { verdict: Benchma
   return (
     <div data-testid="forge-verdict-facts" className="flex flex-col gap-2">
       {facts.map(({ tone, text }) => (
-        <ToneBand key={text} tone={tone}>
+        <StatusNotice key={text} tone={tone}>
           {text}
-        </ToneBand>
+        </StatusNotice>
       ))}
     </div>
   )

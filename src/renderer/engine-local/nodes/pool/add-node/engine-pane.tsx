@@ -9,13 +9,14 @@ import { LoadingLine } from '../../../../foundation/kit/spinner.tsx'
 import { StatusRow } from '../../../../foundation/kit/status-row.tsx'
 import { toneText, typeScale } from '../../../../foundation/look/class-maps.ts'
 import { cn } from '../../../../foundation/look/cn.ts'
-import { useInability } from '../../../../serving/abilities/engine-abilities.ts'
+import { useUnsupportedReason } from '../../../../serving/abilities/engine-abilities.ts'
 import { LOCAL_ENGINE_SEGMENT } from '../pool-rules.ts'
 import { addNodeMessages as messages } from './messages.ts'
 import type { EngineNodeForm } from './use-engine-node.ts'
 
 /** Moves the text of a status row below its label, for text as long as a paragraph. */
-export const STACKED_ROW = 'flex-wrap gap-x-2 gap-y-1 *:nth-3:basis-full *:nth-3:text-qv-meta *:nth-3:text-qv-ink-2'
+export const STACKED_ROW_CLASS =
+  'flex-wrap gap-x-2 gap-y-1 *:nth-3:basis-full *:nth-3:text-qv-meta *:nth-3:text-qv-ink-2'
 
 function MachineChoice({ form }: { form: EngineNodeForm }) {
   const { formatMessage: say } = useIntl()
@@ -70,7 +71,7 @@ function MachineChoice({ form }: { form: EngineNodeForm }) {
 
 function ModelChoice({ form: { local, model, setModel } }: { form: EngineNodeForm }) {
   const { formatMessage: say } = useIntl()
-  const inability = useInability('localModels')
+  const inability = useUnsupportedReason('localModels')
   const options = (local.models ?? []).filter(({ complete }) => complete).map(({ id }) => ({ value: id, label: id }))
   const hasNone = local.models && options.length === 0 && !local.error
   return (
@@ -99,7 +100,12 @@ export function EnginePane({ form, weightRow }: { form: EngineNodeForm; weightRo
   const { machines, machine, alias, duplicate } = form
   return (
     <div data-testid="add-node-mlx-pane" className="flex flex-col gap-4">
-      <StatusRow tone="accent" className={STACKED_ROW} label={LOCAL_ENGINE_SEGMENT} text={say(messages.mlxOneModel)} />
+      <StatusRow
+        tone="accent"
+        className={STACKED_ROW_CLASS}
+        label={LOCAL_ENGINE_SEGMENT}
+        text={say(messages.mlxOneModel)}
+      />
       <MachineChoice form={form} />
       {machines.kind === 'read' && machines.value.every(({ local }) => local) && (
         <p data-testid="add-node-only-this-mac" className={typeScale.meta}>
@@ -109,7 +115,7 @@ export function EnginePane({ form, weightRow }: { form: EngineNodeForm; weightRo
       {machine && !machine.local && (
         <StatusRow
           tone="stopped"
-          className={STACKED_ROW}
+          className={STACKED_ROW_CLASS}
           label="awaiting fleet routing"
           text={say(messages.remoteAwaiting)}
         />

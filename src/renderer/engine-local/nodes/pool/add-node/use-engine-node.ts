@@ -3,8 +3,8 @@ import { slugMachineName } from '../../../../../shared/nodes/pool-names.ts'
 import { linkErrorText } from '../../../../serving/link/link-errors.ts'
 import { readEngineSettings } from '../../../../serving/local-engine/engine-client.ts'
 import { saveEngineSettings } from '../../../../serving/local-engine/save-engine-settings.ts'
-import { READING, type Reading } from '../../../../serving/nodes/card/node-card-facts.ts'
-import { newPoolDevice, newRemotePoolDevice } from '../../../../serving/pool/new-pool-device.ts'
+import { READING, type ReadResult } from '../../../../serving/nodes/card/node-card-facts.ts'
+import { createPoolDevice, createRemotePoolDevice } from '../../../../serving/pool/create-pool-device.ts'
 import type { PoolDevice } from '../../../../serving/pool/pool-config.ts'
 import { macsWithoutPoolDevice, type PoolMachine } from '../../../../serving/pool/pool-machines.ts'
 import { useLocalModels } from '../use-local-engine.ts'
@@ -31,7 +31,7 @@ export function useEngineNode({
   const [model, setModel] = useState<string | null>(null)
   const local = useLocalModels(isShown)
 
-  const machines: Reading<PoolMachine[]> = data
+  const machines: ReadResult<PoolMachine[]> = data
     ? { kind: 'read', value: data }
     : error === undefined
       ? READING
@@ -41,7 +41,7 @@ export function useEngineNode({
   const isManual = machines.kind === 'failed'
   const isLocal = isManual || !!machine?.local
   const slug = isManual ? slugMachineName(label) : (machine?.machine ?? '')
-  const made = (isLocal ? newPoolDevice : newRemotePoolDevice)(slug, model ?? '', weight)
+  const made = (isLocal ? createPoolDevice : createRemotePoolDevice)(slug, model ?? '', weight)
   const duplicate = (slug && others.find(({ id }) => id === made.id)) || null
   const device = slug && model ? made : null
 

@@ -5,9 +5,9 @@ import type { SwarmLane } from '../../lane-records.ts'
 import { ExpandableOutput } from '../calls/expandable-output.tsx'
 import { LaneCallsSection } from '../calls/lane-call-list.tsx'
 import { answerWindowNote } from '../lanes/lane-logs.ts'
-import { laneSaidText } from '../lanes/lane-texts.ts'
+import { laneOutputText } from '../lanes/lane-texts.ts'
 import { ReasoningView } from '../lanes/reasoning-view.tsx'
-import { afterFact, difficultyFact, RowDetails } from '../row-details.tsx'
+import { dependenciesText, difficultyText, RowDetails } from '../row-details.tsx'
 import { RunFiles } from '../run-files.tsx'
 import { JudgeNote } from './judge-note.tsx'
 import { LiveGenerationFacts } from './live-generation-facts.tsx'
@@ -30,9 +30,9 @@ export function BoardRowDetails({
 }) {
   const { state, description, files, judge, deps, difficulty, lane } = card
   const isRunning = state === 'running'
-  const said = lane ? laneSaidText(lane) : ''
+  const said = lane ? laneOutputText(lane) : ''
   return (
-    <RowDetails facts={[difficultyFact(difficulty), afterFact(deps), lane?.model && `model ${lane.model}`]}>
+    <RowDetails facts={[difficultyText(difficulty), dependenciesText(deps), lane?.model && `model ${lane.model}`]}>
       {files && files.length > 0 && <RunFiles files={files} workingDir={workingDir} />}
       {failure && (
         <div className="flex flex-col gap-1">

@@ -6,7 +6,7 @@ import { thinkingAnswerWindowNote } from '../lanes/lane-logs.ts'
 import { laneStreamText } from '../lanes/lane-texts.ts'
 import { ReasoningView } from '../lanes/reasoning-view.tsx'
 
-function callsByName({ calls = [] }: SwarmLane): string {
+function callCountsText({ calls = [] }: SwarmLane): string {
   const counts = new Map<string, number>()
   for (const { name } of calls) counts.set(name || 'other', (counts.get(name || 'other') ?? 0) + 1)
   return [...counts].map(([name, count]) => `${count} ${name}`).join(' · ')
@@ -18,7 +18,7 @@ export function LiveGenerationFacts({ lane }: { lane: SwarmLane }) {
   const shortModel = model.split('-').slice(0, 2).join('-') || model
   const text = laneStreamText(lane)
   if (!toolCalls && !thinkingChars && !shortModel && !text.trim()) return null
-  const names = callsByName(lane)
+  const names = callCountsText(lane)
   const note = thinkingAnswerWindowNote(lane)
   return (
     <div className="flex flex-col gap-2">

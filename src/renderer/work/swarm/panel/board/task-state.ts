@@ -1,7 +1,7 @@
 import type { Tone } from '../../../../foundation/look/class-maps.ts'
 import { nodeOfDevice } from '../../fleet/node-of-device.ts'
 import type { PhaseTodoState } from '../../phase-records.ts'
-import { spaced } from '../../texts/joined.ts'
+import { underscoresToSpaces } from '../../texts/join-texts.ts'
 
 export const TASK_STATE_TONE: Record<PhaseTodoState, Tone> = {
   pending: 'stopped',
@@ -25,11 +25,11 @@ export const STATE_CHIPS: Partial<Record<PhaseTodoState, string>> = {
 /** Whether a task is still marked as running, even though the run's engine is gone. */
 export const isInterrupted = (state: PhaseTodoState, isStale: boolean) => isStale && state === 'running'
 
-export const stateWords = (state: PhaseTodoState, isStale: boolean) =>
-  isInterrupted(state, isStale) ? 'interrupted' : spaced(state)
+export const taskStateText = (state: PhaseTodoState, isStale: boolean) =>
+  isInterrupted(state, isStale) ? 'interrupted' : underscoresToSpaces(state)
 
 /** Describes where a task's text comes from. Shown in the dialog with the full text. */
-export const boardRowContext = (task: string, state: string, device?: string) => [
+export const taskTextContext = (task: string, state: string, device?: string) => [
   { label: 'task', value: task },
   { label: 'state', value: state },
   ...(device ? [{ label: 'node', value: nodeOfDevice(device) }] : []),

@@ -14,9 +14,9 @@ import {
 } from '../../../../foundation/look/class-maps.ts'
 import { cn } from '../../../../foundation/look/cn.ts'
 import { classifyToolCall } from '../../texts/classify-tool-call.ts'
-import { absolutePathIn } from './absolute-path-in.ts'
-import { besideFirstLine, callRow } from './call-line.tsx'
+import { callRowClass, firstLineIconClass } from './call-line.tsx'
 import { ExpandableOutput } from './expandable-output.tsx'
+import { findAbsolutePath } from './find-absolute-path.ts'
 import { TOOL_KIND_CHIPS, TOOL_KIND_COLORS } from './tool-call-kinds.ts'
 import { ToolKindIcon } from './tool-kind-icon.tsx'
 import { usePathMenu } from './use-path-menu.tsx'
@@ -35,14 +35,14 @@ export function ToolCallRow({
   const { kind, icon, action, outcome } = classifyToolCall(call)
   const summary = textOrEmpty(call.summary)
   const output = textOrEmpty(call.result).trim()
-  const path = absolutePathIn(summary)
+  const path = findAbsolutePath(summary)
   const { openMenu, menu } = usePathMenu(path, summary || action)
   const chip = TOOL_KIND_CHIPS[kind]
   const isMalformed = kind === 'malformed'
 
   const line = (
     <>
-      <ToolKindIcon icon={icon} tone={TOOL_KIND_COLORS[kind]} className={besideFirstLine} />
+      <ToolKindIcon icon={icon} tone={TOOL_KIND_COLORS[kind]} className={firstLineIconClass} />
       <span className="min-w-0 flex-1">
         <span className="flex flex-wrap items-center gap-x-2">
           <span className={cn(fontWeight.medium, 'wrap-anywhere')}>{action}</span>
@@ -73,7 +73,7 @@ export function ToolCallRow({
           aria-expanded={isOpen}
           onClick={() => setIsOpen(!isOpen)}
           className={cn(
-            callRow,
+            callRowClass,
             'cursor-pointer',
             surfaces.hover,
             focusRing,
@@ -85,7 +85,7 @@ export function ToolCallRow({
           <FoldChevron isOpen={isOpen} className="mt-0.5" />
         </button>
       ) : (
-        <div className={callRow}>{line}</div>
+        <div className={callRowClass}>{line}</div>
       )}
       {output && isOpen && (
         <div className="px-3 pt-0.5 pb-2">

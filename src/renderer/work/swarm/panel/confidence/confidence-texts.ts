@@ -31,7 +31,7 @@ export function agreementHeadroomText(agreement: number): string {
   return 'The drafts disagree on how to structure the build. The score reflects that drafted plan — it only lifts if Vesk re-drafts toward a consensus (the retarget option), and a small/weak fleet may still not fully agree.'
 }
 
-export function holdBackText(
+export function confidenceLimitText(
   agreement: number,
   agreementBinds: boolean,
   agreementReason: string,

@@ -1,9 +1,9 @@
 import { expect, it } from 'vitest'
-import { blocksOfLines } from './long-text.tsx'
+import { splitIntoBlocks } from './long-text.tsx'
 
 it('cuts a text between lines, never right after a blank one', () => {
   const text = 'a\n\n\nb\nc\nd'
-  const blocks = blocksOfLines(text, 2)
+  const blocks = splitIntoBlocks(text, 2)
   expect(blocks.join('\n')).toBe(text)
   expect(blocks).toEqual(['a\n\n\nb', 'c\nd'])
 })

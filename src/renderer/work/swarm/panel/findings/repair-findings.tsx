@@ -30,7 +30,7 @@ function decisionLabel({ decision, failsBefore, failsAfter }: RepairFinding): La
   return [isCounted ? `${text} ${failsBefore} → ${failsAfter}` : text, tone]
 }
 
-function setback({ setupError, conflicted, unavailable, promotionLost }: RepairFinding): Label | null {
+function setbackLabel({ setupError, conflicted, unavailable, promotionLost }: RepairFinding): Label | null {
   if (setupError) return ['harness setup failed', 'err']
   if (conflicted) return ['merge conflict', 'err']
   if (unavailable) return ['merge unavailable', 'err']
@@ -64,7 +64,7 @@ export function RepairFindings({ rows, isStale }: { rows: readonly RepairFinding
         const labels = [
           row.repro && REPRO_LABELS[row.repro],
           decisionLabel(row),
-          setback(row),
+          setbackLabel(row),
           promotionLabel(row, isStale),
         ]
         return (

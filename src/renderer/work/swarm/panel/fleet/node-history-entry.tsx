@@ -11,10 +11,10 @@ import type { NodeHistory } from '../../fleet-records.ts'
 import type { SwarmLane } from '../../lane-records.ts'
 import { judgeLookLabel } from '../../lanes/lane-labels.ts'
 import { groupDigits } from '../../texts/group-digits.ts'
-import { laneBrief } from '../../texts/lane-brief.ts'
+import { summarizeTask } from '../../texts/summarize-task.ts'
 import { RowButton } from '../content/row-button.tsx'
-import { laneContext } from '../lanes/lane-context.ts'
-import { collapsedBlankNote, tidyBlankLines } from '../lanes/lane-logs.ts'
+import { collapseBlankLines, removedBlankLinesNote } from '../lanes/lane-logs.ts'
+import { laneTextContext } from '../lanes/lane-text-context.ts'
 import { type LogChannel, LogTextView, StreamPane } from './stream-pane.tsx'
 
 export type HistoryItem = NodeHistory[string][number]
@@ -35,7 +35,7 @@ function historyDuration({ lane, lastWriteMs }: HistoryItem): string | null {
   return lane.superseded?.length ? `${took} (last call)` : took
 }
 
-const logSizes = ({ thinkingBytes, transcriptBytes }: SwarmLane) =>
+const logSizesText = ({ thinkingBytes, transcriptBytes }: SwarmLane) =>
   [
     ...(thinkingBytes !== undefined ? [`thought ${groupDigits(thinkingBytes)} B`] : []),
     ...(transcriptBytes !== undefined ? [`said ${groupDigits(transcriptBytes)} B`] : []),
@@ -54,12 +54,12 @@ function DurableLogPane({
   emptyText: string
   channel: LogChannel
 }) {
-  const text = log ? tidyBlankLines(log.text) : ''
+  const text = log ? collapseBlankLines(log.text) : ''
   return (
     <StreamPane
       title={title}
       channel={channel}
-      count={log ? `all ${groupDigits(log.bytes)} bytes${collapsedBlankNote(log.text, text)}` : ''}
+      count={log ? `all ${groupDigits(log.bytes)} bytes${removedBlankLinesNote(log.text, text)}` : ''}
       isEmpty={text === ''}
       emptyText={
         hasFailed
@@ -102,7 +102,7 @@ function DurableLogs({ runDir, taskId }: { runDir: string; taskId: string }) {
   )
 }
 
-function standingOf({ interrupted, status }: SwarmLane) {
+function laneResultLabel({ interrupted, status }: SwarmLane) {
   if (interrupted) return { tone: 'stopped', word: 'interrupted' } as const
   return status === 'error' ? ({ tone: 'err', word: 'failed' } as const) : ({ tone: 'ok', word: 'finished' } as const)
 }
@@ -111,10 +111,10 @@ function standingOf({ interrupted, status }: SwarmLane) {
 export function NodeHistoryEntry({ item, runDir, brief }: { item: HistoryItem; runDir: string; brief: string }) {
   const [isOpen, setIsOpen] = useState(false)
   const { lane } = item
-  const title = laneBrief(lane.description || lane.taskId, lane.taskId)
-  const { tone, word } = standingOf(lane)
+  const title = summarizeTask(lane.description || lane.taskId, lane.taskId)
+  const { tone, word } = laneResultLabel(lane)
   const attempts = lane.superseded?.length ? `${lane.superseded.length + 1} calls on this lane` : null
-  const facts = [judgeLookLabel(lane) ?? attempts, historyDuration(item), logSizes(lane)].filter(Boolean)
+  const facts = [judgeLookLabel(lane) ?? attempts, historyDuration(item), logSizesText(lane)].filter(Boolean)
 
   return (
     <li data-testid="node-history-entry" data-task-id={lane.taskId}>
@@ -134,7 +134,7 @@ export function NodeHistoryEntry({ item, runDir, brief }: { item: HistoryItem; r
             text={title}
             full={brief || lane.description.trim() || title}
             label="Task brief"
-            context={laneContext(lane)}
+            context={laneTextContext(lane)}
             testId="history-row-title"
             className="flex-1 basis-40"
           />

@@ -1,10 +1,10 @@
-import { ownMember } from '../../../../../shared/is-record.ts'
+import { getOwnField } from '../../../../../shared/is-record.ts'
 import { nodeOfDevice } from '../../fleet/node-of-device.ts'
 import type { SwarmRunView } from '../../run-view.ts'
 import { nodeLetter } from '../lanes/node-dot.tsx'
 import { useFleetView } from '../use-fleet-view.ts'
 import { usePanelClock } from '../use-panel-clock.ts'
-import { planBrief } from './fleet-node-row.tsx'
+import { findTaskDescription } from './fleet-node-row.tsx'
 import type { InspectedLane } from './inspectable-run.tsx'
 import { NodeInspector } from './node-inspector.tsx'
 
@@ -22,11 +22,11 @@ export default function RunInspector({
 }) {
   const now = usePanelClock(run.inProgress && !run.heartbeatExited)
   const { grouping, history, deviceOrder, nodeStatus } = useFleetView(run, now, workingDir)
-  const working = ownMember(grouping.workingByDevice, device)
-  const earlier = ownMember(history, device) ?? []
+  const working = getOwnField(grouping.workingByDevice, device)
+  const earlier = getOwnField(history, device) ?? []
   const lanes = [
     ...(working ? [working] : []),
-    ...(ownMember(grouping.alsoRunningByDevice, device) ?? []),
+    ...(getOwnField(grouping.alsoRunningByDevice, device) ?? []),
     ...earlier.map(({ lane }) => lane),
   ]
   const index = Math.max(0, deviceOrder.indexOf(device))
@@ -36,10 +36,10 @@ export default function RunInspector({
       letter={nodeLetter(index)}
       index={index}
       lane={lanes.find((lane) => lane.taskId === taskId) ?? working}
-      status={ownMember(nodeStatus, nodeOfDevice(device))}
+      status={getOwnField(nodeStatus, nodeOfDevice(device))}
       history={earlier}
       runDir={run.runDir ?? workingDir ?? ''}
-      briefOf={(id) => planBrief(run.plan, id)}
+      briefOf={(id) => findTaskDescription(run.plan, id)}
       onClose={onClose}
     />
   )

@@ -3,13 +3,13 @@ import { Chip } from '../../../../foundation/kit/chip.tsx'
 import { ClippedText } from '../../../../foundation/kit/clipped-text.tsx'
 import { fontWeight, typeScale } from '../../../../foundation/look/class-maps.ts'
 import { cn } from '../../../../foundation/look/cn.ts'
-import { buildTitle } from '../../run/build-title.ts'
+import { deriveBuildTitle } from '../../run/derive-build-title.ts'
 import type { SwarmLogMode } from '../../run/log-mode.ts'
 import type { RunMeta } from '../../run-records.ts'
 import type { SwarmRunView } from '../../run-view.ts'
 import { plural } from '../../texts/plural.ts'
 import { HintTooltip } from '../lanes/hint-tooltip.tsx'
-import type { RunStanding } from '../run-standing.ts'
+import type { RunStatus } from '../run-status.ts'
 import { LogModeSwitch } from './log-mode-switch.tsx'
 import { PauseControl } from './pause-control.tsx'
 import { RunClock } from './run-clock.tsx'
@@ -28,7 +28,7 @@ export function RunTitleRow({
 }: {
   run: SwarmRunView
   runDir: string
-  standing: RunStanding
+  standing: RunStatus
   mode: SwarmLogMode
   onModeChange: (mode: SwarmLogMode) => void
 }) {
@@ -62,7 +62,7 @@ export function RunTitleRow({
 
 function RunName({ meta, runDir }: { meta: RunMeta | null; runDir: string }) {
   const prompt = meta?.prompt.trim() ?? ''
-  const title = buildTitle(prompt, runDir)
+  const title = deriveBuildTitle(prompt, runDir)
   return (
     <HintTooltip label={prompt.slice(0, TOOLTIP_CHARS) || 'What this run is building'}>
       <ClippedText

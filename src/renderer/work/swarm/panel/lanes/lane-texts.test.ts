@@ -1,8 +1,14 @@
 import { describe, expect, it } from 'vitest'
 import type { SwarmLane } from '../../lane-records.ts'
-import { answerWindowNote, collapsedBlankNote, isLogTail, thinkingCountText, tidyBlankLines } from './lane-logs.ts'
-import { laneGenerationText, laneNowLine, laneSaidText, laneShortTitle, laneThinkingText } from './lane-texts.ts'
-import { splitLaneSaid } from './split-lane-said.ts'
+import {
+  answerWindowNote,
+  collapseBlankLines,
+  isLogTail,
+  removedBlankLinesNote,
+  thinkingCountText,
+} from './lane-logs.ts'
+import { currentLaneLine, laneGenerationText, laneOutputText, laneShortTitle, laneThinkingText } from './lane-texts.ts'
+import { splitLaneOutput } from './split-lane-output.ts'
 
 const lane = (work: Partial<SwarmLane>): SwarmLane => ({
   taskId: 'tides',
@@ -36,7 +42,7 @@ describe('what a lane does now', () => {
     ['something recent', { ...said, lastText: 'Done' }],
     ['', { recent: ['ok.'] }],
   ])('%s', (line, work) => {
-    expect(laneNowLine(lane(work))).toBe(line)
+    expect(currentLaneLine(lane(work))).toBe(line)
   })
 
   it('takes a last thought only from a model that thinks', () => {
@@ -45,7 +51,7 @@ describe('what a lane does now', () => {
 
   it('tells the live attempt with the last of its thoughts', () => {
     expect(laneGenerationText(lane(writes))).toBe('the answer begins\nDone\n\n💭 a thought of its own\nok.')
-    expect(laneSaidText(lane({ ...reasons, answerWindow: ' the window ' }))).toBe('the window')
+    expect(laneOutputText(lane({ ...reasons, answerWindow: ' the window ' }))).toBe('the window')
   })
 
   it('is known by the first words of a planning step, and by the brief of a task', () => {
@@ -60,7 +66,7 @@ describe('attempts', () => {
 
   it('come from the log, and the last one that was put aside names its error', () => {
     const fullTranscript = `before\n${banner(0)}half\n${refusal}\n${banner(1)}whole`
-    expect(splitLaneSaid(lane({ fullTranscript, error: 'cut off' }))).toEqual({
+    expect(splitLaneOutput(lane({ fullTranscript, error: 'cut off' }))).toEqual({
       live: { attempt: 1, text: 'whole', kind: 'said' },
       superseded: [
         { attempt: null, text: 'before', kind: 'said' },
@@ -71,7 +77,7 @@ describe('attempts', () => {
 
   it('come from the digest when the log has none', () => {
     const superseded = [{ attempt: 2, last_text: ' ' }, { last_text: 'first' }, { attempt: 1, last_text: refusal }]
-    expect(splitLaneSaid(lane({ attempt: 2, lastText: 'now', superseded }))).toEqual({
+    expect(splitLaneOutput(lane({ attempt: 2, lastText: 'now', superseded }))).toEqual({
       live: { attempt: 2, text: 'now', kind: 'said' },
       superseded: [
         { attempt: null, text: 'first', kind: 'said' },
@@ -107,9 +113,9 @@ describe('logs', () => {
 
   it('keeps one blank line of several, and says how many went', () => {
     const text = '\n \nA\n\n\n\n\nB\n\n'
-    expect(tidyBlankLines(text)).toBe('A\n\nB')
-    expect(collapsedBlankNote(text, 'A\n\nB')).toBe(' · 7 blank lines collapsed')
-    expect(tidyBlankLines('\n\n')).toBe('')
+    expect(collapseBlankLines(text)).toBe('A\n\nB')
+    expect(removedBlankLinesNote(text, 'A\n\nB')).toBe(' · 7 blank lines collapsed')
+    expect(collapseBlankLines('\n\n')).toBe('')
   })
 
   it('owns up to a window that no log backs', () => {

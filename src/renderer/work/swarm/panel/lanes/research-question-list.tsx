@@ -12,7 +12,7 @@ import {
 import { cn } from '../../../../foundation/look/cn.ts'
 import type { SwarmLane, SwarmResearchQuestion } from '../../lane-records.ts'
 import { formatPhaseDuration } from '../../phases/phase-durations.ts'
-import { coveredByText, questionOutcome, questionTone, researchKindTone } from './research-question-texts.ts'
+import { coverageText, questionOutcomeText, questionTone, researchKindTone } from './research-question-texts.ts'
 
 const SmallChip = ({ tone, title, children }: { tone: Tone; title?: string; children: ReactNode }) => (
   <Chip tone={tone} title={title} className="h-4 px-1 font-mono text-qv-zone tracking-normal uppercase">
@@ -20,14 +20,14 @@ const SmallChip = ({ tone, title, children }: { tone: Tone; title?: string; chil
   </Chip>
 )
 
-const line = 'flex flex-wrap items-baseline gap-x-2 gap-y-0.5 px-3 py-1.5'
-const side = cn('ml-auto text-right', typeScale.meta, tabularNums)
-const asked = 'min-w-0 flex-1 basis-56 wrap-anywhere'
+const questionRowClass = 'flex flex-wrap items-baseline gap-x-2 gap-y-0.5 px-3 py-1.5'
+const questionStatusClass = cn('ml-auto text-right', typeScale.meta, tabularNums)
+const questionTextClass = 'min-w-0 flex-1 basis-56 wrap-anywhere'
 
-function Question({ question, live }: { question: SwarmResearchQuestion; live: boolean }) {
+function ResearchQuestion({ question, live }: { question: SwarmResearchQuestion; live: boolean }) {
   const { qIndex, status, kind, kindSource, modelKind, cite, covered } = question
   return (
-    <li data-testid="research-question" data-status={status} title={question.detail} className={line}>
+    <li data-testid="research-question" data-status={status} title={question.detail} className={questionRowClass}>
       <span className="flex flex-wrap items-center gap-1">
         <SmallChip tone={questionTone(status, live)}>{`q${qIndex}`}</SmallChip>
         {kind && (
@@ -48,13 +48,13 @@ function Question({ question, live }: { question: SwarmResearchQuestion; live: b
         {covered && (
           <span data-testid="research-covered-by" data-by={covered.by} className="contents">
             <SmallChip tone="secondary" title={covered.mini}>
-              {coveredByText(covered)}
+              {coverageText(covered)}
             </SmallChip>
           </span>
         )}
       </span>
-      <span className={asked}>{question.question}</span>
-      <span className={side}>{questionOutcome(question, live)}</span>
+      <span className={questionTextClass}>{question.question}</span>
+      <span className={questionStatusClass}>{questionOutcomeText(question, live)}</span>
     </li>
   )
 }
@@ -104,7 +104,7 @@ export function ResearchQuestionList({
       {isOpen && (
         <ul className="divide-y divide-qv-border border-t border-qv-border">
           {questions.map((question) => (
-            <Question key={`${question.slice}::${question.qIndex}`} question={question} live={live} />
+            <ResearchQuestion key={`${question.slice}::${question.qIndex}`} question={question} live={live} />
           ))}
         </ul>
       )}
@@ -116,11 +116,11 @@ export function ResearchQuestionList({
               data-testid="research-raised-folded"
               data-q-index={qIndex}
               title={raisedBy}
-              className={line}
+              className={questionRowClass}
             >
               <SmallChip tone="warn">raised</SmallChip>
-              <span className={asked}>{question}</span>
-              <span className={side}>{`by q${qIndex} · folded into this slice’s brief`}</span>
+              <span className={questionTextClass}>{question}</span>
+              <span className={questionStatusClass}>{`by q${qIndex} · folded into this slice’s brief`}</span>
             </li>
           ))}
         </ul>

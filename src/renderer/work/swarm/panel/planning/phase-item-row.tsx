@@ -4,11 +4,11 @@ import { typeScale } from '../../../../foundation/look/class-maps.ts'
 import type { PhaseTodoItem } from '../../phase-records.ts'
 import type { RunPlanTask } from '../../run-records.ts'
 import { JudgeNote } from '../board/judge-note.tsx'
-import { boardRowContext, isInterrupted, stateWords } from '../board/task-state.ts'
-import { FoldingLine, lineDot } from '../folding-line.tsx'
+import { isInterrupted, taskStateText, taskTextContext } from '../board/task-state.ts'
+import { ExpandableRowHeader, inlineSeparator } from '../expandable-row-header.tsx'
 import { deviceIndex, NodeDot } from '../lanes/node-dot.tsx'
 import { ReasoningView } from '../lanes/reasoning-view.tsx'
-import { afterFact, difficultyFact, RowDetails } from '../row-details.tsx'
+import { dependenciesText, difficultyText, RowDetails } from '../row-details.tsx'
 import { RunFiles } from '../run-files.tsx'
 import { TaskBrief } from '../task-brief.tsx'
 import { TaskStateIcon } from './task-state-icon.tsx'
@@ -33,10 +33,10 @@ export function PhaseItemRow({
   const task = plan.find((planned) => planned.id === taskId)
   const canOpen = Boolean(description || files.length > 0 || judge || task)
   const interrupted = isInterrupted(state, stale)
-  const context = boardRowContext(taskId, stateWords(state, stale), device)
+  const context = taskTextContext(taskId, taskStateText(state, stale), device)
   return (
     <li>
-      <FoldingLine
+      <ExpandableRowHeader
         before={
           <>
             <TaskStateIcon state={interrupted ? 'interrupted' : state} />
@@ -49,14 +49,20 @@ export function PhaseItemRow({
         onToggle={canOpen ? () => setOpen(!isOpen) : undefined}
         more={
           detail && (
-            <ClippedText text={detail} prefix={lineDot} label="Detail" context={context} testId="todo-row-detail" />
+            <ClippedText
+              text={detail}
+              prefix={inlineSeparator}
+              label="Detail"
+              context={context}
+              testId="todo-row-detail"
+            />
           )
         }
       >
         <TaskBrief task={item} interrupted={interrupted} context={context} testId="todo-row-summary" />
-      </FoldingLine>
+      </ExpandableRowHeader>
       {isOpen && (
-        <RowDetails facts={[difficultyFact(task?.difficulty), afterFact(task?.deps)]}>
+        <RowDetails facts={[difficultyText(task?.difficulty), dependenciesText(task?.deps)]}>
           {files.length > 0 && <RunFiles files={files} workingDir={workingDir} />}
           {description && <ReasoningView text={description} label="Full task spec" reasoning={false} />}
           {judge && <JudgeNote judge={judge} />}

@@ -2,7 +2,7 @@ import TrendingUp from 'lucide-react/icons/trending-up'
 import { useState } from 'react'
 import { fontWeight, tabularNums, toneText, typeScale } from '../../../../foundation/look/class-maps.ts'
 import { cn } from '../../../../foundation/look/cn.ts'
-import { PLANNING_CALL_OWNERS, planningFanSection } from '../../board/planning-fan-section.ts'
+import { PLANNING_CALL_OWNERS, planningCallsOfStage } from '../../board/planning-calls-of-stage.ts'
 import type { PhaseTodoKey, PhaseTodoStage } from '../../phase-records.ts'
 import type { SwarmLogMode } from '../../run/log-mode.ts'
 import { RunSectionHeader } from '../../run/run-section-header.tsx'
@@ -28,7 +28,7 @@ const PLANNING_PHASES: ReadonlySet<PhaseTodoKey> = new Set([
 ])
 export const isPlanningPhase = (key: PhaseTodoKey) => PLANNING_PHASES.has(key)
 
-const isOwned = (taskId: string) => Object.values(PLANNING_CALL_OWNERS).some((owner) => owner?.owns(taskId))
+const isPlanningCall = (taskId: string) => Object.values(PLANNING_CALL_OWNERS).some((owner) => owner?.owns(taskId))
 
 interface PlanningSectionProps
   extends Pick<
@@ -66,10 +66,10 @@ export function PlanningSection(run: PlanningSectionProps) {
   const isAsking = isPending && !stale
   const isInterrupted = isPending && stale
   const shownPhases = phases
-    .map((phase) => ({ phase, fan: planningFanSection(phase.key, run) }))
+    .map((phase) => ({ phase, fan: planningCallsOfStage(phase.key, run) }))
     .filter(({ phase, fan }) => phase.items.length > 0 || fan?.lanes.length)
   const callGroups = [
-    { label: 'Planning calls', lanes: planningLanes.filter(({ taskId }) => !isOwned(taskId)) },
+    { label: 'Planning calls', lanes: planningLanes.filter(({ taskId }) => !isPlanningCall(taskId)) },
     { label: 'Candidate drafts', lanes: planLanes },
   ].filter(({ lanes }) => lanes.length > 0)
   const hasContent = isPending || confidence || proxy.timedOut || shownPhases.length > 0 || callGroups.length > 0
@@ -128,7 +128,7 @@ export function PlanningSection(run: PlanningSectionProps) {
                   data-phase-state={phase.state}
                   className="flex flex-col gap-1.5"
                 >
-                  <PhaseHead stage={phase} />
+                  <PhaseHeader stage={phase} />
                   {phase.items.length > 0 && (
                     <ul>
                       {phase.items.map((item) => (
@@ -157,7 +157,7 @@ export function PlanningSection(run: PlanningSectionProps) {
   )
 }
 
-const PhaseHead = ({ stage: { key, label, counts, note } }: { stage: PhaseTodoStage }) => (
+const PhaseHeader = ({ stage: { key, label, counts, note } }: { stage: PhaseTodoStage }) => (
   <p className={cn('flex min-w-0 flex-wrap items-baseline gap-x-2', typeScale.meta, tabularNums)}>
     <span className={cn('text-qv-body text-qv-ink', fontWeight.semibold)}>{label}</span>
     {counts.total > 0 && <span>{`${counts.done}/${counts.total}`}</span>}

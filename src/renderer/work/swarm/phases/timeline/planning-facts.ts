@@ -1,5 +1,5 @@
 import { numberOrNull } from '../../../../../shared/checks.ts'
-import { laneSubtitle } from '../../texts/lane-brief.ts'
+import { laneSubtitle } from '../../texts/summarize-task.ts'
 import type { FactHandlers } from './fact-handlers.ts'
 
 export interface PlannedTask {

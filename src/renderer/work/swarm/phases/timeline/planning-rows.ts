@@ -1,26 +1,26 @@
 import type { PhaseTodoItem } from '../../phase-records.ts'
 import { plural } from '../../texts/plural.ts'
 import type { TimelineFacts } from './collect-timeline-facts.ts'
-import { row, said, some } from './rows.ts'
+import { createRow, describeCount, joinParts } from './rows.ts'
 
-const hasOpened = ({ course, planning }: TimelineFacts) => course.phases.has('open') || planning.slices !== null
+const hasOpeningEnded = ({ course, planning }: TimelineFacts) => course.phases.has('open') || planning.slices !== null
 
 function isUneven(weights: readonly number[]) {
   return weights.length >= 2 && Math.max(...weights) > 2 * Math.min(...weights)
 }
 
-export function openRows(facts: TimelineFacts): PhaseTodoItem[] {
+export function openPhaseRows(facts: TimelineFacts): PhaseTodoItem[] {
   const { slices } = facts.planning
-  const started = row('o-start', 'Fleet configured, run started', 'done')
-  if (!hasOpened(facts)) return facts.course.buildBegan ? [] : [started]
-  if (!slices?.names.length) return [started, row('o-run', 'Cutting the request into slices…', 'running')]
+  const started = createRow('o-start', 'Fleet configured, run started', 'done')
+  if (!hasOpeningEnded(facts)) return facts.course.buildBegan ? [] : [started]
+  if (!slices?.names.length) return [started, createRow('o-run', 'Cutting the request into slices…', 'running')]
   const { names, weights, secs } = slices
-  const detail = said(
+  const detail = joinParts(
     names.map((name, at) => `${name} (w${weights[at] ?? 1})`).join(', '),
     isUneven(weights) && 'uneven — the heaviest slice is more than twice the lightest',
     secs !== null && `${secs}s`,
   )
-  return [started, row('o-slices', `Request cut into ${plural(names.length, 'slice')}`, 'done', detail)]
+  return [started, createRow('o-slices', `Request cut into ${plural(names.length, 'slice')}`, 'done', detail)]
 }
 
 function proxyAskDetail({ planning }: TimelineFacts, isWaiting: boolean) {
@@ -37,87 +37,99 @@ function earlierAskDetail({ planning }: TimelineFacts, isWaiting: boolean) {
   return isWaiting ? 'waiting on your answer' : undefined
 }
 
-export function askRows(facts: TimelineFacts, isWaiting: boolean): PhaseTodoItem[] {
+export function askPhaseRows(facts: TimelineFacts, isWaiting: boolean): PhaseTodoItem[] {
   const { planning, course } = facts
   if (planning.proxyAsk) {
     const isAnswered = planning.proxyAnswers > 0 || planning.hasProxyFailed
     const label = plural(planning.proxyAsk.questions, 'open decision')
-    return [row('a-ask', label, isWaiting && !isAnswered ? 'running' : 'done', proxyAskDetail(facts, isWaiting))]
+    return [createRow('a-ask', label, isWaiting && !isAnswered ? 'running' : 'done', proxyAskDetail(facts, isWaiting))]
   }
   if (planning.asked !== null) {
     const state = isWaiting && !planning.hasAskTimedOut ? 'running' : 'done'
     const label = `Asked you ${plural(planning.asked, 'question')}`
-    return [row('a-ask-legacy', label, state, earlierAskDetail(facts, isWaiting))]
+    return [createRow('a-ask-legacy', label, state, earlierAskDetail(facts, isWaiting))]
   }
-  if (course.phases.has('ask')) return [row('a-run', 'Naming the open decisions…', 'running')]
-  const isPast = hasOpened(facts) && (course.phases.has('research') || course.buildBegan)
-  return isPast ? [row('a-none', 'No open decisions — nothing to ask', 'skipped')] : []
+  if (course.phases.has('ask')) return [createRow('a-run', 'Naming the open decisions…', 'running')]
+  const isPast = hasOpeningEnded(facts) && (course.phases.has('research') || course.buildBegan)
+  return isPast ? [createRow('a-none', 'No open decisions — nothing to ask', 'skipped')] : []
 }
 
 function wiringRows({ course, planning }: TimelineFacts): PhaseTodoItem[] {
   const { fallbackTasks, isWired, taskCount } = planning
   if (fallbackTasks !== null) {
     const label = `Synthesis didn't return — one task per slice instead (${fallbackTasks})`
-    return [row('s-fallback', label, 'unverified', 'flatter and more serial; every module still specified and owned')]
+    return [
+      createRow('s-fallback', label, 'unverified', 'flatter and more serial; every module still specified and owned'),
+    ]
   }
   if (course.hasPlan) return []
   if (course.phases.has('review')) {
     const detail = 'review is still patching it, so the task count lands with the plan'
-    return [row('s-wired', 'Slices wired into a DAG', 'done', detail)]
+    return [createRow('s-wired', 'Slices wired into a DAG', 'done', detail)]
   }
   if (isWired) {
     const count = taskCount !== null && plural(taskCount, 'task')
-    const detail = said(count, 'the deterministic repairs and any split run before the plan loads')
-    return [row('s-wired', 'Slices wired into a DAG', 'done', detail)]
+    const detail = joinParts(count, 'the deterministic repairs and any split run before the plan loads')
+    return [createRow('s-wired', 'Slices wired into a DAG', 'done', detail)]
   }
-  return course.phases.has('synthesis') ? [row('s-run', 'Wiring the slices into a task DAG…', 'running')] : []
+  return course.phases.has('synthesis') ? [createRow('s-run', 'Wiring the slices into a task DAG…', 'running')] : []
 }
 
-export function synthesisRows(facts: TimelineFacts, drafts: number): PhaseTodoItem[] {
+export function synthesisPhaseRows(facts: TimelineFacts, drafts: number): PhaseTodoItem[] {
   const { course, planning } = facts
   const { renamedSink, taskCount, confidence, retargets } = planning
   const rows = wiringRows(facts)
   if (renamedSink !== null)
     rows.push(
-      row('s-sink', `Sink renamed from \`${renamedSink}\``, 'done', 'so the engine’s own sink checks keep matching'),
+      createRow(
+        's-sink',
+        `Sink renamed from \`${renamedSink}\``,
+        'done',
+        'so the engine’s own sink checks keep matching',
+      ),
     )
-  if (course.hasPlan) rows.push(row('s-done', `Plan wired — ${taskCount ?? 0} tasks`, 'done'))
+  if (course.hasPlan) rows.push(createRow('s-done', `Plan wired — ${taskCount ?? 0} tasks`, 'done'))
   if (drafts > 0)
-    rows.push(row('s-draft', `Drafting — ${plural(drafts, 'candidate')}`, course.buildBegan ? 'done' : 'running'))
-  if (confidence !== null) rows.push(row('s-conf', `Confidence scored — ${confidence}/100`, 'done'))
+    rows.push(createRow('s-draft', `Drafting — ${plural(drafts, 'candidate')}`, course.buildBegan ? 'done' : 'running'))
+  if (confidence !== null) rows.push(createRow('s-conf', `Confidence scored — ${confidence}/100`, 'done'))
   for (const { round, action } of retargets)
-    rows.push(row(`s-rt-${round}`, `Retarget round ${round} — ${action}`, 'done'))
+    rows.push(createRow(`s-rt-${round}`, `Retarget round ${round} — ${action}`, 'done'))
   return rows
 }
 
-export function reviewRows({ course, planning }: TimelineFacts): PhaseTodoItem[] {
+export function reviewPhaseRows({ course, planning }: TimelineFacts): PhaseTodoItem[] {
   const { reviews, failedReviews } = planning
   const rounds = reviews.map(({ round, fresh, touches, isRejected }) => {
     const outcome = touches > 0 ? `patched ${plural(touches, 'task')}` : 'settled, no change requested'
-    const detail = said(
-      some(fresh, (n) => plural(n, 'new finding')),
+    const detail = joinParts(
+      describeCount(fresh, (n) => plural(n, 'new finding')),
       isRejected && 'patch rejected — dropped, plan unchanged',
     )
-    return row(`rv-${round}`, `Round ${round} — ${outcome}`, isRejected ? 'unverified' : 'done', detail)
+    return createRow(`rv-${round}`, `Round ${round} — ${outcome}`, isRejected ? 'unverified' : 'done', detail)
   })
   const failures = failedReviews.map(({ round, error }, at) => {
     const label = `Round ${round} — review call failed; the plan proceeds unreviewed`
-    return row(`rv-failed-${round}-${at}`, label, 'unverified', error)
+    return createRow(`rv-failed-${round}-${at}`, label, 'unverified', error)
   })
   if (rounds.length + failures.length > 0) return [...rounds, ...failures]
   const isReading = course.phases.has('review') && !course.hasPlan
-  return isReading ? [row('rv-run', 'Reading the request against the plan…', 'running')] : []
+  return isReading ? [createRow('rv-run', 'Reading the request against the plan…', 'running')] : []
 }
 
-export function contractRows({ course, planning }: TimelineFacts): PhaseTodoItem[] {
+export function contractPhaseRows({ course, planning }: TimelineFacts): PhaseTodoItem[] {
   const { frozenModules, pillars } = planning
   const rows: PhaseTodoItem[] = []
-  if (frozenModules !== null) rows.push(row('c-frozen', `Frozen interfaces — ${frozenModules} modules`, 'done'))
+  if (frozenModules !== null) rows.push(createRow('c-frozen', `Frozen interfaces — ${frozenModules} modules`, 'done'))
   else if (course.phases.has('contracts'))
-    rows.push(row('c-run', 'Every node freezing one module’s interface…', 'running'))
+    rows.push(createRow('c-run', 'Every node freezing one module’s interface…', 'running'))
   if (pillars !== null)
     rows.push(
-      row('c-pillars', `Quality pillars distilled — ${pillars}`, 'done', 'injected into every worker before Build'),
+      createRow(
+        'c-pillars',
+        `Quality pillars distilled — ${pillars}`,
+        'done',
+        'injected into every worker before Build',
+      ),
     )
   return rows
 }

@@ -63,7 +63,7 @@ export const newSplitFacts = (): SplitFacts => ({
   promoted: new Set(),
 })
 
-const checkShard =
+const shardCheckHandler =
   (change: (check: ShardCheck, event: EventFields) => void): FactHandlers<SplitFacts>[string] =>
   ({ shardChecks }, event) => {
     const [module, shard] = [event.text('module'), event.text('shard')]
@@ -107,12 +107,12 @@ export const splitEvents: FactHandlers<SplitFacts> = {
     for (const shard of shards) moduleOfShard.set(shard, module)
   },
   split_declined: ({ declined }, { text }) => declined.set(text('task'), text('reason')),
-  shard_piece_unparsed: checkShard((check) => check.unparsed++),
-  shard_undefined_ref: checkShard((check, { list }) => {
+  shard_piece_unparsed: shardCheckHandler((check) => check.unparsed++),
+  shard_undefined_ref: shardCheckHandler((check, { list }) => {
     check.undefinedNames += list('names').length
   }),
-  shard_check_unavailable: checkShard((check) => check.unavailable++),
-  shard_pieces_absent: checkShard((check) => {
+  shard_check_unavailable: shardCheckHandler((check) => check.unavailable++),
+  shard_pieces_absent: shardCheckHandler((check) => {
     check.hasNoPieces = true
   }),
   merge_dossier: ({ dossiers }, { text, count, list }) =>

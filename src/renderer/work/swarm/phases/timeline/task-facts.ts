@@ -38,28 +38,28 @@ export const newBuildFacts = (): BuildFacts => ({
   stuckTasks: null,
 })
 
-const ofTask =
+const taskHandler =
   (change: FactHandlers<BuildFacts>[string]): FactHandlers<BuildFacts>[string] =>
   (build, event) => {
     if (event.value('task_id')) change(build, event)
   }
 
 export const buildEvents: FactHandlers<BuildFacts> = {
-  task_dispatched: ofTask(({ tasks }, { value, text }) =>
+  task_dispatched: taskHandler(({ tasks }, { value, text }) =>
     tasks.set(value('task_id'), { state: 'running', device: text('device'), error: '' }),
   ),
-  task_retry: ofTask(({ tasks }, { value, text }) => {
+  task_retry: taskHandler(({ tasks }, { value, text }) => {
     const known = tasks.get(value('task_id')) ?? { state: 'running', device: '' }
     tasks.set(value('task_id'), { ...known, error: text('error') })
   }),
-  task_completed: ofTask(({ tasks }, { value, text }) => {
+  task_completed: taskHandler(({ tasks }, { value, text }) => {
     const id = value('task_id')
     const known = tasks.get(id)
     const device = text('device') || (known?.device ?? '')
     if (text('status') !== 'failed') return tasks.set(id, { state: 'unverified', device, error: '' })
     tasks.set(id, { state: 'failed', device, error: text('error') || (known?.error ?? '') })
   }),
-  judge_verdict: ofTask(({ marks }, { value, text }) => {
+  judge_verdict: taskHandler(({ marks }, { value, text }) => {
     const [id, action] = [value('task_id'), text('action')]
     const known = marks.get(id)
     const judge = { verdict: text('verdict'), hint: text('hint'), action }

@@ -11,7 +11,7 @@ export interface VerifyFacts {
 
 export const newVerifyFacts = (): VerifyFacts => ({ hasBegun: false, result: null, revision: null, smoke: null })
 
-const recordSmoke: FactHandlers<VerifyFacts>[string] = (verify, { record }) => {
+const recordSmokeTest: FactHandlers<VerifyFacts>[string] = (verify, { record }) => {
   verify.smoke = { tests: record('result').record('tests').text('kind') }
 }
 
@@ -31,8 +31,8 @@ export const verifyEvents: FactHandlers<VerifyFacts> = {
     verify.revision = { verified, reason: text('reason'), evidence: texts('evidence') }
     if (verify.result) verify.result.verified = verified
   },
-  smoke: recordSmoke,
-  smoke_after_fix: recordSmoke,
+  smoke: recordSmokeTest,
+  smoke_after_fix: recordSmokeTest,
 }
 
 export const isVerified = ({ result }: VerifyFacts) => result?.passed === true && result.verified

@@ -1,0 +1,32 @@
+import type { Stats } from 'node:fs'
+import { readUntrustedText } from '../../files/guarded-read.ts'
+
+/**
+ * How old a file has to be before its date identifies its content. Two writes in quick succession can leave the same
+ * date on the file.
+ */
+const SETTLED_MS = 50
+
+/** A small file that is only read again if it has changed. Until then, `read` returns the same value. */
+export class CachedFile<T> {
+  #seen: string | undefined
+  #text: string | undefined
+  #value: T | undefined
+
+  constructor(
+    readonly path: string,
+    private readonly parse: (text: string) => T,
+  ) {}
+
+  /** Undefined if the file doesn't exist or can't be read. */
+  async read(stats: Stats | undefined): Promise<T | undefined> {
+    const seen = stats && [stats.ino, stats.size, stats.mtimeMs].join()
+    if (seen && seen === this.#seen) return this.#value
+    const isSettled = stats && Math.abs(Date.now() - stats.mtimeMs) > SETTLED_MS
+    const text = stats && (await readUntrustedText(this.path).catch(() => undefined))
+    if (text !== this.#text) this.#value = text === undefined ? undefined : this.parse(text)
+    this.#text = text
+    this.#seen = isSettled ? seen : undefined
+    return this.#value
+  }
+}

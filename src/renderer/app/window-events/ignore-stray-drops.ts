@@ -1,0 +1,26 @@
+const inDropZone = ({ target }: Event) =>
+  target instanceof Element && target.closest('[data-drop-zone="true"]') !== null
+
+function cancelEvent(event: Event) {
+  event.preventDefault()
+  event.stopPropagation()
+}
+
+const cancelOutsideDropZone = (event: Event) => {
+  if (!inDropZone(event)) cancelEvent(event)
+}
+
+/** Ignores files that are dropped outside a drop zone. The window would open them otherwise. */
+export function ignoreStrayDrops(): () => void {
+  const guards = [
+    // If the drop follows immediately, there is no `dragover` event, and only this handler allows the drop.
+    ['dragenter', cancelEvent],
+    ['dragleave', cancelOutsideDropZone],
+    ['dragover', cancelEvent],
+    ['drop', cancelOutsideDropZone],
+  ] as const
+  for (const [name, guard] of guards) document.addEventListener(name, guard)
+  return () => {
+    for (const [name, guard] of guards) document.removeEventListener(name, guard)
+  }
+}

@@ -1,0 +1,18 @@
+import { chainForModelChoice } from '../../../shared/nodes/predict-route.ts'
+import type { NodesRead } from '../../../shared/protocol/nodes.ts'
+import { useIsOtherChatRunning } from '../../engine/activity/use-session-activity.ts'
+import { useWatchNodeLoads } from '../../serving/nodes/node-status.ts'
+
+/**
+ * Polls the nodes while other chats are running. If a busy node passes work on to the next one, those chats affect
+ * which node takes this chat's next message.
+ */
+export function usePollBusyNodes(
+  sessionId: string,
+  isWanted: boolean,
+  read: NodesRead | undefined,
+  model: string | undefined,
+): void {
+  const isOtherRunning = useIsOtherChatRunning(sessionId)
+  useWatchNodeLoads(isWanted && isOtherRunning && !!read && chainForModelChoice({ read }, model)?.when === 'overflow')
+}

@@ -1,8 +1,0 @@
-import { macNameByNodeId } from '../../serving/macs/mac.ts'
-import { useMacsOptional } from '../../serving/macs/use-macs.ts'
-
-/** Returns a function that looks up the name of a Mac by its node id. Falls back to the id if the Macs aren't known. */
-export function useMacNameOf(): (nodeId: string) => string {
-  const macs = useMacsOptional()?.macs ?? []
-  return (nodeId) => macNameByNodeId(macs, nodeId)
-}

@@ -1,0 +1,28 @@
+import { chatSessionStore } from './chat-session-store.ts'
+
+/** About one frame. Streaming and replaying a conversation causes far more changes than anyone could see. */
+const PAUSE_MS = 16
+
+/**
+ * Calls `onChange` immediately for the first change to a session, and once for all changes that follow shortly after.
+ */
+export function subscribeThrottled(sessionId: string, onChange: () => void, pauseMs = () => PAUSE_MS): () => void {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  let waiting = false
+  const tell = () => {
+    waiting = false
+    timer = setTimeout(() => {
+      timer = undefined
+      if (waiting) tell()
+    }, pauseMs())
+    onChange()
+  }
+  const unsubscribe = chatSessionStore.subscribe(sessionId, () => {
+    if (timer === undefined) tell()
+    else waiting = true
+  })
+  return () => {
+    unsubscribe()
+    clearTimeout(timer)
+  }
+}

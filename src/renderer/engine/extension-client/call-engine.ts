@@ -1,0 +1,46 @@
+import type { CuttingMethod } from '../../../shared/protocol/cutting-methods.ts'
+import { fillMissingFields } from '../../../shared/protocol/fill-missing-fields.ts'
+import { type Methods, methods, type RawResult } from '../../../shared/protocol/methods.ts'
+import type { AnySchema } from '../../../shared/protocol/schema.ts'
+import { getEngineClient } from '../connection/engine-connection.ts'
+import type { HarmlessMethod } from './extension-client.ts'
+import type { PermissionFor } from './interrupt-permit.ts'
+
+/**
+ * Calls a method that can interrupt a running answer. The caller has to pass a `permit`, which is the permission to do
+ * so.
+ */
+export async function callInterruptingMethod<M extends CuttingMethod>(
+  permit: PermissionFor<M>,
+  method: M,
+  params: Methods[M]['params'],
+): Promise<Methods[M]['result']> {
+  const answered = await (await getEngineClient()).extMethod(method, params, permit)
+  const { answer }: { answer: AnySchema | string } = methods[method]
+  return (typeof answer === 'string' ? answered : fillMissingFields(answer, answered)) as Methods[M]['result']
+}
+
+/**
+ * Calls a lenient method that can't interrupt an answer. If a response is incomplete, it isn't rejected: defaults are
+ * filled in. To tell a missing member from its default, pass a schema without that member, or ask for the `raw`
+ * response. Methods that aren't lenient are called through `(await getEngineClient()).marlo`, which validates their
+ * responses.
+ */
+export async function callEngine<M extends HarmlessMethod>(
+  method: M,
+  params: Methods[M]['params'],
+  answer: 'raw',
+): Promise<RawResult<M>>
+export async function callEngine<M extends HarmlessMethod>(
+  method: M,
+  params: Methods[M]['params'],
+  answer?: AnySchema,
+): Promise<Methods[M]['result']>
+export async function callEngine(
+  method: HarmlessMethod,
+  params: Methods[HarmlessMethod]['params'],
+  answer: AnySchema | string = methods[method].answer,
+) {
+  const given = await (await getEngineClient()).extMethod(method, params)
+  return typeof answer === 'string' ? given : fillMissingFields(answer, given)
+}

@@ -1,0 +1,61 @@
+import type { SessionUpdateNotice } from '../../../shared/protocol/acp.ts'
+import type { EngineSessionUpdate } from '../../../shared/protocol/engine-calls.ts'
+import type { Messages } from '../chat/chat-message.ts'
+import { readEngineMeta } from '../chat/engine-meta.ts'
+import { SessionUpdateAdapter, type StoreEvent } from '../chat/session-update-adapter.ts'
+import {
+  forwardPlatformEvent,
+  handleEngineSessionUpdate,
+  handleSessionUpdateNotification,
+} from '../chat/session-updates.ts'
+import { truncateMessages } from '../chat/truncate-messages.ts'
+
+/** A conversation that the engine is sending again. The window continues to show its own version in the meantime. */
+interface UpdateBuffer {
+  messages: Messages
+  adapter: SessionUpdateAdapter
+}
+
+const updateBuffers = new Map<string, UpdateBuffer>()
+
+/**
+ * Collects the messages that the engine sends for a conversation from now on, without showing them. The returned
+ * function stops this and returns the messages.
+ */
+export function bufferUpdates(sessionId: string): () => Messages {
+  const buffer: UpdateBuffer = { messages: [], adapter: new SessionUpdateAdapter() }
+  updateBuffers.set(sessionId, buffer)
+  return () => {
+    updateBuffers.delete(sessionId)
+    return buffer.messages
+  }
+}
+
+function applyToBuffer(retelling: UpdateBuffer, events: readonly StoreEvent[]) {
+  for (const event of events) if (event.type === 'messages') retelling.messages = event.messages
+}
+
+/**
+ * Handles an update about a session. While a conversation is being sent again, its messages aren't shown yet. The
+ * session's name, its token usage and its running turn are still updated immediately.
+ */
+export function receiveSessionUpdate(notice: SessionUpdateNotice) {
+  const { sessionId, update } = notice
+  const retelling = updateBuffers.get(sessionId)
+  if (!retelling) return handleSessionUpdateNotification(notice)
+  applyToBuffer(retelling, retelling.adapter.apply(notice))
+  if (update.sessionUpdate !== 'session_info_update') return forwardPlatformEvent(notice)
+  const { truncatedFrom, activeRunId } = readEngineMeta(update._meta)
+  if (truncatedFrom !== undefined) {
+    retelling.messages = truncateMessages(retelling.messages, truncatedFrom)
+    retelling.adapter = new SessionUpdateAdapter(retelling.messages)
+  }
+  handleSessionUpdateNotification({ sessionId, update: { ...update, _meta: { marlo: { activeRunId } } } })
+}
+
+export function receiveEngineSessionUpdate(notice: EngineSessionUpdate) {
+  const retelling = updateBuffers.get(notice.sessionId)
+  if (retelling && notice.update.sessionUpdate === 'status_message')
+    applyToBuffer(retelling, retelling.adapter.applyEngineUpdate(notice))
+  else handleEngineSessionUpdate(notice)
+}

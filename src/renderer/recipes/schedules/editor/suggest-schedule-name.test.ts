@@ -1,0 +1,10 @@
+import { expect, it } from 'vitest'
+import { suggestScheduleName } from './suggest-schedule-name.ts'
+
+it.each([
+  ['Daily  Report (v2)!', 'daily-report-v2-'],
+  ['Café -- menu', 'caf-menu'],
+  ['每日报告', 'recipe'],
+])('proposes a name for %s', (title, name) => {
+  expect(suggestScheduleName(title)).toBe(name)
+})

@@ -1,0 +1,78 @@
+// @vitest-environment happy-dom
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { RawIntlProvider } from 'react-intl'
+import { afterEach, expect, it, vi } from 'vitest'
+import type { InFlightSummary } from '../../../shared/engine-status/in-flight-summary.ts'
+import { getEngineClient } from '../../engine/connection/engine-connection.ts'
+import { callEngine } from '../../engine/extension-client/call-engine.ts'
+import { mountModel } from '../local-engine/engine-client.ts'
+import { intl, setStage } from '../macs/scripted-engine.fixture.ts'
+import { interruptMessage, interruptTitle, keepWorkingLabel } from './interrupt-texts.ts'
+import { type InterruptGuard, useInterruptGuard } from './use-interrupt-guard.tsx'
+
+afterEach(() => {
+  cleanup()
+  vi.useRealTimers()
+})
+
+const chat = { kind: 'chat', key: 's', count: 1, sessionId: 's', sessionName: 'Plans', work: null } as const
+const outside = { kind: 'external', key: 'e', count: 1, model: 'm' } as const
+const inflight = (more: Partial<InFlightSummary>): InFlightSummary => ({
+  ...{ engine: 'single', requests: 1, clients: [chat], elapsedS: 65, tokens: 1200, reading: false },
+  ...{ promptTokens: null, contextTokens: null, ...more },
+})
+
+it.each<[Partial<InFlightSummary>, RegExp]>([
+  [{}, /^Cut the answer.*Stop cuts the answer being written in “Plans” — 1m 5s in, 1,200 tokens written.*Keep it/],
+  [{ clients: [], reading: true }, /could not name — still reading its prompt\./],
+  [{ clients: [{ ...chat, work: 'title' }] }, /^Cut Vesk’s background work.* for “Plans”: .*Let it finish$/],
+  [{ clients: [{ ...chat, work: 'of a newer engine' }] }, /being written in “Plans”/],
+  [{ requests: 3, clients: [chat, outside] }, /^Cut 3 requests.*\(“Plans” and “\/v1 · m”\)/],
+])('says what would be cut: %#', (more, words) => {
+  const work = inflight(more)
+  expect(
+    `${interruptTitle(intl, work)} ${interruptMessage(intl, 'Stop', work)} ${keepWorkingLabel(intl, work)}`,
+  ).toMatch(words)
+})
+
+let guard: InterruptGuard
+function Screen() {
+  const cut = useInterruptGuard()
+  guard = cut.guard
+  return cut.dialog
+}
+
+it('asks only about the engines that are stopped, and runs only what is confirmed on a screen that is still there', async () => {
+  const { mlxEngineActivity } = setStage()
+  const requests = [{ phase: 'generation', completionTokens: 3, promptTokens: 5, elapsedS: 1 }]
+  mlxEngineActivity.mockResolvedValue({ engine: 'single', mode: 'running', stats: { requests } })
+  const { unmount } = render(
+    <RawIntlProvider value={intl}>
+      <Screen />
+    </RawIntlProvider>,
+  )
+  const run = vi.fn()
+  await act(() => guard(['single'], 'Unmount', run))
+  fireEvent.click(screen.getByRole('button', { name: 'Keep it writing' }))
+  expect(run).not.toHaveBeenCalled()
+  await act(() => guard(['single'], 'Unmount', run))
+  fireEvent.click(screen.getByRole('button', { name: 'Unmount' }))
+  await act(() => guard(['distributed'], 'Stop', run))
+  expect(run).toHaveBeenCalledTimes(2)
+  const late = guard(['distributed'], 'Stop', run)
+  unmount()
+  expect(await late).toBe(false)
+  expect(run).toHaveBeenCalledTimes(2)
+})
+
+// Anything that can interrupt a response must not compile without a `InterruptPermit`, even if it bypasses the
+// functions that are meant for it.
+void (async () => {
+  // @ts-expect-error
+  mountModel('maker/Heron')
+  // @ts-expect-error
+  callEngine('_marlo/unstable/mlxEngine/unmount', {})
+  const client = await getEngineClient()
+  // @ts-expect-error
+  client.extMethod('_marlo/unstable/mlxEngine/unmount', {})
+})

@@ -1,9 +1,0 @@
-import { createStore } from '../../stores/create-store.ts'
-
-/**
- * Counts how often the user may have freed memory on a Mac. When this changes, earlier plans may wrongly say that there
- * isn't enough memory.
- */
-export const memoryChanges = createStore(0)
-
-export const noteMemoryChange = () => memoryChanges.set(memoryChanges.get() + 1)

@@ -1,0 +1,27 @@
+import { expect, it } from 'vitest'
+import { fillMissingFields } from './fill-missing-fields.ts'
+import { booleanOrFalse, list, maybe, optional, record, string, uint, variants, withDefault } from './schema.ts'
+
+const Mac = record({
+  name: string,
+  port: withDefault(uint, 80),
+  online: booleanOrFalse,
+  note: maybe(string),
+  tags: optional(list(string)),
+  ranks: list(record({ rank: uint })),
+  auth: variants('state', { in: { email: string } }),
+})
+const empty = { name: '', port: 80, online: false, ranks: [], auth: { state: '' } }
+
+it.each([
+  [null, {}],
+  [{ name: null, port: null, tags: null, ranks: null, note: 7 }, {}],
+  [{ ranks: [null, {}, { rank: 2 }] }, { ranks: [{ rank: 0 }, { rank: 2 }] }],
+  [{ auth: { state: 'in' } }, { auth: { state: 'in', email: '' } }],
+  [
+    { note: null, newer: 1, auth: { state: 'newer' } },
+    { note: null, newer: 1, auth: { state: 'newer' } },
+  ],
+])('fills in %j', (given, beyondEmpty) => {
+  expect(fillMissingFields(Mac, given)).toStrictEqual({ ...empty, ...beyondEmpty })
+})

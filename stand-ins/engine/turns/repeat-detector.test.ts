@@ -1,0 +1,36 @@
+import { expect, test } from 'vitest'
+import { RepeatDetector } from './repeat-detector.ts'
+
+const look = (repeats: RepeatDetector, said: string) =>
+  repeats.checkResult({ name: 'shell', input: { command: 'tail build.log' } }, { rawOutput: said })
+
+/** Returns after how many responses `checkIfStuck` is true, or undefined if it isn't after a thousand. */
+function answersUntilEnough(tookMs: number, outputOf: (n: number) => string) {
+  const repeats = new RepeatDetector()
+  for (let n = 1; n <= 1000; n++) {
+    look(repeats, outputOf(n))
+    if (repeats.checkIfStuck(tookMs)) return n
+  }
+  return undefined
+}
+
+test.each([
+  ['in circles', 10, () => 'Error', 22],
+  ['in circles of two steps', 10, (n: number) => `Error ${n % 2}`, 24],
+  ['waiting for a build', 10_000, () => 'Building …', undefined],
+  ['at a build that gets on', 10, (n: number) => `Building ${Math.floor(n / 20)} %`, undefined],
+])('a model %s (%d ms a step) is asked about after a while, or never', (_, tookMs, outputOf, answers) => {
+  expect(answersUntilEnough(tookMs, outputOf)).toBe(answers)
+})
+
+test('a call that brings nothing new says so from the third time on, and calls made together count as one', () => {
+  const repeats = new RepeatDetector()
+  for (const together of [2, 1])
+    for (let n = 0; n < together; n++) {
+      expect(look(repeats, 'Up')).toEqual({ rawOutput: 'Up' })
+      if (n === together - 1) repeats.checkIfStuck(10)
+    }
+  const { content, marlo } = look(repeats, 'Up')
+  expect(content).toMatchObject([{ text: 'Up' }, { text: expect.stringContaining('3 times') }])
+  expect(marlo).toEqual({ repeat: 'same_output' })
+})
