@@ -24,8 +24,8 @@ export async function readHeartbeat(dir: string): Promise<number | null> {
   const path = join(deskStateDir(dir), 'heartbeat')
   const [said, written] = await Promise.all([readFileTail(path, 100), readMtimeMs(path)])
   // An engine may write something else, such as a process ID, which `Date.parse` would read as a year.
-  const time = /^\d{4}-\d\d-\d\dT.+/.exec(said?.text ?? '')?.[0]
-  return (time && Date.parse(time)) || written
+  const text = said?.text.trim() ?? ''
+  return (/^\d{4}-\d\d-\d\dT/.test(text) && Date.parse(text)) || written
 }
 
 const canSignalProcess = (pid: number): boolean => {

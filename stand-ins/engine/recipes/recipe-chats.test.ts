@@ -369,6 +369,15 @@ describe('a sub-recipe', () => {
     expect(client.said(sessionId)).toBe('A pity.')
   })
 
+  it('gets its parameters under their own names, even if providers don’t accept these', async () => {
+    write('look.yaml', recipeWith({ prompt: 'Look at {{größe}}.', parameters: [{ ...topic, key: 'größe' }] }))
+    const { sessionId } = await fromLink({ sub_recipes: [sub('look.yaml')] })
+    inTurn({ calls: [look({ gr_e: 'moss' })] }, { text: 'Seen.' })
+    await prompt(sessionId)
+    expect(toolsIn(server.asked[0]!).at(-1)!.parameters).toMatchObject({ required: ['gr_e'] })
+    expect(server.asked[1]!.last).toBe('Look at moss.')
+  })
+
   it('runs one after another when it says so', async () => {
     write('look.yaml', helperRecipe)
     const { sessionId } = await fromLink({ sub_recipes: [sub('look.yaml', { sequential_when_repeated: true })] })

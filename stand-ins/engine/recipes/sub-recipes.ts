@@ -1,5 +1,6 @@
 import { withoutHiddenCharacters } from '../../../src/shared/hidden-characters.ts'
 import type { Recipe, RecipeParameter, SubRecipe, SubRecipeText } from '../../../src/shared/protocol/recipes.ts'
+import { offeredInputs } from '../tools/offered-inputs.ts'
 import type { Tool } from '../tools/toolbox.ts'
 import { announceHelper } from '../turns/announce-helper.ts'
 import type { ToolNotice, ToolResult } from '../turns/tool-call.ts'
@@ -59,15 +60,21 @@ export function describeSubRecipes(session: Session) {
 }
 
 export const subRecipeTools = (world: World, turn: Turn): Tool[] =>
-  describeSubRecipes(turn.session).map(({ sub, text, ...described }) => ({
-    ...described,
-    runsInParallel: !sub.sequential_when_repeated,
-    describeCall: (input) => ({ name: described.name, input }),
-    run: async (input, notify) => {
-      if (typeof text === 'string') throw new Error(`${text}\nIt is read when its recipe starts, so start that again.`)
-      return runSubRecipe(world, turn, { sub, recipe: text }, input, notify)
-    },
-  }))
+  describeSubRecipes(turn.session).map(({ sub, text, ...described }) => {
+    // Parameters can have any name, but providers only accept some names for inputs.
+    const { inputSchema, toServerNames } = offeredInputs(described.inputSchema)
+    return {
+      ...described,
+      inputSchema,
+      runsInParallel: !sub.sequential_when_repeated,
+      describeCall: (input) => ({ name: described.name, input: toServerNames(input) }),
+      run: async (input, notify) => {
+        if (typeof text === 'string')
+          throw new Error(`${text}\nIt is read when its recipe starts, so start that again.`)
+        return runSubRecipe(world, turn, { sub, recipe: text }, input, notify)
+      },
+    }
+  })
 
 async function runSubRecipe(
   world: World,

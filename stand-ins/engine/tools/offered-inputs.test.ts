@@ -7,8 +7,12 @@ it.each([
   ['no inputs', {}, { properties: {} }],
   [
     'inputs that are named like members of a schema',
-    { $schema: 'draft-07', properties: { required: text, enum: text }, additionalProperties: false },
-    { additionalProperties: false, properties: { required: text, enum: text } },
+    {
+      $schema: 'draft-07',
+      properties: { required: true, enum: text, example: { ...text, description: null } },
+      additionalProperties: false,
+    },
+    { additionalProperties: false, properties: { required: true, enum: text, example: text } },
   ],
   [
     'names with special characters',

@@ -22,14 +22,19 @@ const isValid = ([member, value]: [string, unknown]) =>
   !(member === 'description' && value === null) &&
   !(member === 'enum' && Array.isArray(value) && value.length === 0)
 
-/** Removes or rewrites members that make some providers reject a schema, at any depth. */
-function withoutInvalid(schema: unknown): unknown {
-  if (Array.isArray(schema)) return schema.map(withoutInvalid)
+/**
+ * Removes or rewrites members that make some providers reject a schema, at any depth. Keeps all members of
+ * `properties`, because they are inputs, which may have names such as "example" or "required".
+ */
+function withoutInvalid(schema: unknown, isProperties = false): unknown {
+  if (Array.isArray(schema)) return schema.map((item) => withoutInvalid(item))
   if (!isRecord(schema)) return schema
+  if (isProperties)
+    return Object.fromEntries(Object.entries(schema).map(([name, input]) => [name, withoutInvalid(input)]))
   const members = Object.entries(schema).filter(isValid)
   return Object.fromEntries(
     members.map(([member, value]) => {
-      const valid = VALUES.includes(member) ? value : withoutInvalid(value)
+      const valid = VALUES.includes(member) ? value : withoutInvalid(value, member === 'properties')
       // In early versions of JSON Schema, `items` could be a list with a separate schema for each item.
       return [member, member === 'items' && Array.isArray(valid) ? anyOfThese(valid) : valid]
     }),

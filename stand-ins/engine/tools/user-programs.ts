@@ -53,7 +53,7 @@ export function userProcessesAmong(processes: readonly Process[]): Process[] {
 const read = ({ id }: Process, file: string) =>
   emptyIfGone(() => [readFileSync(`/proc/${id}/${file}`, 'latin1')]).join()
 
-/** Returns the files that a process has open, except stdin, stdout and stderr, which are our own sockets. */
+/** Returns the files that a process has open, except stdin, stdout and stderr, which we have opened for it. */
 const filesOf = (id: number) =>
   emptyIfGone(() => readdirSync(`/proc/${id}/fd`))
     .filter((number) => Number(number) > 2)
