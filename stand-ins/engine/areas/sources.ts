@@ -77,7 +77,7 @@ export function sourceMethods({ world }: Engine): Area {
       const folder = folderFor(cwd, sessionId)
       const compact = {
         name: 'compact',
-        description: 'Compacts the conversation to make room for more',
+        description: 'Compacts the conversation so that it fits the model’s context window again',
         input: { hint: 'what to keep' },
         _meta: { commandType: 'Builtin' },
       }
