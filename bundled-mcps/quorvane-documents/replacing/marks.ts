@@ -12,12 +12,20 @@ interface Part {
 const joinParts = (parts: Part[]) => parts.map(({ text, isMark }) => (isMark ? '' : text)).join('')
 
 /**
+ * Returns a pattern for a mark that may be missing, as the group with this number. It never backtracks, because that
+ * takes exponential time in a row of asterisks.
+ */
+const optionalPattern = (mark: string, group: number) => `(?=((?:${escapePattern(mark)})?))(?:\\${group})`
+
+/**
  * Splits the text to find into marks and plain text. Characters that the document itself contains at that place aren't
  * marks.
  */
 function splitSearchedText(find: string, document: string): Part[] {
   const wanted = toSearchableText(find).replace(/\s+/g, ' ')
-  const patterns = wanted.split(MARK).map((part, i) => (i % 2 ? `(${escapePattern(part)})?` : escapePattern(part)))
+  const patterns = wanted
+    .split(MARK)
+    .map((part, i) => (i % 2 ? optionalPattern(part, (i + 1) / 2) : escapePattern(part)))
   const found = new RegExp(patterns.join('').trim()).exec(document)
   if (!found || document.includes(wanted.trim())) return [{ text: find, isMark: false }]
   const [, ...kept] = found

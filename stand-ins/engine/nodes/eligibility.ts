@@ -44,7 +44,7 @@ function reasonAgainst(
   devices: Device[],
   engineModel: string | null,
 ): Reason | undefined {
-  if (!entry) return { reason: { kind: 'unknownNode', node }, message: `node “${node}” no longer exists.` }
+  if (!entry) return { reason: { kind: 'unknownNode', node }, message: `“${node}” is no longer a node.` }
   const { def, model, modelFrom } = entry
   const because = (reason: Reason['reason'], words: string) => ({ reason, message: `${def.name} ${words}` })
   if (modelFrom.kind === 'poolUnreadable') {

@@ -32,9 +32,9 @@ export const contextRailMessages = defineMessages({
   nothing: { id: 'contextRail.nothing', defaultMessage: 'Nothing yet' },
   leftOut: {
     id: 'contextRail.leftOut',
-    defaultMessage: '{count, plural, one {# older item} other {# older items}} left out to fit',
+    defaultMessage: '{count, plural, one {# older one is} other {# older ones are}} not kept here to fit',
   },
-  cut: { id: 'contextRail.cut', defaultMessage: '{count, plural, one {# item} other {# items}} shortened to fit' },
+  cut: { id: 'contextRail.cut', defaultMessage: '{count, plural, one {# is} other {# are}} cut to their start to fit' },
   unreadable: { id: 'contextRail.unreadable', defaultMessage: 'Could not be read: {error}' },
   writesTitle: { id: 'contextRail.writesTitle', defaultMessage: 'Vesk writes' },
   writesWhy: {

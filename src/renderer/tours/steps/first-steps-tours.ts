@@ -153,7 +153,7 @@ export const firstStepsTours: TourSteps = {
       text: {
         id: 'veskTour.nux.mlxText',
         defaultMessage:
-          'My own engine, Quorvane MLX, runs models on this Mac. It takes four steps to get from a model to a node: Your Macs, Models, Run it and Nodes.',
+          'My own engine, Quorvane MLX, runs models on this Mac. It takes four steps to get from no model to a node: Your Macs, Models, Run it and Nodes.',
       },
     },
     {

@@ -91,7 +91,7 @@ export const routeMessages = defineMessages({
   hideDetails: { id: 'quorvaneLink.hideDetails', defaultMessage: 'Hide details' },
   server: { id: 'quorvaneLink.server', defaultMessage: 'Server: {host}' },
   whyNotTailnet: { id: 'quorvaneLink.whyNotTailnet', defaultMessage: 'Why not the tailnet: {reason}' },
-  lastFailure: { id: 'quorvaneLink.lastFailure', defaultMessage: 'Last error: {reason}' },
+  lastFailure: { id: 'quorvaneLink.lastFailure', defaultMessage: 'Last failure: {reason}' },
   decided: { id: 'quorvaneLink.decided', defaultMessage: 'Decided: {date}' },
   overTailnet: { id: 'quorvaneLink.overTailnet', defaultMessage: 'Over your tailnet ({ip})' },
   overTailnetFailed: {
