@@ -36,7 +36,7 @@ const page = ({ argv = ['{"MARLO_VERSION":"","MARLO_LOCALE":"fr"}'], stored = {}
       emit: (channel, ...values) => events.emit(channel, ...values),
     },
   })
-  // Like the real frame, wrap each function again when it is passed between the two JavaScript contexts.
+  // Like Electron, wrap each function again when it is passed between the two JavaScript contexts.
   const { subscribe } = isolated
   const exposed = {} as { desktopBridge: DesktopBridge; appConfig: PageConfig }
   exposeInPage(

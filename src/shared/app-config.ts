@@ -8,7 +8,10 @@ export interface AppConfig {
   MARLO_PREDEFINED_MODELS?: string
   MARLO_PATH_ROOT?: string
   MARLO_GLOBAL_SKILLS_DIR: string
-  /** A chat in this folder has no separate project: "global" and "this project" mean the same place there. */
+  /**
+   * The home folder, or `MARLO_PATH_ROOT` if that is set. A chat in this folder isn't part of a project, so "global"
+   * and "this project" mean the same there.
+   */
   MARLO_GLOBAL_FOLDER: string
   MARLO_CONFIG_DIR: string
   MARLO_WORKING_DIR: string

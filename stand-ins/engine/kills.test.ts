@@ -16,7 +16,7 @@ const SAVED_MS = process.env.VESK_KILLS ? 1000 : 2000
 
 interface Answered {
   at: number
-  /** The file that must contain `words` after `at`. */
+  /** The file that must contain `words` some time after `at`, which is when the engine responded. */
   file: string
   words: string
 }

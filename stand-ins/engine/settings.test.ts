@@ -161,7 +161,8 @@ it('a saved correction takes the place of the memory that it names', async () =>
   await judge({ remember: 'The plumber is Ria.', scope: 'project', replaces: 'people: The plumber is Jan.' })
   expect(readFileSync(file, 'utf8')).toMatch(/^#\nThe plumber is Ria\.\n\n#\nThe baker is Bo\.\n$/)
 
-  // If a memory is too long for a correction to repeat the rest of it, both are kept.
+  // A correction must repeat whatever is still true in the old memory. These memories are too long for that, so the old
+  // and the new one are both kept.
   const long = `Ann is a vegetarian. ${'She is allergic to nuts. '.repeat(11)}`.trim()
   await judge({ remember: long })
   await judge({ remember: 'Ann eats meat again.', replaces: long })

@@ -14,7 +14,7 @@ export interface Switches {
   fatalLine: string | null
   fingerprint: { kind: 'at once' | 'never' | 'wrong' } | { kind: 'late'; ms: number }
   lifetime: BackendLifetime
-  /** Whether to omit the route for the engine's lifetime, as old engines do. */
+  /** Whether the HTTP route for the engine's lifetime is missing, as in old engines. */
   legacy: boolean
 }
 

@@ -7,7 +7,7 @@ interface ControlledItem {
   items?: ControlledItem[]
 }
 
-/** The members that a menu has both in this frame and in Electron. */
+/** The members that a menu has both in Electron and in our replacement for it. */
 interface Shown<I> {
   items: I[]
 }

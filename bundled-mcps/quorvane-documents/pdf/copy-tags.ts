@@ -42,7 +42,7 @@ function nextStructureNumber(tags: PDFDict): number {
 
 interface Taking {
   pages: PDFPageLeaf[]
-  /** The copy in the target of each object in the source. */
+  /** Maps each object of the source to its copy in the target. */
   known: Map<PDFRef, PDFRef | typeof PDFNull>
   copy: CopyObject
 }

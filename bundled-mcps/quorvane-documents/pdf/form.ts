@@ -174,7 +174,8 @@ function selectOption(field: Choice, value: FieldValue, draw: (field: Choice) =>
   if (chosen.length > 1 && !field.isMultiselect()) throw new Error(`"${field.getName()}" takes only one choice.`)
   if (chosen.length === 0) field.clear()
   else field.select(chosen.map(({ text }) => text))
-  // The field shows the labels of its options, but stores their export values.
+  // Draws the field while its value is the label of the option, which is what users should see. The file stores the
+  // option's export value instead.
   draw(field)
   const codes = chosen.flatMap((option) => option.value ?? [])
   if (chosen.length > 0 && codes.length === chosen.length)

@@ -51,8 +51,8 @@ const withVisibleSpaces = (items: PageItem[]) => {
 
 /**
  * Sorts the items by their position on paper, and inserts the spaces again, because the library misplaces them if each
- * letter is drawn to the left of the previous one. Items at the same position are sorted by width: an alef that is
- * merged with its lam has none.
+ * letter is drawn to the left of the previous one. Items at the same position are sorted by width, because the Arabic
+ * letter alef has no width if it is merged with a lam.
  */
 const sortFromLeft = (items: PageItem[]) =>
   withVisibleSpaces(

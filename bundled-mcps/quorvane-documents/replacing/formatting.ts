@@ -83,8 +83,8 @@ export function splitByFormatting(
   for (const stretch of stretches.filter(({ look }) => look !== plain)) {
     const place = counterpartOf(stretch.from - match.from, stretch.to - match.from) ?? { from: -1, to: -1 }
     const { from, at } = turns.at(-1)!
-    // If the formatted words are at the start or end of the old text, a word that was added before or after them, such
-    // as an article, can only get the same formatting.
+    // If the old text starts or ends with formatted words, words that were added before or after them, such as an
+    // article, get the same formatting, because there is no other text whose formatting they could have.
     const start = stretch.from > from ? place.from : at
     const end = stretch.to < match.to ? place.to : made.length
     if (place.from >= at && isShort(made.slice(start, place.from)) && isShort(made.slice(place.to, end)))

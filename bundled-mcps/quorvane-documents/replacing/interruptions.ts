@@ -5,8 +5,8 @@ import { GAP_CHARACTER } from './pieces.ts'
 import type { Paragraph } from './row-matches.ts'
 
 /**
- * Returns the text of a paragraph as users see it, with all matches blanked out. Spaces in parts that no match can
- * contain become gaps.
+ * Returns the text of a paragraph as users see it, with all matches blanked out. In parts that no match can contain,
+ * spaces are replaced with `GAP_CHARACTER`.
  */
 function textWithoutMatches({ pieces, text, matches }: Paragraph): string {
   const signs = text.split('')
@@ -21,8 +21,8 @@ function textWithoutMatches({ pieces, text, matches }: Paragraph): string {
 }
 
 /**
- * Returns a function that finds text that is there but interrupted, such as a name on two lines of a cover, so that no
- * match can contain it. The function returns the parts of the text.
+ * Returns a function that finds text that no match can contain because something interrupts it, such as a line break in
+ * a name on a cover. The function returns the parts between the interruptions.
  */
 export function createInterruptionFinder(paragraphs: Paragraph[]): (find: string) => string[] | undefined {
   // Word stores each text box twice, so this skips the second copy.

@@ -118,7 +118,8 @@ export function findMatches(text: string, replacement: Replacement, cut: Map<str
   for (let from = plain.indexOf(find); from >= 0; from = plain.indexOf(find, from + find.length)) {
     const to = from + find.length
     const [begin, end] = [numberAmid.get(from)?.[0] ?? from, numberAmid.get(to)?.[1] ?? to]
-    // Text such as ",50" is meant to match the end of a number.
+    // Text that starts with a separator, such as ",50", is meant to match the end of a number. So for such text, only
+    // the end of the match counts here.
     if (end > to || (/^\p{Nd}/u.test(find) && begin < from)) cut.set(find, plain.slice(begin, end))
     else {
       const word = extendToWholeWords(plain, from, to)

@@ -38,7 +38,7 @@ import { canBeNumber, looksLikeAmount } from './written-numbers.ts'
 /**
  * Updates `changes` with the effects of new values on the formulas of all sheets. Returns the number of formulas to
  * recalculate, the formulas that read a replaced or deleted formula, the totals that miss new rows right below their
- * range, and, for each sheet, the areas in which only numbers count.
+ * range, and, for each sheet, the areas in which formulas need numbers.
  */
 export async function changeFormulas(
   file: WorkbookFile,

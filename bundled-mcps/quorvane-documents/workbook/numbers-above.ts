@@ -14,8 +14,8 @@ const MAX_EMPTY_ROWS = 1000
 
 /**
  * Finds the number above text such as "40", or the number that the text replaces, to decide whether the text should be
- * stored as a number and count in the sum of its column. Where a formula only counts numbers, the text becomes a number
- * even without one above.
+ * stored as a number and count in the sum of its column. Where a formula needs numbers, the text becomes a number even
+ * without one above.
  */
 export function findNumbersAbove(
   sheet: SheetText,

@@ -83,7 +83,7 @@ export function createTypedStyles(
     const ref = parseA1Ref(address)
     const { top: row, left: column } = (ref && 'range' in ref && !ref.workbookName && ref.range) || {}
     const look = ref?.sheetName ? lookOf(ref.sheetName) : { sheet, written }
-    // A number, or a name that looks like a cell.
+    // The operand is a number, or a name that looks like the address of a cell.
     if (!look || row == null || column == null)
       return { format: { kind: 'plain' }, number: Number(address), isTyped: true }
     const [cell] = look.sheet.cellsWithin(areaOfCell({ row, column }))

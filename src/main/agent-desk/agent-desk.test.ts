@@ -51,7 +51,7 @@ beforeEach(() => {
   root = mkdtempSync(join(tmpdir(), 'desk-'))
   dir = join(root, 'desk')
   vi.stubEnv('MARLO_PATH_ROOT', root)
-  // Silence the console, where the roster logs problems with its file.
+  // Problems with the file that lists the desks are logged to the console, so silence it.
   for (const level of ['error', 'warn'] as const) vi.spyOn(console, level).mockImplementation(() => {})
 })
 afterEach(() => rmSync(root, { recursive: true, force: true }))
@@ -310,7 +310,8 @@ it('has an agent of an earlier edition go on unasked, in a new process, unless i
   execFileSync('git', ['init'], { cwd: dir, stdio: 'ignore' })
   execFileSync('git', ['add', '.env'], { cwd: dir })
   const { guard, env_file } = reachOf({ guard: ['sh check.sh'], env_file: '.env' }, dir).marks
-  // Earlier editions also stored fingerprints of scripts that commands call, and of variables that were never compared.
+  // Older versions of Vesk also stored fingerprints of scripts that commands call, and of variables that were never
+  // compared.
   const shown = { guard, env_file, './check.sh': 'old', './.env': 'old' }
   const look = async () => takeOverOldDesks(await listDesks())
   const earlier = [{}, { shown, isForeign: false, keepsDecisions: true }]
@@ -343,7 +344,8 @@ it('has an agent of an earlier edition go on unasked, in a new process, unless i
   await look()
   expect((await readUnseenDesk(dir))?.changes).toEqual(['guard'])
 
-  // Edition 2 already compared the variables, so a change to them has to be shown to the user.
+  // Versions of Vesk that stored `edition: 2` already compared the variables, so the user has to review a change to
+  // them.
   list({ ...earlier[1], edition: 2 })
   put(join(dir, 'vevev.yaml'), 'guard: [sh check.sh]\nenv_file: .env')
   await look()
@@ -377,7 +379,7 @@ it('takes where a desk writes for seen once, and asks about it from then on', as
   define('.git/config')
   expect(await readUnseenDesk(dir)).toMatchObject({ changes: ['files'], files: ['scratchpad: .git/config'] })
 
-  // Edition 7 didn't check links yet, so links that already exist count as seen.
+  // Versions of Vesk that stored `edition: 7` didn't check links yet, so links that already exist count as reviewed.
   put(
     registry(),
     JSON.stringify({ agents: [{ dir, addedAt: 'then', shown: reachOf({ guard: ['ls'] }, root).marks, edition: 7 }] }),
@@ -393,8 +395,8 @@ it('takes where a desk writes for seen once, and asks about it from then on', as
   rmSync(join(dir, '.swarm'))
   expect(await readUnseenDesk(dir)).toBeNull()
 
-  // The user has just reviewed this desk, so later changes count, even though the desk is only migrated after its first
-  // tick.
+  // The desk changes after the user has reviewed it. That needs another review, even though the desk is only migrated
+  // after its first tick.
   unregisterDesk(dir)
   registerDesk(dir, ADDED)
   rememberOf(dir, { shown: (await readUnseenDesk(dir))!.marks })
@@ -441,7 +443,7 @@ it('brings along what was approved and posted under the edition before', async (
   const store = (listed: object[]) => put(state('prepared.json'), JSON.stringify(listed))
   const hashOf = (value: unknown) => createHash('sha256').update(JSON.stringify(value)).digest('hex')
   put(join(dir, 'vevev.yaml'), 'name: a')
-  // The previous edition named the file of a decision after the draft's id alone.
+  // Older versions of Vesk named a decision's file after the draft's id alone.
   const filed = join(dirname(registry()), 'vevev-decisions', hashOf(realpathSync(dir)), `${hashOf('d0')}.json`)
   const of = hashOf(['d0', 'mail', undefined, 'Hello', undefined, undefined])
   put(filed, JSON.stringify({ ts: 'then', id: 'd0', decision: 'approve', of }))

@@ -1,8 +1,8 @@
 import { stat } from 'node:fs/promises'
 
 /**
- * How old a file's date must be before it identifies the file's content. Some file systems round dates to a second or
- * two, so another write could leave the same date.
+ * Files that were changed less than this long ago aren't cached. Some file systems round dates to a second or two, so
+ * another write could leave the same date.
  */
 const SETTLED_MS = 3000
 /** How many paths to cache. Enough for a few desks. */

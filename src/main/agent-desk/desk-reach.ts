@@ -23,7 +23,7 @@ const MAX_LINKS = 40
  */
 export const NO_FETCH_ENV = {
   GIT_NO_LAZY_FETCH: '1',
-  // Only allows a protocol for which git has no command. The repository can't add that command as an alias, because the
+  // A protocol that git doesn't have, so it can't fetch at all. The repository can't add it as an alias, because the
   // names of aliases can't contain underscores.
   GIT_ALLOW_PROTOCOL: 'no_protocol',
 }
@@ -153,8 +153,8 @@ export function readDeskReach(manifest: VevevManifest, folder: string) {
   const file = envFilePath(manifest, dir) ?? ''
   const real = file && resolveLinks(file, dir)
   const isNear = real !== '' && !isOnOtherComputer(real, dir)
-  // Files in these folders are written by git or by the desk itself, so any change to their variables needs another
-  // review.
+  // Git and the desk itself write to these folders, so the content of such a file can change without the user. Any
+  // change to its variables needs another review.
   const isWritten = isNear && /(^|\/)\.(git|swarm)\//.test(normalizePathSpelling(relative(dir, real)))
   const isLed = isWritten || (real !== file && (!isNear || readLinkTarget(file) !== undefined))
   const files = [...listRenamedDocuments(manifest), ...(isLed ? [`env_file: ${relativeDeskPath(dir, real)}`] : [])]

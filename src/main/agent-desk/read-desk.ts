@@ -73,7 +73,7 @@ export const listDesks = (): Promise<VevevRosterRow[]> =>
 
 const listNames = (folder: string): Promise<string[]> => readCached(folder, () => readdir(folder).catch(() => []))
 
-/** The highest numbers in the names, in descending order. Returns at most `MAX_TICKS` of them. */
+/** Extracts a number from each name, and returns the highest `MAX_TICKS` of them in descending order. */
 function highestNumbers(names: readonly string[], numberIn: RegExp): number[] {
   const numbers = new Set<number>()
   for (const name of names) {

@@ -109,8 +109,8 @@ async function waitForDeskLock(dir: string, child: ChildProcess): Promise<null> 
     (await readDeskLockPid(dir)) !== child.pid
   )
     await pause(POLL_MS)
-  // If the runner has exited, `ended` resolves with the reason. So never settle here, or this promise could win the
-  // race.
+  // If the runner has exited, return a promise that never resolves. Otherwise it could win the race against `ended`,
+  // which resolves with the reason.
   return startedRunners.get(dir) === child ? null : new Promise<null>(() => {})
 }
 

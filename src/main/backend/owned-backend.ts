@@ -63,7 +63,8 @@ export function createOwnedBackendStarter(parts: OwnedBackendParts): StartBacken
     } catch (error) {
       release()
       log.error('qva serve failed to start', error)
-      // Quitting waits for this start, so don't wait for the user while Vesk quits.
+      // Vesk can't quit before this function returns. So if Vesk is quitting, don't wait until the user has closed the
+      // message.
       if (!registry.quitting) await Promise.race([registry.quitBegun, parts.tellFailure(error)])
       parts.quit()
       return null

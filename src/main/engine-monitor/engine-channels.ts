@@ -46,8 +46,8 @@ function registerRequestHandlers(): void {
 }
 
 /**
- * Clears a restore that is still in progress when its page reloads or closes, because that page never reports how it
- * ended.
+ * If a page reloads or closes while it is restoring the last model, clears its report, because the page never says how
+ * that ended.
  */
 function clearRunningRestore(): void {
   if (pageReports.restore()?.phase !== 'restoring') return

@@ -14,8 +14,8 @@ const isNotLink = (path: string) =>
   )
 
 /**
- * Whether a copy failed because of the target. If a file can't be copied, the error names the source, whichever side
- * caused it. So the target counts as the cause if the source can be read.
+ * Whether a copy failed because of the target folder, not because of the source. If copying a file fails, the error
+ * always names the source. So if the source can be read, the target counts as the cause.
  */
 const isTargetAtFault = async ({ path = '', syscall }: NodeJS.ErrnoException, target: string) =>
   syscall === 'mkdir' ||

@@ -61,7 +61,7 @@ export const isRecipeLink = ({ hostname }: URL): boolean => hostname === 'recipe
 /**
  * How many bytes a link may pass to its window. They become part of the command line of the page's process, which is
  * limited to 32,767 characters on Windows. On Linux, more than 64 KiB crash the whole application. The limits leave
- * space for the frame's switches and the rest of the configuration.
+ * space for Electron's own arguments and the rest of the configuration.
  */
 const maxLinkBytes = (platform: string) => (platform === 'win32' ? 24_000 : 56_000)
 

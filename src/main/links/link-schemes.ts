@@ -28,7 +28,8 @@ function buildStartCommand(): string[] {
 
 async function registerSchemesOnLinux(): Promise<void> {
   const folder = join(process.env.XDG_DATA_HOME || join(homedir(), '.local/share'), 'applications')
-  // The frame reports this name to the desktop for its windows. A file with the same name gives them the entry's icon.
+  // Electron gives this name to the desktop for Vesk's windows. If the entry's file has the same name, the windows get
+  // its icon.
   const file = `${app.name}.desktop`
   const mimeTypes = LINK_SCHEMES.map((scheme) => `x-scheme-handler/${scheme}`)
   const entry = buildDesktopEntry({

@@ -36,8 +36,8 @@ let isQuitAgreed = false
 export const quitCoordinator = new QuitCoordinator({ backends, log: mainLog, quit: () => app.quit() })
 
 /**
- * Called when the user is asked whether Vesk may quit, and when the user then keeps Vesk open. Used for a quit by a
- * signal, whose sender may only see the terminal.
+ * Callbacks for a quit by a signal, whose sender may only see the terminal: `onAsked` when the user is asked whether
+ * Vesk may quit, and `onKept` when the user then keeps it open.
  */
 export const quitQuestion = { onAsked: () => {}, onKept: () => {} }
 
@@ -76,8 +76,8 @@ function confirmLostWork(leaving: Leaving): Promise<boolean> | null {
 }
 
 /**
- * If only the window's own answers and runs would end, ask about closing the window, because the user sees no
- * difference to quitting.
+ * Builds the question for a window's page. If quitting would end no more than closing this window, the question is
+ * about closing it, because the user sees no difference.
  */
 function buildPrompt(window: BrowserWindow, { way }: Leaving, work: RunningWork): CloseRunPrompt {
   const own = listEndingWork({ way: 'close', window })
@@ -99,7 +99,7 @@ function confirmWithoutPage(): Promise<boolean> | null {
 }
 
 /**
- * Whether no work is left that a quit would end. Returns false if the engine doesn't respond, because it may still be
+ * Whether quitting would no longer end any work. Returns false if the engine doesn't respond, because it may still be
  * working, or if the user has opened a window in the meantime.
  */
 const isWindowlessWorkOver = () =>

@@ -29,8 +29,9 @@ export const canPageAsk = (window: BrowserWindow): boolean =>
   isWindowAlive(window) && !window.webContents.isCrashed() && isPageReady(window)
 
 /**
- * Asks the user in a window's page. Updates the question with the result of `promptNow`, and closes it if nothing is
- * left to ask about. A newer question replaces an older one, which then counts as answered with “keep”.
+ * Asks the user in a window's page. While the question is open, `promptNow` is called regularly to update it, and the
+ * question closes if nothing is left to ask about. A newer question replaces an older one, which then counts as
+ * answered with “keep”.
  */
 export function askUserInPage(
   window: BrowserWindow,

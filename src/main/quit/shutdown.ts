@@ -22,7 +22,7 @@ export function quitIfIdle(): void {
 
 let isCleanedUp = false
 
-/** Runs the final cleanup only once, even though the frame repeats its quit event after the engines have stopped. */
+/** Runs the final cleanup only once, even though Electron repeats its quit event after the engines have stopped. */
 export function cleanUpOnce(): void {
   if (isCleanedUp) return
   isCleanedUp = true

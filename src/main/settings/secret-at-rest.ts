@@ -9,8 +9,8 @@ export interface Keychain {
 }
 
 /**
- * The system's keychain, if `MARLO_USE_KEYCHAIN` enables it and it is a real one. Without a keychain, the frame
- * encrypts with a fixed built-in key. That protects less than the file mode of the settings, so we don't use it.
+ * The system's keychain, if `MARLO_USE_KEYCHAIN` enables it and it is a real one. Without a keychain, Electron encrypts
+ * with a fixed built-in key. That protects less than the file mode of the settings, so we don't use it.
  */
 export function systemKeychain(): Keychain | undefined {
   if (process.env.MARLO_USE_KEYCHAIN !== '1') return undefined

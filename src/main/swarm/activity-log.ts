@@ -3,7 +3,9 @@ import { laneFileName } from '../../shared/swarm/lane-key.ts'
 import { readFileInside } from '../files/guarded-read.ts'
 import { expandHome } from '../folders/path-roots.ts'
 
-/** Reads everything that a lane has thought or said. A run's snapshot only contains the end of that text. */
+/**
+ * Reads everything that the model in a lane has thought or said. A run's snapshot only contains the end of that text.
+ */
 export async function readSwarmActivityLog(workingDir: unknown, lane: unknown, kind: unknown) {
   if (typeof workingDir !== 'string' || typeof lane !== 'string' || !workingDir || !lane) return null
   const folder = resolve(expandHome(workingDir), '.swarm', 'activity')

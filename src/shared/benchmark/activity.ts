@@ -21,7 +21,7 @@ export interface BenchmarkActivityRecord {
   raw: string
   lastOutputAt: number | null
   nextId: number
-  /** The id of the last tool call, as long as its details may still follow. */
+  /** The id of the last tool call, as long as the next lines may still contain its details. */
   pendingTool: number | null
   /** The id of the tool call whose command output is being collected. */
   commandTool: number | null

@@ -93,7 +93,10 @@ function wayMatchesEngine({ placement: { kind, nodes } }: MeasuredWay, engine: E
 
 export const NO_BACKEND = 'no Vesk backend is running'
 
-/** Every running backend has sent a response. Returns the one that is about this engine. */
+/**
+ * Returns the response that is about this engine, or the reason why there is none. `results` contains one response for
+ * each running backend.
+ */
 export function pickMeasuredRuns(results: readonly MeasuredRunsResult[], engine: EngineKind): MeasuredRunsRead {
   for (const result of results) {
     if (result.ok && result.answer.way && wayMatchesEngine(result.answer.way, engine))

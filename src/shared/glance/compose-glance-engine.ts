@@ -37,7 +37,10 @@ export interface GlanceContext {
   peerRanks: readonly PeerRank[]
 }
 
-/** The values that are known for one way of serving a model. All other values are left empty. */
+/**
+ * The part of a glance that depends on how the model is served. The remaining values are filled in from
+ * `EMPTY_DETAILS`.
+ */
 type EngineDescription = Pick<GlanceEngine, 'phase' | 'stage' | 'engine' | 'modelId'> & Partial<GlanceEngine>
 
 const EMPTY_DETAILS = {

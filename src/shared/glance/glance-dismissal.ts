@@ -58,8 +58,8 @@ export class GlanceDismissal {
     if (!held) return false
     const current = new Set(keys.map(({ key }) => key))
     for (const [key, entry] of held) {
-      // `observe` isn't called while the engine is off. So we may only notice that something was gone for too long when
-      // it's already back.
+      // `observe` isn't called while the engine is off. So when work reappears, first check whether it was gone for
+      // longer than its grace period.
       if (entry.goneSince !== null && now - entry.goneSince > entry.graceMs) held.delete(key)
       else entry.goneSince = current.has(key) ? null : (entry.goneSince ?? now)
     }

@@ -67,7 +67,7 @@ export const ResourcesReport = record({
   sizes: list(JobSize),
   sizesInUse: boolean,
   sizesError: maybe(string),
-  /** How much memory a job is assumed to need in the verdicts. */
+  /** How much memory we assume that a job needs, to determine which Macs have space for it. */
   needGb: number,
   locking: boolean,
   strategy: openOneOf('local-first', 'prefer', 'selfish'),

@@ -37,8 +37,8 @@ export const sessionMethods = {
     { runId: string, messageId: string },
   ),
   /**
-   * For a page that started a turn and then lost its connection. Responds once the turn has ended, as the original
-   * `session/prompt` request would have.
+   * Called by a page that lost its connection after it had started a turn. Responds once the turn has ended, as the
+   * original `session/prompt` request would have.
    */
   '_marlo/unstable/session/turn/follow': method({ sessionId: string, runId: string }, { stopReason: string }),
   /**

@@ -127,7 +127,7 @@ export function presenceState({ job, connected, now, reviewingS }: SupervisorPre
   const { takeoverActive = false, lastSteerAt = null, lastWakeAt = null } = job?.supervision ?? {}
   if (takeoverActive) return { kind: 'took-over' }
   if (!connected) return { kind: 'disconnected' }
-  // Show the overseer's last steer until something else needs the overseer's attention.
+  // Until something wakes the overseer again, show that it has steered the job.
   if (lastSteerAt !== null && (lastWakeAt === null || lastSteerAt >= lastWakeAt))
     return { kind: 'steered', minutes: minutesSince(now, lastSteerAt) }
   return { kind: lastWakeAt !== null && now - lastWakeAt <= reviewingS * 1000 ? 'reviewing' : 'watching' }

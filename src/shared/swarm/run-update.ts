@@ -80,8 +80,8 @@ const fullDigestOf = ({ digest, thinking, transcript }: LaneFiles): LaneDigest =
 })
 
 /**
- * Returns the values by the name of each lane's files. If that name differs from the lane's key, the value is listed
- * under both.
+ * Returns the values keyed by the name of each lane's files. If the lane's own key may differ from that name, the value
+ * is also listed under the key.
  */
 const keyedByLane = <T>(lanes: Iterable<[name: string, value: T]>): Record<string, T> =>
   Object.fromEntries(

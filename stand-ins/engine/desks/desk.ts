@@ -52,7 +52,10 @@ export type Texts = Record<string, string>
 export class Desk {
   readonly dir: string
   state: VevevDeskState
-  /** The links in the paths of the desk's own files when the desk was started. The user has seen these. */
+  /**
+   * The links in the paths of the desk's own files when the desk was started. These are allowed, because the user has
+   * seen them.
+   */
   readonly #links: readonly string[]
 
   constructor(dir: string) {

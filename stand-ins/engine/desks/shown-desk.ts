@@ -15,7 +15,10 @@ export class TickHeld extends Error {}
  */
 export class TickHeldTemporarily extends TickHeld {}
 
-/** Returns the fields of a desk's state that describe a hold. If there is no hold, the returned fields clear them. */
+/**
+ * Returns the fields of a desk's state that say why no tick may run. Without `held`, they are undefined, which clears
+ * them.
+ */
 export const holdFields = (held?: TickHeld): VevevDeskState => ({
   hold_reason: held?.message,
   needs_person: (held && !(held instanceof TickHeldTemporarily)) || undefined,

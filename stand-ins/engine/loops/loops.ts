@@ -33,7 +33,7 @@ export class Loops {
   readonly #world: World
   readonly #turns: Turns
   readonly #loops: StoredLoops
-  /** Chats whose current turn responds to the user's answer to a question from a tick. */
+  /** Chats in which a tick asked the user something, and the model is now responding to the user's answer. */
   readonly #answering = new Set<string>()
 
   constructor(around: Surroundings & { nodeName: (id: string) => string }) {

@@ -131,8 +131,8 @@ export class Macs {
   }
 
   /**
-   * Runs a turn on a way. If the response is cut off, adds an error that pages recognize and returns false, unless
-   * `onCut` throws.
+   * Has a running model respond to a turn. Returns false if the response is cut off, after adding an error that pages
+   * recognize. `onCut` can throw to let the caller handle that instead.
    */
   async answerWith(way: Way, turn: Turn, onCut?: (why: string) => void): Promise<boolean> {
     const id = ++this.#lastRequest

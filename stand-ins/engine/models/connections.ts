@@ -74,9 +74,9 @@ export function recheckConnection(world: World, provider: Provider): Promise<voi
 }
 
 /**
- * Checks a provider's connection when a page shows it, which happens often. If the server's last response was
- * successful, sends the model no further request and remembers what the server has refused. If the server couldn't be
- * reached, it may have been restarted with other settings, so checks the model again and forgets the refusals.
+ * Checks a provider's connection when a page shows it. Pages do that often, so a model that has already answered gets
+ * no further request. But if the last check failed, the server may have been restarted with other settings, so this
+ * checks the model again and forgets what the server has refused.
  */
 export function refreshConnection(world: World, provider: Provider): Promise<void> {
   const underWay = refreshing.get(provider.id)

@@ -97,7 +97,7 @@ function errorMessageIn(answer: unknown): string {
   }
   if (Array.isArray(answer)) return errorMessageIn(answer[0])
   if (!isRecord(answer)) return ''
-  // If the provider is a broker, this contains the message of the server behind it.
+  // If the provider only forwards requests, as OpenRouter does, this is the error of the server behind it.
   const { raw } = recordOrEmpty(answer.metadata)
   const found = [raw, answer.error, answer.errors, answer.message, answer.msg, answer.detail].map(errorMessageIn)
   return found.find(Boolean) ?? ''

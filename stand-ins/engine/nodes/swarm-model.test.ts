@@ -9,7 +9,7 @@ let engine: TestEngine
 let client: TestClient
 let servers: Record<string, Awaited<ReturnType<typeof startCompatibleServer>>>
 let replies: Record<string, Reply | ((asked: Asked) => Reply)>
-/** The server responds to the request that looks for memories only after this has resolved. */
+/** Delays the server's response to the memory review after a turn until this has resolved. */
 let review: Promise<unknown>
 const { ask, change, newChat, say, served } = nodesOf(() => client)
 
@@ -156,7 +156,7 @@ it('gives the next node what comes while the first answers another chat, and onl
   expect(both.toSorted()).toEqual(['Here is a.', 'Here is b.'])
   const passedOn = chats[both.indexOf('Here is b.')]!
   expect(await served(passedOn)).toMatchObject({ rank: 2, tried: [{ node: 'a', why: 'busy' }] })
-  // Vesk's own request that looks for memories must not make a node busy, because the user isn't waiting for it.
+  // The memory review after a turn must not make a node busy, because the user isn't waiting for it.
   let done = () => {}
   review = new Promise<void>((resolve) => {
     done = resolve

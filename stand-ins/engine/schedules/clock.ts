@@ -59,7 +59,7 @@ export class Clock {
     return due
   }
 
-  /** Plans the next time for those of the given jobs whose planned time has passed. */
+  /** Plans the next time of each given job whose planned time has passed. */
   skipPassedTimes(jobs: readonly Schedule[], now: number) {
     for (const job of jobs) {
       const plan = this.#plans.get(job)

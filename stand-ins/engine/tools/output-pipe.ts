@@ -4,8 +4,9 @@ import { constants, openSync } from 'node:fs'
 import type { Readable } from 'node:stream'
 
 /**
- * Creates a pipe, prints its descriptor, waits until we have opened it, and forwards what is written to it. The pipe
- * holds 256 KB instead of 64, because a Node program that calls `process.exit()` loses what doesn't fit.
+ * A Perl script that creates a pipe, prints its descriptor, waits until we have opened it, and forwards what is written
+ * to it. The pipe holds 256 KB instead of 64, because a Node program that calls `process.exit()` loses what doesn't
+ * fit.
  */
 const RELAY =
   'pipe START, END; fcntl START, 1031, 1 << 18; $| = 1; print fileno END; <STDIN>; open STDIN, "<&START"; exec "cat"'

@@ -3,8 +3,8 @@ import type { ToolNotice } from './tool-call.ts'
 import type { HelperCall } from './turn.ts'
 
 /**
- * Tells the card of a tool call that a helper has started. Returns a function that reports the helper's own tool calls,
- * and the `marlo` data for the call's result.
+ * Shows on the card of a tool call that a helper has started. The returned `tellCall` reports the helper's own tool
+ * calls, and `marlo` belongs in the call's result.
  */
 export function announceHelper(helper: Session, notify: ToolNotice) {
   const subagent_id = helper.facts.id

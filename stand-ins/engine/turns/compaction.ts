@@ -104,7 +104,10 @@ const formatKept = (kept: readonly KeptPillar[]) =>
     .map(({ id, items }) => `## ${titles[id as keyof typeof titles]}\n\n${items.map((item) => `- ${item}`).join('\n')}`)
     .join('\n\n')
 
-/** Separates the summary from the comment on the user's note that it may begin with. */
+/**
+ * Splits the model's text into the summary and, before it, the model's comment on the user's note. The comment may be
+ * missing.
+ */
 function splitNoteVerdict(text: string): { noteVerdict: NoteVerdict; said?: string; summary: string } {
   const [line = '', word, said] = /^\s*note: *(ok|question|concern)\b[:. ]*(.*)\n*/i.exec(text) ?? []
   if (!word) return { noteVerdict: 'missing', summary: text }

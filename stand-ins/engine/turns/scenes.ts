@@ -32,7 +32,10 @@ export interface Scene {
   play: (turn: Turn, argument: string, world: World, servers: ChatServers) => unknown
 }
 
-/** The maximum for numbers in a prompt. Nobody can want more, and no computer could store it. */
+/**
+ * The highest number that a prompt can ask for, such as the length of a text. More would only fill the computer's
+ * memory.
+ */
 const MAX_NUMBER = 1_000_000
 
 const positiveNumber = (argument: string, otherwise: number) =>

@@ -26,7 +26,10 @@ export interface ToolUse {
   outside?: { path: string; covered: string }
   /** Whether the call is carried out by a server, which may pass on everything that it receives. */
   isForeign?: boolean
-  /** Whether the call only tells the engine something. If so, the user isn't asked, regardless of the rules. */
+  /**
+   * Whether the call only gives the engine information, such as a report. If so, the user isn't asked, regardless of
+   * the rules.
+   */
   isFree?: boolean
 }
 

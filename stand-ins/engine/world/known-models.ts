@@ -12,7 +12,7 @@ export interface Tokens {
   kept?: number
 }
 
-/** Returns US dollars. */
+/** Returns the cost of these tokens in US dollars. */
 export function costOf(price: Price, { input, output, cached = 0, kept = 0 }: Tokens): number {
   const [forRead, forWritten, forCached = forRead, forKept = forRead] = price
   return ((input - cached - kept) * forRead + cached * forCached + kept * forKept + output * forWritten) / 1_000_000

@@ -38,7 +38,10 @@ interface PastAction {
   isSure: boolean
 }
 
-/** Returns what the tools did. Includes deeds for messages that the user has since edited. */
+/**
+ * Returns what tools have done in this part of the chat, including what they did for messages that the user has edited
+ * since.
+ */
 function pastActionsIn(entries: readonly Entry[]): PastAction[] {
   const calls = new Map<string, ToolCall>()
   return entries.flatMap((entry) => {

@@ -205,8 +205,8 @@ export class Session {
         this.facts.summary = undefined
         for (const entry of this.#entries) entry.summary = undefined
       }
-      // Only write the merged version if we know which messages were deleted. An empty conversation can't list them.
-      // The session's file does, but it may not have arrived yet.
+      // Only write the merged version if we know which messages were deleted. The conversation's file lists them,
+      // unless the conversation is empty. The session's file lists them too, but may not have arrived yet.
       if (entries && (entries.length > 0 || facts)) {
         this.#factsFile.changed()
         this.#conversationFile.changed()

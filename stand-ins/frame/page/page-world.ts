@@ -3,9 +3,9 @@ import { allowPrivateMedia } from './private-media.ts'
 import { connectContexts, freezeAll } from './worlds.ts'
 
 /**
- * Starts our part of the page's own JavaScript context. The two contexts call each other's functions by number. In this
- * context, 1 exposes a value and 2 runs a function. In the isolated one, 1 asks for a permission and 2 opens a window.
- * Frames inside the page can only ask for permissions.
+ * Starts our script in the page's own JavaScript context. It calls functions of the isolated context by number: 1 asks
+ * for a permission, and 2 opens a window. The isolated context calls ours in the same way: 1 exposes a value, and 2
+ * runs a function. Frames inside the page can only ask for permissions.
  */
 export function startPageWorld(secret: string, privateSchemes: string[]): void {
   const { keep, reach } = connectContexts(secret, 'page')

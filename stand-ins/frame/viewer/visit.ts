@@ -6,8 +6,8 @@ import type { Pasted } from './offer-paste.ts'
 import type { Size } from './pictures.ts'
 
 /**
- * The messages from the viewer's page. `look` tells whether it is ready for another image. Positions are fractions of
- * the image shown.
+ * The messages from the viewer's page. `look` says whether the page is ready for another image. Positions are fractions
+ * of the image shown.
  */
 type FromViewer =
   | ['look', isLooking: boolean]

@@ -17,8 +17,8 @@ import { findMac, whyMacUnavailable } from './network.ts'
 import { speedFiguresOf, speedOfWay } from './way-speed.ts'
 
 /**
- * If a way has less context than this even though the model supports more, it only counts as fitting with reduced
- * context.
+ * The context that a user expects if they haven't set one. If a placement offers less even though the model supports
+ * more, its status is `smallerContext`.
  */
 const USUAL_CONTEXT = 32_768
 

@@ -13,7 +13,10 @@ interface Sent {
   deliveredAt?: number
 }
 
-/** Simulates how the owner handles commands. A message that arrives during a run waits until the run has ended. */
+/**
+ * Simulates how the Mac that shares a session handles commands for it. A message that arrives while the session is
+ * answering waits until the answer is complete.
+ */
 export function simulateCommands(pace: { answerRepeats: number; listedMs?: number }) {
   const sent = new Map<string, Sent>()
   const runs = new Map<SharedWork, NodeJS.Timeout>()

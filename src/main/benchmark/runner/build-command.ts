@@ -12,7 +12,7 @@ type Environment = Record<string, string | undefined>
 export interface BuildCommand {
   tierKey: TierKey
   entrant: string
-  /** The folder where the harness creates the slots. */
+  /** The folder where the harness creates a subfolder for the build. */
   outFolder: string
   slotDir: string
   startedAt: string

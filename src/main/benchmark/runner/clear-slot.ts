@@ -10,8 +10,8 @@ import { changeSessionIndex, readSessionIndex } from '../ledger/session-index.ts
 import { type BenchmarkSessionRow, upsertSessionRow, withSlotCleared } from '../ledger/session-rows.ts'
 
 /**
- * Clears a slot for the next build. Fleet builds of the same size share a slot, so the previous run is moved to its own
- * folder, and everything else is deleted.
+ * Clears a slot, the folder that all swarm builds of the same size share, for the next build. The previous run is moved
+ * to its own folder, and everything else is deleted.
  */
 export async function clearSlot(slotDir: string): Promise<void> {
   await archiveSlotRun(slotDir)

@@ -90,7 +90,7 @@ export function startBuild(build: PreparedBuild) {
 
   startBenchmarkTray()
   if (choice) void loadCallBudget(run, build, isActive)
-  // Only builds of the fleet get their run id from the engine. A build by a single model has one from the start.
+  // Only builds by the swarm get their run id from the engine. A build by a single model has one from the start.
   const looksForRunId =
     runId === null
       ? watchRunId(launchKey, (found) => {

@@ -57,7 +57,7 @@ test('a build is known by what it ran, and not by the limits of its model', () =
     engine_sha256: digest,
     settings: { nativeCallAllowance: 600, localPolicyEffort: 'medium' },
   })
-  // Unlike a series, the board's receipt accepts numbers as seeds, because it reads them as strings.
+  // Seeds may be numbers here, unlike in a series, because the receipt for the board reads them as strings.
   expect(buildCohortReceipt({ ...verdict, ...seeds }, digest).problem).toBeUndefined()
 })
 

@@ -41,7 +41,8 @@ export function listCheckNames({ checks }: BenchmarkVerdict): string[] | undefin
 }
 
 /**
- * Whether a build was scored with three fixtures. `toSeed` converts a seed to the form that the scores use as a key.
+ * Whether a build was scored with three different fixtures, each with its own score. `toSeed` converts a fixture's seed
+ * to the form in which the scores are listed.
  */
 export function hasThreeFixtures(verdict: BenchmarkVerdict, toSeed = (seed: unknown) => seed): boolean {
   const { fixture_seeds: seeds, seed_scores: scores } = verdict

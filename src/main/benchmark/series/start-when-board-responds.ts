@@ -45,8 +45,8 @@ export async function startWhenBoardResponds<T>(
       if (!(error instanceof BoardUnreachableError)) throw error
       Object.assign(series.builds[1], { outcome: 'queued', startedAt: undefined })
       series.stage = 'between-builds'
-      // Count at most the duration of one attempt, because the computer may have slept since the last one. After waking
-      // up, it may not have a connection yet.
+      // Subtract no more than the duration of one attempt. If the computer slept in the meantime, it may not have a
+      // connection yet, and that time must not count.
       patienceMs -= Math.min(Date.now() - lastRound, MAX_ROUND_MS)
       lastRound = Date.now()
       if (patienceMs <= 0)

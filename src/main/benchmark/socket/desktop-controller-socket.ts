@@ -68,8 +68,8 @@ let starting: Promise<ControllerDesktopEnv> | null = null
 let openSocket: ControllerDesktopEnv | null = null
 
 /**
- * Opens the socket that lets the engine follow and control benchmarks for a linked controller. Returns null on Windows,
- * which has no such socket.
+ * Opens the socket that lets the engine follow and control benchmarks for a linked Mac. Returns null on Windows, which
+ * has no such socket.
  */
 export async function ensureDesktopControllerSocket(): Promise<ControllerDesktopEnv | null> {
   if (process.platform === 'win32') return null

@@ -10,7 +10,7 @@ interface ContactState {
   comebacks: number
   waitSinceMs: number | null
   saidQuit: boolean
-  /** Whether we have given up waiting for this Mac. The duration of the wait is then ignored if the Mac comes back. */
+  /** Whether we have given up waiting for this Mac. If it comes back later, that doesn't count as a comeback. */
   hasGivenUp: boolean
 }
 

@@ -10,8 +10,8 @@ interface ControllerTrayStatus {
 }
 
 /**
- * Tells the other Macs of a split what this Mac's tray shows. The file contains a timestamp, which shows whether it is
- * up to date.
+ * Tells the other Macs that run a split model with this one what this Mac's tray shows. The file contains a timestamp,
+ * which shows whether it is up to date.
  */
 export function createControllerStatusFile(folder: string, warn: (text: string, error: unknown) => void) {
   const path = join(folder, 'controller.json')

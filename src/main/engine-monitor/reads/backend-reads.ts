@@ -70,8 +70,8 @@ async function readFromBackend<T>(
 }
 
 /**
- * Returns the rows of all backends, or an error if one of them fails. If some rows were missing, one of our own chats
- * would be mistaken for another app.
+ * Returns whom all backends are serving, or an error if one of them fails. With an incomplete list, we would mistake
+ * one of our own chats for another app.
  */
 export async function readAllServingRows(backends: readonly Backend[], fetch: HttpFetch): Promise<ServingRowsResult> {
   if (backends.length === 0) return failure(NO_BACKEND)

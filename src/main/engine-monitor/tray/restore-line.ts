@@ -10,8 +10,8 @@ import { modelShortName } from '../../../shared/nodes/names.ts'
 import { listTruthy } from './tray-items.ts'
 
 /**
- * Returns the restore, or null if it failed but a model has started to serve since. Compares it with the pages'
- * reports, because the failure comes from them too: the engine's snapshot is slower, and may use another name for the
+ * Returns the report about restoring the last model. Returns null if that failed but a model has started to serve
+ * since. Only compares reports from pages, because the engine's snapshot is slower, and may use another name for the
  * model.
  */
 export function pickRelevantRestore(

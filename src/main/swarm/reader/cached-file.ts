@@ -2,8 +2,8 @@ import type { Stats } from 'node:fs'
 import { readUntrustedText } from '../../files/guarded-read.ts'
 
 /**
- * How old a file has to be before its date identifies its content. Two writes in quick succession can leave the same
- * date on the file.
+ * A file that was changed less than this long ago is always read again, because two writes in quick succession can
+ * leave the same date on it.
  */
 const SETTLED_MS = 50
 

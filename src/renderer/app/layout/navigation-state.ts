@@ -19,7 +19,7 @@ const autoCollapsed: NavigationState = { isExpanded: false, isAutoCollapsed: tru
 
 const isNarrow = (width: number) => width < NAV_AUTO_COLLAPSE_WIDTH
 
-/** Updates the state for a new window width. `previousWidth` is the previous width. Omit it at startup. */
+/** Updates the state for a new window width. Omit `previousWidth` at startup. */
 export function fitNavigation(
   state: NavigationState,
   width: number,

@@ -16,7 +16,8 @@ import {
 } from './message-reading.ts'
 
 /**
- * What a message's content tells the views. It's only computed once per message, because messages are never modified.
+ * What the views need to know about a message's content. It's only computed once per message, because messages are
+ * never modified.
  */
 interface MessageDigest {
   requests: readonly ToolRequestContent[]

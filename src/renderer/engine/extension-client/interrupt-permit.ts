@@ -3,7 +3,7 @@ import type { CuttingMethod } from '../../../shared/protocol/cutting-methods.ts'
 declare const given: unique symbol
 
 /**
- * Permission to interrupt running answers. It's issued by `serving/cut-guard/` if the user has agreed, or if no answer
+ * Permission to interrupt running answers. It's issued by `serving/interrupt-guard/` if the user has agreed, or if no answer
  * is running.
  */
 export interface InterruptPermit {

@@ -35,7 +35,10 @@ const isAnswerTo =
   ({ command, receipt }: ListedCommand) =>
     command.action === 'answer_input' && command.payload?.input_id === input.input_id && receipt?.state !== 'rejected'
 
-/** A work on a linked Mac. Mount a new instance for each work, and for each generation of its owner's store. */
+/**
+ * Shows a chat, or the log of any other work, on a linked Mac. Mount a new instance for each piece of work, and for
+ * each generation of its owner's store, because ids are only valid within one generation.
+ */
 export function LinkedWorkView({
   entry: chosen,
   host,
