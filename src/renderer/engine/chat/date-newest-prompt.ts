@@ -4,7 +4,7 @@ import { isPageOnlyMessage } from './fold-notices.ts'
 /**
  * Gives the newest prompt a later date than everything before it that the engine has dated. Conversations are cut by
  * whole seconds: if a prompt had the same second as the end of the previous turn, editing the prompt would also delete
- * that end. Messages that are already `datedMessages` keep their date.
+ * that end. If the prompt is already among `datedMessages`, it keeps its date.
  */
 export function dateNewestPrompt(messages: Messages, datedMessages: Messages): Messages {
   const prompt = messages.at(-1)

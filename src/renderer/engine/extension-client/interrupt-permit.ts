@@ -3,8 +3,8 @@ import type { CuttingMethod } from '../../../shared/protocol/cutting-methods.ts'
 declare const given: unique symbol
 
 /**
- * Permission to interrupt running answers. It's issued by `serving/interrupt-guard/` if the user has agreed, or if no answer
- * is running.
+ * Permission to interrupt running answers. It's issued by `serving/interrupt-guard/` if the user has agreed, or if no
+ * answer is running.
  */
 export interface InterruptPermit {
   readonly [given]: true

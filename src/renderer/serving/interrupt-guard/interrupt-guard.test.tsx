@@ -65,7 +65,7 @@ it('asks only about the engines that are stopped, and runs only what is confirme
   expect(run).toHaveBeenCalledTimes(2)
 })
 
-// Anything that can interrupt a response must not compile without a `InterruptPermit`, even if it bypasses the
+// Anything that can interrupt a response must not compile without an `InterruptPermit`, even if it bypasses the
 // functions that are meant for it.
 void (async () => {
   // @ts-expect-error

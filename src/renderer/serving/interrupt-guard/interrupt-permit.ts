@@ -9,8 +9,8 @@ import type { InterruptPermit } from '../../engine/extension-client/interrupt-pe
 import { readEngineActivity } from './engine-activity.ts'
 
 /**
- * The permission to interrupt a response. It's only handed out here: for user actions through the cut guard, and for
- * automatic ones once the main process reports no response in progress.
+ * The permission to interrupt a response. It's only handed out here: for user actions through the interrupt guard, and
+ * for automatic ones once the main process reports no response in progress.
  */
 const PERMIT = {} as InterruptPermit
 
