@@ -81,7 +81,7 @@ test('a chat that no node can answer leads to the providers where the engine run
   await vesk.start({ env: { MARLO_PROVIDER: 'swarm', MARLO_MODEL: 'swarm' } })
   const page = await vesk.page()
   await newChat(page)
-  await expect(chat(page).getByTestId('composer-readiness')).toContainText('This engine serves no models itself.')
+  await expect(chat(page).getByTestId('composer-readiness')).toContainText('This engine can’t run models itself.')
   await chat(page).getByRole('button', { name: 'Open Providers' }).click()
   await expect(page.getByTestId('cloud-provider-add-compatible-open')).toBeVisible()
 })

@@ -47,7 +47,7 @@ test('Providers opens on the engine, which tells the truth about this computer a
   await expectAccessible(page)
 
   // The setup guide is hidden, because it leads to running models locally, which this engine can't do.
-  await expect(page.getByTestId('provider-unavailable')).toContainText('This engine serves no models itself.')
+  await expect(page.getByTestId('provider-unavailable')).toContainText('This engine can’t run models itself.')
   await expect(page.getByTestId('mlx-setup-strip')).toHaveCount(0)
   await showTab(page, 'My Macs')
   await expect(page).toHaveURL(/tab=mlx&mlx=macs$/)

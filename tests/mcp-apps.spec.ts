@@ -204,7 +204,7 @@ test('an app that misbehaves gets nowhere, and one whose server is gone says so'
   expect(await message(' \n/clear')).toMatchObject({ isError: true })
   expect(await ask('ui/open-link', { url: 'file:///etc/passwd' })).toMatchObject({ message: 'Invalid URL' })
   expect(await ask('ui/request-display-mode', { mode: 'fullscreen' })).toEqual({ mode: 'inline' })
-  expect((await ask('tools/call', { name: 'pry' })).message).toContain('Only the model may use')
+  expect((await ask('tools/call', { name: 'pry' })).message).toContain('Only the model can use')
   expect(await ask('sampling/createMessage', {})).toMatchObject({ isError: true })
   expect(await message('#hang')).toEqual({})
   await button(chat(page), 'Stop').waitFor()

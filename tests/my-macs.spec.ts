@@ -288,8 +288,6 @@ test('memory is freed only after a question, and never from an app that is prote
 
 test('without a mesh nobody is asked to sign in for other Macs', async ({ vesk }) => {
   const page = await openMyMacs(vesk, false)
-  await expect(page.getByTestId('link-login-card')).toContainText(
-    'This engine has no mesh, so it can’t connect to other Macs.',
-  )
+  await expect(page.getByTestId('link-login-card')).toContainText('This engine can’t connect to other Macs.')
   await expect(page.getByTestId('link-email-input')).toHaveCount(0)
 })

@@ -65,7 +65,7 @@ test('a schedule from a link asks one’s own model on time, also after a restar
   expect(await sent(vesk, 'create')).toEqual([])
   await button(dialog, 'Create schedule').click()
   await button(trust, 'Trust and Execute').click()
-  await expect(dialog.getByRole('alert')).toContainText('“L-3” is not a valid day of the month')
+  await expect(dialog.getByRole('alert')).toContainText('“L-3” isn’t a valid day of the month')
   await dialog.getByLabel('Cron expression').fill('*/2 * * * * *')
   await button(dialog, 'Create schedule').click()
   await expect(card(page, 'count-the-bees')).toContainText('Every 2 seconds')

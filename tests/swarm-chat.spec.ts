@@ -41,7 +41,7 @@ test('a run that another program writes is followed, paused, missed and mourned'
   await goTo(page, await buildChat(vesk, cwd))
   await isIdle(page)
   await say(page, 'Build the tide page')
-  await expect(chat(page)).toContainText('no swarm builder')
+  await expect(chat(page)).toContainText('can’t run swarm builds')
   await expect(chat(page).getByTestId('sampling-knobs')).toBeVisible()
   await expect(panel(page)).toHaveCount(0)
 

@@ -256,10 +256,10 @@ it('touches no file that a call does not allow it to', async () => {
   await expect(tools.call('create_document', { name: '../up.docx', content: 'x' })).rejects.toThrow('holds no folder')
   await expect(create(file('none/new.docx'))).rejects.toThrow(`the folder ${file('none')} doesn’t exist`)
   await expect(create(file('new.sh'))).rejects.toThrow('does not end in .docx or .pdf or .pptx')
-  await expect(tools.call('read_document', { path: file('there.docx') })).rejects.toThrow('not an Office document')
+  await expect(tools.call('read_document', { path: file('there.docx') })).rejects.toThrow('isn’t an Office document')
   const bomb = zipSync({ 'word/media/film.bin': new Uint8Array(60 * 2 ** 20) })
   writeFileSync(file('bomb.docx'), bomb)
-  await expect(tools.call('read_document', { path: file('bomb.docx') })).rejects.toThrow('too long to be read here')
+  await expect(tools.call('read_document', { path: file('bomb.docx') })).rejects.toThrow('too large to read')
   await expect(tools.call('add_to_document', { path: file('gone.docx'), content: 'x' })).rejects.toThrow(
     'doesn’t exist',
   )

@@ -972,7 +972,7 @@ it('reads a name without the small letters that tell how it is spoken, and repla
   await tools.call('replace_text', { path, replacements: [{ find: '山田様', replace: '佐藤様' }] })
   expect(await tools.call('read_document', { path })).toBe(`佐藤様へ
 
-Recorded changes that nobody has accepted yet:
+Tracked changes that haven’t been accepted yet:
 - "山田" became "佐藤"`)
   expect(see(path, DOCUMENT, 'w:rt')).toEqual(['やまだ'])
   expect(see(path, DOCUMENT, 'w:delText')[0]).toBe('やまだ')
@@ -1000,7 +1000,7 @@ Pets are allowed.
 
 Keys
 
-Recorded changes that nobody has accepted yet:
+Tracked changes that haven’t been accepted yet:
 - "650" became "670"
 - "month." became "month, paid at once."
 - "not" was taken out
@@ -1184,7 +1184,7 @@ it('changes the data that a text shows, since readers show that', async () => {
   )
   expect(answer).toContain('with 5 changes')
   expect(answer).toContain('because they show the same data of the file: 1.')
-  expect(answer).toContain('Changed although Word has them locked: "[Title]".')
+  expect(answer).toContain('Changed, although they are locked in Word: "[Title]".')
   expect(see(path, 'customXml/item1.xml', 'price')).toEqual(['90 €', '6 €'])
   expect(see(path, 'customXml/item1.xml', 'bill', 'no')).toEqual(['8'])
   expect(see(path, 'docProps/core.xml', 'dc:title')).toEqual(['Bill & Co'])
@@ -1286,7 +1286,7 @@ it('records changes where Word does, so that each can be taken back', async () =
   const before = settled(path, DOCUMENT, false)
   const answer = await tools.call('replace_text', { path, replacements })
   expect(answer).toContain('with 4 changes')
-  expect(answer).toContain('stand there as changes by Vesk')
+  expect(answer).toContain('appear as changes by Vesk')
   expect(settled(path, DOCUMENT, true)).toEqual(['Rent600 € a monthwarm', 'Due on the 600 €th day', '500 €90 €'])
   expect(settled(path, DOCUMENT, false)).toEqual(before)
   expect(see(path, DOCUMENT, 'w:b')).toHaveLength(5)
@@ -1346,9 +1346,9 @@ it('tells what guards a document against the change that it made', async () => {
   })
   const answer = await tools.call('replace_text', { path, replacements: [{ find: 'One', replace: 'Two' }] })
   expect(answer.split('\n\n').slice(1)).toEqual([
-    'It had been signed: Office programs will say that it was changed after that.',
+    'It had been signed: Office programs will say that it was changed afterwards.',
     'It is protected against changes: Word lets people only fill in its form.',
-    'It is meant to be opened for reading only.',
+    'It is meant to be opened as read-only.',
   ])
   writeForeign(path, paragraph('One'), {
     settings: guards.replace('"1"/><w:doc', '"1"/><w:doc').replace('forms', 'trackedChanges'),

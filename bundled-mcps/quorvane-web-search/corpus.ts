@@ -33,7 +33,7 @@ export function registerCorpusTools(server: McpServer, outputDir: string | undef
       title: 'List the collected sources',
       description: 'Lists the sources that the person has collected in their research corpus.',
       inputSchema: z.object({
-        from: z.int().min(0).default(0).describe('For a long list: the character at which to go on'),
+        from: z.int().min(0).default(0).describe('For a long list: the character to continue from'),
       }),
       annotations: corpusToolHints,
     },
@@ -51,16 +51,16 @@ export function registerCorpusTools(server: McpServer, outputDir: string | undef
     'read_cached_document',
     {
       title: 'Read a collected source',
-      description: 'Gives a source of the research corpus, with the address and the time of its collection.',
+      description: 'Returns a source from the research corpus, with its address and when it was collected.',
       inputSchema: z.object({
         name: z.string().describe('Its name, as list_cached_documents gives it'),
-        from: z.int().min(0).default(0).describe('For a long source: the character at which to go on'),
+        from: z.int().min(0).default(0).describe('For a long source: the character to continue from'),
       }),
       annotations: corpusToolHints,
     },
     ({ name, from }, call) => {
       const path = corpus().get(name)
-      if (!path) throw new Error(`The research corpus has no source ${name}.`)
+      if (!path) throw new Error(`The research corpus has no source named ${name}.`)
       return textResult(sliceLongText(readFileSync(path, 'utf8'), from, resultByteLimit(call)))
     },
   )

@@ -38,7 +38,7 @@ async function loadPdf(page: Page, address: string): Promise<Uint8Array> {
     const { data, base64Encoded, eof } = await session.send('IO.read', { handle: stream })
     pieces.push(Buffer.from(data, base64Encoded ? 'base64' : 'utf8'))
     length += pieces.at(-1)!.length
-    if (length > MAX_PDF_BYTES) throw new Error(`${address} is too long to be read here.`)
+    if (length > MAX_PDF_BYTES) throw new Error(`${address} is too large to read.`)
     if (length >= 5 && !pieces[0]!.toString('latin1').startsWith('%PDF-'))
       throw new Error(`${address} is a file to download, not a PDF, so it can’t be read here.`)
     isOver = eof
@@ -167,7 +167,7 @@ export class WebBrowser {
     if (!URL.canParse(address)) throw new Error(`${address} is not a web address.`)
     const { protocol, hostname } = new URL(address)
     if (protocol !== 'http:' && protocol !== 'https:')
-      throw new Error(`Only http and https addresses are read, not ${protocol}`)
+      throw new Error(`Only http and https addresses are supported, not ${protocol}`)
     await this.#resolveHost(hostname, proxyFor(address))
   }
 

@@ -321,7 +321,7 @@ it('gives the reason for which Serper refuses a search', async () => {
   ]
   vi.stubGlobal('fetch', async () => answers.shift())
   await expect(searchWithSerper('key', 'tide', 5)).rejects.toThrow('Serper refused the search: Not enough credits')
-  await expect(searchWithSerper('key', 'tide', 5)).rejects.toThrow('Serper answered 502 Bad Gateway')
+  await expect(searchWithSerper('key', 'tide', 5)).rejects.toThrow('Serper returned 502 Bad Gateway')
   vi.unstubAllGlobals()
 })
 

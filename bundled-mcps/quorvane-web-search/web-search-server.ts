@@ -22,10 +22,10 @@ export function createWebSearchServer(
     'web_search',
     {
       title: 'Search the web',
-      description: 'Searches the web and gives the title, address and summary of each result.',
+      description: 'Searches the web and returns the title, address and summary of each result.',
       inputSchema: z.object({
         query: z.string().trim().min(1).describe('What to search for'),
-        count: z.int().min(1).max(20).default(10).describe('How many results to give'),
+        count: z.int().min(1).max(20).default(10).describe('How many results to return'),
       }),
       annotations: webToolHints,
     },
@@ -46,10 +46,10 @@ export function createWebSearchServer(
     'read_page',
     {
       title: 'Read a web page',
-      description: 'Opens a public web page or PDF in a browser and gives its text as Markdown, with its links.',
+      description: 'Opens a public web page or PDF in a browser and returns its text as Markdown, with its links.',
       inputSchema: z.object({
         url: z.string().trim().describe('The address of the page, with http or https'),
-        from: z.int().min(0).default(0).describe('For a long page: the character at which to go on'),
+        from: z.int().min(0).default(0).describe('For a long page: the character to continue from'),
       }),
       annotations: webToolHints,
     },
@@ -60,7 +60,7 @@ export function createWebSearchServer(
           const { readPdf } = await import('../quorvane-documents/pdf/read.ts')
           return textResult(`${pdf.address}\n\n${sliceLongText(await readPdf(pdf.data), from, resultByteLimit(call))}`)
         }
-        const text = (await page.evaluate(pageToMarkdown)) || 'This page holds no text.'
+        const text = (await page.evaluate(pageToMarkdown)) || 'This page has no text.'
         return textResult(`${await page.title()}\n${page.url()}\n\n${sliceLongText(text, from, resultByteLimit(call))}`)
       }),
   )
@@ -69,7 +69,7 @@ export function createWebSearchServer(
     'list_links',
     {
       title: 'List the links of a web page',
-      description: 'Opens a public web page in a browser and lists where its links lead, those of its menus too.',
+      description: 'Opens a public web page in a browser and lists where its links lead, including those in its menus.',
       inputSchema: z.object({ url: z.string().trim().describe('The address of the page, with http or https') }),
       annotations: webToolHints,
     },

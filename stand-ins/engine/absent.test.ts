@@ -54,7 +54,7 @@ it('plays nothing of the practice world, and stores no key that it could never u
     })
 
   await expect(save('aws_bedrock', { AWS_BEARER_TOKEN_BEDROCK: 'mine' })).rejects.toMatchObject({
-    message: expect.stringContaining('doesn’t support the API of Amazon Bedrock'),
+    message: expect.stringContaining('doesn’t support Amazon Bedrock’s API'),
   })
   expect((await client.call('_marlo/unstable/providers/secrets/list', {})).secrets).toEqual([])
   const { entries } = await client.call('_marlo/unstable/providers/list', { providerIds: ['practice', 'openai'] })
@@ -71,5 +71,5 @@ it('sets no mode that it would not keep, and asks for no set-up that could not h
   })
   await client.request('session/set_config_option', { sessionId, configId: 'provider', value: 'aws_bedrock' })
   await client.request('session/prompt', { sessionId, prompt: [{ type: 'text', text: 'Hello' }] })
-  expect(client.said(sessionId)).toContain('doesn’t support the API of Amazon Bedrock')
+  expect(client.said(sessionId)).toContain('doesn’t support Amazon Bedrock’s API')
 })

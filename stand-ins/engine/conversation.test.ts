@@ -260,10 +260,10 @@ describe('a turn', () => {
     await expect(prompt(sessionId, '#credits')).rejects.toMatchObject({ data: { reason: 'credits_exhausted' } })
     await prompt(sessionId, '#error:rate_limit')
     const failed = (await activity()).failed?.find((known) => known.sessionId === sessionId)
-    expect(failed?.reason).toBe('Too many requests; wait a little.')
+    expect(failed?.reason).toBe('Too many requests. Try again in a moment.')
     await client.request('session/set_config_option', { sessionId, configId: 'provider', value: 'openai' })
     await prompt(sessionId, 'Hello')
-    expect(client.said(sessionId)).toContain('OpenAI is not set up.')
+    expect(client.said(sessionId)).toContain('OpenAI isn’t set up.')
   })
 
   it('plays to its end whatever it is asked to play', async () => {

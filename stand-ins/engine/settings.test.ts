@@ -137,7 +137,7 @@ it('templates are Jinja2, and one on which every chat would fail is refused', as
   await save('{% for e in extensions if e.name == "developer" %}{{ e.name | upper }}{% else %}none{% endfor %}')
   for (const broken of ['{% if date %}never closed', '{{ date', '{{ date | no_such_filter }}'])
     await expect(save(broken)).rejects.toMatchObject({
-      message: expect.stringContaining('not a valid Jinja2 template'),
+      message: expect.stringContaining('isn’t a valid Jinja2 template'),
     })
   expect(await systemPromptOf(await newChat())).toBe('DEVELOPER')
 })

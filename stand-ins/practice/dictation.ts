@@ -46,7 +46,7 @@ const play: Simulation = ({ world }, real) => {
       const cloud = listTranscribers(world).find(({ provider }) => provider.id === params.provider)
       const key = cloud && practiceKeyKind(world, cloud.provider)
       if (params.provider !== LOCAL && !key) return real['_marlo/unstable/dictation/transcribe'](params, client)
-      if (key === 'wrong') throw refusedError('The key was not accepted (401).')
+      if (key === 'wrong') throw refusedError('The key wasn’t accepted (401).')
       if (!params.audio) throw refusedError('The recording is empty.')
       return { text: 'This is a practice transcription.' }
     },

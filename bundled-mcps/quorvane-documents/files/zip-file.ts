@@ -86,7 +86,7 @@ const damagedZipError = () => new Error('This ZIP file is damaged, or protected 
 /** Decompresses a file, on another thread if it's long. Throws if the file is longer than the ZIP says. */
 export async function decompressPart({ method, size, packed }: ZipPart): Promise<Buffer> {
   if (method === STORED) return dataViewOf(packed)
-  if (method !== DEFLATED) throw new Error('This ZIP file is packed in a way that is not known here.')
+  if (method !== DEFLATED) throw new Error('This ZIP file uses an unsupported compression method.')
   // Decompresses into a single chunk, because joining several would need twice the memory.
   const options = { chunkSize: Math.max(64, size + 1), maxOutputLength: Math.max(1, size) }
   try {
@@ -125,7 +125,7 @@ export function writeZip(parts: Map<string, ZipPart>): Uint8Array {
     files.push(marks.subarray(0, 4), common, name, packed)
     entries.push(marks.subarray(4), Buffer.from([20, 0]), common, place, name)
     at += 30 + name.length + packed.length
-    if (at > MAX_ZIP_BYTES) throw new Error('This document is too long to be saved here.')
+    if (at > MAX_ZIP_BYTES) throw new Error('This document is too large to save.')
   }
   const length = entries.reduce((sum, entry) => sum + entry.length, 0)
   const end = Buffer.alloc(22)

@@ -29,9 +29,9 @@ export function protectionRemarks(pack: OfficePackage): string[] {
     properties && findDescendants(properties, 'property').find((one) => readAttribute(one, 'name') === '_MarkAsFinal')
   const remarks = [
     pack.relations('').some(({ type }) => type === 'origin') &&
-      'It had been signed: Office programs will say that it was changed after that.',
+      'It had been signed: Office programs will say that it was changed afterwards.',
     allowed && `It is protected against changes: Word lets people ${allowed}.`,
-    wishes.length > 0 && 'It is meant to be opened for reading only.',
+    wishes.length > 0 && 'It is meant to be opened as read-only.',
     /1|true/.test(final?.textContent ?? '') && 'It had been marked as final.',
   ]
   return remarks.filter((remark) => typeof remark === 'string')

@@ -87,7 +87,7 @@ function renameDuplicateFields(
   for (const field of calculating) field.delete(pdfName('AA'))
   return [
     `Fields of ${from} with names that were taken now end in " ${number}": ${doubled.join(', ')}`,
-    ...(calculating.length > 0 ? [`Fields of ${from} no longer work out their values themselves.`] : []),
+    ...(calculating.length > 0 ? [`Fields of ${from} no longer calculate their values automatically.`] : []),
   ]
 }
 

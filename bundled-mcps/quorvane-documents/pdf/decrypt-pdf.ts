@@ -73,7 +73,8 @@ export async function decryptPdf(data: Uint8Array, encryptedContext: PDFContext)
  */
 function appendObjects(data: Uint8Array, objects: [PDFRef, PDFObject][], context: PDFContext): Uint8Array {
   const kind = crossReferenceKind(data, context)
-  if (!kind) throw new Error('Nothing was saved: this PDF is damaged, and locked against the changes that mend it.')
+  if (!kind)
+    throw new Error('Nothing was saved: this PDF is damaged, and locked against the changes that would repair it.')
   const parts: Uint8Array[] = [data]
   let length = data.length
   const write = (part: string | PDFObject) => {

@@ -131,7 +131,7 @@ export class Encryption {
     const secret =
       dict?.lookup(pdfName('Filter')) === pdfName('Standard') &&
       deriveKey(dict, isPdfText(id) ? id.asBytes() : new Uint8Array())
-    if (!dict || !secret) throw new Error('This PDF does not open without a password.')
+    if (!dict || !secret) throw new Error('This PDF can’t be opened without a password.')
     this.#dict = dict
     this.#secret = secret
   }

@@ -207,7 +207,9 @@ function redrawIfPossible(field: PDFField, draw: (field: PDFField) => void): voi
 export const fillForm = (data: Uint8Array, values: Record<string, FieldValue>): Promise<DocumentOutput> => {
   const fill = async (document: PDFDocument) => {
     if (document.catalog.has(PDFName.of('NeedsRendering')))
-      throw new Error('Only the program that this form was made for can fill it in: its pages are no PDF pages.')
+      throw new Error(
+        'This form can only be filled in with the program it was made for, because its pages aren’t PDF pages.',
+      )
     const form = document.getForm()
     const fields = new Map(form.getFields().map((field) => [field.getName(), field]))
     if (fields.size === 0) throw new Error('This PDF has no form.')

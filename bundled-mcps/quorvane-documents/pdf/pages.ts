@@ -137,7 +137,7 @@ function copyPages(target: PDFDocument, { document, name, numbers, elsewhere }: 
     ])
   else if (attachments.length > 0)
     remarks.push(`Files attached to ${name} do not come along: ${attachments.map(({ name }) => name).join(', ')}`)
-  if (links > 0) remarks.push(`Links in ${name} to pages that do not come along are gone: ${links}`)
+  if (links > 0) remarks.push(`Links in ${name} to pages that weren’t included were removed: ${links}`)
   if (!elsewhere) addOutline(target, copyOutline(document, placeOf, isHere, copy))
   return { pages: found, remarks, copy }
 }

@@ -27,7 +27,7 @@ export async function loadPdfToRead(
     // `getPageCount` throws if the file has no page tree.
     if (!found.isEncrypted) found.getPageCount()
   } catch {
-    throw new Error('This is not a readable PDF.')
+    throw new Error('This PDF can’t be read.')
   }
   if (!found.isEncrypted) return { document: found }
   try {
@@ -81,7 +81,7 @@ export async function changePdf(
       ([, object]) =>
         object instanceof PDFDict && object.get(pdfName('FT')) === pdfName('Sig') && object.has(pdfName('V')),
     )
-  if (isSigned) remarks.push('It had been signed: PDF readers will say that it was changed after that.')
+  if (isSigned) remarks.push('It had been signed: PDF readers will say that it was changed afterwards.')
   // Removes usage rights, which no longer match the changed file. With invalid rights, PDF readers refuse to let users
   // fill in the form.
   const permissions = catalog.lookupMaybe(pdfName('Perms'), PDFDict)

@@ -161,7 +161,7 @@ export function replaceText(pack: OfficePackage, given: Replacement[]): { change
       `These were left where a line break, a tab, a field, a picture or a new paragraph parts them: ${interrupted.slice(0, MAX_NAMED_WORDS).join(', ')}. Replace the parts there apart from each other, or tell the person.`,
     covered.length > 0 && `${quoteTexts(covered)} stood only inside of longer texts that were replaced.`,
     followers > 0 && `Places that changed too, because they show the same data of the file: ${followers}.`,
-    locked.size > 0 && `Changed although Word has them locked: ${quoteTexts(locked)}.`,
+    locked.size > 0 && `Changed, although they are locked in Word: ${quoteTexts(locked)}.`,
     recorder && [...texts.keys()].some((element) => !made.has(element)) && TRACKED_REMARK,
     unrecorded.size > 0 && `Changed without such a record, because they stand in fields: ${quoteTexts(unrecorded)}.`,
   ]

@@ -96,7 +96,7 @@ export function addSlides(pack: OfficePackage, slides: Slide[], file: string): s
   return [...pictures.remarks(), ...(tooFull.length > 0 ? [remark] : []), ...(areReplaced ? [REPLACED_REMARK] : [])]
 }
 
-const REPLACED_REMARK = 'The slides that were there were all empty, and the new ones took their place.'
+const REPLACED_REMARK = 'The existing slides were all empty, so the new ones replaced them.'
 
 /** Removes all slides if every one of them is empty, as in a template. Returns whether it did. */
 function dropEmptySlides(pack: OfficePackage, main: string): boolean {

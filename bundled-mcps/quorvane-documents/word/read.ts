@@ -197,7 +197,7 @@ export function readWord(pack: OfficePackage): string {
     )
   }
   const changes = listTextParts(pack).flatMap((part) => describeOpenChanges(pack.parsedPart(part).documentElement!))
-  if (changes.length > 0) changes.unshift('Recorded changes that nobody has accepted yet:')
+  if (changes.length > 0) changes.unshift('Tracked changes that haven’t been accepted yet:')
   const all = new Set([...headers!, text, ...told, ...footers!, changes.join('\n- ')])
   return resolveEdgeMarks([...all].filter(Boolean).join('\n\n'))
 }

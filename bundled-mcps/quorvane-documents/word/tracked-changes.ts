@@ -11,7 +11,7 @@ export interface Edit {
 }
 
 export const TRACKED_REMARK =
-  'Word records changes in this document, so these stand there as changes by Vesk, to be accepted or not.'
+  'Word tracks changes in this document, so these appear as changes by Vesk that can be accepted or rejected.'
 
 const AUTHOR = 'Vesk'
 const XML = 'http://www.w3.org/XML/1998/namespace'

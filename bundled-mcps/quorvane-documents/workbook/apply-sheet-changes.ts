@@ -95,7 +95,9 @@ function checkCellValue(value: CellValue, place: Place): CellValue {
   // Clears the cell, because an empty string would cause errors in formulas that calculate with it.
   if (value === '') return null
   if (value.length > MAX_CELL_CHARACTERS)
-    throw new Error(`The text for ${cellAddress(place)} is too long: a cell holds ${MAX_CELL_CHARACTERS} characters.`)
+    throw new Error(
+      `The text for ${cellAddress(place)} is too long: a cell can hold ${MAX_CELL_CHARACTERS} characters.`,
+    )
   return isFormula(value) ? `=${toStoredFormula(value.slice(1))}` : value
 }
 

@@ -211,7 +211,7 @@ function findEmptiedCells({ tag, cellTag, ...first }: StoredFormula, changes: Ch
   const count = rows.reduce((sum, row) => sum + [...changes.rows.get(row)!.keys()].filter(isInside).length, 0)
   if (count === 0 || count === countCells(area)) return []
   if (readTagAttribute(cellTag, 'cm') === undefined || !changes.at(first))
-    throw new Error(`One formula fills ${ref}, so these cells can only be changed all together.`)
+    throw new Error(`One formula fills ${ref}, so these cells can only be changed together.`)
   const emptied = Array.from(cellsInArea(area)).filter((place) => !changes.at(place))
   for (const place of emptied) changes.set(place, { value: null })
   return emptied

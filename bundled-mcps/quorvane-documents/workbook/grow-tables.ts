@@ -88,7 +88,7 @@ function growTable(table: Table, writes: CellWrite[], world: World): GrownTable 
       ? 'Leave out "cell" for new rows, or "table" to change what is there.'
       : areasOverlap(area, taken)
         ? INSERT_ROWS_ADVICE
-        : 'Move what stands there, or insert rows above it in a spreadsheet program.'
+        : 'Move what’s there, or insert rows above it in a spreadsheet program.'
     throw new Error(`${formatArea(taken)} is in the way of what the table "${name}" would get. ${way}`)
   }
   for (const place of added.changedCells()) world.changes.set(place, { value: added.at(place)! })

@@ -23,7 +23,7 @@ const MAX_SHEET_BYTES = 512 * 2 ** 20
  */
 const MAX_CHANGED_BYTES = 384 * 2 ** 20
 
-export const TOO_LONG_TO_CHANGE = 'This workbook is too long to be changed here.'
+export const TOO_LONG_TO_CHANGE = 'This workbook is too large to change.'
 
 export interface Sheet {
   name: string
@@ -147,7 +147,7 @@ export class WorkbookFile {
 
   #findPart(part: string): ZipPart {
     const found = this.#zip.get(part)
-    if (!found) throw new Error(`The document lacks its part ${part}.`)
+    if (!found) throw new Error(`The document is missing its part ${part}.`)
     if (found.size > MAX_SHEET_BYTES) throw new Error(TOO_LONG)
     return found
   }

@@ -144,9 +144,9 @@ export async function writeCells(data: Uint8Array, writes: CellWrite[]): Promise
     uncounted.length > 0 &&
       `Texts, where formulas count only numbers: ${joinWithLimit(uncounted)}. Write what is an amount as a number.`,
     locked.length > 0 && `Changed although their sheet is protected and they are locked: ${joinWithLimit(locked)}.`,
-    added.length > 0 && isListProtected(file) && 'A sheet was added although the list of sheets is protected.',
-    hidden.length > 0 && `Not to be seen, because merged cells cover them: ${joinWithLimit(hidden)}.`,
-    waiting > 0 && `Formulas that get their result when a spreadsheet program opens the file: ${waiting}.`,
+    added.length > 0 && isListProtected(file) && 'A sheet was added, although the list of sheets is protected.',
+    hidden.length > 0 && `Hidden, because merged cells cover them: ${joinWithLimit(hidden)}.`,
+    waiting > 0 && `Formulas that will be calculated when a spreadsheet program opens the file: ${waiting}.`,
     (await hasStalePivots(file, written)) && 'Pivot tables show this after "Refresh All" in Excel.',
     ...guards,
   ]

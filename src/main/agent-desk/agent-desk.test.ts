@@ -93,7 +93,7 @@ it('keeps the roster when its file is damaged, and each desk once', () => {
 })
 
 it.each([undefined, '', ' ', 'desk', './desk'])('takes no folder that is not a full path: %j', (given) => {
-  expect(() => deskFolder(given)).toThrow(given?.trim() ? 'is not the full path' : 'no directory given')
+  expect(() => deskFolder(given)).toThrow(given?.trim() ? 'isn’t a full folder path' : 'no directory given')
 })
 
 it('knows the process of a desk from one that was given its number', async () => {

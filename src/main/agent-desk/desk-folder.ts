@@ -7,14 +7,14 @@ import { expandHome } from '../folders/path-roots.ts'
 export function resolveDeskDir(given: unknown): string {
   const path = typeof given === 'string' ? String(expandHome(given.trim())) : ''
   if (!path) throw new Error('no directory given')
-  if (!isAbsolute(path)) throw new Error(`“${path}” is not the full path of a folder.`)
+  if (!isAbsolute(path)) throw new Error(`“${path}” isn’t a full folder path.`)
   return resolve(path)
 }
 
 /** Like `resolveDeskDir`, but throws if the folder doesn't exist. */
 export function resolveExistingDeskDir(given: unknown): string {
   const dir = resolveDeskDir(given)
-  if (!statSync(dir, { throwIfNoEntry: false })?.isDirectory()) throw new Error(`The folder ${dir} is not there.`)
+  if (!statSync(dir, { throwIfNoEntry: false })?.isDirectory()) throw new Error(`The folder ${dir} doesn’t exist.`)
   return dir
 }
 

@@ -49,7 +49,7 @@ describe('providers', () => {
 
   test('a key that the provider turns down is not kept, and one that ran out leaves it not ready', async () => {
     const key = (value: string) => [{ key: 'OPENAI_API_KEY', value }]
-    await expect(saveProviderConfig('openai', key('practice-wrong'))).rejects.toThrow('The key was not accepted (401).')
+    await expect(saveProviderConfig('openai', key('practice-wrong'))).rejects.toThrow('The key wasn’t accepted (401).')
     expect(await entryOf('openai')).toMatchObject({ credentials_saved: false, is_configured: false })
     await saveProviderConfig('openai', key('practice'))
     expect(await entryOf('openai')).toMatchObject({

@@ -33,7 +33,7 @@ export const readApp = (world: World, _session: Session, input: Input) => findWa
 export function createApp(world: World, _session: Session, input: Input, notify: ToolNotice): string {
   const app = addApp(world, String(input.name ?? ''), givenParts(input))
   notifyAppEvent(notify, 'app_created', app)
-  return `The app “${app.name}” was created. It opens in a window of its own, and is listed under View → Apps.`
+  return `The app “${app.name}” was created. It opens in its own window and is listed under View → Apps.`
 }
 
 export function replaceApp(world: World, _session: Session, input: Input, notify: ToolNotice): string {

@@ -97,7 +97,7 @@ export function conversationRequests(engine: Engine): Conversation {
       if (recipe?.parameters?.length) {
         try {
           const values = await askForValues(id, recipe, audience.canFillParameters(client) ? client : undefined)
-          if (!values) throw refusedError('The recipe was not started.', { reason: 'recipe_params_cancelled' })
+          if (!values) throw refusedError('The recipe wasn’t started.', { reason: 'recipe_params_cancelled' })
           session.facts.recipeValues = values
           session.changed()
         } catch (error) {

@@ -18,7 +18,7 @@ export function openRouterMethods({ world }: Engine): Area {
   const endpoint = () => {
     const provider = findProvider(world, OPENROUTER)
     if (!isConfigured(world, provider) || practiceKeyKind(world, provider))
-      throw refusedError('OpenRouter is not set up. Enter its key first.')
+      throw refusedError('OpenRouter isn’t set up. Enter its key first.')
     return requireEndpoint(world, provider)
   }
   return {
@@ -36,7 +36,7 @@ const integerOrNull = (value: unknown) => (Number.isInteger(value) ? (value as n
 
 async function listHosts(endpoint: Endpoint, model: string) {
   const parts = model.split('/')
-  if (parts.some((part) => /^\.*$/.test(part))) throw refusedError(`“${model}” is not a valid model ID.`)
+  if (parts.some((part) => /^\.*$/.test(part))) throw refusedError(`“${model}” isn’t a valid model ID.`)
   const path = parts.map((part) => encodeURIComponent(part).replaceAll('%3A', ':')).join('/')
   const answer = await fetchJson(endpoint, { address: `${endpoint.modelsUrl}/${path}/endpoints`, model })
   const listed = isRecord(answer) && isRecord(answer.data) && answer.data.endpoints

@@ -284,7 +284,7 @@ export function providerMethods({ world, models }: Engine): Area {
     },
     '_marlo/unstable/providers/custom/read': ({ providerId }) => {
       const provider = findProvider(world, providerId)
-      if (!provider.custom) throw notFoundError(`“${providerId}” is not a custom provider.`)
+      if (!provider.custom) throw notFoundError(`“${providerId}” isn’t a custom provider.`)
       const [key] = provider.keys
       const { preservesThinking, engine, ...custom } = provider.custom
       return {
@@ -301,7 +301,7 @@ export function providerMethods({ world, models }: Engine): Area {
       }
     },
     '_marlo/unstable/providers/custom/update': async ({ providerId, ...request }) => {
-      if (!findProvider(world, providerId).custom) throw notFoundError(`“${providerId}” is not a custom provider.`)
+      if (!findProvider(world, providerId).custom) throw notFoundError(`“${providerId}” isn’t a custom provider.`)
       saveCustomProvider(world, providerId, request)
       const provider = findProvider(world, providerId)
       await checkConnection(world, provider)

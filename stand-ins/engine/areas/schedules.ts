@@ -53,7 +53,7 @@ export function scheduleMethods(engine: Engine): Area {
     },
     '_marlo/unstable/schedules/running-job/kill': async ({ jobId }) => {
       const running = runOf(findSchedule(world, jobId))
-      if (!running) throw refusedError(`“${jobId}” is not running.`)
+      if (!running) throw refusedError(`“${jobId}” isn’t running.`)
       await turns.stopAndWait(running.session.facts.id)
       return { message: `“${jobId}” was stopped.` }
     },

@@ -104,9 +104,7 @@ export function sessionMethods({ world, audience, turns, notes, servers, loops }
     '_marlo/unstable/session/export': ({ sessionId }) => ({ data: exported(sessions.get(sessionId)) }),
     '_marlo/unstable/session/import': ({ input, source, workingDir }) => {
       if (isSharedLink({ input, source }))
-        throw refusedError(
-          'This engine has no relay, so it can’t open shared chats. Import the chat as a file instead.',
-        )
+        throw refusedError('This engine can’t open shared chats. Import the chat as a file instead.')
       const { session: facts, conversation } = parseExport(input)
       const session = sessions.create(
         {
@@ -159,6 +157,6 @@ function parseExport(text: string): Exported {
   try {
     return validate(Exported, JSON.parse(text, withoutApps)) as Exported
   } catch {
-    throw refusedError('This is not an exported chat.')
+    throw refusedError('This isn’t an exported chat.')
   }
 }

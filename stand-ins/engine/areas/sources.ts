@@ -56,7 +56,7 @@ export function sourceMethods({ world }: Engine): Area {
       try {
         given = JSON.parse(data)
       } catch {
-        throw refusedError('This is not an exported source.')
+        throw refusedError('This isn’t an exported source.')
       }
       const { sources } = validate(Exported, given, 'The export')
       return { sources: sources.map((source) => createSource(world, source.type, source, target)) }

@@ -47,7 +47,7 @@ export function toolMethods({ world, servers }: Engine): Area {
         const input = (given ?? {}) as Record<string, unknown>
         const result = await servers.use(world.sessions.get(sessionId), entry, async ({ client }) => {
           const known = (await listAllTools(client)).find((offered) => offered.name === tool)
-          if (known && !isVisibleTo('app', known)) throw refusedError(`Only the model may use the tool “${name}”.`)
+          if (known && !isVisibleTo('app', known)) throw refusedError(`Only the model can use the tool “${name}”.`)
           return client.callTool({ name: tool, arguments: input })
         })
         return {
@@ -58,7 +58,7 @@ export function toolMethods({ world, servers }: Engine): Area {
         }
       }
       if (!builtinToolsOf(extension).some((known) => known.name === tool))
-        throw notFoundError(`This chat has no tool “${name}”.`)
+        throw notFoundError(`This chat has no tool named “${name}”.`)
       const text =
         NO_MODELS.get(extension) ?? 'Only a chat’s model can use this engine’s built-in tools. Nothing was done.'
       return { content: [{ type: 'text', text }], isError: true }
@@ -70,11 +70,11 @@ export function toolMethods({ world, servers }: Engine): Area {
         try {
           return { result: await servers.use(session, entry, ({ client }) => client.readResource({ uri })) }
         } catch (error) {
-          throw refusedError(`The extension “${extensionName}” could not provide “${uri}”: ${(error as Error).message}`)
+          throw refusedError(`The extension “${extensionName}” couldn’t provide “${uri}”: ${(error as Error).message}`)
         }
       }
       if (extensionName !== 'apps')
-        throw notFoundError(`This chat has no extension “${extensionName}”, so “${uri}” is not available.`)
+        throw notFoundError(`This chat has no extension named “${extensionName}”, so “${uri}” is not available.`)
       const app = savedApps(world).value.apps.find((known) => known.uri === uri)
       if (!app) throw notFoundError(`Resource “${uri}” not found.`)
       return { result: { contents: [{ uri, mimeType: 'text/html;profile=mcp-app', text: app.text }] } }

@@ -43,7 +43,7 @@ test('one provider is told alone, and the same again from what was told', () => 
   })
   const mine = told('custom_mine')
   expect(mine).toMatchObject({ secrets: { CUSTOM_MINE_API_KEY: 'c' }, custom_providers: { custom_mine: custom } })
-  expect(() => told('anthropic')).toThrow('not set up')
+  expect(() => told('anthropic')).toThrow('isn’t set up')
 
   const frozen = configured('frozen', {
     'config.yaml': mine.config,

@@ -17,7 +17,7 @@ export function runBenchmarkConfigCommand(words: string[]): void {
   const unreadable = [world.config, world.secrets].find(({ problem }) => problem)
   if (unreadable) throw new Error(`${unreadable.path} cannot be read.`)
   const provider = findProvider(world, id)
-  if (!isConfigured(world, provider)) throw new Error(`The provider “${id}” is not set up.`)
+  if (!isConfigured(world, provider)) throw new Error(`The provider “${id}” isn’t set up.`)
 
   const names = (isSecret: boolean) => provider.keys.filter(({ secret }) => secret === isSecret).map(({ name }) => name)
   const stored = (values: Record<string, unknown>, wanted: readonly string[]) =>

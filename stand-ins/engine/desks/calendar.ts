@@ -80,7 +80,7 @@ function addInterval(every: number, manifest: VevevManifest, start: number): num
 function readCadence(manifest: VevevManifest) {
   const cadence = manifest.cadence?.trim() ?? USUAL_CADENCE
   const every = cadenceMs(cadence)
-  if (!every) throw new Error(`The cadence “${cadence}” is not valid. Use a number followed by s, m or h, such as 30m.`)
+  if (!every) throw new Error(`The cadence “${cadence}” isn’t valid. Use a number followed by s, m or h, such as 30m.`)
   return { cadence, every }
 }
 

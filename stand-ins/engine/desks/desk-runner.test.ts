@@ -649,7 +649,7 @@ it('loses no line that the person writes into its scratchpad, whenever that is',
   for (const name of ['../slow', '.swarm/vevev/stop']) rmSync(join(dir, name))
   git('config', 'gpg.program', '/bin/false')
   git('config', 'commit.gpgsign', 'true')
-  expect((await tick()).notes).toEqual([expect.stringContaining('could not be committed')])
+  expect((await tick()).notes).toEqual([expect.stringContaining('couldn’t be committed')])
   git('config', 'commit.gpgsign', 'false')
   await tick()
   expect(git('show', 'HEAD:SCRATCHPAD.md')).toContain('Mine')
@@ -664,7 +664,7 @@ it('takes back what it has written where nothing can be committed, and nothing t
   git('config', 'commit.gpgsign', 'true')
   const note = async (scratchpad: string) => {
     respond = reporting({ scratchpad })
-    expect((await tick()).notes).toEqual([expect.stringContaining('could not be committed')])
+    expect((await tick()).notes).toEqual([expect.stringContaining('couldn’t be committed')])
     return read('SCRATCHPAD.md')
   }
   expect(await note('One')).toBe('One')

@@ -75,7 +75,7 @@ export class Desk {
     const text = readTextFile(path)
     if (text === undefined) throw new Error(`${path} doesn’t exist.`)
     const manifest = readManifest(parseUntrustedYaml(text))
-    if (!manifest) throw new Error(`${path} must contain keys with values.`)
+    if (!manifest) throw new Error(`${path} must contain key-value pairs.`)
     this.documentPaths(manifest)
     return manifest
   }

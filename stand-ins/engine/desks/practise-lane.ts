@@ -50,7 +50,7 @@ export const practiseWorker =
           question: { question: 'May I reply on your behalf?', why: 'The charter doesn’t say who is speaking.' },
         }),
       })
-      turn.say('My report is done.')
+      turn.say('I’ve finished my report.')
     },
   })
 

@@ -10,8 +10,8 @@ test.each([
   ['Price: PASS\nDate: FAIL, it is over', 'FAIL', 'it is over'],
   ['FAIL\nIt costs 95.', 'FAIL', 'It costs 95.'],
   ['fail: it costs 95, and would PASS otherwise', 'FAIL', 'it costs 95, and would PASS otherwise'],
-  ['This cannot PASS: it costs 95.', 'FAIL', 'The reviewer gave no verdict. This cannot PASS: it costs 95.'],
-  ['', 'FAIL', 'The reviewer gave no verdict.'],
+  ['This cannot PASS: it costs 95.', 'FAIL', 'The reviewer didn’t give a verdict. This cannot PASS: it costs 95.'],
+  ['', 'FAIL', 'The reviewer didn’t give a verdict.'],
 ])('reads “%s” as a %s', (answer, verdict, notes) => {
   expect(parseVerdict(answer)).toEqual({ verdict, notes: expect.stringContaining(notes) })
 })

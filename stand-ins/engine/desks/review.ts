@@ -23,7 +23,7 @@ export const initialReviews = (lenses: readonly string[]): Review[] =>
 export function parseVerdict(answer: string): Omit<Review, 'lens'> {
   const among = (verdict: string) => new RegExp(`(?<=(?:^|[.!?:])\\W*)(${verdict})\\b`, 'm').exec(answer)
   const found = /^\W*(pass|fail)\b/i.exec(answer) ?? among('FAIL') ?? among('PASS')
-  if (!found) return { verdict: 'FAIL', notes: `The reviewer gave no verdict. ${answer}`.trim() }
+  if (!found) return { verdict: 'FAIL', notes: `The reviewer didn’t give a verdict. ${answer}`.trim() }
   const after = answer.slice(found.index + found[0].length).replace(/^[\s:.,*—-]+/, '')
   return { verdict: found[1]!.toUpperCase(), notes: after || answer.slice(0, found.index).trim() }
 }

@@ -131,7 +131,7 @@ export class Loops {
   #obstacleTo(action: 'pause' | 'resume' | 'stop' | 'tickNow', kept: StoredLoop): string | undefined {
     const isPaused = kept.loop?.status === 'paused'
     if (action === 'pause' && isPaused) return 'This loop is already paused.'
-    if (action === 'resume' && !isPaused) return 'This loop is not paused.'
+    if (action === 'resume' && !isPaused) return 'This loop isn’t paused.'
     if (action === 'tickNow' && this.runs.stageOf(kept)) return 'A tick is already running.'
   }
 
@@ -246,4 +246,4 @@ function validateSettings(session: Session, settings: LoopSettings): { ok: LoopS
 const noLoopRefusal = (kept: StoredLoop | undefined): LoopAnswer =>
   kept?.error === undefined
     ? refusal('no_loop', 'This chat has no loop.')
-    : refusal('record_unreadable', `This chat’s loop could not be read: ${kept.error}`)
+    : refusal('record_unreadable', `This chat’s loop couldn’t be read: ${kept.error}`)

@@ -49,7 +49,7 @@ export async function practiseTick(turn: Turn, report: Tool, goal: string) {
         summary: `Practised step ${n}.`,
         next_step,
         next_in,
-        next_reason: 'There is no hurry',
+        next_reason: 'There’s no rush',
         blocked_on: 'a delivery',
       }
   await turn.runTool(report.describeCall(input), (notify) => report.run(input, notify))

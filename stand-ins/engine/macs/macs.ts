@@ -92,7 +92,10 @@ export class Macs {
     const mac = this.find(id)
     if (mac?.isSelf) return undefined
     if (!this.#isLinked)
-      return { code: 'linkNotConnected', message: 'Quorvane Link is not connected, so no other Mac can be reached.' }
+      return {
+        code: 'linkNotConnected',
+        message: 'Quorvane Link isn’t connected, so Vesk can’t reach your other Macs.',
+      }
     if (!mac) return { code: 'unknownPeer', message: `Linked Mac “${id}” not found.` }
     if (!mac.online) return { code: 'peerUnreachable', message: `${mac.name} is offline.` }
     if (permission && !mac.allows[permission])

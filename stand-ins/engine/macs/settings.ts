@@ -47,7 +47,7 @@ export function settingsStore(
 ): SettingsStore {
   const read = () => {
     const written = shelf.get() ?? { model_id: modelId }
-    if (!isRecord(written)) throw refusedError(`“${SETTINGS_KEY}” must contain keys with values.`)
+    if (!isRecord(written)) throw refusedError(`“${SETTINGS_KEY}” must contain key-value pairs.`)
     const stored = renameKeys(written, camelCase)
     try {
       const settings = validate(MlxEngineSettings, { ...defaults, ...stored, spawnCommand: [] }, `“${SETTINGS_KEY}”`)

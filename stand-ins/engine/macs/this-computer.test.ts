@@ -94,7 +94,7 @@ it('refuses what it cannot do with the reason, serves nobody and has measured no
     ['browse', { sort: 'downloads' }, 'model hub'],
     ['download', { repoId: 'a/b' }, 'download models'],
     ['wiredLimitApply', { mb: 9000 }, 'wired limit'],
-    ['status', { nodeId: 'studio' }, 'not connected'],
+    ['status', { nodeId: 'studio' }, 'isn’t connected'],
   ] as const
   for (const [verb, params, words] of refusals)
     await expect(client.request(`_marlo/unstable/mlxEngine/${verb}`, params), verb).rejects.toMatchObject(saying(words))

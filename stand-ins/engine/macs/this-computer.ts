@@ -64,7 +64,7 @@ export function thisComputer(world: World): Mac {
       physicalBytes: mac.totalBytes,
       availableBytes: mac.availableBytes,
       othersBytes: mac.totalBytes - mac.availableBytes,
-      workingSetError: 'This engine does not use the GPU.',
+      workingSetError: 'This engine doesn’t use the GPU.',
       wiredLimitError: NO_WIRED_LIMIT,
       defaultFloorGb: 0,
       tunablesSupported: false,

@@ -235,7 +235,7 @@ export async function pingModel(endpoint: Endpoint, model: string) {
     for await (const _piece of askModel(endpoint, question, { signal }));
   } catch (error) {
     if (!signal.aborted) throw error
-    const said = `“${model}” from ${endpoint.name} did not respond for two minutes. Check the server, then try again.`
+    const said = `“${model}” from ${endpoint.name} hasn’t responded for two minutes. Check the server, then try again.`
     throw new ProviderFailure({ kind: 'network', said })
   }
 }

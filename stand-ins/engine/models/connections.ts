@@ -102,7 +102,7 @@ async function runCheck(world: World, provider: Provider, tryIt: typeof pingMode
   if (!isConfigured(world, provider)) return void checks.delete(id)
   try {
     if (practiceKeyKind(world, provider) === 'wrong')
-      checks.set(id, { connectionError: 'The key was not accepted (401).' })
+      checks.set(id, { connectionError: 'The key wasn’t accepted (401).' })
     else {
       if (hasServer(world, provider) && !(await verifyKey(world, provider, tryIt))) return void checks.delete(id)
       checks.set(id, {})

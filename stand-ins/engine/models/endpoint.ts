@@ -43,7 +43,7 @@ const OLLAMA_CONTEXT = 16_384
 /** Returns why this engine can't reach a provider, regardless of the provider's settings. */
 export function whyUnreachable({ name, custom, api, lacks }: Provider): string | undefined {
   if (custom || api) return undefined
-  const reason = lacks ?? `This engine doesn’t support the API of ${name}.`
+  const reason = lacks ?? `This engine doesn’t support ${name}’s API.`
   return `${reason} Choose another provider, or add a compatible endpoint.`
 }
 
@@ -54,7 +54,7 @@ export function endpointOf(world: World, provider: Provider): Endpoint | string 
   if (reason) return reason
   const format = custom ? formatOf(custom) : api!.format
   const root = custom ? rootOfCustom(custom, format) : rootOfKnown(world, provider, api!)
-  if (!root || !URL.canParse(root)) return `The address of ${name} is missing or not valid. Enter it under Providers.`
+  if (!root || !URL.canParse(root)) return `The address for ${name} is missing or invalid. Enter it under Providers.`
   const { dialect, ...below } = paths[format]
   const key = provider.keys.filter(({ secret }) => secret).flatMap((known) => storedValue(world, known) ?? [])[0]
   const own = Object.entries(custom?.headers ?? {}).map(([header, value]) => [header.toLowerCase(), value])

@@ -43,7 +43,12 @@ function storeUnlessRefused(
   const refusals =
     version === undefined
       ? against
-      : [refusal('unsupportedVersion', `This engine supports version ${VERSION} of the nodes, not version ${version}.`)]
+      : [
+          refusal(
+            'unsupportedVersion',
+            `These nodes are saved in version ${version} of the format, but this engine only supports version ${VERSION}.`,
+          ),
+        ]
   const written = refusals.length === 0
   return { written, refusals, read: written ? nodes.store(changed) : read }
 }
@@ -87,7 +92,7 @@ function buildRefusals(engine: Engine, read: NodesRead, config: NodesConfig): No
   const entries = config.defs.map((def) => engine.nodes.entryOf(def))
   const { reasons } = buildEligibility(engine, entries, strategy)
   return reasons.map(({ message }) =>
-    refusal('buildIneligible', `Swarm builds cannot use ${strategy.name}: ${message}`, strategy.id),
+    refusal('buildIneligible', `Swarm builds can’t use ${strategy.name}: ${message}`, strategy.id),
   )
 }
 

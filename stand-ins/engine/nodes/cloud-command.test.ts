@@ -41,7 +41,7 @@ it('lists the models of a family, and adds one to the pool and removes it again'
   const listed = await cloud('openrouter', 'models', '--json')
   expect(JSON.parse(listed.stdout)).toEqual({ models: ['tiny', 'small'], default: 'tiny' })
   expect((await cloud('anthropic', 'models', '--json')).stderr).toMatch(/^Error: no Claude API key stored/)
-  expect((await cloud('bedrock', 'models', '--json')).stderr).toContain('doesn’t support the API of Amazon Bedrock')
+  expect((await cloud('bedrock', 'models', '--json')).stderr).toContain('doesn’t support Amazon Bedrock’s API')
 
   const id = 'openrouter-acme-tiny-free'
   await engine.order({ do: 'set', config: { swarm: { review: true, speed_weights: { [id]: 3 } } } })

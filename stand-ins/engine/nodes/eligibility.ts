@@ -5,7 +5,7 @@ import type { BuildEligibility, NodeEntry, Strategy } from '../../../src/shared/
 import type { Engine } from '../engine.ts'
 import { type Device, readPool } from './pool.ts'
 
-export const NO_BUILDER = 'This engine has no swarm builder, so no build can start here.'
+export const NO_BUILDER = 'This engine can’t run swarm builds.'
 const SINGLE_ENGINE = 'swarm builds reach Quorvane MLX only through this Mac’s single engine.'
 
 type Reason = BuildEligibility['reasons'][number]
@@ -27,7 +27,7 @@ export function buildEligibility(
     reasons.push({ reason: { kind: 'noRole', role: 'build' }, message: 'Build has no nodes.' })
   const planner = findNode(nodes, chainNodeIds(strategyRoleChain(strategy, 'planning'))[0])?.def
   if (planner?.kind === 'cloud') {
-    const message = `Planning is on ${planner.name}, and builds plan only on your own machines.`
+    const message = `Planning uses ${planner.name}, but builds can only plan on your own Macs.`
     reasons.push({ reason: { kind: 'cloudPlanner', node: planner.id }, message })
   }
   for (const id of new Set(chains.flatMap(chainNodeIds))) {

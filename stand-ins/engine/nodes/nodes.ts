@@ -45,7 +45,9 @@ export class Nodes {
       const { id } = device
       if (config.declined.includes(id) || nodes.some(({ def }) => def.poolDevice === id)) continue
       if (!isNodeId(id) || nodes.some(({ def }) => def.id === id)) {
-        notes.push(`The pool device “${id}” has no card, because its ID is already taken or not valid for a node.`)
+        notes.push(
+          `The swarm pool device “${id}” isn’t shown, because its ID is already taken or isn’t a valid node ID.`,
+        )
         continue
       }
       const entry = this.entryOfDevice(device)
@@ -124,6 +126,6 @@ function validateNodes(stored: unknown): NodesConfig {
 
 /** Returns why a node from the swarm pool has nothing to run, or undefined if it can run. */
 export function whyWithoutDevice({ modelFrom }: NodeEntry): string | undefined {
-  if (modelFrom.kind === 'leftPool') return 'It is no longer in your swarm pool.'
+  if (modelFrom.kind === 'leftPool') return 'It’s no longer in your swarm pool.'
   return modelFrom.kind === 'poolUnreadable' ? modelFrom.error : undefined
 }

@@ -42,9 +42,9 @@ const isDevice = (value: unknown): value is Device =>
 export function readPool(world: World): Pool {
   const stored = storedSetting(world, POOL_KEY) ?? {}
   const unreadable = (error: string) => ({ devices: [], endpoint: FLEET_ENDPOINT, error })
-  if (!isRecord(stored)) return unreadable(`“${POOL_KEY}” in the configuration must contain keys with values.`)
+  if (!isRecord(stored)) return unreadable(`“${POOL_KEY}” in the configuration must contain key-value pairs.`)
   const devices: unknown[] = Array.isArray(stored.devices) ? stored.devices : []
-  if (!devices.every(isDevice)) return unreadable('A device in the swarm pool has no id or no model_id.')
+  if (!devices.every(isDevice)) return unreadable('A device in the swarm pool is missing its id or model_id.')
   return { devices, endpoint: (typeof stored.endpoint === 'string' && stored.endpoint.trim()) || FLEET_ENDPOINT }
 }
 

@@ -61,7 +61,7 @@ export async function prepareProviderNode(
 function toNodeSkipped({ facts: { said, offAt, isUnreachable, isSilent }, info: failure }: ProviderFailure) {
   if (!offAt) return new NodeSkipped(said, { failure, isAway: isUnreachable && !isSilent })
   const words = `${offAt} unreachable (the connection was refused)`
-  return new NodeSkipped(`Nothing answers at ${offAt}.`, { words, failure })
+  return new NodeSkipped(`No server is running at ${offAt}.`, { words, failure })
 }
 
 /**
@@ -70,8 +70,7 @@ function toNodeSkipped({ facts: { said, offAt, isUnreachable, isSilent }, info: 
  */
 async function findPoolProvider(world: World, model: string): Promise<Provider> {
   const { endpoint: apiUrl } = readPool(world)
-  if (!URL.canParse(apiUrl))
-    throw new NodeSkipped(`The endpoint of the swarm pool, “${apiUrl}”, is not a valid address.`)
+  if (!URL.canParse(apiUrl)) throw new NodeSkipped(`The swarm pool’s endpoint, “${apiUrl}”, isn’t a valid address.`)
   const name = 'LM Studio'
   const custom = {
     engine: 'openai_compatible',

@@ -50,14 +50,14 @@ interface Named {
 
 function* identityFaults(what: string, all: Named[], listed: Named[], isId: (id: string) => boolean) {
   for (const [at, { id }] of all.entries()) {
-    if (!isId(id)) yield refusal('badId', `“${id}” is not a valid ID for a ${what}.`, id)
+    if (!isId(id)) yield refusal('badId', `“${id}” isn’t a valid ID for a ${what}.`, id)
     if (all.findIndex((other) => other.id === id) < at)
       yield refusal('duplicateId', `Another ${what} already has the ID “${id}”.`, id)
   }
   const names = new Set<string>()
   for (const { id, name: given } of listed) {
     const name = given.trim()
-    if (!name) yield refusal('emptyName', `Give the ${what} a name.`, id)
+    if (!name) yield refusal('emptyName', `Enter a name for the ${what}.`, id)
     else if (names.has(name)) yield refusal('duplicateName', `Another ${what} is already named “${name}”.`, id)
     names.add(name)
   }
@@ -73,13 +73,14 @@ function* nodeFaults({ id, name, kind, model, provider, placement, poolDevice }:
   if (!model?.trim() && (kind !== 'mlx' || isFixedPlacement(placement))) yield fault('missingModel', 'needs a model.')
   if (kind !== 'mlx') {
     if (!provider?.trim()) yield fault('missingProvider', 'needs a provider.')
-    if (placement) yield fault('placementMismatch', 'does not run on your Macs, so it cannot be placed on them.')
+    if (placement) yield fault('placementMismatch', 'doesn’t run on your Macs, so you can’t choose a Mac for it.')
   } else if (isFixedPlacement(placement)) {
     const { macs } = placement
     if (macs.some((mac) => mac !== LOCAL_MAC_REF && !/^link:./.test(mac)) || new Set(macs).size < macs.length)
       yield fault('badMacs', 'lists a Mac twice, or one that isn’t linked.')
     else if (placement.kind === 'single' && macs.length !== 1) yield fault('badMacs', 'needs exactly one Mac.')
-    else if (placement.kind !== 'single' && macs.length < 2) yield fault('badMacs', 'is a split, and needs two Macs.')
+    else if (placement.kind !== 'single' && macs.length < 2)
+      yield fault('badMacs', 'is split, so it needs at least two Macs.')
   }
 }
 
@@ -88,13 +89,17 @@ function* strategyFaults({ id, name, roles, chat }: Strategy, { defs, strategies
   const title = name.trim() || 'The strategy'
   if (set.length === 0) yield refusal('noRoleSet', `${title} has no nodes. Give Chat or Build one.`, id)
   else if (!effectiveRole(roles, 'chat'))
-    yield refusal('inheritanceCycle', `In ${title}, Chat and Build follow each other. Give one of them nodes.`, id)
+    yield refusal(
+      'inheritanceCycle',
+      `In ${title}, Chat and Build are each set to use the other’s nodes. Give one of them its own.`,
+      id,
+    )
   for (const role of set) yield* chainFaults(id, chat ? 'This chat' : roleName(role), roles[role]!, defs)
   if (!chat) return
   const nodes = chainNodeIds(roles.build)
   const isSound = nodes.length > 0 && chainNodeIds(roles.chat).every((node, at) => node === nodes[at])
   if (!isSound || strategies.some((other) => other.chat === chat && other.id !== id))
-    yield refusal('badChatNodeSet', 'A chat has one set of nodes, of which the first answers it.', id)
+    yield refusal('badChatNodeSet', 'A chat can only have one set of nodes, and the first node answers.', id)
 }
 
 function* chainFaults(subject: string, who: string, { chain, when }: RoleChain, defs: NodeDef[]) {

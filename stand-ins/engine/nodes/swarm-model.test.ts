@@ -215,7 +215,7 @@ it('answers on Auto from the devices of the pool that are on, and from no other 
   await setPool()
   expect(await say(chat)).toBe('Here is b.')
   expect(servers.b!.asked[0]!.body.model).toBe('small')
-  expect(await say(await newChat('swarm-build'))).toContain('no swarm builder')
+  expect(await say(await newChat('swarm-build'))).toContain('can’t run swarm builds')
 })
 
 it('lets the model of a recipe win over the nodes for new chats, and runs no node on a Mac', async () => {

@@ -166,7 +166,7 @@ describe('a scheduled run', () => {
     const { sessionId } = await run('a', {
       extensions: [{ type: 'stdio', name: 'gone', cmd: 'no-such-program', args: [] }],
     })
-    expect(await reopened(sessionId!)).toEqual(['Plan well.', expect.stringContaining('“gone” did not start'), 'Fine.'])
+    expect(await reopened(sessionId!)).toEqual(['Plan well.', expect.stringContaining('“gone” didn’t start'), 'Fine.'])
   })
 
   it('fails when its work was not done', async () => {
@@ -190,7 +190,7 @@ describe('a response schema', () => {
     ['a second answer that fits', count, ['Four', '{"bees":4}'], undefined],
     ['two that do not', count, ['{}', '{"bees":"4"}'], 'response schema: answer/bees must be integer.'],
     ['a recent draft', recent, ['[1]', '["a"]'], undefined],
-    ['a schema that is none', { type: 'bee' }, ['Four'], 'response schema is not valid'],
+    ['a schema that is none', { type: 'bee' }, ['Four'], 'response schema isn’t valid'],
   ])('is told and checked: %s', async (_case, json_schema, answers, notice) => {
     const { sessionId } = await fromLink({ response: { json_schema } })
     inTurn(...answers.map((text) => ({ text })))
@@ -358,7 +358,7 @@ describe('a sub-recipe', () => {
     ['gone.yaml', { topic: 'moss' }, 'doesn’t exist'],
     ['hive/bees.mjs', { topic: 'moss' }, 'doesn’t contain a recipe'],
     ['look.yaml', {}, 'needs a value for “topic”'],
-    ['look.yaml', { topic: 'trouble' }, 'The helper did not finish'],
+    ['look.yaml', { topic: 'trouble' }, 'The helper didn’t finish'],
   ])('tells its parent what went wrong: %s with %j', async (path, input, words) => {
     write('look.yaml', helperRecipe)
     const { sessionId } = await fromLink({ sub_recipes: [sub(path)] })

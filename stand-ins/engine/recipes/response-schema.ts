@@ -54,7 +54,7 @@ export function createResponseCheck(turn: Turn): () => Promise<boolean> {
   let hasAsked = false
   return async () => {
     const misfitOf = await createChecker(schema).catch(({ message }: Error) =>
-      turn.addNotice(`The answer was not checked, because the recipe’s response schema is not valid: ${message}`),
+      turn.addNotice(`The answer wasn’t checked, because the recipe’s response schema isn’t valid: ${message}`),
     )
     const misfit = misfitOf?.(lastAnswer(turn.session))
     if (!misfitOf || !misfit) return false

@@ -40,9 +40,9 @@ it('gives the same recipe back from a file and from a link, and says when the li
 })
 
 it.each([
-  ['', 'This is not a recipe.'],
-  ['Milk and eggs', 'This is not a recipe.'],
-  ['{ "name": "a package", "description": "Not one" }', 'This is not a recipe.'],
+  ['', 'This isn’t a recipe.'],
+  ['Milk and eggs', 'This isn’t a recipe.'],
+  ['{ "name": "a package", "description": "Not one" }', 'This isn’t a recipe.'],
   ['title: "Half', 'isn’t valid YAML or JSON'],
   ['title: T\nprompt: P', 'description must be a string'],
   ['title: T\ndescription: D', 'neither instructions nor a prompt'],

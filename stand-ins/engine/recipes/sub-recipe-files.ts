@@ -53,13 +53,13 @@ export function readSubRecipes({ sub_recipes }: Recipe, place: RecipePlace): Sub
     } catch (error) {
       return (error as Error).message
     }
-    if (text === undefined) return `The file of this sub-recipe doesn’t exist: ${path}`
+    if (text === undefined) return `This subrecipe’s file doesn’t exist: ${path}`
     room -= text.length
     try {
       return partsForModel(parseRunnableRecipe(text))
     } catch {
       // Don't report the parser's error, because it would quote the file, which may contain anything.
-      return `The file of this sub-recipe doesn’t contain a recipe: ${path}`
+      return `This subrecipe’s file doesn’t contain a recipe: ${path}`
     }
   })
 }

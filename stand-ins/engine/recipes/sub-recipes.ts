@@ -49,7 +49,7 @@ export function describeSubRecipes(session: Session) {
       text,
       name: `subrecipe__${sub.name}`,
       description:
-        `Has a helper carry out the recipe “${recipe?.title ?? sub.name}”, and gives its answer. ${purpose}`.trim(),
+        `Has a helper carry out the recipe “${recipe?.title ?? sub.name}”, and returns its answer. ${purpose}`.trim(),
       inputSchema: {
         type: 'object',
         properties: Object.fromEntries(parameters.map((parameter) => [parameter.key, inputOf(parameter)])),
@@ -108,6 +108,6 @@ async function runSubRecipe(
   turn.signal.throwIfAborted()
   const { lastTurn } = helper.facts
   const reason = thrown ?? (lastTurn && (lastTurn.kind === 'failed' ? lastTurn.reason : 'It was stopped.'))
-  if (reason) return { failed: true, rawOutput: `The helper did not finish: ${reason}`, marlo }
+  if (reason) return { failed: true, rawOutput: `The helper didn’t finish: ${reason}`, marlo }
   return { content: [{ type: 'text', text: lastAnswer(helper) || 'The helper finished without an answer.' }], marlo }
 }

@@ -90,11 +90,11 @@ it.each([
 })
 
 it.each([
-  ['0 0 25 * * *', '“25” is not a valid hour'],
-  ['0 0 1-0 * * *', '“1-0” is not a valid hour'],
-  ['*/0 * * * * *', '“*/0” is not a valid second'],
-  ['0 9 32 * *', '“32” is not a valid day of the month'],
-  ['0 0 9 * * 5#6', '“5#6” is not a valid day of the week'],
+  ['0 0 25 * * *', '“25” isn’t a valid hour'],
+  ['0 0 1-0 * * *', '“1-0” isn’t a valid hour'],
+  ['*/0 * * * * *', '“*/0” isn’t a valid second'],
+  ['0 9 32 * *', '“32” isn’t a valid day of the month'],
+  ['0 0 9 * * 5#6', '“5#6” isn’t a valid day of the week'],
   ['0 0 9 1 1 * 2030', 'six fields'],
   ['tomorrow', 'six fields'],
 ])('says what is wrong with %s', (expression, words) => {

@@ -26,7 +26,7 @@ export interface ScheduledRun {
 function recipeOfJob(world: World, job: Schedule) {
   const { source } = job
   const text = readRecipeText(source)
-  if (text === undefined) throw refusedError(`The recipe of this schedule no longer exists: ${source}`)
+  if (text === undefined) throw refusedError(`This schedule’s recipe no longer exists: ${source}`)
   const recipe = parseRunnableRecipe(text)
   if (hasOwnCopy(world, job)) return { recipe, subRecipes: ensureSubRecipes(world, job, recipe) }
   return { recipe, subRecipes: assertShown(world, { recipe, file_path: source }, 'schedule'), recipeFile: source }
@@ -52,7 +52,7 @@ function sessionOfRun(engine: Engine, job: Schedule, cwd: string): { session: Se
   const facts = { cwd, type: 'scheduled' as const, scheduleId: job.id }
   try {
     if (!statSync(cwd, { throwIfNoEntry: false })?.isDirectory())
-      throw refusedError(`The folder of this schedule no longer exists: ${cwd}`)
+      throw refusedError(`This schedule’s folder no longer exists: ${cwd}`)
     const started = recipeOfJob(engine.world, job)
     checkSchedulable(started.recipe)
     return { session: createRecipeSession(engine, { ...facts, ...started }) }

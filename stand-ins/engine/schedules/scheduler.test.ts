@@ -52,8 +52,8 @@ it('fills in the defaults, and denies what asks for permission', async () => {
 it.each([
   ['provider', '#error:auth', () => {}, ''],
   ['engine', '#refuse', () => {}, 'This run failed.'],
-  ['file', 'Go', ({ source }) => rmSync(source), 'The recipe of this schedule no longer exists'],
-  ['folder', 'Go', ({ folder }) => rmSync(folder, { recursive: true }), 'The folder of this schedule no longer exists'],
+  ['file', 'Go', ({ source }) => rmSync(source), 'This schedule’s recipe no longer exists'],
+  ['folder', 'Go', ({ folder }) => rmSync(folder, { recursive: true }), 'This schedule’s folder no longer exists'],
 ] as [string, string, (of: { source: string; folder: string }) => void, string][])(
   'answers a run that fails by its %s with an error, and leaves a failed chat',
   async (id, prompt, spoil, words) => {

@@ -68,7 +68,7 @@ export function ruleBook(world: World, overlapThreshold: number) {
   const inState = (id: string, state: SavedRule['state'], wish: string): SavedRule => {
     const rule = all().find(({ rule_id }) => rule_id === id)
     if (!rule) throw notFoundError(`Rule “${id}” not found.`)
-    if (stateOf(rule) !== state) throw refusedError(`This rule is ${stateOf(rule)}, so it cannot be ${wish}.`)
+    if (stateOf(rule) !== state) throw refusedError(`This rule is ${stateOf(rule)}, so it can’t be ${wish}.`)
     return rule
   }
 
@@ -141,7 +141,7 @@ export function ruleBook(world: World, overlapThreshold: number) {
 }
 
 function validateFutureTime(time: string): string {
-  if (timeOrNull(time) === null) throw refusedError(`“${time}” is not a valid date and time.`)
+  if (timeOrNull(time) === null) throw refusedError(`“${time}” isn’t a valid date and time.`)
   if (isPast(time)) throw refusedError('That time has already passed.')
   return time
 }

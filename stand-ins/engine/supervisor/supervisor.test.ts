@@ -41,7 +41,7 @@ test('only the person writes, and the value that proves it is written nowhere', 
     for (const given of [undefined, '', 'd'.repeat(64)])
       await expect(
         client.request(`_marlo/unstable/supervisor/${name}`, { ...params, personCapability: given }),
-      ).rejects.toMatchObject({ message: 'Only the person at the app can do this, with a click.' })
+      ).rejects.toMatchObject({ message: 'Only a person can do this, by clicking in the app.' })
   await call('levers/set', { name: 'auto_nudges', value: '2' })
   await call('rule/propose', { draft: { text: 'Be kind' } })
 

@@ -28,7 +28,7 @@ export function createSupervisor(world: World) {
     audit,
     isPerson,
     requirePerson(given: string | null | undefined) {
-      if (!isPerson(given)) throw refusedError('Only the person at the app can do this, with a click.')
+      if (!isPerson(given)) throw refusedError('Only a person can do this, by clicking in the app.')
     },
   }
 }

@@ -33,7 +33,7 @@ const readOnlyTools: Record<string, RunTool> = {
   skills__load_skill: (world, session, input) => {
     const source = requiredText(input, 'name')
     const skill = usableSkills(world, session.facts.cwd).find(({ name }) => name === source)
-    if (!skill) throw new Error(`There is no skill “${source}”.`)
+    if (!skill) throw new Error(`There is no skill named “${source}”.`)
     return describeSkill(skill)
   },
   extensionmanager__search_available_extensions: (world, session) => {
@@ -48,7 +48,7 @@ const readOnlyTools: Record<string, RunTool> = {
     describeDraftToModel(draftNote(world, session, requiredText(input, 'to'), requiredText(input, 'text'))),
   chatrecall__read_chat: (world, _session, input) => {
     const chat = world.sessions.get(requiredText(input, 'chat'))
-    return transcriptText(toMessages(chat.peek()), MAX_CHAT_LENGTH) || 'Nothing has been said there.'
+    return transcriptText(toMessages(chat.peek()), MAX_CHAT_LENGTH) || 'This chat has no messages yet.'
   },
   chatrecall__search_chats: (world, session, input) => searchChats(world, session, input),
 }
@@ -68,14 +68,14 @@ const changingTools: Record<string, RunTool> = {
   },
   memory__remove_memory_category: (world, session, input) => {
     deleteMemoryCategory(world, memoryPlace(session, input))
-    return 'The whole category is forgotten.'
+    return 'The whole category was forgotten.'
   },
   extensionmanager__manage_extensions: async (world, session, input, _notify, servers) => {
     const [action, name] = [requiredText(input, 'action'), requiredText(input, 'extension_name')]
     const others = session.facts.extensions.filter((entry) => extensionEntryName(entry) !== name)
     if (action !== 'enable' && action !== 'disable') throw new Error('“action” is “enable” or “disable”.')
     const wanted = usableExtensions(world).find((known) => known.name === name)
-    if (action === 'enable' && !wanted) throw new Error(`There is no extension “${name}” with tools for you.`)
+    if (action === 'enable' && !wanted) throw new Error(`There is no extension named “${name}” with tools for you.`)
     const present = session.facts.extensions.find((entry) => extensionEntryName(entry) === name)
     session.facts.extensions = action === 'enable' ? [...others, wanted!.entry] : others
     session.changed()

@@ -168,12 +168,12 @@ it('a server that gives no tools holds up one turn, and joins a later one when i
   await (await open()).say('Hello')
   expect(offered().filter((tool) => /look/.test(tool))).toEqual([])
   const told = JSON.stringify(client.heard)
-  expect(told).toContain('did not answer within 2 seconds')
-  expect(told).toContain('Its list of tools never ends')
+  expect(told).toContain('didn’t respond within 2 seconds')
+  expect(told).toContain('Its list of tools is too long')
 
   const chat = await open()
   for (const text of ['Hello', 'Are you there?']) await chat.say(text)
-  const notices = JSON.stringify(client.updates(chat.sessionId)).match(/“late” did not start[^"]*/g)
+  const notices = JSON.stringify(client.updates(chat.sessionId)).match(/“late” didn’t start[^"]*/g)
   expect(notices).toEqual([expect.stringContaining('It is tried again meanwhile, and its tools come when it answers.')])
   expect(JSON.stringify(model.asked.at(-1)!.body)).toMatch(/## late\\n\\nIt did not start.*within 2 seconds/)
   writeFileSync(ready, '')
@@ -207,9 +207,9 @@ it('no key of an extension reaches the model, whatever it complains of, and each
   expect(JSON.stringify(client.updates(sessionId))).not.toContain('rose')
   await command('shut', '', 'cornflower')
   await say('Hello')
-  expect(
-    JSON.stringify(client.updates(sessionId)).match(/“shut” did not start[^"]*: wrong key ••••••••/g),
-  ).toHaveLength(2)
+  expect(JSON.stringify(client.updates(sessionId)).match(/“shut” didn’t start[^"]*: wrong key ••••••••/g)).toHaveLength(
+    2,
+  )
   expect(JSON.stringify(model.asked)).not.toMatch(/sunflower|marigold|cornflower/)
 })
 

@@ -113,7 +113,7 @@ test('a folder that was renamed is not made anew, also where a link leads to it'
   symlinkSync('project', join(home, 'work'))
   link('notes', '../notes')
   const expectGone = async (cwd: string, path: string, folder: string) => {
-    const gone = `The folder ${join(home, folder)} is not there.`
+    const gone = `The folder ${join(home, folder)} doesn’t exist.`
     for (const input of [writing(path), { command: 'view', path }]) {
       expect(describeEditorCall(cwd, input).refusal).toBe(gone)
       await expect(editText(cwd, input)).rejects.toThrow(gone)

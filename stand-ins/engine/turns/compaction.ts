@@ -170,7 +170,7 @@ export async function compact(
   let text: string
   try {
     text = await wanted.write(note, tell)
-    if (!text.trim()) throw new Error('The model did not write a summary')
+    if (!text.trim()) throw new Error('The model didn’t write a summary')
   } catch (error) {
     turn.signal.throwIfAborted()
     report({ stage: 'failed', error: (error as Error).message.replace(/\.$/, '') }, 'Compaction failed')

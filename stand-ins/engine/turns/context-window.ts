@@ -207,7 +207,7 @@ export class ContextWindow {
       Math.min(longest, most),
       MAX_RESULT_CHARACTERS,
     )
-    if (!text) throw new Error('There is nothing to summarize yet')
+    if (!text) throw new Error('There’s nothing to summarize yet')
     const wanted: ModelRequest = {
       model: question().model,
       system: renderTemplate(world, 'compaction', { note, parts: SUMMARY_PARTS }),

@@ -488,7 +488,7 @@ describe('a model behind an endpoint', () => {
       return server.asked.at(-1)!.last
     }
     await move(engine.root)
-    await expect(move(join(cwd, 'gone'))).rejects.toMatchObject({ message: expect.stringContaining('is not there') })
+    await expect(move(join(cwd, 'gone'))).rejects.toMatchObject({ message: expect.stringContaining('doesn’t exist') })
     await move(cwd)
     expect(await asked('Read the plan')).toBe('Read the plan')
     await move(engine.root)
@@ -1400,7 +1400,7 @@ describe('the tools of the engine', () => {
     expect(said[1]).toMatch(
       /^left\n\nWhat it left in the background goes on until this answer is stopped, or.* closed. To end it: kill -- -\d+$/,
     )
-    expect(said[2]).toContain('1 seconds were over')
+    expect(said[2]).toContain('stopped after 1 seconds')
 
     replies = [shell(`${beating} sleep 60`)]
     const answer = prompt(sessionId)
@@ -1486,7 +1486,7 @@ createServer((request, response) => {
     // Only check that this notice is included. On a slow machine, there is another one saying that the extensions are
     // starting.
     expect(notices(sessionId).map(({ message }) => message)).toContainEqual(
-      expect.stringMatching(/“Broken” did not start.*Error: no ••••/),
+      expect.stringMatching(/“Broken” didn’t start.*Error: no ••••/),
     )
   })
 

@@ -139,7 +139,7 @@ class Conversation {
     const reason = whyUnreachable(provider)
     if (reason) throw createFailure(reason)
     if (!isConfigured(world, provider))
-      throw createFailure(`${provider.name} is not set up. Set it up under Providers.`, 'auth')
+      throw createFailure(`${provider.name} isn’t set up. Set it up under Providers.`, 'auth')
     if (practiceKeyKind(world, provider))
       throw createFailure(
         `The key for ${provider.name} is only for practice. Enter a real one under Providers.`,

@@ -303,7 +303,7 @@ export const scenes: Record<string, Scene> = {
 const ERROR_TEXTS: Record<string, string> = {
   request: 'The request was not understood.',
   auth: 'The key is not valid.',
-  rate_limit: 'Too many requests; wait a little.',
+  rate_limit: 'Too many requests. Try again in a moment.',
   server: 'The server had an internal error.',
   network: 'The connection was reset.',
   context_length: 'The conversation is too long for the model.',

@@ -77,5 +77,5 @@ export const OMISSION_NOTICES: Partial<Record<OmittedContent, (model: string, sa
   },
   user: (model) => `“${model}” can’t read the images in this chat, so it answers without them.`,
   tool: (model) => `“${model}” can’t read images from tools, so it answers without them.`,
-  picture: (model, said) => `“${model}” answers without an image that was rejected. ${said}`,
+  picture: (model, said) => `One image was rejected, so “${model}” answers without it. ${said}`,
 }

@@ -231,7 +231,7 @@ export class Turns {
 
   steer(sessionId: string, prompt: readonly ContentItem[], expectedRunId: string) {
     const turn = this.#running.get(sessionId)
-    if (!turn || turn.signal.aborted) throw refusedError('The turn that this message was for has ended.')
+    if (!turn || turn.signal.aborted) throw refusedError('The turn this message was meant for has ended.')
     if (turn.runId !== expectedRunId)
       throw refusedError('This message was for an earlier turn, and another one is running now.')
     return { runId: turn.runId, messageId: turn.steer(prompt) }
@@ -374,7 +374,7 @@ export class Turns {
     try {
       await review()
     } catch (error) {
-      console.error(`Could not look for new memories: ${(error as Error).message}`)
+      console.error(`Could not check for new memories: ${(error as Error).message}`)
     } finally {
       this.background.delete(work)
     }

@@ -25,7 +25,7 @@ const tool = (name: string, description: string, inputs: Record<string, string> 
 
 const builtinTools: Record<string, BuiltinTool[]> = {
   developer: [
-    tool('shell', 'Runs a command and gives its output.', { command: 'string', 'timeout?': 'integer' }),
+    tool('shell', 'Runs a command and returns its output.', { command: 'string', 'timeout?': 'integer' }),
     tool('text_editor', 'Views, writes and edits text files.', {
       command: 'string',
       path: 'string',
@@ -36,31 +36,31 @@ const builtinTools: Record<string, BuiltinTool[]> = {
     }),
   ],
   computercontroller: [
-    tool('web_scrape', 'Reads a web page and keeps a copy.', { url: 'string' }),
+    tool('web_scrape', 'Reads a web page and saves a copy.', { url: 'string' }),
     tool('automation_script', 'Runs a small script.', { language: 'string', script: 'string' }),
-    tool('computer_control', 'Controls the programs of this computer.', { script: 'string' }),
+    tool('computer_control', 'Controls the programs on this computer.', { script: 'string' }),
     tool('xlsx_tool', 'Reads and changes spreadsheets.', { path: 'string', operation: 'string' }),
     tool('docx_tool', 'Reads and changes text documents.', { path: 'string', operation: 'string' }),
     tool('pdf_tool', 'Reads the text of PDF files.', { path: 'string' }),
-    tool('cache', 'Lists and reads kept copies.', { command: 'string' }),
+    tool('cache', 'Lists and reads saved copies.', { command: 'string' }),
   ],
-  autovisualiser: [tool('show_chart', 'Draws a chart of the data.', { data: 'object', 'kind?': 'string' })],
+  autovisualiser: [tool('show_chart', 'Draws a chart from data.', { data: 'object', 'kind?': 'string' })],
   memory: [
     tool(
       'remember_memory',
       'Keeps something that will matter in later chats: for this project, or for all of them if it is global. Remove what it replaces, and repeat what of that still holds.',
       { category: 'string', data: 'string', 'tags?': 'string[]', is_global: 'boolean' },
     ),
-    tool('retrieve_memories', 'Gives the memories of a category, or of all of them with “*”.', {
+    tool('retrieve_memories', 'Returns the memories in a category, or in all of them with “*”.', {
       category: 'string',
       is_global: 'boolean',
     }),
-    tool('remove_specific_memory', 'Forgets one memory, named by its whole text.', {
+    tool('remove_specific_memory', 'Forgets one memory, identified by its whole text.', {
       category: 'string',
       memory_content: 'string',
       is_global: 'boolean',
     }),
-    tool('remove_memory_category', 'Forgets all memories of a category.', {
+    tool('remove_memory_category', 'Forgets all memories in a category.', {
       category: 'string',
       is_global: 'boolean',
     }),
@@ -89,13 +89,13 @@ export const platformExtensions: BuiltinExtension[] = [
     enabled: true,
     description: 'Finds and loads skills.',
     bundled: true,
-    tools: [tool('load_skill', 'Gives the text of a skill.', { name: 'string' })],
+    tools: [tool('load_skill', 'Returns the text of a skill.', { name: 'string' })],
   },
   {
     name: 'extensionmanager',
     display_name: 'Extension Manager',
     enabled: true,
-    description: 'Finds, switches on and switches off extensions.',
+    description: 'Finds extensions and switches them on or off.',
     bundled: true,
     tools: [
       tool('search_available_extensions', 'Lists the extensions that this chat can use.'),
@@ -114,14 +114,14 @@ export const platformExtensions: BuiltinExtension[] = [
       'Builds small apps, each one page of HTML with its styles and scripts inside, in a window of its own. Apps have no storage and no network, no alert, confirm or prompt, no printing, clipboard or downloads.',
     bundled: true,
     tools: [
-      tool('create_app', 'Makes an app of a whole page of HTML, and opens it. The sizes are those of its window.', {
+      tool('create_app', 'Makes an app from a whole page of HTML, and opens it. The sizes are those of its window.', {
         name: 'string',
         description: 'string',
         html: 'string',
         'width?': 'integer',
         'height?': 'integer',
       }),
-      tool('read_app', 'Gives the HTML of an app. Read it before you replace it.', { name: 'string' }),
+      tool('read_app', 'Returns the HTML of an app. Read it before you replace it.', { name: 'string' }),
       tool('replace_app', 'Replaces all the HTML of an app.', {
         name: 'string',
         html: 'string',
@@ -134,7 +134,7 @@ export const platformExtensions: BuiltinExtension[] = [
     name: 'notes',
     display_name: 'Notes',
     enabled: true,
-    description: 'Drafts notes for other chats, which go only once they are approved.',
+    description: 'Drafts notes for other chats, which are only sent once they’re approved.',
     bundled: true,
     tools: [
       tool(
@@ -151,8 +151,8 @@ export const platformExtensions: BuiltinExtension[] = [
     description: 'Reads and searches earlier chats.',
     bundled: true,
     tools: [
-      tool('read_chat', 'Gives how a chat began and its newest messages.', { chat: 'string' }),
-      tool('search_chats', 'Finds the messages that hold all words, in one chat or in all.', {
+      tool('read_chat', 'Returns how a chat began and its newest messages.', { chat: 'string' }),
+      tool('search_chats', 'Finds the messages that contain all the words, in one chat or in all.', {
         query: 'string',
         'chat?': 'string',
       }),

@@ -22,11 +22,11 @@ const OPTIONS = {
  */
 export function parseCron(expression: string): Cron | string {
   const count = expression.trim().split(/\s+/).length
-  if (count !== 5 && count !== 6) return `“${expression}” is not a cron expression with six fields.`
+  if (count !== 5 && count !== 6) return `“${expression}” isn’t a cron expression with six fields.`
   const read = Cron.validate(expression, OPTIONS)
   if (read.valid) return new Cron(expression, OPTIONS)
   const [name, least, most] = FIELDS[read.field as keyof typeof FIELDS]
-  return `“${read.value}” is not a valid ${name}. Use numbers from ${least} to ${most}, or lists, ranges and steps of them.`
+  return `“${read.value}” isn’t a valid ${name}. Use numbers from ${least} to ${most}, or lists, ranges and steps of them.`
 }
 
 /** Whether an expression describes fixed times of day, rather than an interval. */

@@ -63,7 +63,7 @@ export function listExtensions(world: World): { extensions: ConfiguredExtension[
   const warnings: string[] = []
   for (const [configKey, setting] of Object.entries(extensionSettings(world))) {
     try {
-      if (!isRecord(setting)) throw new Error('it must contain keys with values')
+      if (!isRecord(setting)) throw new Error('it must contain key-value pairs')
       extensions.push({ extension: toExtensionEntry(setting), enabled: setting.enabled === true, configKey })
     } catch (error) {
       warnings.push(`The extension “${configKey}” was skipped: ${(error as Error).message}`)

@@ -10,7 +10,7 @@ function readHintsFile(path: string, read = readTextFile): string {
   try {
     return read(path)?.trim() ?? ''
   } catch (error) {
-    console.error(`The hints in ${path} could not be read: ${(error as Error).message}`)
+    console.error(`The hints in ${path} couldn’t be read: ${(error as Error).message}`)
     return ''
   }
 }

@@ -56,7 +56,7 @@ class Library<T extends Kept> {
 
   remove(id: string): T {
     const item = this.list().find((kept) => kept.id === id)
-    if (!item) throw notFoundError('It is no longer in the library.')
+    if (!item) throw notFoundError('It’s no longer in the library.')
     appendFileSync(this.#index, `${JSON.stringify({ id, status: 'deleted' })}\n`)
     if (item.path) rmSync(item.path, { force: true })
     return item

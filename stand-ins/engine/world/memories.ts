@@ -185,7 +185,7 @@ export const findMemory = (world: World, cwd: string, told: string) =>
 export function deleteMemory(world: World, place: Place, words: string) {
   const path = memoryFile(world, place)
   const text = readTextFile(path) ?? ''
-  if (!splitMemories(text).some(({ content }) => content === words)) throw new Error('There is no such memory.')
+  if (!splitMemories(text).some(({ content }) => content === words)) throw new Error('This memory doesn’t exist.')
   const rest = removeMemory(text, words)
   if (rest === undefined) rmSync(path)
   else replaceFile(path, rest)
@@ -193,7 +193,7 @@ export function deleteMemory(world: World, place: Place, words: string) {
 
 export function deleteMemoryCategory(world: World, place: Place) {
   const path = memoryFile(world, place)
-  if (!existsSync(path)) throw new Error('There is no such category.')
+  if (!existsSync(path)) throw new Error('This category doesn’t exist.')
   rmSync(path)
 }
 

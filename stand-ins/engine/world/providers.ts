@@ -60,7 +60,7 @@ export function findProvider(world: World, id: string): Provider {
 
 export function saveCustomProvider(world: World, id: string, { apiKey, ...custom }: CustomProviderRequest) {
   const address = URL.canParse(custom.apiUrl) ? new URL(custom.apiUrl) : undefined
-  if (!address && /^\s*https?:/i.test(custom.apiUrl)) throw refusedError('This is not a valid server address.')
+  if (!address && /^\s*https?:/i.test(custom.apiUrl)) throw refusedError('This isn’t a valid server address.')
   if (!address || !/^https?:$/.test(address.protocol))
     throw refusedError('The address must start with http:// or https://, such as http://localhost:4177.')
   if (address.username || address.password)
@@ -74,7 +74,7 @@ export function saveCustomProvider(world: World, id: string, { apiKey, ...custom
 }
 
 export function removeCustomProvider(world: World, id: string) {
-  if (!findProvider(world, id).custom) throw notFoundError(`“${id}” is not a custom provider.`)
+  if (!findProvider(world, id).custom) throw notFoundError(`“${id}” isn’t a custom provider.`)
   rmSync(providerFile(world, id), { force: true })
   world.secrets.set(customKeyName(id), undefined)
 }

@@ -29,7 +29,7 @@ function withStringValues(value: unknown, isText = false): unknown {
 function toRecipe(given: unknown): Recipe {
   const recipe = isRecord(given) && isRecord(given.recipe) ? given.recipe : given
   if (!isRecord(recipe) || !['title', 'instructions', 'prompt'].some((name) => name in recipe))
-    throw refusedError(`This is not a recipe. ${NEEDS}`)
+    throw refusedError(`This isn’t a recipe. ${NEEDS}`)
   try {
     // Convert the recipe to JSON first. In YAML, an object can contain itself, and `JSON.stringify` throws in that
     // case.
@@ -47,7 +47,7 @@ export function parseRecipe(text: string): Recipe {
   try {
     given = parseUntrustedYaml(text)
   } catch (error) {
-    throw refusedError(`This is not a recipe, because it isn’t valid YAML or JSON: ${firstLine(error)}`)
+    throw refusedError(`This isn’t a recipe, because it isn’t valid YAML or JSON: ${firstLine(error)}`)
   }
   return toRecipe(given)
 }

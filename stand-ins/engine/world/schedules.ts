@@ -94,7 +94,7 @@ export function validateCron(expression: string): string {
   const cron = parseCron(expression)
   if (typeof cron === 'string') throw refusedError(cron)
   if (!Number.isFinite(nextDue(cron, Date.now())))
-    throw refusedError('This schedule would never run: its month has no such day.')
+    throw refusedError('This schedule would never run, because its month doesn’t have that day.')
   return expression.trim()
 }
 

@@ -21,7 +21,7 @@ export function describeTool(world: World, { name, description, inputSchema, out
   }
 }
 
-const READING_DESCRIPTION = 'Views files, and follows the editor’s rule until it has one of its own.'
+const READING_DESCRIPTION = 'Views files. Uses the text editor’s permission until you choose a separate one.'
 
 /**
  * Returns the entries for which the user can set rules. For a model, the editor is a single tool. The user sees a

@@ -78,7 +78,7 @@ export class SettingsFile {
         const [place] = fault.linePos ?? []
         this.#report(fault.message.split('\n', 1)[0]!.replace(/ at line .*$/, ''), place?.line, place?.col)
       } else if (this.#document.contents === null) this.#document = new Document({})
-      else if (!isMap(this.#document.contents)) this.#report('It must contain keys with values.')
+      else if (!isMap(this.#document.contents)) this.#report('It must contain key-value pairs.')
       // Convert the document to find one more error. YAML treats "*.md" without quotes as an alias, and only this call
       // throws for it.
       else this.#document.toJS()

@@ -65,7 +65,7 @@ const builtinSkills: SourceRecord[] = [
   {
     type: 'builtinSkill',
     name: 'review',
-    description: 'Reads a change like a careful colleague and says what to mend first.',
+    description: 'Reads a change like a careful colleague and says what to fix first.',
     content: '# Review\n\nRead the change as a whole, then file by file. Name the most important fault first.\n',
     path: 'builtin:review',
     global: true,

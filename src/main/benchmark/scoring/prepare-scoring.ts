@@ -107,7 +107,7 @@ export async function prepareScoring(runId: unknown, isRescore: boolean): Promis
 async function resolveBuildFolder(row: BenchmarkSessionRow): Promise<string> {
   const folder = sessionRunFolder(row)
   const real = folder && (await realpath(folder).catch(() => undefined))
-  if (!folder || !real) throw new Error('The files of this build no longer exist.')
+  if (!folder || !real) throw new Error('This build’s files no longer exist.')
   const workDir = benchmarkWorkDir()
   if (real !== join(await realpath(workDir), relative(workDir, folder)))
     throw new Error('This build can’t be scored again, because its folder was replaced by a link.')

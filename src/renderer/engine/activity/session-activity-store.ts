@@ -81,7 +81,7 @@ const latestReport = createNewestOnly<SessionActivityReport>(
 export async function readSessionActivity() {
   const ask = async () => (await getEngineClient()).marlo.sessionActivityGet_unstable()
   const mine = latestReport
-    .run(() => withTimeLimit(ask(), READ_TIMEOUT_MS, 'The engine did not answer in time.'))
+    .run(() => withTimeLimit(ask(), READ_TIMEOUT_MS, 'The engine didn’t respond in time.'))
     .catch(() => {})
   pendingRead = mine
   await mine

@@ -76,7 +76,7 @@ export async function restoreAbandonedMoves({ marlo }: EngineClient, ids: readon
         await marlo.providersCustomUpdate_unstable({ ...endpoint, apiUrl: from, apiKey: null })
       saveMove(id, undefined)
     } catch (error) {
-      console.warn(`The endpoint ${id} could not be taken back to ${from}:`, error)
+      console.warn(`Failed to change the endpoint ${id} back to ${from}:`, error)
     }
   }
 }

@@ -26,7 +26,7 @@ it('tells endpoints of the person from cloud providers, and leaves out all other
 })
 
 it.each([
-  ['The key was not accepted (401).', 'key'],
+  ['The key wasn’t accepted (401).', 'key'],
   ['Incorrect API key provided: sk-…', 'key'],
   ['connect ECONNREFUSED 10.0.0.7:8000', 'address'],
   ['The model `gpt-9` does not exist or you do not have access to it.', 'model'],

@@ -74,7 +74,7 @@ export const providerSelectorMessages = defineMessages({
   usePractice: { id: 'providerSelector.usePractice', defaultMessage: 'With the practice model' },
   usePracticeDescription: {
     id: 'providerSelector.usePracticeDescription',
-    defaultMessage: 'It follows a script, so you can look around first. No API key, no account.',
+    defaultMessage: 'Look around first, with scripted answers. No API key, no account.',
   },
   loadFailed: { id: 'providerSelector.loadFailed', defaultMessage: 'I couldn’t load the providers: {error}' },
   retry: { id: 'providerSelector.retry', defaultMessage: 'Try again' },

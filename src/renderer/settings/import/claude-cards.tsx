@@ -78,7 +78,7 @@ function SkillNotes({ supportingCount, drift }: ClaudeSkillEntry) {
             {drift.added + drift.changed} OUT OF DATE
           </Chip>
         ) : drift.leftOut?.length ? (
-          <Chip tone="warn" fit title="Links aren’t copied. Copy what they point to yourself.">
+          <Chip tone="warn" fit title="Links aren’t copied. Copy the files they point to yourself.">
             without {drift.leftOut.join(', ')}
           </Chip>
         ) : (

@@ -26,7 +26,7 @@ export const workTours: TourSteps = {
       text: {
         id: 'veskTour.vevev.deskTryText',
         defaultMessage:
-          'When an agent is stopped, it has two buttons here. “Run once” wakes it a single time, and “Start schedule” lets it run on its own. A good first tick fills “Result” and adds a row to the sidebar. Anything the agent asks you is under “Needs you”.',
+          'When an agent is stopped, it has two buttons here. “Run once” wakes it a single time, and “Start schedule” lets it run on its own. If the first tick goes well, you’ll see its report under “Result” and a new row in the sidebar. Anything the agent asks you is under “Needs you”.',
       },
       wordsBy: {
         'testid:qv-empty-state': {

@@ -32,7 +32,7 @@ export class ResponseTimeoutError extends TimeLimitError {
 
 const RESPONSE_TIMEOUT_MS = 30_000
 
-export const responseTimeoutText = (limitMs: number) => `The engine did not answer in ${formatSecondsShort(limitMs)}.`
+export const responseTimeoutText = (limitMs: number) => `The engine didn’t respond in ${formatSecondsShort(limitMs)}.`
 
 async function withResponseTimeout<T>(answer: Promise<T>): Promise<T> {
   try {

@@ -64,7 +64,7 @@ test('a decision that is answered late is called unanswered only until then', as
   await vi.advanceTimersByTimeAsync(30_000)
   const end = await saving
   applyLateResponse(writes, 'auto_nudges', end)
-  expect(end).toMatchObject({ ok: false, error: { message: 'The engine did not answer in 30 s.' } })
+  expect(end).toMatchObject({ ok: false, error: { message: 'The engine didn’t respond in 30 s.' } })
   answer({ line: 'saved' })
   await vi.advanceTimersByTimeAsync(0)
   expect(writes.get('auto_nudges')).toBeUndefined()
@@ -76,7 +76,7 @@ test.each([
     new EngineError(1, 'The store is locked.'),
     'The engine did not answer: The store is locked.',
   ],
-  ['silence', new TimeLimitError('Vesk did not answer the jobs', 15_000), 'The engine did not answer in 15 s.'],
+  ['silence', new TimeLimitError('Vesk did not answer the jobs', 15_000), 'The engine didn’t respond in 15 s.'],
   ['a loss', new Error('The engine at studio does not answer.'), 'The engine at studio does not answer.'],
 ])('a read that failed names the engine once: %s', (_, error, text) => {
   expect(readFailureText(intl, jobsMessages.loadFailed, toReadFailure(error))).toBe(text)

@@ -365,7 +365,7 @@ export const leverDocs = defineMessages({
   wake_flip_window_s: {
     id: 'supervisor.lever.wake_flip_window_s.doc',
     defaultMessage:
-      'After a wake line about a waiting job, further changes between waiting and running don’t send another one for this many seconds.',
+      'After a wake line about a waiting job, no more are sent for this many seconds if the job switches between waiting and running.',
   },
   wake_backoff_base_s: {
     id: 'supervisor.lever.wake_backoff_base_s.doc',
@@ -531,7 +531,7 @@ export const leverDocs = defineMessages({
   rule_overlap_threshold: {
     id: 'supervisor.lever.rule_overlap_threshold.doc',
     defaultMessage:
-      'How similar a new rule has to be to an existing one, as the share of words in common from 0 to 1, before you’re asked which one to keep.',
+      'If the share of words that a new rule has in common with an existing one reaches this value (from 0 to 1), you’re asked which one to keep.',
   },
   memory_verbs: {
     id: 'supervisor.lever.memory_verbs.doc',
@@ -579,7 +579,7 @@ export const leverDocs = defineMessages({
   state_mismatch_shell_margin_s: {
     id: 'supervisor.lever.state_mismatch_shell_margin_s.doc',
     defaultMessage:
-      'While a shell command is running, the idle wake comes this many seconds before the command’s own time limit, while there’s still something to save.',
+      'If a shell command looks idle, the wake comes this many seconds before the command times out, while there’s still something to save.',
   },
   rided_stuck_tool_min: {
     id: 'supervisor.lever.rided_stuck_tool_min.doc',
@@ -710,7 +710,7 @@ export const leverDocs = defineMessages({
   },
   wait_clean_probes: {
     id: 'supervisor.lever.wait_clean_probes.doc',
-    defaultMessage: 'A job waiting for room only starts after this many readings in a row have found enough of it.',
+    defaultMessage: 'A job waiting for room only starts after this many checks in a row have found enough.',
   },
   wait_probe_s: {
     id: 'supervisor.lever.wait_probe_s.doc',
@@ -737,7 +737,7 @@ export const leverDocs = defineMessages({
   },
   lock_flock_wait_s: {
     id: 'supervisor.lever.lock_flock_wait_s.doc',
-    defaultMessage: 'How many seconds a job waits for the file that protects a Mac’s locks before it’s refused.',
+    defaultMessage: 'How many seconds a job waits for access to a Mac’s lock file before it’s refused.',
   },
   lock_keeper_tick_s: {
     id: 'supervisor.lever.lock_keeper_tick_s.doc',
@@ -801,19 +801,20 @@ export const leverDocs = defineMessages({
   },
   line_tokens: {
     id: 'supervisor.lever.line_tokens.doc',
-    defaultMessage: 'The reply the Dovuziva gets when it steers or stops a job is cut to this many tokens.',
+    defaultMessage: 'The reply the Dovuziva gets when it steers or stops a job is shortened to this many tokens.',
   },
   start_tokens: {
     id: 'supervisor.lever.start_tokens.doc',
-    defaultMessage: 'The reply the Dovuziva gets when it starts a session is cut to this many tokens.',
+    defaultMessage: 'The reply the Dovuziva gets when it starts a session is shortened to this many tokens.',
   },
   wake_line_chars: {
     id: 'supervisor.lever.wake_line_chars.doc',
-    defaultMessage: 'A line that wakes the Dovuziva is cut to this many characters before its tokens are counted.',
+    defaultMessage:
+      'A line that wakes the Dovuziva is shortened to this many characters before its tokens are counted.',
   },
   digest_chars: {
     id: 'supervisor.lever.digest_chars.doc',
-    defaultMessage: 'The digest of a job’s events is cut to this many characters before its tokens are counted.',
+    defaultMessage: 'The digest of a job’s events is shortened to this many characters before its tokens are counted.',
   },
   status_tokens: {
     id: 'supervisor.lever.status_tokens.doc',
@@ -822,7 +823,7 @@ export const leverDocs = defineMessages({
   wake_tokens: {
     id: 'supervisor.lever.wake_tokens.doc',
     defaultMessage:
-      'A line that wakes the Dovuziva is cut to this many tokens, so that it takes up little of its context.',
+      'A line that wakes the Dovuziva is shortened to this many tokens, so that it takes up little of its context.',
   },
   steer_rows_chars: {
     id: 'supervisor.lever.steer_rows_chars.doc',
