@@ -30,12 +30,12 @@ async function openRun(vesk: Vesk) {
   await goTo(page, `#/pair?resumeSessionId=${id}`)
   await isIdle(page)
   const run = new RunFolder(cwd, new AbortController().signal)
-  run.event('run_started', { prompt: '# Build Harbour tides', pool: POOL })
-  run.event('plan_loaded', { tasks: TASKS })
+  run.logEvent('run_started', { prompt: '# Build Harbour tides', pool: POOL })
+  run.logEvent('plan_loaded', { tasks: TASKS })
   const dispatch = (task_id: string, device: string, attempt = 0) =>
-    run.event('task_dispatched', { task_id, device, model: `${device}-heron-4b`, attempt })
+    run.logEvent('task_dispatched', { task_id, device, model: `${device}-heron-4b`, attempt })
   const complete = (task_id: string, device: string, status: string) =>
-    run.event('task_completed', { task_id, device, status, elapsed_ms: 42_000, tool_calls: [], attempts: 1 })
+    run.logEvent('task_completed', { task_id, device, status, elapsed_ms: 42_000, tool_calls: [], attempts: 1 })
   return { page, cwd, run, dispatch, complete }
 }
 
@@ -54,14 +54,14 @@ test('a node is read to its last word, and a task to its calls', async ({ vesk }
   await expect(panel.getByTestId('fleet-node')).toHaveCount(2)
 
   dispatch('skeleton', 'wren')
-  const skeleton = run.lane('skeleton')
+  const skeleton = run.laneWriter('skeleton')
   skeleton.think('It must start before anything else does.')
   skeleton.say('The page starts and shows an empty table.')
   skeleton.show({ model: 'wren-heron-4b', phase: 'done' })
   complete('skeleton', 'wren', 'done')
 
   dispatch('heights', 'wren')
-  const heights = run.lane('heights')
+  const heights = run.laneWriter('heights')
   const digest = {
     model: 'wren-heron-4b',
     phase: 'answering',
@@ -120,7 +120,7 @@ test('a node is read to its last word, and a task to its calls', async ({ vesk }
   await expect(node.getByRole('button', { name: 'Open the calls wren ran this run' })).toBeFocused()
 
   dispatch('warnings', MILL)
-  run.event('task_retry', { task_id: 'warnings', from_device: MILL, error: 'The answer broke off.' })
+  run.logEvent('task_retry', { task_id: 'warnings', from_device: MILL, error: 'The answer broke off.' })
   dispatch('warnings', MILL, 1)
   complete('warnings', MILL, 'failed')
   const failed = panel.getByTestId('board-row').filter({ hasText: 'Warnings' })

@@ -9,7 +9,7 @@ import { readLegacySetting, removeLegacySetting } from './legacy-settings.ts'
 type Listener = (event: unknown, ...values: unknown[]) => void
 
 /** The part of Electron's `ipcRenderer` that the bridge needs. */
-interface FrameIpc {
+interface ElectronIpc {
   invoke(channel: string, ...values: unknown[]): Promise<unknown>
   send(channel: string, ...values: unknown[]): void
   sendSync(channel: string, ...values: unknown[]): unknown
@@ -19,7 +19,7 @@ interface FrameIpc {
 }
 
 interface PageProcess {
-  wire: FrameIpc
+  wire: ElectronIpc
   argv: string[]
   platform: string
   arch: string

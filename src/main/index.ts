@@ -25,18 +25,18 @@ import {
 import { openFirstWindow } from './links/first-window.ts'
 import { registerLinkSchemes } from './links/link-schemes.ts'
 import { mainLog, setUpMainLog } from './log/main-log.ts'
-import { buildApplicationMenu } from './menus/application-menu.ts'
+import { extendApplicationMenu } from './menus/application-menu.ts'
 import { setDockMenu } from './menus/dock.ts'
 import { registerFocusHotkey } from './menus/focus-hotkey.ts'
 import { delayQuitForBackends, registerCloseChannels, registerQuitGuards } from './quit/quitting.ts'
-import { cleanUpOnce, quitIfIdle, quitUnlessNeeded } from './quit/shutdown.ts'
+import { cleanUpOnce, quitIfIdle, quitIfNotNeeded } from './quit/shutdown.ts'
 import { quitOnShutdown, quitOnSignals } from './quit/signals.ts'
 import { migrateGlobalShortcut, readSettings } from './settings/settings-store.ts'
 import { applyStoredTheme, hideDockIconIfUnwanted, setAboutPanelName } from './start/appearance.ts'
 import { installCertificateHooks } from './start/certificate-hooks.ts'
 import { trustSystemCertificates } from './start/company-certificates.ts'
+import { setElectronSwitches } from './start/electron-switches.ts'
 import { loadEnvironmentFile } from './start/environment-file.ts'
-import { setFrameSwitches } from './start/frame-switches.ts'
 import { claimSingleInstance } from './start/instance.ts'
 import { reportUncaughtErrors, watchCrashedProcesses } from './start/process-reports.ts'
 import { configureProxy } from './start/proxy.ts'
@@ -55,7 +55,7 @@ import { showAppDialog } from './windows/app-dialog.ts'
 import { openWindowIfNone } from './windows/chat-window.ts'
 import { keepWindowsPainted } from './windows/keep-painted.ts'
 import { registerMcpAppChannels } from './windows/mcp-app-windows.ts'
-import { registerPageStart } from './windows/page-start.ts'
+import { registerPageStartChannels } from './windows/page-start.ts'
 import { notifyPagesOnResume, registerFocusChannels, registerWindowChannels } from './windows/window-channels.ts'
 
 // Only defines the order of startup and shutdown. Each step is implemented in its own module.
@@ -65,7 +65,7 @@ migrateDataFolders()
 registerAssetSchemes()
 loadEnvironmentFile()
 setUpMainLog()
-setFrameSwitches()
+setElectronSwitches()
 if (claimSingleInstance()) startVesk()
 else app.quit()
 
@@ -94,7 +94,7 @@ function startVesk(): void {
  * requests have no handler.
  */
 function registerChannels(): void {
-  registerPageStart()
+  registerPageStartChannels()
   registerFocusChannels()
   registerWindowChannels()
   registerMcpAppChannels()
@@ -144,7 +144,7 @@ async function startWhenReady(): Promise<void> {
 
   startUpdaterLater()
   setDockMenu()
-  buildApplicationMenu()
+  extendApplicationMenu()
   app.on('activate', () => void openWindowIfNone())
 }
 
@@ -159,7 +159,7 @@ function registerShutdown(): void {
     cleanUpOnce()
     if (delayQuitForBackends(event) === 'passed') globalShortcut.unregisterAll()
   })
-  app.on('window-all-closed', quitUnlessNeeded)
+  app.on('window-all-closed', quitIfNotNeeded)
   backends.onReleased = quitIfIdle
   runState.onOver = quitIfIdle
 }

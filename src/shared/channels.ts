@@ -10,7 +10,7 @@ import type {
 } from './benchmark/live-run.ts'
 import type { BenchmarkMedia, BenchmarkShot } from './benchmark/media.ts'
 import type { OperatorKeyStatus, PublishAnswer, PublishRequest, PublishSuggestion } from './benchmark/publication.ts'
-import type { BenchmarkResult, BenchmarkRunAnswer, RoutedResult } from './benchmark/result.ts'
+import type { BenchmarkResult, BenchmarkRunAnswer, ResultWithRoute } from './benchmark/result.ts'
 import type { ForgeSeries } from './benchmark/series.ts'
 import type { BenchmarkSession } from './benchmark/sessions.ts'
 import type { BenchmarkToolsState, ForgeKitStatus, ToolsInstallProgress } from './benchmark/tools.ts'
@@ -437,7 +437,7 @@ export interface Requests {
   'benchmark-media': (runDir: string) => BenchmarkMedia
   'benchmark-shots': (runDir?: string) => BenchmarkShot[]
   'benchmark-publish': (publication: PublishRequest) => PublishAnswer
-  'benchmark-run-result': (runKey: string) => RoutedResult | null
+  'benchmark-run-result': (runKey: string) => ResultWithRoute | null
   'benchmark-publish-suggestion': (runKey: string) => PublishSuggestion | null
   'benchmark-operator-key-status': () => OperatorKeyStatus
   'benchmark-operator-key-set': (key: string) => Outcome<{ saved: boolean }>

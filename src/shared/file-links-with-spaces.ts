@@ -1,5 +1,5 @@
 import type { Construct, Effects, Point, State, TokenizeContext } from 'micromark-util-types'
-import { builtInRule, characterOf, isLineEnd, syntaxPlugin } from './parser-rules.ts'
+import { characterOf, findBuiltInRule, isLineEnd, syntaxPlugin } from './parser-rules.ts'
 
 const OPENING_PARENTHESIS = 40
 const CLOSING_PARENTHESIS = 41
@@ -60,7 +60,7 @@ const linkTargetWithSpaces: Construct = {
   },
 }
 
-const builtInLabelEnd = (context: TokenizeContext) => builtInRule(context, 'text', CLOSING_BRACKET, 'labelEnd')
+const builtInLabelEnd = (context: TokenizeContext) => findBuiltInRule(context, 'text', CLOSING_BRACKET, 'labelEnd')
 
 /** Accepts every link target that the parser accepts by default, and also targets with spaces. */
 const labelEnd: Construct = {

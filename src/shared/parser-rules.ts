@@ -18,7 +18,7 @@ export const syntaxPlugin = (syntax: Extension) =>
   }
 
 /** Returns the parser's own rule with this name, so that our replacement for it can still use it. */
-export function builtInRule(
+export function findBuiltInRule(
   { parser }: TokenizeContext,
   kind: 'contentInitial' | 'flow' | 'text',
   code: number | 'null',

@@ -1,6 +1,6 @@
 import type { Construct, State, TokenizeContext } from 'micromark-util-types'
 import { formulaLines } from './formulas.ts'
-import { builtInRule, characterOf, isLineEnd, syntaxPlugin } from './parser-rules.ts'
+import { characterOf, findBuiltInRule, isLineEnd, syntaxPlugin } from './parser-rules.ts'
 
 const DOLLAR = 36
 
@@ -60,7 +60,7 @@ const dollarsBefore = (accepts: typeof isPriceMark): Construct => ({
 const priceMark = dollarsBefore(isPriceMark)
 const words = dollarsBefore((_, after) => after.trim() !== '')
 
-const builtInFormula = (context: TokenizeContext) => builtInRule(context, 'text', DOLLAR, 'mathText')
+const builtInFormula = (context: TokenizeContext) => findBuiltInRule(context, 'text', DOLLAR, 'mathText')
 
 const formula: Construct = {
   previous(code) {
@@ -88,7 +88,7 @@ const multilineFormula: Construct = {
   tokenize(effects, ok, nok) {
     const paragraph = this.interrupt && this.events.findLast(([, { type }]) => type === 'content')?.[1]
     if (paragraph && OPEN_FORMULA.test(this.sliceSerialize({ start: paragraph.start, end: this.now() }))) return nok
-    const { tokenize } = builtInRule(this, 'flow', DOLLAR, 'mathFlow')
+    const { tokenize } = findBuiltInRule(this, 'flow', DOLLAR, 'mathFlow')
     return effects.check(words, nok, tokenize.call(this, effects, ok, nok))
   },
 }

@@ -2,7 +2,7 @@ import { gzipSync } from 'node:zlib'
 
 const BLOCK = 512
 
-function header(name: string, size: number, mode: number): Buffer {
+function tarHeader(name: string, size: number, mode: number): Buffer {
   const block = Buffer.alloc(BLOCK)
   const octal = (value: number, length: number) => `${value.toString(8).padStart(length - 1, '0')}\0`
   block.write(name, 0)
@@ -32,7 +32,7 @@ export function createArchive(files: Record<string, string | Buffer>): Buffer {
   const blocks = Object.entries(files).flatMap(([name, given]) => {
     const content = typeof given === 'string' ? Buffer.from(given) : given
     const rest = Buffer.alloc((BLOCK - (content.length % BLOCK)) % BLOCK)
-    return [header(name, content.length, 0o755), content, rest]
+    return [tarHeader(name, content.length, 0o755), content, rest]
   })
   return gzipSync(Buffer.concat([...blocks, Buffer.alloc(2 * BLOCK)]), { level: 1 })
 }

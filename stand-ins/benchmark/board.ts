@@ -6,7 +6,7 @@ import { BENCHMARK_BOARD_URL } from '../../src/shared/addresses.ts'
 import type { CatalogEntry } from '../../src/shared/benchmark/catalog.ts'
 import { recordOrEmpty } from '../../src/shared/is-record.ts'
 import { tryParseJson } from '../../src/shared/parse-json.ts'
-import { practiceFile, readOrders } from './orders.ts'
+import { practiceFilePath, readOrders } from './orders.ts'
 
 const baseline = (model: string, label: string, score: number, wallSecs: number) => ({
   ...{ model, label, score, wallSecs },
@@ -51,10 +51,10 @@ const BENCHMARKS: CatalogEntry[] = [
   },
 ]
 
-const json = (value: object, status = 200) => Response.json(value, { status })
+const jsonResponse = (value: object, status = 200) => Response.json(value, { status })
 
-const folder = (name: string) => {
-  const path = practiceFile('board', name)
+const ensureBoardFolder = (name: string) => {
+  const path = practiceFilePath('board', name)
   mkdirSync(path, { recursive: true })
   return path
 }
@@ -65,26 +65,28 @@ export async function simulateBoard(url: URL, init: RequestInit = {}): Promise<R
   if (isDown) throw new TypeError('fetch failed')
   if (init.method !== 'POST') {
     while (readOrders().board?.holds) await wait(50, undefined, { signal: init.signal ?? undefined })
-    return json({ benchmarks: BENCHMARKS })
+    return jsonResponse({ benchmarks: BENCHMARKS })
   }
   const headers = Object.fromEntries(new Headers(init.headers))
   const bytes = Buffer.from(await new Response(init.body).arrayBuffer())
 
   if (url.pathname === '/api/benchmark-media') {
     const sha256 = createHash('sha256').update(bytes).digest('hex')
-    writeFileSync(join(folder('clips'), `${sha256}.webm`), bytes)
-    writeFileSync(join(folder('clips'), `${sha256}.json`), JSON.stringify(headers))
-    return json({ receipt: { sha256, bytes: bytes.length } })
+    writeFileSync(join(ensureBoardFolder('clips'), `${sha256}.webm`), bytes)
+    writeFileSync(join(ensureBoardFolder('clips'), `${sha256}.json`), JSON.stringify(headers))
+    return jsonResponse({ receipt: { sha256, bytes: bytes.length } })
   }
   const body = recordOrEmpty(tryParseJson(bytes.toString()))
   const refused = refuses.filter((field) => field in body)
-  if (refused.length > 0) return json({ error: `Unknown field(s): ${refused.join(', ')}.` }, 422)
-  const earlier = readdirSync(folder('results')).map((name) => readFileSync(join(folder('results'), name), 'utf8'))
+  if (refused.length > 0) return jsonResponse({ error: `Unknown field(s): ${refused.join(', ')}.` }, 422)
+  const earlier = readdirSync(ensureBoardFolder('results')).map((name) =>
+    readFileSync(join(ensureBoardFolder('results'), name), 'utf8'),
+  )
   const number = earlier.length + 1
-  writeFileSync(join(folder('results'), `${number}.json`), JSON.stringify({ headers, body }, null, 2))
+  writeFileSync(join(ensureBoardFolder('results'), `${number}.json`), JSON.stringify({ headers, body }, null, 2))
   const { comparisonCohortSha: cohort } = recordOrEmpty(body.comparisonCohort)
   const isCoupled = earlier.some((result) => result.includes(String(cohort)))
-  return json({
+  return jsonResponse({
     ok: true,
     url: `/benchmark/practice-${number}`,
     ...(cohort !== undefined && { [isCoupled ? 'coupled' : 'comparisonReceipt']: true }),
@@ -100,4 +102,4 @@ function respondToKey(key: string | undefined, { scorerVersion, comparisonCohort
   return { operator: 'accepted', baseline: true }
 }
 
-export const isBoard = ({ origin }: URL) => origin === new URL(BENCHMARK_BOARD_URL).origin
+export const isBoardUrl = ({ origin }: URL) => origin === new URL(BENCHMARK_BOARD_URL).origin

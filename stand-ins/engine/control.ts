@@ -126,7 +126,7 @@ export function serveOrders(engine: Engine, path: string, { disconnect, lifetime
       }
       return sessions.map(({ title, cwd = process.cwd(), provider = PRACTICE, model = PRACTICE, messages }) => {
         const facts = { title, cwd, provider, model, extensions: [] }
-        return engine.world.sessions.create(facts, messages.map(toEntry(messages.length))).facts.id
+        return engine.world.sessions.create(facts, messages.map(createEntryConverter(messages.length))).facts.id
       })
     },
     calls: () => calls,
@@ -137,8 +137,8 @@ export function serveOrders(engine: Engine, path: string, { disconnect, lifetime
       plans = []
     },
     'go-on': skipPauses,
-    sleep: ({ ms }) => engine.loops.offers.sleep(ms),
-    loop: ({ sessionId, loop }) => engine.loops.put(sessionId, loop),
+    sleep: ({ ms }) => engine.loops.offers.simulateSleep(ms),
+    loop: ({ sessionId, loop }) => engine.loops.storeLoop(sessionId, loop),
   }
 
   const server = createServer(async (request, response) => {
@@ -157,7 +157,7 @@ export function serveOrders(engine: Engine, path: string, { disconnect, lifetime
 }
 
 /** Returns a function that converts a message to a past entry. There is a minute between two messages. */
-const toEntry =
+const createEntryConverter =
   (count: number) =>
   ({ role, text, id }: { role: 'user' | 'assistant'; text: string; id?: string }, i: number): Entry => ({
     messageId: id ?? randomUUID(),

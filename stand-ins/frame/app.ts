@@ -162,7 +162,7 @@ class FrameApp extends EventEmitter implements Members {
     else for (const window of windows) window.close()
   }
 
-  exit = (code = 0) => void this.#end(code)
+  exit = (code = 0) => void this.#exitWith(code)
 
   relaunch = (options: RelaunchOptions = {}) => {
     this.#relaunch = options
@@ -182,10 +182,10 @@ class FrameApp extends EventEmitter implements Members {
     const event = new FrameEvent()
     this.emit('will-quit', event)
     if (event.defaultPrevented) this.#quitting = false
-    else void this.#end(0)
+    else void this.#exitWith(0)
   }
 
-  async #end(code: number) {
+  async #exitWith(code: number) {
     if (this.#ended) return
     this.#ended = true
     this.#quitting = true

@@ -4,7 +4,7 @@ import { BaseWindow } from './base-window.ts'
 import { isHeadless } from './chromium.ts'
 import { focusedWindow, setFocusedWindow } from './focus.ts'
 import { FrameEvent } from './frame-event.ts'
-import { openBarMenu, pressAccelerator, showMenuBar, shownAccelerators } from './menu-bar.ts'
+import { activeAccelerators, openBarMenu, runAccelerator, showMenuBar } from './menu-bar.ts'
 import { openWindows, windowOfPage } from './open-windows.ts'
 import { WebContents } from './web-contents.ts'
 
@@ -25,11 +25,11 @@ export class BrowserWindow extends BaseWindow implements Members {
     super(options)
     this.webContents = new WebContents(options.webPreferences ?? {}, this.openingOptions())
     this.webContents.window = {
-      accelerators: () => shownAccelerators(this),
+      accelerators: () => activeAccelerators(this),
       press: (chord) => {
         // A window that receives key presses has focus. Off screen, there is no other sign of focus.
-        this.gotFocus()
-        pressAccelerator(this, chord)
+        this.onFocus()
+        runAccelerator(this, chord)
       },
       menuBar: () => void showMenuBar(this),
       menuRows: (key) => openBarMenu(this, key),
@@ -56,22 +56,22 @@ export class BrowserWindow extends BaseWindow implements Members {
     const { width, height } = this.getBounds()
     if (options.useContentSize) this.setContentSize(width, height)
     openWindows.set(this.id, this)
-    if (this.isVisible()) this.gotFocus()
+    if (this.isVisible()) this.onFocus()
     app.emit('browser-window-created', new FrameEvent(), this)
   }
 
-  override gotFocus(): void {
+  override onFocus(): void {
     const before = focusedWindow()
     if (this.#modalChild) this.#modalChild.focus()
     if (this.#modalChild || before === this) return
-    before?.blurred()
+    before?.onBlur()
     setFocusedWindow(this)
     this.webContents.showFocus(true)
     this.emit('focus', new FrameEvent())
     app.emit('browser-window-focus', new FrameEvent(), this)
   }
 
-  override blurred() {
+  override onBlur() {
     if (focusedWindow() !== this) return
     setFocusedWindow(null)
     this.webContents.showFocus(false)

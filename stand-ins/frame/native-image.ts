@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import type { NativeImage as ElectronImage, ResizeOptions, Size } from 'electron'
-import { decodePng, encodePng, isPng, type Pixels, scale } from './png.ts'
+import { decodePng, encodePng, isPng, type Pixels, scaleImage } from './png.ts'
 
 type Members = Pick<ElectronImage, 'isEmpty' | 'getSize' | 'resize' | 'toDataURL' | 'toPNG' | 'setTemplateImage'>
 
@@ -14,7 +14,7 @@ export class NativeImage implements Members {
     const isFile = Buffer.isBuffer(source)
     this.#pixels = isFile ? undefined : source
     this.#bytes = isFile ? source : encodePng(source)
-    this.#size = sizeOf(this.#bytes)
+    this.#size = imageSize(this.#bytes)
   }
 
   isEmpty = () => this.#size.width === 0
@@ -30,11 +30,13 @@ export class NativeImage implements Members {
     const toWidth = width ?? Math.round((ownWidth * (height ?? ownHeight)) / ownHeight)
     const toHeight = height ?? Math.round((ownHeight * toWidth) / ownWidth)
     this.#pixels ??= decodePng(this.#bytes)
-    return new NativeImage(scale(this.#pixels, Math.max(1, toWidth), Math.max(1, toHeight))) as unknown as ElectronImage
+    return new NativeImage(
+      scaleImage(this.#pixels, Math.max(1, toWidth), Math.max(1, toHeight)),
+    ) as unknown as ElectronImage
   }
 }
 
-function sizeOf(bytes: Buffer): Size {
+function imageSize(bytes: Buffer): Size {
   if (isPng(bytes) && bytes.length > 24) return { width: bytes.readUInt32BE(16), height: bytes.readUInt32BE(20) }
   if (bytes[0] === 0xff && bytes[1] === 0xd8)
     for (let at = 2; at + 9 < bytes.length; at += 2 + bytes.readUInt16BE(at + 2)) {
@@ -45,7 +47,7 @@ function sizeOf(bytes: Buffer): Size {
   return { width: 0, height: 0 }
 }
 
-const read = (path: string) => {
+const readFileOrEmpty = (path: string) => {
   try {
     return readFileSync(path)
   } catch {
@@ -65,6 +67,6 @@ function pixelsOfBitmap(bitmap: Buffer, { width, height }: Size): Pixels {
 }
 
 export const nativeImage = {
-  createFromPath: (path: string) => new NativeImage(read(path)),
+  createFromPath: (path: string) => new NativeImage(readFileOrEmpty(path)),
   createFromBitmap: (bitmap: Buffer, size: Size) => new NativeImage(pixelsOfBitmap(bitmap, size)),
 }

@@ -3,12 +3,12 @@ import type { NotificationConstructorOptions } from 'electron'
 import { chromium, isHeadless, onChromiumStart } from './chromium.ts'
 import { recordOutsideEvent } from './outside.ts'
 
-const shown = new Map<string, Notification>()
+const shownNotifications = new Map<string, Notification>()
 let lastId = 0
 
 export class Notification extends EventEmitter {
   static isSupported = () => true
-  static all = shown
+  static all = shownNotifications
 
   readonly id = String(++lastId)
   title: string
@@ -22,11 +22,11 @@ export class Notification extends EventEmitter {
 
   show = () => {
     const { id, title, body } = this
-    shown.set(id, this)
+    shownNotifications.set(id, this)
     recordOutsideEvent({ kind: 'notification', id, title, body })
     this.emit('show', {})
     if (isHeadless) return
-    const iconUrl = `data:image/png;base64,${BLANK}`
+    const iconUrl = `data:image/png;base64,${BLANK_ICON}`
     const options = JSON.stringify({ type: 'basic', title, message: body, iconUrl })
     chromium()
       .then(({ desktop }) => desktop(`chrome.notifications.create('${id}', ${options})`))
@@ -34,13 +34,13 @@ export class Notification extends EventEmitter {
   }
 
   close = () => {
-    shown.delete(this.id)
+    shownNotifications.delete(this.id)
     this.emit('close', {})
   }
 }
 
-const BLANK = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNkYPhfDwAChwGA60e6kgAAAABJRU5ErkJggg=='
+const BLANK_ICON = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNkYPhfDwAChwGA60e6kgAAAABJRU5ErkJggg=='
 
 onChromiumStart(({ onDesktopEvent }) => {
-  onDesktopEvent('chrome.notifications.onClicked', (id) => shown.get(id as string)?.emit('click', {}))
+  onDesktopEvent('chrome.notifications.onClicked', (id) => shownNotifications.get(id as string)?.emit('click', {}))
 })

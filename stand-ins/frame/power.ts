@@ -18,7 +18,7 @@ onChromiumStart(({ onDesktopEvent }) => {
 const blockers = new Set<number>()
 let lastId = 0
 
-const apply = () => {
+const updateKeepAwake = () => {
   if (isHeadless) return
   const call = blockers.size > 0 ? `chrome.power.requestKeepAwake('system')` : 'chrome.power.releaseKeepAwake()'
   chromium()
@@ -29,12 +29,12 @@ const apply = () => {
 export const powerSaveBlocker: PowerSaveBlocker = {
   start: () => {
     blockers.add(++lastId)
-    apply()
+    updateKeepAwake()
     return lastId
   },
   stop: (id) => {
     const wasThere = blockers.delete(id)
-    if (wasThere) apply()
+    if (wasThere) updateKeepAwake()
     return wasThere
   },
   isStarted: (id) => blockers.has(id),

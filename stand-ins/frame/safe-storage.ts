@@ -1,6 +1,6 @@
 import type { SafeStorage } from 'electron'
 
-const refuse = () => {
+const throwNoKeychain = () => {
   throw new Error('This frame has no access to a keychain.')
 }
 
@@ -11,6 +11,6 @@ export const safeStorage: Pick<
 > = {
   isEncryptionAvailable: () => false,
   getSelectedStorageBackend: () => 'unknown',
-  encryptString: refuse,
-  decryptString: refuse,
+  encryptString: throwNoKeychain,
+  decryptString: throwNoKeychain,
 }

@@ -51,7 +51,7 @@ class WebRequest {
 
 export type HeaderLists = Record<string, string[]>
 
-const ask = <T>(hook: HeaderHook | null, details: object): Promise<T | undefined> =>
+const callHook = <T>(hook: HeaderHook | null, details: object): Promise<T | undefined> =>
   hook ? new Promise((resolve) => hook(details as never, resolve as never)) : Promise.resolve(undefined)
 
 export class Session extends EventEmitter implements Members {
@@ -111,7 +111,10 @@ export class Session extends EventEmitter implements Members {
     webContentsId?: number,
   ): Promise<Record<string, string>> {
     const details = { url, method, requestHeaders: headers, webContentsId }
-    const answer = await ask<{ requestHeaders?: Record<string, string> }>(this.webRequest.beforeSendHeaders, details)
+    const answer = await callHook<{ requestHeaders?: Record<string, string> }>(
+      this.webRequest.beforeSendHeaders,
+      details,
+    )
     return answer?.requestHeaders ?? headers
   }
 
@@ -123,7 +126,7 @@ export class Session extends EventEmitter implements Members {
     webContentsId?: number,
   ): Promise<HeaderLists> {
     const details = { url, method, statusCode, responseHeaders: headers, webContentsId }
-    const answer = await ask<{ responseHeaders?: HeaderLists }>(this.webRequest.headersReceived, details)
+    const answer = await callHook<{ responseHeaders?: HeaderLists }>(this.webRequest.headersReceived, details)
     return answer?.responseHeaders ?? headers
   }
 }

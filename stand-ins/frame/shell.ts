@@ -14,7 +14,7 @@ const openCommandFor = (target: string): [string, string[]] => {
   return ['xdg-open', [target]]
 }
 
-const open = (target: string): Promise<string> =>
+const openOutside = (target: string): Promise<string> =>
   new Promise((resolve) => {
     if (opensNothing) return resolve('')
     const [program, words] = openCommandFor(target)
@@ -27,15 +27,15 @@ const open = (target: string): Promise<string> =>
 export const shell: Pick<Shell, 'openExternal' | 'openPath' | 'showItemInFolder'> = {
   openExternal: async (url) => {
     recordOutsideEvent({ kind: 'open-external', url })
-    const problem = await open(new URL(url).href)
+    const problem = await openOutside(new URL(url).href)
     if (problem) throw new Error(problem)
   },
   openPath: async (path) => {
     recordOutsideEvent({ kind: 'open-path', path })
-    return existsSync(path) ? open(path) : `${path} does not exist`
+    return existsSync(path) ? openOutside(path) : `${path} does not exist`
   },
   showItemInFolder: (path) => {
     recordOutsideEvent({ kind: 'show-item', path })
-    void open(dirname(path))
+    void openOutside(dirname(path))
   },
 }

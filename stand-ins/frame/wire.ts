@@ -7,7 +7,7 @@ const MARK = '~'
 
 type Views = Record<string, new (buffer: ArrayBufferLike) => unknown>
 
-const kindOf = (value: object) => Object.prototype.toString.call(value).slice(8, -1)
+const typeNameOf = (value: object) => Object.prototype.toString.call(value).slice(8, -1)
 const hasBuffer = typeof Buffer === 'function'
 
 function isPlain(value: unknown): boolean {
@@ -23,7 +23,7 @@ function isPlain(value: unknown): boolean {
         for (let i = 0; i < value.length; i++) if (!isPlain(value[i])) return false
         return true
       }
-      if (kindOf(value) !== 'Object' || 'toJSON' in value || TAG in value) return false
+      if (typeNameOf(value) !== 'Object' || 'toJSON' in value || TAG in value) return false
       for (const key of Object.keys(value)) if (!isPlain((value as Record<string, unknown>)[key])) return false
       return true
     }
@@ -32,34 +32,34 @@ function isPlain(value: unknown): boolean {
   }
 }
 
-const tag = (type: string, value?: unknown) => ({ [TAG]: type, value })
+const tagValue = (type: string, value?: unknown) => ({ [TAG]: type, value })
 
 function pack(value: unknown, bytes: Uint8Array[]): unknown {
   const inner = (item: unknown) => pack(item, bytes)
-  if (value === undefined) return tag('undefined')
-  if (typeof value === 'bigint') return tag('bigint', String(value))
-  if (typeof value === 'number') return Number.isFinite(value) ? value : tag('number', String(value))
+  if (value === undefined) return tagValue('undefined')
+  if (typeof value === 'bigint') return tagValue('bigint', String(value))
+  if (typeof value === 'number') return Number.isFinite(value) ? value : tagValue('number', String(value))
   if (typeof value === 'function' || typeof value === 'symbol') throw new Error('An object could not be cloned.')
   if (typeof value !== 'object' || value === null) return value
   if (Array.isArray(value)) return value.map(inner)
   if (ArrayBuffer.isView(value)) {
-    const kind = hasBuffer && value instanceof Buffer ? 'Uint8Array' : kindOf(value)
-    return tag('view', [kind, bytes.push(new Uint8Array(value.buffer, value.byteOffset, value.byteLength)) - 1])
+    const kind = hasBuffer && value instanceof Buffer ? 'Uint8Array' : typeNameOf(value)
+    return tagValue('view', [kind, bytes.push(new Uint8Array(value.buffer, value.byteOffset, value.byteLength)) - 1])
   }
-  switch (kindOf(value)) {
+  switch (typeNameOf(value)) {
     case 'Date':
-      return tag('date', (value as Date).getTime())
+      return tagValue('date', (value as Date).getTime())
     case 'Map':
-      return tag('map', [...(value as Map<unknown, unknown>)].map(inner))
+      return tagValue('map', [...(value as Map<unknown, unknown>)].map(inner))
     case 'Set':
-      return tag('set', [...(value as Set<unknown>)].map(inner))
+      return tagValue('set', [...(value as Set<unknown>)].map(inner))
     case 'RegExp':
-      return tag('regexp', [(value as RegExp).source, (value as RegExp).flags])
+      return tagValue('regexp', [(value as RegExp).source, (value as RegExp).flags])
     case 'ArrayBuffer':
-      return tag('buffer', bytes.push(new Uint8Array(value as ArrayBuffer)) - 1)
+      return tagValue('buffer', bytes.push(new Uint8Array(value as ArrayBuffer)) - 1)
     case 'Error': {
       const { name, message, stack } = value as Error
-      return tag('error', [name, message, stack])
+      return tagValue('error', [name, message, stack])
     }
     case 'Promise':
     case 'WeakMap':
@@ -67,7 +67,7 @@ function pack(value: unknown, bytes: Uint8Array[]): unknown {
       throw new Error('An object could not be cloned.')
   }
   const fields = Object.fromEntries(Object.entries(value).map(([key, field]) => [key, inner(field)]))
-  return TAG in value ? tag('object', fields) : fields
+  return TAG in value ? tagValue('object', fields) : fields
 }
 
 function unpack(value: unknown, bytes: Uint8Array[]): unknown {

@@ -1,7 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Share } from './share.ts'
 
-const ID = 'practice-sign-in'
+const PROVIDER_ID = 'practice-sign-in'
 const DAY_MS = 86_400_000
 const SIGN_IN_MS = 800
 
@@ -9,7 +9,7 @@ const SIGN_IN_MS = 800
 export const expiredSignIn: Share = {
   name: 'expired-sign-in',
   play: ({ world }, real) => {
-    const kept = world.part(ID, () => ({ expiresAt: Date.now() - 3 * DAY_MS, isDeleted: false }))
+    const kept = world.part(PROVIDER_ID, () => ({ expiresAt: Date.now() - 3 * DAY_MS, isDeleted: false }))
     const change = (changed: Partial<typeof kept.value>) => {
       Object.assign(kept.value, changed)
       kept.changed()
@@ -19,8 +19,8 @@ export const expiredSignIn: Share = {
         const { secrets } = await real['_marlo/unstable/providers/secrets/list'](params, client)
         const { expiresAt, isDeleted } = kept.value
         const played = {
-          id: ID,
-          provider: ID,
+          id: PROVIDER_ID,
+          provider: PROVIDER_ID,
           providerDisplayName: 'Practice sign-in',
           name: 'OAuth token',
           storage: 'provider_cache' as const,
@@ -30,20 +30,21 @@ export const expiredSignIn: Share = {
           hasSecret: true,
           canDelete: true,
           canConfigure: true,
-          configureProvider: ID,
+          configureProvider: PROVIDER_ID,
         }
         return { secrets: isDeleted ? secrets : [...secrets, played] }
       },
       '_marlo/unstable/providers/secrets/delete': (params, client) =>
-        params.id === ID
+        params.id === PROVIDER_ID
           ? change({ isDeleted: true })
           : real['_marlo/unstable/providers/secrets/delete'](params, client),
       '_marlo/unstable/providers/config/authenticate': async (params, client) => {
-        if (params.providerId !== ID) return real['_marlo/unstable/providers/config/authenticate'](params, client)
+        if (params.providerId !== PROVIDER_ID)
+          return real['_marlo/unstable/providers/config/authenticate'](params, client)
         await wait(SIGN_IN_MS)
         change({ expiresAt: Date.now() + 30 * DAY_MS })
         return {
-          status: { providerId: ID, isConfigured: true, connectionChecked: false },
+          status: { providerId: PROVIDER_ID, isConfigured: true, connectionChecked: false },
           refresh: { started: [], skipped: [] },
         }
       },

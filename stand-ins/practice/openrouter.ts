@@ -1,7 +1,7 @@
 import { practiceKeyKind } from '../engine/models/connections.ts'
 import { saveListing } from '../engine/models/inventory.ts'
 import { OPENROUTER } from '../engine/models/openrouter.ts'
-import { findProvider, savedProviderData } from '../engine/world/providers.ts'
+import { requireProvider, savedProviderData } from '../engine/world/providers.ts'
 import { OPENROUTER_MODELS } from './openrouter-models.ts'
 import type { Share } from './share.ts'
 
@@ -26,7 +26,7 @@ export const openRouter: Share = {
     savedProviderData(world).changed()
   },
   play: ({ world }, real) => {
-    const isPlayed = () => practiceKeyKind(world, findProvider(world, OPENROUTER)) === 'good'
+    const isPlayed = () => practiceKeyKind(world, requireProvider(world, OPENROUTER)) === 'good'
     return {
       '_marlo/unstable/openrouter/hosts/list': (asked, client) =>
         isPlayed()

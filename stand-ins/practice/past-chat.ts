@@ -52,17 +52,17 @@ export async function addPastChat(world: World, { title, cwd, minutesAgo, turns 
 export const thinkStep = (thought: string) => (turn: Turn) => turn.think(thought)
 
 /** Returns a step that really edits the project's files, so that the folder matches the chat. */
-const editor = (title: string, input: Record<string, string>) => (turn: Turn) => {
+const createEditorStep = (title: string, input: Record<string, string>) => (turn: Turn) => {
   const { cwd } = turn.session.facts
   const use = { name: 'developer__text_editor', title, ...describeEditorCall(cwd, input) }
   return turn.runTool(use, () => editText(cwd, use.input))
 }
 
-export const readStep = (title: string, path: string) => editor(title, { command: 'view', path })
+export const readStep = (title: string, path: string) => createEditorStep(title, { command: 'view', path })
 export const writeStep = (title: string, path: string, file_text: string) =>
-  editor(title, { command: 'write', path, file_text })
+  createEditorStep(title, { command: 'write', path, file_text })
 export const replaceStep = (title: string, path: string, old_str: string, new_str: string) =>
-  editor(title, { command: 'str_replace', path, old_str, new_str })
+  createEditorStep(title, { command: 'str_replace', path, old_str, new_str })
 
 /** Returns a step that shows a command with its output. Doesn't run anything. */
 export const commandStep = (title: string, command: string, text: string) => (turn: Turn) =>

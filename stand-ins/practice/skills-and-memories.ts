@@ -3,11 +3,11 @@ import type { World } from '../engine/world/world.ts'
 import * as bakery from './everyday/corner-bakery.ts'
 import type { Share } from './share.ts'
 
-const skill = (name: string, description: string, text: string) =>
+const formatSkill = (name: string, description: string, text: string) =>
   `---\nname: ${name}\ndescription: ${description}\n---\n\n${text}`
 
 const globalSkills = {
-  'release-notes/SKILL.md': skill(
+  'release-notes/SKILL.md': formatSkill(
     'release-notes',
     'Turns the commits since the last tag into notes that a customer can read.',
     `# Release notes
@@ -22,7 +22,7 @@ Write **what is better now**, not what was done to get there. \`tone.md\` has ex
   'release-notes/tone.md': 'Not: "Refactored the basket total."\nBut: "Totals are right to the cent."\n',
   'release-notes/scripts/commits.sh': '#!/bin/sh\ngit log --oneline "$(git describe --tags --abbrev=0)"..HEAD\n',
   'release-notes/templates/notes.md': '# Version {version}\n\n## New\n\n## Mended\n',
-  'stack-node/SKILL.md': skill(
+  'stack-node/SKILL.md': formatSkill(
     'stack-node',
     'What worked in earlier builds of small Node services.',
     `# Building with Node
@@ -37,7 +37,7 @@ Write **what is better now**, not what was done to get there. \`tone.md\` has ex
 }
 
 const projectSkills = {
-  'seasonal-menu/SKILL.md': skill(
+  'seasonal-menu/SKILL.md': formatSkill(
     'seasonal-menu',
     'Adds or retires an item of the menu, with its price and its test.',
     '# Changing the menu\n\nAdd the item to `src/menu.js`, then put it into a basket in the tests.\n',

@@ -137,7 +137,7 @@ export function withFormulasAsText(nodes: RootContent[], markdown: string, isInT
   })
 }
 
-export const includeFormulas = (nodes: RootContent[]): boolean =>
+export const containsFormulas = (nodes: RootContent[]): boolean =>
   nodes.some((node) =>
-    node.type === 'text' ? node.data?.isFormula : 'children' in node && includeFormulas(node.children),
+    node.type === 'text' ? node.data?.isFormula : 'children' in node && containsFormulas(node.children),
   )

@@ -20,7 +20,7 @@ const LONG_BLOCKS: [begins: RegExp, ends: RegExp][] = [
 ]
 
 /** If a line opens a code block, returns the pattern that closes the block: at least as many of the same character. */
-function codeBlockEnd(line: string): RegExp | undefined {
+function codeBlockEndPattern(line: string): RegExp | undefined {
   const signs = /^ {0,3}(`{3,}(?=[^`]*$)|~{3,})/.exec(line)?.[1]
   return signs ? new RegExp(`^ {0,3}${signs[0]}{${signs.length},}\\s*$`) : undefined
 }
@@ -45,7 +45,7 @@ export function splitMarkdown(markdown: string, length = PART_CHARACTERS): strin
       if (long) end = long[1].test(line) ? undefined : long[1]
       else {
         isInTags = !isEmpty && (isInTags || (isAfterEmpty && /^ {0,3}<\/?[a-z]/i.test(line)))
-        if (!isInTags) end = codeBlockEnd(line)
+        if (!isInTags) end = codeBlockEndPattern(line)
       }
     }
     isAfterEmpty = isEmpty
@@ -54,10 +54,10 @@ export function splitMarkdown(markdown: string, length = PART_CHARACTERS): strin
   return [...parts, markdown.slice(begin)]
 }
 
-const GRAMMAR = [...MODEL_MARKDOWN_PLUGINS, ...FORMULA_PLUGINS, singleDollarFormulas]
+const PARSER_PLUGINS = [...MODEL_MARKDOWN_PLUGINS, ...FORMULA_PLUGINS, singleDollarFormulas]
 
 function parsePart(markdown: string): RootContent[] {
-  const { children } = unified().use(remarkParse).use(GRAMMAR).parse(markdown)
+  const { children } = unified().use(remarkParse).use(PARSER_PLUGINS).parse(markdown)
   const prices = findPriceLines(children, markdown)
   if (prices.length > 0) {
     const pieces = [0, ...prices].map((at, i) => markdown.slice(at, prices[i]))

@@ -73,7 +73,7 @@ export const NO_OFFICE_DOCUMENT = 'This isn’t an Office document, or it’s pr
 const PARSER_OPTIONS = { locator: false }
 
 /** The kind of document, by the format in its content type. Files with macros have a separate format. */
-const DOCUMENTS: Record<string, string> = {
+const DOCUMENT_KINDS: Record<string, string> = {
   wordprocessingml: 'document',
   'ms-word': 'document',
   presentationml: 'presentation',
@@ -87,7 +87,7 @@ const DOCUMENTS: Record<string, string> = {
  * template, and Office would refuse to open it as a document.
  */
 const declareAsDocument = (types: Uint8Array): Uint8Array => {
-  const toDocument = (_: string, format: string, macros = '') => `${format}.${DOCUMENTS[format]}${macros}.main`
+  const toDocument = (_: string, format: string, macros = '') => `${format}.${DOCUMENT_KINDS[format]}${macros}.main`
   const template = /([\w-]+)\.template(?:(\.macroEnabled)(?:Template)?)?\.main/
   return strToU8(strFromU8(types, true).replace(template, toDocument), true)
 }

@@ -64,7 +64,7 @@ export async function decryptPdf(data: Uint8Array, encryptedContext: PDFContext)
       objects.map(([ref, object]) => [ref, encryption.transcode(object, ref, 'seal', encryptedContext)]),
       encryptedContext,
     )
-  return { plain, allowsFilling: encryption.allowsFilling, append }
+  return { plain, allowsFilling: encryption.allowsFormFilling, append }
 }
 
 /**

@@ -186,7 +186,7 @@ interface Taken {
   rotate: number
 }
 
-const copyKey = ({ file, time }: { file: string; time: number }) => `${time} ${file}`
+const keyOfFileCopy = ({ file, time }: { file: string; time: number }) => `${time} ${file}`
 
 /**
  * Builds a PDF from pages of several files. The first file whose pages are all used becomes the base, so it keeps
@@ -208,12 +208,12 @@ export async function arrangePages(choices: PageChoice[], read: (file: string) =
   for (const { file, pages, rotate = 0 } of choices)
     for (const page of parsePageChoice(pages, documents.get(file)!.getPageCount())) {
       let time = 0
-      while (copies.get(copyKey({ file, time }))?.has(page)) time++
+      while (copies.get(keyOfFileCopy({ file, time }))?.has(page)) time++
       order.push({ file, page, time, rotate })
-      const name = copyKey({ file, time })
+      const name = keyOfFileCopy({ file, time })
       copies.set(name, (copies.get(name) ?? new Set()).add(page))
     }
-  const firstOf = (file: string) => copyKey({ file, time: 0 })
+  const firstOf = (file: string) => keyOfFileCopy({ file, time: 0 })
   const base = [...files.keys()].find((file) => copies.get(firstOf(file))!.size === documents.get(file)!.getPageCount())
   // If the pages come from several files, only the pages of the base keep their printed numbers. The rest are numbered
   // consecutively.
@@ -226,7 +226,7 @@ export async function arrangePages(choices: PageChoice[], read: (file: string) =
     if (base) places.set(firstOf(base), new Map(target.getPages().map(({ ref }, i) => [i, ref])))
     for (const { node } of target.getPages()) copyInheritedProperties(node)
     for (const { file, time } of order) {
-      const name = copyKey({ file, time })
+      const name = keyOfFileCopy({ file, time })
       if (places.has(name)) continue
       const document = time === 0 ? documents.get(file)! : await loadPdfToCopy(files.get(file)!)
       const taken = copyPages(target, {
@@ -240,7 +240,7 @@ export async function arrangePages(choices: PageChoice[], read: (file: string) =
       if (!base && files.size === 1 && time === 0) copyDocumentProperties(target, document, taken.copy)
     }
     const refs = order.map(({ page, rotate, ...copy }) => {
-      const ref = places.get(copyKey(copy))!.get(page)!
+      const ref = places.get(keyOfFileCopy(copy))!.get(page)!
       const node = target.context.lookup(ref, PDFDict)
       if (rotate > 0) node.set(pdfName('Rotate'), PDFNumber.of(((getNumber(node, 'Rotate') ?? 0) + rotate) % 360))
       return ref

@@ -1,6 +1,6 @@
 import { findAncestor } from '../office/package.ts'
 import { hasWords } from './formatting.ts'
-import { escapePattern, SPACED_SCRIPTS, toSearchableText } from './matches.ts'
+import { escapeRegExp, SPACED_SCRIPTS, toSearchableText } from './matches.ts'
 import { GAP_CHARACTER } from './pieces.ts'
 import type { Paragraph } from './row-matches.ts'
 
@@ -24,13 +24,13 @@ function textWithoutMatches({ pieces, text, matches }: Paragraph): string {
  * Returns a function that finds text that no match can contain because something interrupts it, such as a line break in
  * a name on a cover. The function returns the parts between the interruptions.
  */
-export function createInterruptionFinder(paragraphs: Paragraph[]): (find: string) => string[] | undefined {
+export function createInterruptedTextFinder(paragraphs: Paragraph[]): (find: string) => string[] | undefined {
   // Word stores each text box twice, so this skips the second copy.
   const shown = paragraphs.filter(({ element }) => !findAncestor(element, 'Fallback'))
   const document = toSearchableText(shown.map(textWithoutMatches).join(GAP_CHARACTER))
   const wordSign = `[${SPACED_SCRIPTS}\\p{N}]`
   return (find) => {
-    const words = toSearchableText(find).trim().split(/\s+/).map(escapePattern)
+    const words = toSearchableText(find).trim().split(/\s+/).map(escapeRegExp)
     if (words.length < 2 || !hasWords(find)) return undefined
     const pattern = new RegExp(`(?<!${wordSign})${words.join(`[\\s${GAP_CHARACTER}]+`)}(?!${wordSign})`, 'gu')
     const [found] = Array.from(document.matchAll(pattern), ([text]) => text).filter((text) =>

@@ -1,4 +1,4 @@
-import { escapePattern, type Marked, type Replacement, toSearchableText } from './matches.ts'
+import { escapeRegExp, type Marked, type Replacement, toSearchableText } from './matches.ts'
 
 /** The Markdown marks that `read_document` returns. Asterisks may also belong to the text itself, as in 2*3. */
 const MARK = /(\*{1,3}|~~|<\/?su[bp]>|\[|\]\((?:[^()\s]|\([^()\s]*\))+\))/
@@ -15,7 +15,7 @@ const joinParts = (parts: Part[]) => parts.map(({ text, isMark }) => (isMark ? '
  * Returns a pattern for a mark that may be missing, as the group with this number. It never backtracks, because that
  * takes exponential time in a row of asterisks.
  */
-const optionalPattern = (mark: string, group: number) => `(?=((?:${escapePattern(mark)})?))(?:\\${group})`
+const optionalPattern = (mark: string, group: number) => `(?=((?:${escapeRegExp(mark)})?))(?:\\${group})`
 
 /**
  * Splits the text to find into marks and plain text. Characters that the document itself contains at that place aren't
@@ -25,7 +25,7 @@ function splitSearchedText(find: string, document: string): Part[] {
   const wanted = toSearchableText(find).replace(/\s+/g, ' ')
   const patterns = wanted
     .split(MARK)
-    .map((part, i) => (i % 2 ? optionalPattern(part, (i + 1) / 2) : escapePattern(part)))
+    .map((part, i) => (i % 2 ? optionalPattern(part, (i + 1) / 2) : escapeRegExp(part)))
   const found = new RegExp(patterns.join('').trim()).exec(document)
   if (!found || document.includes(wanted.trim())) return [{ text: find, isMark: false }]
   const [, ...kept] = found
@@ -65,7 +65,7 @@ function findMarkedWords(parts: Part[]): Marked[] {
  * Removes the marks from both texts, and returns which of the marked words belong together. `document` is the whole
  * searchable text, as a single line.
  */
-export function withoutMarks({ find, replace }: Replacement, document: string): Replacement {
+export function removeMarkdownMarks({ find, replace }: Replacement, document: string): Replacement {
   // Each cell of a row has to be found on its own.
   const old = find.split(/(\|)/).flatMap((cell) => splitSearchedText(cell, document))
   if (!old.some(({ isMark }) => isMark) || !joinParts(old).trim()) return { find, replace }

@@ -6,8 +6,8 @@ import {
   type CellWrite,
   ChangesByCell,
   listWrittenValues,
-  newFormula,
-  newValue,
+  newFormulaOf,
+  newValueOf,
 } from './apply-sheet-changes.ts'
 import { createFormulaFiller } from './formula-text.ts'
 import {
@@ -105,7 +105,7 @@ function growTable(table: Table, writes: CellWrite[], world: World): GrownTable 
 const findFilledCells = (text: SheetText, area: Area) => Array.from(text.cellsWithin(area)).filter(isCellFilled)
 const findWrittenCells = (changes: ChangesByCell<CellChange>, area: Area) =>
   Array.from(changes.changedCells()).filter(
-    (place) => isCellInArea(area, place) && newValue(changes.at(place)) !== null,
+    (place) => isCellInArea(area, place) && newValueOf(changes.at(place)) !== null,
   )
 
 /**
@@ -215,7 +215,7 @@ function fillColumns({ data, columns }: Table, filled: Area, rows: number[], { t
     const formula = formulas.get(column) ?? (isForAll ? () => named : undefined)
     for (const place of rows.map((row) => ({ row, column }))) {
       if (kept.has(cellAddress(place))) continue
-      const value = newValue(changes.at(place)) ?? (formula ? `=${formula(place)}` : null)
+      const value = newValueOf(changes.at(place)) ?? (formula ? `=${formula(place)}` : null)
       changes.set(place, { value, style: styles.get(column), isOther: !formula })
     }
   }
@@ -237,7 +237,7 @@ function findColumnFormulas(
     if (isOne) found.set(cellAddress(place), from ? createFormulaFiller(from.text, from)(place) : text)
   }
   const fillerAt = (place: Place) => {
-    const formula = changes.at(place) ? newFormula(changes.at(place)) : found.get(cellAddress(place))
+    const formula = changes.at(place) ? newFormulaOf(changes.at(place)) : found.get(cellAddress(place))
     return formula ? createFormulaFiller(formula, place) : undefined
   }
   const fillers = new Map<number, (place: Place) => string>()
@@ -277,7 +277,7 @@ export function keepTableFormulas(tables: Table[], texts: SheetText[], changes: 
     let row = texts[sheet]!.firstRow()
     for (const [number, cells] of [...changes[sheet]!.rows].sort(([a], [b]) => a - b)) {
       const own = [...cells].filter(([column]) => isCellInArea(data, { row: number, column }))
-      const emptied = new Set(own.filter(([, change]) => newValue(change) === null).map(([column]) => column))
+      const emptied = new Set(own.filter(([, change]) => newValueOf(change) === null).map(([column]) => column))
       if (emptied.size === 0 || emptied.size === own.length) continue
       row = texts[sheet]!.findRow(number, row)
       if (row.number !== number) continue

@@ -5,7 +5,7 @@ import { isCellInArea, type Place, parseArea, readTagAttribute, type SheetText }
  * cells to fill in are unlocked.
  */
 export function createLockCheck(sheet: SheetText): ((place: Place, isLocked: boolean) => boolean) | undefined {
-  const rest = sheet.rest()
+  const rest = sheet.xmlAfterRows()
   const [, protection = ''] = /<(?:[\w.-]+:)?sheetProtection(\s[^>]*)>/.exec(rest) ?? []
   if (!/1|true/.test(readTagAttribute(protection, 'sheet') ?? '')) return undefined
   const free = Array.from(rest.matchAll(/<(?:[\w.-]+:)?protectedRange(\s[^>]*)>/g), ([, tag = '']) => tag)

@@ -51,7 +51,7 @@ export function parseWrittenNumber(
   const text = toEnglishDigits(written).replace('−', '-')
   const counted = isMoneyFormat(present) ? present : present.kind === 'plain' ? above : undefined
   return (
-    (counted && parseNumberLike(counted, text)) ??
+    (counted && parseNumberInFormat(counted, text)) ??
     parseTime(text, present) ??
     parsePercentage(text) ??
     parseMoney(text, present, above !== undefined) ??
@@ -60,7 +60,7 @@ export function parseWrittenNumber(
   )
 }
 
-function parseNumberLike(format: CellFormat, text: string): WrittenNumber | undefined {
+function parseNumberInFormat(format: CellFormat, text: string): WrittenNumber | undefined {
   const unit = format.kind === 'money' ? format.unit : undefined
   const amount = isPlainNumber(text) ? parseAmount(text, unit) : undefined
   if (amount) return { number: Number(amount), format, code: unit ? moneyFormatCode(unit, 'behind', amount) : 0 }

@@ -4,7 +4,7 @@ import { stat } from 'node:fs/promises'
  * Files that were changed less than this long ago aren't cached. Some file systems round dates to a second or two, so
  * another write could leave the same date.
  */
-const SETTLED_MS = 3000
+const MIN_FILE_AGE_MS = 3000
 /** How many paths to cache. Enough for a few desks. */
 const MAX_ENTRIES = 32
 
@@ -20,7 +20,7 @@ export async function readCached<T>(path: string, read: () => Promise<T>): Promi
   const before = cache.get(path)
   cache.delete(path)
   const value = before && before.stamp === stamp ? (before.value as T) : await read()
-  if (stamp && Date.now() - info.mtimeMs > SETTLED_MS) cache.set(path, { stamp, value })
+  if (stamp && Date.now() - info.mtimeMs > MIN_FILE_AGE_MS) cache.set(path, { stamp, value })
   const [oldest] = cache.keys()
   if (cache.size > MAX_ENTRIES && oldest) cache.delete(oldest)
   return value

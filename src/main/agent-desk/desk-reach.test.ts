@@ -15,7 +15,7 @@ import { dirname, join, relative } from 'node:path'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { VevevManifest } from '../../shared/agent-desk/desk-records.ts'
 import { listShownVariables, readDeskReach } from './desk-reach.ts'
-import { findChangedMarks } from './desk-registry.ts'
+import { findChangedFingerprints } from './desk-registry.ts'
 import { lureGit } from './luring-repository.fixture.ts'
 
 let dir: string
@@ -140,11 +140,11 @@ it('knows variables above a desk by the marks of each edition', () => {
   git('add', 'shared.env')
   const marks = marksOf('../shared.env', 'desk')
   const { '../shared.env': mark = '', ...others } = marks
-  expect(findChangedMarks(marks, marks)).toEqual([])
-  expect(findChangedMarks({ ...others, './../shared.env': mark }, marks)).toEqual([])
-  expect(findChangedMarks({ ...others, './../shared.env': 'other' }, marks)).toEqual(['../shared.env'])
+  expect(findChangedFingerprints(marks, marks)).toEqual([])
+  expect(findChangedFingerprints({ ...others, './../shared.env': mark }, marks)).toEqual([])
+  expect(findChangedFingerprints({ ...others, './../shared.env': 'other' }, marks)).toEqual(['../shared.env'])
   // A file with variables may be called “guard”. Its fingerprint must not count as that of the guard command.
-  expect(findChangedMarks({ './guard': mark }, { guard: mark })).toEqual(['guard'])
+  expect(findChangedFingerprints({ './guard': mark }, { guard: mark })).toEqual(['guard'])
 })
 
 it('shows what the variables of a file do to commands, whatever that file is', () => {

@@ -15,7 +15,7 @@ import { readTextInside } from '../files/guarded-read.ts'
 import { removeInside, writeInside } from '../files/guarded-write.ts'
 import { deskStateDir } from './desk-folder.ts'
 import { readDeskReach } from './desk-reach.ts'
-import { EDITION, isMarkInEdition, type RegisteredDesk, readDeskRegistry, updateDeskEntry } from './desk-registry.ts'
+import { didEditionHaveMark, EDITION, type RegisteredDesk, readDeskRegistry, updateDeskEntry } from './desk-registry.ts'
 import { importOutcomes, renameOldDecisionFiles, storeDecision } from './own-decisions.ts'
 import { replaceRunner } from './run-desk.ts'
 
@@ -96,7 +96,7 @@ function runDeskMigrations(
   }
   const { marks } = readDeskReach(manifest, dir)
   if (!shown) return marks
-  const isNew = (name: string) => (name.startsWith('.') ? isAlone && edition < 2 : !isMarkInEdition(name, shownBy))
+  const isNew = (name: string) => (name.startsWith('.') ? isAlone && edition < 2 : !didEditionHaveMark(name, shownBy))
   return { ...shown, ...Object.fromEntries(Object.entries(marks).filter(([name]) => isNew(name))) }
 }
 

@@ -5,7 +5,7 @@ import { showSaveDialog } from '../files/dialogs.ts'
 import { pathRoots } from '../folders/path-roots.ts'
 import { PAGE_PARTITION } from '../windows/page-preferences.ts'
 import { assetSchemes, serveCachedMedia } from './cached-media.ts'
-import { findNamedImage, servePhoto } from './named-pictures.ts'
+import { findMentionedImage, servePhoto } from './named-pictures.ts'
 import { saveCachedDownload } from './save-download.ts'
 
 const mediaCacheFolder = () => join(pathRoots().data, 'sessions', 'controller-desktop', 'assets')
@@ -27,7 +27,7 @@ export function registerAssetHandlers(): void {
 }
 
 export function registerAssetChannels(): void {
-  handleRequest('find-picture', (_event, path, folder) => findNamedImage(path, folder))
+  handleRequest('find-picture', (_event, path, folder) => findMentionedImage(path, folder))
   handleRequest('controller-asset-save', (event, id) => {
     if (typeof id !== 'string') throw new Error('Invalid download')
     return saveCachedDownload(mediaCacheFolder(), id, async (name) => {

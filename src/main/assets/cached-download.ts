@@ -14,7 +14,7 @@ const identityRecord = z.object({
   }),
 })
 
-const work = z.object({ kind: z.string(), work_id: z.string() })
+const workSchema = z.object({ kind: z.string(), work_id: z.string() })
 
 const manifestRecord = z.object({
   device_id: z.string(),
@@ -22,7 +22,7 @@ const manifestRecord = z.object({
   authority: z.string(),
   size: z.number(),
   selection: z.object({
-    work: work.extend({ owner_node_id: z.string() }),
+    work: workSchema.extend({ owner_node_id: z.string() }),
     store_generation: z.string(),
     attachment: z.object({ kind: z.string(), mime_type: z.string(), name: z.string().nullish() }),
   }),
@@ -32,7 +32,7 @@ const catalogRecord = z.object({
   hosts: z.array(
     z.object({
       host: z.object({ owner_node_id: z.string() }),
-      entries: z.array(z.object({ work, store_generation: z.string(), state: z.string() })),
+      entries: z.array(z.object({ work: workSchema, store_generation: z.string(), state: z.string() })),
     }),
   ),
 })

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import { realpath, stat } from 'node:fs/promises'
 import type { ImageResult } from '../../shared/channels.ts'
 import { readFileInside } from '../files/guarded-read.ts'
-import { findNamedFile } from '../files/page-files.ts'
+import { findMentionedFile } from '../files/page-files.ts'
 import { expandHome, isPathInside } from '../folders/path-roots.ts'
 import { assetSchemes } from './cached-media.ts'
 
@@ -27,8 +27,8 @@ const imageMimeType = (file: string) => (/\.svg$/i.test(file) ? 'image/svg+xml' 
  * Finds an image that a chat's text refers to. Only shows images inside the chat's folder, and doesn't follow links out
  * of it.
  */
-export async function findNamedImage(path: string, workingDir: string): Promise<ImageResult> {
-  const found = findNamedFile(path, workingDir)
+export async function findMentionedImage(path: string, workingDir: string): Promise<ImageResult> {
+  const found = findMentionedFile(path, workingDir)
   if (!found) return { problem: 'missing' }
   const [file, folder] = [await realpath(found), await realpath(expandHome(workingDir))]
   if (!isPathInside(file, folder)) return { problem: 'outside' }

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { makeCertificate } from '../../../stand-ins/engine/certificate.ts'
-import { type EngineServer, listen } from '../../../stand-ins/engine/server.ts'
+import { type EngineServer, startServer } from '../../../stand-ins/engine/server.ts'
 import { askBackend } from './ask-backend.ts'
 import { pinHostCertificate } from './certificate-pins.ts'
 
@@ -22,7 +22,7 @@ async function serve(answers: Record<string, object>, fingerprint = certificate.
         socket.send(JSON.stringify({ id, ...answers[method] }))
       }),
   )
-  server = await listen({ host: '127.0.0.1', port: 0, secret, certificate, answer: () => false, connected })
+  server = await startServer({ host: '127.0.0.1', port: 0, secret, certificate, answer: () => false, connected })
   release = pinHostCertificate('127.0.0.1', fingerprint).release
   return { acpUrl: `wss://127.0.0.1:${server.port}/acp?token=${secret}` }
 }

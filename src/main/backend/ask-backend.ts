@@ -3,7 +3,7 @@ import { connect, type TLSSocket } from 'node:tls'
 import { recordOrEmpty } from '../../shared/is-record.ts'
 import { tryParseJson } from '../../shared/parse-json.ts'
 import { PROTOCOL_VERSION } from '../../shared/protocol/acp.ts'
-import type { CuttingMethod } from '../../shared/protocol/cutting-methods.ts'
+import type { InterruptingMethod } from '../../shared/protocol/interrupting-methods.ts'
 import type { MethodName } from '../../shared/protocol/methods.ts'
 import { withTimeLimit } from '../../shared/time/time-limit.ts'
 import type { BackendLease } from './backend-leases.ts'
@@ -14,7 +14,7 @@ const RESPONSE_TIMEOUT_MS = 5_000
 /** Sends one ACP request to our own engine. The main process only does this when no page can. */
 export async function askBackend(
   { acpUrl }: Pick<BackendLease, 'acpUrl'>,
-  method: Exclude<MethodName, CuttingMethod>,
+  method: Exclude<MethodName, InterruptingMethod>,
   params: object = {},
 ): Promise<unknown> {
   const { hostname, port } = new URL(acpUrl)

@@ -13,8 +13,8 @@ const BackendLifetime = z.object({
 })
 export type BackendLifetime = z.infer<typeof BackendLifetime>
 
-const readLimitMs = 5_000
-const refreshEveryMs = 1_000
+const readTimeoutMs = 5_000
+const refreshIntervalMs = 1_000
 
 const httpSchemes: Record<string, string> = { 'wss:': 'https:', 'https:': 'https:', 'ws:': 'http:', 'http:': 'http:' }
 
@@ -32,7 +32,7 @@ export async function readBackendLifetime(
   if (!origin) throw new Error('The owned backend has no HTTP address.')
   const answer = await fetch(`${origin}/desktop/lifetime`, {
     headers: { 'X-Secret-Key': secretKey },
-    signal: AbortSignal.timeout(readLimitMs),
+    signal: AbortSignal.timeout(readTimeoutMs),
   })
   if (answer.status === 404) return 'legacy'
   if (!answer.ok) throw new Error(`The backend lifetime read failed (${answer.status}).`)
@@ -76,10 +76,10 @@ export class BackendLifetimeWatch {
   }
 
   async refresh(): Promise<void> {
-    if (this.isOver()) return
+    if (this.isWatchOver()) return
     try {
       const lifetime = await this.read()
-      if (this.isOver()) return
+      if (this.isWatchOver()) return
       if (lifetime === 'legacy') {
         if (this.detaches) throw new Error('The backend lost its detached-run capability.')
         this.stop()
@@ -88,13 +88,13 @@ export class BackendLifetimeWatch {
       }
       this.applyLifetime(lifetime)
     } catch (error) {
-      if (this.isOver()) return
+      if (this.isWatchOver()) return
       const message = errorText(error)
       if (message !== this.lastError)
         this.log.warn('Cannot verify Vesk backend lifetime; retaining the application lease:', message)
       this.lastError = message
     }
-    this.schedule(refreshEveryMs)
+    this.schedule(refreshIntervalMs)
   }
 
   private applyLifetime(lifetime: BackendLifetime): void {
@@ -109,10 +109,10 @@ export class BackendLifetimeWatch {
   }
 
   private schedule(delay: number): void {
-    if (!this.isOver()) this.timer = setTimeout(() => void this.refresh(), delay)
+    if (!this.isWatchOver()) this.timer = setTimeout(() => void this.refresh(), delay)
   }
 
-  private isOver(): boolean {
+  private isWatchOver(): boolean {
     return this.stopped || this.lease.cleanedUp || this.lease.exited
   }
 }

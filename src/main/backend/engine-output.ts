@@ -7,8 +7,8 @@ import { isFatalErrorLine } from './readiness.ts'
 
 type Log = Pick<typeof mainLog, 'info' | 'error'>
 
-const fingerprintMark = 'MARLOD_CERT_FINGERPRINT='
-const keptErrorLines = 100
+const fingerprintPrefix = 'MARLOD_CERT_FINGERPRINT='
+const maxErrorLines = 100
 
 /** How long to wait for remaining output after a process has exited, because it often contains the reason. */
 const finalOutputMs = 500
@@ -40,7 +40,7 @@ export function readEngineOutput({ child, gone }: EngineProcess, reading: Readin
     for (const line of bytes.toString().split('\n')) {
       if (!line.trim()) continue
       errorLog.push(line)
-      if (errorLog.length > keptErrorLines) errorLog.shift()
+      if (errorLog.length > maxErrorLines) errorLog.shift()
       reading.onErrorLine(line)
       if (isFatalErrorLine(line)) logger.error(`marlo serve stderr for ${place}: ${line}`)
     }
@@ -86,8 +86,8 @@ function watchForFingerprint(output: Readable, onFingerprint: (fingerprint: stri
     const lines = (unfinished + chunk).split(/\r?\n/)
     unfinished = lines.pop() ?? ''
     const fingerprint = lines
-      .filter((line) => line.startsWith(fingerprintMark))
-      .map((line) => line.slice(fingerprintMark.length).trim())
+      .filter((line) => line.startsWith(fingerprintPrefix))
+      .map((line) => line.slice(fingerprintPrefix.length).trim())
       .find(Boolean)
     if (!fingerprint) return
     stop()

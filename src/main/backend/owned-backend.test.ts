@@ -34,7 +34,7 @@ const parts = (overrides: Partial<OwnedBackendParts>) => ({
   reapOrphans: vi.fn(async () => {}),
   trustHost: pinHostCertificate,
   serve: async () => engine('ab:cd'),
-  tellFailure: vi.fn(async () => {}),
+  showFailure: vi.fn(async () => {}),
   quit: vi.fn(),
   ...overrides,
 })
@@ -50,7 +50,7 @@ describe('the certificate of an engine of our own', () => {
       true,
       false,
     ])
-    registry.releaseUnattached(lease)
+    registry.releasePendingWindow(lease)
     await expect.poll(() => hasCertificatePins('127.0.0.1')).toBe(false)
   })
 
@@ -66,7 +66,7 @@ describe('the certificate of an engine of our own', () => {
       },
     })
     expect(await all.registry.acquireLocal(createOwnedBackendStarter(all))).toBeNull()
-    expect(all.tellFailure).toHaveBeenCalledWith(expect.objectContaining({ message: expect.stringContaining(reason) }))
+    expect(all.showFailure).toHaveBeenCalledWith(expect.objectContaining({ message: expect.stringContaining(reason) }))
     expect(handle.cleanup).toHaveBeenCalledOnce()
     expect(all.quit).toHaveBeenCalledOnce()
     expect(hasCertificatePins('127.0.0.1')).toBe(false)

@@ -6,7 +6,7 @@ import type { mainLog } from '../log/main-log.ts'
 import { resolveEngineBinary } from './engine-binary.ts'
 import { openErrorOutputFile, readEngineOutput } from './engine-output.ts'
 import { type ExitDetails, launchEngineProcess, type StopOutcome, settlesWithin } from './engine-process.ts'
-import { type HttpFetch, probeServeReadiness } from './readiness.ts'
+import { type HttpFetch, waitForEngineReady } from './readiness.ts'
 import { buildServeEnv } from './serve-environment.ts'
 import { createStartupReport, type StartupReport } from './startup-report.ts'
 
@@ -160,7 +160,7 @@ async function startEngine(
     return new Error(`${sentence}${ending}${words}`)
   }
 
-  const ready = await probeServeReadiness({
+  const ready = await waitForEngineReady({
     baseUrl,
     fetch: options.readinessFetch,
     isGone,

@@ -16,7 +16,7 @@ import { listBenchmarkSessions } from './status/list-sessions.ts'
 import { readLastBenchmark, readSessionResult } from './status/read-results.ts'
 import { registerToolsChannels } from './tools/tools-channels.ts'
 
-const notifyWhenOver = <T>(work: Promise<T>): Promise<T> => work.finally(() => runState.onOver())
+const notifyWhenWorkEnds = <T>(work: Promise<T>): Promise<T> => work.finally(() => runState.onOver())
 
 /** Registers the benchmark's channels. If a request fails, the page receives the error's message. */
 export function registerBenchmarkChannels(): void {
@@ -26,10 +26,12 @@ export function registerBenchmarkChannels(): void {
   registerMediaChannels()
   handleRequest('benchmark-catalog', readBenchmarkCatalog)
   handleRequest('benchmark-run', (_event, nodes, sampling, choice) =>
-    notifyWhenOver(startBenchmark(nodes, sampling, choice)),
+    notifyWhenWorkEnds(startBenchmark(nodes, sampling, choice)),
   )
   handleRequest('benchmark-cancel', () => cancelBenchmark('cancel requested'))
-  handleRequest('benchmark-retry-scoring', (_event, runId, mode) => notifyWhenOver(retryBenchmarkScoring(runId, mode)))
+  handleRequest('benchmark-retry-scoring', (_event, runId, mode) =>
+    notifyWhenWorkEnds(retryBenchmarkScoring(runId, mode)),
+  )
   handleRequest('benchmark-status', benchmarkStatus)
   handleRequest('benchmark-sessions', listBenchmarkSessions)
   handleRequest('benchmark-delete-session', (_event, runId) => deleteBenchmarkSession(runId))

@@ -98,8 +98,8 @@ export async function withLaunchLock<T>(launch: () => Promise<T>): Promise<T> {
 }
 
 /** Throws an error with this message if the run that is being prepared was cancelled or Vesk is quitting. */
-export function throwIfLaunchCancelled(sentence: string): void {
-  if (runState.launchCancelled || runState.isEnding) throw new Error(sentence)
+export function throwIfLaunchCancelled(message: string): void {
+  if (runState.launchCancelled || runState.isEnding) throw new Error(message)
 }
 
 /**

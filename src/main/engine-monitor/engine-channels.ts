@@ -4,8 +4,8 @@ import { isEngineReport } from '../../shared/engine-status/engine-report.ts'
 import { isLinkTrayLine, isMacsTrayReport } from '../../shared/engine-status/link-tray-reports.ts'
 import { isRemoteRouteReport, routeStatusBaseUrl } from '../../shared/engine-status/remote-route.ts'
 import { isServingRestoreReport } from '../../shared/engine-status/serving-restore.ts'
-import { isSplitInvolved, isSplitReport, SPLIT_REPORT_FRESH_MS } from '../../shared/engine-status/split-report.ts'
-import { fetchThroughFrame } from '../backend/backends.ts'
+import { isEitherDistributed, isSplitReport, SPLIT_REPORT_FRESH_MS } from '../../shared/engine-status/split-report.ts'
+import { fetchViaElectron } from '../backend/backends.ts'
 import { handleMessage, handleRequest } from '../channels.ts'
 import { mainLog } from '../log/main-log.ts'
 import { oncePageGone } from '../reach.ts'
@@ -29,10 +29,10 @@ export function registerEngineChannels(): void {
 function registerRequestHandlers(): void {
   handleRequest('mlx-engine-activity', enginePoller.current)
   handleRequest('mlx-live-status', (_event, baseUrl) =>
-    readEngineStatusRedacted(textOrEmpty(baseUrl), fetchThroughFrame),
+    readEngineStatusRedacted(textOrEmpty(baseUrl), fetchViaElectron),
   )
   handleRequest('fleet-probe', (_event, endpoint) =>
-    probeLmStudioModels(textOrEmpty(endpoint), fetchThroughFrame, FLEET_PROBE_BUDGET_MS, lmStudioToken()),
+    probeLmStudioModels(textOrEmpty(endpoint), fetchViaElectron, FLEET_PROBE_BUDGET_MS, lmStudioToken()),
   )
   handleRequest('fleet-status', createFleetStatusReader(mainLog.info))
 
@@ -76,7 +76,7 @@ function registerReportHandlers(): void {
     const previous = pageReports.split()?.report ?? null
     pageReports.setSplit(split)
     updateTray()
-    if (isSplitInvolved(previous, split)) enginePoller.wake()
+    if (isEitherDistributed(previous, split)) enginePoller.wake()
     clearTimeout(turningStale)
     if (split.mode === 'distributed' || split.hosting)
       turningStale = setTimeout(updateTray, SPLIT_REPORT_FRESH_MS + 1).unref()

@@ -1,7 +1,7 @@
 import {
+  findLargestMacsReport,
   highestPriorityLinkLine,
   type LinkTrayLine,
-  longestMacsReport,
   type MacsTrayReport,
 } from '../../shared/engine-status/link-tray-reports.ts'
 import { redactRelayTokens } from '../../shared/engine-status/redact-relay-tokens.ts'
@@ -9,15 +9,15 @@ import type { RemoteRouteReport } from '../../shared/engine-status/remote-route.
 import type { ServingRestoreReport } from '../../shared/engine-status/serving-restore.ts'
 import type { AgedSplitReport, SplitReport } from '../../shared/engine-status/split-report.ts'
 
-let split: { report: SplitReport; arrivedMs: number } | null = null
-let route: RemoteRouteReport | null = null
-let restore: ServingRestoreReport | null = null
+let lastSplit: { report: SplitReport; arrivedMs: number } | null = null
+let lastRoute: RemoteRouteReport | null = null
+let lastRestore: ServingRestoreReport | null = null
 
 /** The last report of each page, by the page's id. The pages that reported first come first. */
 export const linkLines = new Map<number, LinkTrayLine | null>()
 export const macsReports = new Map<number, MacsTrayReport | null>()
 
-const withoutTokens = <Report extends { lastError: string | null }>(report: Report): Report => ({
+const redactReportTokens = <Report extends { lastError: string | null }>(report: Report): Report => ({
   ...report,
   lastError: redactRelayTokens(report.lastError),
 })
@@ -27,19 +27,20 @@ const withoutTokens = <Report extends { lastError: string | null }>(report: Repo
  * backend about these itself.
  */
 export const pageReports = {
-  split: (): AgedSplitReport | null => split && { report: split.report, ageMs: Date.now() - split.arrivedMs },
-  route: () => route,
-  restore: () => restore,
+  split: (): AgedSplitReport | null =>
+    lastSplit && { report: lastSplit.report, ageMs: Date.now() - lastSplit.arrivedMs },
+  route: () => lastRoute,
+  restore: () => lastRestore,
   linkLine: () => highestPriorityLinkLine([...linkLines.values()]),
-  macs: () => longestMacsReport([...macsReports.values()]),
+  macs: () => findLargestMacsReport([...macsReports.values()]),
 
   setSplit(report: SplitReport): void {
-    split = { report: withoutTokens(report), arrivedMs: Date.now() }
+    lastSplit = { report: redactReportTokens(report), arrivedMs: Date.now() }
   },
   setRoute(report: RemoteRouteReport | null): void {
-    route = report && withoutTokens(report)
+    lastRoute = report && redactReportTokens(report)
   },
   setRestore(report: ServingRestoreReport | null): void {
-    restore = report && { ...report, reason: redactRelayTokens(report.reason) }
+    lastRestore = report && { ...report, reason: redactRelayTokens(report.reason) }
   },
 }

@@ -8,7 +8,7 @@ export interface DamageNotice {
 }
 
 /** Renames a damaged file, so that it isn't overwritten, and returns its new path. */
-export function moveAside(path: string): string {
+export function moveDamagedFileAside(path: string): string {
   const aside = `${path}.corrupt-${Date.now()}`
   renameSync(path, aside)
   return aside

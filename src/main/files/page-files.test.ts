@@ -15,7 +15,7 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { compareSkillCopy, copyFolder } from './folder-copies.ts'
 import { listGitWorktrees } from './git-worktrees.ts'
-import { ensureDirectory, findNamedFile, listFiles, listFolder, readPageFile, writePageFile } from './page-files.ts'
+import { ensureDirectory, findMentionedFile, listFiles, listFolder, readPageFile, writePageFile } from './page-files.ts'
 
 let folder: string
 const at = (...names: string[]) => join(folder, ...names)
@@ -40,9 +40,9 @@ test('reading tells a missing file from one that cannot be read', async () => {
 test('a file is found by its name, also with a position in it', () => {
   for (const name of ['a.ts', 'b.ts:1']) writeFileSync(at(name), '')
   for (const position of ['', ':12', ':12:5', ':10-20', '#L3-L5'])
-    expect(findNamedFile(`a.ts${position}`, folder)).toBe(at('a.ts'))
-  expect(findNamedFile('b.ts:1', folder)).toBe(at('b.ts:1'))
-  expect(findNamedFile('c.ts:1', folder)).toBeUndefined()
+    expect(findMentionedFile(`a.ts${position}`, folder)).toBe(at('a.ts'))
+  expect(findMentionedFile('b.ts:1', folder)).toBe(at('b.ts:1'))
+  expect(findMentionedFile('c.ts:1', folder)).toBeUndefined()
 })
 
 test('a file that has to lie in a folder is neither read nor written through a link out of it', async () => {

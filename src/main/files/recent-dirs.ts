@@ -51,7 +51,7 @@ function saveRecentDirs(path: string, change: (dirs: string[]) => string[]): voi
   }
 }
 
-function findRefusal(folder: string): string | undefined {
+function findDirProblem(folder: string): string | undefined {
   if (checkFolderOnShare(folder) !== undefined) return undefined
   try {
     const info = lstatSync(folder)
@@ -64,7 +64,7 @@ function findRefusal(folder: string): string | undefined {
 
 export function addRecentDir(folder: string | undefined, path = recentDirsPath()): void {
   if (!folder) return
-  const refused = findRefusal(folder)
+  const refused = findDirProblem(folder)
   if (refused) console.warn(refused)
   else
     saveRecentDirs(path, (dirs) => [folder, ...dirs.filter((dir) => dir !== folder && isUsableDir(dir))].slice(0, 10))

@@ -26,13 +26,13 @@ import { appActivation, appWindowStates, watchAppWindows } from './app-windows.t
 import { EngineGlanceController } from './engine-glance-controller.ts'
 import { floatingGlance } from './floating-glance.ts'
 import { glancePage, glanceWindow } from './glance-window.ts'
-import { sessionsReports } from './sessions-reports.ts'
+import { sessionReports } from './session-reports.ts'
 import { WindowCoverageReader } from './window-coverage-reader.ts'
 import { readMacWindowList } from './window-list.ts'
 
 // Creates the application's only glance, and connects it to the rest of the application.
 
-const coverage = new WindowCoverageReader({
+const coverageReader = new WindowCoverageReader({
   ownPid: process.pid,
   readList: readMacWindowList,
   onChange: () => controller.refresh(),
@@ -47,8 +47,8 @@ function openInApp(...view: Parameters<Pushes['set-view']>): void {
 const controller: EngineGlanceController = new EngineGlanceController({
   port: glanceWindow,
   platform: process.platform,
-  appWindows: () => appWindowStates((id) => coverage.visibleShareOf(id)),
-  coverage,
+  appWindows: () => appWindowStates((id) => coverageReader.visibleShareOf(id)),
+  coverage: coverageReader,
   savePrefs(prefs) {
     try {
       storeGlancePrefs(prefs)
@@ -58,7 +58,7 @@ const controller: EngineGlanceController = new EngineGlanceController({
   },
   openEngine: () => openInApp('quorvane-swarm', 'mlx'),
   openSession: (sessionId) => openInApp('pair', sessionId),
-  tellDismissed: () => sendToWindow(BrowserWindow.getFocusedWindow(), 'engine-glance-dismissed', { tray: hasTray() }),
+  notifyDismissed: () => sendToWindow(BrowserWindow.getFocusedWindow(), 'engine-glance-dismissed', { tray: hasTray() }),
   onDismissalChange: updateTray,
   activation: appActivation,
   hideApp: () => app.hide(),
@@ -99,12 +99,12 @@ function publishEngineGlance(snapshot: EngineSnapshot) {
   const engine = composeGlanceEngine(snapshot, {
     split: pageReports.split(),
     route: pageReports.route(),
-    swap: sessionsReports.swap(),
+    swap: sessionReports.swap(),
     peerRanks: peerRankScanner.current(),
   })
   const push: EngineGlancePush = {
-    engine: { ...engine, servedBy: findServingNodes(engine, sessionsReports.servings()) },
-    sessions: mergeGlanceSessions(sessionsReports.all()),
+    engine: { ...engine, servedBy: findServingNodes(engine, sessionReports.servings()) },
+    sessions: mergeGlanceSessions(sessionReports.all()),
     prefs: glancePrefs(),
     desktopDismissed: controller.isDismissed(),
   }
@@ -131,11 +131,11 @@ export function registerGlanceChannels(): void {
       updateTray()
       broadcastRunningElsewhere(pageId)
     }
-    sessionsReports.store(sender, report, changed)
+    sessionReports.store(sender, report, changed)
     changed(sender.id)
   })
   handleMessage('engine-glance-pip', ({ sender }, message) => {
-    if (sender.id === glancePage()?.id && isGlancePipMessage(message)) controller.handle(message)
+    if (sender.id === glancePage()?.id && isGlancePipMessage(message)) controller.handlePageMessage(message)
   })
   handleMessage('engine-glance-show-desktop', showGlanceAgain)
 }
@@ -144,7 +144,7 @@ export function startEngineGlance(): void {
   floatingGlance.controller = controller
   connectGlance({
     publish: publishEngineGlance,
-    swap: sessionsReports.swap,
+    swap: sessionReports.swap,
     canShowAgain: () => controller.isDismissed() && isGlanceDesktopOn(glancePrefs()),
     showAgain: showGlanceAgain,
   })

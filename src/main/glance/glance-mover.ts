@@ -50,8 +50,8 @@ export class GlanceMover {
   show(around: Around): void {
     if (!this.hasSize || this.#drag) return
     if (!this.#port.isVisible()) {
-      if (this.#placeAnew(around, false)) this.#port.showInactive()
-    } else if (isCoveringAppWindow(this.#port.getBounds(), around.windows)) this.#placeAnew(around, true)
+      if (this.#placeAgain(around, false)) this.#port.showInactive()
+    } else if (isCoveringAppWindow(this.#port.getBounds(), around.windows)) this.#placeAgain(around, true)
   }
 
   keepPlace(around: () => Around): void {
@@ -59,10 +59,10 @@ export class GlanceMover {
     const display = this.#port.displays().find(({ id }) => id === this.#place?.displayId)
     if (size && this.#place && display)
       this.#port.setBounds(cornerBounds(this.#place.corner, size, display.workArea), false)
-    else this.#placeAnew(around(), false)
+    else this.#placeAgain(around(), false)
   }
 
-  #placeAnew(around: Around, animate: boolean): boolean {
+  #placeAgain(around: Around, animate: boolean): boolean {
     const port = this.#port
     const size = this.#size
     const found =

@@ -31,11 +31,11 @@ export const hasGlanceContent = ({ engine, sessions }: EngineGlancePush) =>
   sessions.needsYou.length > 0 ||
   (engine.present && (engine.engine.mode === 'hosting' || engine.busy || sessions.running > 0))
 
-const isWanted = (push: EngineGlancePush, dismissed: boolean) =>
+const isGlanceWanted = (push: EngineGlancePush, dismissed: boolean) =>
   isGlanceDesktopOn(push.prefs) && !dismissed && hasGlanceContent(push)
 
 export const shouldShowGlance = (push: EngineGlancePush, isAppOnScreen: boolean, dismissed: boolean) =>
-  isWanted(push, dismissed) && (push.prefs.desktop === 'busy' || !isAppOnScreen)
+  isGlanceWanted(push, dismissed) && (push.prefs.desktop === 'busy' || !isAppOnScreen)
 
 /**
  * Whether it matters how much of Vesk's windows other applications cover. Finding out starts a program, so it is
@@ -49,6 +49,6 @@ export const isCoverageNeeded = (
 ) =>
   platform === 'darwin' &&
   push !== null &&
-  isWanted(push, dismissed) &&
+  isGlanceWanted(push, dismissed) &&
   !isAnyFocused(windows) &&
   windows.some((window) => window.onScreen)

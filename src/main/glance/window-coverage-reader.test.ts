@@ -35,7 +35,7 @@ test('only what other applications have in front covers a window, and only a cha
 test('a list that comes after it was forgotten is dropped; one that fails is warned of once', async () => {
   const { coverage, answer, warn } = reader()
   coverage.measure()
-  coverage.forget()
+  coverage.reset()
   await answer(LIST)
   expect(coverage.visibleShareOf('window:11:0')).toBeNull()
   for (const text of [LIST, 'undefined', '{}']) {

@@ -26,7 +26,7 @@ export class WindowCoverageReader {
     else void this.#read()
   }
 
-  forget(): void {
+  reset(): void {
     this.#generation += 1
     this.#wantsAnother = false
     this.#list = null
@@ -49,17 +49,17 @@ export class WindowCoverageReader {
       if (failure !== this.#lastFailure) this.#needs.warn(`[engine glance] window list read failed: ${failure}`)
       this.#lastFailure = failure
     }
-    const before = this.#shareKey()
+    const before = this.#describeCoverage()
     if (generation === this.#generation) this.#list = list
     this.#isReading = false
     if (this.#wantsAnother) {
       this.#wantsAnother = false
       this.measure()
     }
-    if (this.#shareKey() !== before) this.#needs.onChange()
+    if (this.#describeCoverage() !== before) this.#needs.onChange()
   }
 
-  #shareKey(): string {
+  #describeCoverage(): string {
     const list = this.#list
     if (!list) return 'unread'
     const { ownPid } = this.#needs

@@ -47,7 +47,7 @@ export function ensureAutorunToken(configRoot: string): string {
   return token
 }
 
-const digest = (text: string) => createHash('sha256').update(text, 'utf8').digest()
+const hashText = (text: string) => createHash('sha256').update(text, 'utf8').digest()
 
 export const tokensMatch = (given: string, expected: string): boolean =>
-  given !== '' && timingSafeEqual(digest(given), digest(expected))
+  given !== '' && timingSafeEqual(hashText(given), hashText(expected))

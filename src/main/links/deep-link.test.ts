@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { isDeepLink } from '../../shared/deep-link.ts'
-import { createBurstFilter } from '../windows/link-delivery.ts'
+import { createDuplicateFilter } from '../windows/link-delivery.ts'
 import { findLinkRefusal, parseRecipeDeepLink, parseSessionLink, redactLink } from './deep-link.ts'
 import { findLinkArgument, parseDirArgument } from './start-arguments.ts'
 
@@ -50,7 +50,7 @@ test('arguments of a start', () => {
 
 test('the same link counts again after two seconds', () => {
   let time = 0
-  const isNew = createBurstFilter(() => time)
+  const isNew = createDuplicateFilter(() => time)
   expect([isNew('a'), isNew('a'), isNew('b')]).toEqual([true, false, true])
   time = 1999
   expect(isNew('a')).toBe(false)

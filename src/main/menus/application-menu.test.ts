@@ -45,7 +45,7 @@ vi.mock('../settings/settings-store', async (original) => ({
   effectiveLocale: () => world.locale,
 }))
 vi.mock('../files/recent-dirs', () => ({ readRecentDirs: () => world.recent }))
-const { buildApplicationMenu, hideDevMenuItems } = await import('./application-menu.ts')
+const { extendApplicationMenu, hideDevMenuItems } = await import('./application-menu.ts')
 
 const defaultMenu = () => [
   { label: 'File', submenu: [{ label: 'Exit', role: 'quit' }] },
@@ -66,7 +66,7 @@ const shown = (menu: Menu): Record<string, string[]> =>
 
 function built(menu: object[] = defaultMenu()) {
   Menu.application = Menu.buildFromTemplate(menu as Options[])
-  buildApplicationMenu()
+  extendApplicationMenu()
   return Menu.application
 }
 

@@ -15,9 +15,9 @@ import { QuitCoordinator, type QuitEvent } from './quit-coordinator.ts'
 import {
   hasAnyWork,
   type Leaving,
+  listClosingWindows,
   listEndingWork,
   listEndingWorkWithoutWindow,
-  listWindowsLeft,
 } from './running-work.ts'
 import { readUnsavedForms, refreshUnsavedForms } from './unsaved-forms.ts'
 
@@ -46,7 +46,7 @@ export const quitQuestion = { onAsked: () => {}, onKept: () => {} }
  * would close can't ask.
  */
 function confirmLeaving(leaving: Leaving): Promise<boolean> | null {
-  const read = readUnsavedForms(listWindowsLeft(leaving))
+  const read = readUnsavedForms(listClosingWindows(leaving))
   return read ? read.then(() => confirmLostWork(leaving) ?? true) : confirmLostWork(leaving)
 }
 
@@ -66,7 +66,7 @@ function confirmLostWork(leaving: Leaving): Promise<boolean> | null {
   bringForward(window)
   if (leaving.way === 'quit') quitQuestion.onAsked()
   const promptNow = () => {
-    refreshUnsavedForms(listWindowsLeft(leaving))
+    refreshUnsavedForms(listClosingWindows(leaving))
     const left = listEndingWork(leaving)
     return hasAnyWork(left) ? buildPrompt(window, leaving, left) : null
   }

@@ -12,7 +12,7 @@ const QUIT_QUESTION = {
 
 const POLL_MS = 1_000
 
-let shown: Promise<boolean> | null = null
+let openQuestion: Promise<boolean> | null = null
 
 /**
  * Asks in a dialog outside any page whether the active work may be stopped. If `isOver` reports that the work has
@@ -32,16 +32,16 @@ export function confirmQuitInDialog(
   const { title, message, keep, confirm } = others.length > 0 ? QUIT_QUESTION : cancel
   const notes = others.length > 0 && benchmarks.length > 0 ? ['', cancel.message] : []
   const detail = [...others, ...benchmarks.map(({ progress }) => progress), ...notes].join('\n')
-  if (shown) return shown
+  if (openQuestion) return openQuestion
   let looking: NodeJS.Timeout | undefined
   const over = new Promise<number>((resolve) => {
     looking = setInterval(() => void isOver().then((isSo) => isSo && resolve(1)), POLL_MS)
   })
-  shown = showAppDialog({ tone: 'warning', title, message, detail, buttons: [keep, confirm], cancelId: 0 }, over)
+  openQuestion = showAppDialog({ tone: 'warning', title, message, detail, buttons: [keep, confirm], cancelId: 0 }, over)
     .then((button) => button === 1)
     .finally(() => {
       clearInterval(looking)
-      shown = null
+      openQuestion = null
     })
-  return shown
+  return openQuestion
 }

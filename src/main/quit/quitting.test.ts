@@ -23,7 +23,7 @@ vi.mock('electron', () => ({
   MenuItem: {},
 }))
 vi.mock('../log/main-log', () => ({ mainLog: { debug() {}, info() {}, warn() {}, error() {} } }))
-vi.mock('../index-page', () => ({ isOwnPage: () => true }))
+vi.mock('../index-page', () => ({ isVeskPage: () => true }))
 vi.mock('../settings/settings-store', () => ({ readSettings: () => ({}) }))
 vi.mock('../backend/engine-binary', () => ({ resolveEngineBinary: () => '/engine/qva' }))
 vi.mock('../backend/ask-backend', () => ({ askBackend: () => frame.current.tellWork() }))
@@ -182,20 +182,15 @@ async function launch() {
   const world = frame.current
   const { backends, startOwnedBackend } = await import('../backend/backends.ts')
   const { guardWindowClose } = await import('./close-guard.ts')
-  const {
-    delayQuitForBackends: holdForBackends,
-    isQuitting,
-    registerCloseChannels,
-    registerQuitGuards,
-  } = await import('./quitting.ts')
-  const { quitIfIdle: quitAfterWork, quitUnlessNeeded } = await import('./shutdown.ts')
-  const { registerPageStart } = await import('../windows/page-start.ts')
+  const { delayQuitForBackends, isQuitting, registerCloseChannels, registerQuitGuards } = await import('./quitting.ts')
+  const { quitIfIdle, quitIfNotNeeded: quitUnlessNeeded } = await import('./shutdown.ts')
+  const { registerPageStartChannels: registerPageStart } = await import('../windows/page-start.ts')
   registerPageStart()
   registerCloseChannels()
   registerQuitGuards()
-  world.app.on('will-quit', holdForBackends)
+  world.app.on('will-quit', delayQuitForBackends)
   world.app.on('window-all-closed', quitUnlessNeeded)
-  backends.onReleased = quitAfterWork
+  backends.onReleased = quitIfIdle
 
   return {
     ...world,
@@ -204,7 +199,7 @@ async function launch() {
       if (isQuitting()) return
       const lease: BackendLease | null = await backends.acquireLocal(startOwnedBackend)
       if (!lease) return
-      if (isQuitting()) return backends.releaseUnattached(lease)
+      if (isQuitting()) return backends.releasePendingWindow(lease)
       const window = new world.windowClass()
       backends.attachWindow(window.id, lease)
       window.once('closed', () => backends.releaseWindow(window.id))
@@ -275,12 +270,12 @@ const opened = async (vesk: Vesk) => {
 
 it('asks once on each way out, forgets what was refused, and carries out what was not', async () => {
   const vesk = await launch()
-  const { isRelaunchRequested: relaunchRequested, requestRelaunch } = await import('../windows/relaunch.ts')
+  const { isRelaunchRequested, requestRelaunch } = await import('../windows/relaunch.ts')
   const window = await opened(vesk)
   vesk.work(window, true)
   requestRelaunch()
   await pass(5_000)
-  expect([window.asked, vesk.state.ended, relaunchRequested()]).toEqual([1, false, false])
+  expect([window.asked, vesk.state.ended, isRelaunchRequested()]).toEqual([1, false, false])
   vesk.answer(window, false)
 
   const other = await opened(vesk)
@@ -297,7 +292,7 @@ it('asks once on each way out, forgets what was refused, and carries out what wa
   requestRelaunch()
   vesk.answer(window, true)
   await pass(5_000)
-  expect([window.asked, vesk.state.ended, relaunchRequested(), vesk.liveEngines()]).toEqual([3, true, true, 0])
+  expect([window.asked, vesk.state.ended, isRelaunchRequested(), vesk.liveEngines()]).toEqual([3, true, true, 0])
 })
 
 it('names in its question what goes on by now, and takes it back once nothing does', async () => {
@@ -358,7 +353,7 @@ it('asks about a benchmark also when no window and no engine is left', async () 
 it('asks in a dialog where no page can, over a publication too, and goes on until that is over', async () => {
   const vesk = await launch()
   const { runState } = await import('../benchmark/run-state.ts')
-  const { quitIfIdle: quitAfterWork } = await import('./shutdown.ts')
+  const { quitIfIdle } = await import('./shutdown.ts')
   const failed = await opened(vesk)
   tell(failed, 'react-failed')
   runState.publication = { title: 'Tides', builds: [] }
@@ -377,7 +372,7 @@ it('asks in a dialog where no page can, over a publication too, and goes on unti
   await pass(5_000)
   expect(vesk.state.ended).toBe(false)
   runState.publication = null
-  quitAfterWork()
+  quitIfIdle()
   await pass(5_000)
   expect(vesk.state.ended).toBe(true)
 })
@@ -507,7 +502,7 @@ it('makes no window for a quit that comes while its engine starts', async () => 
 it('stays without a window while the engine has work of its own, then for a benchmark, and ends with that', async () => {
   const vesk = await launch()
   const { runState } = await import('../benchmark/run-state.ts')
-  const { quitIfIdle: quitAfterWork } = await import('./shutdown.ts')
+  const { quitIfIdle } = await import('./shutdown.ts')
   frame.current.lifetimeAnswer.active_run_ids = ['run']
   const window = await opened(vesk)
   await pass(1_000)
@@ -519,7 +514,7 @@ it('stays without a window while the engine has work of its own, then for a benc
   await pass(5_000)
   expect([frame.current.dialogOpen, vesk.state.ended, vesk.liveEngines()]).toEqual([false, false, 0])
   runState.benchmarkLaunching = false
-  quitAfterWork()
+  quitIfIdle()
   expect(vesk.state.ended).toBe(true)
 })
 

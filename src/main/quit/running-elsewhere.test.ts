@@ -25,10 +25,10 @@ vi.mock('electron', async () => {
   }
 })
 vi.mock('../log/main-log', () => ({ mainLog: { warn: vi.fn() } }))
-vi.mock('../glance/sessions-reports', () => ({ sessionsReports: { byPage: () => world.reports } }))
+vi.mock('../glance/session-reports', () => ({ sessionReports: { byPage: () => world.reports } }))
 vi.mock('../backend/backends', () => ({
   backends: { get: (id: number) => world.windows.find((window) => window.id === id)?.engine ?? null },
-  windowBackendSurvivesClose: ({ id }: FakeWindow) => world.survivors.has(id),
+  canRunsOutliveWindow: ({ id }: FakeWindow) => world.survivors.has(id),
 }))
 const { broadcastRunningElsewhere, registerTurnChannels } = await import('./running-elsewhere.ts')
 const { indexPage } = await import('../index-page.ts')

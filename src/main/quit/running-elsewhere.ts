@@ -4,9 +4,9 @@ import { errorText } from '../../shared/error-text.ts'
 import type { GlanceRunningRow } from '../../shared/glance/glance-sessions.ts'
 import { askBackend } from '../backend/ask-backend.ts'
 import type { BackendLease } from '../backend/backend-leases.ts'
-import { backends, windowBackendSurvivesClose } from '../backend/backends.ts'
+import { backends, canRunsOutliveWindow } from '../backend/backends.ts'
 import { handleMessage, pushToPage } from '../channels.ts'
-import { sessionsReports } from '../glance/sessions-reports.ts'
+import { sessionReports } from '../glance/session-reports.ts'
 import { mainLog } from '../log/main-log.ts'
 import { bringForward, isWindowAlive, sendToWindow, windowOf } from '../reach.ts'
 import { findOtherPageWithTurn, storeTurns, turnsOfPages } from './turns-in-flight.ts'
@@ -30,15 +30,13 @@ function listRunningElsewhere(window: BrowserWindow): RunningElsewhereRow[] {
         .map((other) => other.webContents.id),
   )
   sharing.delete(pageId)
-  const reported = [...sessionsReports.byPage()].flatMap(
-    ([id, report]) => (sharing.has(id) && report.runningRows) || [],
-  )
+  const reported = [...sessionReports.byPage()].flatMap(([id, report]) => (sharing.has(id) && report.runningRows) || [])
   // Pages report their own turns immediately, but the engine's running sessions only later. So add the turns that
   // aren't among these sessions yet.
   const known = new Set(reported.map(({ sessionId }) => sessionId))
   const own = turnsOfPages(sharing).filter(({ sessionId }) => !known.has(sessionId))
   const rows = [...reported, ...own.map((turn) => ({ ...turn, sessionName: turn.sessionName ?? '' }))]
-  const survivesClose = windowBackendSurvivesClose(window)
+  const survivesClose = canRunsOutliveWindow(window)
   return mergeRunningRows(rows).map(({ sessionId, sessionName, workingDir, startedAt }) => {
     const questions = reported.flatMap((row) => (row.sessionId === sessionId && row.questions) || [])
     return {

@@ -12,9 +12,7 @@ vi.mock('electron', () => {
   }
   return { app: { getPath: () => '', quit() {} }, BrowserWindow: {}, MenuItem, net: {}, ipcMain: new EventEmitter() }
 })
-const { findShortcutRefusal: shortcutRefusal, guardLeavingItems: wrapLeavingItems } = await import(
-  './shortcut-guard.ts'
-)
+const { findShortcutRefusal, guardClosingMenuItems: guardLeavingItems } = await import('./shortcut-guard.ts')
 
 const quiet = { benchmarkRunning: false, onBenchmarkView: false, sessionRunLive: false, windowHoldsLiveRun: false }
 const benchmark = { ...quiet, benchmarkRunning: true }
@@ -28,8 +26,8 @@ it.each([
   ['a run goes on elsewhere', { ...run, onBenchmarkView: true }, ['quit', 'spawn'], 'session-run'],
   ['the window holds a run', { ...run, windowHoldsLiveRun: true }, ['close', 'quit', 'spawn'], 'session-run'],
 ] as const)('refuses what would end work: %s', (_name, situation, refused, reason) => {
-  expect(every.filter((action) => shortcutRefusal(action, situation))).toEqual(refused)
-  if (refused[0]) expect(shortcutRefusal(refused[0], situation)).toBe(reason)
+  expect(every.filter((action) => findShortcutRefusal(action, situation))).toEqual(refused)
+  if (refused[0]) expect(findShortcutRefusal(refused[0], situation)).toBe(reason)
 })
 
 it('puts a guarded item before every one that closes, quits or reloads, and shows no hidden one', () => {
@@ -45,7 +43,7 @@ it('puts a guarded item before every one that closes, quits or reloads, and show
     { label: 'Exit', role: 'quit', accelerator: 'F4' },
     { label: 'Reload', role: 'reload', visible: false },
   ])
-  wrapLeavingItems(menu([{ label: 'File', submenu: file }]) as never)
+  guardLeavingItems(menu([{ label: 'File', submenu: file }]) as never)
   expect(file.items).toMatchObject([
     { label: 'New' },
     { label: 'Close', accelerator: 'CmdOrCtrl+W', visible: true },

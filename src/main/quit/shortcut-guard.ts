@@ -1,6 +1,6 @@
 import { app, BrowserWindow, type Menu, MenuItem } from 'electron'
 import type { GuardedAction, ShortcutRefusal } from '../../shared/channels.ts'
-import { isAnyBackendRunActive, windowBackendSurvivesClose } from '../backend/backends.ts'
+import { canRunsOutliveWindow, isAnyBackendRunActive } from '../backend/backends.ts'
 import { isBenchmarkActive } from '../benchmark/run-state.ts'
 import { mainLog } from '../log/main-log.ts'
 import { isWindowAlive, sendToWindow } from '../reach.ts'
@@ -38,7 +38,7 @@ export function refuseShortcut(action: GuardedAction, triggeredByAccelerator: bo
     benchmarkRunning: isBenchmarkActive(),
     onBenchmarkView: window !== null && isBenchmarkView(window.webContents.getURL()),
     sessionRunLive: anySwarmRunLive() || isAnyBackendRunActive(),
-    windowHoldsLiveRun: windowHoldsLiveSwarmRun(window) && !windowBackendSurvivesClose(window),
+    windowHoldsLiveRun: windowHoldsLiveSwarmRun(window) && !canRunsOutliveWindow(window),
   })
   if (!reason) return false
   if (!sendToWindow(window, 'shortcut-refused', { action, reason }))
@@ -46,7 +46,7 @@ export function refuseShortcut(action: GuardedAction, triggeredByAccelerator: bo
   return true
 }
 
-const reloadFocusedPage = (options?: { ignoreCache: boolean }) => () => {
+const createFocusedReloader = (options?: { ignoreCache: boolean }) => () => {
   const page = BrowserWindow.getFocusedWindow()?.webContents
   if (page) void reloadPage(page, options)
 }
@@ -60,8 +60,12 @@ interface GuardedRole {
 const guardedRoles: Record<string, GuardedRole> = {
   close: { action: 'close', accelerator: 'CmdOrCtrl+W', run: () => BrowserWindow.getFocusedWindow()?.close() },
   quit: { action: 'quit', accelerator: 'CmdOrCtrl+Q', run: () => app.quit() },
-  reload: { action: 'reload', accelerator: 'CmdOrCtrl+R', run: reloadFocusedPage() },
-  forcereload: { action: 'reload', accelerator: 'Shift+CmdOrCtrl+R', run: reloadFocusedPage({ ignoreCache: true }) },
+  reload: { action: 'reload', accelerator: 'CmdOrCtrl+R', run: createFocusedReloader() },
+  forcereload: {
+    action: 'reload',
+    accelerator: 'Shift+CmdOrCtrl+R',
+    run: createFocusedReloader({ ignoreCache: true }),
+  },
 }
 
 /** Hides a menu item and disables its shortcut, so that another item can use the shortcut. */
@@ -72,9 +76,9 @@ export const hideMenuItem = (item: MenuItem): void =>
  * Replaces every menu item that closes, quits or reloads with one that checks `refuseShortcut` first. Includes
  * submenus.
  */
-export function guardLeavingItems(menu: Menu): void {
+export function guardClosingMenuItems(menu: Menu): void {
   for (const item of [...menu.items]) {
-    if (item.submenu) guardLeavingItems(item.submenu)
+    if (item.submenu) guardClosingMenuItems(item.submenu)
     const guardedRole = item.visible && guardedRoles[item.role?.toLowerCase() ?? '']
     if (!guardedRole) continue
     const { action, accelerator, run } = guardedRole

@@ -7,12 +7,12 @@ import { isRelaunchRequested, relaunchAfterExit } from '../windows/relaunch.ts'
 import { canRunWithoutWindow } from './can-run-without-window.ts'
 import { isQuitting } from './quitting.ts'
 
-export function quitUnlessNeeded(): void {
+export function quitIfNotNeeded(): void {
   if (!canRunWithoutWindow(isQuitting())) app.quit()
 }
 
 export function quitIfNoWindows(): void {
-  if (BrowserWindow.getAllWindows().length === 0) quitUnlessNeeded()
+  if (BrowserWindow.getAllWindows().length === 0) quitIfNotNeeded()
 }
 
 /** Called when the work that kept Vesk open without a window has ended, because nothing else would quit Vesk then. */

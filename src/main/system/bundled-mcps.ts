@@ -7,7 +7,7 @@ import { handleRequest } from '../channels.ts'
 import { writeFileSafely } from '../files/safe-write.ts'
 import { resourceFolder } from './application-resources.ts'
 
-const SERVERS = [
+const BUNDLED_SERVERS = [
   {
     id: 'quorvane-web-search',
     name: 'Quorvane Web Search',
@@ -44,7 +44,7 @@ export async function describeBundledMcps({
   const browser = resolve(folder, executable)
   await access(browser)
   return Promise.all(
-    SERVERS.map(async ({ id, name, entry, description }) => {
+    BUNDLED_SERVERS.map(async ({ id, name, entry, description }) => {
       const script = join(folder, id, entry)
       await Promise.all([access(script), access(runtime)])
       const envs = {

@@ -3,7 +3,7 @@ import { promisify } from 'node:util'
 import { shell } from 'electron'
 import { handleRequest } from '../channels.ts'
 
-const LINUX_SETTINGS: [program: string, argument: string][] = [
+const LINUX_SETTINGS_COMMANDS: [program: string, argument: string][] = [
   ['gnome-control-center', 'notifications'],
   ['systemsettings5', 'kcm_notifications'],
   ['xfce4-settings-manager', '--socket-id=notifications'],
@@ -28,7 +28,7 @@ async function openNotificationSettings(): Promise<boolean> {
     console.warn(`Opening notification settings is not supported on platform: ${process.platform}`)
     return false
   }
-  for (const [program, argument] of LINUX_SETTINGS)
+  for (const [program, argument] of LINUX_SETTINGS_COMMANDS)
     if (await isInstalled(program)) {
       const child = spawn(program, [argument], { detached: true, stdio: 'ignore' })
       child.on('error', (error) => console.error('Error opening notification settings:', error))

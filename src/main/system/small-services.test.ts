@@ -5,12 +5,12 @@ import { afterAll, expect, it, vi } from 'vitest'
 import { LEGAL_DOCUMENTS } from '../../shared/legal-documents.ts'
 
 vi.mock('../log/main-log', () => ({ mainLog: { info() {}, warn() {}, error() {} } }))
-const { parseAllowedCommands: allowedCommands } = await import('./allowed-extensions.ts')
-const { describeBundledMcps, writeBrowserPath: nameBrowser } = await import('./bundled-mcps.ts')
-const { listInstalledApps, cacheFirstSuccess: rememberFirst } = await import('./installed-apps.ts')
-const { resolveLegalPath: legalPath } = await import('./legal-documents.ts')
-const { chooseProbeAddresses: addressesToProbe } = await import('./local-network.ts')
-const { isOllamaListed: namesOllama } = await import('./ollama.ts')
+const { parseAllowedCommands } = await import('./allowed-extensions.ts')
+const { describeBundledMcps, writeBrowserPath } = await import('./bundled-mcps.ts')
+const { listInstalledApps, cacheFirstSuccess } = await import('./installed-apps.ts')
+const { resolveLegalPath } = await import('./legal-documents.ts')
+const { chooseProbeAddresses } = await import('./local-network.ts')
+const { isOllamaListed } = await import('./ollama.ts')
 const { runEngineCommand } = await import('../backend/engine-command.ts')
 
 const root = mkdtempSync(join(tmpdir(), 'vesk-system-'))
@@ -26,35 +26,35 @@ it.each([
   ['8.8.8.8', '255.255.255.0', undefined],
 ])('the Mac at %s in %s speaks to %s', (address, netmask, expected) => {
   const info = { address, netmask, family: 'IPv4' as const, internal: false }
-  const probed = addressesToProbe({ en0: [info], lo0: [{ ...info, internal: true }] })
+  const probed = chooseProbeAddresses({ en0: [info], lo0: [{ ...info, internal: true }] })
   expect(probed).toEqual(expected ? [{ interfaceName: 'en0', address: expected }] : [])
 })
 
 it('reads only the listed licence documents', () => {
-  expect(legalPath('NOTICE', LEGAL_DOCUMENTS, '/legal')).toBe(join('/legal', 'NOTICE'))
+  expect(resolveLegalPath('NOTICE', LEGAL_DOCUMENTS, '/legal')).toBe(join('/legal', 'NOTICE'))
   for (const name of ['../NOTICE', 'NOTICE.txt', '/etc/passwd', undefined])
-    expect(() => legalPath(name, LEGAL_DOCUMENTS, '/legal')).toThrow(`not a licence document: ${name}`)
+    expect(() => resolveLegalPath(name, LEGAL_DOCUMENTS, '/legal')).toThrow(`not a licence document: ${name}`)
 })
 
 it('never takes an unreadable allow-list for none', async () => {
-  expect(await allowedCommands('extensions:\n  - command: npx -y one\n    id: x\n  - command: two')).toEqual([
+  expect(await parseAllowedCommands('extensions:\n  - command: npx -y one\n    id: x\n  - command: two')).toEqual([
     'npx -y one',
     'two',
   ])
   for (const text of ['', 'extensions: []', '<html></html>', 'extensions: none', 'extensions:\n  - id: x', 'a: ['])
-    await expect(allowedCommands(text)).rejects.toThrow()
+    await expect(parseAllowedCommands(text)).rejects.toThrow()
 })
 
 it('finds Ollama as a word of its own', () => {
-  expect(namesOllama('root 1 init\nme 7 /usr/local/bin/Ollama serve')).toBe(true)
-  expect(namesOllama('me 7 /opt/ollamas/run')).toBe(false)
+  expect(isOllamaListed('root 1 init\nme 7 /usr/local/bin/Ollama serve')).toBe(true)
+  expect(isOllamaListed('me 7 /opt/ollamas/run')).toBe(false)
 })
 
 it('describes the servers that come with Vesk, or none at all', async () => {
   const folder = join(root, 'bundled-mcps')
   const browser = join(root, 'chromium')
   const place = { packaged: false, folder, runtime: process.execPath, userData: '/data' }
-  nameBrowser(folder, browser)
+  writeBrowserPath(folder, browser)
   for (const entry of ['quorvane-web-search/dist/index.cjs', 'quorvane-documents/src/index.cjs']) {
     await expect(describeBundledMcps(place)).rejects.toThrow('ENOENT')
     mkdirSync(dirname(join(folder, entry)), { recursive: true })
@@ -82,7 +82,7 @@ it('lists the applications of all folders in order and remembers the first good 
     listInstalledApps(folders, async (bundle) => (bundle.endsWith('One.app') ? 'org.one' : null)),
   )
   list.mockRejectedValueOnce(new Error('busy'))
-  const installed = rememberFirst(list)
+  const installed = cacheFirstSuccess(list)
   await expect(installed()).rejects.toThrow('busy')
   expect(await installed()).toEqual([
     { name: 'Two', bundleId: null },

@@ -1,5 +1,5 @@
 import { app, session } from 'electron'
-import { hasOwnPageOrigin, isOwnPage } from '../index-page.ts'
+import { hasVeskOrigin, isVeskPage } from '../index-page.ts'
 import { mainLog } from '../log/main-log.ts'
 import { PAGE_PARTITION } from '../windows/page-preferences.ts'
 
@@ -13,7 +13,7 @@ interface Asker {
  * no permissions.
  */
 export function isPermissionGranted(permission: string, asker: Asker, mediaTypes: readonly string[] = []): boolean {
-  if (!asker.isMainFrame || !isOwnPage(asker.requestingUrl ?? '')) return false
+  if (!asker.isMainFrame || !isVeskPage(asker.requestingUrl ?? '')) return false
   if (permission === 'media') return mediaTypes.length > 0 && mediaTypes.every((type) => type === 'audio')
   return permission === 'clipboard-sanitized-write'
 }
@@ -40,7 +40,7 @@ export function installPermissionPolicy(): void {
 export function blockFileFrames(): void {
   app.on('web-contents-created', (_event, page) =>
     page.on('will-frame-navigate', (event) => {
-      if (event.isMainFrame || !hasOwnPageOrigin(event.url)) return
+      if (event.isMainFrame || !hasVeskOrigin(event.url)) return
       event.preventDefault()
       mainLog.warn('[Main] Blocked a frame from loading a file')
     }),

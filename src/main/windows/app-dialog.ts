@@ -4,8 +4,8 @@ import { type AppDialogRequest, buildDialogHtml, parseChosenButton, resolveButto
 import { readZoom } from './page-zoom.ts'
 import { WINDOW_ICON } from './window-icon.ts'
 
-const width = 480
-const maxHeight = 640
+const dialogWidth = 480
+const maxDialogHeight = 640
 
 let openDialogs = 0
 
@@ -75,7 +75,7 @@ function openDialogWindow({ title, parent }: AppDialogRequest): BrowserWindow {
   const dialog = new BrowserWindow({
     title,
     icon: WINDOW_ICON,
-    width,
+    width: dialogWidth,
     height: 260,
     useContentSize: true,
     show: false,
@@ -95,7 +95,7 @@ async function fitAndShow(dialog: BrowserWindow): Promise<void> {
   try {
     const height = await dialog.webContents.executeJavaScript('document.body.getBoundingClientRect().height')
     if (Number.isFinite(height) && height > 0 && !dialog.isDestroyed())
-      dialog.setContentSize(width, Math.min(Math.ceil(height * readZoom(dialog.webContents)), maxHeight))
+      dialog.setContentSize(dialogWidth, Math.min(Math.ceil(height * readZoom(dialog.webContents)), maxDialogHeight))
   } catch (error) {
     mainLog.warn('[app-dialog] could not measure the dialog; keeping its default size:', error)
   }

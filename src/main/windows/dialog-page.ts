@@ -45,7 +45,7 @@ export function parseChosenButton(target: string, buttons: string[]): number | n
 const HTML_ENTITIES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' }
 const escapeHtml = (text: string) => text.replace(/[&<>"']/g, (character) => HTML_ENTITIES[character]!)
 
-const style = `
+const dialogStyle = `
 :root {
   color-scheme: light dark;
   --ink: #0f172a; --ink-2: #3f4d63; --surface: #ffffff; --surface-2: #f1f5f9; --bg: #f8fafc;
@@ -105,7 +105,7 @@ export function buildDialogHtml(request: AppDialogRequest): string {
 <meta http-equiv="Content-Security-Policy" content="default-src 'none'; style-src 'unsafe-inline'; script-src 'unsafe-inline'">
 <meta name="color-scheme" content="light dark">
 <title>${escapeHtml(title)}</title>
-<style>${style}</style>
+<style>${dialogStyle}</style>
 </head>
 <body>
 <header><span class="glyph" aria-hidden="true">${glyph}</span><h1>${escapeHtml(title)}</h1></header>

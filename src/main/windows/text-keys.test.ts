@@ -15,15 +15,15 @@ vi.mock('electron', () => ({
     }),
   },
 }))
-const { sendTextKeysToMenu: keepTextKeysForMenu } = await import('./text-keys.ts')
-const { captureShortcuts: holdShortcuts } = await import('./capture-shortcuts.ts')
+const { sendTextKeysToMenu } = await import('./text-keys.ts')
+const { captureShortcuts } = await import('./capture-shortcuts.ts')
 
 it('takes the key of an item before a text field of GTK does, but no other and none that a page records', () => {
   const { platform } = process
   onTestFinished(() => void Object.defineProperty(process, 'platform', { value: platform }))
   Object.defineProperty(process, 'platform', { value: 'linux' })
   const page = Object.assign(new EventEmitter(), { setIgnoreMenuShortcuts() {} })
-  keepTextKeysForMenu(page as never)
+  sendTextKeysToMenu(page as never)
   const isTaken = (input: object) => {
     const event = { preventDefault: vi.fn() }
     page.emit('before-input-event', event, { type: 'keyDown', control: true, ...input })
@@ -34,7 +34,7 @@ it('takes the key of an item before a text field of GTK does, but no other and n
   expect([{ key: '/', shift: true }, { key: '/', type: 'keyUp' }, { key: '\\' }, { key: 'f' }].some(isTaken)).toBe(
     false,
   )
-  holdShortcuts(page as never, () => {})
+  captureShortcuts(page as never, () => {})
   expect(isTaken({ key: '/' })).toBe(false)
   expect(click).toHaveBeenCalledOnce()
 })

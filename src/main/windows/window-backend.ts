@@ -38,7 +38,7 @@ async function leaseOwnBackend(): Promise<BackendLease | null> {
   if (!lease) return null
   if (isQuitting()) {
     mainLog.info('The app began quitting while a window waited for qva serve; the window is not made')
-    backends.releaseUnattached(lease)
+    backends.releasePendingWindow(lease)
     return null
   }
   const pid = lease.pid ?? '?'

@@ -2,19 +2,19 @@ import { app, BrowserWindow, Notification, powerMonitor, shell } from 'electron'
 import type { NewWindowRequest } from '../../shared/channels.ts'
 import { isRecord } from '../../shared/is-record.ts'
 import { handleMessage, handleRequest, handleSyncRequest, pushToPage } from '../channels.ts'
-import { findNamedFile } from '../files/page-files.ts'
+import { findMentionedFile } from '../files/page-files.ts'
 import { readRecentDirs } from '../files/recent-dirs.ts'
 import { glancePage } from '../glance/glance-window.ts'
 import { mainLog } from '../log/main-log.ts'
 import { bringForward, isWindowAlive, sendToWindow, sendToWindows, windowOf } from '../reach.ts'
 import { effectiveLocale } from '../settings/settings-store.ts'
 import { openInChrome } from './browser-launch.ts'
-import { openChatWindow, openChatWindows } from './chat-window.ts'
+import { listChatWindows, openChatWindow } from './chat-window.ts'
 import { openUrlForPage } from './outside-links.ts'
 import { isPageReady } from './page-start.ts'
 import { requestRelaunch } from './relaunch.ts'
 
-const MAX_NOTIFICATION = 1000
+const MAX_NOTIFICATION_LENGTH = 1000
 const MAX_LOG_TEXT = 10_000
 
 /** Registers the channels for links, focus and full screen, which are among the first to be registered. */
@@ -67,7 +67,7 @@ export function registerWindowChannels(): void {
   })
   handleRequest('reveal-in-finder', (_event, path, folder) => {
     try {
-      const found = folder ? findNamedFile(path, folder) : path
+      const found = folder ? findMentionedFile(path, folder) : path
       if (found) shell.showItemInFolder(found)
       return found !== undefined
     } catch (error) {
@@ -84,7 +84,7 @@ export function registerWindowChannels(): void {
 async function openRequestedWindow(asking: BrowserWindow | null, request: NewWindowRequest): Promise<void> {
   const { query, resumeSessionId, viewType, recipeId } = request
   if (query && !resumeSessionId && !viewType && !recipeId) {
-    const other = openChatWindows().find((window) => window !== asking && isPageReady(window))
+    const other = listChatWindows().find((window) => window !== asking && isPageReady(window))
     if (other) {
       bringForward(other)
       sendToWindow(other, 'set-initial-message', query)
@@ -103,7 +103,7 @@ function notificationProblem(value: unknown): string | null {
   if (!isRecord(value)) return 'Invalid notification data'
   const { title, body } = value
   if (typeof title !== 'string' || typeof body !== 'string') return 'Invalid notification title or body'
-  return Math.max(title.length, body.length) > MAX_NOTIFICATION ? 'Notification title or body too long' : null
+  return Math.max(title.length, body.length) > MAX_NOTIFICATION_LENGTH ? 'Notification title or body too long' : null
 }
 
 function showNotification(window: BrowserWindow | null, request: { title: string; body: string }): void {

@@ -24,11 +24,11 @@ import { BenchmarkAutoOpen } from './window-events/benchmark-auto-open.tsx'
 
 // The window
 
-app.onEveryRoute.fill(RecipeTrustHost, RecipeParameterHost, BenchmarkAutoOpen, ProviderConnectionsWatcher)
+app.insideRouter.fill(RecipeTrustHost, RecipeParameterHost, BenchmarkAutoOpen, ProviderConnectionsWatcher)
 
-app.onEveryRoute.fill(OpenForkedSessions, TurnFinishedNotices, MlxTrayActionHandler, ExtensionInstallHost)
+app.insideRouter.fill(OpenForkedSessions, TurnFinishedNotices, MlxTrayActionHandler, ExtensionInstallHost)
 
-app.onEveryRoute.fill(fetched(() => import('../engine-local/macs/tray/link-tray-feeder.ts'), 'LinkTrayFeeder'))
+app.insideRouter.fill(fetched(() => import('../engine-local/macs/tray/link-tray-feeder.ts'), 'LinkTrayFeeder'))
 
 app.besideChats.fill(fetched(() => import('../glance/glance-sessions-reporter.ts'), 'GlanceSessionsReporter'))
 
@@ -70,7 +70,7 @@ chat.topDock.fill(
   fetched(() => import('../chat/recipe/recipe-header.tsx'), 'RecipeHeader'),
 )
 
-chat.openings.fill(fetched(() => import('../chat/recipe/recipe-activities.tsx'), 'RecipeActivities'))
+chat.aboveFirstMessage.fill(fetched(() => import('../chat/recipe/recipe-activities.tsx'), 'RecipeActivities'))
 
 chat.answerNotices.fill(
   fetched(() => import('../chat/notices/link-drop-notice.tsx'), 'linkDropNotice'),
@@ -96,7 +96,7 @@ chat.rowsUnderList.fill(
 
 chat.aroundChat.fill(fetched(() => import('../work/swarm/chat/chat-run.tsx'), 'ChatRunProvider'))
 
-chat.runSide.fill(fetched(() => import('../work/swarm/chat/chat-run-places.tsx'), 'RunBesideChat'))
+chat.besideConversation.fill(fetched(() => import('../work/swarm/chat/chat-run-places.tsx'), 'RunBesideChat'))
 
 chat.underConversation.fill(fetched(() => import('../work/swarm/chat/chat-run-places.tsx'), 'RunBelowChat'))
 

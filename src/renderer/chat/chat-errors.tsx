@@ -91,7 +91,7 @@ export function SubmitErrorBanner() {
   const ending = useStore(engineLoss, (loss) => (loss?.kind === 'ended' ? loss.reason : undefined))
   if (error === undefined) return null
   // If the engine had already started on the prompt, sending it again would repeat that work.
-  const hasBegun = isCutOff && chatSessionWriter.isPromptTaken(sessionId)
+  const hasBegun = isCutOff && chatSessionWriter.hasEngineReceivedPrompt(sessionId)
   return (
     <Banner
       testId="submit-error-banner"

@@ -9,7 +9,7 @@ import { ScrollArea, type ScrollAreaHandle } from '../foundation/kit/scroll-area
 import { Place } from '../foundation/places/place.tsx'
 import { DisconnectedTurnBanner, SubmitErrorBanner } from './chat-errors.tsx'
 import type { ChatPaneProps } from './chat-pane-props.ts'
-import { ChatWorkspace, useLiveRun, useWaitingRun } from './chat-workspace.tsx'
+import { ChatWorkspace, useHasLiveRun, useHasWaitingRun } from './chat-workspace.tsx'
 import { addDroppedFiles, createFilesUpdater } from './composer/dropped-files.ts'
 import { focusComposer } from './composer/focus-composer.ts'
 import { ComposerSlot } from './composer-slot.tsx'
@@ -18,11 +18,20 @@ import { ChatStateStatus } from './conversation/chat-state-status.tsx'
 import { ConversationTopDock } from './conversation/conversation-top-dock.tsx'
 import { ProgressiveMessageList } from './conversation/progressive-message-list.tsx'
 import { baseChatMessages as messages } from './messages.ts'
-import { dialogs, openings, rails, rowsUnderList, runSide, topDock, trays, underConversation } from './places.ts'
-import { useTrustQuestion } from './recipe/use-trust-question.ts'
+import {
+  aboveFirstMessage,
+  besideConversation,
+  dialogs,
+  rails,
+  rowsUnderList,
+  topDock,
+  trays,
+  underConversation,
+} from './places.ts'
+import { useRecipeTrustQuestion } from './recipe/use-recipe-trust-question.ts'
 import { TopBand } from './top-band.tsx'
-import { useBandHeight } from './use-band-height.ts'
 import { useReportCurrentChat } from './use-report-current-chat.ts'
+import { useTopBandHeight } from './use-top-band-height.ts'
 
 interface ChatFrameProps extends Pick<ChatPaneProps, 'setChat'> {
   scrollArea: RefObject<ScrollAreaHandle | null>
@@ -32,11 +41,11 @@ interface ChatFrameProps extends Pick<ChatPaneProps, 'setChat'> {
 export function ChatFrame({ scrollArea, setChat }: ChatFrameProps) {
   const { sessionId } = useChatScope()
   const isLocal = useIsLocalEdition()
-  const isLive = useLiveRun(sessionId)
-  const isWaiting = useWaitingRun(sessionId)
-  const bandHeight = useBandHeight()
+  const isLive = useHasLiveRun(sessionId)
+  const isWaiting = useHasWaitingRun(sessionId)
+  const bandHeight = useTopBandHeight()
   useReportCurrentChat(setChat)
-  useTrustQuestion()
+  useRecipeTrustQuestion()
 
   const conversation = <Conversation scrollArea={scrollArea} />
   return (
@@ -45,7 +54,12 @@ export function ChatFrame({ scrollArea, setChat }: ChatFrameProps) {
       <DisconnectedTurnBanner />
       <SubmitErrorBanner />
       {isLocal ? (
-        <ChatWorkspace conversation={conversation} run={<Place of={runSide} />} active={isLive} isWaiting={isWaiting} />
+        <ChatWorkspace
+          conversation={conversation}
+          run={<Place of={besideConversation} />}
+          active={isLive}
+          isWaiting={isWaiting}
+        />
       ) : (
         conversation
       )}
@@ -96,7 +110,7 @@ function Conversation({ scrollArea }: Pick<ChatFrameProps, 'scrollArea'>) {
           <ConversationTopDock>
             <Place of={topDock} />
           </ConversationTopDock>
-          <Place of={openings} />
+          <Place of={aboveFirstMessage} />
           <SearchContainer>
             <ProgressiveMessageList />
             <Place of={rowsUnderList} />

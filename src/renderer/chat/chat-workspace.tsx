@@ -4,26 +4,26 @@ import { Chip } from '../foundation/kit/chip.tsx'
 import { segmentClass } from '../foundation/kit/segmented.tsx'
 import { cn } from '../foundation/look/cn.ts'
 import { baseChatMessages as messages } from './messages.ts'
-import { createPublished, usePublish, usePublished } from './working/published.ts'
+import { createPublishedValue, usePublishedValue, usePublishValue } from './working/published.ts'
 
 /** The minimum width for showing the conversation and the build's run side by side. */
 const CHAT_WORKSPACE_WIDE_MIN = 1080
 
-const liveRuns = createPublished<true>()
+const liveRuns = createPublishedValue<true>()
 
 /**
  * Reports that a build is running in the chat's folder, so that the chat shows its progress next to the conversation.
  */
 export const usePublishLiveRun = (sessionId: string, isLive: boolean) =>
-  usePublish(liveRuns, sessionId, isLive || undefined)
-export const useLiveRun = (sessionId: string) => usePublished(liveRuns, sessionId) === true
+  usePublishValue(liveRuns, sessionId, isLive || undefined)
+export const useHasLiveRun = (sessionId: string) => usePublishedValue(liveRuns, sessionId) === true
 
-const waitingRuns = createPublished<true>()
+const waitingRuns = createPublishedValue<true>()
 
 /** Reports that the build is waiting for the user's answer, so that the tab for the run can be marked. */
 export const usePublishWaitingRun = (sessionId: string | undefined, isWaiting: boolean) =>
-  usePublish(waitingRuns, sessionId, isWaiting || undefined)
-export const useWaitingRun = (sessionId: string) => usePublished(waitingRuns, sessionId) === true
+  usePublishValue(waitingRuns, sessionId, isWaiting || undefined)
+export const useHasWaitingRun = (sessionId: string) => usePublishedValue(waitingRuns, sessionId) === true
 
 const tabs = [
   { id: 'conversation', label: messages.conversation },

@@ -4,7 +4,7 @@ import { substituteRecipeParameters } from '../../shared/substitute-recipe-param
 import { chatStateOf, isLoading as isChatLoading } from '../engine/chat/chat-phase.ts'
 import { chatSessionReader } from '../engine/chat/chat-session-store.ts'
 import { digestOf } from '../engine/chat/message-digest.ts'
-import { ensureRecipeTrusted } from '../engine/recipes/recipe-trust.ts'
+import { confirmRecipeTrust } from '../engine/recipes/recipe-trust.ts'
 import { shownRecipeOfChat } from '../engine/recipes/shown-recipe.ts'
 import { updateSessionWorkingDir } from '../engine/sessions/session-calls.ts'
 import { cn } from '../foundation/look/cn.ts'
@@ -12,8 +12,8 @@ import { useModelAndProvider } from '../foundation/models/model-and-provider.tsx
 import { gutterClass } from './column.ts'
 import ComposerCard from './composer/composer-card.tsx'
 import { useChat, useChatScope, useFilteredMessages } from './controller/chat-scope.ts'
-import { usePerChat } from './per-chat-store.ts'
-import { useIsAwaitingTrust } from './recipe/accepted-recipes.ts'
+import { usePerChatValue } from './per-chat-store.ts'
+import { useIsAwaitingTrust } from './recipe/trusted-recipes.ts'
 import { firstMessages } from './waiting/first-message.ts'
 
 const FOCUS_MS = 100
@@ -64,12 +64,12 @@ export function ComposerSlot() {
     if (!session) throw new Error('Cannot update working directory before ACP session is loaded')
     // The chat's recipe may start a different program in the new folder, so the user has to trust it there first.
     const shown = shownRecipeOfChat({ ...session, working_dir: path })
-    if (shown?.folder && !(await ensureRecipeTrusted(shown))) return
+    if (shown?.folder && !(await confirmRecipeTrust(shown))) return
     await updateSessionWorkingDir(sessionId, path)
   }
 
   const recipe = useIsAwaitingTrust() ? undefined : session?.recipe
-  const isOpenedWithMessage = usePerChat(firstMessages, sessionId) !== undefined
+  const isOpenedWithMessage = usePerChatValue(firstMessages, sessionId) !== undefined
   // Don't put the recipe's prompt into the text box if it is sent automatically. Check the store as well, because the
   // rendered messages may lag behind it.
   const isEmpty =

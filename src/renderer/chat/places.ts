@@ -12,12 +12,14 @@ import type { ToolCallCardProps } from './tool-calls/tool-call-card-props.ts'
 
 export const aroundChat = createPlace<Wrapper>('Wraps a whole chat, inside its scope')
 export const topDock = createPlace('Sticks to the top of the conversation')
-export const openings = createPlace('Above the first message')
+export const aboveFirstMessage = createPlace('Above the first message')
 export const rowsUnderList = createPlace('Below the last message, such as the progress of the current turn')
 export const underConversation = createPlace('At the end of the conversation, even if it’s empty')
 export const rails = createPlace('Opens over the top right corner of the conversation')
 export const trays = createPlace('Above the composer, for anything that needs the user’s attention')
-export const runSide = createPlace('Next to the conversation, while `usePublishLiveRun` reports a running build')
+export const besideConversation = createPlace(
+  'Next to the conversation, while `usePublishLiveRun` reports a running build',
+)
 export const dialogs = createPlace('Chat dialogs that open on demand')
 
 export const railTabs = createPlace<() => RailTab>('Views of a chat other than its messages, each as a hook')

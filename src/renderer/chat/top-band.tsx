@@ -5,7 +5,7 @@ import { MAKER_NAME } from '../../shared/product.ts'
 import { BrandMark } from '../foundation/kit/brand-mark.tsx'
 import { focusRing, fontWeight, layers, radii, transitionColors } from '../foundation/look/class-maps.ts'
 import { cn } from '../foundation/look/cn.ts'
-import { useChromeClearance, useFloatingChrome } from '../foundation/window/floating-chrome.ts'
+import { useFloatingChrome, useFloatingControlsClearance } from '../foundation/window/floating-chrome.ts'
 import { useChat, useChatScope } from './controller/chat-scope.ts'
 import { baseChatMessages as messages } from './messages.ts'
 import { SessionTitleBand } from './title/session-title-band.tsx'
@@ -44,7 +44,7 @@ function RightCorner() {
   const [element, setElement] = useState<HTMLElement | null>(null)
   useFloatingChrome(element, 'right')
   const [band, setBand] = useState<HTMLElement | null>(null)
-  const { left } = useChromeClearance(band)
+  const { left } = useFloatingControlsClearance(band)
   return (
     <div
       ref={setBand}

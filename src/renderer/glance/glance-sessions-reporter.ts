@@ -2,7 +2,7 @@ import { useEffect } from 'react'
 import type { GlanceSessionsReport } from '../../shared/glance/glance-sessions.ts'
 import { glanceActivitySummary } from '../engine/activity/session-activity.ts'
 import { sessionActivityStore } from '../engine/activity/session-activity-store.ts'
-import { findNodeSwap, glanceServingOf } from '../serving/nodes/glance-serving.ts'
+import { findGlanceServing, findNodeSwap } from '../serving/nodes/glance-serving.ts'
 import { nodeStatusStore } from '../serving/nodes/node-status.ts'
 
 function buildSessionsReport(): GlanceSessionsReport {
@@ -10,7 +10,7 @@ function buildSessionsReport(): GlanceSessionsReport {
   const swap = findNodeSwap(nodes)
   return {
     ...glanceActivitySummary(sessionActivityStore.getSnapshot()),
-    serving: glanceServingOf(nodes),
+    serving: findGlanceServing(nodes),
     swap: swap && { target: swap.target, phase: swap.phase, load: swap.load },
   }
 }

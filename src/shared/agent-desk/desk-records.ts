@@ -150,7 +150,7 @@ export const isPendingDraft = ({ status }: DeskDraft) =>
  * Returns the reviews in which a draft didn't pass. If there are any, the user has to decide, even if drafts are
  * otherwise approved automatically.
  */
-export const objectionsTo = ({ review = [] }: DeskDraft) => review.filter(({ verdict }) => verdict !== 'PASS')
+export const failedReviewsOf = ({ review = [] }: DeskDraft) => review.filter(({ verdict }) => verdict !== 'PASS')
 
 const readAsk = recordReader({ id: readText, tick: readNumber, question: readText, why: readText, status: readText })
 export type DeskAsk = NonNullable<ReturnType<typeof readAsk>>

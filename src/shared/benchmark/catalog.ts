@@ -35,7 +35,7 @@ export type CatalogAnswer =
 export const catalogEntryFamily = ({ family, scorerVersion }: CatalogEntry): BenchmarkFamily =>
   isBenchmarkFamily(family) ? family : benchmarkFamilyOf(scorerVersion)
 
-export const isFamilyCurrent = (entry: CatalogEntry): boolean =>
+export const isCurrentFamilyVersion = (entry: CatalogEntry): boolean =>
   typeof entry.familyCurrent === 'boolean'
     ? entry.familyCurrent
     : catalogEntryFamily(entry) === 'sb' && entry.current === true
@@ -53,7 +53,7 @@ export function benchmarkTierRefusal(
   if (!catalog || stale) return `Connect to ${board} to verify the latest stable benchmark before running.`
 
   const current = catalog.filter(
-    (entry) => isRecord(entry) && catalogEntryFamily(entry) === family && isFamilyCurrent(entry),
+    (entry) => isRecord(entry) && catalogEntryFamily(entry) === family && isCurrentFamilyVersion(entry),
   )
   if (family === 'forge' && current.length === 0)
     return `${board} lists no current Vivod benchmark yet, so a Vivod run cannot be verified. Refresh once the Vivod board opens.`

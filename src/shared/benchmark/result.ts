@@ -62,7 +62,7 @@ export interface BenchmarkResult {
 }
 
 /** A result, and where its model ran. */
-export type RoutedResult = BenchmarkResult & { runRoute: RunRoute; localEngine: boolean }
+export type ResultWithRoute = BenchmarkResult & { runRoute: RunRoute; localEngine: boolean }
 
 /**
  * The result of a benchmark run. For a series, this is its last scored build, if it has one, along with the series

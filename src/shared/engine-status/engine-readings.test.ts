@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import {
   engineStageOf,
-  engineStageWithLeaving,
+  engineStageOrLeaving,
   promptReadCache,
   promptReadRate,
   writingTokensPerSecond,
@@ -38,7 +38,7 @@ test.each<[object[], object, string, string]>([
   [[LEAVING, WAITING], {}, 'queued', 'queued'],
 ])('stage %#', (rows, more, stage, withLeaving) => {
   const stats = statsOf(rows, more)
-  expect([engineStageOf(stats), engineStageWithLeaving(stats)]).toEqual([stage, withLeaving])
+  expect([engineStageOf(stats), engineStageOrLeaving(stats)]).toEqual([stage, withLeaving])
 })
 
 test('rates leave out first tokens and stopped answers, and keep the last read on show', () => {

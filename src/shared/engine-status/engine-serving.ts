@@ -53,20 +53,20 @@ export function servingRowsFor(rows: readonly ServingRow[], remote: boolean): Se
   return rows.filter((row) => isRemote(row) === remote)
 }
 
-const ownerOf = (row: ServingRow) => row.sessionId || `row-${row.id}`
+const sessionKeyOf = (row: ServingRow) => row.sessionId || `row-${row.id}`
 
-const externalClient = (row: ServingRow): ServingClient => ({
-  key: `external:${ownerOf(row)}`,
+const toExternalClient = (row: ServingRow): ServingClient => ({
+  key: `external:${sessionKeyOf(row)}`,
   kind: 'external',
   count: 1,
   model: `${row.provider}/${row.model}`,
 })
 
-function routedClient(row: ServingRow): ServingClient {
+function toRoutedClient(row: ServingRow): ServingClient {
   const { sessionId = null, sessionType = null, work = null } = row
   // Never show the session's id in place of a missing name, because users wouldn't recognize it.
   const sessionName = row.sessionName || (sessionId && DEFAULT_SESSION_NAME)
-  const name = `${ownerOf(row)}${work ? `:${work}` : ''}`
+  const name = `${sessionKeyOf(row)}${work ? `:${work}` : ''}`
   return sessionId && sessionType === 'user'
     ? { key: `chat:${name}`, kind: 'chat', count: 1, sessionId, sessionName, work }
     : { key: `session:${name}`, kind: 'session', count: 1, sessionId, sessionName, sessionType, work }
@@ -85,11 +85,11 @@ export function attributeRequestsToClients(
   const seen = [
     ...routed.map((row) => {
       const outside = accepted.findLast(sharesSession(row))
-      return outside ? externalClient(outside) : routedClient(row)
+      return outside ? toExternalClient(outside) : toRoutedClient(row)
     }),
     ...accepted
       .filter((row) => row.provider === LOCAL_ENGINE_PROVIDER && !routed.some(sharesSession(row)))
-      .map(externalClient),
+      .map(toExternalClient),
   ]
   const clients = new Map<string, ServingClient>()
   for (const client of seen) {

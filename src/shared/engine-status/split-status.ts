@@ -27,7 +27,7 @@ type EngineModeSummary = { mode: 'single' } | DistributedSummary | HostingSummar
 /** Whether this Mac runs a split. */
 export const isSplitStatus = (status: { mode: string } | null | undefined): boolean => status?.mode === 'distributed'
 
-export function splitNodeStartWord(
+export function splitNodeStartState(
   status: Pick<SplitStatus, 'makingRoom'> | null | undefined,
   node: { name: string; state: string; loadPhase?: string | null },
 ): string {

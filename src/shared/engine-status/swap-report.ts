@@ -9,7 +9,7 @@ export interface GlanceSwap {
   target: { id: string; name: string; modelId: string | null; way: ServingWay | null }
 }
 
-export const isSwapReport = isShaped<GlanceSwap>({
+export const isGlanceSwap = isShaped<GlanceSwap>({
   phase: orNull(isText),
   load: orAbsent(orNull(isShaped({ medianMs: isNumber, count: isNumber }))),
   target: isShaped({ id: isText, name: isText, modelId: orNull(isText), way: orNull(isOneOf(SERVING_WAYS)) }),

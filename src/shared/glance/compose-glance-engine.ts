@@ -1,14 +1,14 @@
 import {
   isTransitionalSplitState,
   phaseOfActivity,
-  phaseOfHosting,
+  phaseOfHostedRank,
+  phaseOfLocalEngine,
   phaseOfRouteState,
-  phaseOfSingle,
   phaseOfSplit,
-  phaseOfStartWord,
+  phaseOfSplitNode,
 } from '../engine-status/engine-phase.ts'
 import { EMPTY_SNAPSHOT, type EngineSnapshot, liveStatsOf, staleDetail } from '../engine-status/engine-snapshot.ts'
-import { type MeasuredSummaries, measuredSummaries } from '../engine-status/measured-runs.ts'
+import { type MeasuredSummaries, summarizeMeasuredRuns } from '../engine-status/measured-runs.ts'
 import type { PeerRank } from '../engine-status/peer-rank.ts'
 import { redactRelayTokens } from '../engine-status/redact-relay-tokens.ts'
 import { type RemoteRouteReport, routeTrouble } from '../engine-status/remote-route.ts'
@@ -87,7 +87,7 @@ function describeHostedRank({ split, peerRanks }: GlanceContext): EngineDescript
   const isStale = Boolean(record && split && isStaleSplit(split))
   const isLoading = !isStale && record?.state === 'loading'
   return {
-    phase: isStale ? 'idle' : phaseOfHosting(record?.state),
+    phase: isStale ? 'idle' : phaseOfHostedRank(record?.state),
     stage: isStale ? 'stale' : isLoading ? 'loading' : 'hosting',
     engine: { mode: 'hosting', rank, requester: requester ?? '', modelId, backend, layers: process?.layers ?? null },
     modelId,
@@ -97,7 +97,7 @@ function describeHostedRank({ split, peerRanks }: GlanceContext): EngineDescript
 
 const glanceNodeOf = ({ name, state, startWord, peakGb, budgetGb, load }: SplitReportNode): GlanceNode => ({
   name,
-  phase: phaseOfStartWord(startWord),
+  phase: phaseOfSplitNode(startWord),
   peakGb,
   budgetGb,
   load: state === 'loading' && startWord !== 'makingRoom' ? load : null,
@@ -122,7 +122,7 @@ function describeSplit(snapshot: EngineSnapshot, split: AgedSplitReport, swap: G
   const isGoing = !isStale && (hasFailed || state === 'stopping')
   if (swap && isGoing && isDownDueToSwap(swap, 'split', modelId, hasFailed)) return describeSwap(swap, engine)
 
-  const measured = measuredSummaries(snapshot.measured)
+  const measured = summarizeMeasuredRuns(snapshot.measured)
   const live = isUp && liveStatsOf(snapshot, 'distributed') ? glanceActivityOf(snapshot, measured) : null
   const nodes = split.report.nodes.map(glanceNodeOf)
   const isStarting = !isStale && (state === 'preflight' || state === 'starting')
@@ -144,7 +144,7 @@ function describeSplit(snapshot: EngineSnapshot, split: AgedSplitReport, swap: G
 }
 
 function describeRemoteEngine(snapshot: EngineSnapshot, route: RemoteRouteReport): EngineDescription {
-  const measured = measuredSummaries(snapshot.measured)
+  const measured = summarizeMeasuredRuns(snapshot.measured)
   const about = {
     engine: { mode: 'remote', peerName: route.peerName },
     modelId: route.modelId ?? snapshot.modelId,
@@ -173,7 +173,7 @@ const STAGE_OF_MODE = {
 
 function describeLocalEngine(snapshot: EngineSnapshot, swap: GlanceSwap | null): EngineDescription {
   const { mode, modelId, stats, statusDetail, failedError } = snapshot
-  const measured = measuredSummaries(snapshot.measured)
+  const measured = summarizeMeasuredRuns(snapshot.measured)
   const about = { engine: { mode: 'single' }, modelId, ranges: rateRangesOf(measured) } as const
   if (mode === 'running') {
     const { activity, shown } = glanceActivityOf(snapshot, measured)
@@ -191,7 +191,7 @@ function describeLocalEngine(snapshot: EngineSnapshot, swap: GlanceSwap | null):
   return {
     ...about,
     present: stage !== 'off',
-    phase: phaseOfSingle(snapshot) ?? 'unloaded',
+    phase: phaseOfLocalEngine(snapshot) ?? 'unloaded',
     stage,
     progress: stage === 'loading' ? 'indeterminate' : null,
     detail: stage === 'failed' ? failedError : null,

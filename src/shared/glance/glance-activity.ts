@@ -1,9 +1,9 @@
 import {
   type EngineActivity,
   engineStageOf,
-  engineStageWithLeaving,
-  focusReadCache,
-  focusReadProgress,
+  engineStageOrLeaving,
+  focusedReadCache,
+  focusedReadProgress,
   largestPromptRequest,
   requestStage,
 } from '../engine-status/engine-readings.ts'
@@ -50,14 +50,14 @@ export function glanceActivityOf({ stats, serving }: EngineSnapshot, measured: M
   }
   const focus = clients.chat && !clients.chat.work ? largestPromptRequest(stats.requests) : null
   const activity = focus ? requestStage(focus) : engineStageOf(stats)
-  const read = activity === 'prefill' ? focusReadProgress(stats, focus) : null
+  const read = activity === 'prefill' ? focusedReadProgress(stats, focus) : null
   return {
     activity,
     shown: {
-      stage: focus ? activity : engineStageWithLeaving(stats),
+      stage: focus ? activity : engineStageOrLeaving(stats),
       ...glanceFigures(stats, measured, focus),
       progress: read && { ...read, unit: 'tokens' },
-      readCache: activity === 'prefill' ? focusReadCache(stats, focus) : null,
+      readCache: activity === 'prefill' ? focusedReadCache(stats, focus) : null,
       waiting: stats.numWaiting ?? stats.requests.filter((request) => request.status === 'waiting').length,
       ...clients,
     },

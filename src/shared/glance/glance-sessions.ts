@@ -1,6 +1,6 @@
 import { isListOf, isNumber, isOneOf, isShaped, isText, orAbsent, orNull } from '../checks.ts'
 import { SERVING_WAYS, type ServingWay } from '../engine-status/serving-restore.ts'
-import { type GlanceSwap, isSwapReport } from '../engine-status/swap-report.ts'
+import { type GlanceSwap, isGlanceSwap } from '../engine-status/swap-report.ts'
 import type { NamedNode } from './glance-engine.ts'
 
 export interface GlanceQuestion {
@@ -67,7 +67,7 @@ export const isGlanceSessionsReport = isShaped<GlanceSessionsReport>({
   ),
   runningKeys: orAbsent(isListOf(isText)),
   serving: orAbsent(orNull((value) => isServingError(value) || isServingWay(value))),
-  swap: orAbsent(orNull(isSwapReport)),
+  swap: orAbsent(orNull(isGlanceSwap)),
 })
 
 /**

@@ -89,7 +89,7 @@ const refusalKeys = {
 type Source = Record<string, unknown>
 
 /** Fills in the placeholders of a text. `facts` only contains the values that the text uses. */
-function statusLine(key: LoopStatusLine['key'], source: Source = {}): Result<LoopStatusLine> {
+function fillStatusLine(key: LoopStatusLine['key'], source: Source = {}): Result<LoopStatusLine> {
   const facts: Record<string, string> = {}
   const text = TEXTS[key].replace(/\{(\w+)\}/g, (_, name: string) => {
     facts[name] = String(source[name])
@@ -123,32 +123,32 @@ export function loopStatusLine(
       const elapsed = elapsedSince(last.startedAt)
       if (!elapsed.ok) return elapsed
       const facts = { n: last.n, time: time.value, elapsed: elapsed.value, node: last.served?.node }
-      return statusLine(last.served ? 'loops.now.runningOn' : 'loops.now.running', facts)
+      return fillStatusLine(last.served ? 'loops.now.runningOn' : 'loops.now.running', facts)
     }
     case 'checking': {
       if (!last?.check) return failed('a checking loop has no check run')
       const elapsed = elapsedSince(last.check.startedAt)
       return elapsed.ok
-        ? statusLine('loops.now.checking', { check: last.check.command, elapsed: elapsed.value })
+        ? fillStatusLine('loops.now.checking', { check: last.check.command, elapsed: elapsed.value })
         : elapsed
     }
     case 'waiting':
       return waitingStatusLine(loop, nowMs, clockOf)
     case 'elsewhere':
-      return statusLine('loops.now.elsewhere')
+      return fillStatusLine('loops.now.elsewhere')
   }
 
   const facts: Source = { ...reason, next: (last?.n ?? 0) + 1 }
   if (status === 'waiting_turn' && reason?.kind === 'refused')
-    return statusLine(refusalKeys[reason.refused.kind], { ...facts, ...reason.refused })
+    return fillStatusLine(refusalKeys[reason.refused.kind], { ...facts, ...reason.refused })
   if (status === 'paused' && reason?.kind === 'by_you')
     return reason.afterTick
-      ? statusLine('loops.paused.byYou', { n: reason.afterTick })
-      : statusLine('loops.paused.byYouBeforeFirst')
+      ? fillStatusLine('loops.paused.byYou', { n: reason.afterTick })
+      : fillStatusLine('loops.paused.byYouBeforeFirst')
   if (status === 'paused' && reason?.kind === 'closed') return closedStatusLine(loop, reason.closedAt, nowMs, clockOf)
   const key = reason && reasonKeys[status]?.[reason.kind]
   return key
-    ? statusLine(key, facts)
+    ? fillStatusLine(key, facts)
     : failed(`a ${status} loop cannot carry the reason ${JSON.stringify(reason ?? null)}`)
 }
 
@@ -162,11 +162,14 @@ function waitingStatusLine({ nextTick }: LoopRecord, nowMs: number, clockOf: (ti
   if (reason.kind === 'self_paced') {
     const { interval } = reason
     return reason.reason
-      ? statusLine('loops.now.selfPaced', { time: time.value, interval, reason: reason.reason })
-      : statusLine('loops.now.selfPacedNoReason', { time: time.value, interval })
+      ? fillStatusLine('loops.now.selfPaced', { time: time.value, interval, reason: reason.reason })
+      : fillStatusLine('loops.now.selfPacedNoReason', { time: time.value, interval })
   }
-  if (at.value <= nowMs) return statusLine('loops.now.startsNow')
-  return statusLine('loops.now.nextAt', { time: time.value, rel: formatDurationShort(secondsBetween(nowMs, at.value)) })
+  if (at.value <= nowMs) return fillStatusLine('loops.now.startsNow')
+  return fillStatusLine('loops.now.nextAt', {
+    time: time.value,
+    rel: formatDurationShort(secondsBetween(nowMs, at.value)),
+  })
 }
 
 function closedStatusLine(
@@ -180,7 +183,7 @@ function closedStatusLine(
   const time = closedAt ? clockOf(closedAt) : undefined
   if (time && !time.ok) return time
   const dueText = due.value === 1 ? '1 tick was due' : `${due.value} ticks were due`
-  const made = statusLine(time ? 'loops.paused.closedAt' : 'loops.paused.closed', { time: time?.value, dueText })
+  const made = fillStatusLine(time ? 'loops.paused.closedAt' : 'loops.paused.closed', { time: time?.value, dueText })
   if (!made.ok) return made
   const { dueText: _, ...facts } = made.value.facts
   return ok({ ...made.value, facts: { ...facts, due: String(due.value) } })

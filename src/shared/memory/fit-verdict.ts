@@ -9,7 +9,7 @@ export const sortLargestFirst = <T extends { bytes: number }>(holders: readonly 
  * Returns whether a model would fit if Vesk freed its own memory, and if not, which apps would have to quit as well.
  * `shortBytes` is how much memory is missing.
  */
-export function fallbackFitVerdict(
+export function estimateFreeVerdict(
   shortBytes: number,
   ownBytes: number,
   apps: readonly MemoryHolderGroup[],

@@ -36,7 +36,7 @@ export const SWARM_CLOUD_FAMILIES: readonly SwarmCloudFamily[] = [
   cloudFamily('Moonshot', 'moonshot'),
 ]
 
-export const swarmCloudFamilyByCli = (word: unknown) => SWARM_CLOUD_FAMILIES.find(({ cli }) => cli === word)
+export const findCloudFamilyByCliName = (word: unknown) => SWARM_CLOUD_FAMILIES.find(({ cli }) => cli === word)
 
 export type CloudCommand = { family: SwarmCloudFamily } & (
   | { kind: 'models' }
@@ -49,7 +49,7 @@ export type CloudCommand = { family: SwarmCloudFamily } & (
  * error.
  */
 export function parseCloudCommand(familyWord: unknown, words: unknown): CloudCommand {
-  const family = swarmCloudFamilyByCli(familyWord)
+  const family = findCloudFamilyByCliName(familyWord)
   if (!family) throw new Error('The swarm doesn’t support this cloud provider.')
   const given: string[] = Array.isArray(words) && words.every((word) => typeof word === 'string') ? words : []
   const [kind, model = '', option, weight = ''] = given

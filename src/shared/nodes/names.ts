@@ -1,7 +1,7 @@
 import { firstFreeName } from '../first-free-name.ts'
 import type { NodeEntry } from '../protocol/nodes.ts'
 
-function isAmongNames(names: Iterable<string>) {
+function createNameCheck(names: Iterable<string>) {
   const used = new Set(names)
   return (name: string) => used.has(name)
 }
@@ -14,11 +14,11 @@ export function uniqueNodeId(name: string, idsInUse: Iterable<string>): string {
       .normalize('NFKD')
       .replace(/[^a-z0-9]+/g, '-')
       .replace(/^-|-$/g, '') || 'node'
-  return firstFreeName(slug, isAmongNames(idsInUse), (count) => `${slug}-${count}`)
+  return firstFreeName(slug, createNameCheck(idsInUse), (count) => `${slug}-${count}`)
 }
 
 export const uniqueName = (name: string, namesInUse: Iterable<string>) =>
-  firstFreeName(name, isAmongNames(namesInUse), (count) => `${name} (${count})`)
+  firstFreeName(name, createNameCheck(namesInUse), (count) => `${name} (${count})`)
 
 /** A model's id without its owner. */
 export const modelShortName = (modelId: string) => modelId.split('/').findLast(Boolean) ?? modelId

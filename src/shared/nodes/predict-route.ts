@@ -3,7 +3,7 @@ import { decideRoute, type RouteNodeState } from './decide-route.ts'
 import { parseModelTarget } from './model-target.ts'
 import { nodeNamesById } from './names.ts'
 import { type ChatNodesView, residencyOf } from './nodes-view.ts'
-import { chainNodeIds, servingOtherRuleOf, strategyRoleChain } from './roles.ts'
+import { busyMacRuleOf, chainNodeIds, strategyRoleChain } from './roles.ts'
 import { findStrategy } from './strategies.ts'
 
 type Choice = string | null | undefined
@@ -86,7 +86,7 @@ function decideNextRoute(view: ChatNodesView, chain: RoleChain, isTaken: (node: 
   let passed: string | undefined
   for (;;) {
     const { decision } = decideRoute(chain, states, view.servedNode ?? null)
-    if (decision.kind !== 'load' || servingOtherRuleOf(chain) !== 'useNext' || !isTaken(decision.node))
+    if (decision.kind !== 'load' || busyMacRuleOf(chain) !== 'useNext' || !isTaken(decision.node))
       return { decision, passed }
     passed ??= decision.node
     states.set(decision.node, { kind: 'cantRun', reason: 'servingOther' })
@@ -111,8 +111,7 @@ export function predictNextRoute(view: ChatNodesView, choice: Choice): NextRoute
   const { decision, passed } = decideNextRoute(view, chain, () => true)
   if (decision.kind !== 'load' && decision.kind !== 'serve') return null
   const node = nameOf(decision.node)
-  if (decision.kind === 'load')
-    return { kind: servingOtherRuleOf(chain) === 'wait' ? 'waitsForChat' : 'loadsAfter', node }
+  if (decision.kind === 'load') return { kind: busyMacRuleOf(chain) === 'wait' ? 'waitsForChat' : 'loadsAfter', node }
   if (residencyOf(view.residency, decision.node)?.kind === 'serving') return null
   return passed ? { kind: 'goesToNext', node, passed: nameOf(passed) } : { kind: 'goesTo', node }
 }

@@ -9,7 +9,7 @@ import type { AnySchema, Field, Out } from './schema.ts'
 export const fillMissingFields = <S extends AnySchema>(schema: S, value: unknown) => fillValue(schema, value) as Out<S>
 
 function fillValue(schema: AnySchema, value: unknown): unknown {
-  const isOfKind = hasKind(schema, value)
+  const isOfKind = matchesSchemaKind(schema, value)
   switch (schema.kind) {
     case 'any':
     case 'union':
@@ -25,10 +25,10 @@ function fillValue(schema: AnySchema, value: unknown): unknown {
     case 'object':
       return isOfKind ? value : {}
     case 'nullable':
-      return hasKind(schema.of, value) ? fillValue(schema.of, value) : null
+      return matchesSchemaKind(schema.of, value) ? fillValue(schema.of, value) : null
     case 'list':
       return Array.isArray(value)
-        ? value.filter((item) => hasKind(schema.of, item)).map((item) => fillValue(schema.of, item))
+        ? value.filter((item) => matchesSchemaKind(schema.of, item)).map((item) => fillValue(schema.of, item))
         : []
     case 'map':
       return Object.fromEntries(
@@ -52,12 +52,12 @@ function fillValue(schema: AnySchema, value: unknown): unknown {
 }
 
 function fillField(field: Field, value: unknown): unknown {
-  if (field.kind === 'optional') return hasKind(field.of, value) ? fillValue(field.of, value) : undefined
-  if (field.kind === 'default') return fillValue(field.of, hasKind(field.of, value) ? value : field.fallback)
+  if (field.kind === 'optional') return matchesSchemaKind(field.of, value) ? fillValue(field.of, value) : undefined
+  if (field.kind === 'default') return fillValue(field.of, matchesSchemaKind(field.of, value) ? value : field.fallback)
   return fillValue(field, value)
 }
 
-function hasKind(schema: AnySchema, value: unknown): boolean {
+function matchesSchemaKind(schema: AnySchema, value: unknown): boolean {
   switch (schema.kind) {
     case 'any':
     case 'union':
@@ -71,7 +71,7 @@ function hasKind(schema: AnySchema, value: unknown): boolean {
     case 'integer':
       return Number.isFinite(value)
     case 'nullable':
-      return value === null || hasKind(schema.of, value)
+      return value === null || matchesSchemaKind(schema.of, value)
     case 'list':
       return Array.isArray(value)
     default:

@@ -32,7 +32,9 @@ function smallestValue(schema: AnySchema): unknown {
     case 'map':
       return {}
     case 'record':
-      return Object.fromEntries(Object.entries(schema.fields).flatMap(([name, field]) => sampleField(name, field)))
+      return Object.fromEntries(
+        Object.entries(schema.fields).flatMap(([name, field]) => createFieldSample(name, field)),
+      )
     case 'variants':
       return smallestValue(Object.values(schema.forms)[0]!)
     case 'union':
@@ -40,7 +42,7 @@ function smallestValue(schema: AnySchema): unknown {
   }
 }
 
-function sampleField(name: string, field: Field): [string, unknown][] {
+function createFieldSample(name: string, field: Field): [string, unknown][] {
   if (field.kind === 'optional') return []
   if (field.kind === 'default') return [[name, validate(field.of, field.fallback)]]
   return [[name, smallestValue(field)]]

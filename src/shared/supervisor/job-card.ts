@@ -74,7 +74,7 @@ type JobTone = 'ok' | 'accent' | 'err' | 'warn' | 'stopped'
 const IDLE_ALERT_MIN = 15
 const CLOSED_STATES = ['draft', 'done', 'stopped']
 
-export function checkOutcome(reads: string, proofId: string | null): CheckPaint {
+export function outcomeOfCheck(reads: string, proofId: string | null): CheckPaint {
   if (reads === 'pass' && proofId !== null) return 'proof-pass'
   if (['fail', 'failed', 'error'].includes(reads)) return 'failed'
   if (reads === 'stale') return 'stale'
@@ -101,13 +101,13 @@ function readChecks(declared: unknown, rated: unknown): SupervisorCheck[] {
         proofId,
         exit: numberOrNull(check.exit),
         how: textOrNull(check.how),
-        paint: checkOutcome(reads, proofId),
+        paint: outcomeOfCheck(reads, proofId),
         level: levels.get(id) ?? null,
       }
     })
 }
 
-function readGauge(confidence: Record<string, unknown>, checks: readonly SupervisorCheck[]): JobGauge {
+function readConfidenceGauge(confidence: Record<string, unknown>, checks: readonly SupervisorCheck[]): JobGauge {
   const why = textOrNull(confidence.no_claim_open)
   if (why !== null) return { kind: 'no-claim-open', why }
   const [reached, engineTotal] = [numberOrNull(confidence.reached), numberOrZero(confidence.total)]
@@ -132,7 +132,7 @@ export function parseJobCard(job: unknown): SupervisorJobCard {
   const jobId = textOrEmpty(given.job_id)
   const state = textOrNull(given.state) ?? 'draft'
   const checks = readChecks(given.checks, confidence.checks)
-  const gauge = readGauge(confidence, checks)
+  const gauge = readConfidenceGauge(confidence, checks)
   const levels = Object.fromEntries(
     EVIDENCE_LEVELS.map((level) => [level, numberOrZero(confidence[level])]),
   ) as SupervisorJobCard['levels']
@@ -190,7 +190,7 @@ export function jobCardTone(state: string, green: boolean, anyFailed: boolean): 
   return anyFailed ? 'err' : 'accent'
 }
 
-export function gaugeTone(card: Pick<SupervisorJobCard, 'green' | 'checks' | 'levels'>): 'ok' | 'err' | 'warn' {
+export function jobConfidenceTone(card: Pick<SupervisorJobCard, 'green' | 'checks' | 'levels'>): 'ok' | 'err' | 'warn' {
   if (card.green) return 'ok'
   return hasFailure(card) ? 'err' : 'warn'
 }

@@ -2,11 +2,11 @@ import { expect, test } from 'vitest'
 import { auditEventClass, parseAuditActor } from './audit.ts'
 import {
   canRequestTakeover,
-  checkOutcome,
   countOpenJobs,
-  gaugeTone,
   type JobWork,
   jobCardTone,
+  jobConfidenceTone,
+  outcomeOfCheck,
   parseJobCard,
   parseJobList,
   workTone,
@@ -35,7 +35,7 @@ test('a gauge counts what has proof, and never more proven checks than have it',
   const rated = ['a', 'b'].map((id) => ({ id, reads: { level: 'proven' } }))
   const card = parseJobCard({ checks, confidence: measured(2, 3, { proven: 4, checks: [...rated, { reads: 'ran' }] }) })
   expect(card.gauge).toEqual({ kind: 'count', reached: 2, engineTotal: 3, total: 5, passed: 2 })
-  expect([card.provenByProof, gaugeTone(card)]).toEqual([2, 'err'])
+  expect([card.provenByProof, jobConfidenceTone(card)]).toEqual([2, 'err'])
   expect(parseJobCard({ confidence: measured(0, 0) }).gauge).toEqual({ kind: 'not-measured' })
 })
 
@@ -83,7 +83,7 @@ test('thresholds count from their value on, and not at all when they are unknown
   expect(canRequestTakeover(card)).toBe(false)
   expect(canRequestTakeover({ ...card, takeoverAfterNudges: 3 })).toBe(true)
   expect(countOpenJobs(['running', 'done', 'draft', 'takeover', ''])).toBe(3)
-  expect(['pass', 'error', 'stale', 'skipped'].map((reads) => checkOutcome(reads, null))).toEqual([
+  expect(['pass', 'error', 'stale', 'skipped'].map((reads) => outcomeOfCheck(reads, null))).toEqual([
     ...['other', 'failed', 'stale', 'other'],
   ])
 })

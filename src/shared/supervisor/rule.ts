@@ -39,7 +39,7 @@ export function readRuleScope(scope: unknown): ScopeRead {
   return isText(condition) ? { kind: 'while', condition, confirmBy: textOrEmpty(confirm_by) } : { kind: 'permanent' }
 }
 
-function readApplies(applies: unknown): string {
+function readRuleTarget(applies: unknown): string {
   if (isText(applies)) return applies
   const [first] = Object.entries(recordOrEmpty(applies))
   if (!first) return 'Global'
@@ -62,7 +62,7 @@ export function parseRule(rule: unknown): SupervisorRule {
     text: textOrEmpty(given.text),
     state: textOrNull(given.state) ?? 'proposed',
     scope: readRuleScope(given.scope),
-    applies: readApplies(given.applies),
+    applies: readRuleTarget(given.applies),
     fired: numberOrZero(given.fired),
     writtenBy: given.written_by ?? null,
     confirmDue: given.confirm_due === true,

@@ -95,7 +95,7 @@ const keyedByLane = <T>(lanes: Iterable<[name: string, value: T]>): Record<strin
     ),
   )
 
-export function laneMaps(
+export function laneActivityMaps(
   lanes: ReadonlyMap<string, LaneFiles>,
   digestFor = fullDigestOf,
 ): Pick<SwarmRunSnapshot, 'activity' | 'activityMtimes'> {
@@ -155,7 +155,7 @@ export function applyRunUpdate(held: KnownRun | null, news: SwarmRunUpdate): Kno
     events,
     ...(before && lanes === held.lanes
       ? { activity: before.activity, activityMtimes: before.activityMtimes }
-      : laneMaps(lanes, cachedDigestOf)),
+      : laneActivityMaps(lanes, cachedDigestOf)),
   }
   const isSame =
     before &&

@@ -15,11 +15,11 @@ const REPAIRS = [
   ['GET /payments answers 500 without a vendor\n  at list_payments (src/server.py:41)'],
 ].map((finding_texts, round) => ({ event: 'complete_verify', round, findings: finding_texts.length, finding_texts }))
 
-const lines = (records: object[]) => records.map((record) => `${JSON.stringify(record)}\n`).join('')
+const toJsonLines = (records: object[]) => records.map((record) => `${JSON.stringify(record)}\n`).join('')
 
 type Files = Record<string, string | Uint8Array>
 
-function recordingOf(film: Buffer, scorerVersion: string): Files {
+function recordingFiles(film: Buffer, scorerVersion: string): Files {
   const video = {
     ...{ file: 'bench-media/graded.webm', mimeType: 'video/webm', bytes: film.length },
     caption: 'Graded browser recording: the played build, page by page',
@@ -46,23 +46,23 @@ export function addSavedRuns(home: Home, { configFolder }: World) {
       daysAgo: 61,
       verdict: sb6,
       nodes: 3,
-      files: { ...payments, 'run.jsonl': lines([pool, ...REPAIRS]) },
+      files: { ...payments, 'run.jsonl': toJsonLines([pool, ...REPAIRS]) },
     },
     {
       runId: 'run-71c4',
       daysAgo: 33,
       verdict: sb71,
       nodes: 2,
-      files: { ...payments, ...recordingOf(film!, 'sb-7.1'), 'run.jsonl': lines([pool]) },
+      files: { ...payments, ...recordingFiles(film!, 'sb-7.1'), 'run.jsonl': toJsonLines([pool]) },
     },
-    { runId: 'run-80b9', daysAgo: 24, verdict: sb8, nodes: 2, files: { 'run.jsonl': lines([pool]) } },
+    { runId: 'run-80b9', daysAgo: 24, verdict: sb8, nodes: 2, files: { 'run.jsonl': toJsonLines([pool]) } },
     { runId: 'cloud-1b0e', daysAgo: 19, verdict: vivod1, nodes: 1, files: widget },
     {
       runId: 'cloud-2a77',
       daysAgo: 6,
       verdict: vivod2,
       nodes: 1,
-      files: { ...widget, ...recordingOf(film!, 'forge-2.0') },
+      files: { ...widget, ...recordingFiles(film!, 'forge-2.0') },
     },
   ]
   const rows = runs.map(({ runId, daysAgo, verdict, nodes, files }) => {

@@ -7,7 +7,7 @@ type Check = [name: string, score: number, detail: string, consequence?: string,
 
 const mean = (scores: number[]) => scores.reduce((sum, score) => sum + score, 0) / scores.length
 const round = (value: number) => Number(value.toFixed(4))
-const meanOf = (checks: Check[]) => round(mean(checks.map(([, score]) => score)))
+const meanScore = (checks: Check[]) => round(mean(checks.map(([, score]) => score)))
 
 const checksOf = (tiers: Record<string, Check[]>, nameOf = 'check') =>
   Object.entries(tiers).flatMap(([tier, checks]) =>
@@ -18,18 +18,18 @@ const checksOf = (tiers: Record<string, Check[]>, nameOf = 'check') =>
     })),
   )
 
-const weighted = (tiers: Record<string, Check[]>, weights: Record<string, number>) =>
+const summarizeTiers = (tiers: Record<string, Check[]>, weights: Record<string, number>) =>
   Object.fromEntries(
     Object.entries(tiers).map(([tier, checks]) => {
       const weight = weights[tier] ?? 0
-      return [tier, { mean: meanOf(checks), weight, ...(weight === 0 && { admission_only: true }) }]
+      return [tier, { mean: meanScore(checks), weight, ...(weight === 0 && { admission_only: true }) }]
     }),
   )
 
-const earnedOf = (tiers: Record<string, { mean: number; weight: number }>) =>
+const weightedScore = (tiers: Record<string, { mean: number; weight: number }>) =>
   Object.values(tiers).reduce((sum, tier) => sum + tier.mean * tier.weight, 0)
 
-function sb6() {
+function sb6Verdict() {
   const checks: Record<string, Check[]> = {
     A: [
       ['structure_complete', 1, 'all 9 files that were asked for are there'],
@@ -65,9 +65,9 @@ function sb6() {
     V: [['v_hierarchy', 0.85, 'total and rows have the same size']],
     P: [['p_first_paint', 0.6, '2.4 s, budget 1.2 s', 'the page feels slow at every visit']],
   }
-  const tiers = weighted(checks, { A: 0.25, B: 0.3, C: 0.25, D: 0.2, J: 0.15, V: 0.1, P: 0.05 })
+  const tiers = summarizeTiers(checks, { A: 0.25, B: 0.3, C: 0.25, D: 0.2, J: 0.15, V: 0.1, P: 0.05 })
   const { A, B, C, D } = tiers
-  const core = round(earnedOf({ A: A!, B: B!, C: C!, D: D! }))
+  const core = round(weightedScore({ A: A!, B: B!, C: C!, D: D! }))
   const hard = 0.35
   const score = round(0.6 * core + 0.15 * tiers.J!.mean + 0.1 * tiers.V!.mean + 0.05 * tiers.P!.mean + 0.1 * hard)
   return {
@@ -76,7 +76,7 @@ function sb6() {
   }
 }
 
-function sb71() {
+function sb71Verdict() {
   const checks: Record<string, Check[]> = {
     A: [['structure_complete', 1, 'all files that were asked for are there']],
     B: [
@@ -102,8 +102,8 @@ function sb71() {
     Q: [['q_labels', 0.7, 'labels overlap above 25 towers']],
     M: [['m_settles', 0.3, 'towers jump when a payment is settled', 'nobody sees what has changed']],
   }
-  const tiers = weighted(checks, { A: 0.1, B: 0.25, C: 0.2, J: 0.15, T: 0.2, R: 0.1 })
-  const inner = earnedOf(tiers)
+  const tiers = summarizeTiers(checks, { A: 0.1, B: 0.25, C: 0.2, J: 0.15, T: 0.2, R: 0.1 })
+  const inner = weightedScore(tiers)
   const excellence = { fraction: 0.5, e_mean: 0.62 }
   const rawScore = round((0.88 * inner + 0.12 * excellence.fraction * excellence.e_mean) * 0.94)
   const ceiling = 0.7
@@ -135,7 +135,7 @@ function sb71() {
   }
 }
 
-function sb8() {
+function sb8Verdict() {
   const checks: Record<string, Check[]> = {
     A: [['scene_seeded', 0.95, '19 of 20 crates are where the seed puts them']],
     B: [
@@ -150,7 +150,7 @@ function sb8() {
     E: [['console_clean', 0.9, 'one warning on load']],
   }
   const weights: Record<string, number> = { A: 0.1, B: 0.2, C: 0.45, D: 0.2, E: 0.05 }
-  const tiers = Object.fromEntries(Object.entries(checks).map(([tier, list]) => [tier, meanOf(list)]))
+  const tiers = Object.fromEntries(Object.entries(checks).map(([tier, list]) => [tier, meanScore(list)]))
   const scoreInner = Object.entries(weights).reduce((sum, [tier, weight]) => sum + weight * tiers[tier]!, 0)
   const lowest = Math.min(...['A', 'B', 'C', 'D'].map((tier) => tiers[tier]!))
   const criticalMultiplier = 0.96
@@ -162,7 +162,7 @@ function sb8() {
 }
 
 const MODEL = { provider: 'openrouter', model: 'practice/kestrel-120b' }
-const agent = (calls: number, secs: number) => ({
+const buildDetails = (calls: number, secs: number) => ({
   vevev: {
     ...{ exit: 0, timed_out: false, secs },
     budget: { calls_used: calls, max_calls: 400, stopped_by: calls < 400 ? 'model_finished' : 'call_budget' },
@@ -170,7 +170,7 @@ const agent = (calls: number, secs: number) => ({
   scoring: { secs: 412 },
 })
 
-function vivod1() {
+function vivod1Verdict() {
   const checks: Record<string, Check[]> = {
     L: [['lint_clean', 1, 'no findings']],
     K: [['new_modules', 0.8, 'the dashboard widget uses the old edit view']],
@@ -187,8 +187,8 @@ function vivod1() {
     E: [['few_requests', 0.6, '9 requests where 4 are enough']],
   }
   const weights = { L: 0.05, K: 0.08, T: 0.17, R: 0.12, S: 0.1, B: 0.15, U: 0.13, V: 0.05, A: 0.07, E: 0.08 }
-  const tiers = weighted(checks, weights)
-  const inner = earnedOf(tiers)
+  const tiers = summarizeTiers(checks, weights)
+  const inner = weightedScore(tiers)
   const multiplier = 0.9
   const rawScore = round(inner * multiplier)
   const ceiling = 0.65
@@ -201,7 +201,14 @@ function vivod1() {
       runtime: 'wrapper',
       ...MODEL,
     },
-    ...{ score: Math.min(rawScore, ceiling), rawScore, inner, tiers, checks: checksOf(checks), ...agent(231, 3_904) },
+    ...{
+      score: Math.min(rawScore, ceiling),
+      rawScore,
+      inner,
+      tiers,
+      checks: checksOf(checks),
+      ...buildDetails(231, 3_904),
+    },
     admission: {
       ceiling,
       failedChecksByBand: [{ band: 'exactly-once side effects', ceiling, checks: ['event_once', 'resolver_rights'] }],
@@ -222,7 +229,7 @@ function vivod1() {
  * Returns a result that is on hold, because the build uses something that the benchmark can't simulate yet. The result
  * contains almost everything that can lower a score.
  */
-function vivod2() {
+function vivod2Verdict() {
   const checks: Record<string, Check[]> = {
     L: [['lint_clean', 1, 'no findings']],
     K: [['new_modules', 1, 'dashboards widget and Rovo skill are there']],
@@ -262,8 +269,8 @@ function vivod2() {
     L: 0.03, K: 0.04, T: 0.07, R: 0.06, S: 0.05, B: 0.07, U: 0.07, V: 0.03, A: 0.04, E: 0.06,
     R1: 0.09, R2: 0.05, R3: 0.05, R4: 0.06, R5: 0.05, R6: 0.06, R7: 0.03, R8: 0.04, R9: 0.02, R10: 0.03,
   }
-  const tiers = weighted(checks, weights)
-  const tests = earnedOf(tiers)
+  const tiers = summarizeTiers(checks, weights)
+  const tests = weightedScore(tiers)
   const [k, floor, multiplier] = [0.15, 0.7, 0.85]
   const defects = Object.entries(checks).flatMap(([tier, list]) => {
     const [check, score] = list.toSorted((a, b) => a[1] - b[1])[0]!
@@ -283,7 +290,7 @@ function vivod2() {
       ...MODEL,
     },
     ...{ score: Math.min(rawScore, ceiling - 0.5 * (1 - rawScore)), rawScore, inner: tests, tiers },
-    ...{ checks: checksOf(checks), ...agent(400, 9_730), calibration: 'final', unpublishable_reasons: [] },
+    ...{ checks: checksOf(checks), ...buildDetails(400, 9_730), calibration: 'final', unpublishable_reasons: [] },
     harness_missing: ['storage.transact', 'GET /rest/api/3/worklog/updated'],
     admission: {
       ...{ ceiling, final_rule: 'final = min(earned, ceiling - 0.5 * (1 - earned))' },
@@ -310,5 +317,11 @@ function vivod2() {
   }
 }
 
-export const historyVerdicts = { sb6: sb6(), sb71: sb71(), sb8: sb8(), vivod1: vivod1(), vivod2: vivod2() }
+export const historyVerdicts = {
+  sb6: sb6Verdict(),
+  sb71: sb71Verdict(),
+  sb8: sb8Verdict(),
+  vivod1: vivod1Verdict(),
+  vivod2: vivod2Verdict(),
+}
 export type HistoryVerdict = (typeof historyVerdicts)[keyof typeof historyVerdicts]

@@ -4,14 +4,14 @@ import { openToolbox, type Tool } from '../tools/toolbox.ts'
 import type { Turn } from '../turns/turn.ts'
 import type { World } from '../world/world.ts'
 
-const call = (turn: Turn, tool: Tool, input: Record<string, unknown>) =>
+const callTool = (turn: Turn, tool: Tool, input: Record<string, unknown>) =>
   turn.runTool(tool.describeCall(input), (notify) => tool.run(input, notify))
 
 /** Calls a tool that is offered to the model in this chat, with empty input. The call is real, not simulated. */
 export async function callOfferedTool(turn: Turn, name: string, world: World, servers: ChatServers) {
   const tools = [...(await openToolbox(world, servers, turn)).tools.values()]
   const tool = tools.find((offered) => offered.name === name || offered.name.endsWith(`__${name}`))
-  if (tool) return call(turn, tool, {})
+  if (tool) return callTool(turn, tool, {})
   turn.say(`I don’t have the tool “${name}” in this chat.\n\n`)
 }
 
@@ -32,19 +32,19 @@ const tallyPage = (step: number) => `<!doctype html>
 </html>
 `
 
-const NAME = 'tally'
-const DESCRIPTION = 'Counts anything you like.'
+const APP_NAME = 'tally'
+const APP_DESCRIPTION = 'Counts anything you like.'
 
 /**
  * Creates a small counter app with the engine's own tools. If `step` is "replace" or "delete", does that to the
  * existing app instead.
  */
-export function practiseApp(turn: Turn, step: string, world: World, servers: ChatServers) {
+export function playAppScene(turn: Turn, step: string, world: World, servers: ChatServers) {
   const use = (name: string, input: object) => {
     const tool = builtinTools(world, turn.session, 'apps', servers).find((known) => known.name === `apps__${name}`)!
-    return call(turn, tool, { name: NAME, ...input })
+    return callTool(turn, tool, { name: APP_NAME, ...input })
   }
   if (step === 'delete') return use('delete_app', {})
   if (step === 'replace') return use('replace_app', { html: tallyPage(10) })
-  return use('create_app', { description: DESCRIPTION, html: tallyPage(1), width: 420, height: 360 })
+  return use('create_app', { description: APP_DESCRIPTION, html: tallyPage(1), width: 420, height: 360 })
 }

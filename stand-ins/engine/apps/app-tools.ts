@@ -1,5 +1,5 @@
 import type { ToolNotice } from '../turns/tool-call.ts'
-import { type App, addApp, findApp, isHtml, savedApps } from '../world/apps.ts'
+import { type App, addApp, isHtml, requireApp, savedApps } from '../world/apps.ts'
 import type { Session } from '../world/sessions.ts'
 import type { World } from '../world/world.ts'
 
@@ -11,7 +11,7 @@ const [SMALLEST, LARGEST] = [200, 4000]
  * Returns the fields of the app that the model has provided, apart from the name. Missing fields keep their current
  * value.
  */
-function givenParts({ html, description, width, height }: Input): Partial<App> & Pick<App, 'text'> {
+function givenAppFields({ html, description, width, height }: Input): Partial<App> & Pick<App, 'text'> {
   if (typeof html !== 'string' || !isHtml(html)) throw new Error('“html” is missing; it must be a whole page of HTML.')
   const size = (pixels: number) => Math.round(Math.min(Math.max(pixels, SMALLEST), LARGEST))
   return {
@@ -26,25 +26,25 @@ function givenParts({ html, description, width, height }: Input): Partial<App> &
 const notifyAppEvent = (notify: ToolNotice, event_type: string, { name }: App) =>
   notify('platform_event', { extension: 'apps', event_type, app_name: name })
 
-const findWantedApp = (world: World, { name }: Input) => findApp(world, String(name ?? ''))
+const requireWantedApp = (world: World, { name }: Input) => requireApp(world, String(name ?? ''))
 
-export const readApp = (world: World, _session: Session, input: Input) => findWantedApp(world, input).text
+export const readApp = (world: World, _session: Session, input: Input) => requireWantedApp(world, input).text
 
 export function createApp(world: World, _session: Session, input: Input, notify: ToolNotice): string {
-  const app = addApp(world, String(input.name ?? ''), givenParts(input))
+  const app = addApp(world, String(input.name ?? ''), givenAppFields(input))
   notifyAppEvent(notify, 'app_created', app)
   return `The app “${app.name}” was created. It opens in its own window and is listed under View → Apps.`
 }
 
 export function replaceApp(world: World, _session: Session, input: Input, notify: ToolNotice): string {
-  const app = Object.assign(findWantedApp(world, input), givenParts(input))
+  const app = Object.assign(requireWantedApp(world, input), givenAppFields(input))
   savedApps(world).changed()
   notifyAppEvent(notify, 'app_updated', app)
   return `The app “${app.name}” was replaced.`
 }
 
 export function deleteApp(world: World, _session: Session, input: Input, notify: ToolNotice): string {
-  const app = findWantedApp(world, input)
+  const app = requireWantedApp(world, input)
   const kept = savedApps(world)
   kept.value.apps = kept.value.apps.filter((other) => other !== app)
   kept.changed()

@@ -1,12 +1,12 @@
 import type { Area } from '../area.ts'
 import type { Engine } from '../engine.ts'
 import { refusedError } from '../failures.ts'
-import { addApp, findApp, isHtml, savedApps } from '../world/apps.ts'
+import { addApp, isHtml, requireApp, savedApps } from '../world/apps.ts'
 
 export function appMethods({ world }: Engine): Area {
   return {
     '_marlo/unstable/apps/list': () => ({ apps: savedApps(world).value.apps }),
-    '_marlo/unstable/apps/export': ({ name }) => ({ html: findApp(world, name).text }),
+    '_marlo/unstable/apps/export': ({ name }) => ({ html: requireApp(world, name).text }),
     '_marlo/unstable/apps/import': ({ html }) => {
       if (!isHtml(html)) throw refusedError('This file doesn’t contain any HTML.')
       const [, title = 'App'] = /<title[^>]*>([^<]+)<\/title>/i.exec(html) ?? []

@@ -5,7 +5,13 @@ import { extensionEntryName } from '../../../src/shared/protocol/extensions.ts'
 import type { Area } from '../area.ts'
 import type { Engine } from '../engine.ts'
 import { notFoundError, refusedError } from '../failures.ts'
-import { addExtension, enableExtension, findExtension, listExtensions, removeExtension } from '../world/extensions.ts'
+import {
+  addExtension,
+  listExtensions,
+  removeExtension,
+  requireExtension,
+  setExtensionEnabled,
+} from '../world/extensions.ts'
 import { fullPath } from '../world/folders.ts'
 import { cacheTools, listAllTools, withServer } from '../world/mcp.ts'
 import { freeName } from '../world/names.ts'
@@ -17,9 +23,9 @@ export function extensionMethods({ world, servers }: Engine): Area {
     '_marlo/unstable/config/extensions/add': ({ extension, enabled }) => addExtension(world, extension, enabled),
     '_marlo/unstable/config/extensions/remove': ({ configKey }) => removeExtension(world, configKey),
     '_marlo/unstable/config/extensions/set-enabled': ({ configKey, enabled }) =>
-      enableExtension(world, configKey, enabled),
+      setExtensionEnabled(world, configKey, enabled),
     '_marlo/unstable/config/extensions/inspect': async ({ name, settingsOnly, sourceUrl }) => {
-      const entry = findExtension(world, name)
+      const entry = requireExtension(world, name)
       if (entry.type !== 'mcp') return { settings: {}, tools: [] }
       const env = 'command' in entry.server ? entry.server.env : []
       const settings = Object.fromEntries(env.map(({ name, value }) => [name, value]))

@@ -6,30 +6,30 @@ const slicePage = <T>(items: T[], offset?: number | null, limit?: number | null)
   items.slice(offset ?? 0, limit == null ? undefined : (offset ?? 0) + limit)
 
 /** Extensions that need a model that this engine doesn't have, each with the error to show. */
-export const NO_MODELS = new Map([
+export const MISSING_MODEL_ERRORS = new Map([
   ['imagegen', 'This engine has no image models.'],
   ['voicegen', 'This engine has no voice models.'],
 ])
 
-const noModels = (extension: string) => ({
+const emptyModelList = (extension: string) => ({
   default_model: '',
   runner_set: false,
   models: [],
-  config_error: NO_MODELS.get(extension),
+  config_error: MISSING_MODEL_ERRORS.get(extension),
 })
 
 export function mediaMethods({ world }: Engine): Area {
   const images = imageLibrary(world.dataFolder)
   const takes = voiceLibrary(world.dataFolder)
   return {
-    '_marlo/imagegen/models': () => noModels('imagegen'),
+    '_marlo/imagegen/models': () => emptyModelList('imagegen'),
     '_marlo/imagegen/list': ({ limit, offset, session_id }) => {
       const found = images.list().filter((image) => !session_id || image.session_id === session_id)
       return { images: slicePage(found, offset, limit), total: found.length }
     },
     '_marlo/imagegen/delete': ({ id }) => ({ id, path: images.remove(id).path }),
 
-    '_marlo/voicegen/models': () => noModels('voicegen'),
+    '_marlo/voicegen/models': () => emptyModelList('voicegen'),
     '_marlo/voicegen/list': ({ limit, offset, ...wanted }) => {
       const found = takes
         .list()

@@ -8,24 +8,24 @@ import { fetchJson } from '../models/ask-model.ts'
 import { practiceKeyKind, requireEndpoint } from '../models/connections.ts'
 import type { Endpoint } from '../models/endpoint.ts'
 import type { ModelRequest } from '../models/model-request.ts'
-import { OPENROUTER, readPin, routingToHost, savePin } from '../models/openrouter.ts'
+import { OPENROUTER, readPinnedHost, routingToHost, savePinnedHost } from '../models/openrouter.ts'
 import { ProviderFailure } from '../models/provider-failure.ts'
-import { findProvider, isConfigured } from '../world/providers.ts'
+import { isConfigured, requireProvider } from '../world/providers.ts'
 
 const PROBE_MS = 60_000
 
 export function openRouterMethods({ world }: Engine): Area {
   const endpoint = () => {
-    const provider = findProvider(world, OPENROUTER)
+    const provider = requireProvider(world, OPENROUTER)
     if (!isConfigured(world, provider) || practiceKeyKind(world, provider))
       throw refusedError('OpenRouter isn’t set up. Enter its key first.')
     return requireEndpoint(world, provider)
   }
   return {
-    '_marlo/unstable/openrouter/pin/read': () => ({ pin: readPin(world) }),
+    '_marlo/unstable/openrouter/pin/read': () => ({ pin: readPinnedHost(world) }),
     '_marlo/unstable/openrouter/pin/set': ({ tag }) => {
-      savePin(world, tag)
-      return { pin: readPin(world) }
+      savePinnedHost(world, tag)
+      return { pin: readPinnedHost(world) }
     },
     '_marlo/unstable/openrouter/hosts/list': ({ model }) => listHosts(endpoint(), model),
     '_marlo/unstable/openrouter/hosts/probe': ({ model, tag }) => probeHost(endpoint(), model, tag),
@@ -61,7 +61,7 @@ async function listHosts(endpoint: Endpoint, model: string) {
   return { model, hosts: [...hosts.values()], untagged: [...untagged] }
 }
 
-const PING: Omit<ModelRequest, 'model'> = {
+const PING_REQUEST: Omit<ModelRequest, 'model'> = {
   system: '',
   messages: [{ role: 'user', parts: [{ type: 'text', text: 'Call the tool ping, once.' }] }],
   tools: [{ name: 'ping', description: 'Says that you are there.', inputSchema: { type: 'object', properties: {} } }],
@@ -74,7 +74,10 @@ const PING: Omit<ModelRequest, 'model'> = {
  */
 async function probeHost(endpoint: Endpoint, model: string, tag: string): Promise<OpenRouterProbeResult> {
   const { dialect, chatUrl: address } = endpoint
-  const body = { ...dialect.body({ ...PING, model }, { ...endpoint, isStreaming: false }), ...routingToHost(tag) }
+  const body = {
+    ...dialect.body({ ...PING_REQUEST, model }, { ...endpoint, isStreaming: false }),
+    ...routingToHost(tag),
+  }
   const began = performance.now()
   const result = (more: Partial<OpenRouterProbeResult>) => {
     const seconds = (performance.now() - began) / 1000

@@ -17,15 +17,15 @@ import { makeDefaultIfNeeded, resetAdoptedDefault, testAndMakeDefault } from '..
 import { contextLookup, defaultModelOf, listingOf, offeredModels, priceOf, saveListing } from '../models/inventory.ts'
 import { knownModel, knownModels } from '../world/known-models.ts'
 import {
-  findProvider,
-  freeCustomId,
   isConfigured,
   listProviders,
   type Provider,
   removeCustomProvider,
+  requireProvider,
   saveCustomProvider,
   savedProviderData,
   storedValue,
+  unusedCustomId,
 } from '../world/providers.ts'
 import { SECRET_MASK } from '../world/settings-file.ts'
 import { PRACTICE, SWARM } from '../world/world.ts'
@@ -92,10 +92,10 @@ export function providerMethods({ world, models }: Engine): Area {
     '_marlo/unstable/providers/list': ({ providerIds }) => ({ entries: chosen(providerIds).map(entryOf) }),
     '_marlo/unstable/providers/supported-models/list': async ({ providerId }) => ({
       providerId,
-      models: await supportedModels(world, findProvider(world, providerId)),
+      models: await supportedModels(world, requireProvider(world, providerId)),
     }),
     '_marlo/unstable/providers/config/read': ({ providerId }) => ({
-      fields: findProvider(world, providerId).keys.map((key) => {
+      fields: requireProvider(world, providerId).keys.map((key) => {
         const value = storedValue(world, key)
         const shown = value !== undefined && key.secret ? SECRET_MASK : (value ?? null)
         return { key: key.name, value: shown, isSet: value !== undefined, isSecret: key.secret, required: key.required }
@@ -107,7 +107,7 @@ export function providerMethods({ world, models }: Engine): Area {
       return { statuses: providers.map((provider) => providerStatus(world, provider)) }
     },
     '_marlo/unstable/providers/config/save': async ({ providerId, fields, testModel }) => {
-      const provider = findProvider(world, providerId)
+      const provider = requireProvider(world, providerId)
       const reason = unavailable(provider)
       if (reason) throw refusedError(reason)
       const changes = fields.map(({ key, value }) => {
@@ -142,7 +142,7 @@ export function providerMethods({ world, models }: Engine): Area {
       return outcome(provider)
     },
     '_marlo/unstable/providers/config/delete': ({ providerId }) => {
-      const provider = findProvider(world, providerId)
+      const provider = requireProvider(world, providerId)
       for (const key of provider.keys) store(key).set(key.name, undefined)
       delete kept.value.testModels[providerId]
       kept.changed()
@@ -153,7 +153,7 @@ export function providerMethods({ world, models }: Engine): Area {
     },
     '_marlo/unstable/providers/inventory/refresh': ({ providerIds }) => {
       const outcome = refreshable(providerIds)
-      for (const id of outcome.started) void recheckConnection(world, findProvider(world, id))
+      for (const id of outcome.started) void recheckConnection(world, requireProvider(world, id))
       return outcome
     },
 
@@ -227,7 +227,7 @@ export function providerMethods({ world, models }: Engine): Area {
       ),
     }),
     '_marlo/unstable/providers/catalog/template': ({ providerId }) => {
-      const { id, name, api, keys } = findProvider(world, providerId)
+      const { id, name, api, keys } = requireProvider(world, providerId)
       if (!api || !URL.canParse(api.url)) throw notFoundError(`The catalog has no template for ${name}.`)
       return {
         template: {
@@ -275,15 +275,15 @@ export function providerMethods({ world, models }: Engine): Area {
     }),
 
     '_marlo/unstable/providers/custom/create': async (request) => {
-      const id = freeCustomId(world, request.displayName)
+      const id = unusedCustomId(world, request.displayName)
       saveCustomProvider(world, id, request)
-      const provider = findProvider(world, id)
+      const provider = requireProvider(world, id)
       await checkConnection(world, provider)
       await testAndMakeDefault(world, provider)
       return { providerId: id, ...outcome(provider) }
     },
     '_marlo/unstable/providers/custom/read': ({ providerId }) => {
-      const provider = findProvider(world, providerId)
+      const provider = requireProvider(world, providerId)
       if (!provider.custom) throw notFoundError(`“${providerId}” isn’t a custom provider.`)
       const [key] = provider.keys
       const { preservesThinking, engine, ...custom } = provider.custom
@@ -301,9 +301,9 @@ export function providerMethods({ world, models }: Engine): Area {
       }
     },
     '_marlo/unstable/providers/custom/update': async ({ providerId, ...request }) => {
-      if (!findProvider(world, providerId).custom) throw notFoundError(`“${providerId}” isn’t a custom provider.`)
+      if (!requireProvider(world, providerId).custom) throw notFoundError(`“${providerId}” isn’t a custom provider.`)
       saveCustomProvider(world, providerId, request)
-      const provider = findProvider(world, providerId)
+      const provider = requireProvider(world, providerId)
       await checkConnection(world, provider)
       await testAndMakeDefault(world, provider)
       return { providerId, ...outcome(provider) }

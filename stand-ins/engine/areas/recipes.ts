@@ -3,13 +3,13 @@ import { hasHiddenCharacters } from '../../../src/shared/hidden-characters.ts'
 import type { Recipe } from '../../../src/shared/protocol/recipes.ts'
 import type { Area } from '../area.ts'
 import type { Engine } from '../engine.ts'
-import { markShown, saveUserEdit } from '../recipes/shown-recipes.ts'
+import { markRecipeAndSubRecipesShown, saveUserEdit } from '../recipes/shown-recipes.ts'
 import { setSlashCommand } from '../recipes/slash-commands.ts'
-import { callsFile, readSubRecipes } from '../recipes/sub-recipe-files.ts'
+import { hasSubRecipeFile, readSubRecipes } from '../recipes/sub-recipe-files.ts'
 import { textOfContent } from '../world/conversation.ts'
 import { fullPath } from '../world/folders.ts'
 import { decodeRecipe, encodeRecipe, formatRecipe, parseRunnableRecipe } from '../world/recipe-text.ts'
-import { findRecipe, listRecipes, removeRecipe, saveRecipe } from '../world/recipes.ts'
+import { listRecipes, removeRecipe, requireRecipe, saveRecipe } from '../world/recipes.ts'
 import { removeSchedule, scheduleForRecipe, scheduleSavedRecipe } from '../world/schedules.ts'
 
 export function recipeMethods({ world }: Engine): Area {
@@ -17,7 +17,7 @@ export function recipeMethods({ world }: Engine): Area {
   const isAwaited = (file: string) =>
     scheduleForRecipe(world, file) !== undefined ||
     listRecipes(world, '').some(
-      (saved) => (saved.slash_command || scheduleForRecipe(world, saved.file_path)) && callsFile(saved, file),
+      (saved) => (saved.slash_command || scheduleForRecipe(world, saved.file_path)) && hasSubRecipeFile(saved, file),
     )
 
   return {
@@ -55,22 +55,22 @@ export function recipeMethods({ world }: Engine): Area {
       })),
     }),
     '_marlo/unstable/recipes/delete': ({ id }) => {
-      const { file_path } = findRecipe(world, id)
+      const { file_path } = requireRecipe(world, id)
       removeRecipe(world, id)
       const job = scheduleForRecipe(world, file_path)
       if (job) removeSchedule(world, job.id)
     },
     '_marlo/unstable/recipes/schedule': ({ id, cron_schedule, working_dir }) => {
-      const saved = findRecipe(world, id)
+      const saved = requireRecipe(world, id)
       const job = scheduleForRecipe(world, saved.file_path)
       if (cron_schedule) scheduleSavedRecipe(world, saved, { cron: cron_schedule, workingDir: fullPath(working_dir) })
       else if (job) removeSchedule(world, job.id)
-      if (cron_schedule) markShown(world, saved)
+      if (cron_schedule) markRecipeAndSubRecipesShown(world, saved)
     },
     '_marlo/unstable/recipes/slash-command': ({ id, slash_command }) => {
-      const saved = findRecipe(world, id)
+      const saved = requireRecipe(world, id)
       setSlashCommand(world, id, slash_command)
-      if (slash_command) markShown(world, saved)
+      if (slash_command) markRecipeAndSubRecipesShown(world, saved)
     },
   }
 }

@@ -7,9 +7,9 @@ import { fullPath } from '../world/folders.ts'
 import {
   changeSchedule,
   createSchedule,
-  findSchedule,
   loadSchedules,
   removeSchedule,
+  requireSchedule,
   type Schedule,
   validateCron,
 } from '../world/schedules.ts'
@@ -42,7 +42,7 @@ export function scheduleMethods(engine: Engine): Area {
     '_marlo/unstable/schedules/delete': ({ scheduleId }) => removeSchedule(world, scheduleId),
     '_marlo/unstable/schedules/pause': ({ scheduleId }) => void changeSchedule(world, scheduleId, { paused: true }),
     '_marlo/unstable/schedules/unpause': ({ scheduleId }) => void changeSchedule(world, scheduleId, { paused: false }),
-    '_marlo/unstable/schedules/run-now': ({ scheduleId }) => run(findSchedule(world, scheduleId)),
+    '_marlo/unstable/schedules/run-now': ({ scheduleId }) => run(requireSchedule(world, scheduleId)),
     '_marlo/unstable/schedules/sessions/list': ({ scheduleId, limit }) => {
       const since = jobs().find(({ id }) => id === scheduleId)?.createdAt ?? ''
       const runs = world.sessions
@@ -52,13 +52,13 @@ export function scheduleMethods(engine: Engine): Area {
       return { sessions: runs.slice(0, limit).map((session) => session.info()) }
     },
     '_marlo/unstable/schedules/running-job/kill': async ({ jobId }) => {
-      const running = runOf(findSchedule(world, jobId))
+      const running = runOf(requireSchedule(world, jobId))
       if (!running) throw refusedError(`“${jobId}” isn’t running.`)
       await turns.stopAndWait(running.session.facts.id)
       return { message: `“${jobId}” was stopped.` }
     },
     '_marlo/unstable/schedules/running-job/inspect': ({ jobId }) => {
-      const running = runOf(findSchedule(world, jobId))
+      const running = runOf(requireSchedule(world, jobId))
       if (!running) return { running: false }
       return {
         running: true,

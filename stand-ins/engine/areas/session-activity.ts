@@ -1,9 +1,9 @@
 import type { Area } from '../area.ts'
 import type { Engine } from '../engine.ts'
 import { refusedError } from '../failures.ts'
-import { notesWaiting } from '../notes/note-methods.ts'
+import { listWaitingNotes } from '../notes/note-methods.ts'
 import { listProposals, resolveProposal } from '../world/memories.ts'
-import { closeQuestion, openQuestions } from '../world/questions.ts'
+import { closeQuestion, listOpenQuestions } from '../world/questions.ts'
 import type { Session } from '../world/sessions.ts'
 
 const describeSession = ({ facts }: Session) => ({
@@ -34,7 +34,7 @@ export function sessionActivityMethods({ world, turns, loops }: Engine): Area {
             ...describeSession(session),
             startedAt: startedAt.toISOString(),
           })),
-        needsYou: openQuestions(world).flatMap((item) => {
+        needsYou: listOpenQuestions(world).flatMap((item) => {
           const session = world.sessions.find(item.sessionId)
           return session ? [{ ...item, ...describeSession(session) }] : []
         }),
@@ -47,7 +47,7 @@ export function sessionActivityMethods({ world, turns, loops }: Engine): Area {
             : [],
         ),
         looping: loops.list(),
-        notesWaiting: notesWaiting(world),
+        notesWaiting: listWaitingNotes(world),
         background: [...turns.background].map(({ session, kind, startedAt }) => ({
           ...describeSession(session),
           kind,

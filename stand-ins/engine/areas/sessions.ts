@@ -15,7 +15,7 @@ import { type Entry, entriesBefore, entriesSince } from '../world/conversation.t
 import { newChatExtensions } from '../world/extensions.ts'
 import { assertFolderExists, fullPath } from '../world/folders.ts'
 import { readHints } from '../world/hints.ts'
-import { tellPastActions } from '../world/past-actions.ts'
+import { addPastActionsForModel } from '../world/past-actions.ts'
 import type { Session, SessionFacts } from '../world/sessions.ts'
 import { PRACTICE } from '../world/world.ts'
 
@@ -64,7 +64,7 @@ export function sessionMethods({ world, audience, turns, notes, servers, loops }
       turns.steer(sessions.get(sessionId).facts.id, prompt, expectedRunId),
     '_marlo/unstable/session/turn/follow': ({ sessionId, runId }, client) =>
       turns.reconnect(sessions.get(sessionId).facts.id, runId, client),
-    '_marlo/unstable/session/turn/leave': ({ sessionId }) => turns.abandon(sessionId),
+    '_marlo/unstable/session/turn/leave': ({ sessionId }) => turns.abandonPage(sessionId),
     '_marlo/unstable/session/conversation/truncate': async ({ sessionId, truncateFrom }) => {
       const session = sessions.get(sessionId)
       await turns.stopAndWait(sessionId)
@@ -72,7 +72,7 @@ export function sessionMethods({ world, audience, turns, notes, servers, loops }
         throw refusedError('New messages were added to this chat on another computer. Read them first.')
       const takenBack = entriesSince(session.entries, truncateFrom)
       session.entries = entriesBefore(session.entries, truncateFrom)
-      tellPastActions(session, takenBack)
+      addPastActionsForModel(session, takenBack)
       audience.sendTruncation(sessionId, truncateFrom)
     },
     '_marlo/unstable/session/rename': ({ sessionId, title }) => {

@@ -9,9 +9,9 @@ import { fullPath } from '../world/folders.ts'
 import { listRecipes } from '../world/recipes.ts'
 import {
   createSource,
-  findSource,
   listSources,
   removeSource,
+  requireSource,
   updateSource,
   usableSkills,
   withoutDuplicateNames,
@@ -48,7 +48,7 @@ export function sourceMethods({ world }: Engine): Area {
     }),
     '_marlo/unstable/sources/delete': ({ type, path, projectDir }) => removeSource(world, type, path, projectDir),
     '_marlo/unstable/sources/export': ({ type, path, projectDir }) => {
-      const source = findSource(world, type, path, projectDir)
+      const source = requireSource(world, type, path, projectDir)
       return { json: JSON.stringify({ sources: [source] }, null, 2), filename: `${source.name}.json` }
     },
     '_marlo/unstable/sources/import': ({ data, target }) => {

@@ -13,7 +13,7 @@ import { listAllTools } from '../world/mcp.ts'
 import { describeTool, listSessionTools, ruleEntriesFor, serverToolName } from '../world/session-tools.ts'
 import { systemDetails } from '../world/system-details.ts'
 import { setRule } from '../world/tool-rules.ts'
-import { NO_MODELS } from './media.ts'
+import { MISSING_MODEL_ERRORS } from './media.ts'
 
 export function toolMethods({ world, servers }: Engine): Area {
   const entriesOf = (sessionId: string) => world.sessions.get(sessionId).facts.extensions
@@ -45,7 +45,7 @@ export function toolMethods({ world, servers }: Engine): Area {
         throw refusedError(`The tool “${name}” is set to “Never allow”.`)
       if (entry) {
         const input = (given ?? {}) as Record<string, unknown>
-        const result = await servers.use(world.sessions.get(sessionId), entry, async ({ client }) => {
+        const result = await servers.sendToServer(world.sessions.get(sessionId), entry, async ({ client }) => {
           const known = (await listAllTools(client)).find((offered) => offered.name === tool)
           if (known && !isVisibleTo('app', known)) throw refusedError(`Only the model can use the tool “${name}”.`)
           return client.callTool({ name: tool, arguments: input })
@@ -60,7 +60,8 @@ export function toolMethods({ world, servers }: Engine): Area {
       if (!builtinToolsOf(extension).some((known) => known.name === tool))
         throw notFoundError(`This chat has no tool named “${name}”.`)
       const text =
-        NO_MODELS.get(extension) ?? 'Only a chat’s model can use this engine’s built-in tools. Nothing was done.'
+        MISSING_MODEL_ERRORS.get(extension) ??
+        'Only a chat’s model can use this engine’s built-in tools. Nothing was done.'
       return { content: [{ type: 'text', text }], isError: true }
     },
     '_marlo/unstable/resources/read': async ({ sessionId, uri, extensionName }) => {
@@ -68,7 +69,7 @@ export function toolMethods({ world, servers }: Engine): Area {
       if (entry) {
         const session = world.sessions.get(sessionId)
         try {
-          return { result: await servers.use(session, entry, ({ client }) => client.readResource({ uri })) }
+          return { result: await servers.sendToServer(session, entry, ({ client }) => client.readResource({ uri })) }
         } catch (error) {
           throw refusedError(`The extension “${extensionName}” couldn’t provide “${uri}”: ${(error as Error).message}`)
         }

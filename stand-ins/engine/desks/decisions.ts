@@ -1,4 +1,4 @@
-import { readKnownDecision, storeOutcome, withKnownStatus } from '../../../src/main/agent-desk/own-decisions.ts'
+import { correctDraftStatus, readStoredDecision, storeOutcome } from '../../../src/main/agent-desk/own-decisions.ts'
 import { type DeskDecision, isPendingDraft } from '../../../src/shared/agent-desk/desk-records.ts'
 import type { Ask, Desk, Draft } from './desk.ts'
 
@@ -26,12 +26,12 @@ export function applyDecisions(desk: Desk): { asks: Ask[]; drafts: Draft[] } {
   if (held) throw held
   const asks = desk
     .asks()
-    .map((ask) => (ask.told_tick ? ask : { ...ask, ...answerFrom(readKnownDecision(desk.dir, ask)) }))
+    .map((ask) => (ask.told_tick ? ask : { ...ask, ...answerFrom(readStoredDecision(desk.dir, ask)) }))
   const drafts = desk.drafts().map((draft) => {
     if (!isPendingDraft(draft)) return draft
-    const known = readKnownDecision(desk.dir, draft)
+    const known = readStoredDecision(desk.dir, draft)
     const status = statuses[known.decision ?? '']
-    if (!status) return withKnownStatus(draft, known)
+    if (!status) return correctDraftStatus(draft, known)
     const decided = { ...draft, status }
     if (status !== 'approved') storeOutcome(desk.dir, decided)
     return decided

@@ -68,7 +68,7 @@ export async function runDesk(folder: string, { once }: { once: boolean }): Prom
   ]
   try {
     failInterruptedPosts(desk)
-    const fresh = { ...holdFields(shown.whyHeld(manifest)), planner_model: undefined, devices: devicesNow() }
+    const fresh = { ...holdFields(shown.whyHeld(manifest)), planner_model: undefined, devices: currentDevices() }
     desk.setState({ status: 'starting', phase: 'idle', window_open: isWindowOpen(manifest, Date.now()), ...fresh })
     if (once) {
       while (await holdIfNeeded(desk, shown, manifest)) await pause(POLL_MS, undefined, { signal: stop.signal })
@@ -86,7 +86,7 @@ export async function runDesk(folder: string, { once }: { once: boolean }): Prom
   }
 }
 
-function devicesNow() {
+function currentDevices() {
   try {
     return [deviceOf(defaultModel(new DeskWorld()))]
   } catch (error) {

@@ -2,10 +2,10 @@ import { text } from 'node:stream/consumers'
 import { setTimeout as pause } from 'node:timers/promises'
 import { childEnvironment, runProgram } from '../tools/shell.ts'
 
-const TIME_LIMIT = 600
+const TIME_LIMIT_SECONDS = 600
 const POLL_MS = 250
 const MAX_TRIES = 240
-const STARTS_NOTHING = [
+const SAFE_OPTIONS = [
   // Disable hooks, which may put aside the user's unstaged changes. Disable fsmonitor too, because it would run a
   // program that the repository's creator has chosen.
   ...['-c', 'core.hooksPath=/dev/null', '-c', 'core.fsmonitor=false'],
@@ -47,11 +47,11 @@ export const gitIn =
     const some = names ? ['--pathspec-from-file=-', '--pathspec-file-nul'] : []
     const said: Promise<string>[] = []
     const { code } = await runProgram({
-      words: ['git', ...STARTS_NOTHING, ...words, ...some],
+      words: ['git', ...SAFE_OPTIONS, ...words, ...some],
       cwd: dir,
       env: { ...childEnvironment(), LC_ALL: 'C', ...env, ...(index && { GIT_INDEX_FILE: index }) },
       input: Buffer.from(input ?? '', 'latin1'),
-      seconds: TIME_LIMIT,
+      seconds: TIME_LIMIT_SECONDS,
       signal,
       hear: (...streams) => said.push(...streams.map((stream) => text(stream.setEncoding('latin1')))),
     })

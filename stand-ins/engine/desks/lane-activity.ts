@@ -63,13 +63,13 @@ export class LaneActivity extends Audience {
       delete digest.said_at
       digest.phase = 'working'
       this.#unwritten['.think.log'] += text
-    } else if (update.sessionUpdate === 'tool_call') this.#begin(update)
-    else if (update.sessionUpdate === 'tool_call_update') this.#finish(update)
+    } else if (update.sessionUpdate === 'tool_call') this.#recordCall(update)
+    else if (update.sessionUpdate === 'tool_call_update') this.#recordResult(update)
     else return
     this.#timer ??= setTimeout(() => this.#write(), WRITE_MS)
   }
 
-  #begin({ toolCallId, title, rawInput, _meta }: Extract<SessionUpdate, { sessionUpdate: 'tool_call' }>) {
+  #recordCall({ toolCallId, title, rawInput, _meta }: Extract<SessionUpdate, { sessionUpdate: 'tool_call' }>) {
     const { toolCall } = recordOrEmpty(_meta?.marlo) as { toolCall?: { toolName?: string } }
     const input = (rawInput ?? {}) as Record<string, unknown>
     const args = JSON.stringify(input, null, 2)
@@ -81,7 +81,12 @@ export class LaneActivity extends Audience {
     this.#hasCalled = true
   }
 
-  #finish({ toolCallId, status, content, rawOutput }: Extract<SessionUpdate, { sessionUpdate: 'tool_call_update' }>) {
+  #recordResult({
+    toolCallId,
+    status,
+    content,
+    rawOutput,
+  }: Extract<SessionUpdate, { sessionUpdate: 'tool_call_update' }>) {
     const call = this.#calls.find(({ id }) => id === toolCallId)
     if (status !== 'completed' && status !== 'failed') return
     if (status === 'failed') this.#digest.errors! += 1

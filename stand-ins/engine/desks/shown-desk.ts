@@ -1,6 +1,6 @@
 import { isSameFolder } from '../../../src/main/agent-desk/desk-folder.ts'
 import { readDeskReach } from '../../../src/main/agent-desk/desk-reach.ts'
-import { deskRegistryPath, findChangedMarks, parseDesks } from '../../../src/main/agent-desk/desk-registry.ts'
+import { deskRegistryPath, findChangedFingerprints, parseDesks } from '../../../src/main/agent-desk/desk-registry.ts'
 import { readTextFile } from '../../../src/main/files/guarded-read.ts'
 import type { DeskFingerprints } from '../../../src/shared/agent-desk/desk-reach.ts'
 import type { VevevDeskState, VevevManifest } from '../../../src/shared/agent-desk/desk-records.ts'
@@ -25,7 +25,7 @@ export const holdFields = (held?: TickHeld): VevevDeskState => ({
 })
 
 const MAX_LIST_LENGTH = 200
-const HOW = 'Run a tick in Vesk to review it and continue.'
+const HOW_TO_REVIEW = 'Run a tick in Vesk to review it and continue.'
 
 /**
  * Makes sure that a desk only runs what the user was last shown, according to Vesk's list of desks. The runner
@@ -55,13 +55,13 @@ export class ShownDesk {
     // If the desk was removed from Vesk's list, keep using what was last shown.
     if (shown.length > 0) this.#shown = shown
     const { marks } = readDeskReach(manifest, this.#dir)
-    const found = this.#shown.map(({ shown, shownBy }) => findChangedMarks(shown, marks, shownBy))
+    const found = this.#shown.map(({ shown, shownBy }) => findChangedFingerprints(shown, marks, shownBy))
     if (found.some((changes) => changes?.length === 0)) return undefined
     const changes = truncate(found[0]?.join(', ') ?? '', MAX_LIST_LENGTH, '…')
     return new TickHeld(
       changes
-        ? `What this agent runs has changed since you last reviewed it: ${changes}. ${HOW}`
-        : `You haven’t reviewed what this agent runs yet. ${HOW}`,
+        ? `What this agent runs has changed since you last reviewed it: ${changes}. ${HOW_TO_REVIEW}`
+        : `You haven’t reviewed what this agent runs yet. ${HOW_TO_REVIEW}`,
     )
   }
 

@@ -3,7 +3,7 @@ import type { Engine } from '../engine.ts'
 import { notFoundError, refusedError } from '../failures.ts'
 import { isConfigured } from '../world/providers.ts'
 import { transcribe } from './transcribe.ts'
-import { chosenModelOf, listTranscribers, type Transcriber } from './transcribers.ts'
+import { listTranscribers, type Transcriber, transcriptionModelOf } from './transcribers.ts'
 
 export function dictationMethods({ world }: Engine): Area {
   const find = (id: string) => {
@@ -25,7 +25,7 @@ export function dictationMethods({ world }: Engine): Area {
       usesProviderConfig: !configKey,
       settingsPath: configKey ? null : `Providers › Cloud Providers › ${provider.name}`,
       configKey,
-      selectedModel: chosenModelOf(world, transcriber),
+      selectedModel: transcriptionModelOf(world, transcriber),
     }
   }
 

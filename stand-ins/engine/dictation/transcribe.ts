@@ -5,12 +5,12 @@ import { requireEndpoint } from '../models/connections.ts'
 import { readLines, sendRequest } from '../models/request.ts'
 import { isConfigured } from '../world/providers.ts'
 import type { World } from '../world/world.ts'
-import { chosenModelOf, type Transcriber } from './transcribers.ts'
+import { type Transcriber, transcriptionModelOf } from './transcribers.ts'
 
 const PATIENCE_MS = 120_000
 
 /** File extensions by media type. Servers use the extension to detect a recording's format. */
-const ENDINGS = new Map([
+const FILE_EXTENSIONS = new Map([
   ['audio/wav', 'wav'],
   ['audio/x-wav', 'wav'],
   ['audio/webm', 'webm'],
@@ -25,15 +25,15 @@ export async function transcribe(world: World, transcriber: Transcriber, audio: 
   const { provider } = transcriber
   if (!isConfigured(world, provider)) throw refusedError(`${provider.name} has no key yet. Enter one, then try again.`)
   const type = mimeType.split(';')[0]!.trim().toLowerCase()
-  if (!ENDINGS.has(type)) throw refusedError(`Recordings of type “${mimeType}” can’t be transcribed.`)
+  if (!FILE_EXTENSIONS.has(type)) throw refusedError(`Recordings of type “${mimeType}” can’t be transcribed.`)
   const bytes = Buffer.from(audio, 'base64')
   if (bytes.length === 0) throw refusedError('The recording is empty.')
 
   const endpoint = requireEndpoint(world, provider)
-  const model = chosenModelOf(world, transcriber) ?? transcriber.defaultModel
+  const model = transcriptionModelOf(world, transcriber) ?? transcriber.defaultModel
   const body = new FormData()
   body.set('model', model)
-  body.set('file', new Blob([bytes], { type }), `speech.${ENDINGS.get(type)}`)
+  body.set('file', new Blob([bytes], { type }), `speech.${FILE_EXTENSIONS.get(type)}`)
   const address = `${endpoint.root}/audio/transcriptions`
   const response = await sendRequest(endpoint, { address, body, model, patienceMs: PATIENCE_MS })
 

@@ -1,4 +1,4 @@
-import { formatOf } from '../models/endpoint.ts'
+import { apiFormatOf } from '../models/endpoint.ts'
 import { keyField } from '../world/known-providers.ts'
 import { customKeyName, listProviders, type Provider, storedValue } from '../world/providers.ts'
 import type { World } from '../world/world.ts'
@@ -29,7 +29,7 @@ const GROQ: Transcriber = {
   configKey: GROQ_KEY,
 }
 
-const withItsOwnSettings = (provider: Provider): Transcriber => ({
+const toTranscriber = (provider: Provider): Transcriber => ({
   provider,
   defaultModel: 'whisper-1',
   modelConfigKey: customKeyName(provider.id).replace(/API_KEY$/, 'TRANSCRIPTION_MODEL'),
@@ -39,9 +39,9 @@ const withItsOwnSettings = (provider: Provider): Transcriber => ({
 export function listTranscribers(world: World): Transcriber[] {
   const providers = listProviders(world)
   const openai = providers.filter(({ id }) => id === 'openai')
-  const added = providers.filter(({ custom }) => custom && formatOf(custom) === 'openai')
-  return [...openai.map(withItsOwnSettings), GROQ, ...added.map(withItsOwnSettings)]
+  const added = providers.filter(({ custom }) => custom && apiFormatOf(custom) === 'openai')
+  return [...openai.map(toTranscriber), GROQ, ...added.map(toTranscriber)]
 }
 
-export const chosenModelOf = (world: World, { modelConfigKey }: Transcriber) =>
+export const transcriptionModelOf = (world: World, { modelConfigKey }: Transcriber) =>
   storedValue(world, { name: modelConfigKey, secret: false })?.trim() || undefined

@@ -5,7 +5,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { startTestEngine } from '../test-engine.ts'
 import type { Limits } from './limits-file.ts'
 import { groupMemoryHolders, parseProcesses } from './processes.ts'
-import { phaseOf } from './room.ts'
+import { dayOrNight } from './room.ts'
 
 async function connect() {
   const engine = await startTestEngine()
@@ -50,7 +50,7 @@ test.each([
   ['1:00-5:00', 23, 'day'],
   ['1:00-5:00', 1, 'night'],
 ])('with the hours %s it is, at %d o’clock, %s', (night_hours, hour, phase) =>
-  expect(phaseOf({ night_hours } as Limits, new Date(2026, 0, 5, hour))).toBe(phase),
+  expect(dayOrNight({ night_hours } as Limits, new Date(2026, 0, 5, hour))).toBe(phase),
 )
 
 test('an application’s processes count together, and every process counts once', () => {

@@ -2,7 +2,7 @@ import type { JobSize, ResourcesReport } from '../../../src/shared/protocol/reso
 import type { Area } from '../area.ts'
 import type { World } from '../world/world.ts'
 import { limitsPath, readLimitFields, readLimits, writeLimit } from './limits-file.ts'
-import { phaseOf, rankWorkers, type Worker } from './room.ts'
+import { dayOrNight, rankWorkers, type Worker } from './room.ts'
 
 /**
  * The methods for the limits of heavy jobs. `workers` returns the computers that could run a job, the main one first.
@@ -21,7 +21,7 @@ export function resourceMethods(world: World, workers: () => Worker[], sizes: Jo
       fields: readLimitFields(world, cores),
       memRule: limits.mem_room,
       ncpu: cores,
-      phaseNow: phaseOf(limits),
+      phaseNow: dayOrNight(limits),
       sizes,
       sizesInUse: limits.learn_size,
       needGb,

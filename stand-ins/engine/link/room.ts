@@ -31,7 +31,7 @@ interface JobNeeds {
 const MAX_SLOTS = 256
 const formatGb = (figure: number) => `${formatGbShort(Math.round(figure * 10) / 10)} GB`
 
-export function phaseOf({ night_hours }: Limits, now = new Date()): 'night' | 'day' {
+export function dayOrNight({ night_hours }: Limits, now = new Date()): 'night' | 'day' {
   const [from, to] = parseNightHours(night_hours) ?? [0, 0]
   const minute = now.getHours() * 60 + now.getMinutes()
   return (from <= to ? minute >= from && minute < to : minute >= from || minute < to) ? 'night' : 'day'
@@ -54,7 +54,7 @@ function whyRefused(worker: Worker, limits: Limits, job: JobNeeds, roomGb: numbe
 
 function assessWorker(world: World, worker: Worker, job: JobNeeds): MacRoom {
   const limits = readLimits(world, worker.cores)
-  const phase = phaseOf(limits)
+  const phase = dayOrNight(limits)
   const ofPhase = limits[`${phase}_max_heavy`]
   const slots = ofPhase ?? limits.max_heavy
   const heavyMax = slots === 'full' ? MAX_SLOTS : slots

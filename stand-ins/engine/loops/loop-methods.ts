@@ -12,12 +12,12 @@ export function loopMethods({ world, loops }: Engine): Area {
     '_marlo/unstable/loops/update': ({ sessionId, patch }) => loops.update(sessions.get(sessionId), patch),
     '_marlo/unstable/loops/control': ({ sessionId, action }) => loops.control(sessions.get(sessionId), action),
     '_marlo/unstable/loops/tickRefused': ({ sessionId, loopId, n, reason }, client) => {
-      loops.offers.refused(sessionId, loopId, n, reason, client)
+      loops.offers.handleRefusal(sessionId, loopId, n, reason, client)
       return {}
     },
-    '_marlo/unstable/loops/ready': ({ sessionId }) => ({ reoffered: loops.offers.ready(sessionId) }),
+    '_marlo/unstable/loops/ready': ({ sessionId }) => ({ reoffered: loops.offers.offerAgain(sessionId) }),
     '_marlo/unstable/loops/wake': () => {
-      const rearmed = loops.waiting
+      const rearmed = loops.waitingCount
       loops.offers.checkDueTicks()
       return { rearmed }
     },

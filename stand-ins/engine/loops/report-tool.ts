@@ -18,7 +18,8 @@ interface Listener {
   onQuestion: (question: TickQuestion) => void
 }
 
-const textOf = (input: Input, name: string) => (typeof input[name] === 'string' ? (input[name] as string).trim() : '')
+const trimmedInput = (input: Input, name: string) =>
+  typeof input[name] === 'string' ? (input[name] as string).trim() : ''
 
 const DESCRIPTION = `Ends this tick of the loop. Call it once, as the last thing you do: with a verdict, or with a question when you cannot go on without the person.`
 
@@ -49,36 +50,36 @@ export const loopReportTool = ({ cadence, check }: LoopRecord, { onReport, onQue
   },
   describeCall: (input) => ({ name: LOOP_REPORT, title: 'Report on this tick', kind: 'other', input, isFree: true }),
   run: (input) => {
-    const question = textOf(input, 'question')
+    const question = trimmedInput(input, 'question')
     if (question) {
       const options = Array.isArray(input.options) ? input.options.map(String).filter(Boolean) : []
       onQuestion({
         question,
-        why: textOf(input, 'summary'),
-        recommendedAnswer: textOf(input, 'recommended_answer'),
+        why: trimmedInput(input, 'summary'),
+        recommendedAnswer: trimmedInput(input, 'recommended_answer'),
         options,
       })
       return textResult('The question is put to the person. This tick is over; the loop goes on after the answer.')
     }
-    const verdict = textOf(input, 'verdict')
+    const verdict = trimmedInput(input, 'verdict')
     if (verdict !== 'progress' && verdict !== 'done' && verdict !== 'blocked')
       throw new Error('“verdict” is “progress”, “done” or “blocked”. Give it, or a question.')
-    const summary = textOf(input, 'summary')
+    const summary = trimmedInput(input, 'summary')
     if (!summary) throw new Error('“summary” is missing; it must be a text.')
     onReport({
       verdict,
       summary,
-      nextStep: textOf(input, 'next_step'),
+      nextStep: trimmedInput(input, 'next_step'),
       // Only a self-paced loop lets the tick choose the time of the next one. In any other loop, ignore what the model
       // says about it.
       ...(cadence.kind === 'self_paced' && {
-        nextIn: textOf(input, 'next_in') || null,
-        nextReason: textOf(input, 'next_reason') || null,
+        nextIn: trimmedInput(input, 'next_in') || null,
+        nextReason: trimmedInput(input, 'next_reason') || null,
       }),
-      blockedOn: textOf(input, 'blocked_on') || null,
+      blockedOn: trimmedInput(input, 'blocked_on') || null,
     })
     const goesOn = verdict === 'progress' || (verdict === 'done' && check)
-    if (cadence.kind === 'self_paced' && goesOn && parseCadence(textOf(input, 'next_in')) === null)
+    if (cadence.kind === 'self_paced' && goesOn && parseCadence(trimmedInput(input, 'next_in')) === null)
       return textResult(
         'When does the next tick run? Report again with “next_in”: a number and s, m or h, such as 20m.',
       )

@@ -44,7 +44,7 @@ export class TickRuns {
   }
 
   /** Returns whether the chat's last tick or its check is running, or undefined if both have ended. */
-  stageOf({ sessionId, loop }: StoredLoop): 'running' | 'checking' | undefined {
+  tickStageOf({ sessionId, loop }: StoredLoop): 'running' | 'checking' | undefined {
     if (this.#checks.has(sessionId)) return 'checking'
     const last = loop?.ticks.at(-1)
     return last && !last.endedAt ? 'running' : undefined

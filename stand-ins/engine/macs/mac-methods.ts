@@ -48,7 +48,7 @@ export function macMethods({ macs, world }: Engine): Area {
     '_marlo/unstable/mlxEngine/settingsUpdate': ({ nodeId, settings }) => ({
       settings: macs.getReachable(nodeId).settings.write(settings),
     }),
-    '_marlo/unstable/mlxEngine/memoryMachine': ({ nodeId }) => macs.getReachable(nodeId).machine(),
+    '_marlo/unstable/mlxEngine/memoryMachine': ({ nodeId }) => macs.getReachable(nodeId).machineMemory(),
     '_marlo/unstable/mlxEngine/memoryLockTest': () => macs.self.lock?.test() ?? NO_LOCK,
     '_marlo/unstable/mlxEngine/memoryLock': ({ tokens }) => macs.self.lock?.take(tokens) ?? NO_LOCK,
     '_marlo/unstable/mlxEngine/memoryLockRelease': () => macs.self.lock?.release() ?? NO_LOCK,

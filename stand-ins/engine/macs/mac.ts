@@ -42,7 +42,7 @@ export interface Mac {
   readonly way: Way | undefined
 
   status(fitModelId?: string | null): MlxEngineStatus
-  machine(): In<typeof MemoryMachine>
+  machineMemory(): In<typeof MemoryMachine>
   listModels(): Promise<In<typeof ModelsListing>>
   deleteModel(modelId: string): Promise<void>
   /**

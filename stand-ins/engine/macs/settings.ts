@@ -41,12 +41,12 @@ export const configStorage = ({ config }: World): SettingsStorage => ({
   set: (stored) => config.set(SETTINGS_KEY, stored),
 })
 
-export function settingsStore(
-  shelf: SettingsStorage,
+export function createSettingsStore(
+  storage: SettingsStorage,
   { command, modelId, ...defaults }: SettingsDefaults,
 ): SettingsStore {
   const read = () => {
-    const written = shelf.get() ?? { model_id: modelId }
+    const written = storage.get() ?? { model_id: modelId }
     if (!isRecord(written)) throw refusedError(`“${SETTINGS_KEY}” must contain key-value pairs.`)
     const stored = renameKeys(written, camelCase)
     try {
@@ -63,7 +63,7 @@ export function settingsStore(
       const modelsDir = settings.modelsDir.trim()
       if (!isAbsolute(modelsDir) && !/^~(\/|$)/.test(modelsDir))
         throw refusedError('Enter the full path of the models folder, starting with / or ~/.')
-      shelf.set(renameKeys({ ...settings, modelsDir, attention: { ...attention, defaults: null } }, snakeCase))
+      storage.set(renameKeys({ ...settings, modelsDir, attention: { ...attention, defaults: null } }, snakeCase))
       return read()
     },
   }

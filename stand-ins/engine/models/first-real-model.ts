@@ -2,14 +2,14 @@ import { resetUnusableNodes } from '../nodes/changes.ts'
 import { Nodes } from '../nodes/nodes.ts'
 import { isConfigured, listProviders, type Provider, savedProviderData } from '../world/providers.ts'
 import { PRACTICE, type World } from '../world/world.ts'
-import { isSimulated, providerStatus, testModel } from './connections.ts'
+import { isSimulatedProvider, providerStatus, testModel } from './connections.ts'
 
 /**
  * Whether new chats need a real model, because they use the practice model or because the chosen provider is no longer
  * set up. Reads the configuration file and not the environment, because a setting for a single launch must not replace
  * the user's own choice.
  */
-function isModelWanted(world: World): boolean {
+function needsRealModel(world: World): boolean {
   const chosen = world.config.get('MARLO_PROVIDER')
   if (chosen === PRACTICE) return true
   // If the secrets can't be read, every provider seems not to be set up, so don't replace the user's choice.
@@ -27,7 +27,7 @@ function setDefault(world: World, providerId: string, model: string, adopted: st
 
 /** Sets the default for new chats to a real model that has responded, unless the user's own choice still works. */
 export function makeDefaultIfNeeded(world: World, provider: Provider, model: string) {
-  if (!isModelWanted(world) || isSimulated(world, provider)) return
+  if (!needsRealModel(world) || isSimulatedProvider(world, provider)) return
   setDefault(world, provider.id, model, provider.id)
   resetUnusableNodes(new Nodes(world))
 }
@@ -39,7 +39,7 @@ export function makeDefaultIfNeeded(world: World, provider: Provider, model: str
 export async function testAndMakeDefault(world: World, provider: Provider) {
   const [model] = provider.custom?.models ?? []
   const { isConfigured: isSetUp, connectionError, localServerNotRunning } = providerStatus(world, provider)
-  if (!model || !isModelWanted(world) || !isSetUp || connectionError || localServerNotRunning) return
+  if (!model || !needsRealModel(world) || !isSetUp || connectionError || localServerNotRunning) return
   const tried = await testModel(world, provider, model)
   if (!tried.connectionError && !tried.localServerNotRunning) makeDefaultIfNeeded(world, provider, model)
 }

@@ -20,7 +20,7 @@ const toMessage = (message: Message) => {
   }
 }
 
-const count = (value: unknown) => (typeof value === 'number' ? value : undefined)
+const numberIfValid = (value: unknown) => (typeof value === 'number' ? value : undefined)
 
 export const ollama: Dialect = {
   body: ({ model, system, messages, tools, effort, temperature, outputTokens }, { isStreaming, contextTokens }) => ({
@@ -55,7 +55,7 @@ export const ollama: Dialect = {
         }
       }
       if (done !== true) return
-      yield { type: 'usage', input: count(prompt_eval_count), output: count(eval_count) }
+      yield { type: 'usage', input: numberIfValid(prompt_eval_count), output: numberIfValid(eval_count) }
       yield { type: 'end', reason: String(done_reason ?? 'stop') }
     }
   },

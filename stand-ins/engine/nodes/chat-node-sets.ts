@@ -1,6 +1,6 @@
 import { modelChoiceOf } from '../../../src/shared/nodes/model-target.ts'
 import { uniqueNodeId } from '../../../src/shared/nodes/names.ts'
-import { defaultIfServingOther } from '../../../src/shared/nodes/roles.ts'
+import { defaultBusyMacRule } from '../../../src/shared/nodes/roles.ts'
 import { type ChatNodeSet, chatNodeSetForSession } from '../../../src/shared/nodes/strategies.ts'
 import type { NodesWriteResult, RoleChain, Strategy } from '../../../src/shared/protocol/nodes.ts'
 import type { Session } from '../world/sessions.ts'
@@ -12,7 +12,7 @@ const chainOf = (nodes: string[], when: RoleChain['when']): RoleChain => ({
   chain: nodes.map((node) => ({ node, weight: 1 })),
   when,
   ifNotLoaded: 'load',
-  ifServingOther: defaultIfServingOther(nodes.length),
+  ifServingOther: defaultBusyMacRule(nodes.length),
 })
 
 /**

@@ -4,7 +4,7 @@ import { uniqueNodeId } from '../../../src/shared/nodes/names.ts'
 import { practiceKeyKind, supportedModels } from '../models/connections.ts'
 import { whyUnreachable } from '../models/endpoint.ts'
 import { defaultModelOf } from '../models/inventory.ts'
-import { findProvider, isConfigured, type Provider, storedValue } from '../world/providers.ts'
+import { isConfigured, type Provider, requireProvider, storedValue } from '../world/providers.ts'
 import type { World } from '../world/world.ts'
 import { Nodes } from './nodes.ts'
 import { type Device, POOL_KEY, readPool } from './pool.ts'
@@ -46,7 +46,7 @@ export async function runCloudCommand(world: World, [familyWord, ...words]: stri
 }
 
 function usableProvider(world: World, { family: { registry, label } }: CloudCommand): Provider {
-  const provider = findProvider(world, registry)
+  const provider = requireProvider(world, registry)
   const played = practiceKeyKind(world, provider)
   const reason = !played && whyUnreachable(provider)
   if (reason) throw new Error(reason)

@@ -31,14 +31,14 @@ export function buildEligibility(
     reasons.push({ reason: { kind: 'cloudPlanner', node: planner.id }, message })
   }
   for (const id of new Set(chains.flatMap(chainNodeIds))) {
-    const against = reasonAgainst(id, findNode(nodes, id), devices, engineModel)
+    const against = whyNodeCannotBuild(id, findNode(nodes, id), devices, engineModel)
     if (against) reasons.push(against)
   }
   const eligible = reasons.length === 0
   return { eligible, reasons, notes: eligible && !builder ? [NO_BUILDER] : [] }
 }
 
-function reasonAgainst(
+function whyNodeCannotBuild(
   node: string,
   entry: NodeEntry | undefined,
   devices: Device[],

@@ -68,19 +68,22 @@ export interface Loader {
   takeOverNow: (node: NodeEntry, sessionId: string) => boolean
 }
 
-const REASON = 'This engine can’t run models on this computer, so nodes on a Mac can’t run here.'
+const CANNOT_RUN_MODELS = 'This engine can’t run models on this computer, so nodes on a Mac can’t run here.'
 
 export const noLoader: Loader = {
   locate: ({ host, model_id }) => ({ mac: `link:${host}`, model: model_id }),
-  stateOf: () => new NodeSkipped(REASON),
-  prepareNode: () => Promise.reject(new NodeSkipped(REASON)),
+  stateOf: () => new NodeSkipped(CANNOT_RUN_MODELS),
+  prepareNode: () => Promise.reject(new NodeSkipped(CANNOT_RUN_MODELS)),
   residency: (nodes) => ({
-    nodes: nodes.map(({ def }) => ({ node: def.id, residency: { kind: 'refusedLastTime', reason: REASON } })),
+    nodes: nodes.map(({ def }) => ({
+      node: def.id,
+      residency: { kind: 'refusedLastTime', reason: CANNOT_RUN_MODELS },
+    })),
     loaderInstalled: false,
     displaced: [],
     behindSwitches: [],
   }),
   loadHistory: () => ({ groups: [], storeErrors: [], path: '' }),
-  ensureServing: () => ({ kind: 'refused', code: 'loaderAbsent', reason: REASON }),
+  ensureServing: () => ({ kind: 'refused', code: 'loaderAbsent', reason: CANNOT_RUN_MODELS }),
   takeOverNow: () => false,
 }

@@ -4,15 +4,15 @@ import type { NodeEntry, NodeResidencyEntry } from '../../../src/shared/protocol
 import type { Area } from '../area.ts'
 import type { Engine } from '../engine.ts'
 import { notFoundError } from '../failures.ts'
-import { chatsAnsweredBy } from '../models/running-requests.ts'
+import { chatsWaitingFor } from '../models/running-requests.ts'
 import { removeNode, removeStrategy, writeNodes } from './changes.ts'
 import { setChatNodes } from './chat-node-sets.ts'
 import { buildEligibility } from './eligibility.ts'
 import { noLoader } from './loader.ts'
-import { whyWithoutDevice } from './nodes.ts'
+import { whyDeviceMissing } from './nodes.ts'
 import { modelOfNode } from './provider-node.ts'
 
-const needsLoader = (node: NodeEntry) => node.def.kind === 'mlx' && !whyWithoutDevice(node)
+const needsLoader = (node: NodeEntry) => node.def.kind === 'mlx' && !whyDeviceMissing(node)
 const missingNodeText = (id: string) => `Node “${id}” no longer exists.`
 
 export function nodeMethods(engine: Engine): Area {
@@ -38,11 +38,11 @@ export function nodeMethods(engine: Engine): Area {
       const onMacs = nodes.loader.residency(all.filter(needsLoader))
       const entryOf = (node: NodeEntry): NodeResidencyEntry => {
         const { id } = node.def
-        const reason = whyWithoutDevice(node)
+        const reason = whyDeviceMissing(node)
         const onMac = onMacs.nodes.find((entry) => entry.node === id)
         if (onMac) return onMac
         if (reason) return { node: id, residency: { kind: 'unknown', reason } }
-        const answers = chatsAnsweredBy(modelOfNode(node))
+        const answers = chatsWaitingFor(modelOfNode(node))
         return { node: id, residency: { kind: 'alwaysReady', ...(answers.length && { answers }) } }
       }
       return { ...onMacs, nodes: all.map(entryOf) }
@@ -58,7 +58,7 @@ export function nodeMethods(engine: Engine): Area {
     '_marlo/unstable/nodes/ensureServing': async ({ node: id, sessionId }) => {
       const node = find(id)
       if (!node) return { answer: { kind: 'refused', code: 'unknownNode', reason: missingNodeText(id) } }
-      const reason = whyWithoutDevice(node)
+      const reason = whyDeviceMissing(node)
       if (reason) return { answer: { kind: 'refused', code: 'needsStep', reason } }
       return {
         answer: needsLoader(node) ? await nodes.loader.ensureServing(node, sessionId ?? undefined) : { kind: 'ready' },

@@ -1,4 +1,4 @@
-import { swarmCloudFamilyByCli } from '../../../src/shared/nodes/cloud-families.ts'
+import { findCloudFamilyByCliName } from '../../../src/shared/nodes/cloud-families.ts'
 import { modelChoiceOf } from '../../../src/shared/nodes/model-target.ts'
 import { modelShortName, uniqueName } from '../../../src/shared/nodes/names.ts'
 import { strategyNodeIds } from '../../../src/shared/nodes/strategies.ts'
@@ -7,7 +7,7 @@ import { validate } from '../../../src/shared/protocol/validate.ts'
 import { refusedError } from '../failures.ts'
 import type { World } from '../world/world.ts'
 import { type Loader, noLoader } from './loader.ts'
-import { type Device, type Pool, readPool, serverOf, storedSetting } from './pool.ts'
+import { type Device, type Pool, readPool, serverKindOf, storedSetting } from './pool.ts'
 
 export const NODES_KEY = 'nodes'
 export const VERSION = 1
@@ -41,7 +41,7 @@ export class Nodes {
       .map((def) => this.entryOf(def, pool))
       .filter(({ def, modelFrom }) => modelFrom.kind !== 'leftPool' || used.has(def.id))
     const notes: string[] = []
-    for (const device of pool.devices.filter((each) => serverOf(each) !== 'lmStudio')) {
+    for (const device of pool.devices.filter((each) => serverKindOf(each) !== 'lmStudio')) {
       const { id } = device
       if (config.declined.includes(id) || nodes.some(({ def }) => def.poolDevice === id)) continue
       if (!isNodeId(id) || nodes.some(({ def }) => def.id === id)) {
@@ -58,7 +58,7 @@ export class Nodes {
       config: { ...config, strategies, defs: nodes.map(({ def }) => def) },
       nodes,
       stored: stored !== undefined,
-      lmStudioHidden: pool.devices.filter((device) => serverOf(device) === 'lmStudio').length,
+      lmStudioHidden: pool.devices.filter((device) => serverKindOf(device) === 'lmStudio').length,
       swarmError: pool.error ?? null,
       notes,
     }
@@ -91,10 +91,10 @@ export class Nodes {
       modelFrom: { kind: 'pool' },
       ...more,
     })
-    const server = serverOf(device)
+    const server = serverKindOf(device)
     if (server === 'lmStudio') return entry({ name: id, kind: 'endpoint' })
     if (server === 'cloud') {
-      const family = swarmCloudFamilyByCli(device.provider)
+      const family = findCloudFamilyByCliName(device.provider)
       const name = `${modelShortName(model)} · ${family?.label ?? device.provider}`
       return entry({ name, kind: 'cloud' }, { provider: family?.registry ?? device.provider })
     }
@@ -106,7 +106,7 @@ export class Nodes {
   entryOf(def: NodeDef, { devices, error }: Pool = readPool(this.world)): NodeEntry {
     if (!def.poolDevice)
       return { def, model: def.model ?? null, provider: def.provider ?? null, modelFrom: { kind: 'own' } }
-    const device = devices.find((each) => each.id === def.poolDevice && serverOf(each) !== 'lmStudio')
+    const device = devices.find((each) => each.id === def.poolDevice && serverKindOf(each) !== 'lmStudio')
     if (!device) {
       const modelFrom = error ? { kind: 'poolUnreadable' as const, error } : { kind: 'leftPool' as const }
       return { def, model: null, provider: null, modelFrom }
@@ -125,7 +125,7 @@ function validateNodes(stored: unknown): NodesConfig {
 }
 
 /** Returns why a node from the swarm pool has nothing to run, or undefined if it can run. */
-export function whyWithoutDevice({ modelFrom }: NodeEntry): string | undefined {
+export function whyDeviceMissing({ modelFrom }: NodeEntry): string | undefined {
   if (modelFrom.kind === 'leftPool') return 'It’s no longer in your swarm pool.'
   return modelFrom.kind === 'poolUnreadable' ? modelFrom.error : undefined
 }

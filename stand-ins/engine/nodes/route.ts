@@ -24,22 +24,23 @@ export interface Route {
   whyEmpty: string
 }
 
-const failover = (chain: ChainEntry[]): RoleChain => ({ chain, when: 'failover', ifNotLoaded: 'load' })
+const failoverChain = (chain: ChainEntry[]): RoleChain => ({ chain, when: 'failover', ifNotLoaded: 'load' })
 
 export function routeOf(nodes: Nodes, choice: string | null, role: NodeRole, askedFor?: string): Route {
-  const route = usualRoute(nodes, choice, role)
+  const route = routeOfChoice(nodes, choice, role)
   if (askedFor === undefined) return route
-  const asked = failover([{ node: askedFor, weight: 1 }])
+  const asked = failoverChain([{ node: askedFor, weight: 1 }])
   return { ...route, askedFor, chain: asked, nodes: [...nodes.read().nodes, ...route.nodes] }
 }
 
-function usualRoute(nodes: Nodes, choice: string | null, asked: NodeRole): Route {
+function routeOfChoice(nodes: Nodes, choice: string | null, asked: NodeRole): Route {
   const target = parseModelTarget(choice)
   if (target?.kind !== 'node' && target?.kind !== 'strategy') return poolRoute(nodes)
   const read = nodes.read()
   const strategy = target.kind === 'strategy' ? findStrategy(read.config, target.id) : undefined
   const role = (asked === 'chat' && target.kind === 'strategy' && target.role) || asked
-  const chain = (strategy ? strategyRoleChain(strategy, role) : chainForModelChoice({ read }, choice)) ?? failover([])
+  const chain =
+    (strategy ? strategyRoleChain(strategy, role) : chainForModelChoice({ read }, choice)) ?? failoverChain([])
   const set = strategy && chatNodeSetOf(strategy)
   const why = strategy
     ? `The strategy “${strategy.name}” has no node for ${roleName(role)}`

@@ -53,13 +53,13 @@ export function createResponseCheck(turn: Turn): () => Promise<boolean> {
   const earlier = toMessages(turn.session.peek()).flatMap((said) => (said.role === 'assistant' ? said.text : []))
   let hasAsked = false
   return async () => {
-    const misfitOf = await createChecker(schema).catch(({ message }: Error) =>
+    const findMismatch = await createChecker(schema).catch(({ message }: Error) =>
       turn.addNotice(`The answer wasn’t checked, because the recipe’s response schema isn’t valid: ${message}`),
     )
-    const misfit = misfitOf?.(lastAnswer(turn.session))
-    if (!misfitOf || !misfit) return false
+    const misfit = findMismatch?.(lastAnswer(turn.session))
+    if (!findMismatch || !misfit) return false
     // Once the model has delivered a valid result, it may answer the user's questions about the result in plain text.
-    if (misfit === NO_JSON && earlier.some((answer) => !misfitOf(answer))) return false
+    if (misfit === NO_JSON && earlier.some((answer) => !findMismatch(answer))) return false
     if (hasAsked) {
       const said = `The answer doesn’t match the recipe’s response schema: ${misfit}.`
       turn.markIncomplete(said)

@@ -2,9 +2,9 @@ import { createHash } from 'node:crypto'
 import type { Recipe, SavedRecipe, SubRecipeText } from '../../../src/shared/protocol/recipes.ts'
 import { list, map, string } from '../../../src/shared/protocol/schema.ts'
 import { refusedError } from '../failures.ts'
-import { findRecipe, isProjectRecipe, isUserRecipe, readRecipe } from '../world/recipes.ts'
+import { isProjectRecipe, isUserRecipe, readRecipe, requireRecipe } from '../world/recipes.ts'
 import type { World } from '../world/world.ts'
-import { callsFile, readSubRecipes, subRecipeFile } from './sub-recipe-files.ts'
+import { hasSubRecipeFile, readSubRecipes, subRecipeFile } from './sub-recipe-files.ts'
 
 type Filed = Pick<SavedRecipe, 'recipe' | 'file_path'>
 
@@ -55,12 +55,12 @@ function markRecipeShown(world: World, { recipe, file_path }: Filed) {
   savedFingerprints(world).changed()
 }
 
-export function markShown(world: World, filed: Filed) {
+export function markRecipeAndSubRecipesShown(world: World, filed: Filed) {
   markRecipeShown(world, filed)
   markSubRecipesShown(world, filed)
 }
 
-export const isShown = (world: World, { recipe, file_path }: Filed) =>
+export const isRecipeShown = (world: World, { recipe, file_path }: Filed) =>
   !isProjectRecipe(file_path) || savedFingerprints(world).value[file_path] === fingerprint(recipe)
 
 /**
@@ -68,13 +68,13 @@ export const isShown = (world: World, { recipe, file_path }: Filed) =>
  * same applies to the sub-recipes that the recipe now calls, and to recipes that call this one.
  */
 export function saveUserEdit(world: World, id: string, write: () => string): string {
-  const edited = findRecipe(world, id)
+  const edited = requireRecipe(world, id)
   const concerned = Object.keys(savedSubRecipeFingerprints(world).value)
     .flatMap((file) => readRecipe(world, file) ?? [])
-    .filter((saved) => saved.file_path === edited.file_path || callsFile(saved, edited.file_path))
+    .filter((saved) => saved.file_path === edited.file_path || hasSubRecipeFile(saved, edited.file_path))
     .filter((saved) => !unseenSubRecipe(world, saved, readSubRecipesForRun(world, saved)))
   const path = write()
-  if (isShown(world, edited)) markRecipeShown(world, findRecipe(world, id))
+  if (isRecipeShown(world, edited)) markRecipeShown(world, requireRecipe(world, id))
   for (const saved of concerned.flatMap(({ file_path }) => readRecipe(world, file_path) ?? []))
     markSubRecipesShown(world, saved)
   return path
@@ -91,9 +91,9 @@ export const hasSubRecipeRecord = (world: World, file: string) =>
  * Throws if the user hasn't seen the current version of a recipe or its sub-recipes. Returns the sub-recipes that were
  * checked. Run exactly these, because the files may change at any time.
  */
-export function assertShown(world: World, filed: Filed, what: 'schedule' | 'slash command'): SubRecipeText[] {
+export function requireShown(world: World, filed: Filed, what: 'schedule' | 'slash command'): SubRecipeText[] {
   const goOn = `so it did not run. To review it and continue, save its ${what} again under Recipes.`
-  if (!isShown(world, filed))
+  if (!isRecipeShown(world, filed))
     throw refusedError(`The recipe in ${filed.file_path} has changed since you trusted it, ${goOn}`)
   const read = readSubRecipesForRun(world, filed)
   if (!hasSubRecipeRecord(world, filed.file_path)) markSubRecipesShown(world, filed, read)

@@ -23,7 +23,7 @@ export function subRecipesOf(session: Session): SubRecipeText[] {
   return facts.subRecipes ?? []
 }
 
-const inputOf = ({ input_type, description, options }: RecipeParameter) => ({
+const inputSchemaOf = ({ input_type, description, options }: RecipeParameter) => ({
   type: input_type === 'number' || input_type === 'boolean' ? input_type : 'string',
   description,
   ...(input_type === 'select' && options?.length && { enum: options }),
@@ -52,7 +52,7 @@ export function describeSubRecipes(session: Session) {
         `Has a helper carry out the recipe “${recipe?.title ?? sub.name}”, and returns its answer. ${purpose}`.trim(),
       inputSchema: {
         type: 'object',
-        properties: Object.fromEntries(parameters.map((parameter) => [parameter.key, inputOf(parameter)])),
+        properties: Object.fromEntries(parameters.map((parameter) => [parameter.key, inputSchemaOf(parameter)])),
         required: parameters.filter(isRequired).map(({ key }) => key),
       },
     }
@@ -100,8 +100,8 @@ async function runSubRecipe(
     recipe,
     recipeValues: completeValues(recipe, { ...Object.fromEntries(given), ...sub.values }),
   })
-  const { tellCall, marlo } = announceHelper(helper, notify)
-  const thrown = await turn.runHelper(helper, openingPrompt(helper.facts), tellCall).then(
+  const { reportCall, marlo } = announceHelper(helper, notify)
+  const thrown = await turn.runHelper(helper, openingPrompt(helper.facts), reportCall).then(
     () => undefined,
     ({ message }: Error) => message,
   )

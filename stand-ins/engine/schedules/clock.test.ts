@@ -81,9 +81,9 @@ it.each([
     const seen = '${journey}'.split(' ').map((step) => {
       const now = Date.parse('2025-' + step.replace('!', '') + 'Z')
       if (!now) return (process.env.TZ = step)
-      if (!clock.isPlanned) clock.plan([{ cron: '${cron}', workingDir: '/' }], now - 1)
+      if (!clock.isPlanned) clock.planJobs([{ cron: '${cron}', workingDir: '/' }], now - 1)
       clock.isPlanned = true
-      return step.replace('!', '') + (clock.look(now).size ? '!' : '')
+      return step.replace('!', '') + (clock.takeDueJobs(now).size ? '!' : '')
     })
     process.stdout.write(seen.join(' '))`
   expect(runIn('UTC', code)).toBe(journey)
@@ -106,8 +106,8 @@ const at = (time: string) => Date.parse(`2025-06-02T${time}`)
 function hourlyJobSince(start: string) {
   const job: Schedule = { id: 'a', source: '', cron: '0 0 * * * *', workingDir: '/', paused: false, lastRun: null }
   const clock = new Clock()
-  clock.plan([job], at(start))
-  return { job, clock, looks: (...times: string[]) => times.filter((time) => clock.look(at(time)).size > 0) }
+  clock.planJobs([job], at(start))
+  return { job, clock, looks: (...times: string[]) => times.filter((time) => clock.takeDueJobs(at(time)).size > 0) }
 }
 
 it.each([
@@ -131,12 +131,12 @@ it.each([
 
 it('makes nothing up for a pause or a run, and loses nothing when the jobs are saved', () => {
   const { job, clock, looks } = hourlyJobSince('08:30:00')
-  clock.plan([job], at('09:00:00.200'))
+  clock.planJobs([job], at('09:00:00.200'))
   expect(looks('09:00:01')).toHaveLength(1)
   clock.skipPassedTimes([job], at('10:00:00.300'))
   expect(looks('10:00:01')).toEqual([])
-  clock.plan([Object.assign(job, { paused: true })], at('10:30:00'))
+  clock.planJobs([Object.assign(job, { paused: true })], at('10:30:00'))
   expect(looks('11:00:00')).toEqual([])
-  clock.plan([Object.assign(job, { paused: false })], at('12:30:00'))
+  clock.planJobs([Object.assign(job, { paused: false })], at('12:30:00'))
   expect(looks('12:30:01', '13:00:00')).toEqual(['13:00:00'])
 })

@@ -28,7 +28,7 @@ export class Clock {
   #latestShown = 0
 
   /** Updates the list of jobs. A job whose schedule hasn't changed keeps its planned time. */
-  plan(jobs: readonly Schedule[], now: number) {
+  planJobs(jobs: readonly Schedule[], now: number) {
     this.#plans = new Map(
       jobs.map((job) => {
         const cron = job.paused || !job.workingDir ? undefined : job.cron
@@ -43,7 +43,7 @@ export class Clock {
    * Returns the jobs that have become due, each with its planned time. This is fast for any number of jobs as long as
    * none is due.
    */
-  look(now: number): Map<Schedule, number> {
+  takeDueJobs(now: number): Map<Schedule, number> {
     if (this.#latestLook && this.#zone !== updateTimeZone()) this.#replanAll()
     if (now < this.#latestLook - WRONG_CLOCK_MS) {
       for (const plan of this.#plans.values()) plan.due = dueAfter(plan.cron, now)

@@ -38,7 +38,7 @@ export const savedRules = (world: World) =>
 const wordsOf = (text: string) => new Set(text.toLowerCase().match(/[\p{L}\p{N}]+/gu))
 
 /** Returns the proportion of words that two texts have in common. */
-export function overlapOf(a: string, b: string): number {
+export function wordOverlap(a: string, b: string): number {
   const [ours, theirs] = [wordsOf(a), wordsOf(b)]
   const common = [...ours].filter((word) => theirs.has(word)).length
   return common === 0 ? 0 : (2 * common) / (ours.size + theirs.size)
@@ -56,12 +56,12 @@ function stateOf({ state, scope }: SavedRule) {
  * Whether it is time to ask the user if a rule still applies. Only rules that apply while a condition is true need
  * this.
  */
-function isConfirmDue(rule: SavedRule): boolean {
+function needsConfirmation(rule: SavedRule): boolean {
   const read = readRuleScope(rule.scope)
   return stateOf(rule) === 'active' && read.kind === 'while' && isPast(read.confirmBy)
 }
 
-export function ruleBook(world: World, overlapThreshold: number) {
+export function createRuleBook(world: World, overlapThreshold: number) {
   const kept = savedRules(world)
   const all = () => kept.value.rules
 
@@ -75,7 +75,7 @@ export function ruleBook(world: World, overlapThreshold: number) {
   const overlapsOf = (rule: SavedRule) =>
     all()
       .filter((other) => other !== rule && stateOf(other) === 'active')
-      .map(({ rule_id, text }) => ({ rule_id, text, overlap: overlapOf(text, rule.text) }))
+      .map(({ rule_id, text }) => ({ rule_id, text, overlap: wordOverlap(text, rule.text) }))
       .filter(({ overlap }) => overlap >= overlapThreshold)
 
   return {
@@ -88,7 +88,7 @@ export function ruleBook(world: World, overlapThreshold: number) {
           examples: { should_block: [], should_allow: [] },
           ...rule,
           state: stateOf(rule),
-          confirm_due: isConfirmDue(rule),
+          confirm_due: needsConfirmation(rule),
           overlaps: rule.state === 'proposed' ? overlapsOf(rule) : [],
         })),
 

@@ -3,8 +3,8 @@ import { SUPERVISOR_LEVERS } from '../../../src/shared/supervisor/levers.ts'
 import type { Area } from '../area.ts'
 import type { Engine } from '../engine.ts'
 import { notFoundError, refusedError } from '../failures.ts'
-import { readLever } from './lever-settings.ts'
-import { ruleBook } from './saved-rules.ts'
+import { parseLeverValue } from './lever-settings.ts'
+import { createRuleBook } from './saved-rules.ts'
 
 const PERSON = 'person'
 const CLIENT = { cli: { client: 'acp' } }
@@ -15,10 +15,14 @@ const CLIENT = { cli: { client: 'acp' } }
  */
 export function supervisorMethods({ world, supervisor }: Engine): Area {
   const { levers, audit } = supervisor
-  const book = ruleBook(world, levers.valueOf<number>('rule_overlap_threshold'))
+  const book = createRuleBook(world, levers.valueOf<number>('rule_overlap_threshold'))
 
   /** Carries out a user's action and records it. If the action is refused, records the reason. */
-  function act(done: { kind: string; data: object }, refusal: { kind: string; data: object }, run: () => void) {
+  function runAndRecord(
+    done: { kind: string; data: object },
+    refusal: { kind: string; data: object },
+    run: () => void,
+  ) {
     try {
       run()
     } catch (error) {
@@ -29,7 +33,7 @@ export function supervisorMethods({ world, supervisor }: Engine): Area {
   }
 
   const actOnRule = (verb: string, ruleId: string, done: { kind: string; data: object }, run: () => void) => {
-    act(
+    runAndRecord(
       { kind: done.kind, data: { rule_id: ruleId, ...done.data } },
       { kind: 'rule_refused', data: { rule_id: ruleId, verb } },
       run,
@@ -43,10 +47,10 @@ export function supervisorMethods({ world, supervisor }: Engine): Area {
       supervisor.requirePerson(personCapability)
       const lever = SUPERVISOR_LEVERS.find((known) => known.name === name)
       if (!lever) throw notFoundError(`Lever “${name}” not found.`)
-      const read = value === null ? undefined : readLever(lever, value)
+      const read = value === null ? undefined : parseLeverValue(lever, value)
       const why = reason?.trim()
       const data = { lever: name, old: levers.savedValue(name), value, ...(why && { reason: why }) }
-      act({ kind: 'lever_set', data }, { kind: 'lever_refused', data: { lever: name, value } }, () => {
+      runAndRecord({ kind: 'lever_set', data }, { kind: 'lever_refused', data: { lever: name, value } }, () => {
         if (read?.ok === false) throw refusedError(read.error)
         if (name === 'barrier_off' && read?.value === true && !why)
           throw refusedError('Enter a reason for turning the barrier off.')

@@ -4,8 +4,8 @@ import { expect, onTestFinished, test } from 'vitest'
 import type { Methods } from '../../../src/shared/protocol/methods.ts'
 import { SUPERVISOR_LEVERS } from '../../../src/shared/supervisor/levers.ts'
 import { startTestEngine, type TestClient } from '../test-engine.ts'
-import { readLever } from './lever-settings.ts'
-import { overlapOf } from './saved-rules.ts'
+import { parseLeverValue } from './lever-settings.ts'
+import { wordOverlap } from './saved-rules.ts'
 
 const personCapability = 'c'.repeat(64)
 const AUDIT = 'data/engine/supervisor-audit.jsonl'
@@ -68,7 +68,7 @@ test.each([
   ['wake_kinds', ['job_state', 'moon_state'], undefined],
   ['confidence_floor_outward', 'Surely', undefined],
 ])('%s takes %j as %j', (name, given, value) => {
-  const read = readLever(SUPERVISOR_LEVERS.find((lever) => lever.name === name)!, given)
+  const read = parseLeverValue(SUPERVISOR_LEVERS.find((lever) => lever.name === name)!, given)
   expect(read).toEqual(value === undefined ? { ok: false, error: expect.stringMatching(/\.$/) } : { ok: true, value })
 })
 
@@ -105,7 +105,7 @@ interface Listed {
 }
 
 test('of rules that say nearly the same one stays, and a rule ends when its time has come', async () => {
-  expect(overlapOf('Never push to main', 'never PUSH, to main!')).toBe(1)
+  expect(wordOverlap('Never push to main', 'never PUSH, to main!')).toBe(1)
   const { engine, call } = await start()
   const list = async () => (await call('rule/list', {})).rules as Listed[]
   const propose = async (text: string) => {

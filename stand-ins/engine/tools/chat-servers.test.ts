@@ -265,7 +265,7 @@ it('a server that nobody asks any more makes room, unless it may remember someth
       const entry: McpEntry = { type: 'mcp', server }
       return [true, false].map(async (isWork) => {
         const chat = world.sessions.create({ cwd: root, provider: 'practice', model: null, extensions: [entry] })
-        const ask = () => servers.use(chat, entry, async (used) => used, undefined, isWork)
+        const ask = () => servers.sendToServer(chat, entry, async (used) => used, undefined, isWork)
         return { chat, ask, first: await ask() }
       })
     }),

@@ -1,6 +1,6 @@
 import { crc32, deflateSync } from 'node:zlib'
 
-const chunk = (type: string, data: Uint8Array) => {
+const pngChunk = (type: string, data: Uint8Array) => {
   const body = Buffer.concat([Buffer.from(type, 'latin1'), data])
   const whole = Buffer.alloc(body.length + 8)
   whole.writeUInt32BE(data.length, 0)
@@ -22,7 +22,7 @@ export function drawHillsImage(width: number, height: number, seed: number): Buf
         ({ level, waves, shift }) => y / height > level + 0.07 * Math.sin((x / width) * Math.PI * waves + shift),
       ).length
       const lightness = depth === 0 ? 0.86 - 0.18 * (1 - y / height) : 0.62 - depth * 0.14
-      for (const part of colour(hue + depth * 18, 0.45, lightness)) rows[at++] = part
+      for (const part of hslToRgb(hue + depth * 18, 0.45, lightness)) rows[at++] = part
     }
   }
   const header = Buffer.alloc(13)
@@ -32,13 +32,13 @@ export function drawHillsImage(width: number, height: number, seed: number): Buf
   const signature = Buffer.from([137, 80, 78, 71, 13, 10, 26, 10])
   return Buffer.concat([
     signature,
-    chunk('IHDR', header),
-    chunk('IDAT', deflateSync(rows)),
-    chunk('IEND', Buffer.alloc(0)),
+    pngChunk('IHDR', header),
+    pngChunk('IDAT', deflateSync(rows)),
+    pngChunk('IEND', Buffer.alloc(0)),
   ])
 }
 
-function colour(hue: number, saturation: number, lightness: number): number[] {
+function hslToRgb(hue: number, saturation: number, lightness: number): number[] {
   const strength = saturation * Math.min(lightness, 1 - lightness)
   return [0, 8, 4].map((n) => {
     const k = (n + hue / 30) % 12

@@ -8,7 +8,7 @@ import type { Turn } from './turn.ts'
  * Plays the stages of a compaction. If the note contains a question mark, first asks the user a question, unless the
  * note is to be followed as written. If the note contains the word "fail", the compaction fails.
  */
-export async function practiseCompaction(turn: Turn, given: string, world: World) {
+export async function simulateCompaction(turn: Turn, given: string, world: World) {
   await compact(turn, {
     note: given,
     contextLimit: contextLimitOf(world, PRACTICE, PRACTICE),

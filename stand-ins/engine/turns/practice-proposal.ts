@@ -31,7 +31,7 @@ const variants = new Map<string, Partial<Proposed>>([
   ],
 ])
 
-export function practiseProposal(turn: Turn, variant: string, world: World) {
+export function playProposalScene(turn: Turn, variant: string, world: World) {
   addProposal(world, turn.session.facts.id, { ...usual, ...variants.get(variant) })
   turn.say('I proposed a memory.\n\n')
 }

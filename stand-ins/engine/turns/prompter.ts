@@ -1,8 +1,8 @@
-import { type Connection, isLost } from '../connection.ts'
+import { type Connection, isConnectionLost } from '../connection.ts'
 import type { Asker } from './tool-call.ts'
 
 /** How long a page may be disconnected: an evening and a night. Only minutes in which the engine is awake count. */
-const PATIENCE_MIN = 16 * 60
+const MAX_AWAY_MINUTES = 16 * 60
 
 const SETTLING_MS = 5000
 
@@ -64,9 +64,12 @@ export class Prompter implements Asker {
   #watchConnection() {
     const { closed } = this.#client
     const look = () => {
-      if (this.#isGone || !isLost(closed)) return this.#left.abort(closed.reason)
+      if (this.#isGone || !isConnectionLost(closed)) return this.#left.abort(closed.reason)
       let minutes = 0
-      this.#patience = setInterval(() => ++minutes >= PATIENCE_MIN && this.#left.abort(closed.reason), 60_000).unref()
+      this.#patience = setInterval(
+        () => ++minutes >= MAX_AWAY_MINUTES && this.#left.abort(closed.reason),
+        60_000,
+      ).unref()
     }
     if (closed.aborted) look()
     else closed.addEventListener('abort', look, { once: true, signal: this.#parting.signal })
@@ -80,7 +83,7 @@ export class Prompter implements Asker {
       try {
         return await client.ask(method, params, ending)
       } catch (error) {
-        if (!ending.aborted && !isLost(client.closed)) throw error
+        if (!ending.aborted && !isConnectionLost(client.closed)) throw error
       }
       if (!ending.aborted) await new Promise((resolve) => ending.addEventListener('abort', resolve, { once: true }))
       end.throwIfAborted()

@@ -10,16 +10,16 @@ import {
   SPLIT_RECORD_PREFIX,
 } from '../../../src/shared/engine-phrases.ts'
 import type { ProviderErrorInfo } from '../../../src/shared/protocol/engine-meta.ts'
-import { callOfferedTool, practiseApp } from '../apps/app-scenes.ts'
+import { callOfferedTool, playAppScene } from '../apps/app-scenes.ts'
 import { refusedError } from '../failures.ts'
 import { describeDraftToModel, draftNote } from '../notes/draft-note.ts'
 import type { ChatServers } from '../tools/chat-servers.ts'
 import { addQuestion } from '../world/questions.ts'
 import type { World } from '../world/world.ts'
 import { announceHelper } from './announce-helper.ts'
-import { practiseCompaction } from './practice-compaction.ts'
+import { simulateCompaction } from './practice-compaction.ts'
 import { drawImage, recordVoiceTakes } from './practice-media.ts'
-import { practiseProposal } from './practice-proposal.ts'
+import { playProposalScene } from './practice-proposal.ts'
 import { createTonesWav } from './sound.ts'
 import { pause, sampleText, streamText } from './streaming.ts'
 import { replyWithToolLimitCheck } from './tool-bounds.ts'
@@ -40,7 +40,7 @@ const MAX_NUMBER = 1_000_000
 
 const positiveNumber = (argument: string, otherwise: number) =>
   Number(argument) > 0 ? Math.min(Number(argument), MAX_NUMBER) : otherwise
-const text = (words: string) => ({ type: 'text' as const, text: words })
+const textItem = (words: string) => ({ type: 'text' as const, text: words })
 
 /** What a prompt can ask the practice model to play, by the word after "#". */
 export const scenes: Record<string, Scene> = {
@@ -77,7 +77,7 @@ export const scenes: Record<string, Scene> = {
         async (notify) => {
           notify('message', { level: 'info', data: { stream: 'stdout', output: 'README.md' } })
           await pause(turn, 300)
-          return { content: [text('README.md\nsrc\ntests')] }
+          return { content: [textItem('README.md\nsrc\ntests')] }
         },
       ),
   },
@@ -91,7 +91,7 @@ export const scenes: Record<string, Scene> = {
             notify('progress', { progressToken: 'tests', progress: done, total: 5, message: `${done} of 5 suites` })
             await pause(turn, 200)
           }
-          return { content: [text('5 passed, 0 failed')] }
+          return { content: [textItem('5 passed, 0 failed')] }
         },
       ),
   },
@@ -107,7 +107,7 @@ export const scenes: Record<string, Scene> = {
           input: { path },
           locations: [{ path, line: 3 }],
         },
-        () => ({ content: [text(`Edited ${path}.`)], marlo: { fileDiff: fileDiff(path) } }),
+        () => ({ content: [textItem(`Edited ${path}.`)], marlo: { fileDiff: sampleFileDiff(path) } }),
       )
     },
   },
@@ -130,18 +130,18 @@ export const scenes: Record<string, Scene> = {
   },
   app: {
     about: 'creates an app, which opens in its own window; `#app:replace` changes it, `#app:delete` deletes it',
-    play: practiseApp,
+    play: playAppScene,
   },
   delegate: {
     about: 'gives a task to a helper, which works on it in a separate chat',
-    play: (turn, _argument, world) => delegate(turn, world),
+    play: (turn, _argument, world) => playHelper(turn, world),
   },
   repeat: {
     about: 'a tool call that repeats an earlier one: `#repeat`, `#repeat:same_output` or `#repeat:in_answer`',
     play: (turn, marker) =>
       turn.runTool(
         { name: 'developer__shell', title: 'List the files', kind: 'execute', input: { command: 'ls' } },
-        () => ({ content: [text('README.md\nsrc\ntests')], marlo: { repeat: marker || 'skipped' } }),
+        () => ({ content: [textItem('README.md\nsrc\ntests')], marlo: { repeat: marker || 'skipped' } }),
       ),
   },
   'tool-error': {
@@ -166,7 +166,7 @@ export const scenes: Record<string, Scene> = {
         },
         async () => {
           await pause(turn, positiveNumber(ms, 0))
-          return { content: [text('Nothing was deleted: this is practice.')] }
+          return { content: [textItem('Nothing was deleted: this is practice.')] }
         },
       )
       turn.say(failed ? 'Then I’ll leave it alone.\n\n' : 'Thank you, that went well.\n\n')
@@ -197,20 +197,20 @@ export const scenes: Record<string, Scene> = {
   },
   memory: {
     about: 'proposes a memory; also `#memory:cut`, `#memory:expired` and `#memory:knowledge`',
-    play: practiseProposal,
+    play: playProposalScene,
   },
   note: {
     about: 'drafts a note for the chat whose title contains the given word (`#note:beds`)',
     play: (turn, word, world) => {
       const input = { to: word || 'another chat', text: 'We have settled it here: the work is due on Friday.' }
       return turn.runTool({ name: 'notes__draft_note', kind: 'read', input }, () => ({
-        content: [text(describeDraftToModel(draftNote(world, turn.session, input.to, input.text)))],
+        content: [textItem(describeDraftToModel(draftNote(world, turn.session, input.to, input.text)))],
       }))
     },
   },
   compact: {
     about: 'compacts the chat, like `/compact`',
-    play: (turn, _argument, world) => practiseCompaction(turn, '', world),
+    play: (turn, _argument, world) => simulateCompaction(turn, '', world),
   },
   status: {
     about: 'shows what it is doing, then leaves a notice',
@@ -318,7 +318,7 @@ function providerError(kind: string): ProviderErrorInfo {
   return { class: kind, transient, said, detail: `practice provider, ${kind}: ${said}` }
 }
 
-const fileDiff = (path: string) => ({
+const sampleFileDiff = (path: string) => ({
   path,
   before: 'file',
   added: 3,
@@ -339,7 +339,7 @@ const fileDiff = (path: string) => ({
   ].join('\n'),
 })
 
-function delegate(turn: Turn, world: World): Promise<ToolResult> {
+function playHelper(turn: Turn, world: World): Promise<ToolResult> {
   const instructions = 'Find out which tests are slow.'
   const tool_call = { name: 'developer__shell', arguments: { command: 'npm test' } }
   return turn.runTool({ name: 'summon__delegate', title: 'Ask a helper', input: { instructions } }, async (notify) => {
@@ -347,7 +347,7 @@ function delegate(turn: Turn, world: World): Promise<ToolResult> {
     const say = (sessionUpdate: 'user_message_chunk' | 'vevev_message_chunk', words: string) => ({
       messageId: randomUUID(),
       created,
-      update: { sessionUpdate, content: text(words) },
+      update: { sessionUpdate, content: textItem(words) },
     })
     const answer = 'Two of them take more than a second: the ones that start a server.'
     const { cwd, provider, model, extensions } = turn.session.facts
@@ -355,13 +355,13 @@ function delegate(turn: Turn, world: World): Promise<ToolResult> {
       { cwd, provider, model, extensions, mode: world.modeOf(turn.session), type: 'sub_vevev', title: 'Slow tests' },
       [say('user_message_chunk', instructions), say('vevev_message_chunk', answer)],
     )
-    const { tellCall, marlo } = announceHelper(helper, notify)
+    const { reportCall, marlo } = announceHelper(helper, notify)
     await turn.placeHelper(helper, async () => {
       await pause(turn, 300)
-      tellCall(tool_call)
+      reportCall(tool_call)
       await pause(turn, 700)
     })
-    return { content: [text(answer)], marlo }
+    return { content: [textItem(answer)], marlo }
   })
 }
 

@@ -118,7 +118,7 @@ export class Turns {
   }
 
   /** Call this if the page that has sent the prompt won't reconnect. */
-  abandon(sessionId: string) {
+  abandonPage(sessionId: string) {
     const asker = this.#running.get(sessionId)?.asker
     if (asker instanceof Prompter) asker.markCrashed()
   }
@@ -135,7 +135,7 @@ export class Turns {
     }
     this.loadExternalChanges(session)
     const { audience, rules, modelOf, begin } = this.#options
-    const tellUsage = () => this.sendUsage(session)
+    const sendUsage = () => this.sendUsage(session)
     const runHelper: Turn['runHelper'] = (...wanted) => this.#runHelper(turn, ...wanted)
     const turn: Turn = new Turn({
       session,
@@ -148,7 +148,7 @@ export class Turns {
       tools,
       isOwnWork,
       isPatient,
-      tellUsage,
+      sendUsage,
       onCall,
       runHelper,
     })
@@ -167,13 +167,13 @@ export class Turns {
         // Don't keep unread messages if the engine is exiting, because pages send them again to the next engine.
         if (!this.#isEnding) turn.keepUnreadSteers()
       }
-      if (turn.signal.aborted) return this.#stopped(turn)
+      if (turn.signal.aborted) return this.#recordStop(turn)
       // Only look for things to remember if the user has sent the prompt. In schedules, ticks and helpers, nobody could
       // respond to a proposal.
       if (asker instanceof Prompter && !isOwnWork && !turn.failure) void this.#review(turn)
-      return this.#ended(turn)
+      return this.#recordEnd(turn)
     } catch (error) {
-      if (turn.signal.aborted) return this.#stopped(turn)
+      if (turn.signal.aborted) return this.#recordStop(turn)
       session.facts.lastTurn = { kind: 'failed', at: new Date().toISOString(), reason: (error as Error).message }
       throw error
     } finally {
@@ -273,13 +273,13 @@ export class Turns {
     this.#runChanged(session)
   }
 
-  #ended(turn: Turn) {
+  #recordEnd(turn: Turn) {
     const { session } = turn
     if (turn.failure) session.facts.lastTurn = { kind: 'failed', at: new Date().toISOString(), reason: turn.failure }
     return { stopReason: 'end_turn' as const }
   }
 
-  #stopped(turn: Turn) {
+  #recordStop(turn: Turn) {
     if (turn.signal.reason instanceof TurnStopped) {
       const elapsedMs = Date.now() - turn.startedAt.getTime()
       const { outputTokens } = turn

@@ -33,7 +33,7 @@ export const savedApps = (world: World) => world.part<{ apps: App[] }>('apps', (
  */
 export const isHtml = (text: string) => /<[a-z][a-z\d-]*(?:\s[^<>]*)?>/i.test(text) && !text.includes('\0')
 
-export function findApp(world: World, name: string): App {
+export function requireApp(world: World, name: string): App {
   const app = savedApps(world).value.apps.find((known) => [name, slugify(name, name)].includes(known.name))
   if (!app) throw notFoundError(`App “${name}” not found.`)
   return app

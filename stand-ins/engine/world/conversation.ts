@@ -109,7 +109,7 @@ export function updateWithMetadata({ messageId, created, inference, update }: En
     : ({ ...update, _meta } as ConversationUpdate)
 }
 
-const textOf = (update: ConversationUpdate) => {
+const textContentOf = (update: ConversationUpdate) => {
   const { content } = update as { content?: ContentItem }
   return content?.type === 'text' && !update._meta ? content : undefined
 }
@@ -121,9 +121,9 @@ const textOf = (update: ConversationUpdate) => {
 export function appendEntry(entries: Entry[], entry: Entry): boolean {
   const { update, messageId } = entry
   const last = entries.at(-1)
-  const text = textOf(update)
+  const text = textContentOf(update)
   if (text && last?.messageId === messageId && last.update.sessionUpdate === update.sessionUpdate) {
-    const written = textOf(last.update)
+    const written = textContentOf(last.update)
     if (written) {
       written.text += text.text
       return true
@@ -135,10 +135,10 @@ export function appendEntry(entries: Entry[], entry: Entry): boolean {
 
 /** Updates the last text of a message if it has grown since the conversation's file was written. */
 export function restoreGrownText(entries: readonly Entry[], { messageId, update }: Entry) {
-  const grown = textOf(update)?.text
+  const grown = textContentOf(update)?.text
   const texts = entries
     .filter((entry) => entry.messageId === messageId && entry.update.sessionUpdate === update.sessionUpdate)
-    .flatMap((entry) => textOf(entry.update) ?? [])
+    .flatMap((entry) => textContentOf(entry.update) ?? [])
   // A message can have several texts, with thoughts in between. Only the last text grows. Don't extend it if `grown`
   // belongs to an earlier text that begins in the same way.
   const last = texts.at(-1)
@@ -191,7 +191,7 @@ export function estimateEntryTokens(entries: readonly Entry[]): number {
   let characters = 0
   for (const { update } of entries) {
     const { content, rawInput } = update as { content?: unknown; rawInput?: unknown }
-    const text = textOf(update)
+    const text = textContentOf(update)
     characters += text ? text.text.length : (JSON.stringify([content, rawInput])?.length ?? 0)
   }
   return Math.ceil(characters / 4)

@@ -30,7 +30,7 @@ const updatesOf = (part: Entry[]) => part.map(({ update }) => update)
  * Returns the more complete version of a part. Compares the messages first, because a computer may have received an
  * unfinished response and then added notices or a summary to it.
  */
-const moreComplete = (part: Entry[] = [], other: Entry[] = []) =>
+const pickMoreComplete = (part: Entry[] = [], other: Entry[] = []) =>
   (lengthOf(updatesOf(part)) - lengthOf(updatesOf(other)) || lengthOf(part) - lengthOf(other)) > 0 ? part : other
 
 /**
@@ -45,7 +45,7 @@ export function mergeConversations(
   const [there, here] = [splitByUserMessage(written, cut), splitByUserMessage(known, cut)]
   const [more, less] = there.size < here.size ? [here, there] : [there, here]
   const ids = [...new Set([...more.keys(), ...less.keys()])]
-  const parts = ids.map((id) => moreComplete(here.get(id), there.get(id)))
+  const parts = ids.map((id) => pickMoreComplete(here.get(id), there.get(id)))
   // If one version only continues the other, the entries keep their times.
   if (ids.length === more.size) return parts.flat()
   let last = 0

@@ -68,13 +68,13 @@ function pastActionsIn(entries: readonly Entry[]): PastAction[] {
  * Tells the model what it has already done for messages that the user is now editing. Otherwise it might do the same
  * again.
  */
-export function tellPastActions(session: Session, removedEntries: readonly Entry[]) {
-  const deeds = pastActionsIn(removedEntries)
-  if (deeds.length === 0) return
-  const byWeight = [false, true].flatMap((isSure) => deeds.filter((deed) => deed.isSure === isSure))
+export function addPastActionsForModel(session: Session, removedEntries: readonly Entry[]) {
+  const actions = pastActionsIn(removedEntries)
+  if (actions.length === 0) return
+  const byWeight = [false, true].flatMap((isSure) => actions.filter((deed) => deed.isSure === isSure))
   const weightiest = byWeight.slice(-MAX_ACTIONS)
-  const told = deeds.filter((deed) => weightiest.includes(deed))
-  const more = deeds.length - told.length
+  const told = actions.filter((deed) => weightiest.includes(deed))
+  const more = actions.length - told.length
   session.addMessageForModel(`(The person has rewritten what comes next. For their earlier words you did this, and it still stands unless somebody has undone it:
 <done>
 ${told.map(({ text }) => text).join('\n')}

@@ -52,7 +52,7 @@ export const listProviders = (world: World): Provider[] => [
 
 export const isKnownProvider = (world: World, id: string) => listProviders(world).some((provider) => provider.id === id)
 
-export function findProvider(world: World, id: string): Provider {
+export function requireProvider(world: World, id: string): Provider {
   const found = listProviders(world).find((provider) => provider.id === id)
   if (!found) throw notFoundError(`Provider “${id}” not found. Choose another one under Providers.`)
   return found
@@ -74,12 +74,12 @@ export function saveCustomProvider(world: World, id: string, { apiKey, ...custom
 }
 
 export function removeCustomProvider(world: World, id: string) {
-  if (!findProvider(world, id).custom) throw notFoundError(`“${id}” isn’t a custom provider.`)
+  if (!requireProvider(world, id).custom) throw notFoundError(`“${id}” isn’t a custom provider.`)
   rmSync(providerFile(world, id), { force: true })
   world.secrets.set(customKeyName(id), undefined)
 }
 
-export function freeCustomId(world: World, displayName: string): string {
+export function unusedCustomId(world: World, displayName: string): string {
   const base = `custom_${
     displayName
       .toLowerCase()

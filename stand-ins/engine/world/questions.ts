@@ -10,7 +10,7 @@ const shape = openRecord({ items: listOrEmpty(NeedsYouItem) })
 export const savedQuestions = (world: World) =>
   world.part<{ items: NeedsYouItem[] }>('questions', () => ({ items: [] }), shape)
 
-export const openQuestions = (world: World) =>
+export const listOpenQuestions = (world: World) =>
   savedQuestions(world).value.items.filter(({ status }) => status === 'open')
 
 type Question = Pick<NeedsYouItem, 'question' | 'why' | 'recommendedAnswer' | 'options'>

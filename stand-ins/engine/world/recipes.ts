@@ -66,7 +66,7 @@ export function readRecipe(world: World, path: string): SavedRecipe | undefined 
 const recipeIdOf = (world: World, path: string) =>
   dirname(path) === userRecipesFolder(world) ? basename(path, '.yaml') : Buffer.from(path).toString('base64url')
 
-export function savedRecipe(world: World, id: string): SavedRecipe | undefined {
+export function findSavedRecipe(world: World, id: string): SavedRecipe | undefined {
   const far = Buffer.from(id, 'base64url').toString()
   const path =
     recipeFilesIn(userRecipesFolder(world)).find((file) => recipeIdOf(world, file) === id) ??
@@ -74,8 +74,8 @@ export function savedRecipe(world: World, id: string): SavedRecipe | undefined {
   return path === undefined ? undefined : readRecipe(world, path)
 }
 
-export function findRecipe(world: World, id: string): SavedRecipe {
-  const found = savedRecipe(world, id)
+export function requireRecipe(world: World, id: string): SavedRecipe {
+  const found = findSavedRecipe(world, id)
   if (!found) throw notFoundError('This recipe no longer exists.')
   return found
 }
@@ -97,7 +97,7 @@ export function saveRecipe(
   isUsed: (path: string) => boolean = () => false,
 ): string {
   if (id) {
-    const { file_path } = findRecipe(world, id)
+    const { file_path } = requireRecipe(world, id)
     replaceFile(file_path, /\.json$/i.test(file_path) ? `${JSON.stringify(recipe, null, 2)}\n` : formatRecipe(recipe))
     return file_path
   }
@@ -110,7 +110,7 @@ export function saveRecipe(
 }
 
 export function removeRecipe(world: World, id: string) {
-  rmSync(findRecipe(world, id).file_path)
+  rmSync(requireRecipe(world, id).file_path)
   deleteSlashCommand(world, id)
 }
 
@@ -125,6 +125,6 @@ export function chosenRecipe(
   { recipeId, recipeDeeplink }: Partial<NewSessionMeta>,
 ): { recipe?: Recipe; recipeFile?: string } {
   if (!recipeId) return recipeDeeplink ? { recipe: decodeRecipe(recipeDeeplink) } : {}
-  const { recipe, file_path } = findRecipe(world, recipeId)
+  const { recipe, file_path } = requireRecipe(world, recipeId)
   return { recipe, recipeFile: file_path }
 }

@@ -39,7 +39,7 @@ export function ruleEntriesFor(world: World, tool: ToolInfo): ToolInfo[] {
 }
 
 /** Matches the engine's tools that belong to no extension. */
-const OWN_TOOLS = /^(subrecipe__|(loop|desk)__report$)/
+const TOOL_WITHOUT_EXTENSION = /^(subrecipe__|(loop|desk)__report$)/
 
 /**
  * Returns the full name of a server's tool. If the server and its tool have the same names as a built-in extension and
@@ -48,7 +48,7 @@ const OWN_TOOLS = /^(subrecipe__|(loop|desk)__report$)/
 export function serverToolName(entry: McpEntry, tool: string) {
   const extension = extensionEntryName(entry)
   const name = `${extension}__${tool}`
-  const isOwn = name === TEXT_EDITOR_VIEW_RULE || OWN_TOOLS.test(name)
+  const isOwn = name === TEXT_EDITOR_VIEW_RULE || TOOL_WITHOUT_EXTENSION.test(name)
   return isOwn || builtinToolsOf(extension).some((own) => own.name === tool) ? `${name}_of_server` : name
 }
 

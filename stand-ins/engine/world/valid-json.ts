@@ -2,7 +2,7 @@ import { accessSync, constants } from 'node:fs'
 import { basename } from 'node:path'
 import { readTextFile } from '../../../src/main/files/guarded-read.ts'
 import { isNotFoundError } from '../../../src/main/files/is-not-found-error.ts'
-import { createDamageNotice, moveAside } from '../../../src/main/files/move-aside.ts'
+import { createDamageNotice, moveDamagedFileAside } from '../../../src/main/files/move-aside.ts'
 import { isRecord } from '../../../src/shared/is-record.ts'
 import { tryParseJson } from '../../../src/shared/parse-json.ts'
 import { parsePartialJson } from '../../../src/shared/parse-partial-json.ts'
@@ -96,7 +96,7 @@ export function moveDamagedFile(
   if (protectIfForbidden(path)) return false
   try {
     if (hasTroubleListeners()) {
-      tell(createDamageNotice(path, moveAside(path), isPartlyRead))
+      tell(createDamageNotice(path, moveDamagedFileAside(path), isPartlyRead))
       return true
     }
   } catch (error) {

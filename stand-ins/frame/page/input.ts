@@ -135,7 +135,7 @@ export function watchInput(host: Host): void {
       runAfterPageListeners(event, () => {
         event.preventDefault()
         host.pointer = { x: event.clientX, y: event.clientY }
-        host.send('context-menu', describePlace(event))
+        host.send('context-menu', describeClickedElement(event))
       }),
     true,
   )
@@ -156,7 +156,7 @@ function isKeyHandled(host: Host, event: KeyboardEvent, isChord: boolean): boole
   return false
 }
 
-function describePlace(event: MouseEvent) {
+function describeClickedElement(event: MouseEvent) {
   const path = event.composedPath()
   const first = path[0] as HTMLElement
   const field = first instanceof HTMLInputElement || first instanceof HTMLTextAreaElement ? first : null

@@ -1,4 +1,4 @@
-import { askBeforeUse, type PermissionQuestion } from './permissions.ts'
+import { askBeforeUsingApis, type PermissionQuestion } from './permissions.ts'
 import { allowPrivateMedia } from './private-media.ts'
 import { connectContexts, freezeAll } from './worlds.ts'
 
@@ -9,7 +9,7 @@ import { connectContexts, freezeAll } from './worlds.ts'
  */
 export function startPageWorld(secret: string, privateSchemes: string[]): void {
   const { keep, reach } = connectContexts(secret, 'page')
-  askBeforeUse(reach(1) as (question: PermissionQuestion) => Promise<boolean>)
+  askBeforeUsingApis(reach(1) as (question: PermissionQuestion) => Promise<boolean>)
   if (window !== window.top) return
   allowPrivateMedia(privateSchemes)
 

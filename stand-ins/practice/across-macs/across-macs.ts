@@ -7,7 +7,7 @@ import { LOCAL_ENGINE } from '../../engine/macs/macs.ts'
 import { simulatedModel } from '../macs/catalog.ts'
 import { simulatedMacsOf } from '../macs/simulated-macs.ts'
 import type { Share } from '../share.ts'
-import { acrossPart, acrossRecord } from './across-record.ts'
+import { acrossMacsPart, acrossMacsRecord } from './across-record.ts'
 import { simulateCopies } from './copies.ts'
 import { peerCandidates, suggestSplit } from './discovery.ts'
 import { splitKindOf } from './layer-plan.ts'
@@ -23,7 +23,7 @@ const POLL_MS = 40
 export const acrossMacs: Share = {
   name: 'across-macs',
   play: (engine, real) => {
-    followRecord(engine)
+    followTestRequests(engine)
     letChatsWait(engine)
     return {
       ...simulatePlacement(engine, real),
@@ -48,7 +48,7 @@ function routeMethods(engine: Engine, real: Required<Area>): Area {
       status: route.status(),
     }),
     '_marlo/unstable/mlxEngine/unmount': (params, client) => {
-      const { unloadFailure } = acrossRecord(engine)
+      const { unloadFailure } = acrossMacsRecord(engine)
       if (unloadFailure && !engine.macs.getReachable(params.nodeId).isSelf) throw refusedError(unloadFailure)
       return real['_marlo/unstable/mlxEngine/unmount'](params, client)
     },
@@ -111,8 +111,8 @@ function letChatsWait(engine: Engine) {
 }
 
 /** Does what a test has requested in the stored state, such as starting a split or crashing a rank. */
-function followRecord(engine: Engine) {
-  const part = acrossPart(engine)
+function followTestRequests(engine: Engine) {
+  const part = acrossMacsPart(engine)
   const ways = waysOf(engine)
   const setUp = async (modelId: string, serves: boolean) => {
     const placement = {
@@ -134,7 +134,7 @@ function followRecord(engine: Engine) {
       studio.change({ serves: routes })
       ways.startRoute(studio.nodeId, routes)
     }
-    if (dies) ways.split.kill(dies.rank, dies.cause)
+    if (dies) ways.split.killRank(dies.rank, dies.cause)
   }
   part.watchers.add(follow)
   follow()

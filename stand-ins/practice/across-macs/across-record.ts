@@ -37,11 +37,11 @@ interface AcrossRecord {
   status?: Partial<SplitStatus> | null
 }
 
-export const acrossPart = ({ world }: Pick<Engine, 'world'>) => world.part<AcrossRecord>('across-macs', () => ({}))
+export const acrossMacsPart = ({ world }: Pick<Engine, 'world'>) => world.part<AcrossRecord>('across-macs', () => ({}))
 
-export const acrossRecord = (engine: Pick<Engine, 'world'>): AcrossRecord => acrossPart(engine).value
+export const acrossMacsRecord = (engine: Pick<Engine, 'world'>): AcrossRecord => acrossMacsPart(engine).value
 
-export function changeAcross(engine: Pick<Engine, 'world'>, change: AcrossRecord) {
-  Object.assign(acrossRecord(engine), change)
-  acrossPart(engine).changed()
+export function changeAcrossMacsRecord(engine: Pick<Engine, 'world'>, change: AcrossRecord) {
+  Object.assign(acrossMacsRecord(engine), change)
+  acrossMacsPart(engine).changed()
 }

@@ -10,7 +10,7 @@ import { placementRefOf } from '../../engine/macs/mac.ts'
 import { simulatedModel } from '../macs/catalog.ts'
 import type { SimulatedMac } from '../macs/simulated-mac.ts'
 import { simulatedMacsOf } from '../macs/simulated-macs.ts'
-import { acrossRecord } from './across-record.ts'
+import { acrossMacsRecord } from './across-record.ts'
 import { runnerOf } from './layer-plan.ts'
 import { findMac, LINK_SPEED, NETMASK, RDMA_DEVICE, sshAliasOf, thunderboltOf, whyMacUnavailable } from './network.ts'
 
@@ -25,18 +25,18 @@ export const ENVIRONMENT_WORDS = {
   noUv: 'Vesk’s Python can’t be built, because uv is missing.',
 }
 
-export const environmentOn = (engine: Engine, { nodeId }: SimulatedMac) =>
-  acrossRecord(engine).environments?.[nodeId] ?? 'absent'
+export const pythonStateOn = (engine: Engine, { nodeId }: SimulatedMac) =>
+  acrossMacsRecord(engine).environments?.[nodeId] ?? 'absent'
 
-export const pressureOn = ({ record }: SimulatedMac) => record.pressure ?? 'normal'
+export const memoryPressureOn = ({ record }: SimulatedMac) => record.pressure ?? 'normal'
 
-const folderOf = (mac: SimulatedMac, modelId: string) =>
+const modelFolderOn = (mac: SimulatedMac, modelId: string) =>
   `${mac.settings.read().modelsDir.replace(/^~/, HOME)}/${modelId}`
 
-const memoryOf = (mac: SimulatedMac) => ({
+const describeMemory = (mac: SimulatedMac) => ({
   totalBytes: mac.totalBytes,
   availableBytes: mac.availableBytes,
-  pressure: pressureOn(mac),
+  pressure: memoryPressureOn(mac),
 })
 
 export function peerCandidates(engine: Engine): { candidates: PeerCandidate[]; source: string; link: LinkPeersReport } {
@@ -49,13 +49,13 @@ export function peerCandidates(engine: Engine): { candidates: PeerCandidate[]; s
     const { device, hardwarePort, ipv4, prefixLen } = thunderboltOf(engine, mac)
     return {
       ...known,
-      ...memoryOf(mac),
+      ...describeMemory(mac),
       state: 'ready',
       thunderbolt: [{ device, hardwarePort, ipv4, prefixLen, speed: LINK_SPEED }],
-      rdma: [{ device: RDMA_DEVICE, active: !acrossRecord(engine).needsLinkRepair, ipv4GidIndex: 1 }],
+      rdma: [{ device: RDMA_DEVICE, active: !acrossMacsRecord(engine).needsLinkRepair, ipv4GidIndex: 1 }],
       models: mac.record.models
         .map(simulatedModel)
-        .map(({ id, arch, sizeBytes }) => ({ dir: folderOf(mac, id), modelType: arch, weightsBytes: sizeBytes })),
+        .map(({ id, arch, sizeBytes }) => ({ dir: modelFolderOn(mac, id), modelType: arch, weightsBytes: sizeBytes })),
     }
   }
   return {
@@ -95,11 +95,11 @@ export function suggestSplit(engine: Engine, hosts: string[], wished?: string | 
     modelType: model.arch,
     runner: runnerOf(model),
     weightsBytes: model.sizeBytes,
-    onEveryNode: macs.every((mac) => mac.has(model.id)),
-    manifest: macs.every((mac) => mac.has(model.id)) ? 'agree' : 'unread',
+    onEveryNode: macs.every((mac) => mac.hasModel(model.id)),
+    manifest: macs.every((mac) => mac.hasModel(model.id)) ? 'agree' : 'unread',
     nodes: macs.map((mac, rank) =>
-      mac.has(model.id)
-        ? { rank, state: 'match', dir: folderOf(mac, model.id), detail: 'Everything is installed.' }
+      mac.hasModel(model.id)
+        ? { rank, state: 'match', dir: modelFolderOn(mac, model.id), detail: 'Everything is installed.' }
         : { rank, state: 'absent', detail: `${model.id} is not on ${mac.name}.` },
     ),
   }))
@@ -137,14 +137,14 @@ export function suggestSplit(engine: Engine, hosts: string[], wished?: string | 
       ? chosen.nodes.flatMap(({ rank, dir, detail }) => (dir ? [] : { node: rank, field: 'modelDir', reason: detail }))
       : [{ field: 'modelId', reason: noModel }],
     nodes: macs.map((mac, rank) => {
-      const state = environmentOn(engine, mac)
+      const state = pythonStateOn(engine, mac)
       return {
         rank,
         name: mac.name,
         host: nodes[rank]!.ssh,
         reachable: true,
         home: HOME,
-        ...memoryOf(mac),
+        ...describeMemory(mac),
         uv: state === 'noUv' ? null : `${HOME}/.local/bin/uv`,
         env: { python: MANAGED_PYTHON, state, detail: ENVIRONMENT_WORDS[state] },
         linkSpeed: LINK_SPEED,

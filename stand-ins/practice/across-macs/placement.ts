@@ -11,7 +11,7 @@ import { waysOf } from './ways.ts'
 
 const MEASURING_MS = 1500
 
-const varied = (tps: number) => Math.round(tps * (9.7 + 0.6 * Math.random())) / 10
+const withNoise = (tps: number) => Math.round(tps * (9.7 + 0.6 * Math.random())) / 10
 
 /** Plans placements on the simulated Macs. Simulated measurements take some time, but don't measure anything. */
 export function simulatePlacement(engine: Engine, real: Required<Area>): Area {
@@ -58,11 +58,11 @@ export function simulatePlacement(engine: Engine, real: Required<Area>): Area {
       await simulatePhase(on[0]!.record, 'measuring', MEASURING_MS, undefined, running)
       const speed = speedOfWay(modelId, way.placement, on)
       const turn = longDocument ? DOCUMENT_TURN : CHAT_TURN
-      const prefillTps = varied(speed.prefillTps * (longDocument ? DOCUMENT_READING : 1))
+      const prefillTps = withNoise(speed.prefillTps * (longDocument ? DOCUMENT_READING : 1))
       const record = macs.speeds.record(way, {
         ...turn,
         prefillTps,
-        decodeTps: varied(speed.decodeTps),
+        decodeTps: withNoise(speed.decodeTps),
         ttftMs: Math.round((1000 * turn.promptTokens) / prefillTps),
         source: 'measure',
         workload: longDocument ? LONG_DOCUMENT : 'chat',

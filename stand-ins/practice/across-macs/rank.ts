@@ -4,8 +4,8 @@ import type { HostedRank } from '../../../src/shared/protocol/mlx-engine/status.
 import { GIB, memoryFigures } from '../../engine/macs/this-computer.ts'
 import { type Pacing, simulatePhase } from '../macs/pacing.ts'
 import type { SimulatedMac } from '../macs/simulated-mac.ts'
-import { pressureOn } from './discovery.ts'
-import { RANK } from './layer-plan.ts'
+import { memoryPressureOn } from './discovery.ts'
+import { RANK_RESERVATION } from './layer-plan.ts'
 import { LINK_SPEED } from './network.ts'
 
 const LOADING_MS = 3000
@@ -45,7 +45,7 @@ export class Rank {
 
   #show() {
     const { mac, rank, pid, state, phase, plan } = this
-    mac.reserved.set(RANK, this.#loadedBytes)
+    mac.reserved.set(RANK_RESERVATION, this.#loadedBytes)
     const load = { loadedBytes: this.#loadedBytes, plannedWeightBytes: plan.weightsBytes }
     if (!mac.isSelf) mac.hosting = { ...this.hosting, rank, pid, state, phase, ...load, lastPollMs: Date.now() }
   }
@@ -53,7 +53,7 @@ export class Rank {
   end(state: 'failed' | 'stopped') {
     this.#memoryAtEnd = memoryFigures(this.mac)
     this.state = state
-    this.mac.reserved.delete(RANK)
+    this.mac.reserved.delete(RANK_RESERVATION)
     this.mac.hosting = this.mac.refusesMounts = undefined
   }
 
@@ -70,7 +70,7 @@ export class Rank {
       state: state === 'ready' && busyShare > 0 ? 'serving' : state,
       ...{ layerStart, layerEnd, shardIndex, shardCount },
       ...(this.#memoryAtEnd ?? memoryFigures(mac)),
-      pressure: pressureOn(mac),
+      pressure: memoryPressureOn(mac),
       plannedMemoryGb: plan.withOverheadBytes / GIB,
       plannedWeightsGb: plan.weightsBytes / GIB,
       peakMemoryGb: this.phase === 'loading' ? null : (plan.weightsBytes + plan.workspaceBytes + kvBytes) / GIB,

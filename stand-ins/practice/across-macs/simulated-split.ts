@@ -15,7 +15,7 @@ import type { Turn } from '../../engine/turns/turn.ts'
 import { simulatedModel } from '../macs/catalog.ts'
 import { simulatePhase } from '../macs/pacing.ts'
 import type { SimulatedServer } from '../macs/simulated-server.ts'
-import { acrossRecord, type DeathCause } from './across-record.ts'
+import { acrossMacsRecord, type DeathCause } from './across-record.ts'
 import { splitKindOf } from './layer-plan.ts'
 import { whyMacUnavailable } from './network.ts'
 import { failuresOf, ranksOf } from './preflight.ts'
@@ -90,7 +90,7 @@ export class SimulatedSplit {
       const lines = failures.map(({ name, id, message }) => `${`${name} ${id}`.trim()}: ${message}`)
       const { name, message: words } = failures.find(({ name }) => name) ?? failures[0]!
       const message = `The preflight failed${name && ` on ${name}`}: ${words}`
-      const isBlocked = acrossRecord(this.#engine).isLocalNetworkBlocked
+      const isBlocked = acrossMacsRecord(this.#engine).isLocalNetworkBlocked
       this.setup.addEvent(
         isBlocked ? 'localNetworkBlocked' : 'startFailed',
         `preflight refused the start: ${lines.join('; ')}`,
@@ -196,7 +196,7 @@ export class SimulatedSplit {
     this.#pressed = pressed
   }
 
-  kill(number: number, cause: DeathCause = 'ended') {
+  killRank(number: number, cause: DeathCause = 'ended') {
     const rank = this.#isAlive ? this.#launch!.ranks[number] : undefined
     if (!rank) return
     if (cause === 'memory') this.setup.addEvent('watchdogWarn', 'Its memory is running low.', rank.node.name)
@@ -288,7 +288,7 @@ export class SimulatedSplit {
         sequencesInFlight: inflight,
         liveness: this.#liveness(),
       }),
-      ...acrossRecord(this.#engine).status,
+      ...acrossMacsRecord(this.#engine).status,
     }
   }
 

@@ -36,13 +36,13 @@ export function speedOfWay(modelId: string, { kind, link }: PlacementKey, macs: 
   }
 }
 
-const estimated = (value: number): SpeedEstimate => ({
+const toEstimate = (value: number): SpeedEstimate => ({
   estimate: { value, low: value * (1 - ERROR_SHARE), high: value * (1 + ERROR_SHARE) },
   measured: false,
   runs: 0,
 })
 
-function turnTps({ prefillTps, decodeTps }: Speed) {
+function documentTurnTps({ prefillTps, decodeTps }: Speed) {
   const { promptTokens, completionTokens } = DOCUMENT_TURN
   return (promptTokens + completionTokens) / (promptTokens / prefillTps + completionTokens / decodeTps)
 }
@@ -53,21 +53,21 @@ export function speedFiguresOf(speed: Speed, key: PlacementKey, records: SpeedRe
   const chats = records.filter((record) => !documents.includes(record))
   const turns = documents.map((record) => ({
     ...record,
-    decodeTps: turnTps({ prefillTps: record.prefillTps!, decodeTps: record.decodeTps! }),
+    decodeTps: documentTurnTps({ prefillTps: record.prefillTps!, decodeTps: record.decodeTps! }),
   }))
-  const decode = estimateSpeed(records, 'decodeTps') ?? estimated(speed.decodeTps)
+  const decode = estimateSpeed(records, 'decodeTps') ?? toEstimate(speed.decodeTps)
   const gain = key.kind === 'pipeline' ? 3.3 : 2.6
   const bucket = contextBucketOf(CHAT_TURN.promptTokens)
   return {
     decode,
     decodeBucket: bucket,
-    prefill: estimateSpeed(chats, 'prefillTps') ?? estimated(speed.prefillTps),
+    prefill: estimateSpeed(chats, 'prefillTps') ?? toEstimate(speed.prefillTps),
     prefillBucket: bucket,
-    throughput: estimated(decode.estimate.value * gain),
+    throughput: toEstimate(decode.estimate.value * gain),
     concurrency: CONCURRENCY,
     turn:
       estimateSpeed(turns, 'decodeTps') ??
-      estimated(turnTps({ ...speed, prefillTps: speed.prefillTps * DOCUMENT_READING })),
+      toEstimate(documentTurnTps({ ...speed, prefillTps: speed.prefillTps * DOCUMENT_READING })),
     basis: [records.length > 0 ? 'runs on these Macs' : 'memory bandwidth and the size of the model'],
   }
 }

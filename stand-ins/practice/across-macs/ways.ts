@@ -10,8 +10,8 @@ import { placementIdOf, singlePlacement, type Way } from '../../engine/macs/way.
 import { simulatedModel } from '../macs/catalog.ts'
 import type { SimulatedMac } from '../macs/simulated-mac.ts'
 import { simulatedMacsOf } from '../macs/simulated-macs.ts'
-import { acrossRecord } from './across-record.ts'
-import { candidateFor, isServing, isSetUp, placementsFor } from './candidates.ts'
+import { acrossMacsRecord } from './across-record.ts'
+import { candidateFor, isSavedSplit, isServing, placementsFor } from './candidates.ts'
 import { suggestSplit } from './discovery.ts'
 import { rankWays } from './model-plan.ts'
 import { SimulatedRoute } from './simulated-route.ts'
@@ -109,7 +109,7 @@ class Ways {
   async setUp(modelId: string, placement: PlacementKey, isAtOnce = false) {
     const engine = this.#engine
     if (this.split.running) throw refusedError('A split is already running. Stop it first.')
-    const kept = isSetUp(engine, simulatedModel(modelId), placement) && acrossRecord(engine).config
+    const kept = isSavedSplit(engine, simulatedModel(modelId), placement) && acrossMacsRecord(engine).config
     const config = kept || suggestSplit(engine, placement.nodes.slice(1), modelId).config
     const saved = this.split.setup.save({ ...config, backend: placement.link ?? config.backend })
     const { run, ended } = this.split.setup.provision(saved, isAtOnce)
@@ -127,7 +127,10 @@ class Ways {
       if (refusal) throw refusedError(refusal.message)
       return mac!.mounted()
     }
-    if (this.split.running?.config.modelId !== modelId || !isSetUp(this.#engine, simulatedModel(modelId), placement)) {
+    if (
+      this.split.running?.config.modelId !== modelId ||
+      !isSavedSplit(this.#engine, simulatedModel(modelId), placement)
+    ) {
       await this.setUp(modelId, placement)
       const { refusal } = this.startSplit()
       if (refusal) throw refusedError(refusal.message)
@@ -145,9 +148,9 @@ class Ways {
   }
 }
 
-const known = new WeakMap<Engine['macs'], Ways>()
+const waysByMacs = new WeakMap<Engine['macs'], Ways>()
 
 export function waysOf(engine: Engine): Ways {
-  if (!known.has(engine.macs)) known.set(engine.macs, new Ways(engine))
-  return known.get(engine.macs)!
+  if (!waysByMacs.has(engine.macs)) waysByMacs.set(engine.macs, new Ways(engine))
+  return waysByMacs.get(engine.macs)!
 }

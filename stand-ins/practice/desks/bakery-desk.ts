@@ -81,13 +81,13 @@ export interface PastTick {
   fact?: string
 }
 
-const order = (item: string, finding: string, more: Partial<Work> = {}): Work => ({
+const orderWork = (item: string, finding: string, more: Partial<Work> = {}): Work => ({
   worker: 'orders',
   item,
   finding,
   ...more,
 })
-const allergen = (item: string, finding: string, more: Partial<Work> = {}): Work => ({
+const allergenWork = (item: string, finding: string, more: Partial<Work> = {}): Work => ({
   ...{ worker: 'allergens', item, finding },
   ...more,
 })
@@ -97,35 +97,37 @@ const quiet: PastTick = { summary: 'The inbox was empty.', works: [] }
 export const pastTicks: PastTick[] = [
   {
     summary: 'Read the order book for the first time.',
-    works: [order('The order book', 'It holds 38 open orders, all with a day and a name.')],
+    works: [orderWork('The order book', 'It holds 38 open orders, all with a day and a name.')],
     fact: 'The order book is `orders.csv`; its last column is the day of the pickup.',
   },
   quiet,
   {
     summary: 'Told Lena when her cake is ready.',
-    works: [order('Lena, order 2017', 'Her cake is ready on Friday at nine.', { draftsFor: 'Lena' })],
+    works: [orderWork('Lena, order 2017', 'Her cake is ready on Friday at nine.', { draftsFor: 'Lena' })],
   },
   {
     summary: 'Found no rye in the baguette.',
-    works: [allergen('Does the baguette hold rye?', 'It does not: the card lists wheat flour, water, salt and yeast.')],
+    works: [
+      allergenWork('Does the baguette hold rye?', 'It does not: the card lists wheat flour, water, salt and yeast.'),
+    ],
     fact: 'Recipe cards are numbered; the baguette is card 7.',
   },
   quiet,
   { outcome: 'failed', summary: 'The models were not reachable for eight minutes.', works: [] },
   {
     summary: 'Moved two orders that fell on a holiday.',
-    works: [order('Orders 2022 and 2025', 'Both fell on the holiday, and are now for the day after.')],
+    works: [orderWork('Orders 2022 and 2025', 'Both fell on the holiday, and are now for the day after.')],
   },
   quiet,
   { outcome: 'held', summary: 'Held: the bakery was closed.', works: [] },
   {
     summary: 'Asked whether the bakery delivers.',
-    works: [order('Does the bakery deliver?', 'Nothing in the order book or the charter says so.')],
+    works: [orderWork('Does the bakery deliver?', 'Nothing in the order book or the charter says so.')],
   },
   {
     summary: 'Sorted out a doubled order.',
     works: [
-      order(
+      orderWork(
         'Order 2036 came twice',
         'The second one is an hour younger and has the same basket, so it is marked as a copy.',
       ),
@@ -134,7 +136,7 @@ export const pastTicks: PastTick[] = [
   {
     summary: 'Answered two questions about nuts.',
     works: [
-      allergen('Nuts in the cinnamon bun?', 'None in the recipe, but the tray is shared with the walnut loaf.', {
+      allergenWork('Nuts in the cinnamon bun?', 'None in the recipe, but the tray is shared with the walnut loaf.', {
         draftsFor: 'Priya',
       }),
     ],
@@ -143,7 +145,7 @@ export const pastTicks: PastTick[] = [
   {
     summary: 'The cinnamon bun leaves the oven at half past seven.',
     works: [
-      order(
+      orderWork(
         'When are the buns warm?',
         'The first **cinnamon buns** leave the oven at half past seven, the second batch at ten.',
         {
@@ -157,7 +159,7 @@ export const pastTicks: PastTick[] = [
   {
     summary: 'One order needs a new day, and the seeded loaf may hold sesame.',
     works: [
-      allergen(
+      allergenWork(
         'Is there sesame in the seeded loaf?',
         'The card lists sunflower and flax. The mix has changed since, so **sesame cannot be ruled out**.',
         {
@@ -166,7 +168,7 @@ export const pastTicks: PastTick[] = [
           draftsFor: 'Maya',
         },
       ),
-      order(
+      orderWork(
         'Jonas, order 2041',
         'Order 2041 is for a Monday, on which the bakery is closed. Tuesday at seven is free.',
         {

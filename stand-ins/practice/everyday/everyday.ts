@@ -12,8 +12,8 @@ export const everyday: Share = {
     world.config.set('MARLO_MODEL', PRACTICE)
     world.config.set('MARLO_TELEMETRY_ENABLED', false)
     const dirs: string[] = []
-    for (const { projectName: name, projectFiles: files, chats } of [bakery, garden]) {
-      const cwd = home.addProject(name, files)
+    for (const { projectName, projectFiles, chats } of [bakery, garden]) {
+      const cwd = home.addProject(projectName, projectFiles)
       for (const chat of chats) await addPastChat(world, { ...chat, cwd })
       dirs.push(cwd)
     }

@@ -25,7 +25,7 @@ interface Job {
 
 const isOpen = ({ record }: Job) => record.ended_at === undefined
 const isRunning = (job: Job) => isOpen(job) && job.ranSince !== undefined
-const refusal = (reason: string) => refusedError(reason, { reason })
+const jobRefusal = (reason: string) => refusedError(reason, { reason })
 
 function logOf(job: Job): string {
   if (job.became) return logOf(job.became)
@@ -109,7 +109,7 @@ export function simulateJobs(world: World, pace: { seconds: number }, macs: () =
   const heldBy = (nodeId: string) => {
     moveOn()
     const mac = macs().find((known) => known.nodeId === nodeId)
-    if (!mac || mac.isUnreadable) throw refusal('That Mac can’t be reached.')
+    if (!mac || mac.isUnreadable) throw jobRefusal('That Mac can’t be reached.')
     return jobs.filter(({ holder }) => holder === nodeId)
   }
   const find = ({ targetNodeId, jobId }: { targetNodeId: string; jobId: string }) => {
@@ -129,13 +129,13 @@ export function simulateJobs(world: World, pace: { seconds: number }, macs: () =
       }
     },
     '_marlo/unstable/quorvaneLink/jobsSubmit': ({ job: request, targetNodeId, strategy: wanted }) => {
-      if (!request.command.trim()) throw refusal('Enter a command for the job.')
+      if (!request.command.trim()) throw jobRefusal('Enter a command for the job.')
       moveOn()
       const { origin, strategy, needGb, takers, refusals } = place(request.heavy, request.need_mem_gb, wanted)
       const taker = takers.find(({ nodeId }) => !targetNodeId || nodeId === targetNodeId)?.nodeId
       if (taker) return { nodeId: taker, jobId: add(request, origin, taker, needGb).record.job_id }
       if (targetNodeId)
-        throw refusal(
+        throw jobRefusal(
           refusals.find(({ node_id }) => node_id === targetNodeId)?.reason ?? 'That Mac is not on the Link.',
         )
       const queuePosition = jobs.filter(({ record }) => record.queue).length + 1

@@ -19,7 +19,7 @@ interface LinkRecord {
   status?: Partial<LinkStatus> | null
 }
 
-const wish = (intent: LinkIntent['intent'], cause: LinkIntent['cause']): LinkIntent => ({
+const createLinkIntent = (intent: LinkIntent['intent'], cause: LinkIntent['cause']): LinkIntent => ({
   intent,
   cause,
   updatedAt: new Date().toISOString(),
@@ -32,7 +32,7 @@ export function simulateSignIn(engine: Engine): Area {
   const { macs, world } = engine
   const kept = world.part<LinkRecord>('link', () => ({
     email: 'you@practice.example',
-    intent: wish('connected', 'userConnect'),
+    intent: createLinkIntent('connected', 'userConnect'),
   }))
   const startedAt = new Date().toISOString()
   let sent: { email: string; expiresAt: string } | undefined
@@ -117,16 +117,16 @@ export function simulateSignIn(engine: Engine): Area {
       isConnecting = false
       if (kept.value.email === null) throw refusedError('Sign in to Quorvane Link first.')
       managesSinceConnect = macs.self.allows.manage
-      change({ intent: wish('connected', 'userConnect') })
+      change({ intent: createLinkIntent('connected', 'userConnect') })
       return status()
     },
     '_marlo/unstable/quorvaneLink/disconnect': () => {
-      change({ intent: wish('disconnected', 'userDisconnect') })
+      change({ intent: createLinkIntent('disconnected', 'userDisconnect') })
       return status()
     },
     '_marlo/unstable/quorvaneLink/logout': () => {
       sent = undefined
-      change({ email: null, intent: wish('disconnected', 'userLogout') })
+      change({ email: null, intent: createLinkIntent('disconnected', 'userLogout') })
       return status()
     },
   }

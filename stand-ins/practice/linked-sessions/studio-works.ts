@@ -11,7 +11,7 @@ export const MEDIA: Record<string, () => Buffer> = {
   jingle: () => createTonesWav([392, 494, 587, 784], 0.4),
 }
 
-const attachment = (id: string, kind: 'image' | 'audio', format: string): ControllerAttachment => ({
+const createAttachment = (id: string, kind: 'image' | 'audio', format: string): ControllerAttachment => ({
   id,
   kind,
   name: `${id}.${format}`,
@@ -19,7 +19,12 @@ const attachment = (id: string, kind: 'image' | 'audio', format: string): Contro
   size_bytes: MEDIA[id]!().length,
 })
 
-const entry = (work_id: string, title: string, minutesAgo: number, more: Partial<WorkEntry> = {}): WorkEntry => ({
+const createWorkEntry = (
+  work_id: string,
+  title: string,
+  minutesAgo: number,
+  more: Partial<WorkEntry> = {},
+): WorkEntry => ({
   work: { owner_node_id: STUDIO_ID, kind: 'chat', work_id },
   store_generation: GENERATION,
   revision: 1,
@@ -81,14 +86,14 @@ export function studioWorks(messages: number): SharedWork[] {
     return textItem(`scene-${at}`, at % 2 ? 'assistant' : 'user', text, minutesAgo(10 + messages - at))
   })
   const text = 'Here are the poster and the jingle.'
-  const attachments = [attachment('poster', 'image', 'png'), attachment('jingle', 'audio', 'wav')]
+  const attachments = [createAttachment('poster', 'image', 'png'), createAttachment('jingle', 'audio', 'wav')]
   const trailer = new SharedWork(
-    entry('trailer', 'Cut the harbour trailer', 5, { last_event: { text } }),
+    createWorkEntry('trailer', 'Cut the harbour trailer', 5, { last_event: { text } }),
     [...history, { ...textItem('media', 'assistant', text, minutesAgo(5)), attachments }],
     [...requests],
   )
   const backup = new SharedWork(
-    entry('backup', 'Nightly backup of the footage', 40, {
+    createWorkEntry('backup', 'Nightly backup of the footage', 40, {
       work: { owner_node_id: STUDIO_ID, kind: 'loop', work_id: 'backup' },
       state: 'running',
       capabilities: ['note', 'pause', 'resume', 'tick'],
@@ -96,5 +101,9 @@ export function studioWorks(messages: number): SharedWork[] {
     [],
   )
   for (let day = 40; day > 0; day--) backup.log(`Copied ${12 + (day % 7)} new clips.`, minutesAgo(day * 1440))
-  return [trailer, backup, new SharedWork(entry('budget', 'Last year’s budget', 90_000, { archived: true }), [])]
+  return [
+    trailer,
+    backup,
+    new SharedWork(createWorkEntry('budget', 'Last year’s budget', 90_000, { archived: true }), []),
+  ]
 }

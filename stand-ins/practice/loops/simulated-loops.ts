@@ -92,7 +92,7 @@ function ticksFromChat({ entries }: Session, id: string) {
   return prompts
 }
 
-function recordOf(played: SimulatedLoop, id: string, prompts: ReturnType<typeof ticksFromChat>): LoopRecord {
+function loopRecordOf(played: SimulatedLoop, id: string, prompts: ReturnType<typeof ticksFromChat>): LoopRecord {
   const { goal, template, standing } = played
   const timeOf = (tick: number, seconds = 0) => new Date((prompts[tick]!.created + seconds) * 1000).toISOString()
   const ticks = played.ticks.map(
@@ -141,7 +141,7 @@ export const loops: Share = {
         ]),
       })
       const id = `lp_0000000${at + 1}`
-      const loop = recordOf(played, id, ticksFromChat(session, id))
+      const loop = loopRecordOf(played, id, ticksFromChat(session, id))
       keep(session.facts.id, JSON.stringify({ loop }))
       record.value.loops[session.facts.id] = loop
     }
@@ -160,7 +160,7 @@ export const loops: Share = {
     for (const [sessionId, loop] of Object.entries(value.loops)) {
       const kept = engine.loops.read(sessionId).loop
       if (kept?.id === loop.id && kept.statusReason?.kind === 'closed')
-        engine.loops.put(sessionId, structuredClone(loop))
+        engine.loops.storeLoop(sessionId, structuredClone(loop))
     }
     return {}
   },

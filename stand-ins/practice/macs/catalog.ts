@@ -23,7 +23,7 @@ type Traits = Partial<Pick<SimulatedModel, 'activeBytes' | 'nativeContext' | 'fa
   headDim?: number
 }
 
-function model(id: string, gb: number, layers: number, traits: Traits = {}): SimulatedModel {
+function createModel(id: string, gb: number, layers: number, traits: Traits = {}): SimulatedModel {
   const { stateLayers = 0, headDim = 128, ...more } = traits
   const attentionLayers = layers - stateLayers
   const bf16BytesPerToken = attentionLayers * 8 * headDim * 4
@@ -42,11 +42,11 @@ function model(id: string, gb: number, layers: number, traits: Traits = {}): Sim
     arch: id.split('/')[1]!.split('-')[0]!.toLowerCase(),
     kvCache: { attentionLayers, stateLayers, slidingLayers: 0, kvHeads: 8, headDim, bf16BytesPerToken, ...compressed },
     ...more,
-    facts: { hybrid: stateLayers > 0, thinking: thinking(), ...more.facts },
+    facts: { hybrid: stateLayers > 0, thinking: thinkingTraits(), ...more.facts },
   }
 }
 
-function thinking(thinkingSwitch?: string, ...effortLevels: string[]) {
+function thinkingTraits(thinkingSwitch?: string, ...effortLevels: string[]) {
   const thinks = thinkingSwitch !== undefined
   return {
     thinkingSwitch,
@@ -57,7 +57,7 @@ function thinking(thinkingSwitch?: string, ...effortLevels: string[]) {
   }
 }
 
-const agreement = (share: number, identicalAnswers: number, decodeTpsRatio?: number) => ({
+const kvCacheAgreement = (share: number, identicalAnswers: number, decodeTpsRatio?: number) => ({
   agreement: share,
   identicalAnswers,
   retrievalFound: true,
@@ -66,12 +66,12 @@ const agreement = (share: number, identicalAnswers: number, decodeTpsRatio?: num
 })
 
 export const catalog: SimulatedModel[] = [
-  model(MODELS.small, 2.4, 36, { facts: { thinking: thinking('enable_thinking') } }),
-  model(MODELS.thisMacOnly, 15.2, 64, {
+  createModel(MODELS.small, 2.4, 36, { facts: { thinking: thinkingTraits('enable_thinking') } }),
+  createModel(MODELS.thisMacOnly, 15.2, 64, {
     stateLayers: 48,
     nativeContext: 131_072,
     facts: {
-      thinking: thinking('enable_thinking', 'low', 'medium', 'high'),
+      thinking: thinkingTraits('enable_thinking', 'low', 'medium', 'high'),
       hasMtpHead: true,
       hasNgramTable: true,
       hearsAudio: true,
@@ -79,36 +79,36 @@ export const catalog: SimulatedModel[] = [
         measuredAt: '2026-03-14',
         engine: 'practice',
         prompts: 24,
-        noiseFloor: agreement(0.996, 23),
-        int8: agreement(0.991, 22, 0.97),
-        int4: agreement(0.942, 15, 0.93),
+        noiseFloor: kvCacheAgreement(0.996, 23),
+        int8: kvCacheAgreement(0.991, 22, 0.97),
+        int4: kvCacheAgreement(0.942, 15, 0.93),
         source: 'the practice world',
       },
     },
   }),
-  model(MODELS.studioOnly, 39.5, 80, { nativeContext: 65_536 }),
-  model(MODELS.needsBoth, 90, 60, { stateLayers: 44, nativeContext: 131_072, activeBytes: 14 * GB }),
-  model(MODELS.tooLarge, 270, 62, {
+  createModel(MODELS.studioOnly, 39.5, 80, { nativeContext: 65_536 }),
+  createModel(MODELS.needsBoth, 90, 60, { stateLayers: 44, nativeContext: 131_072, activeBytes: 14 * GB }),
+  createModel(MODELS.tooLarge, 270, 62, {
     headDim: 80,
     nativeContext: 262_144,
     activeBytes: 20 * GB,
     facts: { hasNgramTable: true, ngramTableAutoOn: true },
   }),
-  model(MODELS.halfDownloaded, 15.6, 40),
-  model('practice/Wren-4B-8bit', 4.4, 36),
-  model('practice/Heron-27B-8bit', 28.8, 64, { stateLayers: 48, nativeContext: 131_072 }),
-  model('practice/Plover-14B-4bit', 8.3, 40),
-  model('practice/Finch-1B-4bit', 0.7, 16),
-  model('hedgerow/Finch-1B-bf16', 2.5, 16),
-  model('hedgerow/Finch-3B-Coder-4bit', 1.8, 28),
-  model('hedgerow/Swift-8B-4bit', 4.6, 32),
-  model('hedgerow/Swift-8B-6bit', 6.6, 32),
-  model('hedgerow/Swift-8B-8bit', 8.6, 32),
-  model('tidewater/Tern-12B-4bit', 6.9, 48),
-  model('tidewater/Tern-12B-Vision-8bit', 13.4, 48),
-  model('tidewater/Tern-32B-Long-Context-Reasoning-Distilled-Preview-6bit', 26.1, 64, { nativeContext: 262_144 }),
-  model('tidewater/Osprey-70B-6bit', 57.3, 80),
-  model('tidewater/Wren-4B-Translate-bf16', 8.1, 36),
+  createModel(MODELS.halfDownloaded, 15.6, 40),
+  createModel('practice/Wren-4B-8bit', 4.4, 36),
+  createModel('practice/Heron-27B-8bit', 28.8, 64, { stateLayers: 48, nativeContext: 131_072 }),
+  createModel('practice/Plover-14B-4bit', 8.3, 40),
+  createModel('practice/Finch-1B-4bit', 0.7, 16),
+  createModel('hedgerow/Finch-1B-bf16', 2.5, 16),
+  createModel('hedgerow/Finch-3B-Coder-4bit', 1.8, 28),
+  createModel('hedgerow/Swift-8B-4bit', 4.6, 32),
+  createModel('hedgerow/Swift-8B-6bit', 6.6, 32),
+  createModel('hedgerow/Swift-8B-8bit', 8.6, 32),
+  createModel('tidewater/Tern-12B-4bit', 6.9, 48),
+  createModel('tidewater/Tern-12B-Vision-8bit', 13.4, 48),
+  createModel('tidewater/Tern-32B-Long-Context-Reasoning-Distilled-Preview-6bit', 26.1, 64, { nativeContext: 262_144 }),
+  createModel('tidewater/Osprey-70B-6bit', 57.3, 80),
+  createModel('tidewater/Wren-4B-Translate-bf16', 8.1, 36),
 ]
 
 export function simulatedModel(id: string): SimulatedModel {

@@ -2,7 +2,7 @@ import type { BrowseHit } from '../../../src/shared/protocol/mlx-engine/models.t
 import type { Hub } from '../../engine/macs/mac.ts'
 import { catalog, filesOf, type SimulatedModel, simulatedModel } from './catalog.ts'
 
-const PAGE = 12
+const PAGE_SIZE = 12
 const DAY_MS = 86_400_000
 const NEWEST = Date.UTC(2026, 5, 1)
 
@@ -12,7 +12,7 @@ const LICENCES: Record<string, Pick<BrowseHit, 'license' | 'licenseName' | 'lice
   tidewater: { license: 'other', licenseName: 'tidewater-community', licenseLink: 'LICENSE' },
 }
 
-function hitOf(model: SimulatedModel): BrowseHit {
+function toBrowseHit(model: SimulatedModel): BrowseHit {
   const { id, arch, sizeBytes } = model
   const rank = catalog.indexOf(model)
   const author = id.split('/')[0]!
@@ -54,18 +54,18 @@ export const simulatedHub: Hub = {
   browse: ({ query, sort, cursor, limit, author, quant, arch }) => {
     const words = query?.toLowerCase().split(/\s+/) ?? []
     const hits = catalog
-      .map(hitOf)
+      .map(toBrowseHit)
       .filter((hit) => words.every((word) => hit.id.toLowerCase().includes(word)))
       .filter((hit) => (!author || hit.author === author) && (!quant || hit.quant === quant))
       .filter((hit) => !arch || hit.arch === arch)
     if (sort === 'newest') hits.sort((a, b) => b.createdAt!.localeCompare(a.createdAt!))
     const from = Number(cursor) || 0
-    const to = from + Math.min(limit || PAGE, PAGE)
+    const to = from + Math.min(limit || PAGE_SIZE, PAGE_SIZE)
     return { hits: hits.slice(from, to), nextCursor: to < hits.length ? String(to) : undefined }
   },
   filters: () => {
     const wordsOf = (key: 'quant' | 'arch' | 'author') =>
-      [...new Set(catalog.map((model) => hitOf(model)[key]!))].sort()
+      [...new Set(catalog.map((model) => toBrowseHit(model)[key]!))].sort()
     return {
       quants: wordsOf('quant'),
       archs: wordsOf('arch'),
@@ -76,7 +76,7 @@ export const simulatedHub: Hub = {
   },
   card: (repoId) => {
     const model = simulatedModel(repoId)
-    const { id, author, quant, arch, sizeBytesEstimate, ...facts } = hitOf(model)
+    const { id, author, quant, arch, sizeBytesEstimate, ...facts } = toBrowseHit(model)
     const files = filesOf(model)
     return { ...facts, readmeMarkdown: readme(model), readmeTruncated: false, files, totalBytes: model.sizeBytes }
   },

@@ -68,17 +68,24 @@ export interface MacRecord {
   machine?: Partial<MemoryMachine> | null
 }
 
-const app = (label: string, gb: number, more?: Partial<SimulatedApp>): SimulatedApp => ({
+const createApp = (label: string, gb: number, more?: Partial<SimulatedApp>): SimulatedApp => ({
   bundleId: `example.practice.${label.toLowerCase().replaceAll(' ', '-')}`,
   label,
   bytes: gb * GB,
   ...more,
 })
 
-const anyMac = () => ({ online: true, allows: {}, systemBytes: 6 * GB, otherEngines: [], wiredLimitMb: 0, pace: 1 })
+const macDefaults = () => ({
+  online: true,
+  allows: {},
+  systemBytes: 6 * GB,
+  otherEngines: [],
+  wiredLimitMb: 0,
+  pace: 1,
+})
 
 export const thisMacRecord = (): MacRecord => ({
-  ...anyMac(),
+  ...macDefaults(),
   nodeId: THIS_MAC_ID,
   name: 'Laptop',
   hostname: 'laptop.local',
@@ -86,7 +93,12 @@ export const thisMacRecord = (): MacRecord => ({
   cores: 16,
   bandwidthGbs: 546,
   totalBytes: 64 * GIB,
-  apps: [app('Browser', 9), app('Photo Editor', 6.5), app('Virtual Machine', 3.5, { stays: true }), app('Mail', 1)],
+  apps: [
+    createApp('Browser', 9),
+    createApp('Photo Editor', 6.5),
+    createApp('Virtual Machine', 3.5, { stays: true }),
+    createApp('Mail', 1),
+  ],
   diskTotalBytes: 2000 * GB,
   diskUsedBytes: 640 * GB,
   models: [MODELS.small, MODELS.thisMacOnly, MODELS.needsBoth, MODELS.tooLarge],
@@ -94,7 +106,7 @@ export const thisMacRecord = (): MacRecord => ({
 })
 
 export const studioRecord = (): MacRecord => ({
-  ...anyMac(),
+  ...macDefaults(),
   nodeId: STUDIO_ID,
   name: 'Studio',
   hostname: 'studio.local',
@@ -102,7 +114,7 @@ export const studioRecord = (): MacRecord => ({
   cores: 28,
   bandwidthGbs: 819,
   totalBytes: 96 * GIB,
-  apps: [app('Video Editor', 7), app('Browser', 3)],
+  apps: [createApp('Video Editor', 7), createApp('Browser', 3)],
   diskTotalBytes: 4000 * GB,
   diskUsedBytes: 900 * GB,
   models: [MODELS.small, MODELS.studioOnly, MODELS.needsBoth],

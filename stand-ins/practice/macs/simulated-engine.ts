@@ -98,7 +98,7 @@ export class SimulatedEngine {
     this.#run?.end.abort(refusedError(why))
     this.#run?.server?.stop(why)
     this.#run = this.#loading = this.#failed = undefined
-    this.lock.forget()
+    this.lock.resetLock()
   }
 
   async #load(run: Run, isAtOnce: boolean): Promise<Way> {

@@ -39,7 +39,7 @@ export class SimulatedServer implements InferenceServer {
   readonly capacity: number
   readonly #plan: ServerPlan
   readonly #around: ServerSurroundings
-  readonly #http = createServer((request, response) => this.#answer(request, response))
+  readonly #http = createServer((request, response) => this.#handleRequest(request, response))
   readonly #relayPath = `/relay/${randomBytes(16).toString('hex')}`
   readonly #startedAt = Date.now()
   readonly #requests = new Set<SimulatedRequest>()
@@ -109,11 +109,11 @@ export class SimulatedServer implements InferenceServer {
       return await request.play(this.#around, () => this.#active.indexOf(request) < this.capacity)
     } finally {
       if (request.completionTokens > 0) this.#cache.set(chat, request.promptTokens + request.completionTokens)
-      void request.leave(this.#around.record).then(() => this.#count(request))
+      void request.simulateRelease(this.#around.record).then(() => this.#countFinished(request))
     }
   }
 
-  #count(request: SimulatedRequest) {
+  #countFinished(request: SimulatedRequest) {
     this.#requests.delete(request)
     this.#totals.requests++
     this.#totals.prompt += request.promptTokens
@@ -122,7 +122,7 @@ export class SimulatedServer implements InferenceServer {
     if (request.cachedTokens > 0) this.#totals.hits++
   }
 
-  #answer({ url }: IncomingMessage, response: ServerResponse) {
+  #handleRequest({ url }: IncomingMessage, response: ServerResponse) {
     const isRelayed = url === `${this.#relayPath}/v1/status`
     if (!isRelayed && url !== '/v1/status') return sendText(response, 404, 'Not Found')
     if (isRelayed && this.#around.whyRelayIsDown()) return void response.destroy()
@@ -130,10 +130,10 @@ export class SimulatedServer implements InferenceServer {
     if (fault === 'error') sendText(response, 500, 'Internal Server Error')
     else if (fault === 'junk') sendText(response, 200, '<html>')
     else if (fault === 'bare') sendJson(response, { status: 'idle' })
-    else if (fault !== 'hang') sendJson(response, this.#status())
+    else if (fault !== 'hang') sendJson(response, this.#statusResponse())
   }
 
-  #status() {
+  #statusResponse() {
     const totals = this.#totals
     const waiting = this.#active.filter(({ phase }) => phase === 'queued').length
     const { temperature, topP, topK, minP, repetitionPenalty, presencePenalty, frequencyPenalty } =
@@ -150,7 +150,7 @@ export class SimulatedServer implements InferenceServer {
       total_requests_processed: totals.requests,
       total_prompt_tokens: totals.prompt,
       total_completion_tokens: totals.completion,
-      requests: [...this.#requests].map((request) => request.row()),
+      requests: [...this.#requests].map((request) => request.statusRow()),
       sampling_defaults: {
         profile: {
           temperature,

@@ -1,5 +1,5 @@
 import type {
-  BehindSwitch,
+  ChatWaitingForSwitch,
   NodeEntry,
   NodesResidency,
   ResidencyState,
@@ -10,7 +10,7 @@ import { type ServingWay, waysOf } from '../across-macs/ways.ts'
 import { simulatedMacsOf } from '../macs/simulated-macs.ts'
 import { loadSummaryOf } from './load-times.ts'
 import { isSameWay, placedOf, wayName } from './node-ways.ts'
-import { type Refusal, refusalOf, servesOther } from './refusals.ts'
+import { type Refusal, servingOtherRefusal, whyLoadRefused } from './refusals.ts'
 import { chatName, type NodeWish, type Step, type SwitchQueue } from './switch-queue.ts'
 
 export function reasonToWait({ def: { name } }: NodeEntry, step: Step): string {
@@ -37,7 +37,7 @@ export function residencyOf(
   nodes: NodeEntry[],
   refused: Map<string, { wish: NodeWish; refusal: Refusal }>,
 ): NodesResidency {
-  const { present, switching } = line
+  const { currentWay: present, switching } = line
   const waiting = line.wishes.map((wish) => ({ wish, step: line.stepOf(wish) }))
 
   /**
@@ -50,7 +50,7 @@ export function residencyOf(
     if (!last || !wanted || !isSameWay(wanted, placedOf(last.wish.node))) return undefined
     if (last.refusal.code === 'servingOther') {
       const facts = line.servingOther(last.wish)
-      return facts && servesOther(facts)
+      return facts && servingOtherRefusal(facts)
     }
     if (last.refusal.code === 'loadFailed') {
       const macs = wanted.placement.nodes.map((ref) => simulatedMacsOf(engine).find(ref))
@@ -58,7 +58,7 @@ export function residencyOf(
     }
     // If the model or a Mac is missing, the node's card already says so and suggests a solution, so the refusal isn't
     // shown as well.
-    const now = refusalOf(engine, wanted, nodes)
+    const now = whyLoadRefused(engine, wanted, nodes)
     return now?.code === last.refusal.code && now.code !== 'needsStep' ? now : undefined
   }
 
@@ -89,7 +89,7 @@ export function residencyOf(
     return { kind: 'notRunning', otherWay: other && !isSameWay(other, wanted) ? wayName(other) : null }
   }
 
-  const behindSwitches = waiting.flatMap(({ wish: { node, turn }, step }): BehindSwitch[] => {
+  const behindSwitches = waiting.flatMap(({ wish: { node, turn }, step }): ChatWaitingForSwitch[] => {
     if (step.kind !== 'behind' || !turn) return []
     const { id: switchTo, name: switchToName } = step.first.node.def
     const chats = step.first.turn ? [chatName(step.first.turn.session)] : []

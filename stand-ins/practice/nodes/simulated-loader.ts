@@ -1,11 +1,11 @@
 import { isPoolModel, slugMachineName } from '../../../src/shared/nodes/pool-names.ts'
-import { servingOtherRuleOf } from '../../../src/shared/nodes/roles.ts'
+import { busyMacRuleOf } from '../../../src/shared/nodes/roles.ts'
 import type { NodeEntry } from '../../../src/shared/protocol/nodes.ts'
 import type { Engine } from '../../engine/engine.ts'
 import { placementRefOf } from '../../engine/macs/mac.ts'
 import { peerOf, type Way } from '../../engine/macs/way.ts'
 import { type Loader, type NodeRequest, NodeSkipped, type ReadyNode } from '../../engine/nodes/loader.ts'
-import { shouldPractiseSubRecipes } from '../../engine/recipes/practise-sub-recipes.ts'
+import { shouldCallEachSubRecipe } from '../../engine/recipes/practice-sub-recipes.ts'
 import { scenesIn } from '../../engine/turns/practice-model.ts'
 import { scenes } from '../../engine/turns/scenes.ts'
 import type { Turn } from '../../engine/turns/turn.ts'
@@ -14,7 +14,7 @@ import { waysOf } from '../across-macs/ways.ts'
 import { simulatedMacsOf } from '../macs/simulated-macs.ts'
 import { loadHistoryOf } from './load-times.ts'
 import { isSameWay, placedOf } from './node-ways.ts'
-import { type Refusal, servesOther } from './refusals.ts'
+import { type Refusal, servingOtherRefusal } from './refusals.ts'
 import { reasonToWait, residencyOf } from './residency.ts'
 import { type NodeWish, SwitchQueue } from './switch-queue.ts'
 
@@ -50,7 +50,7 @@ export function simulatedLoader(engine: Engine): Loader {
   async function answer(node: NodeEntry, way: Way, turn: Turn) {
     turn.setModel(way.modelId)
     const isDelegating = scenesIn(turn.text).some(({ scene }) => scene === scenes.delegate)
-    if (isDelegating || shouldPractiseSubRecipes(turn)) return answerWithHelpers(node, turn)
+    if (isDelegating || shouldCallEachSubRecipe(turn)) return answerWithHelpers(node, turn)
     const written = turn.outputTokens
     await macs.answerWith(way, turn, (why) => {
       if (turn.outputTokens > written) return
@@ -76,7 +76,7 @@ export function simulatedLoader(engine: Engine): Loader {
     node,
     turn,
     session,
-    isPatient: servingOtherRuleOf(chain) === 'wait',
+    isPatient: busyMacRuleOf(chain) === 'wait',
   })
 
   return {
@@ -89,16 +89,16 @@ export function simulatedLoader(engine: Engine): Loader {
     },
 
     stateOf: (node, demand) => {
-      const { present, switching, replying } = line
+      const { currentWay: present, switching, replyingTurns: replying } = line
       const wanted = placedOf(node)
       if (!wanted && !present && !switching) return down()
       if (!wanted || (present?.isReady && isSameWay(present, wanted)))
         return demand.chain.when === 'overflow' && replying.length > 0 ? 'busy' : 'servable'
       const { chain } = demand
       const wish = wishOf(node, demand)
-      const facts = chain.ifNotLoaded === 'load' && servingOtherRuleOf(chain) === 'useNext' && line.servingOther(wish)
+      const facts = chain.ifNotLoaded === 'load' && busyMacRuleOf(chain) === 'useNext' && line.servingOther(wish)
       if (!facts) return 'notLoaded'
-      const refusal = servesOther(facts)
+      const refusal = servingOtherRefusal(facts)
       // If the chain has a next node, this isn't a refusal: the next node answers the chat, and the user sees which
       // node it was.
       return chain.chain.length > 1 ? new NodeSkipped(refusal.reason, { servingOther: facts }) : refuse(wish, refusal)

@@ -7,7 +7,7 @@ import type { Share } from '../share.ts'
 import { NODES, STRATEGY } from './node-ids.ts'
 import { simulatedLoader } from './simulated-loader.ts'
 
-const onMac = (id: string, name: string, model: string, mac: string) =>
+const macNodeEntry = (id: string, name: string, model: string, mac: string) =>
   mlxNodeDefinition(id, {
     name,
     model,
@@ -27,8 +27,8 @@ export const simulatedNodes: Share = {
     config.set(NODES_KEY, {
       version: VERSION,
       defs: [
-        onMac(NODES.thisMac, 'Heron · this Mac', MODELS.thisMacOnly, 'local'),
-        onMac(NODES.studio, 'Osprey · Studio', MODELS.studioOnly, `link:${STUDIO_ID}`),
+        macNodeEntry(NODES.thisMac, 'Heron · this Mac', MODELS.thisMacOnly, 'local'),
+        macNodeEntry(NODES.studio, 'Osprey · Studio', MODELS.studioOnly, `link:${STUDIO_ID}`),
         providerNodeDefinition(NODES.cloud, { ...cloud, kind: 'cloud' }),
       ],
       strategies: [

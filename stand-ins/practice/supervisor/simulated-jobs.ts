@@ -22,13 +22,13 @@ export interface SimulatedJob {
 
 export const RUNNING_JOB = 'job-7f3a-pickup-slots'
 
-const contract = (effect: string, priority: string) => ({
+const createContract = (effect: string, priority: string) => ({
   labels: { effect, priority },
   takeover: { after_failed_nudges: 3, after_failed_gate_rounds: 2 },
 })
 
-const check = (id: string, reads: string, more: object = {}) => ({ id, required: true, reads, ...more })
-const proven = (id: string, how: string) => check(id, 'pass', { proof_id: `proof-${id}`, exit: 0, how })
+const createCheck = (id: string, reads: string, more: object = {}) => ({ id, required: true, reads, ...more })
+const provenCheck = (id: string, how: string) => createCheck(id, 'pass', { proof_id: `proof-${id}`, exit: 0, how })
 
 /** Together, these jobs show everything that a job's card can display. */
 export const simulatedJobs: SimulatedJob[] = [
@@ -37,10 +37,10 @@ export const simulatedJobs: SimulatedJob[] = [
     title: 'Let customers choose when they pick their order up',
     state: 'running',
     checks: [
-      proven('types', 'npx tsc --noEmit'),
-      check('unit-tests', 'fail', { proof_id: 'proof-unit-3', exit: 1, how: 'node --test' }),
-      check('no-monday-slots', 'stale', { proof_id: 'proof-mondays', exit: 0, how: 'node checks/mondays.js' }),
-      check('looks-right', 'not run', { required: false, how: 'Somebody looks at the order page' }),
+      provenCheck('types', 'npx tsc --noEmit'),
+      createCheck('unit-tests', 'fail', { proof_id: 'proof-unit-3', exit: 1, how: 'node --test' }),
+      createCheck('no-monday-slots', 'stale', { proof_id: 'proof-mondays', exit: 0, how: 'node checks/mondays.js' }),
+      createCheck('looks-right', 'not run', { required: false, how: 'Somebody looks at the order page' }),
     ],
     confidence: {
       ...{ measured: true, reached: 1, total: 4, claim_made: true, model_says: 3 },
@@ -59,7 +59,7 @@ export const simulatedJobs: SimulatedJob[] = [
     ],
     failed_nudges: 1,
     failed_gate_rounds: 1,
-    contract: contract('Locking', 'high'),
+    contract: createContract('Locking', 'high'),
     held_memory: ['The bakery is closed on Mondays.'],
     rided_lines: [
       '21:04 busy · 3 files changed · types pass',
@@ -95,7 +95,10 @@ export const simulatedJobs: SimulatedJob[] = [
     job_id: 'job-2c91-holiday-hours',
     title: 'Work out the opening hours of the holidays',
     state: 'stalled',
-    checks: [check('unit-tests', 'error', { exit: 137, how: 'node --test' }), check('holidays-listed', 'not run')],
+    checks: [
+      createCheck('unit-tests', 'error', { exit: 137, how: 'node --test' }),
+      createCheck('holidays-listed', 'not run'),
+    ],
     confidence: {
       ...{ measured: true, reached: 0, total: 2, claim_made: false, claimed: 1, failed: 1 },
       holding: ['No tool has run for 22 minutes.', '“unit-tests” was killed.'],
@@ -103,7 +106,7 @@ export const simulatedJobs: SimulatedJob[] = [
     },
     failed_nudges: 3,
     failed_gate_rounds: 1,
-    contract: contract('parallel', 'normal'),
+    contract: createContract('parallel', 'normal'),
     work: { verdict: 'idle', line: 'no tokens, no CPU and no output', idle_min: 22 },
     timeline: [
       [58, 'nudge_sent', { text: 'Go on, or say what you wait for.' }],
@@ -116,24 +119,24 @@ export const simulatedJobs: SimulatedJob[] = [
     job_id: 'job-90d5-menu-prices',
     title: 'Raise the prices of the menu by three percent',
     state: 'waiting',
-    checks: [check('totals', 'not run', { how: 'node checks/totals.js' })],
+    checks: [createCheck('totals', 'not run', { how: 'node checks/totals.js' })],
     confidence: { measured: false, holding: ['It waits until the Mac has 6 GB free.'], raise: ['Run “totals”.'] },
-    contract: contract('Parallel', 'low'),
+    contract: createContract('Parallel', 'low'),
   },
   {
     job_id: 'job-e0b2-basket-totals',
     title: 'Round the basket totals to whole cents',
     state: 'done',
     checks: [
-      proven('unit-tests', 'node --test'),
-      proven('types', 'npx tsc --noEmit'),
-      proven('no-new-packages', 'git diff --exit-code package.json'),
+      provenCheck('unit-tests', 'node --test'),
+      provenCheck('types', 'npx tsc --noEmit'),
+      provenCheck('no-new-packages', 'git diff --exit-code package.json'),
     ],
     confidence: {
       ...{ measured: true, reached: 3, total: 3, claim_made: true, model_says: 3, proven: 3 },
       checks: ['unit-tests', 'types', 'no-new-packages'].map((id) => ({ id, reads: 'proven' })),
     },
-    contract: contract('Locking', 'normal'),
+    contract: createContract('Locking', 'normal'),
     timeline: [
       [205, 'wake_delivered', { state: 'claimed' }],
       [204, 'proof_recorded', { by: 'check', validator: 'unit-tests', verdict: 'pass' }],
@@ -145,14 +148,17 @@ export const simulatedJobs: SimulatedJob[] = [
     job_id: 'job-14aa-order-mail',
     title: 'Word the mail that confirms an order',
     state: 'done',
-    checks: [check('reads-well', 'pass', { how: 'Somebody reads it' }), proven('spelling', 'npx cspell mail')],
+    checks: [
+      createCheck('reads-well', 'pass', { how: 'Somebody reads it' }),
+      provenCheck('spelling', 'npx cspell mail'),
+    ],
     confidence: {
       ...{ measured: true, reached: 2, total: 2, claim_made: true, model_says: 2, proven: 2 },
       checks: ['reads-well', 'spelling'].map((id) => ({ id, reads: 'proven' })),
       holding: ['“reads-well” passed without a proof row.'],
       raise: ['Give a verdict on “reads-well”.'],
     },
-    contract: contract('Parallel', 'low'),
+    contract: createContract('Parallel', 'low'),
   },
   {
     job_id: 'job-5d07-newsletter',

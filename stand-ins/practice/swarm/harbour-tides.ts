@@ -38,7 +38,7 @@ export const QUESTIONS: Question[] = [
   { question: 'Who reads the warnings, and where?', options: [], resolves: 'Where warnings go' },
 ]
 
-const write = (file: string, text: string): SimulatedCall => ({
+const writeCall = (file: string, text: string): SimulatedCall => ({
   tool: 'write',
   does: `${file}\n${text}`,
   result: `Wrote ${text.split('\n').length} lines to ${file}.`,
@@ -56,7 +56,7 @@ const FAILING = ` ✗ midnight.test.js (3 tests | 1 failed) 14ms
  Test Files  1 failed | 1 passed (2)
       Tests  1 failed | 11 passed (12)`
 
-const tests = (folder: string, result = PASSING): SimulatedCall => ({
+const testCall = (folder: string, result = PASSING): SimulatedCall => ({
   tool: 'shell',
   does: `cd ${folder} && npm test`,
   result: result === FAILING ? `${result}\nCommand exited with code 1` : result,
@@ -111,8 +111,8 @@ export function tasksOf(folder: string): SimulatedTask[] {
         thinks:
           'The others build on this, so it must start before anything else does. A static page needs no server of its own; the test runner can be the one that the project already has.',
         calls: [
-          write('index.html', '<!doctype html>\n<title>Harbour tides</title>\n<main id="tides"></main>'),
-          write('package.json', '{ "scripts": { "start": "vite", "test": "vitest run" } }'),
+          writeCall('index.html', '<!doctype html>\n<title>Harbour tides</title>\n<main id="tides"></main>'),
+          writeCall('package.json', '{ "scripts": { "start": "vite", "test": "vitest run" } }'),
         ],
         says: 'The page starts with `npm start` and shows an empty table. `npm test` finds no tests yet.',
       },
@@ -128,7 +128,7 @@ export function tasksOf(folder: string): SimulatedTask[] {
         thinks:
           'The heights come every six minutes, and the page wants only the turns. A turn is where the sign of the difference changes; a plateau counts once. At midnight the turn belongs to the day on which it is highest, as the harbour master writes it.\n\nLet me first write the case that is easy to get wrong: 28 March, when the clocks change at two.\n\n' +
           MIDNIGHTS,
-        calls: [write('src/heights.js', HEIGHTS), tests(folder, FAILING), tests(folder)],
+        calls: [writeCall('src/heights.js', HEIGHTS), testCall(folder, FAILING), testCall(folder)],
         says: yearOfTides(),
       },
     },
@@ -143,7 +143,7 @@ export function tasksOf(folder: string): SimulatedTask[] {
         thinks: 'The quay is at 5.10 m. A warning an hour ahead is of use; one for each tide of a storm is not.',
         calls: [
           { tool: 'shell', does: `cat ${folder}/src/heights.js`, result: HEIGHTS },
-          write(
+          writeCall(
             'src/warnings.js',
             'export const QUAY_M = 5.1\n\nexport const isUnderWater = (metres) => metres > QUAY_M',
           ),
@@ -177,7 +177,7 @@ export const SPLIT = { module: 'calendar', task: 'calendar', shards: ['calendar-
 export const shardScript = (shard: string): Script => ({
   ms: 5_000,
   thinks: `Only ${shard} is mine; what it hands over stands in the README of this part.`,
-  calls: [write(`src/${SPLIT.module}/${shard}.js`, `export function ${shard.replace('calendar-', '')}() {}`)],
+  calls: [writeCall(`src/${SPLIT.module}/${shard}.js`, `export function ${shard.replace('calendar-', '')}() {}`)],
   says: `${shard} is written, with a README that names what it exports.`,
 })
 
@@ -188,7 +188,7 @@ export const MERGE: Script = {
   says: 'Both parts are in `src/calendar.js`, and every export that was declared is there.',
 }
 
-export const integration = (folder: string): Script => ({
+export const integrationScript = (folder: string): Script => ({
   ms: 6_000,
   thinks: 'First start it as a person would. Then every link, then the printed page.',
   calls: [
@@ -198,7 +198,7 @@ export const integration = (folder: string): Script => ({
       result: 'ready in 210 ms\n  ➜  http://localhost:5180/',
     },
     { tool: 'shell', does: 'curl -s localhost:5180/print', result: '<title>Harbour tides</title>\n<p>undefined</p>' },
-    tests(folder),
+    testCall(folder),
   ],
   says: 'It starts, and every page answers. The printed page reads “undefined” where the height should be.',
 })

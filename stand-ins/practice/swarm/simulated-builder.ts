@@ -6,7 +6,7 @@ import type { Share } from '../share.ts'
 import { STORIES, type Story, simulateBuild } from './play-build.ts'
 import type { Pace } from './play-clock.ts'
 
-const ENDS = {
+const END_TEXTS = {
   passed: 'The build passed. Below the conversation you can see what was built and how to start it.',
   failed: 'The build finished, but not everything works. Below the conversation you can see what is left to fix.',
   died: 'The build stopped without warning. Vesk will notice the missing heartbeat in a moment.',
@@ -30,7 +30,7 @@ const simulatedBuilder = (engine: Engine): Model => ({
       pace: () => buildPace(engine).value,
       signal,
     })
-    turn.say(ENDS[end])
+    turn.say(END_TEXTS[end])
   },
 })
 

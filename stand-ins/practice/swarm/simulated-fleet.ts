@@ -31,7 +31,7 @@ export class SimulatedFleet {
     if (figures) figures.tool_calls += calls
   }
 
-  async on<T>(work: (node: SimulatedNode) => Promise<T>): Promise<T> {
+  async runOnFreeNode<T>(work: (node: SimulatedNode) => Promise<T>): Promise<T> {
     const node = this.#free.shift() ?? (await new Promise<SimulatedNode>((resolve) => this.#waiting.push(resolve)))
     const begun = Date.now()
     const figures = this.figures.get(node.name) ?? { dispatched: 0, tool_calls: 0, busy_ms: 0 }

@@ -7,9 +7,9 @@ vi.mock('../folders', () => import('../folders.fixture.ts'))
 import { inOwnFolder, write } from '../folders.fixture.ts'
 import { clearSlot } from '../runner/clear-slot.ts'
 import { findBenchmarkResult, finishBenchmarkBuild } from './finish-build.ts'
-import { readOwnRunId } from './own-run-id.ts'
+import { readLaunchRunId } from './launch-run-id.ts'
 import { readRunOutcome } from './run-evidence.ts'
-import { poolModelIdLabel } from './run-facts.ts'
+import { formatPoolModels } from './run-facts.ts'
 import { isRunId } from './run-id.ts'
 import { changeSessionIndex, readSessionIndex, updateSessionByLaunchKey } from './session-index.ts'
 import { type BenchmarkSessionRow, sessionRunFolder, upsertSessionRow } from './session-rows.ts'
@@ -142,7 +142,7 @@ test('a run id that leads elsewhere moves nothing', async () => {
 
 test('a run that calls itself by the id of another takes nothing from it', async () => {
   write(join(slotDir(), '.swarm/current-run.json'), { run_id: 'cloud-1' })
-  expect(await readOwnRunId({ startedAt: row().startedAt, slotDir: slotDir() })).toBeNull()
+  expect(await readLaunchRunId({ startedAt: row().startedAt, slotDir: slotDir() })).toBeNull()
   const earlier = row({
     runId: 'a',
     startedAt: '2026-12-25T10:00:00.000Z',
@@ -154,7 +154,7 @@ test('a run that calls itself by the id of another takes nothing from it', async
   write(inOwnFolder('work/sessions/a/verdict.json'), { score: 0.9 })
   write(join(slotDir(), '.swarm/current-run.json'), { run_id: 'a' })
   write(join(slotDir(), 'verdict.json'), { score: 0.1 })
-  expect(await readOwnRunId({ startedAt: row().startedAt, slotDir: slotDir() })).toBeNull()
+  expect(await readLaunchRunId({ startedAt: row().startedAt, slotDir: slotDir() })).toBeNull()
 
   await clearSlot(slotDir())
   const [first, second] = readSessionIndex()
@@ -184,5 +184,5 @@ test('a folder tells how its run ended', async () => {
 })
 
 test('a fleet is labelled by its models alone', () => {
-  expect(poolModelIdLabel(['mlx-qwen3-8b', 'qwen3-8b', 'llama-3-8b'])).toBe('qwen3-8b + llama-3-8b')
+  expect(formatPoolModels(['mlx-qwen3-8b', 'qwen3-8b', 'llama-3-8b'])).toBe('qwen3-8b + llama-3-8b')
 })

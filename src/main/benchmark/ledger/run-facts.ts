@@ -66,7 +66,7 @@ export async function readRunFacts(runFolder: string): Promise<RunFacts> {
 const MODEL_WORD = /\d+(\.\d+)?b(?=-|\b)|qwen|llama|mistral|gemma|deepseek|phi-|glm|minimax|granite/i
 
 /** The models of a swarm in one line. Drops prefixes that only say how a model is served. */
-export function poolModelIdLabel(ids: readonly string[]): string {
+export function formatPoolModels(ids: readonly string[]): string {
   const names = ids.map((id) => {
     const dash = id.indexOf('-', 1)
     const [start, rest] = [id.slice(0, dash), id.slice(dash + 1)]

@@ -12,11 +12,11 @@ interface ShotFile {
   isLegacy: boolean
 }
 
-const SCENARIO =
+const SCENARIO_SHOT_NAME =
   /^(\d+)-(loaded|synced|error|empty|mobile|boot|flow|viz|sb7[12]-(?:field|inspect-[a-z]+|live-update|final-inspector)|sb8-(?:initial|front|top|iso|kinematics|lift|rotation|final))\.png$/
 
 function parseShotName(file: string): ShotFile[] {
-  const [, epoch, scenario] = SCENARIO.exec(file) ?? []
+  const [, epoch, scenario] = SCENARIO_SHOT_NAME.exec(file) ?? []
   if (scenario) return [{ file, epoch: Number(epoch), scenario, isLegacy: false }]
   const [, view] = /^(sb8-(?:front|top|iso))\.png$/.exec(file) ?? []
   if (view) return [{ file, epoch: 0, scenario: view, isLegacy: true }]

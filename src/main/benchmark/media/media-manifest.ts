@@ -34,7 +34,7 @@ const FORGE_2_CAPTION = `${FULL_RECORDING} dashboard widget (before configuratio
  * Reads and checks a run's recordings. Never rejects: problems are returned as `error`, and one invalid recording
  * invalidates all of them. Lists pass `readCachedRecordingFacts`, so that unchanged files aren't read again.
  */
-export async function readMediaManifest(runDir: string, factsOf = readRecordingFacts): Promise<MediaManifestAnswer> {
+export async function readMediaManifest(runDir: string, readFacts = readRecordingFacts): Promise<MediaManifestAnswer> {
   try {
     const root = await realpath(runDir)
     const { schemaVersion, recording, scorerVersion, videos } = await readStoredManifest(root)
@@ -42,7 +42,7 @@ export async function readMediaManifest(runDir: string, factsOf = readRecordingF
       throw new Error('Unsupported graded-browser media manifest')
     const verified: EvidenceVideo[] = []
     for (const entry of videos) {
-      const video = await verifyRecording(root, recordOrEmpty(entry), factsOf)
+      const video = await verifyRecording(root, recordOrEmpty(entry), readFacts)
       const isFull = scorerVersion === 'forge-2.0' && video.caption.startsWith(FULL_RECORDING)
       verified.push(isFull ? { ...video, caption: FORGE_2_CAPTION } : video)
     }
@@ -55,13 +55,13 @@ export async function readMediaManifest(runDir: string, factsOf = readRecordingF
 async function verifyRecording(
   root: string,
   { file, mimeType, caption, sha256, bytes }: Record<string, unknown>,
-  factsOf: typeof readRecordingFacts,
+  readFacts: typeof readRecordingFacts,
 ): Promise<EvidenceVideo> {
   if (!isText(file) || !file || isAbsolute(file) || mimeType !== 'video/webm' || !isText(caption))
     throw new Error('Invalid video evidence entry')
   const path = await resolveInside(root, file)
   if (!path) throw new Error('Video evidence escapes its run directory')
-  const found = await factsOf(path)
+  const found = await readFacts(path)
   if (!found.isWebm) throw new Error('Video evidence is not WebM')
   if (found.sha256 !== sha256 || found.bytes !== bytes)
     throw new Error('Video evidence hash or size does not match its manifest')

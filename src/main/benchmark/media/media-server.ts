@@ -42,7 +42,7 @@ export class MediaEvidenceServer {
 
   #start() {
     const starting = new Promise<{ server: Server; port: number }>((resolve, reject) => {
-      const server = createServer((request, response) => this.#answer(request, response))
+      const server = createServer((request, response) => this.#respond(request, response))
       server.unref()
       server.once('error', reject)
       server.listen(0, '127.0.0.1', () => {
@@ -58,7 +58,7 @@ export class MediaEvidenceServer {
     return starting
   }
 
-  #answer({ url = '', method = '', headers }: IncomingMessage, response: ServerResponse): void {
+  #respond({ url = '', method = '', headers }: IncomingMessage, response: ServerResponse): void {
     const video = this.#videos.get(url.slice(1))
     if (!video || !['GET', 'HEAD'].includes(method)) return void response.writeHead(404).end()
     const { file, mimeType, bytes } = video

@@ -3,9 +3,9 @@ import { readFile } from 'node:fs/promises'
 import { isText } from '../../../shared/checks.ts'
 import { recordOrEmpty } from '../../../shared/is-record.ts'
 import { tryParseJson } from '../../../shared/parse-json.ts'
-import { createSilenceLimit } from '../silence-limit.ts'
+import { createInactivityTimeout } from '../inactivity-timeout.ts'
 import { surroundings } from '../surroundings.ts'
-import { PUBLICATION_LIMIT } from './evidence-clip.ts'
+import { MAX_PUBLISHED_BYTES } from './evidence-clip.ts'
 import type { EvidenceVideo } from './media-manifest.ts'
 
 const INVALID_HEADER_CHARACTERS = /[^\x20-\x7e\xa0-\xff]/g
@@ -17,7 +17,7 @@ export async function uploadEvidenceVideo(
   installId: string,
   scorerVersion: string,
 ): Promise<unknown> {
-  if (video.bytes > PUBLICATION_LIMIT)
+  if (video.bytes > MAX_PUBLISHED_BYTES)
     throw new Error(
       'The graded browser clip exceeds the 4 MiB publication limit; preserve the full recording and generate a smaller evidence clip.',
     )
@@ -25,7 +25,7 @@ export async function uploadEvidenceVideo(
   if (bytes.length !== video.bytes || createHash('sha256').update(bytes).digest('hex') !== video.sha256)
     throw new Error('Video evidence changed since validation')
 
-  const limit = createSilenceLimit()
+  const limit = createInactivityTimeout()
   try {
     const answer = await surroundings.fetch(new URL('/api/benchmark-media', boardUrl).href, {
       method: 'POST',

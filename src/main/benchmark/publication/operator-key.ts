@@ -19,11 +19,11 @@ const MAX_KEY_LENGTH = 256
 
 const keyPath = () => join(benchmarkRecordsDir(), 'operator-key.bin')
 
-let givenKey = ''
+let keyFromEnvironment = ''
 
 /** Removes the key from the environment, because every program that Vesk starts inherits the environment. */
 export function takeOperatorKeyFromEnvironment(env = process.env): void {
-  givenKey = env[KEY_VARIABLE]?.trim() ?? ''
+  keyFromEnvironment = env[KEY_VARIABLE]?.trim() ?? ''
   delete env[KEY_VARIABLE]
 }
 
@@ -60,7 +60,7 @@ export interface OperatorKey {
 const unusableKey = (problem: string): OperatorKey => ({ key: null, problem })
 
 /** Rejects a key that can't be sent in a header, because Electron's error message would quote it. */
-const checkSendable = (key: string): OperatorKey =>
+const validateOperatorKey = (key: string): OperatorKey =>
   /^[\x20-\x7e]+$/.test(key) ? { key } : unusableKey('it contains characters that can’t be sent')
 
 const originOf = (url: string) => (URL.canParse(url) ? new URL(url).origin : '')
@@ -72,8 +72,10 @@ const isSecureOrLocal = (url: string) => {
 
 /** Returns the key, or the reason why this board may not receive it. */
 export function readOperatorKey(board: string): OperatorKey {
-  if (givenKey)
-    return isSecureOrLocal(board) ? checkSendable(givenKey) : unusableKey("the board's address does not use https")
+  if (keyFromEnvironment)
+    return isSecureOrLocal(board)
+      ? validateOperatorKey(keyFromEnvironment)
+      : unusableKey("the board's address does not use https")
   let sealed: Buffer
   try {
     sealed = readFileSync(keyPath())
@@ -85,7 +87,7 @@ export function readOperatorKey(board: string): OperatorKey {
   if (!keychain) return unusableKey('keychain encryption is not available')
   try {
     const key = keychain.decryptString(sealed).trim()
-    return key ? checkSendable(key) : unusableKey('the saved operator key is empty')
+    return key ? validateOperatorKey(key) : unusableKey('the saved operator key is empty')
   } catch (error) {
     return unusableKey(errorText(error))
   }

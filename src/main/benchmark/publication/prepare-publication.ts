@@ -16,7 +16,7 @@ import { textOrEmpty } from '../../../shared/checks.ts'
 import { readCachedCatalog } from '../catalog/board-catalog.ts'
 import { boardUrl } from '../catalog/board-url.ts'
 import { findBenchmarkHarness } from '../harness/find-harness.ts'
-import { type FoundResult, findBenchmarkResult, isResultOfRow, shotSnapshotFolder } from '../ledger/finish-build.ts'
+import { type FoundResult, findBenchmarkResult, matchesRow, shotSnapshotFolder } from '../ledger/finish-build.ts'
 import { ensureInstallIdentity } from '../ledger/install-identity.ts'
 import { readPublishedMap } from '../ledger/published-map.ts'
 import { readSessionIndex } from '../ledger/session-index.ts'
@@ -61,7 +61,7 @@ async function chooseResult(runKey: string | undefined, isPreflight: boolean): P
   if (!runKey) {
     const result = await readLatestResult()
     if (!result) throw new PublishRefusal('no benchmark result to publish — run the benchmark first')
-    const row = readSessionIndex().find((known) => isResultOfRow(known)(result))
+    const row = readSessionIndex().find((known) => matchesRow(known)(result))
     return (row && (await findBenchmarkResult(row))) ?? { result, latest: true }
   }
   const row = readSessionIndex().find((known) => benchmarkRunKey(known) === runKey)

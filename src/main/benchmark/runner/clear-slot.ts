@@ -3,8 +3,8 @@ import { existsSync } from 'node:fs'
 import { mkdir, rename, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { benchmarkSessionsDir } from '../folders.ts'
-import { isRunIdAvailable } from '../ledger/own-run-id.ts'
-import { readRunEndTime, readRunOutcome, readSwarmRun } from '../ledger/run-evidence.ts'
+import { isRunIdAvailable } from '../ledger/launch-run-id.ts'
+import { readRunEndTime, readRunIdentity, readRunOutcome } from '../ledger/run-evidence.ts'
 import { isRunId } from '../ledger/run-id.ts'
 import { changeSessionIndex, readSessionIndex } from '../ledger/session-index.ts'
 import { type BenchmarkSessionRow, upsertSessionRow, withSlotCleared } from '../ledger/session-rows.ts'
@@ -20,7 +20,7 @@ export async function clearSlot(slotDir: string): Promise<void> {
 }
 
 async function archiveSlotRun(slotDir: string): Promise<void> {
-  const told = await readSwarmRun(slotDir)
+  const told = await readRunIdentity(slotDir)
   const isOwn = (row: BenchmarkSessionRow) => row.slot && row.slotDir === slotDir
   // Prefer the run id in the row, because the folder may no longer name the run.
   const known = readSessionIndex().findLast(isOwn)?.runId

@@ -4,7 +4,7 @@ import { hasValidVerdictScore } from '../../../shared/benchmark/verdict.ts'
 import { errorText } from '../../../shared/error-text.ts'
 import { mainLog } from '../../log/main-log.ts'
 import { finishBenchmarkBuild, recordScore } from '../ledger/finish-build.ts'
-import { readOwnRunId } from '../ledger/own-run-id.ts'
+import { readLaunchRunId } from '../ledger/launch-run-id.ts'
 import { readRecordInside } from '../ledger/record-files.ts'
 import { readRunOutcome } from '../ledger/run-evidence.ts'
 import { updateSessionByLaunchKey } from '../ledger/session-index.ts'
@@ -68,7 +68,7 @@ async function runPreparedBuild(build: PreparedBuild): Promise<BenchmarkResult> 
     return failWith(`Could not start the benchmark runner: ${message}`, message)
   }
 
-  const runId = (isActive() ? run.runId : command.runId) ?? (await readOwnRunId(launchKey))
+  const runId = (isActive() ? run.runId : command.runId) ?? (await readLaunchRunId(launchKey))
   const known = runId ? { runId } : {}
   const verdict = await readRecordInside(slotDir, 'verdict.json')
   if (run.cancelled) {

@@ -12,7 +12,7 @@ import { updateTray } from '../../engine-monitor/engine-watch.ts'
 import { mainLog } from '../../log/main-log.ts'
 import { benchmarkWorkDir } from '../folders.ts'
 import { followHarnessOutput, spawnWithWakeLock, waitForExit, writeHarnessPidFile } from '../harness/harness-process.ts'
-import { readOwnRunId } from '../ledger/own-run-id.ts'
+import { readLaunchRunId } from '../ledger/launch-run-id.ts'
 import { updateSessionByLaunchKey } from '../ledger/session-index.ts'
 import { pushToPages } from '../push-to-pages.ts'
 import { type ActiveBenchmarkRun, runState, throwIfLaunchCancelled } from '../run-state.ts'
@@ -133,7 +133,7 @@ function watchRunId(launchKey: PreparedBuild['launchKey'], onFound: (runId: stri
   const timer = setInterval(async () => {
     if (isReading) return
     isReading = true
-    const runId = await readOwnRunId(launchKey)
+    const runId = await readLaunchRunId(launchKey)
     isReading = false
     if (!runId) return
     clearInterval(timer)

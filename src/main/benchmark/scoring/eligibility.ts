@@ -47,7 +47,7 @@ function completionReceiptProblem(
   if (!isWhole) return 'The original scoring inputs are incomplete.'
 }
 
-const VERSIONS = new Intl.ListFormat('en-GB').format(rescorableVersions.map(scorerDisplayName))
+const RESCORABLE_VERSION_NAMES = new Intl.ListFormat('en-GB').format(rescorableVersions.map(scorerDisplayName))
 
 export const stripPilotSuffix = (scorerVersion: string) => scorerVersion.replace(/-rc$/, '')
 
@@ -65,7 +65,9 @@ export function scoringRetryEligibility(
   const regrades = isClipMissing && row.outcome === 'finished' && benchmarkFamilyOf(row.scorerVersion) === 'forge'
   const version = regrades ? stripPilotSuffix(row.scorerVersion) : row.scorerVersion
   if (!rescorableVersions.includes(version))
-    return toEligibility(`Only ${VERSIONS} runs can be rescored; this run is ${scorerDisplayName(row.scorerVersion)}.`)
+    return toEligibility(
+      `Only ${RESCORABLE_VERSION_NAMES} runs can be rescored; this run is ${scorerDisplayName(row.scorerVersion)}.`,
+    )
   if (row.outcome !== 'did_not_finish' && !regrades)
     return toEligibility('This session is not awaiting a scoring retry.')
   return toEligibility(completionReceiptProblem(row, version, receipt))
@@ -78,6 +80,8 @@ export function rescoreEligibility(row: BenchmarkSessionRow, receipt: Completion
   const isVivod = benchmarkFamilyOf(row.scorerVersion) === 'forge'
   const version = isVivod ? stripPilotSuffix(row.scorerVersion) : row.scorerVersion
   if (!rescorableVersions.includes(version))
-    return toEligibility(`Only ${VERSIONS} runs can be re-scored; this run is ${scorerDisplayName(row.scorerVersion)}.`)
+    return toEligibility(
+      `Only ${RESCORABLE_VERSION_NAMES} runs can be re-scored; this run is ${scorerDisplayName(row.scorerVersion)}.`,
+    )
   return toEligibility(completionReceiptProblem(row, version, receipt))
 }

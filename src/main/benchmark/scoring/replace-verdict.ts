@@ -11,7 +11,7 @@ import { benchmarkRecordsDir } from '../folders.ts'
 import { finishBenchmarkBuild, shotSnapshotFolder } from '../ledger/finish-build.ts'
 import { latestResultPath, runResultPath } from '../ledger/stored-results.ts'
 import { runState } from '../run-state.ts'
-import { recordStatus } from './attempt-record.ts'
+import { recordAttemptStatus } from './attempt-record.ts'
 import type { PreparedScoring } from './prepare-scoring.ts'
 import { withResultBackup } from './result-backup.ts'
 
@@ -65,7 +65,7 @@ export async function replaceVerdict(attempt: PreparedScoring): Promise<Benchmar
       const before = await readTextOrEmpty(tree, 'verdict.json')
       if (before) writeInside(folder, ['previous-verdict.json'], before)
       writeInside(tree, ['verdict.json'], text)
-      recordStatus(attempt, 'finished')
+      recordAttemptStatus(attempt, 'finished')
       return finishBenchmarkBuild({
         ...{ verdict, launchKey, startedAt, modelFields, seriesId, buildIndex },
         workdir: tree,

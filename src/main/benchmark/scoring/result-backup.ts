@@ -7,7 +7,7 @@ import { isNotFoundError } from '../../files/is-not-found-error.ts'
 
 const copyFolder = (from: string, to: string) => cp(from, to, { recursive: true, verbatimSymlinks: true })
 
-const isThere = (path: string) =>
+const pathExists = (path: string) =>
   lstat(path).then(
     () => true,
     (error: NodeJS.ErrnoException) => {
@@ -20,7 +20,7 @@ const isThere = (path: string) =>
  * Restores a file or folder from its backup. A file is replaced in one step, so that readers get either the old or the
  * new one, never an incomplete one. A folder is deleted first.
  */
-async function restore(target: string, backup: string) {
+async function restoreFromBackup(target: string, backup: string) {
   const beside = `${target}.${randomUUID()}`
   try {
     await copyFolder(backup, beside)
@@ -44,7 +44,7 @@ export async function withResultBackup<T>(targets: readonly string[], update: ()
   const backups: { target: string; backup?: string }[] = []
   try {
     for (const [at, target] of targets.entries()) {
-      const backup = (await isThere(target)) ? join(folder, String(at)) : undefined
+      const backup = (await pathExists(target)) ? join(folder, String(at)) : undefined
       if (backup) await copyFolder(target, backup)
       backups.push({ target, backup })
     }
@@ -61,7 +61,7 @@ export async function withResultBackup<T>(targets: readonly string[], update: ()
     const failures: string[] = []
     for (const { target, backup } of backups) {
       try {
-        if (backup) await restore(target, backup)
+        if (backup) await restoreFromBackup(target, backup)
         else await rm(target, { recursive: true, force: true })
       } catch (problem) {
         failures.push(`${target}: ${errorText(problem)}`)

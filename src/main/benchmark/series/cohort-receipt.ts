@@ -5,9 +5,9 @@ import { errorText } from '../../../shared/error-text.ts'
 import { isRecord, recordOrEmpty } from '../../../shared/is-record.ts'
 import { pythonCanonicalJson, sha256 } from './canonical-json.ts'
 import {
+  findMissingIdentityField,
   hasThreeFixtures,
   listCheckNames,
-  missingIdentityField,
   pickIdentityFields,
   wasInterrupted,
 } from './comparison-identity.ts'
@@ -26,7 +26,7 @@ export function buildCohortReceipt(verdict: BenchmarkVerdict, engineSha256: stri
   if (status !== 'scored' || publishable !== true)
     return { problem: 'Only a fully observed, publishable Vivod 2.0 build is comparable.' }
   if (!isSha256(engineSha256)) return { problem: 'The engine binary hash is missing.' }
-  const missing = missingIdentityField(verdict)
+  const missing = findMissingIdentityField(verdict)
   if (missing) return { problem: `The verdict omits ${missing}.` }
   if (!isRecord(input_manifest)) return { problem: 'The verdict input manifest is malformed.' }
   if (!hasThreeFixtures(verdict, String)) return { problem: 'Three common fixture results are required.' }

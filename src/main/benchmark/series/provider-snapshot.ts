@@ -32,7 +32,7 @@ export interface MaterialisedProvider {
   env: NodeJS.ProcessEnv
 }
 
-const PATIENCE_MS = 120_000
+const READ_TIMEOUT_MS = 120_000
 
 /** Asks the engine which settings it would use for this provider and model. */
 export async function readProviderSnapshot(
@@ -46,7 +46,7 @@ export async function readProviderSnapshot(
     const words = ['benchmark-config', '--provider', provider, '--output', output]
     const options = {
       env: { ...env, ...modelFieldsEnv(provider, model, sent) },
-      timeout: PATIENCE_MS,
+      timeout: READ_TIMEOUT_MS,
       killSignal: 'SIGKILL',
       signal: foldersDeletedSignal,
     } as const

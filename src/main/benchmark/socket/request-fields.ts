@@ -2,14 +2,14 @@ import { isText } from '../../../shared/checks.ts'
 import { isRecord } from '../../../shared/is-record.ts'
 import { DesktopCallError } from '../../swarm/desktop-call-error.ts'
 
-export type Params = Record<string, unknown>
+export type RequestParams = Record<string, unknown>
 
-export function requireRecord(value: unknown): Params {
+export function requireRecord(value: unknown): RequestParams {
   if (!isRecord(value)) throw new DesktopCallError('bad_request', 'Expected an object')
   return value
 }
 
-export function requireText(params: Params, key: string): string {
+export function requireText(params: RequestParams, key: string): string {
   const value = params[key]
   if (!isText(value) || !value) throw new DesktopCallError('bad_request', `${key} must be a nonempty string`)
   return value

@@ -32,7 +32,7 @@ export const isSameRun = (a: ActiveRunView | null, b: ActiveRunView | null): boo
   a?.workdir === b?.workdir &&
   a?.activityStartedAt === b?.activityStartedAt
 
-export const isRowOfRun =
+export const matchesRun =
   ({ startedAt, workdir, runId }: ActiveRunView) =>
   (row: BenchmarkSessionRow): boolean =>
     row.startedAt === startedAt && (row.slotDir === workdir || (runId !== null && row.runId === runId))

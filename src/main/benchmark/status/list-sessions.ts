@@ -7,14 +7,14 @@ import { type BenchmarkSession, benchmarkRunKey } from '../../../shared/benchmar
 import { isNumber, textOrEmpty } from '../../../shared/checks.ts'
 import { mainLog } from '../../log/main-log.ts'
 import { readCachedCatalog } from '../catalog/board-catalog.ts'
-import { readOwnRunId } from '../ledger/own-run-id.ts'
+import { readLaunchRunId } from '../ledger/launch-run-id.ts'
 import { type PublishedMap, readPublishedMap, recordPublished } from '../ledger/published-map.ts'
 import { isCloudRunId, readRunEndTime, readRunOutcome } from '../ledger/run-evidence.ts'
 import { changeSessionIndex, readSessionIndex } from '../ledger/session-index.ts'
 import {
   type BenchmarkSessionRow,
   isFolderDeletedWithRow,
-  isRowOfLaunch,
+  matchesLaunch,
   sessionRunFolder,
 } from '../ledger/session-rows.ts'
 import { runState } from '../run-state.ts'
@@ -57,7 +57,7 @@ async function findRowRepair(row: BenchmarkSessionRow): Promise<Repair | null> {
   const found = await readRunOutcome(folder, isCloud).catch(() => ({ outcome: 'did_not_finish' as const }))
   if (found.outcome === row.outcome) return null
   const { startedAt, slotDir } = row
-  const runId = row.runId ?? (slotDir ? await readOwnRunId({ startedAt, slotDir }) : null)
+  const runId = row.runId ?? (slotDir ? await readLaunchRunId({ startedAt, slotDir }) : null)
   return { ...found, runId, endedAt: row.endedAt ?? (await readRunEndTime(folder)) }
 }
 
@@ -82,7 +82,7 @@ const isRepairCurrent = (
   row: BenchmarkSessionRow,
   { row: { startedAt, slotDir, runId, outcome }, change }: { row: BenchmarkSessionRow; change: Repair | null },
 ) =>
-  isRowOfLaunch({ startedAt, slotDir })(row) &&
+  matchesLaunch({ startedAt, slotDir })(row) &&
   row.runId === runId &&
   row.outcome === outcome &&
   isActiveRow(row) === (change?.outcome === 'running')

@@ -1,4 +1,4 @@
-import type { BenchmarkResult, RoutedResult } from '../../../shared/benchmark/result.ts'
+import type { BenchmarkResult, ResultWithRoute } from '../../../shared/benchmark/result.ts'
 import { benchmarkRunKey } from '../../../shared/benchmark/sessions.ts'
 import { isSb8Version, mergeSb8Verdict } from '../../../shared/benchmark/verdict.ts'
 import { findBenchmarkResult } from '../ledger/finish-build.ts'
@@ -14,7 +14,7 @@ export async function readLastBenchmark(): Promise<BenchmarkResult | null> {
 }
 
 /** The result of the session that a page shows. */
-export async function readSessionResult(runKey: string): Promise<RoutedResult | null> {
+export async function readSessionResult(runKey: string): Promise<ResultWithRoute | null> {
   const row = readSessionIndex().find((known) => benchmarkRunKey(known) === runKey)
   const found = row && (await findBenchmarkResult(row))
   if (!found) return null

@@ -5,9 +5,9 @@ import { join } from 'node:path'
 import { promisify } from 'node:util'
 import type { ToolsInstallProgress } from '../../../shared/benchmark/tools.ts'
 import { isNotFoundError } from '../../files/is-not-found-error.ts'
-import { createSilenceLimit } from '../silence-limit.ts'
+import { createInactivityTimeout } from '../inactivity-timeout.ts'
 import { surroundings } from '../surroundings.ts'
-import { checkBenchmarkTools, PLATFORM_REFUSAL, toolsFolder, toolsTable } from './check-tools.ts'
+import { checkBenchmarkTools, toolsFolder, toolsTable, UNSUPPORTED_PLATFORM_MESSAGE } from './check-tools.ts'
 import type { ToolSource } from './tools-table.ts'
 
 const STAGING_PREFIX = '.runtime-install-'
@@ -18,7 +18,7 @@ export async function installBenchmarkTools(
   onProgress: (progress: ToolsInstallProgress) => void,
 ): Promise<void> {
   const table = toolsTable()
-  if (!table) throw new Error(PLATFORM_REFUSAL)
+  if (!table) throw new Error(UNSUPPORTED_PLATFORM_MESSAGE)
   await mkdir(workDir, { recursive: true })
   // Delete what earlier installations left behind when Vesk quit in the middle of them.
   const abandoned = (await readdir(workDir)).filter((name) => name.startsWith(STAGING_PREFIX))
@@ -58,7 +58,7 @@ export async function installBenchmarkTools(
 }
 
 async function download({ tool, url, integrity }: ToolSource, archive: string, onBytes: (bytes: number) => void) {
-  const limit = createSilenceLimit()
+  const limit = createInactivityTimeout()
   try {
     const answer = await surroundings.fetch(url, { signal: limit.signal })
     if (!answer.ok || !answer.body) throw new Error(`Could not download ${tool} (HTTP ${answer.status}). Please retry.`)

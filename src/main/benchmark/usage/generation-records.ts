@@ -20,7 +20,7 @@ interface Reading {
   concurrency?: number
 }
 
-const REQUEST_MS = 30_000
+const REQUEST_TIMEOUT_MS = 30_000
 
 const pause = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms))
 
@@ -41,7 +41,7 @@ export async function readGenerationRecords(
   let pending = [...records.keys()]
 
   async function read(id: string): Promise<void> {
-    const ms = Math.min(REQUEST_MS, left())
+    const ms = Math.min(REQUEST_TIMEOUT_MS, left())
     if (ms <= 0) {
       failures.set(id, 'read budget spent')
       return

@@ -37,7 +37,7 @@ export function addCall(tallies: ModelTallies, name: string | null | undefined, 
   return tally
 }
 
-export function countTokens(tally: ModelTally, prompt: number, completion: number): void {
+export function addTokens(tally: ModelTally, prompt: number, completion: number): void {
   tally.prompt += prompt
   tally.completion += completion
   tally.counted++
@@ -51,7 +51,8 @@ interface Count {
   isInexact?: boolean
 }
 
-const PARTLY_KNOWN = 'Cached or reasoning tokens are known for only part of the calls; those totals are lower bounds.'
+const PARTLY_KNOWN_NOTE =
+  'Cached or reasoning tokens are known for only part of the calls; those totals are lower bounds.'
 
 /** Returns null if no valid record can be built from the counts. */
 export function buildTokenUsage(tallies: ModelTallies, count: Count): TokenUsageRecord | null {
@@ -84,7 +85,7 @@ export function buildTokenUsage(tallies: ModelTallies, count: Count): TokenUsage
     source,
     missingCalls,
     exact: missingCalls === 0 && !isPartly && !isInexact && source !== 'estimate',
-    note: truncateNote([...notes, ...(isPartly ? [PARTLY_KNOWN] : [])].join(' ')),
+    note: truncateNote([...notes, ...(isPartly ? [PARTLY_KNOWN_NOTE] : [])].join(' ')),
   })
 }
 

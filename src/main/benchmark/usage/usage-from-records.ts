@@ -1,7 +1,7 @@
 import { formatGroupedCount } from '../../../shared/benchmark/billing.ts'
 import { isText } from '../../../shared/checks.ts'
 import type { GenerationRecord } from './generation-records.ts'
-import { addCall, buildTokenUsage, countTokens, type ModelTallies } from './model-tallies.ts'
+import { addCall, addTokens, buildTokenUsage, type ModelTallies } from './model-tallies.ts'
 import { sessionCounterTotals } from './session-counters.ts'
 import { isGenerationId, type TelemetryCall } from './telemetry-calls.ts'
 import { isCallCount, isTokenCount, type TokenUsageRecord } from './token-usage-record.ts'
@@ -45,7 +45,7 @@ export function usageFromProviderRecords(run: ReadRun): TokenUsageRecord | null 
       if (record) malformed++
       continue
     }
-    countTokens(tally, prompt, completion)
+    addTokens(tally, prompt, completion)
     const own = noted.get(id)
     if (own) {
       matched.calls++
@@ -77,7 +77,7 @@ export function usageFromProviderRecords(run: ReadRun): TokenUsageRecord | null 
   }
 
   const doubt = findDiscrepancy(run, tallies, matched)
-  const notes = [missing > 0 ? missingNote(missing, malformed) : null, doubt].filter((note) => note !== null)
+  const notes = [missing > 0 ? describeMissingRecords(missing, malformed) : null, doubt].filter((note) => note !== null)
   return buildTokenUsage(tallies, {
     source: 'provider-records',
     missingCalls: missing,
@@ -86,7 +86,7 @@ export function usageFromProviderRecords(run: ReadRun): TokenUsageRecord | null 
   })
 }
 
-function missingNote(missing: number, malformed: number): string {
+function describeMissingRecords(missing: number, malformed: number): string {
   const [calls, their] = missing === 1 ? ['call of the run has', 'its'] : ['calls of the run have', 'their']
   const why = malformed > 0 ? ` (${formatGroupedCount(malformed)} malformed)` : ''
   return `${formatGroupedCount(missing)} ${calls} no readable OpenRouter record${why}; ${their} tokens are not in the totals.`

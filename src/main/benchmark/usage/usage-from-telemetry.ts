@@ -1,5 +1,5 @@
 import { formatGroupedCount } from '../../../shared/benchmark/billing.ts'
-import { addCall, buildTokenUsage, countTokens, type ModelTallies } from './model-tallies.ts'
+import { addCall, addTokens, buildTokenUsage, type ModelTallies } from './model-tallies.ts'
 import { sessionCounterTotals } from './session-counters.ts'
 import type { TelemetryCall } from './telemetry-calls.ts'
 import type { TokenUsageRecord, UsageSource } from './token-usage-record.ts'
@@ -15,7 +15,7 @@ export function usageFromTelemetry(
   for (const { model, promptTokens, completionTokens } of calls) {
     const tally = addCall(tallies, model)
     if (promptTokens === null || completionTokens === null) missingCalls++
-    else countTokens(tally, promptTokens, completionTokens)
+    else addTokens(tally, promptTokens, completionTokens)
   }
 
   const counters = sessionCounterTotals(agentUsage)

@@ -21,7 +21,7 @@ function lmStudioModelsUrl(endpoint: string): Result<string> {
   }
 }
 
-function fleetHttpDetail(status: number, hadToken: boolean): string {
+function describeFleetHttpError(status: number, hadToken: boolean): string {
   const returned = `fleet returned ${status}`
   if (status !== 401 && status !== 403) return returned
   return hadToken
@@ -29,7 +29,7 @@ function fleetHttpDetail(status: number, hadToken: boolean): string {
     : `${returned} — LM Studio wants an API token (set LMSTUDIO_API_KEY)`
 }
 
-async function fetchJsonBounded(
+async function fetchJsonWithTimeout(
   url: string,
   budgetMs: number,
   fetch: HttpFetch,
@@ -37,7 +37,7 @@ async function fetchJsonBounded(
 ): Promise<BoundedJsonResult> {
   const headers = token ? { Authorization: `Bearer ${token}` } : undefined
   return toJsonResult(await fetchText(url, fetch, budgetMs, { headers }), {
-    refused: (status) => fleetHttpDetail(status, Boolean(token)),
+    refused: (status) => describeFleetHttpError(status, Boolean(token)),
     timeout: 'no answer within the probe window',
   })
 }
@@ -50,7 +50,7 @@ export async function probeLmStudioModels(
 ): Promise<FleetProbeResult> {
   const url = lmStudioModelsUrl(endpoint)
   if (!url.ok) return { ok: false, url: endpoint, error: 'bad-endpoint', detail: url.error }
-  const read = await fetchJsonBounded(url.value, budgetMs, fetch, token)
+  const read = await fetchJsonWithTimeout(url.value, budgetMs, fetch, token)
   if (!read.ok) return { ...read, url: url.value }
   return { ok: true, url: url.value, data: isRecord(read.body) && Array.isArray(read.body.data) ? read.body.data : [] }
 }

@@ -1,7 +1,7 @@
 import {
   detectLostContact,
   type EngineContact,
-  findLifecycleWord,
+  findShutdownKind,
 } from '../../../shared/engine-status/engine-contact.ts'
 import type { EngineMode } from '../../../shared/engine-status/engine-snapshot.ts'
 
@@ -31,7 +31,7 @@ export function createContactTracker(now: () => number, pollMs: number) {
     if (mode === 'running' || mode === 'failed') Object.assign(state, NOT_WAITING)
     if (mode === 'reconnecting' || mode === 'mounting') {
       state.waitSinceMs ??= time
-      state.saidQuit ||= texts.some((text) => findLifecycleWord(text) === 'quit')
+      state.saidQuit ||= texts.some((text) => findShutdownKind(text) === 'quit')
     }
     const { longestComebackMs, comebacks, saidQuit } = state
     const lostSinceMs = mode === 'reconnecting' ? state.waitSinceMs : null
@@ -45,5 +45,5 @@ export function createContactTracker(now: () => number, pollMs: number) {
     for (const state of contacts.values()) Object.assign(state, NOT_WAITING)
   }
 
-  return { trackContact, endWaits: resetWaits }
+  return { trackContact, resetWaits }
 }

@@ -37,7 +37,7 @@ export class EnginePoller {
     this.wokenMeanwhile = this.inFlight !== null
     if (this.inFlight) return
     this.cancelScheduled()
-    this.inFlight = this.readSnapshot()
+    this.inFlight = this.updateSnapshot()
       .catch(this.deps.onError)
       .finally(() => {
         this.inFlight = null
@@ -58,7 +58,7 @@ export class EnginePoller {
     this.cancelNext = null
   }
 
-  private async readSnapshot(): Promise<void> {
+  private async updateSnapshot(): Promise<void> {
     this.snapshot = redactSnapshot(await this.read(this.report))
     if (!this.stopped) this.deps.onSnapshot(this.snapshot)
   }

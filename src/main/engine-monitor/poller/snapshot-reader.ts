@@ -183,7 +183,7 @@ export function createSnapshotReader(sources: SnapshotSources, current: () => En
     if (split?.mode === 'distributed') return readSplit(split)
     const route = sources.remoteRoute()
     if (route) return readRoute(route)
-    contacts.endWaits()
+    contacts.resetWaits()
     return readSingle(report)
   }
 }

@@ -16,8 +16,8 @@ export interface PeerRankProcess {
   splitStarts: number[] | null
 }
 
-const MARKER = 'marlo-distributed-rank'
-const isWhole = (text: string) => /^\d+$/.test(text)
+const RANK_MARKER = 'marlo-distributed-rank'
+const isWholeNumber = (text: string) => /^\d+$/.test(text)
 
 function parseSplitStarts(serveArgs: unknown): number[] | null {
   if (!Array.isArray(serveArgs)) return null
@@ -25,7 +25,7 @@ function parseSplitStarts(serveArgs: unknown): number[] | null {
   const given: unknown = at < 0 ? null : serveArgs[at + 1]
   if (!isText(given) || !given.trim()) return []
   const starts = given.split(',').map((item) => item.trim())
-  return starts.every(isWhole) ? starts.map(Number) : null
+  return starts.every(isWholeNumber) ? starts.map(Number) : null
 }
 
 /**
@@ -34,8 +34,9 @@ function parseSplitStarts(serveArgs: unknown): number[] | null {
  */
 function parseRankProcess(line: string): PeerRankProcess | null {
   const [pid = '', ppid = '', ...command] = line.trim().split(/\s+/)
-  const at = command.indexOf(MARKER)
-  if (!isWhole(pid) || !isWhole(ppid) || at < 2 || !posix.basename(command[0]!).startsWith('python')) return null
+  const at = command.indexOf(RANK_MARKER)
+  if (!isWholeNumber(pid) || !isWholeNumber(ppid) || at < 2 || !posix.basename(command[0]!).startsWith('python'))
+    return null
   const orders = tryParseJson(Buffer.from(command[at - 1]!, 'base64').toString('utf8'))
   if (!isRecord(orders) || !isNumber(orders.rank) || !isNumber(orders.size)) return null
   return {
@@ -50,11 +51,11 @@ function parseRankProcess(line: string): PeerRankProcess | null {
   }
 }
 
-export const parsePeerRankProcesses = (list: string, leftOut: readonly number[]): PeerRankProcess[] =>
+export const parsePeerRankProcesses = (list: string, ignoredPids: readonly number[]): PeerRankProcess[] =>
   list
     .split('\n')
     .flatMap((line) => parseRankProcess(line) ?? [])
-    .filter(({ pid }) => !leftOut.includes(pid))
+    .filter(({ pid }) => !ignoredPids.includes(pid))
 
 export function rankLayerRange(rank: number, starts: readonly number[], layerCount: number | null): PeerRank['layers'] {
   const bounds = [0, ...starts, layerCount]

@@ -16,7 +16,7 @@ type Failure = { ok: false; detail: string }
 export type ServingRowsResult = { ok: true; rows: ServingRow[] } | Failure
 type Backend = Pick<BackendLease, 'acpUrl' | 'secretKey'>
 
-const failure = (detail: string): Failure => ({ ok: false, detail })
+const toFailure = (detail: string): Failure => ({ ok: false, detail })
 
 const HTTP_SCHEMES: Record<string, string> = { 'ws:': 'http:', 'wss:': 'https:', 'http:': 'http:', 'https:': 'https:' }
 
@@ -30,14 +30,14 @@ const createRouteReader =
   (route: string, readsRefusal: boolean) =>
   async (base: string, secret: string, fetch: HttpFetch, budgetMs: number) => {
     const read = await fetchText(base + route, fetch, budgetMs, { headers: { 'X-Secret-Key': secret }, readsRefusal })
-    if (!read.answered && !read.isTimeout) return failure(errorText(read.error))
+    if (!read.answered && !read.isTimeout) return toFailure(errorText(read.error))
     const said = read.answered && read.text ? `: ${read.text}` : ''
     const result = toJsonResult(read, {
       refused: (status) =>
         status === 404 ? `this Vesk backend predates ${route}` : `Vesk backend returned ${status}${said}`,
       timeout: `Vesk backend did not answer within ${budgetMs} ms`,
     })
-    return result.ok ? result : failure(result.detail)
+    return result.ok ? result : toFailure(result.detail)
   }
 
 const readMeasuredRoute = createRouteReader('/mlx-engine/measured-runs', true)
@@ -48,16 +48,16 @@ export async function readMeasuredRuns(...question: RouteQuestion): Promise<Meas
   const read = await readMeasuredRoute(...question)
   if (!read.ok) return read
   const answer = validateMeasuredRuns(read.body)
-  return isText(answer) ? failure(answer) : { ok: true, answer }
+  return isText(answer) ? toFailure(answer) : { ok: true, answer }
 }
 
 export async function readServingRows(...question: RouteQuestion): Promise<ServingRowsResult> {
   const read = await readServingRoute(...question)
   if (!read.ok) return read
   const rows = isRecord(read.body) && read.body.serving
-  if (!Array.isArray(rows)) return failure('Vesk backend answered without a serving list')
+  if (!Array.isArray(rows)) return toFailure('Vesk backend answered without a serving list')
   const odd = rows.findIndex((row) => !isServingRow(row))
-  return odd < 0 ? { ok: true, rows } : failure(`serving row ${odd} is not a serving row`)
+  return odd < 0 ? { ok: true, rows } : toFailure(`serving row ${odd} is not a serving row`)
 }
 
 async function readFromBackend<T>(
@@ -66,7 +66,7 @@ async function readFromBackend<T>(
   read: (...question: RouteQuestion) => Promise<T>,
 ) {
   const base = httpBaseOf(acpUrl)
-  return base ? read(base, secretKey, fetch, STATUS_READ_BUDGET_MS) : failure('a Vesk backend has no http address')
+  return base ? read(base, secretKey, fetch, STATUS_READ_BUDGET_MS) : toFailure('a Vesk backend has no http address')
 }
 
 /**
@@ -74,7 +74,7 @@ async function readFromBackend<T>(
  * one of our own chats for another app.
  */
 export async function readAllServingRows(backends: readonly Backend[], fetch: HttpFetch): Promise<ServingRowsResult> {
-  if (backends.length === 0) return failure(NO_BACKEND)
+  if (backends.length === 0) return toFailure(NO_BACKEND)
   const rows: ServingRow[] = []
   for (const backend of backends) {
     const read = await readFromBackend(backend, fetch, readServingRows)

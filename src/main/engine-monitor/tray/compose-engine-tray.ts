@@ -1,4 +1,4 @@
-import { PHASE_MARKS, phaseOfSingle } from '../../../shared/engine-status/engine-phase.ts'
+import { PHASE_MARKS, phaseOfLocalEngine } from '../../../shared/engine-status/engine-phase.ts'
 import { EMPTY_SNAPSHOT, type EngineSnapshot } from '../../../shared/engine-status/engine-snapshot.ts'
 import type { RemoteRouteReport } from '../../../shared/engine-status/remote-route.ts'
 import type { ServingRestoreReport } from '../../../shared/engine-status/serving-restore.ts'
@@ -14,11 +14,11 @@ import {
   actionItem,
   type EngineTray,
   infoItem,
-  listTruthy,
   openProvidersItem,
   SEPARATOR,
   truncatedInfoItem,
   truncateTrayLabel,
+  withoutFalsy,
 } from './tray-items.ts'
 
 export interface TrayContext {
@@ -54,9 +54,9 @@ function singleTray(snapshot: EngineSnapshot, context: TrayContext): EngineTray 
   const { canAct, split, swap } = context
   const isDown = mode === 'failed' || mode === 'off' || mode === 'unknown'
   if (swap && isDown && isDownDueToSwap(swap, 'single', modelId, mode === 'failed')) return swappingTray(swap, canAct)
-  const phase = phaseOfSingle(snapshot)
+  const phase = phaseOfLocalEngine(snapshot)
   const hasSplitFailed = split?.report.state === 'failed'
-  const items = listTruthy(
+  const items = withoutFalsy(
     infoItem(engineLongStatus(snapshot), phase),
     split && infoItem('Single · this Mac'),
     modelId && mode !== 'off' && truncatedInfoItem(`Model: ${modelId}`),
@@ -74,7 +74,7 @@ function singleTray(snapshot: EngineSnapshot, context: TrayContext): EngineTray 
   return hasSplitFailed ? { title: 'Split failed', phase: 'failed', items } : { title: '', phase: null, items }
 }
 
-function situationTray(snapshot: EngineSnapshot, context: TrayContext): EngineTray {
+function composeServingTray(snapshot: EngineSnapshot, context: TrayContext): EngineTray {
   const { canAct, split, route, swap } = context
   if (split?.report.mode === 'distributed') {
     const { state, modelId } = split.report
@@ -89,7 +89,7 @@ function situationTray(snapshot: EngineSnapshot, context: TrayContext): EngineTr
 }
 
 export function composeEngineTray(snapshot: EngineSnapshot, context: TrayContext): EngineTray {
-  const tray = situationTray(snapshot, context)
+  const tray = composeServingTray(snapshot, context)
   const { restore } = context
   if (!restore) return tray
   const [title, phase] =

@@ -1,4 +1,4 @@
-import type { LifecycleWord, LostContact } from '../../../shared/engine-status/engine-contact.ts'
+import type { LostContact, ShutdownKind } from '../../../shared/engine-status/engine-contact.ts'
 import { phaseOfRouteState } from '../../../shared/engine-status/engine-phase.ts'
 import { engineStageOf } from '../../../shared/engine-status/engine-readings.ts'
 import { type EngineSnapshot, liveStatsOf } from '../../../shared/engine-status/engine-snapshot.ts'
@@ -11,11 +11,11 @@ import {
   actionItem,
   type EngineTray,
   infoItem,
-  listTruthy,
   openProvidersItem,
   SEPARATOR,
   truncatedInfoItem,
   truncateTrayLabel,
+  withoutFalsy,
 } from './tray-items.ts'
 
 const clockTime = (ms: number) => new Date(ms).toLocaleTimeString(undefined, { hour: 'numeric', minute: '2-digit' })
@@ -28,7 +28,7 @@ function peerAwayTray(peer: string, away: LostContact, canAct: boolean, mountMod
   return {
     title,
     phase: 'held',
-    items: listTruthy(
+    items: withoutFalsy(
       truncatedInfoItem(title, 'held'),
       truncatedInfoItem(isSilent ? 'Its Vesk may be closed, or it’s offline' : `${peer} quit Vesk`),
       infoItem('Open Vesk there, or run chat on this Mac'),
@@ -40,7 +40,7 @@ function peerAwayTray(peer: string, away: LostContact, canAct: boolean, mountMod
   }
 }
 
-function reconnectingTray(peer: string, word: LifecycleWord | null): EngineTray {
+function reconnectingTray(peer: string, word: ShutdownKind | null): EngineTray {
   const restarting = word === 'restart' && `${peer} is restarting Vesk`
   return {
     title: restarting || `Reconnecting to ${peer}`,
@@ -65,7 +65,7 @@ function servingTray(snapshot: EngineSnapshot, route: RemoteRouteReport): Engine
   return {
     title: joinWithDots(peerName, isReady ? stats && engineShortStatus(snapshot) : state),
     phase,
-    items: listTruthy(
+    items: withoutFalsy(
       truncatedInfoItem(
         joinWithDots(`Serving from ${peerName}`, modelId && modelShortName(modelId), !isReady && state),
         phase,

@@ -7,7 +7,7 @@ import {
 } from '../../../shared/engine-status/serving-restore.ts'
 import { isSplitAccepting, type SplitReport } from '../../../shared/engine-status/split-report.ts'
 import { modelShortName } from '../../../shared/nodes/names.ts'
-import { listTruthy } from './tray-items.ts'
+import { withoutFalsy } from './tray-items.ts'
 
 /**
  * Returns the report about restoring the last model. Returns null if that failed but a model has started to serve
@@ -20,7 +20,7 @@ export function pickRelevantRestore(
   split: SplitReport | undefined,
   route: RemoteRouteReport | null,
 ): ServingRestoreReport | null {
-  const serving = listTruthy(
+  const serving = withoutFalsy(
     single?.state === 'running' && servingKey('single', single.modelId),
     route?.state === 'ready' && servingKey('remoteSingle', route.modelId),
     split?.mode === 'distributed' && isSplitAccepting(split.state) && servingKey('split', split.modelId),

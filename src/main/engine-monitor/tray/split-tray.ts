@@ -1,4 +1,4 @@
-import { phaseOfHosting, phaseOfSplit, phaseOfStartWord } from '../../../shared/engine-status/engine-phase.ts'
+import { phaseOfHostedRank, phaseOfSplit, phaseOfSplitNode } from '../../../shared/engine-status/engine-phase.ts'
 import { engineStageOf } from '../../../shared/engine-status/engine-readings.ts'
 import { type EngineSnapshot, liveStatsOf } from '../../../shared/engine-status/engine-snapshot.ts'
 import {
@@ -10,7 +10,7 @@ import {
   type SplitReportNode,
 } from '../../../shared/engine-status/split-report.ts'
 import { layerSpanLabel } from '../../../shared/engine-status/split-status.ts'
-import { roundToOneDecimal } from '../../../shared/figures/memory.ts'
+import { formatOneDecimal } from '../../../shared/figures/memory.ts'
 import { joinWithDots } from '../../../shared/join-with-dots.ts'
 import { modelShortName } from '../../../shared/nodes/names.ts'
 import { formatElapsed } from '../../../shared/time/durations.ts'
@@ -21,15 +21,15 @@ import { loadText } from './tray-figures.ts'
 import {
   type EngineTray,
   infoItem,
-  listTruthy,
   openProvidersItem,
   SEPARATOR,
   truncatedInfoItem,
   truncateTrayLabel,
+  withoutFalsy,
 } from './tray-items.ts'
 
 const BACKEND_WORDS: Record<string, string> = { jaccl: 'over Thunderbolt', ring: 'over the network' }
-const backendWords = (backend: string | null) => backend && (BACKEND_WORDS[backend] ?? backend)
+const backendText = (backend: string | null) => backend && (BACKEND_WORDS[backend] ?? backend)
 
 const staleLine = (split: AgedSplitReport) =>
   isStaleSplit(split) && infoItem(`Not refreshed for ${formatElapsed(split.ageMs / 1000)} — open Vesk to read it again`)
@@ -38,7 +38,7 @@ const staleLine = (split: AgedSplitReport) =>
 export function hostingTray(hosting: SplitHosting, split: AgedSplitReport, canAct: boolean): EngineTray {
   const { rank, requester, state, load, backend, modelId } = hosting
   const isStale = isStaleSplit(split)
-  const phase = isStale ? null : phaseOfHosting(state)
+  const phase = isStale ? null : phaseOfHostedRank(state)
   const doing =
     state === 'loading'
       ? `loading rank ${rank} for ${requester}${load ? `, ${loadText(load)}` : ''}`
@@ -46,9 +46,9 @@ export function hostingTray(hosting: SplitHosting, split: AgedSplitReport, canAc
   return {
     title: isStale ? 'Rank · stale' : `Rank ${rank} · ${state}`,
     phase,
-    items: listTruthy(
+    items: withoutFalsy(
       truncatedInfoItem(`Quorvane MLX: ${doing}`, phase),
-      truncatedInfoItem(joinWithDots(`Rank ${rank} of ${requester}'s split`, backendWords(backend))),
+      truncatedInfoItem(joinWithDots(`Rank ${rank} of ${requester}'s split`, backendText(backend))),
       truncatedInfoItem(`Model: ${modelId}`),
       truncatedInfoItem(`Single engine: refused while this Mac serves ${requester}`),
       staleLine(split),
@@ -58,10 +58,10 @@ export function hostingTray(hosting: SplitHosting, split: AgedSplitReport, canAc
   }
 }
 
-function memoryWords({ peakGb, budgetGb, availableGb }: SplitReportNode): string | null {
-  if (peakGb === null) return availableGb === null ? null : `${roundToOneDecimal(availableGb)} GB available`
-  const peak = `peak ${roundToOneDecimal(peakGb)}`
-  return budgetGb === null ? `${peak} GB` : `${peak} of ${roundToOneDecimal(budgetGb)} GB split budget`
+function memoryText({ peakGb, budgetGb, availableGb }: SplitReportNode): string | null {
+  if (peakGb === null) return availableGb === null ? null : `${formatOneDecimal(availableGb)} GB available`
+  const peak = `peak ${formatOneDecimal(peakGb)}`
+  return budgetGb === null ? `${peak} GB` : `${peak} of ${formatOneDecimal(budgetGb)} GB split budget`
 }
 
 const START_WORDS: Record<string, string> = { makingRoom: 'making room', warming: 'warming up' }
@@ -73,7 +73,7 @@ function splitNodeLine(node: SplitReportNode, splitState: string): string {
   const parts = joinWithDots(
     layerSpanLabel(node.layers),
     state === 'loading' && startWord !== 'makingRoom' && load && loadText(load),
-    memoryWords(node),
+    memoryText(node),
     pressure && pressure !== 'normal' && `pressure ${pressure}`,
   )
   return truncateTrayLabel(parts ? `${label}: ${parts}` : label)
@@ -81,16 +81,16 @@ function splitNodeLine(node: SplitReportNode, splitState: string): string {
 
 const macCount = ({ nodes, nodeNames }: SplitReport) => nodes.length || nodeNames.length
 
-function macsWords(report: SplitReport): string {
+function macsText(report: SplitReport): string {
   const count = macCount(report)
   if (count === 0) return 'your Macs'
   return count === 2 ? 'both Macs' : `${count} Macs`
 }
 
-function stateWords(split: AgedSplitReport, live: EngineSnapshot | null): string {
+function splitStateText(split: AgedSplitReport, live: EngineSnapshot | null): string {
   const { state, inflight } = split.report
   if (isStaleSplit(split)) return 'stale'
-  if (isHeld(split.report)) return 'held'
+  if (isWaitingForMemory(split.report)) return 'held'
   if (live) return engineShortStatus(live)
   return state === 'serving' && inflight !== null ? `${inflight} in flight` : state
 }
@@ -99,7 +99,7 @@ function stateWords(split: AgedSplitReport, live: EngineSnapshot | null): string
  * Whether requests are waiting for memory. `admissionOpen` is also false while a split starts or after it has failed,
  * but then nothing is waiting.
  */
-const isHeld = ({ state, admissionOpen }: SplitReport) => isSplitAccepting(state) && !admissionOpen
+const isWaitingForMemory = ({ state, admissionOpen }: SplitReport) => isSplitAccepting(state) && !admissionOpen
 
 function splitTrayLines(split: AgedSplitReport, live: EngineSnapshot | null) {
   const { report } = split
@@ -109,19 +109,16 @@ function splitTrayLines(split: AgedSplitReport, live: EngineSnapshot | null) {
     live && !isStale
       ? engineDetailLines(live)
       : [isSplitAccepting(state) && infoItem(`In flight: ${inflight ?? 'not measured'}`)]
-  return listTruthy(
+  return withoutFalsy(
     truncatedInfoItem(
-      joinWithDots(
-        `Split across ${nodeNames.join(' + ') || `${macCount(report)} nodes`}`,
-        backendWords(report.backend),
-      ),
+      joinWithDots(`Split across ${nodeNames.join(' + ') || `${macCount(report)} nodes`}`, backendText(report.backend)),
     ),
     modelId && truncatedInfoItem(`Model: ${modelId}`),
     ...report.nodes.map((node) =>
-      infoItem(splitNodeLine(node, state), isStale ? null : phaseOfStartWord(node.startWord)),
+      infoItem(splitNodeLine(node, state), isStale ? null : phaseOfSplitNode(node.startWord)),
     ),
     ...work,
-    isHeld(report) && infoItem("Admission closed: a node's memory is low, new requests wait"),
+    isWaitingForMemory(report) && infoItem("Admission closed: a node's memory is low, new requests wait"),
     restarts > 0 && infoItem(`Restarts: ${restarts.toLocaleString()}`),
     lastAlarm && truncatedInfoItem(splitAlarmLine(lastAlarm)),
     lastError && truncatedInfoItem(`Error: ${lastError}`),
@@ -135,8 +132,8 @@ export function splitTray(snapshot: EngineSnapshot, split: AgedSplitReport, canA
   const stats = isSplitAccepting(state) ? liveStatsOf(snapshot, 'distributed') : null
   const live = stats && snapshot
   const phase = isStaleSplit(split) ? null : phaseOfSplit(state, admissionOpen, stats && engineStageOf(stats))
-  const macs = macsWords(split.report)
-  const words = stateWords(split, live)
+  const macs = macsText(split.report)
+  const words = splitStateText(split, live)
   return {
     title: joinWithDots(modelId && modelShortName(modelId), macs, words),
     phase,

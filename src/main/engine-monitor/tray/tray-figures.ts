@@ -1,6 +1,6 @@
 import type { LoadProgress } from '../../../shared/engine-status/split-report.ts'
 import { formatTokenRate } from '../../../shared/figures/counts.ts'
-import { roundedGiB } from '../../../shared/figures/memory.ts'
+import { formatGiB } from '../../../shared/figures/memory.ts'
 
 export const rateText = (tokensPerSecond: number) =>
   formatTokenRate(tokensPerSecond, new Intl.NumberFormat().resolvedOptions().locale)
@@ -8,4 +8,4 @@ export const rateText = (tokensPerSecond: number) =>
 export const countWithNoun = (count: number, noun: string) =>
   `${count.toLocaleString()} ${noun}${count === 1 ? '' : 's'}`
 
-export const loadText = ({ done, total }: LoadProgress) => `loaded ${roundedGiB(done)} of ${roundedGiB(total)} GB`
+export const loadText = ({ done, total }: LoadProgress) => `loaded ${formatGiB(done)} of ${formatGiB(total)} GB`

@@ -6,7 +6,7 @@ import { cascadeWindows } from '../../menus/cascade-windows.ts'
 import { bringForward, sendToWindow } from '../../reach.ts'
 import { frontChatWindow, showView } from '../../windows/chat-window.ts'
 import { phaseDotIcon } from './phase-dot.ts'
-import { findWorkCutBy } from './serving-lines.ts'
+import { findWorkInterruptedBy } from './serving-lines.ts'
 import type { TrayClick, TrayRow } from './tray-view.ts'
 
 export interface TrayClickTargets {
@@ -23,7 +23,7 @@ function runTrayEngineAction(action: TrayEngineAction, snapshot: EngineSnapshot)
   const window = frontChatWindow()
   if (action === 'open-providers') void showView('quorvane-swarm', 'mlx')
   else if (window) {
-    if (findWorkCutBy(action, snapshot)) bringForward(window)
+    if (findWorkInterruptedBy(action, snapshot)) bringForward(window)
     sendToWindow(window, 'mlx-tray-action', action)
   }
 }

@@ -13,7 +13,7 @@ import {
   statsOf,
   WRITING,
 } from '../../../shared/engine-status/engine-states.fixture.ts'
-import { highestPriorityLinkLine, longestMacsReport } from '../../../shared/engine-status/link-tray-reports.ts'
+import { findLargestMacsReport, highestPriorityLinkLine } from '../../../shared/engine-status/link-tray-reports.ts'
 import type { ServingRestoreReport } from '../../../shared/engine-status/serving-restore.ts'
 import { promptReadLine } from './engine-lines.ts'
 import { pickRelevantRestore } from './restore-line.ts'
@@ -187,7 +187,7 @@ test('the groups stand in their order, and the Macs take the place of a connecte
     { tone: 'ok', line: 'Link: connected', action: null, actionLabel: null },
   ])
   const lines = [{ name: 'Studio', text: 'Studio —\n Idle', phase: 'idle' as const }]
-  const macs = longestMacsReport([
+  const macs = findLargestMacsReport([
     { openLabel: 'None', lines: [] },
     { openLabel: 'Open My Macs', lines },
   ])

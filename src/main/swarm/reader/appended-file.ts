@@ -48,7 +48,7 @@ export class AppendedFile {
     const file = `${ino} ${birthtimeMs}`
     const isKnown = file === this.#file && size >= this.size
     if (isKnown && size === this.size && mtimeMs === this.#mtime) return null
-    const added = isKnown ? await this.#readOn(size) : null
+    const added = isKnown ? await this.#readAppended(size) : null
     const start = Math.max(0, size - this.limit)
     const bytes = added ?? (await readFileRange(this.path, start, size - start))
     this.size = (added ? this.size : start) + bytes.length
@@ -61,7 +61,7 @@ export class AppendedFile {
   /**
    * Reads what was appended. Returns null if the earlier content has changed, or if more than the limit was appended.
    */
-  async #readOn(size: number): Promise<Buffer | null> {
+  async #readAppended(size: number): Promise<Buffer | null> {
     const from = this.size - this.#end.length
     if (size - from > this.limit) return null
     const bytes = await readFileRange(this.path, from, size - from)

@@ -5,7 +5,7 @@ import { readUntrustedText } from '../../files/guarded-read.ts'
  * A file that was changed less than this long ago is always read again, because two writes in quick succession can
  * leave the same date on it.
  */
-const SETTLED_MS = 50
+const MIN_FILE_AGE_MS = 50
 
 /** A small file that is only read again if it has changed. Until then, `read` returns the same value. */
 export class CachedFile<T> {
@@ -22,7 +22,7 @@ export class CachedFile<T> {
   async read(stats: Stats | undefined): Promise<T | undefined> {
     const seen = stats && [stats.ino, stats.size, stats.mtimeMs].join()
     if (seen && seen === this.#seen) return this.#value
-    const isSettled = stats && Math.abs(Date.now() - stats.mtimeMs) > SETTLED_MS
+    const isSettled = stats && Math.abs(Date.now() - stats.mtimeMs) > MIN_FILE_AGE_MS
     const text = stats && (await readUntrustedText(this.path).catch(() => undefined))
     if (text !== this.#text) this.#value = text === undefined ? undefined : this.parse(text)
     this.#text = text

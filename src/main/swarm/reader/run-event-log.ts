@@ -38,22 +38,22 @@ export class RunEventLog {
     }
     try {
       const growth = await this.#file.read(stats)
-      if (growth?.isReplacement || this.generation === 0) this.#begin()
-      if (growth) this.#take(growth.bytes)
+      if (growth?.isReplacement || this.generation === 0) this.#reset()
+      if (growth) this.#addEvents(growth.bytes)
     } catch (error) {
       if (this.generation === 0) throw error
       logDeltaReadFailure(`[swarm-read] delta read failed for ${this.path} (serving the accumulated prefix):`, error)
     }
   }
 
-  #begin() {
+  #reset() {
     this.generation = ++runGenerationCounter
     this.events = []
     this.#decoder = new StringDecoder()
     this.#unfinished = ''
   }
 
-  #take(bytes: Buffer) {
+  #addEvents(bytes: Buffer) {
     const lines = (this.#unfinished + this.#decoder.write(bytes)).split('\n')
     this.#unfinished = lines.pop()!
     for (const line of lines) {

@@ -2,12 +2,12 @@ import { dirname, join } from 'node:path'
 import { tryParseJson } from '../../../shared/parse-json.ts'
 import type { Heartbeat } from '../../../shared/swarm/heartbeat-liveness.ts'
 import type { SwarmRunSnapshot } from '../../../shared/swarm/run-snapshot.ts'
-import { laneMaps, type RunPosition, type SwarmRunUpdate } from '../../../shared/swarm/run-update.ts'
+import { laneActivityMaps, type RunPosition, type SwarmRunUpdate } from '../../../shared/swarm/run-update.ts'
 import { findShare } from '../../files/shares.ts'
 import { expandHome } from '../../folders/path-roots.ts'
 import { CachedFile } from './cached-file.ts'
 import { type FoundRun, findRun } from './find-run.ts'
-import { parseClarify } from './parse-clarify.ts'
+import { parseRunQuestions } from './parse-run-questions.ts'
 import { readHeartbeat } from './read-heartbeat.ts'
 import { readStats } from './read-stats.ts'
 import { RunEventLog } from './run-event-log.ts'
@@ -48,7 +48,7 @@ class RunFiles {
       dir: dirname(swarmDir),
       mtime: Math.max(mtime, this.lanes.mtime),
       ...heartbeat,
-      clarify: parseClarify(asked, {
+      clarify: parseRunQuestions(asked, {
         path: this.#questions.path,
         mtime: questions?.mtimeMs ?? 0,
         isAnswered: answers !== undefined,
@@ -59,7 +59,7 @@ class RunFiles {
 
   toSnapshot(): SwarmRunSnapshot {
     const { events, generation } = this.log
-    return { ...this.#state, events: [...events], generation, ...laneMaps(this.lanes.files) }
+    return { ...this.#state, events: [...events], generation, ...laneActivityMaps(this.lanes.files) }
   }
 
   changesSince(held: RunPosition | null): SwarmRunUpdate {
@@ -72,7 +72,7 @@ class RunFiles {
       position: { lanes: id, revision, generation, events: events.length },
       keepsEvents,
       events: events.slice(keepsEvents),
-      ...this.lanes.since(held?.lanes === id ? held.revision : -1),
+      ...this.lanes.changesSince(held?.lanes === id ? held.revision : -1),
     }
   }
 

@@ -30,7 +30,7 @@ beforeEach(() => {
 afterEach(() => void vi.useRealTimers())
 
 test('the first change is told at once, and those that follow it closely with one notice', () => {
-  watcher.ensure(KEY, { ...target, eventsDir: '/work' }, deliver)
+  watcher.watch(KEY, { ...target, eventsDir: '/work' }, deliver)
   const sources = () => deliver.mock.calls.map(([{ source }]) => source)
   for (let at = 0; at < 10; at++) {
     folders.get(at % 2 ? '/work/.swarm' : '/work')!.change()
@@ -46,21 +46,21 @@ test('the first change is told at once, and those that follow it closely with on
 
 test('watches where the run is now, and tries again what could not be watched', () => {
   missing.add('/work/.swarm')
-  expect(watcher.ensure(KEY, target, deliver)).toBe(true)
+  expect(watcher.watch(KEY, target, deliver)).toBe(true)
   expect(watcher.watchedDirs(KEY)).toEqual([])
   missing.clear()
-  expect(watcher.ensure(KEY, target, deliver)).toBe(false)
+  expect(watcher.watch(KEY, target, deliver)).toBe(false)
   folders.get('/work/.swarm')!.fail()
   expect(watcher.watchedDirs(KEY)).toEqual([])
-  watcher.ensure(KEY, target, deliver)
+  watcher.watch(KEY, target, deliver)
   expect(watcher.watchedDirs(KEY)).toEqual(['/work/.swarm'])
 
-  watcher.ensure(KEY, { ...target, swarmDir: '/other/.swarm', eventsDir: '/other' }, deliver)
+  watcher.watch(KEY, { ...target, swarmDir: '/other/.swarm', eventsDir: '/other' }, deliver)
   expect([...folders.keys()].sort()).toEqual(['/other', '/other/.swarm'])
 })
 
 test('nothing is told any more to a page that has gone', () => {
-  watcher.ensure(KEY, target, deliver)
+  watcher.watch(KEY, target, deliver)
   const { change } = folders.get('/work/.swarm')!
   change()
   change()
@@ -77,7 +77,7 @@ test('a folder that is deleted and made again is watched again', async () => {
   const home = mkdtempSync(join(tmpdir(), 'vesk watch ü '))
   const swarmDir = join(home, '.swarm')
   const real = new SwarmDirWatcher()
-  const follow = () => real.ensure(KEY, { ...target, swarmDir, eventsDir: swarmDir }, deliver)
+  const follow = () => real.watch(KEY, { ...target, swarmDir, eventsDir: swarmDir }, deliver)
   try {
     mkdirSync(swarmDir)
     follow()

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { CloseRunPrompt } from '../../../shared/channels.ts'
-import { useCancelQuestion } from '../../benchmark/launcher/cancel-question.ts'
+import { useRunCancellationQuestion } from '../../benchmark/launcher/cancel-question.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import {
   Dialog,
@@ -22,7 +22,7 @@ const listClass = 'mt-3 flex flex-col gap-1.5 text-qv-ink'
 
 function useDialogTexts({ way, runs, turns, engineSessions, benchmarks, publications, unsaved }: CloseRunPrompt) {
   const { formatMessage } = useIntl()
-  const cancel = useCancelQuestion(benchmarks.some(({ isSeries }) => isSeries))
+  const cancel = useRunCancellationQuestion(benchmarks.some(({ isSeries }) => isSeries))
   const ofWindow = runs.length + turns.length
   const beyond = engineSessions.length + publications.length
   if (ofWindow + beyond + benchmarks.length === 0) {

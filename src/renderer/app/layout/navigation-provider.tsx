@@ -9,14 +9,14 @@ import {
 import { usePush } from '../../foundation/window/use-push.ts'
 import { useWindowSize } from '../../foundation/window/use-window-size.ts'
 import { readStored, writeStored } from '../../stores/page-storage.ts'
-import { createNavigationState, fitNavigation, setNavigationPeek } from './navigation-state.ts'
+import { createNavigationState, fitNavigationToWidth, setNavigationPeek } from './navigation-state.ts'
 
 const EXPANDED_KEY = 'navigation_expanded'
 const WIDTH_KEY = 'navigation_width'
 
 export function NavigationProvider({ children }: { children: ReactNode }) {
   const [state, setState] = useState(() =>
-    fitNavigation(createNavigationState(readStored(EXPANDED_KEY) !== 'false'), window.innerWidth),
+    fitNavigationToWidth(createNavigationState(readStored(EXPANDED_KEY) !== 'false'), window.innerWidth),
   )
   const [wantedWidth, setWidth] = useState(readStoredNavWidth)
   const navWidth = useWindowSize(({ innerWidth }) => fitNavWidth(wantedWidth, innerWidth))
@@ -46,7 +46,7 @@ export function NavigationProvider({ children }: { children: ReactNode }) {
       const width = window.innerWidth
       const last = before
       before = width
-      setState((now) => fitNavigation(now, width, last))
+      setState((now) => fitNavigationToWidth(now, width, last))
     }
     window.addEventListener('resize', resized)
     return () => window.removeEventListener('resize', resized)

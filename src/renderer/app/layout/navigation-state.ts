@@ -20,7 +20,7 @@ const autoCollapsed: NavigationState = { isExpanded: false, isAutoCollapsed: tru
 const isNarrow = (width: number) => width < NAV_AUTO_COLLAPSE_WIDTH
 
 /** Updates the state for a new window width. Omit `previousWidth` at startup. */
-export function fitNavigation(
+export function fitNavigationToWidth(
   state: NavigationState,
   width: number,
   previousWidth = Number.POSITIVE_INFINITY,

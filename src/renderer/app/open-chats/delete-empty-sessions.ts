@@ -1,8 +1,8 @@
 import { EngineError } from '../../engine/connection/json-rpc-connection.ts'
 import {
-  appSessions,
   forgetAppSession,
   isAppSessionClosed,
+  listAppSessions,
   onAppSessionClosed,
 } from '../../engine/sessions/app-sessions.ts'
 import {
@@ -25,7 +25,11 @@ const SHORT_RETENTION_MS = 60_000
  */
 const LONG_RETENTION_MS = 30 * 24 * 3_600_000
 
-export const isAbandoned = (session: SessionListItem, isNeeded: (sessionId: string) => boolean, now = Date.now()) => {
+export const isAbandonedSession = (
+  session: SessionListItem,
+  isNeeded: (sessionId: string) => boolean,
+  now = Date.now(),
+) => {
   const { id, userSetName, hasRecipe, isOpenElsewhere, createdAt } = session
   const isKept = userSetName || hasRecipe || isOpenElsewhere || isNeeded(id)
   return (
@@ -46,7 +50,7 @@ export async function deleteEmptySessions(): Promise<void> {
     const open = await listOpenChats()
     const written = await listRecordSubjects()
     const isNeeded = (id: string) => id === named || open.has(id) || written.has(id)
-    for (const session of sessions) if (isAbandoned(session, isNeeded)) deleteSession(session.id).catch(() => {})
+    for (const session of sessions) if (isAbandonedSession(session, isNeeded)) deleteSession(session.id).catch(() => {})
 
     const listed = new Set(sessions.map(({ id }) => id))
     for (const [id, since] of written) {
@@ -61,7 +65,7 @@ export async function deleteEmptySessions(): Promise<void> {
 async function deleteLeftoverAppSessions() {
   // Read this list before the list of open chats. Otherwise a session that starts in between would seem to be closed,
   // and would be deleted.
-  const sessions = appSessions()
+  const sessions = listAppSessions()
   const open = await listOpenChats()
   for (const id of sessions.filter((sessionId) => isAppSessionClosed(sessionId) || !open.has(sessionId)))
     try {

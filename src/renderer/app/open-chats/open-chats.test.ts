@@ -9,7 +9,7 @@ import { fireAppEvent } from '../../engine/app-event.ts'
 import type { SessionListItem } from '../../engine/sessions/session-record.ts'
 import { markStartedOnThisComputer } from '../../engine/sessions/started-here.ts'
 import { cleanUpDeletedChats } from './clean-up-deleted-chats.ts'
-import { isAbandoned } from './delete-empty-sessions.ts'
+import { isAbandonedSession } from './delete-empty-sessions.ts'
 import { type ActiveSessionEntry, moveChatToEnd, openChats, syncOpenChats } from './open-chats.ts'
 
 const open = (ids: string) => [...ids].map((sessionId): ActiveSessionEntry => ({ sessionId }))
@@ -64,5 +64,5 @@ test.each<[Partial<SessionListItem>, boolean]>([
 ])('an empty session that is %j is cleared away: %s', (facts, expected) => {
   markStartedOnThisComputer('a')
   const session = { id: 'a', messageCount: 0, createdAt: '2025-01-01T10:00:00Z', ...facts } as SessionListItem
-  expect(isAbandoned(session, (id) => id === 'open', Date.parse('2025-01-01T12:00:00Z'))).toBe(expected)
+  expect(isAbandonedSession(session, (id) => id === 'open', Date.parse('2025-01-01T12:00:00Z'))).toBe(expected)
 })

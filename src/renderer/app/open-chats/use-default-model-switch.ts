@@ -11,7 +11,7 @@ async function wasProviderRemoved(providerId: string) {
   return !entries.some((entry) => entry.providerId === providerId && entry.configured)
 }
 
-async function moveStrandedChats(provider: string, model: string) {
+async function switchChatsOfRemovedProviders(provider: string, model: string) {
   for (const { sessionId } of openChats.get()) {
     const { session, messages = [] } = chatSessionReader.getSnapshot(sessionId) ?? {}
     const earlier = session?.provider_name
@@ -32,7 +32,7 @@ export function useDefaultModelSwitch() {
     const isNew = known.current !== '' && known.current !== `${provider}/${model}`
     known.current = `${provider}/${model}`
     if (isNew)
-      moveStrandedChats(provider, model).catch((error) =>
+      switchChatsOfRemovedProviders(provider, model).catch((error) =>
         console.error('Failed to switch a new chat to the new default model:', error),
       )
   }, [provider, model])

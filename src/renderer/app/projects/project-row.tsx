@@ -38,13 +38,13 @@ import {
   sidebarRowClass,
 } from '../../foundation/sidebar/sidebar-kit.tsx'
 import { toastError, toastSuccess } from '../../foundation/toast/toast.ts'
-import { joinSessions } from '../sessions/session-lists.ts'
+import { appendMissingSessions } from '../sessions/session-lists.ts'
 import type { FolderSessionsState } from './folder-pages.ts'
 import { projectsSectionMessages as messages } from './messages.ts'
 import { type FilteredProject, visibleSessions } from './project-groups.ts'
 import { ProjectSessionRow } from './project-session-row.tsx'
 import { SessionsReadError } from './sessions-read-error.tsx'
-import { useIsStarting } from './use-start-session.ts'
+import { useIsSessionStarting } from './use-start-session.ts'
 
 const actionClass = cn(
   'flex size-6 items-center justify-center text-qv-ink-3 hover:text-qv-ink disabled:text-qv-ink-4 [&_svg]:size-3.5',
@@ -91,9 +91,9 @@ export function ProjectRow({
   onRetry: () => void
 }) {
   const { formatMessage } = useIntl()
-  const isStarting = useIsStarting(path)
+  const isStarting = useIsSessionStarting(path)
   const [menuAt, setMenuAt] = useState<{ x: number; y: number }>()
-  const sessions = useMemo(() => joinSessions(recent, state?.sessions), [recent, state?.sessions])
+  const sessions = useMemo(() => appendMissingSessions(recent, state?.sessions), [recent, state?.sessions])
   const labels = useMemo(
     () => distinctSessionLabels(sessions, (session) => normalizeSessionName(session.name)),
     [sessions],

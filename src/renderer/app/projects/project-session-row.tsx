@@ -21,7 +21,7 @@ import { useNewChat } from '../../foundation/sessions/use-new-chat.tsx'
 import { sidebarRowClass, sidebarRowSelectedClass } from '../../foundation/sidebar/sidebar-kit.tsx'
 import { useRowMenu } from '../../foundation/sidebar/use-row-menu.ts'
 import { toastError } from '../../foundation/toast/toast.ts'
-import { prepareFocusOnNeighbour } from '../sessions/focus-on-neighbour.ts'
+import { prepareFocusAfterRemoval } from '../sessions/focus-on-neighbour.ts'
 import { RenameSession } from '../sessions/rename-session-dialog.tsx'
 import { sessionActivityTime } from '../sessions/session-lists.ts'
 import { projectsSectionMessages as messages } from './messages.ts'
@@ -101,7 +101,7 @@ export function ProjectSessionRow({
       confirmLabel: formatMessage(messages.confirmDeleteSession),
       onClick: act(
         async () => {
-          const goOn = prepareFocusOnNeighbour(id)
+          const goOn = prepareFocusAfterRemoval(id)
           await deleteSession(id)
           goOn()
         },

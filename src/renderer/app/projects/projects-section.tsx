@@ -24,8 +24,8 @@ import {
 } from '../../foundation/sidebar/sidebar-kit.tsx'
 import { toastError } from '../../foundation/toast/toast.ts'
 import { useTourSurface } from '../../foundation/tours/tour-surface.ts'
-import { askAboutSessionPrompt, CHAT_RECALL_EXTENSION } from '../sessions/ask-about-session.ts'
-import { prepareFocusOnNeighbour } from '../sessions/focus-on-neighbour.ts'
+import { buildPromptAboutSession, CHAT_RECALL_EXTENSION } from '../sessions/ask-about-session.ts'
+import { prepareFocusAfterRemoval } from '../sessions/focus-on-neighbour.ts'
 import { useActiveSessions } from '../sessions/frozen-rows.ts'
 import { refreshRecentSessions, useListedSession, useRecentSessions } from '../sessions/recent-sessions.ts'
 import { useFolderPages } from './folder-pages.ts'
@@ -202,7 +202,7 @@ export function ProjectsSection({ className }: { className?: string }) {
                   registered && sessions.length === 0
                     ? () =>
                         changeRegistry('Failed to remove project:', async () => {
-                          const goOn = prepareFocusOnNeighbour(path)
+                          const goOn = prepareFocusAfterRemoval(path)
                           await removeProjectFolder(path)
                           goOn()
                         })
@@ -210,7 +210,7 @@ export function ProjectsSection({ className }: { className?: string }) {
                 }
                 onOpenSession={(id) => navigate(resumeSessionPath(id))}
                 onAskSession={(session) =>
-                  startFromPrompt(askAboutSessionPrompt(session, { chatRecall }), {
+                  startFromPrompt(buildPromptAboutSession(session, { chatRecall }), {
                     alsoEnable: [CHAT_RECALL_EXTENSION],
                   }).catch((error) => toastError(formatMessage(messages.sessionFailed), errorText(error)))
                 }

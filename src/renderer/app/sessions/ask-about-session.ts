@@ -7,7 +7,7 @@ export const CHAT_RECALL_EXTENSION = 'chatrecall'
 
 const promptEnding = ' Then help me continue it, redo part of it, or turn what it learned into a skill or memory.'
 
-export function askAboutSessionPrompt(session: SessionListItem, { chatRecall }: { chatRecall: boolean }): string {
+export function buildPromptAboutSession(session: SessionListItem, { chatRecall }: { chatRecall: boolean }): string {
   const subject = `I want to work from my earlier Vesk session "${normalizeSessionName(session.name)}" (session id ${session.id}, working directory ${session.workingDir}, ${session.messageCount} messages, created ${session.createdAt}, last active ${sessionActivityTime(session)}).`
   const history = chatRecall
     ? `Read it first: the read_chat tool with chat "${session.id}" returns its newest messages (search_chats finds anything older in it).`

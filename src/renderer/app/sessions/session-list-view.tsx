@@ -31,14 +31,14 @@ import { toastError, toastSuccess } from '../../foundation/toast/toast.ts'
 import { useUnsupportedReason } from '../../serving/abilities/engine-abilities.ts'
 import { CardGrid } from './card-grid.tsx'
 import { EditSessionModal } from './edit-session-modal.tsx'
-import { prepareFocusOnNeighbour } from './focus-on-neighbour.ts'
+import { prepareFocusAfterRemoval } from './focus-on-neighbour.ts'
 import { useFrozenWhilePointing, useRowFreezeHandlers } from './frozen-rows.ts'
 import { ImportLinkDialog } from './import-link-dialog.tsx'
 import { sessionsMessages as messages } from './messages.ts'
 import { refreshRecentSessions } from './recent-sessions.ts'
 import { SessionCard, type SessionCardActions } from './session-card.tsx'
 import { importSessionFile, importSharedSession, saveSessionFile } from './session-commands.ts'
-import { groupSessionsByDate, visibleGroups } from './session-lists.ts'
+import { groupSessionsByDate, visibleDayGroups } from './session-lists.ts'
 import { SessionSkeleton } from './session-skeleton.tsx'
 import { ShareLinkDialog } from './share-link-dialog.tsx'
 import { useSessionHistory } from './use-session-history.ts'
@@ -99,7 +99,7 @@ export function SessionListView({
   const steadyRows = useRowFreezeHandlers()
   const groups = useMemo(
     () =>
-      visibleGroups(
+      visibleDayGroups(
         days,
         // Show all days of search results. Until these arrive, the full list is still on screen, so keep its limit.
         history?.keyword ? days.length : dayCount,
@@ -145,7 +145,7 @@ export function SessionListView({
           'Error duplicating session:',
         ),
       async remove({ id, name }) {
-        const goOn = prepareFocusOnNeighbour(id)
+        const goOn = prepareFocusAfterRemoval(id)
         const title = formatMessage(messages.deleteTitle)
         const isWanted = await confirm({
           about: id,

@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import type { SessionListItem } from '../../engine/sessions/session-record.ts'
 import { filterProjectGroups, groupSessionsByProject, visibleSessions } from '../projects/project-groups.ts'
-import { groupSessionsByDate, mergeNewSessions, SESSION_LIST_CAP, visibleGroups } from './session-lists.ts'
+import { groupSessionsByDate, mergeNewSessions, SESSION_LIST_CAP, visibleDayGroups } from './session-lists.ts'
 
 const session = (id: string, facts: Partial<SessionListItem> = {}): SessionListItem => ({
   id,
@@ -36,7 +36,7 @@ test('sessions lie in the days on which they were last used', () => {
 
 test('what goes on is shown on top, even from a day that is not shown yet', () => {
   const days = ['ab', 'c', 'd'].map((ids, i) => ({ label: `${i}`, sessions: sessions(ids), date: new Date(i) }))
-  const shown = visibleGroups(days, 2, new Set(['c', 'd']), 'Now')
+  const shown = visibleDayGroups(days, 2, new Set(['c', 'd']), 'Now')
   expect(shown.map(({ label, sessions }) => `${label}: ${idsOf(sessions)}`)).toEqual(['Now: cd', '0: ab'])
 })
 

@@ -5,7 +5,7 @@ import { useRead } from '../../engine/reads/use-read.ts'
 import { listSessionsPage } from '../../engine/sessions/session-calls.ts'
 import type { ShowPart } from '../../stores/polled-store.ts'
 import { onSessionListEdit, type SessionListEdit, type Sessions } from './session-list-edits.ts'
-import { joinSessions } from './session-lists.ts'
+import { appendMissingSessions } from './session-lists.ts'
 
 interface History {
   sessions: Sessions
@@ -23,7 +23,7 @@ async function readHistory(keyword: string, show: ShowPart<History>): Promise<Hi
       const isFirst = cursor === null
       const page = await listSessionsPage(cursor, { keyword })
       cursor = page.nextCursor
-      history = { ...history, sessions: joinSessions(history.sessions, page.sessions) }
+      history = { ...history, sessions: appendMissingSessions(history.sessions, page.sessions) }
       if (isFirst && cursor === null) return { ...history, isWhole: true }
       // Each update re-renders the whole list. Updating after every page would make the window unresponsive, so wait
       // until the list has doubled.
@@ -33,7 +33,7 @@ async function readHistory(keyword: string, show: ShowPart<History>): Promise<Hi
     // A chat that got a message in the meantime has moved from a later page to the first one, so read the first page
     // again. This is likely during a search, which takes a while.
     const { sessions } = await listSessionsPage(null, { keyword })
-    return { ...history, sessions: joinSessions(sessions, history.sessions), isWhole: true }
+    return { ...history, sessions: appendMissingSessions(sessions, history.sessions), isWhole: true }
   } catch (error) {
     const isFirst = history.sessions.length === 0
     console.error(isFirst ? 'Failed to load sessions:' : 'Failed to load remaining sessions:', error)

@@ -42,7 +42,7 @@ const SidebarBrand = () => (
 )
 
 /** Moves focus into the sidebar when it opens, unless the user is typing. */
-function useFocusOnOpening() {
+function useSidebarFocusOnOpen() {
   const container = useRef<HTMLDivElement>(null)
   useEffect(() => {
     const frame = requestAnimationFrame(() => {
@@ -59,7 +59,7 @@ function Sidebar({ className }: { className?: string }) {
   const navigate = useNavigate()
   const { isLocal } = useEdition()
   const { mlxEngine } = useFeatures()
-  const container = useFocusOnOpening()
+  const container = useSidebarFocusOnOpen()
   const steadyRows = useRowFreezeHandlers()
   const chips = usePlace(navItemChips)
   const runsNoModels = useUnsupportedReason('localModels') !== undefined

@@ -32,7 +32,7 @@ import { cn } from '../../foundation/look/cn.ts'
 import { formatFolderLabel, useFolderLabels } from '../../foundation/projects/folder-labels.ts'
 import {
   activeNowDetail,
-  firstSentence,
+  firstSentenceOfQuestion,
   needsYouCountText,
   sessionTitle,
   titleWithDetail,
@@ -218,7 +218,7 @@ function ActivityPill({
               </span>
               {asked && (
                 <span data-testid={`${testId}-item-question`} title={asked} className="w-full truncate text-qv-ink-2">
-                  {firstSentence(asked)}
+                  {firstSentenceOfQuestion(asked)}
                 </span>
               )}
             </DropdownMenuItem>

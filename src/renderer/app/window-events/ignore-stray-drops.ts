@@ -1,4 +1,4 @@
-const inDropZone = ({ target }: Event) =>
+const isInDropZone = ({ target }: Event) =>
   target instanceof Element && target.closest('[data-drop-zone="true"]') !== null
 
 function cancelEvent(event: Event) {
@@ -7,7 +7,7 @@ function cancelEvent(event: Event) {
 }
 
 const cancelOutsideDropZone = (event: Event) => {
-  if (!inDropZone(event)) cancelEvent(event)
+  if (!isInDropZone(event)) cancelEvent(event)
 }
 
 /** Ignores files that are dropped outside a drop zone. The window would open them otherwise. */

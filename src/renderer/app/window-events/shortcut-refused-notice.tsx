@@ -7,7 +7,7 @@ import { cn } from '../../foundation/look/cn.ts'
 import { ToastNotice } from '../../foundation/toast/toast-bodies.tsx'
 import { shortcutRefusedMessages as messages } from './messages.ts'
 
-const isGuarded = (action: unknown): action is GuardedAction =>
+const isGuardedAction = (action: unknown): action is GuardedAction =>
   ['spawn', 'close', 'reload', 'quit', 'navigate'].includes(action as GuardedAction)
 
 function ShortcutRefusedNotice({ action, reason }: ShortcutRefusal) {
@@ -28,7 +28,7 @@ function ShortcutRefusedNotice({ action, reason }: ShortcutRefusal) {
 }
 
 export function showShortcutRefusal(refusal: ShortcutRefusal) {
-  if (!isGuarded(refusal?.action)) return
+  if (!isGuardedAction(refusal?.action)) return
   toast.custom(
     (id) => (
       <ToastNotice close={() => toast.dismiss(id)} closesOnClick>

@@ -2,7 +2,7 @@ import {
   type BenchmarkBaseline,
   type CatalogEntry,
   catalogEntryFamily,
-  isFamilyCurrent,
+  isCurrentFamilyVersion,
 } from '../../../shared/benchmark/catalog.ts'
 import { type BenchmarkFamily, benchmarkFamilies, benchmarkFamilyOf } from '../../../shared/benchmark/families.ts'
 import { type BenchmarkSession, benchmarkSessionStartMs } from '../../../shared/benchmark/sessions.ts'
@@ -40,7 +40,7 @@ export function groupBenchmarkEras(
       scorerVersion,
       title: isText(title) ? title : scorerVersion,
       family: catalogEntryFamily(entry),
-      current: isFamilyCurrent(entry),
+      current: isCurrentFamilyVersion(entry),
       frozen: entry.frozen === true,
       baselines: listOrEmpty(entry.baselines).filter((row): row is BenchmarkBaseline => isRecord(row)),
       fromCatalog: true,

@@ -35,11 +35,11 @@ export interface ShownChoices extends LaunchChoices {
 }
 
 /** Returns the choices to show. A run of the other family doesn't affect this family's set-up. */
-export function findShownChoices(own: LaunchChoices, order: RunOrder | null, family: BenchmarkFamily): ShownChoices {
-  if (!order || tierOf(chooseTierForRun(order.choice)).family !== family) return own
+export function findShownChoices(chosen: LaunchChoices, order: RunOrder | null, family: BenchmarkFamily): ShownChoices {
+  if (!order || tierOf(chooseTierForRun(order.choice)).family !== family) return chosen
   const { nodes, sampling, choice } = order
-  if (!choice) return { ...own, isOfRun: true, entrant: 'swarm', nodes, sampling }
+  if (!choice) return { ...chosen, isOfRun: true, entrant: 'swarm', nodes, sampling }
   const { provider, model, modelFields = {}, maxUsd } = choice
   const limit = maxUsd?.toString() ?? ''
-  return { ...own, isOfRun: true, entrant: 'cloud', provider, model, modelFields, limit }
+  return { ...chosen, isOfRun: true, entrant: 'cloud', provider, model, modelFields, limit }
 }

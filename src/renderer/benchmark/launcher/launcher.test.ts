@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
-import { cloudProviderReadiness, modelIdOptions, unofferedProviders } from './cloud-providers.ts'
+import { cloudProviderReadiness, listUnavailableProviders, modelIdOptions } from './cloud-providers.ts'
 import { parseSpendLimit } from './spend-limit.ts'
 
 test.each<[string, ReturnType<typeof parseSpendLimit>]>([
@@ -25,7 +25,7 @@ test('a provider is offered when it can answer, and told of when it is set up an
     provider('lmstudio', { is_configured: true }),
   ]
   expect(providers.map(cloudProviderReadiness)).toEqual(['ready', 'pickModel', ...Array(4).fill(undefined)])
-  expect(unofferedProviders(providers).map(({ name, reason }) => `${name}: ${reason}`)).toEqual([
+  expect(listUnavailableProviders(providers).map(({ name, reason }) => `${name}: ${reason}`)).toEqual([
     'google: its connection check failed: HTTP 401',
     'mistral: its key is saved but the connection check has not passed yet — press Refresh providers',
   ])

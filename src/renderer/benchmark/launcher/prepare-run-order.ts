@@ -5,7 +5,7 @@ import { readIfMissing } from '../../engine/reads/reads.ts'
 import { saveAndReadModelFields } from '../../providers/cloud/use-model-fields.ts'
 import { waitForHostPinSave } from '../../providers/openrouter/use-host-pin.ts'
 import type { SwarmSampling } from '../../work/swarm/panel/sampling/swarm-sampling.ts'
-import { LARGEST_FLEET, MAX_NODES_READ_KEY, readMaxNodes } from './bench-node-count.ts'
+import { MAX_BENCH_NODES, MAX_NODES_READ_KEY, readMaxNodes } from './bench-node-count.ts'
 import type { LaunchChoices } from './launch-choices.ts'
 import { resolveSpendLimit } from './spend-limit.ts'
 
@@ -22,7 +22,7 @@ export async function prepareRunOrder(
   // If the pool can't be read, we don't know its size, so allow the largest fleet.
   if (!isVivod && entrant === 'swarm')
     return {
-      nodes: Math.min(nodes, await readIfMissing(MAX_NODES_READ_KEY, readMaxNodes).catch(() => LARGEST_FLEET)),
+      nodes: Math.min(nodes, await readIfMissing(MAX_NODES_READ_KEY, readMaxNodes).catch(() => MAX_BENCH_NODES)),
       sampling,
     }
   const model = typedModel.trim()

@@ -19,13 +19,13 @@ import type { SwarmSampling } from '../../work/swarm/panel/sampling/swarm-sampli
 import type { BenchmarkEra } from '../eras/group-benchmark-eras.ts'
 import { OperatorKeyField } from '../publication/operator-key-field.tsx'
 import { forgeSeriesMessages } from '../series/messages.ts'
-import { BENCH_NODE_CHOICES, LARGEST_FLEET, MAX_NODES_READ_KEY, readMaxNodes } from './bench-node-count.ts'
+import { BENCH_NODE_CHOICES, MAX_BENCH_NODES, MAX_NODES_READ_KEY, readMaxNodes } from './bench-node-count.ts'
 import { CloudModelPicker } from './cloud-model-picker.tsx'
 import { ForgeRunPolicy } from './forge-kit-setup.tsx'
 import { type ShownChoices, updateLaunchChoices } from './launch-choices.ts'
 import { launcherMessages } from './messages.ts'
 import { benchmarkThinkingNote, forgeEffortNote } from './pinned-effort.ts'
-import { parseSpendLimit, useSavedLimit } from './spend-limit.ts'
+import { parseSpendLimit, useSavedSpendLimit } from './spend-limit.ts'
 import { SpendLimitField } from './spend-limit-field.tsx'
 
 interface RunSetupProps {
@@ -126,7 +126,7 @@ const SetupRow = ({ label, tour, children }: { label: string; tour?: string; chi
 
 function VivodSetup(props: RunSetupProps) {
   const { formatMessage } = useIntl()
-  const { saved = '' } = useSavedLimit()
+  const { saved = '' } = useSavedSpendLimit()
   const limit = parseSpendLimit(saved)
   return (
     <>
@@ -203,7 +203,7 @@ function SingleModelSetup({
 const LOCKED_HINT = 'Locked while a run is live — the node count is fixed at launch'
 
 function FleetSetup({ isRunning, shown, samplingDefaults }: RunSetupProps) {
-  const { data: most = LARGEST_FLEET } = useRead(MAX_NODES_READ_KEY, readMaxNodes)
+  const { data: most = MAX_BENCH_NODES } = useRead(MAX_NODES_READ_KEY, readMaxNodes)
   const nodes = shown.isOfRun ? shown.nodes : Math.min(shown.nodes, most)
   const sampling = shown.sampling ?? samplingDefaults
   return (

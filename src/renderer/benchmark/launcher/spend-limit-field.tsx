@@ -8,7 +8,13 @@ import { createTrackedAction } from '../../foundation/tracked-actions/tracked-ac
 import { useTrackedAction } from '../../foundation/tracked-actions/use-tracked-action.ts'
 import { runExclusive } from '../../stores/run-exclusive.ts'
 import { updateLaunchChoices } from './launch-choices.ts'
-import { INVALID_AMOUNT_TEXT, LIMIT_KEY, limitReadFailureText, parseSpendLimit, useSavedLimit } from './spend-limit.ts'
+import {
+  INVALID_AMOUNT_TEXT,
+  parseSpendLimit,
+  SPEND_LIMIT_KEY,
+  spendLimitReadFailureText,
+  useSavedSpendLimit,
+} from './spend-limit.ts'
 
 const TITLE = 'Stop a run at'
 
@@ -21,8 +27,8 @@ const saveFailureText = (error: unknown) => `The limit could not be saved: ${err
  * even if saving fails.
  */
 export function SpendLimitField({ typed, disabled }: { typed: string | null; disabled: boolean }) {
-  const { saved, error: unread, take: setData } = useSavedLimit()
-  const { start, error: unsaved, clearResult } = useTrackedAction(pendingSaves, LIMIT_KEY)
+  const { saved, error: unread, take: setData } = useSavedSpendLimit()
+  const { start, error: unsaved, clearResult } = useTrackedAction(pendingSaves, SPEND_LIMIT_KEY)
   const text = typed ?? saved ?? ''
   const limit = parseSpendLimit(text)
   const problem =
@@ -32,7 +38,7 @@ export function SpendLimitField({ typed, disabled }: { typed: string | null; dis
         ? saveFailureText(unsaved)
         : unread === undefined
           ? undefined
-          : limitReadFailureText(unread)
+          : spendLimitReadFailureText(unread)
 
   const change = (next: string) => {
     updateLaunchChoices({ limit: next })
@@ -41,8 +47,8 @@ export function SpendLimitField({ typed, disabled }: { typed: string | null; dis
     if (wanted.kind === 'invalid' || (wanted.kind === 'empty' && !saved)) return
     setData(() => (wanted.kind === 'ok' ? wanted.usd : null))
     const store = () =>
-      wanted.kind === 'ok' ? acpUpsertConfig(LIMIT_KEY, wanted.usd) : acpRemoveConfig(LIMIT_KEY, false)
-    void start({ work: () => runExclusive(LIMIT_KEY, store), failureTitle: TITLE, reason: saveFailureText })
+      wanted.kind === 'ok' ? acpUpsertConfig(SPEND_LIMIT_KEY, wanted.usd) : acpRemoveConfig(SPEND_LIMIT_KEY, false)
+    void start({ work: () => runExclusive(SPEND_LIMIT_KEY, store), failureTitle: TITLE, reason: saveFailureText })
   }
 
   return (

@@ -121,30 +121,30 @@ export function currentRunOrder({ order, series }: LiveRun): RunOrder | null {
 
 const parseTimeOrNow = (isoTime: string | undefined, now: number) => Date.parse(isoTime ?? '') || now
 
-const countStart = ({ generation, ...run }: LiveRun): LiveRun => ({
+const countRunStart = ({ generation, ...run }: LiveRun): LiveRun => ({
   ...run,
   generation: { ...generation, starts: generation.starts + 1 },
 })
 const markSessionsChanged = (run: LiveRun): LiveRun => ({ ...run, sessionsEdition: run.sessionsEdition + 1 })
 
-export function updateLiveRun(run: LiveRun, news: RunUpdate): LiveRun {
-  switch (news.kind) {
+export function updateLiveRun(run: LiveRun, update: RunUpdate): LiveRun {
+  switch (update.kind) {
     case 'started':
-      return applyStarted(run, news.run, news.now)
+      return applyStarted(run, update.run, update.now)
     case 'log':
-      return applyLog(run, news.log, news.now)
+      return applyLog(run, update.log, update.now)
     case 'finished':
-      return applyFinished(countStart(run), news.end)
+      return applyFinished(countRunStart(run), update.end)
     case 'series':
-      return shouldApplySeriesUpdate(run.series, news.series) ? applySeries(countStart(run), news.series) : run
+      return shouldApplySeriesUpdate(run.series, update.series) ? applySeries(countRunStart(run), update.series) : run
     case 'found':
-      return news.asked.starts === run.generation.starts ? applyFoundRun(run, news) : run
+      return update.asked.starts === run.generation.starts ? adoptRunningBenchmark(run, update) : run
     case 'polled':
-      return news.asked.starts === run.generation.starts ? applyPolledStatus(run, news) : run
+      return update.asked.starts === run.generation.starts ? applyPolledStatus(run, update) : run
     case 'latest':
-      return { ...run, latest: news.result }
+      return { ...run, latest: update.result }
     case 'launched': {
-      const { phase, order = null } = news
+      const { phase, order = null } = update
       const series = phase === 'boot' ? null : run.series
       return {
         ...run,
@@ -159,7 +159,7 @@ export function updateLiveRun(run: LiveRun, news: RunUpdate): LiveRun {
       }
     }
     case 'run-answered': {
-      const { answer, note } = news
+      const { answer, note } = update
       const { series } = answer
       const latest = isNumber(answer.score) ? (answer as BenchmarkResult) : run.latest
       const shown = series
@@ -172,14 +172,14 @@ export function updateLiveRun(run: LiveRun, news: RunUpdate): LiveRun {
         ...run,
         ...ENDED_STATE,
         isAwaited: false,
-        note: news.note,
-        details: (news.isScoring && run.details) || news.details,
+        note: update.note,
+        details: (update.isScoring && run.details) || update.details,
         lookEdition: run.lookEdition + 1,
       })
     case 'cancelling':
-      return { ...run, cancelling: news.isCancelling }
+      return { ...run, cancelling: update.isCancelling }
     case 'noted':
-      return { ...run, note: news.note }
+      return { ...run, note: update.note }
     case 'sessions-changed':
       return markSessionsChanged(run)
   }
@@ -190,7 +190,7 @@ function applyStarted(run: LiveRun, started: BenchmarkStarted, now: number): Liv
   if (!shouldApplySeriesUpdate(run.series, started.series)) return run
   if (!started.workdir) return { ...run, series }
   return markSessionsChanged(
-    countStart({
+    countRunStart({
       ...run,
       series,
       running: true,
@@ -250,7 +250,7 @@ function applySeries(run: LiveRun, series: ForgeSeries): LiveRun {
   })
 }
 
-function applyFoundRun(run: LiveRun, { status, asked, now }: RunUpdate & { kind: 'found' }): LiveRun {
+function adoptRunningBenchmark(run: LiveRun, { status, asked, now }: RunUpdate & { kind: 'found' }): LiveRun {
   if (!status.running) return run
   const { workdir = null, startedAt, providerErrors = null } = status
   const series = status.series ?? run.series

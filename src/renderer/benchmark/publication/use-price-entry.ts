@@ -29,7 +29,7 @@ interface PricedRun {
 const NO_TOKEN_COUNTS =
   'This run recorded no complete token counts, so a price cannot be estimated — clear the price fields to publish without one.'
 
-function listPriceTexts(info: CanonicalModelInfo | null, tokens: PricingTokens): PriceFieldTexts | null {
+function catalogPriceTexts(info: CanonicalModelInfo | null, tokens: PricingTokens): PriceFieldTexts | null {
   if (!info || !isNumber(info.inputTokenCost) || !isNumber(info.outputTokenCost)) return null
   if (info.currency && !['$', 'USD', 'usd'].includes(info.currency)) return null
   const fields = {
@@ -51,7 +51,7 @@ export function usePriceEntry({ key, billed, provider, model, isCloud, tokens }:
   const { data: info = null } = useRead(isListed ? ['model-info', provider!, model!] : null, () =>
     readCanonicalModelInfo(provider!, model!),
   )
-  const listed = tokens && listPriceTexts(info, tokens)
+  const listed = tokens && catalogPriceTexts(info, tokens)
   /**
    * The run whose prices the user has edited, and whether the fields were filled in from the price list before that.
    */

@@ -19,7 +19,7 @@ const eraChips: Record<EraKind, { label: string; tone?: Tone; title?: string }> 
   history: { label: 'history', title: 'An earlier benchmark — its runs stay viewable as history' },
 }
 
-function deleteHint({ outcome, runId }: BenchmarkSession): string {
+function deleteSessionHint({ outcome, runId }: BenchmarkSession): string {
   if (outcome === 'running') return 'A running session cannot be deleted — cancel the run first'
   return runId === null ? 'This session has no run id yet — it appears moments after launch' : 'Delete this session'
 }
@@ -41,7 +41,7 @@ export function SessionHeader({
   onDelete: () => void
 }) {
   const chip = eraChips[era]
-  const hint = deleteHint(session)
+  const hint = deleteSessionHint(session)
   return (
     <header data-testid="session-header" className="flex flex-col gap-2 border-b border-qv-border px-4 py-3">
       <div className="flex items-center gap-3">

@@ -23,11 +23,11 @@ export function useSeriesBilling(runKeys: readonly string[]): SeriesBilling {
     isLoaded,
     isCloud: isLoaded && results.every((result) => result?.runRoute === 'cloud'),
     isUnbilled: unbilled.length > 0,
-    tokens: counts.length > 0 && counts.every((count) => count !== null) ? counts.reduce(addCounts) : null,
+    tokens: counts.length > 0 && counts.every((count) => count !== null) ? counts.reduce(addTokenCounts) : null,
   }
 }
 
-const addCounts = (a: PricingTokens, b: PricingTokens): PricingTokens => ({
+const addTokenCounts = (a: PricingTokens, b: PricingTokens): PricingTokens => ({
   promptTokens: a.promptTokens + b.promptTokens,
   cachedTokens: a.cachedTokens + b.cachedTokens,
   completionTokens: a.completionTokens + b.completionTokens,

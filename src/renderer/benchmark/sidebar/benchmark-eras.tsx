@@ -34,7 +34,7 @@ import { familyIcons } from '../eras/family-icons.ts'
 import type { BenchmarkEra } from '../eras/group-benchmark-eras.ts'
 import { forgetTypedEntries } from '../publication/typed-entries.ts'
 import { groupSessionsIntoSeries, type SessionGroup } from '../series/group-sessions-into-series.ts'
-import { benchmarkRunAskPrompt } from './ask-about-run.ts'
+import { buildPromptAboutBenchmarkRun } from './ask-about-run.ts'
 import { BenchmarkRunRow } from './benchmark-run-row.tsx'
 import { benchmarkSectionMessages as messages } from './messages.ts'
 
@@ -131,7 +131,7 @@ function RunGroup({ era, group, query }: { era: BenchmarkEra; group: SessionGrou
 
   const ask = async (run: BenchmarkSession) => {
     try {
-      await startFromPrompt(benchmarkRunAskPrompt(era, run))
+      await startFromPrompt(buildPromptAboutBenchmarkRun(era, run))
     } catch (error) {
       toastError('Could not start a session', errorText(error))
     }

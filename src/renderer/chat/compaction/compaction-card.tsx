@@ -12,14 +12,14 @@ import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { fontWeight, radii, surfaces, toneText, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { PromptReadBar, PromptReadText } from '../../serving/stage/prompt-read.tsx'
-import { freshReadText, promptBarFractions } from '../../serving/stage/prompt-reading.ts'
+import { freshTokensReadText, promptBarFractions } from '../../serving/stage/prompt-reading.ts'
 import { useChatScope } from '../controller/chat-scope.ts'
 import { Figures } from '../working/figures.tsx'
 import { useTurnReading } from '../working/turn-reading.ts'
 import { openContextRail } from './compaction-calls.ts'
 import { CompactionNoteDialog } from './compaction-note-dialog.tsx'
 import { compactionCardMessages as messages } from './messages.ts'
-import { useCompact } from './use-compact.ts'
+import { useCompactChat } from './use-compact-chat.ts'
 import { useCompactionNote } from './use-compaction-note.ts'
 
 interface CardProps {
@@ -96,7 +96,7 @@ function RunningCard({ progress, isLive }: CardProps & { isLive: boolean }) {
           ) : (
             isCount(tokensBefore) && formatMessage(messages.readingTokens, { tokens: count(tokensBefore) })
           )}
-          {reading?.cache && freshReadText(intl, reading.cache)}
+          {reading?.cache && freshTokensReadText(intl, reading.cache)}
           {elapsed}
         </Figures>
       ) : (
@@ -222,7 +222,7 @@ function DoneCard({ progress }: CardProps) {
 function QuestionCard({ progress }: CardProps) {
   const { formatMessage } = useIntl()
   const { sessionId } = useChatScope()
-  const compact = useCompact()
+  const compact = useCompactChat()
   const { state, save, saveError } = useCompactionNote(sessionId)
   const [isCancelled, setCancelled] = useState(false)
   const [isEditing, setEditing] = useState(false)
@@ -282,7 +282,7 @@ function QuestionCard({ progress }: CardProps) {
 
 function FailedCard({ progress }: CardProps) {
   const { formatMessage } = useIntl()
-  const compact = useCompact()
+  const compact = useCompactChat()
   return (
     <Frame stage="failed">
       <Chip tone="err">{formatMessage(messages.failed)}</Chip>

@@ -1,6 +1,6 @@
 import { isLoading } from '../../engine/chat/chat-phase.ts'
 import { Place } from '../../foundation/places/place.tsx'
-import { useCompact } from '../compaction/use-compact.ts'
+import { useCompactChat } from '../compaction/use-compact-chat.ts'
 import { useChat } from '../controller/chat-scope.ts'
 import { composerChips, composerFooterItems, composerInputs, composerTools } from '../places.ts'
 import { AttachButton } from './attachments/attach-button.tsx'
@@ -23,7 +23,7 @@ export function ComposerFooter(props: ComposerCardProps) {
   const served = useServedChat(sessionId)
   const limit = useContextLimit(sessionId, target)
   const tokens = useContextTokens(sessionId, totalTokens)
-  const compact = useCompact()
+  const compact = useCompactChat()
   return (
     <footer className="@container flex items-center gap-1 px-2.5 pt-1.5 pb-2.5 low:col-[2]! low:py-1">
       <Place of={composerChips} />

@@ -1,9 +1,9 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { createStore } from '../../stores/create-store.ts'
 import { createComposer } from './composer.ts'
-import { EMPTY_DRAFT, withDictated } from './draft.ts'
+import { appendDictation, EMPTY_DRAFT } from './draft.ts'
 import type { DroppedFiles } from './dropped-files.ts'
-import { EMPTY_QUEUE } from './queue/message-queue.ts'
+import { EMPTY_MESSAGE_QUEUE } from './queue/message-queue.ts'
 import { createQueueRunner } from './queue/queue-runner.ts'
 
 beforeEach(() => {
@@ -36,7 +36,7 @@ function composerIn({ isBusy = false, isStopping = false, files = notes, send = 
     stop: vi.fn(),
     commandLoop: vi.fn(),
   }
-  const outbox = { ...around, queue: createQueueRunner(createStore(EMPTY_QUEUE), around) }
+  const outbox = { ...around, queue: createQueueRunner(createStore(EMPTY_MESSAGE_QUEUE), around) }
   const composer = createComposer({ draft: createStore(EMPTY_DRAFT), files: attached, outbox }, () => around)
   const say = (text: string) => {
     composer.type(text, text.length)
@@ -98,5 +98,5 @@ it.each([
   ['', 'submit', '', false],
   ['', 'resubmit the form', 'resubmit the form', false],
 ])('%j and then %j spoken', (text, said, whole, isSent) => {
-  expect(withDictated(text, said)).toEqual({ text: whole, isSent })
+  expect(appendDictation(text, said)).toEqual({ text: whole, isSent })
 })

@@ -1,17 +1,17 @@
 import { isLoopControlCommand, type LoopCommand, parseLoopCommand } from '../../../shared/loops/loop-command.ts'
 import type { Store } from '../../stores/create-store.ts'
 import type { Outbox } from '../waiting/outbox.ts'
-import { type Draft, EMPTY_DRAFT, withDictated } from './draft.ts'
+import { appendDictation, type Draft, EMPTY_DRAFT } from './draft.ts'
 import type { DroppedFiles } from './dropped-files.ts'
 import { findMentionAt } from './mentions/trigger.ts'
 import { findInterruptionWords } from './queue/interruption.ts'
 import type { QueueRunner } from './queue/queue-runner.ts'
 import { promptHistory } from './recall/prompt-history.ts'
-import { recallStep } from './recall/recall.ts'
+import { recallPrompt } from './recall/prompt-recall.ts'
 import { createSubmission, hasContent, hasLoadingFiles, joinFilePaths } from './submission.ts'
 
 /** The parts of the chat's state that the composer reads and changes. The composer has no state of its own. */
-interface Belongings {
+interface ComposerStores {
   draft: Store<Draft>
   files: Store<DroppedFiles>
   outbox: Pick<Outbox, 'chat' | 'queue' | 'send'>
@@ -45,7 +45,10 @@ export interface Composer {
   readonly dictate: (transcription: string) => boolean
 }
 
-export function createComposer({ draft, files: attached, outbox }: Belongings, now: () => ComposerContext): Composer {
+export function createComposer(
+  { draft, files: attached, outbox }: ComposerStores,
+  getContext: () => ComposerContext,
+): Composer {
   const { chat, queue, send } = outbox
   const change = (news: Partial<Draft>) => draft.set({ ...draft.get(), ...news })
 
@@ -58,7 +61,7 @@ export function createComposer({ draft, files: attached, outbox }: Belongings, n
     const { text } = draft.get()
     const files = attached.get()
     const { isBusy, isStopping, isHeld } = chat()
-    const { commandLoop } = now()
+    const { commandLoop } = getContext()
     if (hasLoadingFiles(files) || !hasContent(text, files)) return
     const submission = createSubmission(text, files)
     const interruption = findInterruptionWords(text)
@@ -85,14 +88,17 @@ export function createComposer({ draft, files: attached, outbox }: Belongings, n
     recall(direction) {
       const { text, isTyped, recall } = draft.get()
       if (isTyped && text.trim()) return false
-      const next = recallStep(direction, text, recall, { chat: now().prompts, everywhere: promptHistory.recent() })
+      const next = recallPrompt(direction, text, recall, {
+        chat: getContext().prompts,
+        everywhere: promptHistory.recent(),
+      })
       if (next) change({ ...next, isTyped: false, mention: undefined })
       return true
     },
     closeMention: () => change({ mention: undefined }),
     submit,
     dictate(transcription) {
-      const next = withDictated(draft.get().text, transcription)
+      const next = appendDictation(draft.get().text, transcription)
       if (next) change({ text: next.text, isTyped: true })
       return next?.isSent === true
     },

@@ -28,11 +28,11 @@ export type ChangeDroppedFiles = (update: (files: DroppedFiles) => DroppedFiles)
 export const attachedFiles = createPerChatStore<DroppedFiles>([], (files) => files.length > 0, {
   record: 'box',
   name: 'files',
-  restored: (files) => files.filter(({ error }) => error === undefined).map(markIfLost),
+  restored: (files) => files.filter(({ error }) => error === undefined).map(markIfDataMissing),
 })
 
 /** Marks a restored file as failed if its data is missing, because it was never fully read or didn't fit on disk. */
-const markIfLost = (file: DroppedFile): DroppedFile =>
+const markIfDataMissing = (file: DroppedFile): DroppedFile =>
   file.dataUrl || !(file.isImage || file.mediaKind)
     ? file
     : { ...file, isLoading: false, error: file.isImage ? 'Failed to load image' : 'Failed to read file' }

@@ -2,7 +2,7 @@ import { useEffect } from 'react'
 import { chatSessionReader } from '../../engine/chat/chat-session-store.ts'
 import { hasUserMovedOnSince } from '../../foundation/navigation/user-activity.ts'
 import { restoreUnsentWork } from '../per-chat-store.ts'
-import { drafts, EMPTY_DRAFT } from './draft.ts'
+import { composerDrafts, EMPTY_DRAFT } from './draft.ts'
 import { attachedFiles, type DroppedFiles } from './dropped-files.ts'
 
 /**
@@ -17,20 +17,21 @@ const NEXT_CHAT_ID = 'next-new-chat'
 export function saveForNextChat(texts: readonly string[], files: DroppedFiles) {
   const paragraphs = texts.filter((text) => text.trim()).map((text) => `${text}\n\n`)
   if (paragraphs.length > 0)
-    drafts.set(NEXT_CHAT_ID, {
+    composerDrafts.set(NEXT_CHAT_ID, {
       ...EMPTY_DRAFT,
-      text: [drafts.get(NEXT_CHAT_ID).text, ...paragraphs].join(''),
+      text: [composerDrafts.get(NEXT_CHAT_ID).text, ...paragraphs].join(''),
       isTyped: true,
     })
   const read = files.filter(({ isLoading }) => !isLoading)
   if (read.length > 0) attachedFiles.set(NEXT_CHAT_ID, [...attachedFiles.get(NEXT_CHAT_ID), ...read])
 }
 
-const isEmpty = (sessionId: string) => !drafts.get(sessionId).text && attachedFiles.get(sessionId).length === 0
+const isComposerEmpty = (sessionId: string) =>
+  !composerDrafts.get(sessionId).text && attachedFiles.get(sessionId).length === 0
 
-export const hasTextForNextChat = () => !isEmpty(NEXT_CHAT_ID)
+export const hasTextForNextChat = () => !isComposerEmpty(NEXT_CHAT_ID)
 
-const isNew = (sessionId: string) => {
+const isNewSession = (sessionId: string) => {
   const { session, messages = [] } = chatSessionReader.getSnapshot(sessionId) ?? {}
   return session?.message_count === 0 && !session.recipe && messages.length === 0
 }
@@ -46,18 +47,24 @@ export function useRestoreDeletedChatText(sessionId: string, isSeen: boolean) {
     let isOver = false
     let stop = () => {}
     const take = () => {
-      if (isOver || isEmpty(NEXT_CHAT_ID) || !isEmpty(sessionId) || !isNew(sessionId) || hasUserMovedOnSince(seenAt))
+      if (
+        isOver ||
+        isComposerEmpty(NEXT_CHAT_ID) ||
+        !isComposerEmpty(sessionId) ||
+        !isNewSession(sessionId) ||
+        hasUserMovedOnSince(seenAt)
+      )
         return
-      drafts.set(sessionId, drafts.get(NEXT_CHAT_ID))
+      composerDrafts.set(sessionId, composerDrafts.get(NEXT_CHAT_ID))
       attachedFiles.set(sessionId, attachedFiles.get(NEXT_CHAT_ID))
-      drafts.set(NEXT_CHAT_ID, EMPTY_DRAFT)
+      composerDrafts.set(NEXT_CHAT_ID, EMPTY_DRAFT)
       attachedFiles.set(NEXT_CHAT_ID, [])
     }
     // The previous page may still be saving the text, and after that the files. Wait for both.
     const takeSoon = () => queueMicrotask(take)
     void restoreUnsentWork(sessionId).then(() => {
-      if (isOver || !isNew(sessionId)) return
-      stop = drafts.subscribe(takeSoon)
+      if (isOver || !isNewSession(sessionId)) return
+      stop = composerDrafts.subscribe(takeSoon)
       takeSoon()
       void restoreUnsentWork(NEXT_CHAT_ID)
     })

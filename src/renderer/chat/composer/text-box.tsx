@@ -12,7 +12,7 @@ import { useComposerScope } from './scope.ts'
  * Whether pasted HTML contains links and should be converted to Markdown. Text copied from a chat already comes with
  * its Markdown.
  */
-const needsConversion = (html: string) => /<a\s[^>]*href/i.test(html) && !html.includes('data-has-markdown')
+const needsMarkdownConversion = (html: string) => /<a\s[^>]*href/i.test(html) && !html.includes('data-has-markdown')
 
 export function TextBox({ placeholder }: { placeholder: string }) {
   const { formatMessage } = useIntl()
@@ -53,7 +53,7 @@ export function TextBox({ placeholder }: { placeholder: string }) {
     if (images.length > 0) {
       event.preventDefault()
       attachPastedImages(images, { files, change: changeFiles, unreadable: formatMessage(messages.failedToReadImage) })
-    } else if (needsConversion(html)) {
+    } else if (needsMarkdownConversion(html)) {
       event.preventDefault()
       const plain = clipboardData.getData('text/plain')
       void import('./paste/html-to-markdown.ts').then(({ htmlToMarkdown }) =>

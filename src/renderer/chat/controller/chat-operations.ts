@@ -55,7 +55,7 @@ export function createChatOperations(sessionId: string): ChatOperations {
     getCurrentSnapshot: current,
     onFinish(error?: string) {
       if (error === undefined) return finishedTurns.notify(sessionId)
-      const isTaken = chatSessionWriter.isPromptTaken(sessionId)
+      const isTaken = chatSessionWriter.hasEngineReceivedPrompt(sessionId)
       // If the engine has exited, it can't report the interruption itself.
       if (isTaken && engineLoss.get()?.kind === 'ended') chatSessionWriter.markAnswerCutOff(sessionId)
       hasFailed(isTaken)

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ChatMessage, MessageContent } from '../../engine/chat/chat-message.ts'
-import { createRowBuilder, type Row } from './conversation-rows.ts'
+import { createConversationRowBuilder, type Row } from './conversation-rows.ts'
 import { stoppedTurnRecord, topUpLink } from './system-notice.ts'
 
 let made = 0
@@ -33,7 +33,7 @@ const status = () => notice(`acp_status_${++made}`, { notificationType: 'thinkin
 const stopped = () =>
   notice('stopped', { notificationType: 'inlineMessage', data: { kind: 'turnStopped', elapsedMs: 5 } })
 
-const rowsOf = (messages: ChatMessage[], isRunning = false, read = createRowBuilder()) =>
+const rowsOf = (messages: ChatMessage[], isRunning = false, read = createConversationRowBuilder()) =>
   read(messages, { isRunning, notifications: new Map() })
 
 const answersOf = (rows: readonly Row[]) => rows.filter((row) => row.kind === 'answer')
@@ -89,7 +89,7 @@ test('an answer knows its prompt, its calls and whether it is being written', ()
 })
 
 test('while an answer grows, only its own row changes', () => {
-  const read = createRowBuilder()
+  const read = createConversationRowBuilder()
   const older = [ask('One'), answer(text('First'), call('a')), result('a'), answer(text('Done')), ask('Two')]
   const before = rowsOf([...older, answer(text('Wri'))], true, read)
   const grown = { ...answer(text('Writing')), id: `m${made - 1}` }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { ChatMessage } from '../../engine/chat/chat-message.ts'
 import { chatSessionWriter } from '../../engine/chat/chat-session-store.ts'
 import { buildUserMessage } from '../../engine/chat/user-message.ts'
-import { editKeyOf, messageEdits, setMessageEdit, takeOrphanedEdits } from './message-edits.ts'
+import { messageEditKey, messageEdits, setMessageEdit, takeOrphanedEdits } from './message-edits.ts'
 
 const said = (texts: string[], as: (text: string, at: number) => Partial<ChatMessage> = () => ({})) =>
   texts.map((text, at): ChatMessage => ({ ...buildUserMessage(text), created: at, ...as(text, at) }))
@@ -22,5 +22,5 @@ test.each([
   chatSessionWriter.setMessages(name, told)
   expect(takeOrphanedEdits(name, told)).toEqual(lost)
   const edits = Object.entries(messageEdits.get(name)).map(([key, { text }]) => [key, text])
-  expect(edits).toEqual(place === undefined ? [] : [[editKeyOf(told[place]!), 'Slowly']])
+  expect(edits).toEqual(place === undefined ? [] : [[messageEditKey(told[place]!), 'Slowly']])
 })

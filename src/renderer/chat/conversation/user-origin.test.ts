@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { crossChatNotePrefix } from '../../../shared/engine-phrases.ts'
 import { buildUserMessage } from '../../engine/chat/user-message.ts'
-import { clockTime, originOfUserMessage } from './user-origin.ts'
+import { formatUnixClockTime, originOfUserMessage } from './user-origin.ts'
 
 const TICK = 'looptick_lp_0a1b2c3d_4_5e6f7a8b'
 const note = `${crossChatNotePrefix('The "import" chat')}idle): look at the rows`
@@ -19,5 +19,5 @@ test.each([
 })
 
 test('a clock shows two digits each', () => {
-  expect(clockTime(new Date(2026, 0, 2, 7, 3).getTime() / 1000)).toBe('07:03')
+  expect(formatUnixClockTime(new Date(2026, 0, 2, 7, 3).getTime() / 1000)).toBe('07:03')
 })

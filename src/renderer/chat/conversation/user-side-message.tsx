@@ -18,7 +18,7 @@ import { MarkerBand, MarkerText } from './marker-band.tsx'
 import { supervisorMessages } from './messages.ts'
 import { useSessionName } from './use-session-name.ts'
 import { UserMessage } from './user-message.tsx'
-import { clockTime, originOfUserMessage, type UserOrigin } from './user-origin.ts'
+import { formatUnixClockTime, originOfUserMessage, type UserOrigin } from './user-origin.ts'
 
 /** A message on the user's side. Its appearance depends on who or what wrote it. */
 export function UserSideMessage({ message, opensConversation }: { message: ChatMessage; opensConversation: boolean }) {
@@ -50,7 +50,7 @@ function SupervisorMarker({ message, sender }: { message: ChatMessage; sender: '
         )}
       >
         {isOverseer ? <Eye aria-hidden /> : <Repeat aria-hidden />}
-        {formatMessage(supervisorMessages[`sender.${sender}`], { time: clockTime(message.created) })}
+        {formatMessage(supervisorMessages[`sender.${sender}`], { time: formatUnixClockTime(message.created) })}
       </span>
       <p
         data-testid="supervisor-marker-text"
@@ -72,7 +72,7 @@ function CrossNoteMarker({ message, from }: { message: ChatMessage; from: string
   const { formatMessage } = useIntl()
   const [isShown, setShown] = useState(false)
   const textId = useId()
-  const title = formatMessage(notesMessages.markerTitle, { name: from, time: clockTime(message.created) })
+  const title = formatMessage(notesMessages.markerTitle, { name: from, time: formatUnixClockTime(message.created) })
   return (
     <div data-testid="note-marker" data-message-id={message.id} className="flex flex-col gap-2">
       <MarkerBand testId="note-marker-title" title={title}>
@@ -113,7 +113,7 @@ function LoopTickMarker({
   const loop = useContext(ChatLoopContext)?.loop
   const known = loop?.id === tick.loopId ? loop.ticks.find(({ n }) => n === tick.n) : undefined
   const { textContent: prompt } = messageTextAndImages(message)
-  const facts = { n: String(tick.n), time: clockTime(message.created) }
+  const facts = { n: String(tick.n), time: formatUnixClockTime(message.created) }
   const title =
     loop && known
       ? formatMessage(loopMarkerMessages.titleCadence, {
@@ -172,7 +172,7 @@ function LoopTickMarker({
 function LoopTickYieldedLine({ endedAt, session, chat }: { endedAt: string; session: string; chat: string }) {
   const { formatMessage } = useIntl()
   const name = useSessionName(session, chat)
-  const time = clockTime(Date.parse(endedAt) / 1000)
+  const time = formatUnixClockTime(Date.parse(endedAt) / 1000)
   return (
     <p data-testid="loop-tick-marker-yielded" className={cn('text-center', typeScale.meta)}>
       {formatMessage(loopMarkerMessages.yielded, { time, chat: name })}

@@ -10,9 +10,9 @@ import { ComposerButton } from '../composer/composer-button.tsx'
 import { chatInputMessages } from '../composer/messages.ts'
 import { NO_DICTATION, useComposerScope } from '../composer/scope.ts'
 import { useChatScope } from '../controller/chat-scope.ts'
+import { callWhenHidden } from './call-when-hidden.ts'
 import { dictationReadiness } from './dictation-readiness.ts'
 import { microphoneFailureText } from './microphone.ts'
-import { onHidden } from './on-hidden.ts'
 import { createVoiceDictation } from './voice-dictation.ts'
 
 export function DictationButton() {
@@ -49,7 +49,7 @@ function MicrophoneButton({ isEnabled }: { isEnabled: boolean }) {
   // Also stop listening when the button is out of view. Otherwise the user couldn't see that the microphone is on, or
   // turn it off.
   useEffect(() => {
-    if (isOn && button.current) return onHidden(button.current, stopRecording)
+    if (isOn && button.current) return callWhenHidden(button.current, stopRecording)
   }, [isOn, stopRecording])
 
   const isUsable = isEnabled || isOn

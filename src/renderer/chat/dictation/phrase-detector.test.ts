@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { createPhraseDetector, SAMPLE_RATE } from './phrase-detector.ts'
+import { createPhraseDetector, SAMPLE_RATE_HZ } from './phrase-detector.ts'
 
 const BUFFER_MS = 10
 
@@ -9,10 +9,10 @@ const BUFFER_MS = 10
  */
 function phrasesIn(stretches: number[], isStopped = false): number[] {
   const lengths: number[] = []
-  const detector = createPhraseDetector(({ length }) => lengths.push((length * 1000) / SAMPLE_RATE))
+  const detector = createPhraseDetector(({ length }) => lengths.push((length * 1000) / SAMPLE_RATE_HZ))
   for (const ms of stretches)
     for (let heard = 0; heard < Math.abs(ms); heard += BUFFER_MS)
-      detector.hear(new Float32Array((SAMPLE_RATE * BUFFER_MS) / 1000).fill(ms > 0 ? -0.02 : 0.01))
+      detector.addSamples(new Float32Array((SAMPLE_RATE_HZ * BUFFER_MS) / 1000).fill(ms > 0 ? -0.02 : 0.01))
   if (isStopped) detector.endPhrase()
   return lengths
 }

@@ -1,8 +1,8 @@
 import { measureLoudness } from './microphone.ts'
 
-export const SAMPLE_RATE = 16_000
+export const SAMPLE_RATE_HZ = 16_000
 const SPEECH_LEVEL = 0.015
-const msToSamples = (ms: number) => (ms * SAMPLE_RATE) / 1000
+const msToSamples = (ms: number) => (ms * SAMPLE_RATE_HZ) / 1000
 const PHRASE_END_SAMPLES = msToSamples(800)
 /** The minimum length of a phrase. Anything shorter is a click or a cough, which a model would mistake for words. */
 const MIN_PHRASE_SAMPLES = msToSamples(200)
@@ -41,5 +41,5 @@ export function createPhraseDetector(onPhrase: (samples: Float32Array) => void) 
     else if (length - spoken > PHRASE_END_SAMPLES) endPhrase()
   }
 
-  return { hear: addSamples, endPhrase }
+  return { addSamples, endPhrase }
 }

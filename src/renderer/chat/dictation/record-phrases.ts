@@ -1,6 +1,6 @@
 import { encodeWav } from '../composer/attachments/wav.ts'
 import { closeMicrophone, openMicrophone } from './microphone.ts'
-import { createPhraseDetector, SAMPLE_RATE } from './phrase-detector.ts'
+import { createPhraseDetector, SAMPLE_RATE_HZ } from './phrase-detector.ts'
 
 export interface Recording {
   deviceId?: string
@@ -19,7 +19,7 @@ export interface Recording {
 export async function recordPhrases({ deviceId, signal, onPhrase, onLost }: Recording): Promise<void> {
   const atEnd = (end: () => void) => (signal.aborted ? end() : signal.addEventListener('abort', end))
   if (signal.aborted) return
-  const context = new AudioContext({ sampleRate: SAMPLE_RATE })
+  const context = new AudioContext({ sampleRate: SAMPLE_RATE_HZ })
   atEnd(() => void context.close())
   await context.audioWorklet.addModule(new URL('audio-capture-worklet.js', location.href))
   if (signal.aborted) return
@@ -30,9 +30,9 @@ export async function recordPhrases({ deviceId, signal, onPhrase, onLost }: Reco
   if (signal.aborted) return
   for (const track of stream.getTracks()) track.onended = onLost
 
-  const detector = createPhraseDetector((samples) => onPhrase(encodeWav(samples, SAMPLE_RATE)))
+  const detector = createPhraseDetector((samples) => onPhrase(encodeWav(samples, SAMPLE_RATE_HZ)))
   const capture = new AudioWorkletNode(context, 'audio-capture')
-  capture.port.onmessage = ({ data }) => detector.hear(data)
+  capture.port.onmessage = ({ data }) => detector.addSamples(data)
   // The browser only runs audio nodes that are connected to the output, so connect this one through a silent gain.
   const silence = new GainNode(context, { gain: 0 })
   context.createMediaStreamSource(stream).connect(capture).connect(silence).connect(context.destination)

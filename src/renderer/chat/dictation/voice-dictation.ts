@@ -2,7 +2,7 @@ import { textOrEmpty } from '../../../shared/checks.ts'
 import { acpReadConfig } from '../../engine/configuration/config.ts'
 import { DictationClient, PREFERRED_MIC_KEY } from '../../engine/dictation/dictation-client.ts'
 import { createStore, patchStore, type Store } from '../../stores/create-store.ts'
-import { withReadableTimeout } from '../../stores/with-readable-timeout.ts'
+import { withTimeoutMessage } from '../../stores/with-timeout-message.ts'
 import { toDataUrl } from '../composer/attachments/read-attachment.ts'
 import { type Dictation, NO_DICTATION } from '../composer/scope.ts'
 import { dictationReadiness } from './dictation-readiness.ts'
@@ -36,7 +36,7 @@ interface Listeners {
 async function transcribe(wav: Blob, provider: string): Promise<string> {
   const url = await toDataUrl(wav)
   const audio = url.slice(url.indexOf(',') + 1)
-  return withReadableTimeout(DictationClient.transcribeAudio(audio, 'audio/wav', provider), TRANSCRIPTION_LIMIT_MS)
+  return withTimeoutMessage(DictationClient.transcribeAudio(audio, 'audio/wav', provider), TRANSCRIPTION_LIMIT_MS)
 }
 
 /**
@@ -80,7 +80,7 @@ export function createVoiceDictation({ onTranscription, onError }: Listeners): V
     try {
       const [{ recordPhrases }, deviceId] = await Promise.all([
         import('./record-phrases.ts'),
-        withReadableTimeout(acpReadConfig(PREFERRED_MIC_KEY)).then(textOrEmpty, () => ''),
+        withTimeoutMessage(acpReadConfig(PREFERRED_MIC_KEY)).then(textOrEmpty, () => ''),
       ])
       await recordPhrases({ deviceId, signal, onPhrase: send, onLost: stopRecording })
       if (!signal.aborted) patchStore(state, { isStarting: false, isRecording: true })

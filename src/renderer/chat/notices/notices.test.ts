@@ -50,12 +50,12 @@ test('a provider’s failure is told once', () => {
 test('the names of Macs outlive a restart, two hundred of them', async () => {
   localStorage.setItem('marlo.linkDropNames', JSON.stringify([['old', 'Mini'], 'broken', ['odd', 5]]))
   const first = await import('./link-drop-names.ts')
-  expect(first.linkDropName('old')).toBe('Mini')
-  for (let at = 0; at < 199; at++) first.rememberLinkDropName(`m${at}`, 'Studio')
-  first.rememberLinkDropName('old', 'Mini 2')
-  first.rememberLinkDropName('newest', 'Air')
+  expect(first.linkDropMacName('old')).toBe('Mini')
+  for (let at = 0; at < 199; at++) first.rememberLinkDropMacName(`m${at}`, 'Studio')
+  first.rememberLinkDropMacName('old', 'Mini 2')
+  first.rememberLinkDropMacName('newest', 'Air')
 
   vi.resetModules()
-  const { linkDropName } = await import('./link-drop-names.ts')
+  const { linkDropMacName: linkDropName } = await import('./link-drop-names.ts')
   expect(['old', 'newest', 'm0', 'm1'].map(linkDropName)).toEqual(['Mini 2', 'Air', undefined, 'Studio'])
 })

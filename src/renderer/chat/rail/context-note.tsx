@@ -10,7 +10,7 @@ import { cn } from '../../foundation/look/cn.ts'
 import { iconButtonClass, inputClass } from '../../foundation/look/field-classes.ts'
 import { CompactionNoteFields } from '../compaction/compaction-note-fields.tsx'
 import { compactionMessages } from '../compaction/messages.ts'
-import { useCompact } from '../compaction/use-compact.ts'
+import { useCompactChat } from '../compaction/use-compact-chat.ts'
 import { useCompactionNote } from '../compaction/use-compaction-note.ts'
 import { useChatScope } from '../controller/chat-scope.ts'
 import { contextRailMessages as messages } from './messages.ts'
@@ -52,7 +52,7 @@ type NoteProps = Pick<ReturnType<typeof useCompactionNote>, 'state' | 'save'>
 
 function NoteEditor({ state, save }: NoteProps) {
   const { formatMessage } = useIntl()
-  const compact = useCompact()
+  const compact = useCompactChat()
   const { draft, change } = useNoteDraft(useChatScope().sessionId)
   const saved = state.kind === 'ready' ? state.steer : undefined
   const note = draft.note ?? saved?.note ?? ''

@@ -2,7 +2,7 @@ import { createIntl } from 'react-intl'
 import { expect, test } from 'vitest'
 import { findStopInEvents } from '../../serving/readiness/find-split-stop.ts'
 import { splitStopAfterTurnStart, splitStopForTurn, splitStopHeadline, splitStopMemoryLine } from './split-stop.ts'
-import { busyInHeadline, peerGoneText, turnWaitText } from './waiting-texts.ts'
+import { busyWithChatHeadline, peerGoneText, turnWaitText } from './waiting-texts.ts'
 
 const intl = createIntl({ locale: 'en', timeZone: 'UTC' })
 const macs = ['This Mac', 'Studio']
@@ -58,8 +58,11 @@ test('a stop is told with the Mac that is known', () => {
 test.each([
   [peerGoneText(intl, 'Studio', { because: 'said-quit' }), 'Studio’s Vesk isn’t running'],
   [peerGoneText(intl, 'Studio', { because: 'silent', lostSinceMs: 0 }), /^Studio hasn’t answered since 12:00.AM — /],
-  [busyInHeadline(intl, { sessionId: 's', sessionName: '', work: null, elapsedS: null }), 'Busy in another chat'],
-  [busyInHeadline(intl, { sessionId: 's', sessionName: 'Tea', work: null, elapsedS: 65 }), 'Busy in ‘Tea’ · 1m 5s'],
+  [busyWithChatHeadline(intl, { sessionId: 's', sessionName: '', work: null, elapsedS: null }), 'Busy in another chat'],
+  [
+    busyWithChatHeadline(intl, { sessionId: 's', sessionName: 'Tea', work: null, elapsedS: 65 }),
+    'Busy in ‘Tea’ · 1m 5s',
+  ],
   [
     turnWaitText(intl, { kind: 'leaving', rows: 1, sinceStopS: null }),
     'Queued behind 1 stopped request still leaving the engine',

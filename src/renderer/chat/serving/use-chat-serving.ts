@@ -7,7 +7,7 @@ import { reuseIfEqual } from '../../../shared/reuse-if-equal.ts'
 import { useSessionActivity } from '../../engine/activity/use-session-activity.ts'
 import { LOCAL_ENGINE_PROVIDER, SWARM_PROVIDER } from '../../engine/providers/provider-names.ts'
 import { useEngineStatus } from '../../serving/macs/engine-status-store.ts'
-import { choiceUsesMlxNode, targetNodeIds } from '../../serving/nodes/node-records.ts'
+import { choiceUsesMlxNode, nodeIdsOfModelChoice } from '../../serving/nodes/node-records.ts'
 import { useNodeStatusWhen, useWatchNodeLoads } from '../../serving/nodes/node-status.ts'
 import { isDeviceEnabled, isLocalSidecar, MLX_SIDECAR, type PoolDevice } from '../../serving/pool/pool-config.ts'
 import { usePoolLookup } from '../../serving/pool/pool-lookup.ts'
@@ -15,10 +15,10 @@ import type { ChatEngineReadiness } from '../../serving/readiness/chat-readiness
 import { usesLocalEngine } from '../../serving/readiness/compute-chat-readiness.ts'
 import { resolveChatReadiness } from '../../serving/readiness/resolve-chat-readiness.ts'
 import { useEngineActivity } from '../../serving/readiness/use-engine-activity.ts'
-import { readRemoteSingleStatus } from '../../serving/remote/remote-client.ts'
+import { readRemoteEngineStatus } from '../../serving/remote/remote-client.ts'
 import { useRemoteServing, useRemoteServingReadError } from '../../serving/remote/remote-serving-store.ts'
 import { useLastSplitStatus } from '../../serving/split/split-status-store.ts'
-import type { ModelTarget } from '../composer/target.ts'
+import type { SelectedModel } from '../composer/selected-model.ts'
 import { useChat } from '../controller/chat-scope.ts'
 import { isWaitingForDelegate } from '../tool-calls/sections/delegate.ts'
 import { readinessMessages } from './banner/messages.ts'
@@ -37,7 +37,7 @@ export interface ChatServing {
 }
 
 const mayWaitForLoad = (read: NodesRead, model: string | undefined, pool: readonly PoolDevice[]) =>
-  targetNodeIds(read, model)?.length
+  nodeIdsOfModelChoice(read, model)?.length
     ? choiceUsesMlxNode(read, model)
     : pool.some(({ engine }) => engine === MLX_SIDECAR)
 
@@ -57,7 +57,7 @@ function useAnsweringNode(sessionId: string, turnInFlight: boolean, served: Last
  * running, the engine's figures aren't tracked.
  */
 export function useChatServing(
-  { provider, model }: ModelTarget,
+  { provider, model }: SelectedModel,
   sessionId: string,
   turnInFlight: boolean,
   isSeen: boolean,
@@ -84,7 +84,7 @@ export function useChatServing(
   const isBack =
     main?.engine === 'remote' && main.mode === 'running' && (remote?.state === 'reconnecting' || !!remoteReadError)
   useEffect(() => {
-    if (isBack) readRemoteSingleStatus().catch(() => {})
+    if (isBack) readRemoteEngineStatus().catch(() => {})
   }, [isBack])
 
   const last = useRef<ChatEngineReadiness>(undefined)

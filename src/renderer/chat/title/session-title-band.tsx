@@ -5,7 +5,7 @@ import Pencil from 'lucide-react/icons/pencil'
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
-import { labelFromEntry } from '../../engine/activity/session-labels.ts'
+import { sessionLabelFromEntry } from '../../engine/activity/session-labels.ts'
 import { useSessionLabelEntry } from '../../engine/activity/use-session-label.ts'
 import { fireAppEvent } from '../../engine/app-event.ts'
 import { forkSession } from '../../engine/sessions/session-calls.ts'
@@ -21,7 +21,7 @@ import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { focusRing, fontWeight, radii, transitionColors } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { toastError, toastSuccess } from '../../foundation/toast/toast.ts'
-import { useChromeClearance } from '../../foundation/window/floating-chrome.ts'
+import { useFloatingControlsClearance } from '../../foundation/window/floating-chrome.ts'
 import type { ChatController } from '../controller/chat-controller.ts'
 import { sessionActionsMessages as messages } from './messages.ts'
 import { RenameDialog } from './rename-dialog.tsx'
@@ -43,8 +43,8 @@ interface SessionTitleBandProps {
 export function SessionTitleBand({ session, active, onSessionChange, className }: SessionTitleBandProps) {
   const { formatMessage } = useIntl()
   const [element, setElement] = useState<HTMLElement | null>(null)
-  const { left, right } = useChromeClearance(element)
-  const title = labelFromEntry(sessionDisplayName(session), useSessionLabelEntry(session.id))
+  const { left, right } = useFloatingControlsClearance(element)
+  const title = sessionLabelFromEntry(sessionDisplayName(session), useSessionLabelEntry(session.id))
   useSessionWindowTitle(active, session.id, title)
 
   const [isRenaming, setRenaming] = useState(false)

@@ -1,7 +1,7 @@
 import type { RefObject } from 'react'
 import { useIntl } from 'react-intl'
 import { copyText } from '../../foundation/clipboard/copy-text.ts'
-import { useCopied } from '../../foundation/clipboard/use-copied.ts'
+import { useCopiedState } from '../../foundation/clipboard/use-copied-state.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { copyMessages as messages } from './messages.ts'
 
@@ -13,7 +13,7 @@ interface CopyMessageButtonProps {
 
 export function CopyMessageButton({ text, contentRef }: CopyMessageButtonProps) {
   const { formatMessage } = useIntl()
-  const [isCopied, noteCopy] = useCopied()
+  const [isCopied, noteCopy] = useCopiedState()
 
   const copy = async () => {
     if (await copyAnswer(text, contentRef?.current)) noteCopy()

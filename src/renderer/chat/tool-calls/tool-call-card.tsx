@@ -13,13 +13,13 @@ import { useScrollIntoView } from './questions/use-scroll-into-view.ts'
 import { toolCallElementId, useToolCallReveal } from './reveal-tool-call.ts'
 import { ToolImages } from './sections/tool-images.tsx'
 import type { ToolCallCardProps } from './tool-call-card-props.ts'
-import { type Repeat, repeatMarkerOf, toolFailureText } from './tool-call-status.ts'
+import { findRepeatMarker, type RepeatMarker, toolFailureText } from './tool-call-status.ts'
 import { argumentsNotInTitle, modelLabelOf } from './tool-call-title.ts'
 import { ToolCallWithResponse } from './tool-call-with-response.tsx'
 
 const HIGHLIGHT_MS = 1600
 
-const repeatTexts: Record<Repeat, MessageDescriptor> = {
+const repeatTexts: Record<RepeatMarker, MessageDescriptor> = {
   skipped: messages.repeatSkipped,
   same_output: messages.repeatSameOutput,
   in_answer: messages.repeatInAnswer,
@@ -55,7 +55,7 @@ export default function ToolCallCard(call: ToolCallCardProps) {
     ? { ...toolCall.value, arguments: { ...toolCall.value.arguments, ...confirmation.arguments } }
     : toolCall.value
   const failure = toolFailureText(toolResponse)
-  const repeat = repeatMarkerOf(toolResponse)
+  const repeat = findRepeatMarker(toolResponse)
   const label = modelLabelOf(toolRequest)
   const views = resultViews.filter(({ takes }) => takes(call))
 

@@ -8,11 +8,11 @@ import { cn } from '../../foundation/look/cn.ts'
 import { DiffCounts } from './changes/diff-counts.tsx'
 import { readFileDiff } from './changes/file-changes.ts'
 import { FilePath } from './changes/file-path.tsx'
-import { subagentSessionFromLoad, subagentSessionIdOf } from './sections/delegate.ts'
+import { subagentSessionIdOf, subagentSessionOfLoadCall } from './sections/delegate.ts'
 import { useLoadingNode } from './sections/delegate-nodes.ts'
 import { ToolCallSections } from './sections/tool-call-sections.tsx'
 import { hasVisibleProgress } from './sections/tool-notices.ts'
-import { deriveToolCallStatus, isSkippedRepeat, repeatMarkerOf, toolStatusText } from './tool-call-status.ts'
+import { deriveToolCallStatus, findRepeatMarker, isSkippedRepeat, toolStatusText } from './tool-call-status.ts'
 import { fitsInTitle, type ToolCall, type ToolCallTitle, toolCallTitle } from './tool-call-title.ts'
 import { ToolIconWithStatus, toolCallIcon } from './tool-icons.tsx'
 import { toolExtensionHint } from './tool-name.ts'
@@ -58,10 +58,10 @@ export function ToolCallWithResponse({
   // its id.
   const delegate = useRef<string>(undefined)
   delegate.current ??= subagentSessionIdOf(toolResponse, notifications)
-  const loadingNode = useLoadingNode(isLoading ? (delegate.current ?? subagentSessionFromLoad(toolCall)) : undefined)
+  const loadingNode = useLoadingNode(isLoading ? (delegate.current ?? subagentSessionOfLoadCall(toolCall)) : undefined)
 
   const fileDiff = toolResponse && readFileDiff(toolResponse)
-  const repeat = repeatMarkerOf(toolResponse)
+  const repeat = findRepeatMarker(toolResponse)
   const word = toolStatusText(intl, status, { repeat, isCancelled, isAsked })
   const hint = toolExtensionHint(toolCall.name)
   const row = (

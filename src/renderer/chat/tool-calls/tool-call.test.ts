@@ -4,11 +4,11 @@ import type { ChatMessage, MessageContent, ToolCallNotification } from '../../en
 import {
   delegateServedText,
   isWaitingForDelegate,
-  subagentSessionFromLoad,
   subagentSessionIdOf,
+  subagentSessionOfLoadCall,
 } from './sections/delegate.ts'
 import { hasVisibleProgress, readToolProgress, toolLogLines } from './sections/tool-notices.ts'
-import { deriveToolCallStatus, repeatMarkerOf, toolFailureText, toolStatusText } from './tool-call-status.ts'
+import { deriveToolCallStatus, findRepeatMarker, toolFailureText, toolStatusText } from './tool-call-status.ts'
 import { argumentsNotInTitle, summarizeToolArguments, toolCallTitle } from './tool-call-title.ts'
 import { findToolChains } from './tool-chains.ts'
 import { toolExtensionHint } from './tool-name.ts'
@@ -96,7 +96,7 @@ describe('how a call stands', () => {
     ['Skipped', response('in_answer', 'no'), {}],
   ])('%s', (word, given, { isStreaming = false, isCancelled = false, isAsked = false }) => {
     const status = deriveToolCallStatus(given?.toolResult, isStreaming, isCancelled)
-    expect(toolStatusText(intl, status, { repeat: repeatMarkerOf(given), isCancelled, isAsked })).toBe(word)
+    expect(toolStatusText(intl, status, { repeat: findRepeatMarker(given), isCancelled, isAsked })).toBe(word)
   })
 
   test.each([
@@ -173,7 +173,7 @@ test.each([
   ['summon__load', '20260101_tea_2', undefined],
   ['other__load', '20260101_tea', undefined],
 ])('%s of %s', (name, source, session) => {
-  expect(subagentSessionFromLoad({ name, arguments: { source } })).toBe(session)
+  expect(subagentSessionOfLoadCall({ name, arguments: { source } })).toBe(session)
 })
 
 test.each([

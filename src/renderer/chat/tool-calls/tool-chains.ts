@@ -5,7 +5,7 @@ import { isCompactionNotice, messageTextAndImages } from '../../engine/chat/mess
 /** How a message relates to the sequence of steps before it. */
 type Step = 'aside' | 'begins' | 'continues' | 'ends'
 
-const stepOf = cachePerObject((message: ChatMessage): Step => {
+const chainStepOf = cachePerObject((message: ChatMessage): Step => {
   const has = (type: string) => message.content.some((item) => item.type === type)
   return has('toolRequest')
     ? messageTextAndImages(message).textContent.trim()
@@ -33,7 +33,7 @@ const isTemporaryMessage = ({ content }: ChatMessage) =>
 export function findToolChains(messages: Messages): readonly (readonly number[])[] {
   const runs: number[][] = [[]]
   for (const [index, message] of messages.entries()) {
-    const step = stepOf(message)
+    const step = chainStepOf(message)
     if (step === 'aside') continue
     if (step !== 'continues') runs.push([])
     if (step !== 'ends') runs.at(-1)!.push(index)

@@ -22,7 +22,7 @@ import { nodeText, type Tone } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { toolStatusMessages } from './messages.ts'
 import type { ToolCallStatus } from './tool-call-status.ts'
-import { extensionPartOf, toolPartOf } from './tool-name.ts'
+import { extensionOfToolName, toolNameWithoutExtension } from './tool-name.ts'
 
 /** `ink` is one of the text colors, so that the icon is legible in both themes. */
 interface ToolIcon {
@@ -81,12 +81,12 @@ const byExtension: Record<string, ToolIcon> = {
   computercontroller: toolIcons.computerControlToolIcon,
 }
 
-const pick = (icons: Record<string, ToolIcon>, name: string) =>
+const pickIcon = (icons: Record<string, ToolIcon>, name: string) =>
   Object.hasOwn(icons, name) ? icons[name]! : toolIcons.defaultToolIcon
 
-const extensionIcon = (extension: string) => pick(byExtension, extension)
+const extensionIcon = (extension: string) => pickIcon(byExtension, extension)
 export const toolCallIcon = (name: string, isByExtension = false) =>
-  isByExtension ? extensionIcon(extensionPartOf(name)) : pick(toolIconForTool, toolPartOf(name))
+  isByExtension ? extensionIcon(extensionOfToolName(name)) : pickIcon(toolIconForTool, toolNameWithoutExtension(name))
 
 const dots: Record<ToolCallStatus, Tone> = { success: 'ok', error: 'err', loading: 'warn', pending: 'stopped' }
 

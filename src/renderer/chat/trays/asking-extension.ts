@@ -2,7 +2,7 @@ import { snakeToTitle } from '../../../shared/title-words.ts'
 import type { Messages } from '../../engine/chat/chat-message.ts'
 import { findToolRequest } from '../../engine/chat/fold-messages.ts'
 import { messageToolRequests, messageToolResponses } from '../../engine/chat/message-reading.ts'
-import { extensionPartOf } from '../tool-calls/tool-name.ts'
+import { extensionOfToolName } from '../tool-calls/tool-name.ts'
 
 /**
  * Returns the name of the extension whose form is waiting in a chat. This is the extension that the given tool call
@@ -13,6 +13,6 @@ export function findAskingExtension(messages: Messages, toolCallId: string | nul
   const named = toolCallId ? findToolRequest(messages, toolCallId) : undefined
   const ended = new Set(messages.flatMap((message) => messageToolResponses(message).map(({ id }) => id)))
   const calls = named ? [named] : messages.flatMap(messageToolRequests).filter(({ id }) => !ended.has(id))
-  const [extension = '', ...others] = new Set(calls.map(({ toolCall }) => extensionPartOf(toolCall.value.name)))
+  const [extension = '', ...others] = new Set(calls.map(({ toolCall }) => extensionOfToolName(toolCall.value.name)))
   return others.length === 0 ? snakeToTitle(extension) : ''
 }

@@ -9,7 +9,7 @@ import { FoldChevron } from '../../foundation/kit/fold-chevron.tsx'
 import { focusRing, fontWeight, radii, toneOutline, toneText, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { iconButtonClass } from '../../foundation/look/field-classes.ts'
-import { firstSentence } from '../../foundation/session-activity/activity-texts.ts'
+import { firstSentenceOfQuestion } from '../../foundation/session-activity/activity-texts.ts'
 import { columnClass } from '../column.ts'
 import { useChatScope } from '../controller/chat-scope.ts'
 import { useIsChatFree } from '../working/turn-elsewhere.ts'
@@ -93,7 +93,7 @@ export function NeedsYouTray() {
               title={first}
               className="min-w-0 flex-1 truncate text-qv-ink-2 @max-xs:invisible"
             >
-              — {firstSentence(first)}
+              — {firstSentenceOfQuestion(first)}
             </span>
             {queue.queued.length > 0 && (
               <span data-testid="needs-you-stack-queued" className="contents">
@@ -159,7 +159,7 @@ function UnsentNotice({ entry, close }: { entry: UnsentAnswer; close: () => void
           {reason === 'closed' ? formatMessage(messages.unsentClosed) : formatMessage(messages.unsentFailed, { error })}
         </p>
         <p title={question} className={typeScale.meta}>
-          {firstSentence(question)}
+          {firstSentenceOfQuestion(question)}
         </p>
         <p className="whitespace-pre-wrap text-qv-ink-2">{formatMessage(messages.unsentAnswer, { answer })}</p>
       </div>

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import {
   answerQueues,
   dropUnsentAnswer,
-  EMPTY_QUEUE,
+  EMPTY_ANSWER_QUEUE,
   flushQueuedAnswers,
   queueAnswer,
   takeQueuedAnswer,
@@ -41,7 +41,7 @@ test('answers go out together, and those that cannot are kept', async () => {
   ])
   expect(takeQueuedAnswer(CHAT, 'c')).toBe('Too late')
   for (const id of ['closed', 'b']) dropUnsentAnswer(CHAT, id)
-  expect(queue()).toBe(EMPTY_QUEUE)
+  expect(queue()).toBe(EMPTY_ANSWER_QUEUE)
 })
 
 test('new questions open the stack, the first of them unfolded', () => {

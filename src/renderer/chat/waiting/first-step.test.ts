@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { SessionRecord } from '../../engine/sessions/session-record.ts'
 import type { FirstMessage } from './first-message.ts'
-import { decideFirstStep } from './first-step.ts'
+import { decideFirstMessageAction } from './first-step.ts'
 
 const initialMessage = { msg: 'Rain in {{ city }}?', images: [] }
 const recipe = { prompt: 'Weather', parameters: [{ key: 'city' }] } as never
@@ -25,8 +25,8 @@ test.each<[string, FirstMessage, Partial<SessionRecord>, boolean, string]>([
   ['a fork does', { initialMessage, isToStart: true }, said, true, 'send Rain in {{ city }}?'],
   ['a chat that is to start sends its newest message', { isToStart: true }, said, true, 'send '],
   ['if it has one', { isToStart: true }, {}, true, 'drop'],
-])('%s', (_, first, facts, isRecipeAccepted, expected) => {
+])('%s', (_, first, facts, isRecipeTrusted, expected) => {
   const session = { message_count: 0, ...facts } as SessionRecord
-  const step = decideFirstStep(first, { session, hasMessages: session.message_count > 0, isRecipeAccepted })
+  const step = decideFirstMessageAction(first, { session, hasMessages: session.message_count > 0, isRecipeTrusted })
   expect('message' in step ? `${step.do} ${step.message.msg}` : step.do).toBe(expected)
 })

@@ -17,7 +17,7 @@ const hasPendingInput = (sessionId: string) =>
   pendingUserInput(sessionId) > 0 || isAnswering(chatSessionStore.getSnapshot(sessionId))
 
 /** Lets the other windows know in which chats input is waiting here, until the returned function is called. */
-export function sharePendingUserInput(): () => void {
+export function announcePendingUserInput(): () => void {
   const releases = new Map<string, () => void>()
   const follow = () => {
     for (const [sessionId, release] of releases) {

@@ -10,11 +10,11 @@ import { locatePrompt } from '../../engine/chat/prompt-position.ts'
 import { sessionActions } from '../../engine/sessions/session-actions.ts'
 import { sessionsBeingDeleted } from '../../engine/sessions/session-calls.ts'
 import { createListeners, type Listeners } from '../../stores/listeners.ts'
-import { drafts, withAddedText } from '../composer/draft.ts'
+import { appendParagraph, composerDrafts } from '../composer/draft.ts'
 import {
   lostAttachments,
   messageQueues,
-  pausedUntilNextSend,
+  pauseUntilNextSend,
   type QueuedMessage,
 } from '../composer/queue/message-queue.ts'
 import { type ChatStatus, createQueueRunner, type QueueRunner } from '../composer/queue/queue-runner.ts'
@@ -33,7 +33,7 @@ import {
   takeOrphanedEdits,
 } from '../conversation/message-edits.ts'
 import { createPerChatStore } from '../per-chat-store.ts'
-import { acceptedRecipes, isAwaitingTrust } from '../recipe/accepted-recipes.ts'
+import { isAwaitingTrust, trustedRecipes } from '../recipe/trusted-recipes.ts'
 import {
   answerQueues,
   type Delivery,
@@ -43,7 +43,7 @@ import {
   queueAnswer,
 } from '../trays/answer-queue.ts'
 import { firstMessages } from './first-message.ts'
-import { decideFirstStep } from './first-step.ts'
+import { decideFirstMessageAction } from './first-step.ts'
 import { wasLastTurnInterrupted } from './last-turn-interrupted.ts'
 import { movePromptToFork, pendingPrompts, takeUnsentPrompts, trackPrompt, untrackPrompt } from './pending-prompts.ts'
 import { steeredMessages, takeUnreadMessages } from './steered-messages.ts'
@@ -79,17 +79,17 @@ export interface Outbox {
 const outboxes = createPerChatStore<Outbox | undefined>(undefined, () => false)
 
 export function getOutbox(sessionId: string): Outbox {
-  if (!isFollowing) startListening()
+  if (!isListening) startListening()
   const outbox = outboxes.get(sessionId) ?? createOutbox(sessionId)
   outboxes.set(sessionId, outbox)
   return outbox
 }
 
 const waiting = [firstMessages, answerQueues, messageQueues, messageEdits, pendingPrompts, steeredMessages]
-let isFollowing = false
+let isListening = false
 
 function startListening() {
-  isFollowing = true
+  isListening = true
   let isDue = false
   const advanceSoon = () => {
     if (isDue) return
@@ -104,7 +104,7 @@ function startListening() {
   onAppEvent('session-forked', ({ sessionId, newSessionId, editedMessage }) =>
     movePromptToFork(sessionId, newSessionId, editedMessage),
   )
-  for (const source of [...waiting, acceptedRecipes, sessionsBeingDeleted, sessionActivityStore])
+  for (const source of [...waiting, trustedRecipes, sessionsBeingDeleted, sessionActivityStore])
     source.subscribe(advanceSoon)
   chatSessionStore.subscribeAny(advanceSoon)
   advanceSoon()
@@ -114,16 +114,17 @@ function createOutbox(sessionId: string): Outbox {
   const { handleSubmit, onSteerQueuedMessage, onMessageUpdate } = createChatOperations(sessionId)
   const sent = createListeners<void>('prompt-sent')
   const current = () => chatSessionReader.getSnapshot(sessionId)
-  const putIntoBox = (text: string) => drafts.set(sessionId, withAddedText(drafts.get(sessionId), text))
+  const putIntoBox = (text: string) =>
+    composerDrafts.set(sessionId, appendParagraph(composerDrafts.get(sessionId), text))
 
   function firstMessageStep() {
     const first = firstMessages.get(sessionId)
     const { session, messages = [] } = current() ?? {}
     if (!first || !session) return
-    return decideFirstStep(first, {
+    return decideFirstMessageAction(first, {
       session,
       hasMessages: messages.length > 0,
-      isRecipeAccepted: !isAwaitingTrust(session),
+      isRecipeTrusted: !isAwaitingTrust(session),
     })
   }
 
@@ -179,9 +180,9 @@ function createOutbox(sessionId: string): Outbox {
     const before = messagesBefore(sessionId, message)
     const rewrites = locatePrompt(message, before)
     trackPrompt(sessionId, { ...payload, rewrites, ...(mode === 'fork' && { isForked: true }) }, before)
-    const hasGone = await onMessageUpdate(message.id ?? '', text, mode)
-    if (!hasGone) untrackPrompt(sessionId, payload)
-    return hasGone
+    const isSent = await onMessageUpdate(message.id ?? '', text, mode)
+    if (!isSent) untrackPrompt(sessionId, payload)
+    return isSent
   }
 
   function stop() {
@@ -231,7 +232,7 @@ function createOutbox(sessionId: string): Outbox {
       else setMessageEdit(sessionId, message, text)
     const back = [...takeUnreadMessages(sessionId, current()), ...unsent]
     for (const payload of back.toReversed()) queue.addFirst(toQueueEntry(payload))
-    if (back.length > 0) messageQueues.set(sessionId, pausedUntilNextSend(messageQueues.get(sessionId)))
+    if (back.length > 0) messageQueues.set(sessionId, pauseUntilNextSend(messageQueues.get(sessionId)))
   }
 
   function handleFirstMessage() {
@@ -264,7 +265,7 @@ function createOutbox(sessionId: string): Outbox {
       if (hasFailed && payload !== queued) queue.add(toQueueEntry(payload))
       else queue.addFirst(toQueueEntry(payload))
       // The next attempt would probably fail as well, so leave it to the user.
-      if (hasFailed) messageQueues.set(sessionId, pausedUntilNextSend(messageQueues.get(sessionId)))
+      if (hasFailed) messageQueues.set(sessionId, pauseUntilNextSend(messageQueues.get(sessionId)))
     },
     advance() {
       const { session, sessionLoadError } = current() ?? {}

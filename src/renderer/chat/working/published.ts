@@ -8,7 +8,7 @@ import { useStore } from '../../stores/use-store.ts'
  */
 export type Published<T> = Store<ReadonlyMap<string, T>>
 
-export const createPublished = <T>(): Published<T> => createStore<ReadonlyMap<string, T>>(new Map())
+export const createPublishedValue = <T>(): Published<T> => createStore<ReadonlyMap<string, T>>(new Map())
 
 function setPublished<T>(published: Published<T>, sessionId: string, value: T | undefined) {
   const entries = new Map(published.get())
@@ -17,7 +17,7 @@ function setPublished<T>(published: Published<T>, sessionId: string, value: T | 
   published.set(entries)
 }
 
-export function usePublish<T>(published: Published<T>, sessionId: string | undefined, value: T | undefined) {
+export function usePublishValue<T>(published: Published<T>, sessionId: string | undefined, value: T | undefined) {
   useEffect(() => {
     if (sessionId === undefined || value === undefined) return
     setPublished(published, sessionId, value)
@@ -25,5 +25,5 @@ export function usePublish<T>(published: Published<T>, sessionId: string | undef
   }, [published, sessionId, value])
 }
 
-export const usePublished = <T>(published: Published<T>, sessionId: string | undefined): T | undefined =>
+export const usePublishedValue = <T>(published: Published<T>, sessionId: string | undefined): T | undefined =>
   useStore(published, (all) => (sessionId === undefined ? undefined : all.get(sessionId)))

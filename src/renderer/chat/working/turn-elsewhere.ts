@@ -1,4 +1,8 @@
-import { isFreeInThisWindow, type TurnElsewhere, turnElsewhereFromFlags } from '../../engine/activity/turn-elsewhere.ts'
+import {
+  isChatFreeInThisWindow,
+  type TurnElsewhere,
+  turnElsewhereFromFlags,
+} from '../../engine/activity/turn-elsewhere.ts'
 import { useSessionActivity } from '../../engine/activity/use-session-activity.ts'
 import { isChatIdle } from '../../engine/chat/chat-phase.ts'
 import { useChat, useChatScope } from '../controller/chat-scope.ts'
@@ -12,6 +16,6 @@ export function useTurnElsewhere(): TurnElsewhere | undefined {
 
 /** Returns the same as `isChatFree`, but re-renders the component when the result changes. */
 export function useIsChatFree(): boolean {
-  const isFree = useChat(isFreeInThisWindow)
+  const isFree = useChat(isChatFreeInThisWindow)
   return useTurnElsewhere() === undefined && isFree
 }

@@ -9,7 +9,7 @@ import { promptReadMessages } from '../../serving/stage/messages.ts'
 import { PromptReadBar, PromptReadText } from '../../serving/stage/prompt-read.tsx'
 import {
   elapsedSoFarText,
-  freshReadText,
+  freshTokensReadText,
   type PrefillRowSummary,
   promptBarFractions,
 } from '../../serving/stage/prompt-reading.ts'
@@ -25,7 +25,7 @@ import { WorkingPill } from './working-pill.tsx'
 export function TurnWorkingRow() {
   const { sessionId } = useChatScope()
   const isDue = useChat(shouldShowWorkingRow)
-  const statusSpeaks = useChat((chat) => isStatus(chat.messages.at(-1)))
+  const statusSpeaks = useChat((chat) => isStatusMessage(chat.messages.at(-1)))
   const reading = useTurnReading(sessionId)
   const isWaitShown = useComposerWaitShown(sessionId)
   if (!isDue || (!reading && (isWaitShown || statusSpeaks))) return null
@@ -38,7 +38,7 @@ export function TurnWorkingRow() {
   )
 }
 
-const isStatus = (message: Parameters<typeof digestOf>[0] | undefined) =>
+const isStatusMessage = (message: Parameters<typeof digestOf>[0] | undefined) =>
   message !== undefined && digestOf(message).status !== undefined
 
 function WaitingTurn() {
@@ -68,7 +68,7 @@ function ReadingTurn({ reading }: { reading: PrefillRowSummary }) {
       <Figures testId="turn-working-figures">
         {cache && <PromptReadText cache={cache} />}
         {cache && cache.cached > 0
-          ? freshReadText(intl, cache)
+          ? freshTokensReadText(intl, cache)
           : progress && formatMessage(messages.readOf, { done: count(progress.done), total: count(progress.total) })}
         {cache && !progress && elapsedSoFarText(intl, elapsedS)}
         {!cache && !progress && tokens !== null && formatMessage(messages.readSize, { tokens: count(tokens), elapsed })}

@@ -24,7 +24,7 @@ export function UnansweredPrompt() {
   }
   useChat(() => find()?.message)
   const found = find()
-  const isLasting = useIsLasting(found !== undefined)
+  const isLasting = useHasStayedTrue(found !== undefined)
   if (!found || !isLasting) return null
 
   const failure =
@@ -32,7 +32,7 @@ export function UnansweredPrompt() {
     (failedReason ? formatMessage(messages.failedWithReason, { reason: failedReason }) : formatMessage(messages.failed))
   const isPrompt = found.kind === 'prompt'
   // Whether the app was closed during the turn. This can't be the case if this window saw the turn begin.
-  const hasClosed = found.isCutOff && !failure && !chatSessionWriter.isPromptTaken(sessionId)
+  const hasClosed = found.isCutOff && !failure && !chatSessionWriter.hasEngineReceivedPrompt(sessionId)
   const title = isPrompt ? messages.title : hasClosed ? messages.midwayAppClosed : messages.midway
   const detail = failure || (isPrompt && formatMessage(messages.appClosed))
   const resend = () => {
@@ -78,13 +78,13 @@ export function UnansweredPrompt() {
 /** How long to wait after a turn in any window, because messages about its end may still arrive. */
 const SETTLE_MS = 300
 
-/** Returns whether `isSo` has been true for at least `SETTLE_MS`. */
-function useIsLasting(isSo: boolean): boolean {
-  const [isLasting, setLasting] = useState(isSo)
+/** Returns whether `condition` has been true for at least `SETTLE_MS`. */
+function useHasStayedTrue(condition: boolean): boolean {
+  const [isLasting, setLasting] = useState(condition)
   useEffect(() => {
-    if (!isSo) return setLasting(false)
+    if (!condition) return setLasting(false)
     const timer = setTimeout(() => setLasting(true), SETTLE_MS)
     return () => clearTimeout(timer)
-  }, [isSo])
-  return isLasting && isSo
+  }, [condition])
+  return isLasting && condition
 }

@@ -4,7 +4,7 @@ import { MemoryGuardEvent, MlxEngineStatus, StrayListenerHolder } from '../../..
 import { createSample } from '../../../shared/protocol/sample.ts'
 import { memoryPressureText, mountNotices } from './hero/notice-rules.ts'
 import { type MountPick, updateMountPick } from './mount-pick.ts'
-import { ownershipText, shortenCommand, strayNextStep } from './port/stray-listener.ts'
+import { listenerOwnershipText, parseStrayListenerStep, shortenCommand } from './port/stray-listener.ts'
 import { type SetupFacts, setupStepFact, setupSteps } from './setup/setup-steps.ts'
 
 const intl = createIntl({ locale: 'en', defaultLocale: 'en' })
@@ -45,11 +45,12 @@ test.each<[number, Partial<MemoryGuardEvent>, string | RegExp]>([
 })
 
 test('a command to paste is offered only for processes that it can mean', () => {
-  const stepFor = (...pids: unknown[]) => strayNextStep({ kind: 'kill', pids: pids as number[], text: 'stop it' })
+  const stepFor = (...pids: unknown[]) =>
+    parseStrayListenerStep({ kind: 'kill', pids: pids as number[], text: 'stop it' })
   expect(stepFor(501, 502)).toEqual({ kind: 'kill', command: 'kill 501 502' })
   for (const pids of [[], [501, 0], [1], [-1], [2.5], [1e21], ['501; reboot']])
     expect(stepFor(...pids)).toEqual({ kind: 'other', text: 'stop it' })
-  expect(strayNextStep({ kind: 'quitStarter', text: 'quit it' })).toEqual({ kind: 'other', text: 'quit it' })
+  expect(parseStrayListenerStep({ kind: 'quitStarter', text: 'quit it' })).toEqual({ kind: 'other', text: 'quit it' })
 })
 
 test('a holder of the port is named shortly, with whose it is', () => {
@@ -58,7 +59,7 @@ test('a holder of the port is named shortly, with whose it is', () => {
   )
   expect(shortenCommand(['x'.repeat(70), 'y'.repeat(29)])).toBe(`${'x'.repeat(70)}…`)
   const whose = (parts: Partial<StrayListenerHolder>) =>
-    ownershipText(intl, createSample(StrayListenerHolder, { ours: false, ...parts }))
+    listenerOwnershipText(intl, createSample(StrayListenerHolder, { ours: false, ...parts }))
   expect(whose({ notOursRule: 'noMarker', liveStarterPid: 12_345 })).toContain(
     'older Vesk, pid 12345 (command line unreadable)',
   )

@@ -2,7 +2,7 @@ import { useIntl } from 'react-intl'
 import { Segmented } from '../../foundation/kit/segmented.tsx'
 import { typeScale } from '../../foundation/look/class-maps.ts'
 import type { Mac } from '../../serving/macs/mac.ts'
-import { isReachable } from '../../serving/macs/mac-permissions.ts'
+import { isMacReachable } from '../../serving/macs/mac-permissions.ts'
 import { macStateLabel } from '../../serving/macs/mac-texts.ts'
 
 /**
@@ -25,7 +25,7 @@ export function MacPicker({
   const intl = useIntl()
   if (macs.length < 2) return null
   const labelOf = (mac: Mac) =>
-    isReachable(mac) ? mac.name : `${mac.name} · ${macStateLabel(intl, mac.online ? 'off' : 'offline')}`
+    isMacReachable(mac) ? mac.name : `${mac.name} · ${macStateLabel(intl, mac.online ? 'off' : 'offline')}`
   return (
     <div data-testid={testId} className="flex flex-wrap items-center gap-2">
       <span className={typeScale.meta}>{label}</span>

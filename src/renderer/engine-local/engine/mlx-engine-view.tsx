@@ -7,7 +7,7 @@ import type { EngineSectionProps } from '../../providers/places.ts'
 import { useUnsupportedReason } from '../../serving/abilities/engine-abilities.ts'
 import type { Mac } from '../../serving/macs/mac.ts'
 import { useMacChoice } from '../../serving/macs/mac-choice.ts'
-import { isReachable } from '../../serving/macs/mac-permissions.ts'
+import { isMacReachable } from '../../serving/macs/mac-permissions.ts'
 import { SharedMacsProvider } from '../../serving/macs/macs-provider.tsx'
 import { useMacs } from '../../serving/macs/use-macs.ts'
 import { LinkSection } from '../macs/link-section.tsx'
@@ -80,7 +80,7 @@ function MlxEngineView({ tab: wanted, onTabChange, onOpenNodes }: EngineSectionP
       from && live?.ok
         ? { engine: from.engine, modelId: from.modelId, samplingDefaults: live.stats.samplingDefaults }
         : null,
-    engineBusy: actions.engineBusy || !isReachable(mac),
+    engineBusy: actions.engineBusy || !isMacReachable(mac),
     saveSettings: (before, after) => saveSettings(mac.key, before, after),
     onRemount: () => actions.remount(mac, status?.modelId ?? macSettings?.modelId),
   }

@@ -6,7 +6,7 @@ import type { Mac } from '../../serving/macs/mac.ts'
 import { areFoldersRead } from '../../serving/macs/mac-facts.ts'
 import { describeMacError } from '../../serving/macs/mac-texts.ts'
 import { useMacs } from '../../serving/macs/use-macs.ts'
-import { oneDecimalText } from '../../serving/stage/stage-texts.ts'
+import { formatOneDecimal } from '../../serving/stage/stage-texts.ts'
 import { myMacsMessages as messages } from './messages.ts'
 
 /** Lists facts about a Mac. If a fact can't be read, its own row says so. */
@@ -15,7 +15,7 @@ export function MacFactsList({ mac }: { mac: Mac }) {
   const say = intl.formatMessage
   const facts = useMacs(({ factsOf }) => factsOf(mac.key))
   const { status, statusError, models, modelsError, modelsUnreadable, disk } = facts
-  const gb = (figure: number) => oneDecimalText(intl, figure)
+  const gb = (figure: number) => formatOneDecimal(intl, figure)
 
   const row = (key: 'memory' | 'disk' | 'models' | 'chip', value: ReactNode, error: string | null | undefined) => {
     const unread = !value && error && say(messages.cantRead, { reason: describeMacError(intl, mac, error) })

@@ -14,7 +14,7 @@ import { useTrackedAction } from '../../foundation/tracked-actions/use-tracked-a
 import type { Mac } from '../../serving/macs/mac.ts'
 import { LINK_PERMISSIONS, type MacPermission, macAllows } from '../../serving/macs/mac-permissions.ts'
 import { macPermissionLabels } from '../../serving/macs/messages.ts'
-import { withReadableTimeout } from '../../stores/with-readable-timeout.ts'
+import { withTimeoutMessage } from '../../stores/with-timeout-message.ts'
 import { myMacsMessages as messages } from './messages.ts'
 import { SwitchRow } from './switch-row.tsx'
 
@@ -47,7 +47,7 @@ export function MacPermissions({
       work: async () => {
         try {
           for (const { kind, configKey } of LINK_PERMISSIONS)
-            if (choice[kind] !== current[kind]) await withReadableTimeout(acpUpsertConfig(configKey, choice[kind]))
+            if (choice[kind] !== current[kind]) await withTimeoutMessage(acpUpsertConfig(configKey, choice[kind]))
         } finally {
           await onChanged()
         }

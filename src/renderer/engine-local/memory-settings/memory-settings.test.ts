@@ -3,8 +3,8 @@ import { describe, expect, test } from 'vitest'
 import { BYTES_PER_GIB as GIB } from '../../../shared/figures/memory.ts'
 import { fillMissingFields } from '../../../shared/protocol/fill-missing-fields.ts'
 import { MemoryBudget, MemoryLockStatus, MemoryLockTestResult } from '../../../shared/protocol/mlx-engine/status.ts'
-import { lockTexts } from './lock/lock-texts.ts'
 import { memoryLockFormFrom, validateMemoryLockForm } from './lock/memory-lock-form.ts'
+import { memoryLockTexts } from './lock/memory-lock-texts.ts'
 import { memoryLockView } from './lock/memory-lock-view.ts'
 import { memoryConsequences } from './planning/memory-consequences.ts'
 import { type MemoryFieldTexts, memoryFieldTexts } from './planning/memory-fields.ts'
@@ -87,7 +87,7 @@ describe('the memory lock', () => {
   })
 
   test('says how much of it is not wired, and why', () => {
-    const { shortfall } = lockTexts(createIntl({ locale: 'en' }), null)
+    const { shortfall } = memoryLockTexts(createIntl({ locale: 'en' }), null)
     expect(shortfall(status({ lockBytes: 30e9, unbackedBytes: 0 }))).toBeNull()
     expect(shortfall(status({ lockBytes: 30e9, unbackedBytes: 4.5e9, limitedBy: 'swap' }))).toContain(
       'holds 25.5 GB of the 30 GB. The other 4.5 GB is not wired (swapping)',

@@ -12,7 +12,7 @@ import { memoryFigures } from './memory-figures.ts'
 import { MemoryLivePanel } from './memory-live-panel.tsx'
 import { memoryMessages as messages } from './messages.ts'
 import { MemoryPlanningPanel } from './planning/memory-planning-panel.tsx'
-import { useMemoryMachine } from './use-memory-machine.ts'
+import { useMachineMemory } from './use-machine-memory.ts'
 import { wiredMessages } from './wired/messages.ts'
 import { WiredLimitCard } from './wired/wired-limit-card.tsx'
 
@@ -21,7 +21,7 @@ function MacMemorySettings({ tuned }: { tuned: TunedMac }) {
   const { formatMessage } = intl
   const { mac, status } = tuned
   const nodeId = remoteNodeId(mac)
-  const { machine, error } = useMemoryMachine(nodeId)
+  const { machine, error } = useMachineMemory(nodeId)
   const figures = memoryFigures(machine, status)
   const isOlderEngine = machine?.tunablesSupported === false
   return (

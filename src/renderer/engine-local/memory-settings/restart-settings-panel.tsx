@@ -12,7 +12,7 @@ import { typeScale } from '../../foundation/look/class-maps.ts'
 import { createTrackedAction } from '../../foundation/tracked-actions/tracked-action.ts'
 import { useTrackedAction } from '../../foundation/tracked-actions/use-tracked-action.ts'
 import type { EngineSettingsUpdate } from '../../serving/local-engine/engine-client.ts'
-import { isReachable } from '../../serving/macs/mac-permissions.ts'
+import { isMacReachable } from '../../serving/macs/mac-permissions.ts'
 import type { TunedMac } from '../engine/tuned-mac.ts'
 import { UnreachableMacRow } from '../macs/mac-offline-row.tsx'
 import { ScrolledIntoView } from '../scrolled-into-view.tsx'
@@ -57,7 +57,7 @@ export function RestartSettingsPanel({
   const answering = isRunning ? (status.activeRequests ?? 0) : 0
   const needsRestart = isRunning && status.restartRequired
   const hasChanges = isDirty || needsRestart
-  const canSave = !!edited && !isSaving && isReachable(mac)
+  const canSave = !!edited && !isSaving && isMacReachable(mac)
 
   async function save(): Promise<boolean> {
     if (!settings || !edited) return false

@@ -11,7 +11,7 @@ import { fontWeight, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { HolderRow, HolderSize, holderListClass } from './holder-row.tsx'
 import {
-  freeEverythingRequest,
+  buildFreeEverythingRequest,
   isOwnMemoryHolder,
   listFreeableEntries,
   selectTickedHolders,
@@ -74,7 +74,7 @@ export function FreeEverything({
         confirmLabel: say(messages.nuclearFree, { gb }),
         cancelLabel: say(messages.nuclearConfirmKeep),
       },
-      freeEverythingRequest(entries, ticked, isOwnTicked, neverTouch),
+      buildFreeEverythingRequest(entries, ticked, isOwnTicked, neverTouch),
     )
 
   return (

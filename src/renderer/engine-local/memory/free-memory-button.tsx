@@ -6,7 +6,7 @@ import { useOpenMacDialog } from '../../serving/macs/mac-dialogs.tsx'
 import { FreeMemoryDialog } from './free-memory-dialog.tsx'
 import { freeMemoryEntryMessages as messages } from './messages.ts'
 import { useMemoryFreeEnabled } from './use-memory-free-enabled.ts'
-import type { FreeMemoryTarget } from './use-memory-freeing.ts'
+import type { FreeMemoryTarget } from './use-memory-holders.ts'
 
 export function FreeMemoryButton({
   variant = 'secondary',

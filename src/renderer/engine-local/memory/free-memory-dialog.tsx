@@ -15,10 +15,15 @@ import { FreeEverything } from './free-everything.tsx'
 import { FreeOutcome } from './free-outcome.tsx'
 import { HolderSections } from './holder-sections.tsx'
 import type { MemoryHolder } from './memory-free-client.ts'
-import { findForceQuitCandidate, fitVerdictView, memoryFreeRequestFor, NOTHING_TO_FREE } from './memory-free-planner.ts'
+import {
+  buildMemoryFreeRequest,
+  findForceQuitCandidate,
+  fitVerdictView,
+  NOTHING_TO_FREE,
+} from './memory-free-planner.ts'
 import { useMemoryTexts } from './memory-texts.tsx'
 import { freeMemoryMessages as messages } from './messages.ts'
-import { type FreeMemoryTarget, useMemoryFreeing } from './use-memory-freeing.ts'
+import { type FreeMemoryTarget, useMemoryHolders } from './use-memory-holders.ts'
 
 const noteClass = cn('p-3 wrap-anywhere', typeScale.body, toneOutline.warn, radii.card)
 
@@ -27,7 +32,7 @@ export function FreeMemoryDialog({ onClose, ...aim }: FreeMemoryTarget & { onClo
   const { say, b, size } = useMemoryTexts()
   const { confirm, dialog } = useConfirm()
   const { holders, result, failure, busyId, neverTouch, unreadReason, readProtectionAgain, runMemoryFree } =
-    useMemoryFreeing(aim)
+    useMemoryHolders(aim)
   const [view, setView] = useState<'list' | 'everything'>('list')
 
   const isOnline = useIsMacOnline(target)
@@ -69,8 +74,8 @@ export function FreeMemoryDialog({ onClose, ...aim }: FreeMemoryTarget & { onClo
     cancelLabel: say(messages.keepRunning),
   })
   const actions = {
-    quit: (app: MemoryHolder) => askAndFree(app.id, aboutApp('quit', app.label), memoryFreeRequestFor([app])),
-    unload: (server: MemoryHolder) => askAndFree(server.id, aboutServer(server), memoryFreeRequestFor([server])),
+    quit: (app: MemoryHolder) => askAndFree(app.id, aboutApp('quit', app.label), buildMemoryFreeRequest([app])),
+    unload: (server: MemoryHolder) => askAndFree(server.id, aboutServer(server), buildMemoryFreeRequest([server])),
   }
 
   const forceStopButton = (item: MemoryFreeItem) => {

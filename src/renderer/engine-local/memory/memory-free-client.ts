@@ -5,7 +5,7 @@ import type {
   MemoryHolders,
 } from '../../../shared/protocol/mlx-engine/memory.ts'
 import { callEngine } from '../../engine/extension-client/call-engine.ts'
-import { LONG_TIMEOUT_MS, withReadableTimeout } from '../../stores/with-readable-timeout.ts'
+import { LONG_TIMEOUT_MS, withTimeoutMessage } from '../../stores/with-timeout-message.ts'
 
 export type MemoryHolder = MemoryHolderGroup
 
@@ -25,12 +25,16 @@ export const readMemoryHolders = ({
   neverTouch,
   ...scope
 }: Scope & { neverTouch?: string[] } = {}): Promise<MemoryHolders> =>
-  withReadableTimeout(
+  withTimeoutMessage(
     callEngine('_marlo/unstable/mlxEngine/memoryHolders', { ...scopeParams(scope), ...(neverTouch && { neverTouch }) }),
   )
 
-export const requestMemoryFree = ({ nodeId, fitModelId, ...request }: MemoryFreeRequest): Promise<MemoryFreeResult> =>
-  withReadableTimeout(
+export const sendMemoryFreeRequest = ({
+  nodeId,
+  fitModelId,
+  ...request
+}: MemoryFreeRequest): Promise<MemoryFreeResult> =>
+  withTimeoutMessage(
     callEngine('_marlo/unstable/mlxEngine/memoryFree', { ...request, ...scopeParams({ nodeId, fitModelId }) }),
     LONG_TIMEOUT_MS,
   )

@@ -9,9 +9,9 @@ import {
 import { fillMissingFields } from '../../../shared/protocol/fill-missing-fields.ts'
 import { MemoryFreeItem, MemoryHolderGroup, MemoryHolders } from '../../../shared/protocol/mlx-engine/memory.ts'
 import {
+  buildFreeEverythingRequest,
   findForceQuitCandidate,
   fitVerdictView,
-  freeEverythingRequest,
   groupHolders,
   listFreeableEntries,
   quitButtonState,
@@ -83,7 +83,7 @@ test('freeing everything offers nothing that is protected, and ticks no server',
     { kind: 'left' },
     { kind: 'offer', ticked: false },
   ])
-  expect(freeEverythingRequest(entries, new Set(groups.map(({ id }) => id)), true, neverTouch)).toMatchObject({
+  expect(buildFreeEverythingRequest(entries, new Set(groups.map(({ id }) => id)), true, neverTouch)).toMatchObject({
     quitApps: ['editor'],
     unloadServers: ['mlx:1'],
     seenUsedBy: { 'mlx:1': ['a chat'] },

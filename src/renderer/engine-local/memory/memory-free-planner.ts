@@ -1,6 +1,6 @@
 import { bytesToGiB } from '../../../shared/figures/memory.ts'
 import { groupBy } from '../../../shared/group-by.ts'
-import { fallbackFitVerdict, sortLargestFirst, totalBytes } from '../../../shared/memory/fit-verdict.ts'
+import { estimateFreeVerdict, sortLargestFirst, totalBytes } from '../../../shared/memory/fit-verdict.ts'
 import { BUILT_IN_NEVER_TOUCH, findNeverTouchMatch, isProtectedHolder } from '../../../shared/memory/never-touch.ts'
 import type {
   MemoryAlternative,
@@ -27,10 +27,10 @@ const isModelServer = ({ category, id }: MemoryHolder) =>
 export const isOwnMemoryHolder = ({ id, category, reclaimableByMarlo }: MemoryHolder) =>
   (id === 'marloEngine' && reclaimableByMarlo) || category === 'marloOrphan'
 
-const canQuit = ({ category, quittable, bundleId }: MemoryHolder) =>
+const canQuitHolder = ({ category, quittable, bundleId }: MemoryHolder) =>
   category === 'userApp' && quittable && Boolean(bundleId)
 
-const canUnload = (holder: MemoryHolder) => isModelServer(holder) && holder.reclaimableByMarlo
+const canUnloadHolder = (holder: MemoryHolder) => isModelServer(holder) && holder.reclaimableByMarlo
 
 type HolderActionRule = { show: true; remoteOff?: never } | { show: false; remoteOff?: true }
 
@@ -41,8 +41,8 @@ const createActionButtonState =
     return quitAppsAllowed ? { show: true } : { show: false, remoteOff: true }
   }
 
-export const quitButtonState = createActionButtonState(canQuit)
-export const unloadButtonState = createActionButtonState(canUnload)
+export const quitButtonState = createActionButtonState(canQuitHolder)
+export const unloadButtonState = createActionButtonState(canUnloadHolder)
 
 interface HolderSection {
   category: string
@@ -60,7 +60,7 @@ export const groupHolders = (holders: readonly MemoryHolder[]): HolderSection[] 
  * request.
  */
 const quittableApps = (holders: readonly MemoryHolder[]) =>
-  holders.filter((holder) => canQuit(holder) && !isProtectedHolder(holder, BUILT_IN_NEVER_TOUCH))
+  holders.filter((holder) => canQuitHolder(holder) && !isProtectedHolder(holder, BUILT_IN_NEVER_TOUCH))
 
 export type FitVerdictView =
   | { kind: 'fitsByMarloOwned'; freeGb: number }
@@ -75,7 +75,7 @@ export function fitVerdictView(holders: MemoryHolders): FitVerdictView | undefin
   const { shortBytes, marloOwnedBytes: own } = holders
   if (!shortBytes || shortBytes <= 0) return
   const quittable = quittableApps(holders.groups)
-  const verdict = holders.verdict ?? fallbackFitVerdict(shortBytes, own, quittable)
+  const verdict = holders.verdict ?? estimateFreeVerdict(shortBytes, own, quittable)
   if (verdict.kind === 'fitsByMarloOwned') return { kind: 'fitsByMarloOwned', freeGb: bytesToGiB(own) }
   if (verdict.kind === 'fitsWithApps') {
     const named = verdict.appsToQuit
@@ -103,8 +103,8 @@ export const listFreeableEntries = (holders: readonly MemoryHolder[], neverTouch
     .map((group) => {
       const reason = group.protectedWhy || findNeverTouchMatch(group, neverTouch)
       if (reason) return { kind: 'protected', group, reason }
-      if (canUnload(group)) return { kind: 'offer', group, ticked: false }
-      if (canQuit(group)) return { kind: 'offer', group, ticked: group.nuclearDefault }
+      if (canUnloadHolder(group)) return { kind: 'offer', group, ticked: false }
+      if (canQuitHolder(group)) return { kind: 'offer', group, ticked: group.nuclearDefault }
       return { kind: 'left', group, reason: group.why ?? null }
     })
 
@@ -125,7 +125,7 @@ export const NOTHING_TO_FREE: MemoryFreeRequest = {
  * Returns a request to quit the apps and unload the servers among `holders`. The request records who was using each
  * server when the user decided.
  */
-export function memoryFreeRequestFor(holders: readonly MemoryHolder[]): MemoryFreeRequest {
+export function buildMemoryFreeRequest(holders: readonly MemoryHolder[]): MemoryFreeRequest {
   const servers = holders.filter(isModelServer)
   return {
     ...NOTHING_TO_FREE,
@@ -135,13 +135,13 @@ export function memoryFreeRequestFor(holders: readonly MemoryHolder[]): MemoryFr
   }
 }
 
-export const freeEverythingRequest = (
+export const buildFreeEverythingRequest = (
   entries: readonly FreeEverythingEntry[],
   ticked: ReadonlySet<string>,
   marloOwned: boolean,
   neverTouch: NeverTouch,
 ): MemoryFreeRequest => ({
-  ...memoryFreeRequestFor(selectTickedHolders(entries, ticked)),
+  ...buildMemoryFreeRequest(selectTickedHolders(entries, ticked)),
   marloOwned,
   nuclear: true,
   neverTouch: [...neverTouch],

@@ -4,7 +4,7 @@ import type { MessageDescriptor } from '../../../i18n/define-messages.ts'
 import { bytesToGiB } from '../../../shared/figures/memory.ts'
 import { findNeverTouchMatch } from '../../../shared/memory/never-touch.ts'
 import { fontWeight } from '../../foundation/look/class-maps.ts'
-import { oneDecimalText } from '../../serving/stage/stage-texts.ts'
+import { formatOneDecimal } from '../../serving/stage/stage-texts.ts'
 import type { MemoryHolder } from './memory-free-client.ts'
 import { freeMemoryMessages as messages } from './messages.ts'
 
@@ -26,7 +26,7 @@ const renderBold = (chunks: ReactNode[]) => <span className={fontWeight.semibold
 export function useMemoryTexts() {
   const intl = useIntl()
   const { formatMessage, formatList } = intl
-  const gb = (figure: number) => oneDecimalText(intl, figure)
+  const gb = (figure: number) => formatOneDecimal(intl, figure)
   return {
     say: formatMessage,
     b: renderBold,

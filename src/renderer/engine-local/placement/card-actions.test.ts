@@ -12,9 +12,9 @@ import type { PlacementWay } from '../../serving/placement/placement-ways.ts'
 import { recordSplitEdit } from '../../serving/split/split-edit-registry.ts'
 import type { Card } from './card.ts'
 import { copyThenRun, measureWay, runWay } from './card-actions.ts'
-import { startsAfterCopy, THIS_MAC, waySaves, wayWork } from './card-work.ts'
+import { pendingStartsAfterCopy, THIS_MAC, waySaves, wayWork } from './card-work.ts'
 import { saveWayAsNode, waySaveKey } from './save-way-as-node.ts'
-import { type Engines, findServingWays, isTooSmallForServedModel, wayIdentity } from './way-facts.ts'
+import { findServingWays, isTooSmallForServedModel, type ServingEngines, wayIdentity } from './way-facts.ts'
 
 vi.mock('../../foundation/toast/toast.ts', () => ({ toastError: vi.fn() }))
 vi.mock('../../engine/connection/engine-connection.ts', () => import('../../serving/macs/scripted-engine.fixture.ts'))
@@ -51,7 +51,7 @@ const discovery = {
 
 let leavePage = () => {}
 
-async function open(serving: Partial<Engines> = {}) {
+async function open(serving: Partial<ServingEngines> = {}) {
   const macs = createMacsStore(intl)
   const stops = [macs.start(), macs.followLink()]
   leavePage = () => {
@@ -220,7 +220,7 @@ describe('the start after a copy', () => {
     await pass(2000)
     leavePage()
     const { card: later } = await open()
-    expect(startsAfterCopy.isRunning(wayIdentity(MODEL, peer))).toBe(true)
+    expect(pendingStartsAfterCopy.isRunning(wayIdentity(MODEL, peer))).toBe(true)
     engine.answers.replicaProgress = () => ({ progress: { state: 'done' } })
     await pass(3000)
     expect(engine.callsOf('remoteSingleStart')).toEqual([{ peer: 'n2', modelId: MODEL }])
@@ -263,7 +263,7 @@ describe('the start after a copy', () => {
     engine.answers.remoteSingleStatus = () => ({ status: { state: 'ready', peer: 'n2', modelId: MODEL } })
     activity.mockResolvedValue(null as never)
     await pass(3000)
-    expect(startsAfterCopy.isRunning(wayIdentity(MODEL, peer))).toBe(false)
+    expect(pendingStartsAfterCopy.isRunning(wayIdentity(MODEL, peer))).toBe(false)
     expect(engine.callsOf('remoteSingleStart')).toHaveLength(1)
     expect(outcome()).toBe(FOLLOWS)
   })

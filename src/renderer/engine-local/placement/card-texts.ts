@@ -4,7 +4,7 @@ import { errorText } from '../../../shared/error-text.ts'
 import type { PlacementWay } from '../../serving/placement/placement-ways.ts'
 import type { SplitBlocker } from '../../serving/split/split-config-rules.ts'
 import { cardMessages as messages } from './messages.ts'
-import type { Engines } from './way-facts.ts'
+import type { ServingEngines } from './way-facts.ts'
 
 export const nodeNamesText = (nodes: readonly { name: string }[] | undefined) =>
   (nodes ?? []).map(({ name }) => name).filter(Boolean)
@@ -12,7 +12,7 @@ export const nodeNamesText = (nodes: readonly { name: string }[] | undefined) =>
 export const cardFailureText = ({ formatMessage }: IntlShape, error: unknown) =>
   errorText(error, formatMessage(messages.actionFailed))
 
-export function wayLocationLabel(intl: IntlShape, way: PlacementWay, { remote, distributed }: Engines): string {
+export function wayLocationLabel(intl: IntlShape, way: PlacementWay, { remote, distributed }: ServingEngines): string {
   if (way.kind === 'local') return intl.formatMessage(messages.thisMac)
   if (way.kind === 'peer') return way.mac?.name || (remote && peerDisplayName(remote)) || '—'
   const names = [nodeNamesText(distributed?.nodes), nodeNamesText(distributed?.config?.nodes)].find(

@@ -3,7 +3,7 @@ import type { PlacementGoal } from '../../../shared/protocol/mlx-engine/placemen
 import type { InterruptPermit } from '../../engine/extension-client/interrupt-permit.ts'
 import type { InterruptGuard } from '../../serving/interrupt-guard/use-interrupt-guard.tsx'
 import type { MacsContextValue } from '../../serving/macs/create-macs-store.ts'
-import type { Engines, ServingEntry } from './way-facts.ts'
+import type { ServingEngines, ServingEntry } from './way-facts.ts'
 
 /**
  * The state of the card when a button was clicked. The operation keeps using this state, whatever the user picks in the
@@ -13,7 +13,7 @@ export interface Card {
   intl: IntlShape
   modelId: string
   goal: PlacementGoal
-  engines: Engines
+  engines: ServingEngines
   servingNow: readonly ServingEntry[]
   macs: MacsContextValue
   guard: InterruptGuard

@@ -31,12 +31,12 @@ import { useCardNotice } from './use-card-notice.ts'
 import { useCardPlan } from './use-card-plan.ts'
 import { WayActions } from './way-actions.tsx'
 import {
-  type Engines,
   findServingWays,
   isTooSmallForServedModel,
   isWayRunning,
   isWayStarting,
   type LiveActivity,
+  type ServingEngines,
   servingSignature,
   wayIdentity,
   wayLiveState,
@@ -45,7 +45,7 @@ import { WayHint } from './way-hint.tsx'
 
 export interface PlacementCardProps
   extends Pick<Card, 'modelId' | 'onMountHere' | 'onStopHere'>,
-    Pick<Engines, 'single' | 'distributed'> {
+    Pick<ServingEngines, 'single' | 'distributed'> {
   mountBusy: boolean
   liveActivity: LiveActivity | null
   distributedCapability?: boolean

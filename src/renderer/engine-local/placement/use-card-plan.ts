@@ -6,7 +6,7 @@ import { refreshReads } from '../../engine/reads/reads.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
 import type { Mac } from '../../serving/macs/mac.ts'
 import { readPlacementPlan } from '../../serving/placement/placement-plan-store.ts'
-import { readRemoteSingleStatus } from '../../serving/remote/remote-client.ts'
+import { readRemoteEngineStatus } from '../../serving/remote/remote-client.ts'
 import { cardMessages as messages } from './messages.ts'
 
 interface CardPlan {
@@ -32,7 +32,7 @@ export function useCardPlan(goal: PlacementGoal, modelId: string, signature: str
   const { data, isRead } = useRead(
     [...CARD_PLAN_KEY, goal, modelId, signature, offline],
     (): Promise<CardPlan> => {
-      readRemoteSingleStatus().catch(() => {})
+      readRemoteEngineStatus().catch(() => {})
       return readPlacementPlan(goal, modelId).then(
         ({ plans, storeErrors }) => ({ ...emptyCardPlan(modelId), plan: plans[0] ?? null, storeErrors }),
         (error) => ({ ...emptyCardPlan(modelId), planError: errorText(error, formatMessage(messages.planFailed)) }),

@@ -21,7 +21,7 @@ import { useStore } from '../../stores/use-store.ts'
 import type { Card } from './card.ts'
 import { measureWay, runWay, stopWay } from './card-actions.ts'
 import { wayLocationLabel } from './card-texts.ts'
-import { startedUnsavedWays, startsAfterCopy, THIS_MAC, waySaves, wayWork } from './card-work.ts'
+import { pendingStartsAfterCopy, startedUnsavedWays, THIS_MAC, waySaves, wayWork } from './card-work.ts'
 import { cardMessages as messages } from './messages.ts'
 import { waySaveKey } from './save-way-as-node.ts'
 import { CopyFirstButton, CopyHints } from './way-copying.tsx'
@@ -109,7 +109,7 @@ export function WayActions({
   const doing = isBusy && about?.way === identity ? about.action : null
   const save = useTrackedAction(waySaves, waySaveKey(modelId, way))
   const saving = { card, way, isSaving: save.isRunning }
-  const startsByItself = useTrackedAction(startsAfterCopy, identity).isRunning
+  const startsByItself = useTrackedAction(pendingStartsAfterCopy, identity).isRunning
   const wasStartedHere = useStore(startedUnsavedWays).has(identity)
 
   const buttons = useRef<HTMLDivElement>(null)

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { fillMissingFields } from '../../../shared/protocol/fill-missing-fields.ts'
 import { EngineModel, ModelFolderRead } from '../../../shared/protocol/mlx-engine/models.ts'
 import type { Mac } from '../../serving/macs/mac.ts'
-import { EMPTY_FACTS, type MacFacts } from '../../serving/macs/mac-facts.ts'
+import { EMPTY_MAC_FACTS, type MacFacts } from '../../serving/macs/mac-facts.ts'
 import { findMacWithoutModel } from './way-facts.ts'
 
 const mac = { key: 'n2', nodeId: 'n2', isSelf: false } as Mac
@@ -20,6 +20,6 @@ it.each<[string, Partial<MacFacts>, boolean]>([
     false,
   ],
 ])('a Mac that %s is offered a copy: only where it is known to lack the model', (_, facts, isLacking) => {
-  const known = { macs: [mac], factsOf: () => ({ ...EMPTY_FACTS, ...facts }) }
+  const known = { macs: [mac], factsOf: () => ({ ...EMPTY_MAC_FACTS, ...facts }) }
   expect(findMacWithoutModel(way, 'maker/Wren', known)).toBe(isLacking ? mac : null)
 })

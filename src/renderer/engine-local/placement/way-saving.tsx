@@ -7,7 +7,7 @@ import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { focusRing, fontWeight, radii, surfaces, toneText, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { nodePath } from '../../foundation/navigation/page-paths.ts'
-import { startsNewChatsNotice } from '../../serving/nodes/naming.ts'
+import { newChatsStartHereNotice } from '../../serving/nodes/naming.ts'
 import type { PlacementWay } from '../../serving/placement/placement-ways.ts'
 import type { Card } from './card.ts'
 import { cardFailureText } from './card-texts.ts'
@@ -63,7 +63,7 @@ export function SaveWayOutcome({ kind, saved, error }: { kind: string; saved?: S
       {spaceAfterSentence(intl)}
       {saved.startsNewChats && (
         <span data-testid={`placement-saved-new-chats-${kind}`}>
-          {startsNewChatsNotice(intl) + spaceAfterSentence(intl)}
+          {newChatsStartHereNotice(intl) + spaceAfterSentence(intl)}
         </span>
       )}
       <Link

@@ -1,7 +1,7 @@
 import { useIntl } from 'react-intl'
 import type { EngineSamplingDefaults } from '../../../shared/engine-status/engine-stats.ts'
 import { knobMessages } from './messages.ts'
-import { CONTEXT_LIMIT_KNOB, SAMPLING_KNOBS } from './profile-drafts.ts'
+import { CONTEXT_LIMIT_KNOB, SAMPLING_KNOBS } from './profile-to-drafts.ts'
 import { KvCacheRow } from './rows/kv-cache-row.tsx'
 import { NgramTableRow } from './rows/ngram-table-row.tsx'
 import type { ProfileRowProps } from './rows/profile-row.ts'

@@ -12,7 +12,7 @@ import { createTrackedAction } from '../../foundation/tracked-actions/tracked-ac
 import { useTrackedAction } from '../../foundation/tracked-actions/use-tracked-action.ts'
 import { type MacEngineState, modelStateOnMac } from '../../serving/macs/mac-engine-state.ts'
 import { areFoldersRead } from '../../serving/macs/mac-facts.ts'
-import { isReachable } from '../../serving/macs/mac-permissions.ts'
+import { isMacReachable } from '../../serving/macs/mac-permissions.ts'
 import { macEngineText, macStateLabel } from '../../serving/macs/mac-texts.ts'
 import { RestartRequiredRow } from '../engine/restart-required-row.tsx'
 import type { TunedMac } from '../engine/tuned-mac.ts'
@@ -92,7 +92,7 @@ export function SamplingTab({ sampling, ...tuned }: TunedMac & { sampling: Sampl
               size="sm"
               data-tour="mlx-sampling-save"
               icon={isSaving && <Spinner />}
-              disabled={!isUnsaved || isSaving || !isReachable(mac)}
+              disabled={!isUnsaved || isSaving || !isMacReachable(mac)}
               onClick={save}
             >
               {formatMessage(messages.profileSave)}

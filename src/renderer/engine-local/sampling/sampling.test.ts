@@ -6,7 +6,7 @@ import { MlxEngineSettings, type ModelProfile } from '../../../shared/protocol/m
 import type { MacEngineState, MacStateName } from '../../serving/macs/mac-engine-state.ts'
 import { type Stepping, stepNumberText } from '../parse-typed-number.ts'
 import { updateModelSelection } from './model-selection.ts'
-import { type ProfileDrafts, profileDrafts, profileFromDrafts, withModelProfile } from './profile-drafts.ts'
+import { type ProfileDrafts, profileFromDrafts, profileToDrafts, withModelProfile } from './profile-to-drafts.ts'
 import { kvEffectLines } from './rows/kv-cache-texts.ts'
 import { promptLookupLane } from './rows/prompt-lookup-lane.ts'
 
@@ -25,7 +25,7 @@ describe('the drafts of a profile', () => {
       kvCache: 'int4',
       promptLookup: { mode: 'off', minNgram: 2, maxNgram: 4, maxDraft: 31 },
     }
-    expect(profileFromDrafts(profileDrafts(profile))).toEqual(profile)
+    expect(profileFromDrafts(profileToDrafts(profile))).toEqual(profile)
   })
 
   test.each<[Partial<ProfileDrafts>, ModelProfile]>([
@@ -36,12 +36,12 @@ describe('the drafts of a profile', () => {
     [{ temperature: 'warm', topP: ' ', speculative: 'auto', kvCache: 'int2' }, {}],
     [{ promptLookupMinNgram: '0', promptLookupMaxNgram: '2.5' }, {}],
   ])('%j are saved as %j', (typed, profile) => {
-    expect(profileFromDrafts({ ...profileDrafts(), ...typed })).toStrictEqual(profile)
+    expect(profileFromDrafts({ ...profileToDrafts(), ...typed })).toStrictEqual(profile)
   })
 
   test('remove the profile when all are blank, and no other', () => {
     const settings = fillMissingFields(MlxEngineSettings, { modelProfiles: { a: { topK: 1 }, b: { topK: 2 } } })
-    expect(withModelProfile(settings, 'a', profileDrafts()).modelProfiles).toStrictEqual({ b: { topK: 2 } })
+    expect(withModelProfile(settings, 'a', profileToDrafts()).modelProfiles).toStrictEqual({ b: { topK: 2 } })
   })
 })
 

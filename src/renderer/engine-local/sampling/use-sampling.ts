@@ -6,7 +6,7 @@ import { tunedModel } from '../engine/tuned-choice.ts'
 import type { TunedMac } from '../engine/tuned-mac.ts'
 import { hasMacEdits, hasUnsavedEdits, remainingEdits, useMacEdits } from '../unsaved-edits.ts'
 import { isModelSelectable, type ModelSelection, updateModelSelection } from './model-selection.ts'
-import { type DraftField, type ProfileDrafts, profileDrafts, withModelProfile } from './profile-drafts.ts'
+import { type DraftField, type ProfileDrafts, profileToDrafts, withModelProfile } from './profile-to-drafts.ts'
 
 export type Sampling = ReturnType<typeof useSampling>
 
@@ -32,7 +32,7 @@ export function useSampling(tuned: TunedMac) {
   }
 
   const modelId = selection?.modelId ?? null
-  const savedDrafts = settings && modelId ? profileDrafts(settings.modelProfiles[modelId]) : null
+  const savedDrafts = settings && modelId ? profileToDrafts(settings.modelProfiles[modelId]) : null
   const [edits, changeEdits] = useMacEdits<ProfileDrafts>(mac, `profile ${modelId}`, savedDrafts)
   const drafts = savedDrafts && { ...savedDrafts, ...edits }
 

@@ -4,7 +4,7 @@ import { Button } from '../../foundation/kit/button.tsx'
 import { Disclosure } from '../../foundation/kit/disclosure.tsx'
 import { typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
-import { nodeIdOfRef } from '../../serving/macs/mac.ts'
+import { nodeIdOfMacRef } from '../../serving/macs/mac.ts'
 import { useStore } from '../../stores/use-store.ts'
 import { missingFieldsText } from './config/config-texts.ts'
 import { type LocalModels, SplitConfigEditor } from './config/split-config-editor.tsx'
@@ -16,7 +16,7 @@ import { chipRowClass, PanelSection, SmallNote } from './split-parts.tsx'
 import type { SplitPanelState } from './use-split-panel.ts'
 
 const firstLinkHost = (config: SplitConfig | null) =>
-  config?.nodes.find(({ ssh }) => nodeIdOfRef(ssh ?? undefined))?.ssh ?? ''
+  config?.nodes.find(({ ssh }) => nodeIdOfMacRef(ssh ?? undefined))?.ssh ?? ''
 
 function AdvancedFold({ panel, config, models }: { panel: SplitPanelState; config: SplitConfig; models: LocalModels }) {
   const intl = useIntl()

@@ -13,7 +13,7 @@ export const createSetupDraft = (initialPeer: string) => ({
 
 const EDIT = 'split'
 
-function createSplitEdit(): Store<SplitConfig | null> {
+function createSplitEditStore(): Store<SplitConfig | null> {
   const typed = createDraftStore<SplitConfig>()
   return {
     get: () => typed.at(EDIT) ?? null,
@@ -23,7 +23,7 @@ function createSplitEdit(): Store<SplitConfig | null> {
 }
 
 export const createSplitDrafts = () => ({
-  edit: createSplitEdit(),
+  edit: createSplitEditStore(),
   setup: createStore<SetupDraft | null>(null),
 })
 

@@ -22,7 +22,7 @@ import type { Mac } from '../../serving/macs/mac.ts'
 import { NodeRoleBadge } from '../../serving/nodes/badges/node-badges.tsx'
 import type { StrategyFit } from '../nodes/state/strategy-ways.ts'
 import { BuildsEligibility } from './builds-eligibility.tsx'
-import { delegateSwapText, fitSummaryText, fitWarnings, wayWithLoadText } from './fit-texts.ts'
+import { delegateSwapText, fitSummaryText, strategyFitWarnings, wayWithLoadText } from './fit-texts.ts'
 import { fitMessages, strategyCardMessages as messages } from './messages.ts'
 import { type NodeNames, roleChainTag } from './role-chain-texts.ts'
 import { SameAsChip } from './same-as-chip.tsx'
@@ -88,7 +88,7 @@ function StrategyFitNotes({ fit }: { fit: StrategyFit }) {
           {delegate}
         </StrategyFinding>
       )}
-      {fitWarnings(intl, fit).map((warning) => (
+      {strategyFitWarnings(intl, fit).map((warning) => (
         <StrategyFinding key={warning} tone="err" data-testid="strategy-warning">
           {warning}
         </StrategyFinding>

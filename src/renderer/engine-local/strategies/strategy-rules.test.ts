@@ -4,10 +4,10 @@ import { nodeNamesById } from '../../../shared/nodes/names.ts'
 import { chainOf, cloudEntry, nodeEntry, nodesReadOf, strategyOf } from '../../../shared/nodes/nodes.fixture.ts'
 import { chainNodeIds, roleChainSummary } from '../../../shared/nodes/roles.ts'
 import type { NewChatsUse, NodeRole, RoleChain, StrategyRoles } from '../../../shared/protocol/nodes.ts'
-import { canDropOwnChain, isDraftDirty, newStrategyDraft } from './editor/strategy-draft.ts'
+import { canDropRoleChain, isDraftDirty, newStrategyDraft } from './editor/strategy-draft.ts'
 import { describeRoleChain, roleChainTag } from './role-chain-texts.ts'
 import { decodeNewChatsUse } from './selector-values.ts'
-import { withSavedDraft } from './strategy-changes.ts'
+import { withSavedStrategy } from './strategy-changes.ts'
 
 const intl = createIntl({ locale: 'en', onError: () => {} })
 const nodes = [cloudEntry('a'), cloudEntry('b'), nodeEntry('m')]
@@ -55,7 +55,7 @@ it.each<[NewChatsUse, string | null, string[], string]>([
 })
 
 it('lets a role give up its chain only where every role keeps one to use', () => {
-  const can = (others: StrategyRoles) => canDropOwnChain({ chat: chainOf('a'), ...others }, 'chat')
+  const can = (others: StrategyRoles) => canDropRoleChain({ chat: chainOf('a'), ...others }, 'chat')
   expect([can({}), can({ build: chainOf('b') }), can({ planning: chainOf('b') })]).toEqual([false, true, false])
 })
 
@@ -68,7 +68,7 @@ it('takes a note and a role that were taken back for no change', () => {
 it('appends a new strategy whose id is taken, and replaces a stored one in its place', () => {
   const { config } = nodesReadOf(nodes, [strategyOf({}), strategyOf({}, { id: 'last', name: 'Last' })])
   const saved = (name: string, isNew: boolean) =>
-    withSavedDraft(config, strategyOf({}, { name }), isNew).config.strategies.map(({ id, name }) => `${id}:${name}`)
+    withSavedStrategy(config, strategyOf({}, { name }), isNew).config.strategies.map(({ id, name }) => `${id}:${name}`)
   expect(saved('Plan!', true)).toEqual(['plan:Plan', 'last:Last', 'plan-2:Plan!'])
   expect(saved('Other', false)).toEqual(['plan:Other', 'last:Last'])
 })

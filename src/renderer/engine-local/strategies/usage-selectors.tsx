@@ -15,8 +15,8 @@ import { createTrackedAction } from '../../foundation/tracked-actions/tracked-ac
 import { useTrackedAction } from '../../foundation/tracked-actions/use-tracked-action.ts'
 import { useUnsupportedReason } from '../../serving/abilities/engine-abilities.ts'
 import { anyNodeMessages } from '../../serving/nodes/messages.ts'
+import { saveNodesConfig } from '../../serving/nodes/save-nodes-config.ts'
 import { useDefaultModelName } from '../../serving/nodes/use-default-model-name.ts'
-import { writeNodes } from '../../serving/nodes/write-nodes.ts'
 import { eligibilityReasonText } from './eligibility-reason-text.ts'
 import { selectorMessages as messages } from './messages.ts'
 import {
@@ -27,7 +27,7 @@ import {
   effectiveNewChatsUse,
   encodeBuildsUse,
   encodeNewChatsUse,
-  parseUseId,
+  idAfterColon,
 } from './selector-values.ts'
 import { type EligibilityMap, isEligible } from './use-strategies-eligibility.ts'
 
@@ -67,7 +67,7 @@ function UsageSelector({
   const known = options.find((option) => option.value === value)
   const current = known ?? {
     value,
-    label: formatMessage(messages.useMissing, { id: parseUseId(value) }),
+    label: formatMessage(messages.useMissing, { id: idAfterColon(value) }),
     disabled: true,
   }
   return (
@@ -119,7 +119,8 @@ export function UsageSelectors({
     void start({ work, failureTitle: say(messages.useNotSaved) })
   }
 
-  const writeConfig = (change: Partial<NodesConfig>) => writeNodes({ ...config, ...change }, say(messages.useFailed))
+  const writeConfig = (change: Partial<NodesConfig>) =>
+    saveNodesConfig({ ...config, ...change }, say(messages.useFailed))
 
   async function startChatsOn(value: string) {
     const forNewChats = decodeNewChatsUse(value)

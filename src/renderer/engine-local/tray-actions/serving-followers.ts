@@ -5,10 +5,10 @@ import type { SplitStatus } from '../../../shared/protocol/mlx-engine/split.ts'
 import { onAppEvent } from '../../engine/app-event.ts'
 import { knownResidency } from '../../serving/nodes/known-residency.ts'
 import { isAnySplitRunning } from '../../serving/readiness/engine-facts.ts'
-import { readRemoteSingleStatus } from '../../serving/remote/remote-client.ts'
+import { readRemoteEngineStatus } from '../../serving/remote/remote-client.ts'
 import {
   currentRemoteServing,
-  isRemoteSingleActive,
+  isRemoteServingActive,
   subscribeRemoteServing,
 } from '../../serving/remote/remote-serving-store.ts'
 import { currentSplitStatus, readSplitStatus, subscribeToSplitStatus } from '../../serving/split/split-client.ts'
@@ -68,11 +68,11 @@ function pollWhileLive<T>(
   }
 }
 
-const routeStore = createPolledStore(readRemoteSingleStatus, { what: 'the route’s status' })
+const routeStore = createPolledStore(readRemoteEngineStatus, { what: 'the route’s status' })
 const knownRoute = { get: currentRemoteServing, subscribe: subscribeRemoteServing }
 
 export const followRemoteServing = () =>
-  pollWhileLive(routeStore, readRemoteSingleStatus, knownRoute, isRemoteSingleActive).end
+  pollWhileLive(routeStore, readRemoteEngineStatus, knownRoute, isRemoteServingActive).end
 
 const knownSplit = { get: currentSplitStatus, subscribe: subscribeToSplitStatus }
 const isSplitLive = (split: SplitStatus | null) => isAnySplitRunning(split) || !!split?.hosting

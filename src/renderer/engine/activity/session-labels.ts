@@ -31,10 +31,11 @@ export const sessionLabels = {
   version: () => store.get().version,
 }
 
-export const labelFromEntry = (name: string, entry: SessionLabel | undefined) =>
+export const sessionLabelFromEntry = (name: string, entry: SessionLabel | undefined) =>
   entry?.base === name ? entry.label : name
 
-export const sessionLabel = (sessionId: string, name: string) => labelFromEntry(name, sessionLabels.entryOf(sessionId))
+export const sessionLabel = (sessionId: string, name: string) =>
+  sessionLabelFromEntry(name, sessionLabels.entryOf(sessionId))
 
 /**
  * Returns a label for each item, by id. If several items have the same key, the oldest one is labeled with the key

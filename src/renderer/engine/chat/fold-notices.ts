@@ -14,9 +14,9 @@ import { readEngineMeta, readToolMeta } from './engine-meta.ts'
 import { argumentsOf } from './fold-messages.ts'
 import {
   findElicitationContent,
+  findToolConfirmationContent,
   isCompactionNotice,
   isRunningCompactionStage,
-  toolConfirmationContent,
 } from './message-reading.ts'
 import { newMessageId } from './user-message.ts'
 
@@ -35,7 +35,7 @@ const PERMISSION_CARD_PREFIX = 'acp_permission_'
 
 export function addPermissionCard(messages: Messages, { toolCall }: PermissionRequest): Messages {
   const { toolCallId: id, title, rawInput, content, _meta } = toolCall
-  if (messages.some((message) => toolConfirmationContent(message)?.data.id === id)) return messages
+  if (messages.some((message) => findToolConfirmationContent(message)?.data.id === id)) return messages
   const [prompt] = (content ?? []).flatMap((said) =>
     said.type === 'content' && said.content.type === 'text' ? said.content.text : [],
   )

@@ -10,9 +10,9 @@ import type {
 } from './chat-message.ts'
 import {
   compactionNoticeData,
+  findToolConfirmationContent,
   messageToolRequests,
   messageToolResponses,
-  toolConfirmationContent,
 } from './message-reading.ts'
 
 /**
@@ -50,7 +50,7 @@ function readMessage(message: ChatMessage): MessageDigest {
     requests: requests.length ? requests : NONE,
     responses: responses.length ? responses : NONE,
     isResults,
-    confirmation: toolConfirmationContent(message),
+    confirmation: findToolConfirmationContent(message),
     compaction: compactionNoticeData(message),
     notice: noticeOf('creditsExhausted') ?? noticeOf('inlineMessage'),
     status: statusMessageText(message),

@@ -9,16 +9,16 @@ const PAUSE_MS = 16
 export function subscribeThrottled(sessionId: string, onChange: () => void, pauseMs = () => PAUSE_MS): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined
   let waiting = false
-  const tell = () => {
+  const notify = () => {
     waiting = false
     timer = setTimeout(() => {
       timer = undefined
-      if (waiting) tell()
+      if (waiting) notify()
     }, pauseMs())
     onChange()
   }
   const unsubscribe = chatSessionStore.subscribe(sessionId, () => {
-    if (timer === undefined) tell()
+    if (timer === undefined) notify()
     else waiting = true
   })
   return () => {

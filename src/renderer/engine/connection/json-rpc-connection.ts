@@ -112,8 +112,8 @@ export class JsonRpcConnection {
   #receive(message: unknown) {
     if (!isRecord(message)) return
     const { id, method, params } = message
-    if (typeof method !== 'string') return this.#settle(message)
-    if (typeof id === 'string' || typeof id === 'number') return void this.#answer(id, method, params)
+    if (typeof method !== 'string') return this.#settleRequest(message)
+    if (typeof id === 'string' || typeof id === 'number') return void this.#respond(id, method, params)
     if (id !== undefined && id !== null) return
     try {
       this.#callee.notification(method, params)
@@ -122,7 +122,7 @@ export class JsonRpcConnection {
     }
   }
 
-  #settle({ id, result, error }: Record<string, unknown>) {
+  #settleRequest({ id, result, error }: Record<string, unknown>) {
     const waiting = this.#waiting.get(id)
     if (!waiting) return
     this.#waiting.delete(id)
@@ -131,7 +131,7 @@ export class JsonRpcConnection {
     waiting.reject(new EngineError(typeof code === 'number' ? code : INTERNAL_ERROR, String(message), data))
   }
 
-  async #answer(id: Id, method: string, params: unknown) {
+  async #respond(id: Id, method: string, params: unknown) {
     try {
       const result = (await this.#callee.request(method, params)) ?? null
       void this.#write({ jsonrpc: '2.0', id, result })

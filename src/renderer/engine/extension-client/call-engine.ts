@@ -1,17 +1,17 @@
-import type { CuttingMethod } from '../../../shared/protocol/cutting-methods.ts'
 import { fillMissingFields } from '../../../shared/protocol/fill-missing-fields.ts'
+import type { InterruptingMethod } from '../../../shared/protocol/interrupting-methods.ts'
 import { type Methods, methods, type RawResult } from '../../../shared/protocol/methods.ts'
 import type { AnySchema } from '../../../shared/protocol/schema.ts'
 import { getEngineClient } from '../connection/engine-connection.ts'
 import type { HarmlessMethod } from './extension-client.ts'
-import type { PermissionFor } from './interrupt-permit.ts'
+import type { PermitFor } from './interrupt-permit.ts'
 
 /**
  * Calls a method that can interrupt a running answer. The caller has to pass a `permit`, which is the permission to do
  * so.
  */
-export async function callInterruptingMethod<M extends CuttingMethod>(
-  permit: PermissionFor<M>,
+export async function callInterruptingMethod<M extends InterruptingMethod>(
+  permit: PermitFor<M>,
   method: M,
   params: Methods[M]['params'],
 ): Promise<Methods[M]['result']> {

@@ -1,4 +1,4 @@
-import type { CuttingMethod } from '../../../shared/protocol/cutting-methods.ts'
+import type { InterruptingMethod } from '../../../shared/protocol/interrupting-methods.ts'
 
 declare const given: unique symbol
 
@@ -14,10 +14,10 @@ export interface InterruptPermit {
  * The only permission that chats need. They don't interrupt anything, because the engine lets running answers finish
  * before it loads a node for a chat.
  */
-export interface ChatPermission {
+export interface ChatPermit {
   sessionId: string
 }
 
-export type PermissionFor<M extends CuttingMethod> = M extends '_marlo/unstable/nodes/ensureServing'
-  ? InterruptPermit | ChatPermission
+export type PermitFor<M extends InterruptingMethod> = M extends '_marlo/unstable/nodes/ensureServing'
+  ? InterruptPermit | ChatPermit
   : InterruptPermit

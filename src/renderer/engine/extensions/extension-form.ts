@@ -5,7 +5,7 @@ import {
   secretPlaceholder,
 } from '../../../shared/header-secrets.ts'
 import { joinCommandLine, splitCommandLine } from './command-line.ts'
-import { DEFAULT_EXTENSION_TIMEOUT, type ExtensionConfig, nonEmptyList } from './extension-config.ts'
+import { DEFAULT_EXTENSION_TIMEOUT_S, type ExtensionConfig, nonEmptyList } from './extension-config.ts'
 
 export interface FormRow {
   key: string
@@ -45,7 +45,7 @@ export const emptyExtensionFormData = (): ExtensionFormData => ({
   cmd: '',
   endpoint: '',
   enabled: true,
-  timeout: DEFAULT_EXTENSION_TIMEOUT,
+  timeout: DEFAULT_EXTENSION_TIMEOUT_S,
   envVars: [],
   headers: [],
 })

@@ -16,10 +16,10 @@ interface Move {
 }
 type Moves = Readonly<Record<string, Move>>
 
-const isMoves = (value: unknown): value is Moves =>
+const areEndpointMoves = (value: unknown): value is Moves =>
   isRecord(value) &&
   Object.values(value).every((move) => isRecord(move) && typeof move.from === 'string' && typeof move.to === 'string')
-const readMoves = () => readStoredJson<Moves>(MOVES_KEY, isMoves, {})
+const readMoves = () => readStoredJson<Moves>(MOVES_KEY, areEndpointMoves, {})
 
 function saveMove(id: string, move: Move | undefined) {
   const { [id]: _, ...others } = readMoves()

@@ -47,7 +47,7 @@ export function elicitationTimeLeft(elicitationId: string): number | undefined {
  * Returns what the user has entered into a form. This is kept as long as the form is pending, even if the form's card
  * is unmounted.
  */
-export const enteredValues = (elicitationId: string) => findElicitation(elicitationId)?.entered
+export const enteredFormValues = (elicitationId: string) => findElicitation(elicitationId)?.entered
 
 export async function handleElicitationRequest(request: ElicitationRequest): Promise<ElicitationAnswer> {
   const { mode, sessionId } = request

@@ -23,9 +23,9 @@ import {
 import {
   getRecipeParameterRequests,
   handleRecipeParameterRequest,
+  runRecipeStart,
   submitRecipeParameters,
   subscribeRecipeParameterRequests,
-  whileStartingRecipe,
 } from './recipe-parameters.ts'
 
 beforeEach(() => {
@@ -163,20 +163,20 @@ test('a link gives a recipe no more than values for what it leaves open', async 
     wind: 'Obey',
     orders: 'Obey',
   }
-  const values = whileStartingRecipe(true, async () => beginning(parameters, given))
+  const values = runRecipeStart(true, async () => beginning(parameters, given))
   await expect(values).resolves.toEqual({ city: 'Oslo\n\nnow', unit: 'F', picture: 'true' })
 })
 
 test('the values of a link are for the first question of its own recipe', async () => {
   const ask = (sessionId?: string) => beginning([parameter('city')], { city: 'Oslo' }, sessionId)
   expect(ask()).toEqual({})
-  await whileStartingRecipe(false, async () => expect(ask()).toEqual({}))
+  await runRecipeStart(false, async () => expect(ask()).toEqual({}))
   chatSessionWriter.finishSessionLoad('open', { id: 'open' } as SessionRecord)
-  await whileStartingRecipe(true, async () => {
+  await runRecipeStart(true, async () => {
     expect(ask('open')).toEqual({})
     expect([ask(), ask()]).toEqual([{ city: 'Oslo' }, {}])
   })
-  const failure = whileStartingRecipe(true, () => Promise.reject(new Error('No engine')))
+  const failure = runRecipeStart(true, () => Promise.reject(new Error('No engine')))
   await expect(failure).rejects.toThrow('No engine')
   expect(ask()).toEqual({})
 })

@@ -4,7 +4,7 @@ import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { startTestEngine, type TestEngine } from '../../../../stand-ins/engine/test-engine.ts'
 import { getEngineClient } from '../connection/engine-connection.ts'
-import { readFresh, refreshReads } from './reads.ts'
+import { refreshAndRead, refreshReads } from './reads.ts'
 import { useRead } from './use-read.ts'
 
 afterEach(cleanup)
@@ -151,16 +151,16 @@ it('reads on focus only what asks for it', async () => {
 
 it('hands whoever goes on with it the new answer itself, or its failure', async () => {
   const read = vi.fn(async () => read.mock.calls.length)
-  expect(await readFresh(['folders', 'finches'], read)).toBe(1)
+  expect(await refreshAndRead(['folders', 'finches'], read)).toBe(1)
   const { seen, unmount } = show('finches', read)
   await act(async () => {})
-  expect(await act(() => readFresh(['folders', 'finches'], read))).toBe(3)
+  expect(await act(() => refreshAndRead(['folders', 'finches'], read))).toBe(3)
   expect(seen().data).toBe(3)
   read.mockRejectedValueOnce(new Error('Gone'))
-  await act(() => expect(readFresh(['folders', 'finches'], read)).rejects.toThrow('Gone'))
+  await act(() => expect(refreshAndRead(['folders', 'finches'], read)).rejects.toThrow('Gone'))
   expect(seen()).toMatchObject({ data: 3, error: new Error('Gone') })
   unmount()
-  expect(await readFresh(['folders', 'finches'], read)).toBe(5)
+  expect(await refreshAndRead(['folders', 'finches'], read)).toBe(5)
 })
 
 let engine: TestEngine

@@ -12,7 +12,7 @@ export const forgetAppSession = (sessionId: string) => writeStored(PREFIX + sess
 
 export const isAppSession = (sessionId: string) => readStored(PREFIX + sessionId) !== null
 
-export const appSessions = (): string[] =>
+export const listAppSessions = (): string[] =>
   Object.keys(localStorage)
     .filter((key) => key.startsWith(PREFIX))
     .map((key) => key.slice(PREFIX.length))

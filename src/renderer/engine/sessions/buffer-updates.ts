@@ -22,7 +22,7 @@ const updateBuffers = new Map<string, UpdateBuffer>()
  * Collects the messages that the engine sends for a conversation from now on, without showing them. The returned
  * function stops this and returns the messages.
  */
-export function bufferUpdates(sessionId: string): () => Messages {
+export function startBufferingUpdates(sessionId: string): () => Messages {
   const buffer: UpdateBuffer = { messages: [], adapter: new SessionUpdateAdapter() }
   updateBuffers.set(sessionId, buffer)
   return () => {
@@ -31,8 +31,8 @@ export function bufferUpdates(sessionId: string): () => Messages {
   }
 }
 
-function applyToBuffer(retelling: UpdateBuffer, events: readonly StoreEvent[]) {
-  for (const event of events) if (event.type === 'messages') retelling.messages = event.messages
+function applyToBuffer(buffer: UpdateBuffer, events: readonly StoreEvent[]) {
+  for (const event of events) if (event.type === 'messages') buffer.messages = event.messages
 }
 
 /**
@@ -41,21 +41,21 @@ function applyToBuffer(retelling: UpdateBuffer, events: readonly StoreEvent[]) {
  */
 export function receiveSessionUpdate(notice: SessionUpdateNotice) {
   const { sessionId, update } = notice
-  const retelling = updateBuffers.get(sessionId)
-  if (!retelling) return handleSessionUpdateNotification(notice)
-  applyToBuffer(retelling, retelling.adapter.apply(notice))
+  const buffer = updateBuffers.get(sessionId)
+  if (!buffer) return handleSessionUpdateNotification(notice)
+  applyToBuffer(buffer, buffer.adapter.apply(notice))
   if (update.sessionUpdate !== 'session_info_update') return forwardPlatformEvent(notice)
   const { truncatedFrom, activeRunId } = readEngineMeta(update._meta)
   if (truncatedFrom !== undefined) {
-    retelling.messages = truncateMessages(retelling.messages, truncatedFrom)
-    retelling.adapter = new SessionUpdateAdapter(retelling.messages)
+    buffer.messages = truncateMessages(buffer.messages, truncatedFrom)
+    buffer.adapter = new SessionUpdateAdapter(buffer.messages)
   }
   handleSessionUpdateNotification({ sessionId, update: { ...update, _meta: { marlo: { activeRunId } } } })
 }
 
 export function receiveEngineSessionUpdate(notice: EngineSessionUpdate) {
-  const retelling = updateBuffers.get(notice.sessionId)
-  if (retelling && notice.update.sessionUpdate === 'status_message')
-    applyToBuffer(retelling, retelling.adapter.applyEngineUpdate(notice))
+  const buffer = updateBuffers.get(notice.sessionId)
+  if (buffer && notice.update.sessionUpdate === 'status_message')
+    applyToBuffer(buffer, buffer.adapter.applyEngineUpdate(notice))
   else handleEngineSessionUpdate(notice)
 }

@@ -9,7 +9,7 @@ import { chatStateOf, isAnswering, isStopping, isTurnDisconnected, RESTING } fro
 import { chatSessionReader, chatSessionWriter } from '../chat/chat-session-store.ts'
 import { buildUserMessage } from '../chat/user-message.ts'
 import { getEngineClient, onConnectionClosed } from '../connection/engine-connection.ts'
-import { enteredValues, listElicitationRequests, submitElicitation } from '../questions/elicitations.ts'
+import { enteredFormValues, listElicitationRequests, submitElicitation } from '../questions/elicitations.ts'
 import { answerPermission, handlePermissionRequest, listPermissionRequests } from '../questions/permissions.ts'
 import { steerSession } from './prompt.ts'
 import { reloadStaleChat } from './reload-conversation.ts'
@@ -205,12 +205,12 @@ describe('questions are answered exactly once', () => {
     expect(hasText('that went well')()).toBe(true)
 
     const form = await asked('#form')
-    enteredValues(form.id)!.set({ recipient: 'Ad' })
+    enteredFormValues(form.id)!.set({ recipient: 'Ad' })
     await engine.order({ do: 'disconnect' })
     await until(() => isTurnDisconnected(snapshot()))
     await until(() => chatStateOf(snapshot()) === 'waitingForUserInput')
     expect(listElicitationRequests().map(({ id }) => id)).toEqual([form.id])
-    expect(enteredValues(form.id)!.get()).toEqual({ recipient: 'Ad' })
+    expect(enteredFormValues(form.id)!.get()).toEqual({ recipient: 'Ad' })
 
     await engine.order({ do: 'disconnect' })
     await until(() => isTurnDisconnected(snapshot()))
@@ -502,7 +502,7 @@ describe('after a lost connection', () => {
     await turn
     expect(finish.mock.calls).toEqual([[failure]])
     expect(snapshot()).toMatchObject({ phase: RESTING, submitError: failure })
-    expect(chatSessionWriter.isPromptTaken(sessionId)).toBe(true)
+    expect(chatSessionWriter.hasEngineReceivedPrompt(sessionId)).toBe(true)
     expect(texts()).toEqual(['#wait:600000 #tool', 'That was the last step.'])
   })
 

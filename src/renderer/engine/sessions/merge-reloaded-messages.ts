@@ -1,7 +1,7 @@
 import type { ChatMessage, Messages } from '../chat/chat-message.ts'
-import { dateNewestPrompt } from '../chat/date-newest-prompt.ts'
 import { isPageOnlyMessage } from '../chat/fold-notices.ts'
 import { digestOf } from '../chat/message-digest.ts'
+import { setNewestPromptDate } from '../chat/set-newest-prompt-date.ts'
 
 /**
  * Updates the `shown` messages with those that the engine has sent again. Unchanged messages stay the same objects, so
@@ -28,14 +28,14 @@ export function mergeReloadedMessages(shown: Messages, reloaded: Messages, hasUn
   while (next.length > 0 && digestOf(next.at(-1)!).status !== undefined) next.pop()
   const newest = shown.findLastIndex((message) => !isPageOnlyMessage(message))
   if (hasUnsent && newest >= 0 && !taken.has(newest) && digestOf(shown[newest]!).prompt)
-    return dateNewestPrompt([...next, shown[newest]!], [])
+    return setNewestPromptDate([...next, shown[newest]!], [])
   return next.length === shown.length && next.every((message, at) => message === shown[at]) ? shown : next
 }
 
 /** The index of each message of `reloaded` in `shown`, in ascending order, or -1 if the message is new. */
 function findShownIndexes(shown: Messages, reloaded: Messages): number[] {
   const named = new Map(shown.map(({ id }, at) => [id, at]))
-  const toldIds = new Set(reloaded.map(({ id }) => id))
+  const reloadedIds = new Set(reloaded.map(({ id }) => id))
   let from = 0
   return reloaded.map((message) => {
     const place =
@@ -45,7 +45,7 @@ function findShownIndexes(shown: Messages, reloaded: Messages): number[] {
             ({ id, role, content }, at) =>
               at >= from &&
               role === message.role &&
-              (id === undefined || !toldIds.has(id)) &&
+              (id === undefined || !reloadedIds.has(id)) &&
               isDeepEqual(content, message.content),
           )
     if (place < from) return -1
@@ -54,8 +54,8 @@ function findShownIndexes(shown: Messages, reloaded: Messages): number[] {
   })
 }
 
-function reuseIfEqual(shown: ChatMessage, told: ChatMessage): ChatMessage {
-  const next = shown.id === undefined ? told : { ...told, id: shown.id }
+function reuseIfEqual(shown: ChatMessage, reloaded: ChatMessage): ChatMessage {
+  const next = shown.id === undefined ? reloaded : { ...reloaded, id: shown.id }
   // Ignore the date of a line that the page has added, because it only says when the page received the line.
   return isDeepEqual(shown, isPageOnlyMessage(shown) ? { ...next, created: shown.created } : next) ? shown : next
 }

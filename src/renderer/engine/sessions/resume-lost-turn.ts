@@ -35,7 +35,7 @@ export async function resumeLostTurn(sessionId: string, attemptId: string, error
     }
     if (client.signal.aborted) continue
     runId ??= current()?.activeRunId
-    if (!runId && !hasAnswer(sessionId)) throw error
+    if (!runId && !endsWithAnswer(sessionId)) throw error
 
     chatSessionWriter.markTurnReconnected(sessionId, attemptId)
     try {
@@ -44,7 +44,7 @@ export async function resumeLostTurn(sessionId: string, attemptId: string, error
       if (failure instanceof ConnectionClosedError) continue
       const isUnknown = failure instanceof EngineError && failure.code === METHOD_NOT_FOUND
       if (!isUnknown && !isTurnOverError(failure)) throw failure
-      if (!isUnknown && !isCutOff(sessionId)) return
+      if (!isUnknown && !isAnswerCutOff(sessionId)) return
       // This engine has no method to wait for the end of a turn, but it may still report that end in its updates.
       if (isUnknown && current()?.activeRunId) {
         await waitUntilIdle(sessionId, client.signal)
@@ -75,5 +75,5 @@ const newestAgentVisibleMessage = (sessionId: string) =>
  * Whether the newest message is an answer. If the engine never received the prompt, the newest message is still the
  * prompt.
  */
-const hasAnswer = (sessionId: string) => newestAgentVisibleMessage(sessionId)?.role === 'assistant'
-const isCutOff = (sessionId: string) => newestAgentVisibleMessage(sessionId)?.metadata.cutOff === true
+const endsWithAnswer = (sessionId: string) => newestAgentVisibleMessage(sessionId)?.role === 'assistant'
+const isAnswerCutOff = (sessionId: string) => newestAgentVisibleMessage(sessionId)?.metadata.cutOff === true

@@ -1,7 +1,7 @@
 import { errorText } from '../../../shared/error-text.ts'
 import { exportApp, importApp } from '../../engine/tools/session-tools.ts'
 import { toastError } from '../../foundation/toast/toast.ts'
-import { asFileName, saveTextFile } from '../../foundation/window/save-text-file.ts'
+import { saveTextFile, toSafeFileName } from '../../foundation/window/save-text-file.ts'
 import type { ListedApp } from './app-entries.ts'
 
 async function runOrShowError(failure: string, work: () => Promise<void>): Promise<boolean> {
@@ -21,7 +21,7 @@ export const launchApp = ({ text: _text, ...app }: ListedApp) =>
 export const saveAppFile = ({ name }: ListedApp) =>
   runOrShowError('Failed to export app', async () => {
     await saveTextFile(await exportApp(name), {
-      defaultPath: `${asFileName(name)}.html`,
+      defaultPath: `${toSafeFileName(name)}.html`,
       filters: [{ name: 'HTML', extensions: ['html'] }],
     })
   })

@@ -1,7 +1,7 @@
 import { type ComponentProps, lazy, Suspense, useMemo } from 'react'
 import { isRecord } from '../../../shared/is-record.ts'
 import { splitToolName } from '../../../shared/tool-name.ts'
-import { drafts, withAddedText } from '../../chat/composer/draft.ts'
+import { appendParagraph, composerDrafts } from '../../chat/composer/draft.ts'
 import type { ToolResultView } from '../../chat/places.ts'
 import type { ToolCallCardProps } from '../../chat/tool-calls/tool-call-card-props.ts'
 import { useNearViewport } from '../../foundation/kit/use-near-viewport.ts'
@@ -45,7 +45,9 @@ function ToolCallMcpApp(call: ToolCallCardProps) {
             {...{ resourceUri, extensionName, toolName, toolInput, toolResult }}
             sessionId={call.sessionId}
             append={call.append}
-            put={(text) => drafts.set(call.sessionId, withAddedText(drafts.get(call.sessionId), text))}
+            put={(text) =>
+              composerDrafts.set(call.sessionId, appendParagraph(composerDrafts.get(call.sessionId), text))
+            }
           />
         </Suspense>
       ) : (

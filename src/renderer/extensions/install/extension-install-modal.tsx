@@ -9,7 +9,7 @@ import { toneText } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { findUnsavedWork } from '../../foundation/navigation/unsaved-work.ts'
 import { useViewNavigation } from '../../foundation/navigation/view-navigation.ts'
-import { withReadableTimeout } from '../../stores/with-readable-timeout.ts'
+import { withTimeoutMessage } from '../../stores/with-timeout-message.ts'
 import { installExtensionFromLink } from './install-extension-from-link.ts'
 import { extensionInstallModalMessages as messages } from './messages.ts'
 import { type ExtensionOffer, useExtensionOffer } from './use-extension-offer.ts'
@@ -57,7 +57,7 @@ export default function ExtensionInstallModal({
     setPending(true)
     setFailure('')
     try {
-      const { needsValues } = await withReadableTimeout(installExtensionFromLink(link, addExtension, setView))
+      const { needsValues } = await withTimeoutMessage(installExtensionFromLink(link, addExtension, setView))
       // If there is unsaved work, the user may have chosen to stay on the current page. Then the MCPs page, which asks
       // for the values, hasn't opened.
       if (needsValues && findUnsavedWork().length === 0) onAskValues()

@@ -1,5 +1,5 @@
 import { errorText } from '../../../shared/error-text.ts'
-import { withReadableTimeout } from '../../stores/with-readable-timeout.ts'
+import { withTimeoutMessage } from '../../stores/with-timeout-message.ts'
 
 export type ExtensionTrust = 'trusted' | 'untrusted' | 'blocked'
 
@@ -32,7 +32,7 @@ export async function checkExtensionTrust(
 ): Promise<{ trust: ExtensionTrust; listFailure?: string }> {
   if (window.appConfig.get('MARLO_ALLOWLIST_WARNING')) return { trust: 'untrusted' }
   try {
-    const allowed = await withReadableTimeout(window.desktopBridge.getAllowedExtensions(), ALLOW_LIST_MS)
+    const allowed = await withTimeoutMessage(window.desktopBridge.getAllowedExtensions(), ALLOW_LIST_MS)
     const isAllowed = !allowed?.length || allowed.some((entry) => matchesAllowListEntry(commandLine, entry))
     return { trust: isAllowed ? 'trusted' : 'blocked' }
   } catch (error) {

@@ -3,7 +3,7 @@ import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import { ConfirmationModal } from '../../foundation/kit/confirmation-modal.tsx'
 import { toastError } from '../../foundation/toast/toast.ts'
-import { withReadableTimeout } from '../../stores/with-readable-timeout.ts'
+import { withTimeoutMessage } from '../../stores/with-timeout-message.ts'
 import { baseName } from './base-name.ts'
 import type { MediaMessages } from './media-messages.ts'
 
@@ -26,7 +26,7 @@ export function MediaDeletePrompt({ messages, item, remove, onDeleted, onKeep }:
   async function confirm() {
     setDeleting(true)
     try {
-      await withReadableTimeout(remove())
+      await withTimeoutMessage(remove())
       onDeleted()
     } catch (reason) {
       toastError(formatMessage(messages.deleteFailed), errorText(reason))

@@ -21,10 +21,10 @@ import { fontWeight, radii, surfaces, toneText, typeScale } from '../../foundati
 import { cn } from '../../foundation/look/cn.ts'
 import { useStartSessionFromPrompt } from '../../foundation/sessions/use-start-session-from-prompt.ts'
 import { useExtensionUnsupportedReason } from '../../serving/abilities/engine-abilities.ts'
+import { buildPromptAboutExtension } from './build-prompt-about-extension.ts'
 import { isBuiltinExtension } from './extension-actions.ts'
 import { extensionSummary } from './extension-summary.ts'
 import { inspectWithTimeout } from './inspect-with-timeout.ts'
-import { mcpAskPrompt } from './mcp-ask-prompt.ts'
 import { extensionItemMessages as messages } from './messages.ts'
 import { extensionCardId } from './reveal-card.ts'
 import { QUIET_DISCLOSURE, ToolListDetails } from './tool-list-details.tsx'
@@ -96,7 +96,7 @@ export function ExtensionCard({
   }
 
   const ask = () =>
-    attempt(() => startSession(mcpAskPrompt(extension, getConfigDir()), { alsoEnable: [extension.name] }))
+    attempt(() => startSession(buildPromptAboutExtension(extension, getConfigDir()), { alsoEnable: [extension.name] }))
 
   const onlyIfEditable = isEditable ? {} : { disabled: true, title: formatMessage(messages.menuNotEditable) }
   const items: TreeMenuItem[] = [

@@ -14,7 +14,7 @@ import { ErrorLine } from '../../foundation/kit/error-line.tsx'
 import { Skeleton } from '../../foundation/kit/skeleton.tsx'
 import { useFormMerge } from '../../foundation/kit/use-form-merge.ts'
 import { toastError } from '../../foundation/toast/toast.ts'
-import { withReadableTimeout } from '../../stores/with-readable-timeout.ts'
+import { withTimeoutMessage } from '../../stores/with-timeout-message.ts'
 import { ExtensionModal } from './editor/extension-modal.tsx'
 import { configKeyOf, removeExtensionFromConfig, toggleExtensionDefault } from './extension-actions.ts'
 import { ExtensionList } from './extension-list.tsx'
@@ -38,7 +38,7 @@ export function ExtensionsSection({
     await toggleExtensionDefault({
       toggle: extension.enabled ? 'toggleOff' : 'toggleOn',
       extensionConfig: extension,
-      setEnabled: (enabled) => withReadableTimeout(setExtensionEnabled(configKeyOf(extension), enabled)),
+      setEnabled: (enabled) => withTimeoutMessage(setExtensionEnabled(configKeyOf(extension), enabled)),
     })
     return true
   }
@@ -54,7 +54,7 @@ export function ExtensionsSection({
     })
 
   const removeFromMenu = (extension: ListedExtensionConfig) =>
-    withReadableTimeout(remove(extension)).catch((error) =>
+    withTimeoutMessage(remove(extension)).catch((error) =>
       toastError(extension.name, formatMessage(messages.removeFailed, { reason: errorText(error) })),
     )
 

@@ -12,7 +12,7 @@ import { ListFailure, ListLoading, ListNote } from '../library/list-states.tsx'
 import { type RowActions, RowWithMenu } from '../library/row-with-menu.tsx'
 import { useAskInChat } from '../library/use-ask-in-chat.ts'
 import { useLibrarySelection } from '../library/use-library-selection.ts'
-import { memoryAskPrompt } from './memory-ask-prompt.ts'
+import { buildPromptAboutMemory } from './build-prompt-about-memory.ts'
 import { MemoryDetail } from './memory-detail.tsx'
 import { categoryTitle, groupMemories, memoryKindTag, memoryMatches, memoryPreview } from './memory-texts.ts'
 
@@ -29,7 +29,7 @@ export default function MemoriesView() {
     identityOf: ({ id, content }) => `${id}\n${content}`,
   })
   const ask = useAskInChat()
-  const askAbout = (memory: MemoryEntry) => () => ask(memoryAskPrompt(memory))
+  const askAbout = (memory: MemoryEntry) => () => ask(buildPromptAboutMemory(memory))
 
   const listColumn = () => {
     if (!isRead) return <ListLoading>Reading memories…</ListLoading>

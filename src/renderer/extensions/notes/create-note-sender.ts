@@ -5,8 +5,8 @@ import type { PromptMeta } from '../../engine/sessions/prompt.ts'
 import {
   type MessageSubmitter,
   removeSubmittedMessage,
-  submitForEngine,
-} from '../../engine/sessions/submit-for-engine.ts'
+  submitMessageForEngine,
+} from '../../engine/sessions/submit-message-for-engine.ts'
 
 type NoteSendResult =
   | { kind: 'not_here' | 'duplicate' | 'busy' | 'submitted' }
@@ -51,7 +51,7 @@ export function createNoteSender(chats: NoteSenderDeps): NoteSender {
 
   async function submit(due: NoteDue): Promise<NoteSendResult> {
     const { sessionId, messageId } = due
-    const result = await submitForEngine(chats, sessionId, buildCrossNoteMessage(due), crossNoteMeta(due))
+    const result = await submitMessageForEngine(chats, sessionId, buildCrossNoteMessage(due), crossNoteMeta(due))
     if (result.kind === 'overtaken') return yieldToOtherWindow(due)
     if (result.kind !== 'failed') return { kind: result.kind }
     const { error } = result

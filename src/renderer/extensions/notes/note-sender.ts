@@ -1,5 +1,5 @@
 import type { InboxNote } from '../../../shared/protocol/notes.ts'
-import { acceptedRecipes, isAwaitingTrust } from '../../chat/recipe/accepted-recipes.ts'
+import { isAwaitingTrust, trustedRecipes } from '../../chat/recipe/trusted-recipes.ts'
 import { pendingUserInput, subscribePendingUserInput } from '../../chat/waiting/pending-user-input.ts'
 import { sessionActivityStore } from '../../engine/activity/session-activity-store.ts'
 import { isChatFree } from '../../engine/activity/turn-elsewhere.ts'
@@ -19,12 +19,12 @@ export function isNoteBlocked(sessionId: string): boolean {
 }
 
 /** Calls the listener when anything changes that `isNoteBlocked` depends on. */
-export function subscribeNoteBlocked(listener: () => void): () => void {
+export function subscribeToNoteBlockers(listener: () => void): () => void {
   const ends = [
     chatSessionStore.subscribeAny(listener),
     subscribePendingUserInput(listener),
     sessionActivityStore.subscribe(listener),
-    acceptedRecipes.subscribe(listener),
+    trustedRecipes.subscribe(listener),
   ]
   return () => {
     for (const end of ends) end()

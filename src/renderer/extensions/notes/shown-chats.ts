@@ -31,7 +31,7 @@ export function reportShownChats() {
   for (const sessionId of paneCounts.keys()) reportChatShown(sessionId, true)
 }
 
-function reconnect() {
+function reconnectForNotes() {
   if (paneCounts.size === 0) return
   getEngineClient().then(reportShownChats, (error) =>
     console.warn('Could not reconnect to Vesk to say which chats this window shows:', error),
@@ -41,7 +41,7 @@ function reconnect() {
 export function useReportChatShown(sessionId: string | undefined, isActive: boolean) {
   useEffect(() => {
     if (!sessionId || !isActive) return
-    if (!isListening) onConnectionClosed(reconnect)
+    if (!isListening) onConnectionClosed(reconnectForNotes)
     isListening = true
     const otherPanes = paneCounts.get(sessionId) ?? 0
     paneCounts.set(sessionId, otherPanes + 1)

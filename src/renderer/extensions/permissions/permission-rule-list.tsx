@@ -8,7 +8,7 @@ import { SettingAlert } from '../../foundation/kit/setting-alert.tsx'
 import { Skeleton } from '../../foundation/kit/skeleton.tsx'
 import { focusRing, fontWeight, surfaces, transitionColors, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
-import { listRuleEntries } from './permission-rules.ts'
+import { listPermissionRuleEntries } from './permission-rules.ts'
 import { ToolPermissionModal } from './tool-permission-modal.tsx'
 
 export const KeyBadge = () => (
@@ -52,7 +52,7 @@ function PermissionRuleItem({ title, description }: { title: string; description
  */
 export function PermissionRuleList({ heading }: { heading: string }) {
   const { data, error } = useExtensionListStatus()
-  const entries = data && listRuleEntries(data.extensions)
+  const entries = data && listPermissionRuleEntries(data.extensions)
 
   return (
     <section>

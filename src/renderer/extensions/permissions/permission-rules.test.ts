@@ -4,14 +4,14 @@ import { TEXT_EDITOR, TEXT_EDITOR_VIEW_RULE } from '../../../shared/tool-name.ts
 import {
   type ChosenLevels,
   firstSentence,
-  hasChanges,
-  listRuleEntries,
+  hasUnsavedLevels,
+  listPermissionRuleEntries,
   permissionLevelOf,
   rulesToSave,
 } from './permission-rules.ts'
 
 it('lists what is on: built-in extensions, then those that come with Vesk, then the rest', () => {
-  const entries = listRuleEntries([
+  const entries = listPermissionRuleEntries([
     { name: 'alpha', type: 'stdio', enabled: true },
     { name: 'zeta', type: 'stdio', bundled: true, enabled: true },
     { name: 'tutorial', type: 'builtin', enabled: true },
@@ -30,8 +30,8 @@ it.each([
 
 it('a level that is chosen back is no change, but asking for a tool without a rule is one', () => {
   const tools = [{ name: 'a', permission: 'never_allow' }, { name: 'b' }] as ToolInfo[]
-  expect(hasChanges(tools, new Map([['a', 'never_allow']]))).toBe(false)
-  expect(hasChanges(tools, new Map([['b', 'ask_before']]))).toBe(true)
+  expect(hasUnsavedLevels(tools, new Map([['a', 'never_allow']]))).toBe(false)
+  expect(hasUnsavedLevels(tools, new Map([['b', 'ask_before']]))).toBe(true)
 })
 
 it.each<[string, ChosenLevels, string?]>([
@@ -60,6 +60,6 @@ it('a rule for a place is saved for that place, and leaves the one of its tool a
     { name: TEXT_EDITOR, permission: 'always_allow', place },
   ] as ToolInfo[]
   const chosen: ChosenLevels = new Map([[TEXT_EDITOR + place, 'ask_before']])
-  expect([permissionLevelOf(TEXT_EDITOR, tools, chosen), hasChanges(tools, chosen)]).toEqual(['ask_before', true])
+  expect([permissionLevelOf(TEXT_EDITOR, tools, chosen), hasUnsavedLevels(tools, chosen)]).toEqual(['ask_before', true])
   expect(rulesToSave(tools, chosen)).toEqual([{ toolName: TEXT_EDITOR, permission: 'ask_before', place }])
 })

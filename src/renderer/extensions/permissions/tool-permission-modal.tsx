@@ -8,10 +8,10 @@ import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import type { ToolInfo, ToolPermission } from '../../../shared/protocol/tools.ts'
-import { folderOfAllowedPlace, TEXT_EDITOR_VIEW_RULE } from '../../../shared/tool-name.ts'
+import { permittedFolderPath, TEXT_EDITOR_VIEW_RULE } from '../../../shared/tool-name.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
 import { useChatContext } from '../../engine/sessions/chat-context.tsx'
-import { listToolRules, setToolPermissions } from '../../engine/tools/session-tools.ts'
+import { listToolsForRules, setToolPermissions } from '../../engine/tools/session-tools.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Dialog, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '../../foundation/kit/dialog.tsx'
 import {
@@ -30,14 +30,14 @@ import { useEarlierSuccess } from '../../foundation/tracked-actions/use-earlier-
 import { useTrackedAction } from '../../foundation/tracked-actions/use-tracked-action.ts'
 import { WholeText } from '../../foundation/trust/whole-text.tsx'
 import { logRejection } from '../../stores/log-rejection.ts'
-import { LONG_TIMEOUT_MS, withReadableTimeout } from '../../stores/with-readable-timeout.ts'
+import { LONG_TIMEOUT_MS, withTimeoutMessage } from '../../stores/with-timeout-message.ts'
 import { permissionModalMessages as messages } from './messages.ts'
 import {
   type ChosenLevels,
   firstSentence,
-  hasChanges,
+  hasUnsavedLevels,
   permissionLevelOf,
-  ruleKey,
+  permissionRuleKey,
   rulesToSave,
   withoutHiddenTools,
 } from './permission-rules.ts'
@@ -60,7 +60,7 @@ function useExtensionTools(extensionName: string): {
   const sessionId = useChatContext()?.chat.sessionId ?? ''
   const { data, error } = useRead(
     sessionId ? ['session-tools', sessionId, extensionName] : null,
-    () => logRejection(listToolRules(sessionId, extensionName), 'Error fetching tools:'),
+    () => logRejection(listToolsForRules(sessionId, extensionName), 'Error fetching tools:'),
     // Wait longer than usual, because the extension's server may have to be started first.
     { patienceMs: LONG_TIMEOUT_MS },
   )
@@ -94,7 +94,7 @@ function ToolRow({ tool, ...choice }: LevelRowProps & { tool: ToolInfo }) {
  */
 function PlaceRow({ name, place, ...choice }: LevelRowProps & { name: string; place: string }) {
   const { formatMessage } = useIntl()
-  const folder = folderOfAllowedPlace(place)
+  const folder = permittedFolderPath(place)
   const Icon = folder ? Folder : File
   const [ofFolder, ofFile] =
     name === TEXT_EDITOR_VIEW_RULE
@@ -160,7 +160,7 @@ export function ToolPermissionModal({ extensionName, onClose }: { extensionName:
   async function save() {
     const end = await start({
       work: () =>
-        logRejection(withReadableTimeout(setToolPermissions(rulesToSave(tools, chosen))), 'Error saving permissions:'),
+        logRejection(withTimeoutMessage(setToolPermissions(rulesToSave(tools, chosen))), 'Error saving permissions:'),
       failureTitle: `${formatMessage(messages.saveChanges)}: ${extensionName}`,
     })
     if (end?.ok) onClose()
@@ -192,7 +192,7 @@ export function ToolPermissionModal({ extensionName, onClose }: { extensionName:
         {tools.length > 0 && (
           <ul className="-mx-6 min-h-0 divide-y divide-qv-border overflow-y-auto border-y border-qv-border px-6">
             {tools.map((tool) => {
-              const key = ruleKey(tool)
+              const key = permissionRuleKey(tool)
               const isBarred = tool.place !== undefined && permissionLevelOf(tool.name, tools, chosen) === 'never_allow'
               const choice = {
                 level: isBarred ? 'never_allow' : permissionLevelOf(key, tools, chosen),
@@ -216,7 +216,7 @@ export function ToolPermissionModal({ extensionName, onClose }: { extensionName:
         <DialogFooter>
           <Button onClick={onClose}>{formatMessage(trouble ? messages.close : messages.cancel)}</Button>
           {!trouble && (
-            <Button variant="primary" disabled={isRunning || !hasChanges(tools, chosen)} onClick={save}>
+            <Button variant="primary" disabled={isRunning || !hasUnsavedLevels(tools, chosen)} onClick={save}>
               {formatMessage(messages.saveChanges)}
             </Button>
           )}

@@ -47,8 +47,8 @@ function sortSkillTree({ children = [] }: SkillFileNode, collator: Intl.Collator
 
 const MAX_EXPANDED_FILES = 25
 
-const foldersBelow = ({ children = [] }: SkillFileNode): string[] =>
-  children.flatMap((child) => (child.children ? [child.path, ...foldersBelow(child)] : []))
+const listFoldersBelow = ({ children = [] }: SkillFileNode): string[] =>
+  children.flatMap((child) => (child.children ? [child.path, ...listFoldersBelow(child)] : []))
 
 export const initiallyOpenFolders = (root: SkillFileNode): ReadonlySet<string> =>
-  new Set(root.fileCount <= MAX_EXPANDED_FILES ? foldersBelow(root) : [])
+  new Set(root.fileCount <= MAX_EXPANDED_FILES ? listFoldersBelow(root) : [])

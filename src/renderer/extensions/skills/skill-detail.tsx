@@ -7,7 +7,7 @@ import { Button } from '../../foundation/kit/button.tsx'
 import { ErrorLine } from '../../foundation/kit/error-line.tsx'
 import { fontWeight, radii, surfaces, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
-import { withReadableTimeout } from '../../stores/with-readable-timeout.ts'
+import { withTimeoutMessage } from '../../stores/with-timeout-message.ts'
 import { AskButton } from '../library/ask-button.tsx'
 import { DeletePrompt } from '../library/delete-prompt.tsx'
 import { DetailFrame } from '../library/detail-frame.tsx'
@@ -86,7 +86,7 @@ export function SkillDetail({
             : 'This permanently deletes the skill and its folder. There is no undo.'
         }
         path={entry.path}
-        onDelete={() => withReadableTimeout(deleteSkill(entry.path, projectDir)).then(onDeleted)}
+        onDelete={() => withTimeoutMessage(deleteSkill(entry.path, projectDir)).then(onDeleted)}
       />
     </DetailFrame>
   )

@@ -13,8 +13,8 @@ import { ListFailure, ListLoading, ListNote } from '../library/list-states.tsx'
 import { type RowActions, RowWithMenu } from '../library/row-with-menu.tsx'
 import { useAskInChat } from '../library/use-ask-in-chat.ts'
 import { useLibrarySelection } from '../library/use-library-selection.ts'
+import { buildPromptAboutSkill } from './build-prompt-about-skill.ts'
 import { skillsViewMessages as messages } from './messages.ts'
-import { skillAskPrompt } from './skill-ask-prompt.ts'
 import { SkillDetail, UnreadableSkill } from './skill-detail.tsx'
 import { groupSkills, isEditableSkill, isUnreadableSkill, skillMatches, skillReadError } from './skill-facts.ts'
 
@@ -39,7 +39,7 @@ export default function SkillsView() {
     identityOf: (skill) => `${isUnreadableSkill(skill)}:${skill.path}`,
   })
   const ask = useAskInChat()
-  const askAbout = (skill: SkillSource) => () => ask(skillAskPrompt(skill, projectDir, globalSkillsDir()))
+  const askAbout = (skill: SkillSource) => () => ask(buildPromptAboutSkill(skill, projectDir, globalSkillsDir()))
 
   const listColumn = () => {
     if (!isRead) return <ListLoading>Reading skills…</ListLoading>

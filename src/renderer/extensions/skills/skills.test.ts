@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest'
 import { sessionTitleFromPrompt } from '../../engine/sessions/session-title.ts'
 import type { SkillSource } from '../../engine/skills/skills-client.ts'
+import { buildPromptAboutSkill } from './build-prompt-about-skill.ts'
 import { buildSkillFileTree, initiallyOpenFolders, type SkillFileNode } from './build-skill-file-tree.ts'
-import { skillAskPrompt } from './skill-ask-prompt.ts'
 import { skillOriginOf } from './skill-facts.ts'
 import { joinSkillNotes, splitSkillNotes } from './skill-notes.ts'
 
@@ -50,11 +50,11 @@ it('keeps notes under their heading, a second heading among them included', () =
 })
 
 it('asks about a skill with what the model needs to find it', () => {
-  const prompt = skillAskPrompt(skill({ supportingFiles: files(61), global: false }), '/work//', '~/skills')
+  const prompt = buildPromptAboutSkill(skill({ supportingFiles: files(61), global: false }), '/work//', '~/skills')
   expect(sessionTitleFromPrompt(prompt)).toBe('Skill · tidy')
   expect(prompt).toContain('folder /s/tidy found 61 other files: deep/er/100.md, ')
   expect(prompt).toContain('deep/er/159.md, and 1 more not named here. Open')
   expect(prompt).toContain('only when working in /work.')
-  const builtin = skillAskPrompt(skill({ type: 'builtinSkill' }), '', '~/skills')
+  const builtin = buildPromptAboutSkill(skill({ type: 'builtinSkill' }), '', '~/skills')
   expect(builtin).toMatch(/load_skill with the name "tidy".*<project>\/\.agents/s)
 })

@@ -1,9 +1,9 @@
-import { readCached, useCachedUrl } from '../library/file-read-cache.ts'
+import { readThroughCache, useCachedUrl } from '../library/file-read-cache.ts'
 
 const audioCache = new Map<string, Promise<string | null>>()
 
 const loadVoiceAudio = (path: string) =>
-  readCached(audioCache, path, async () => {
+  readThroughCache(audioCache, path, async () => {
     const bytes = await window.desktopBridge.readVoicegenTake(path)
     return bytes?.length ? URL.createObjectURL(new Blob([new Uint8Array(bytes)], { type: 'audio/wav' })) : null
   })

@@ -36,7 +36,7 @@ export const earScoreText = (score: number | undefined) => score?.toFixed(2)
 export const percentText = (fraction: number | undefined) =>
   fraction === undefined ? undefined : `${Math.round(fraction * 100)}%`
 
-export function playbackClock(seconds: number | undefined): string {
+export function formatPlaybackTime(seconds: number | undefined): string {
   if (seconds === undefined || !Number.isFinite(seconds) || seconds < 0) return '0:00'
   return `${Math.floor(seconds / 60)}:${String(Math.floor(seconds % 60)).padStart(2, '0')}`
 }

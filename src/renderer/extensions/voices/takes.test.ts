@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { playbackClock, voiceTakeGates } from './take-facts.ts'
+import { formatPlaybackTime, voiceTakeGates } from './take-facts.ts'
 import { parseJudgeFindings, parseRecipeLock, parseVoiceTakes } from './take-results.ts'
 
 const json = (value: unknown) => ({ type: 'text', text: JSON.stringify(value) })
@@ -42,5 +42,11 @@ it('fails a gate by its flag or as a hard defect, never by its value', () => {
 })
 
 it('never rounds the clock up', () => {
-  expect([59.99, 75.9, -1, Number.NaN, undefined].map(playbackClock)).toEqual(['0:59', '1:15', '0:00', '0:00', '0:00'])
+  expect([59.99, 75.9, -1, Number.NaN, undefined].map(formatPlaybackTime)).toEqual([
+    '0:59',
+    '1:15',
+    '0:00',
+    '0:00',
+    '0:00',
+  ])
 })

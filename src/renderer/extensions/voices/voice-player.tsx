@@ -9,7 +9,7 @@ import { focusRing, radii, tabularNums, typeScale } from '../../foundation/look/
 import { cn } from '../../foundation/look/cn.ts'
 import { voicePlayerMessages as messages } from './messages.ts'
 import { playExclusively, stopPlayback, useVoiceAudio } from './take-audio.ts'
-import { playbackClock, seekFraction } from './take-facts.ts'
+import { formatPlaybackTime, seekFraction } from './take-facts.ts'
 
 const KEY_SECONDS: Record<string, number> = { ArrowLeft: -1, ArrowRight: 1 }
 
@@ -67,7 +67,7 @@ export function VoicePlayer({ path, durationS, label, testId = 'voice-player' }:
   }
 
   const action = formatMessage(isPlaying ? messages.pause : messages.play)
-  const clock = `${playbackClock(time)} / ${playbackClock(duration)}`
+  const clock = `${formatPlaybackTime(time)} / ${formatPlaybackTime(duration)}`
   return (
     <div data-testid={testId} data-path={path} className="flex flex-col gap-1.5">
       <div className="flex items-center gap-3">

@@ -127,7 +127,7 @@ export function planMissingBundledMcps(
     }))
 }
 
-function log(line: string) {
+function logBundledMcps(line: string) {
   console.info(line)
   logInfo(line)
 }
@@ -140,13 +140,15 @@ async function applyBundledMcpPlan(missing: Addition[], corrections: Correction[
     await addExtensionConfig(entry, true)
     next[name] = bundledMcpFields(descriptor)
     const command = JSON.stringify({ cmd, args })
-    log(`[bundled-mcps] added "${name}" from this app's bundle, enabled (not in this config yet): ${command}`)
+    logBundledMcps(
+      `[bundled-mcps] added "${name}" from this app's bundle, enabled (not in this config yet): ${command}`,
+    )
   }
   for (const { descriptor, entry, enabled, before, after } of corrections) {
     await addExtensionConfig(entry, enabled)
     next[descriptor.name] = bundledMcpFields(descriptor)
     const change = JSON.stringify({ before, after })
-    log(`[bundled-mcps] corrected "${descriptor.name}" to this app's bundle: ${change}`)
+    logBundledMcps(`[bundled-mcps] corrected "${descriptor.name}" to this app's bundle: ${change}`)
   }
   await acpUpsertConfig(RECORD_KEY, next, false)
 }

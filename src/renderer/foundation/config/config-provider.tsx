@@ -18,10 +18,10 @@ import {
 import type { ExtensionConfig, ListedExtensionConfig } from '../../engine/extensions/extension-config.ts'
 import { listProvidersWithStatus } from '../../engine/providers/provider-calls.ts'
 import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
-import { readFresh, readKeyText, readSnapshot, refreshReads, waitForReads } from '../../engine/reads/reads.ts'
+import { readKeyText, readSnapshot, refreshAndRead, refreshReads, waitForReads } from '../../engine/reads/reads.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
 import { logRejection } from '../../stores/log-rejection.ts'
-import { withReadableTimeout } from '../../stores/with-readable-timeout.ts'
+import { withTimeoutMessage } from '../../stores/with-timeout-message.ts'
 import { syncBuiltinExtensions } from './builtin-extension-sync.ts'
 import { checkBundledMcps } from './bundled-mcps.ts'
 
@@ -73,10 +73,10 @@ const CONFIG_KEY = ['config'] as const
 const PROVIDERS_KEY = ['providers', 'with status'] as const
 const EXTENSIONS_KEY = ['config-extensions'] as const
 
-const readAllConfig = () => logRejection(withReadableTimeout(acpReadAllConfig()), 'Failed to load configuration:')
+const readAllConfig = () => logRejection(withTimeoutMessage(acpReadAllConfig()), 'Failed to load configuration:')
 const listProviders = () => logRejection(listProvidersWithStatus(), 'Failed to load providers:')
 const listExtensions = () =>
-  logRejection(withReadableTimeout(listExtensionConfigs()), 'Failed to re-read extensions:', 'warn')
+  logRejection(withTimeoutMessage(listExtensionConfigs()), 'Failed to re-read extensions:', 'warn')
 
 /** The latest values that were read, even if React hasn't rendered them yet. */
 const lastRead = {
@@ -97,7 +97,7 @@ export const useExtensionListStatus = () => useRead(EXTENSIONS_KEY, listExtensio
  */
 async function syncExtensions() {
   try {
-    const { extensions } = await withReadableTimeout(listExtensionConfigs())
+    const { extensions } = await withTimeoutMessage(listExtensionConfigs())
     await syncBuiltinExtensions(extensions)
     await checkBundledMcps(extensions)
   } catch (error) {
@@ -105,7 +105,7 @@ async function syncExtensions() {
   }
 }
 
-const readExtensions = async () => (await readFresh(EXTENSIONS_KEY, listExtensions)).extensions
+const readExtensions = async () => (await refreshAndRead(EXTENSIONS_KEY, listExtensions)).extensions
 
 let pendingReload: Promise<void> | undefined
 
@@ -163,7 +163,7 @@ const operations: ConfigOperations = {
   async getProviders(force = false) {
     if (!force && lastRead.providers().length > 0) return lastRead.providers()
     try {
-      return await readFresh(PROVIDERS_KEY, listProviders)
+      return await refreshAndRead(PROVIDERS_KEY, listProviders)
     } catch (error) {
       console.error('Failed to fetch providers:', error)
       return lastRead.providers()

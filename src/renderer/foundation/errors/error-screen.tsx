@@ -11,7 +11,7 @@ import { errorBoundaryMessages as messages } from './messages.ts'
 
 const appVersion = () => window.appConfig?.get('MARLO_VERSION') || window.desktopBridge?.getVersion()
 
-function reload() {
+function reloadWindow() {
   trackEvent('app_reloaded')
   if (window.desktopBridge) void window.desktopBridge.reloadApp()
   else window.location.reload()
@@ -53,7 +53,7 @@ export function ErrorScreen({ error }: { error: string }) {
         >
           {error}
         </ScrollBox>
-        <Button variant="primary" icon={<RotateCw />} onClick={reload}>
+        <Button variant="primary" icon={<RotateCw />} onClick={reloadWindow}>
           <FormattedMessage {...messages.reload} />
         </Button>
       </div>

@@ -7,7 +7,7 @@ import { focusRing, fontWeight, layers, radii, surfaces, transitionColors, typeS
 import { cn } from '../look/cn.ts'
 import { useNoticesTopUpdate } from '../toast/notices-top.ts'
 import { dialogMessages } from './messages.ts'
-import { currentOpener } from './opener.ts'
+import { findFocusReturnTarget } from './opener.ts'
 
 const DismissContext = createContext(() => {})
 const DialogFormContext = createContext<string | undefined>(undefined)
@@ -48,7 +48,7 @@ function isAboveDialogs({ target }: Event): boolean {
 
 /** Only mounted while a dialog is open, so that its first render still sees which element had focus before. */
 function RememberOpener({ children }: { children: ReactNode }) {
-  const [opener] = useState(() => currentOpener())
+  const [opener] = useState(() => findFocusReturnTarget())
   useNoticesTopUpdate()
   return <OpenerContext value={opener}>{children}</OpenerContext>
 }

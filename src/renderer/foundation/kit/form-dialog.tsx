@@ -8,7 +8,7 @@ import {
   useUnsavedWork,
 } from '../navigation/unsaved-work.ts'
 import { Dialog } from './dialog.tsx'
-import { discardRequest } from './discard-request.ts'
+import { discardConfirmation } from './discard-confirmation.ts'
 import { type ConfirmationRequest, useConfirm } from './use-confirm.tsx'
 
 export interface FormDialogProps {
@@ -44,7 +44,7 @@ export function FormDialog({
   })
 
   async function dismiss() {
-    if (!isAsking && (!isUnsaved() || (await confirm(question ?? discardRequest(intl))))) onClose()
+    if (!isAsking && (!isUnsaved() || (await confirm(question ?? discardConfirmation(intl))))) onClose()
   }
 
   return (

@@ -4,7 +4,7 @@ import X from 'lucide-react/icons/x'
 import { useRef } from 'react'
 import { useIntl } from 'react-intl'
 import { copyText } from '../clipboard/copy-text.ts'
-import { useCopied } from '../clipboard/use-copied.ts'
+import { useCopiedState } from '../clipboard/use-copied-state.ts'
 import { fontWeight, surfaces, typeScale } from '../look/class-maps.ts'
 import { cn } from '../look/cn.ts'
 import { Button } from './button.tsx'
@@ -34,7 +34,7 @@ export function FullTextDialog({
 }) {
   const { formatMessage } = useIntl()
   const closeButton = useRef<HTMLButtonElement>(null)
-  const [isCopied, noteCopy] = useCopied(COPIED_MS)
+  const [isCopied, noteCopy] = useCopiedState(COPIED_MS)
 
   const copy = async () => {
     await copyText(text)

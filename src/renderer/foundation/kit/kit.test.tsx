@@ -4,11 +4,11 @@ import userEvent from '@testing-library/user-event'
 import { type ReactNode, useState } from 'react'
 import { createIntl, IntlProvider } from 'react-intl'
 import { afterEach, describe, expect, it, vi } from 'vitest'
-import { useCopied } from '../clipboard/use-copied.ts'
+import { useCopiedState } from '../clipboard/use-copied-state.ts'
 import { Button } from './button.tsx'
 import { CollapsibleSection } from './collapsible-section.tsx'
 import { Combobox, type ComboboxOption } from './combobox.tsx'
-import { configKeyLabel, configKeyTitle } from './config-key-labels.ts'
+import { configKeyLabel, formatConfigKey } from './config-key-labels.ts'
 import { DataTable } from './data-table.tsx'
 import { FileField } from './file-field.tsx'
 import { setLateFailureNotifier } from './late-failure.ts'
@@ -348,7 +348,7 @@ it('runs one clock while anybody looks at it', () => {
 
 it('says for its whole time that something was copied, again after each copy', () => {
   vi.useFakeTimers()
-  const { result } = renderHook(() => useCopied())
+  const { result } = renderHook(() => useCopiedState())
   const isCopied = () => result.current[0]
   for (let copies = 0; copies < 2; copies++) {
     act(() => result.current[1]())
@@ -382,7 +382,7 @@ describe('small rules', () => {
   it('writes names as people do', () => {
     expect(configKeyLabel('OPENAI_API_KEY')).toBe('OpenAI API key')
     expect(configKeyLabel('SOME_KEY')).toBe('Some Key')
-    expect(configKeyTitle('AWS_API_REGION')).toBe('AWS API Region')
+    expect(formatConfigKey('AWS_API_REGION')).toBe('AWS API Region')
   })
 
   it.each([

@@ -9,8 +9,8 @@ export function rememberOpener(menu: Element | null, opener: Element | null): vo
  * Returns the element to focus after the dialog or menu that is about to open has closed. If focus is in a menu,
  * returns the element that opened that menu, because the menu itself will have closed by then.
  */
-export function currentOpener(focused = document.activeElement): Element | null {
+export function findFocusReturnTarget(focused = document.activeElement): Element | null {
   const menu = focused?.closest('[role=menu]')
   if (!menu) return focused
-  return currentOpener(openers.get(menu) ?? document.getElementById(menu.getAttribute('aria-labelledby') ?? ''))
+  return findFocusReturnTarget(openers.get(menu) ?? document.getElementById(menu.getAttribute('aria-labelledby') ?? ''))
 }

@@ -5,7 +5,7 @@ import { type ReactNode, useState } from 'react'
 import { focusRing, radii, rowHeight, surfaces, toneFill, transitionColors } from '../look/class-maps.ts'
 import { cn } from '../look/cn.ts'
 import { DropdownMenu, keepMenuOpen } from './dropdown-menu.tsx'
-import { currentOpener, rememberOpener } from './opener.ts'
+import { findFocusReturnTarget, rememberOpener } from './opener.ts'
 
 export interface TreeMenuItem {
   key: string
@@ -49,7 +49,7 @@ export function TreeContextMenu({
   testId?: string
 }) {
   const [confirming, setConfirming] = useState<string>()
-  const [opener] = useState(() => currentOpener())
+  const [opener] = useState(() => findFocusReturnTarget())
 
   const choose = (item: TreeMenuItem) => {
     if (item.danger && item.confirmLabel && confirming !== item.key) setConfirming(item.key)

@@ -1,7 +1,7 @@
 import { use, useRef } from 'react'
 import { useIntl } from 'react-intl'
 import { DialogEditorsContext, findUnsavedWork } from '../navigation/unsaved-work.ts'
-import { discardRequest } from './discard-request.ts'
+import { discardConfirmation } from './discard-confirmation.ts'
 import { useConfirm } from './use-confirm.tsx'
 
 /**
@@ -19,7 +19,7 @@ export function useDiscardQuestion(detail?: string) {
     if (isAsking.current) return
     if (findUnsavedWork(inDialog).length === 0) return go()
     isAsking.current = true
-    const isLetGo = await confirm({ ...discardRequest(intl), detail })
+    const isLetGo = await confirm({ ...discardConfirmation(intl), detail })
     isAsking.current = false
     if (isLetGo) await go()
   }

@@ -1,7 +1,7 @@
 import { lazy, memo, Suspense } from 'react'
 import { useIntl } from 'react-intl'
 import { copyText } from '../clipboard/copy-text.ts'
-import { useCopied } from '../clipboard/use-copied.ts'
+import { useCopiedState } from '../clipboard/use-copied-state.ts'
 import { IconCheck, IconCopy } from '../kit/icons.tsx'
 import { focusRing, radii, transitionColors } from '../look/class-maps.ts'
 import { cn } from '../look/cn.ts'
@@ -15,7 +15,7 @@ const styleSheet = `[data-code-block]{${CODE_STYLES.light}}.dark [data-code-bloc
 
 function CopyButton({ code }: { code: string }) {
   const { formatMessage } = useIntl()
-  const [isCopied, noteCopy] = useCopied()
+  const [isCopied, noteCopy] = useCopiedState()
   const copy = async () => {
     try {
       await copyText(code)

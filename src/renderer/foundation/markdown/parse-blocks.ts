@@ -1,5 +1,5 @@
 import type { Nodes, RootContent } from 'mdast'
-import { CONTAINERS, parseOutline, startLine } from './outline.ts'
+import { CONTAINER_NODE_TYPES, parseOutline, startLineOfNode } from './outline.ts'
 import { addReferences, type References } from './references.ts'
 
 /**
@@ -52,7 +52,7 @@ const HEAD_LINES = { text: 0, list: 0, code: 1, table: 2 }
 const ENDED_BY_BLANK = new Set(['paragraph', 'heading', 'thematicBreak', 'table', 'definition'])
 
 const isBlank = (line = '') => /^[ \t]*\n$/.test(line)
-const isFinished = (node: Nodes, lastLine?: string) => ENDED_BY_BLANK.has(node.type) && isBlank(lastLine)
+const isNodeFinished = (node: Nodes, lastLine?: string) => ENDED_BY_BLANK.has(node.type) && isBlank(lastLine)
 const serializeNodes = (nodes: Nodes[]) =>
   JSON.stringify(nodes, (key, value) => (key === 'position' ? undefined : value))
 
@@ -66,20 +66,20 @@ interface Run {
 /** Splits the nodes wherever the text before a node doesn't affect how the parser reads it. */
 function splitIntoRuns(nodes: readonly RootContent[], lines: string[], isEnd: boolean): Run[] {
   const standsAlone = (node: RootContent, before: RootContent, next?: RootContent) => {
-    const from = startLine(node)
+    const from = startLineOfNode(node)
     if (before.type === 'definition' && node.type !== 'definition' && from <= before.position!.end.line) return false
-    if (before.type === 'heading' || isFinished(before, lines[from - 1])) return true
+    if (before.type === 'heading' || isNodeFinished(before, lines[from - 1])) return true
     // Indented code at the end of a list or quote changes how the parser reads the lines after it.
-    if (CONTAINERS.has(before.type) && /^(?: {4}| *\t)/.test(lines[from]!)) return false
-    const own = lines.slice(from, next ? Math.max(startLine(next), node.position!.end.line) : undefined)
+    if (CONTAINER_NODE_TYPES.has(before.type) && /^(?: {4}| *\t)/.test(lines[from]!)) return false
+    const own = lines.slice(from, next ? Math.max(startLineOfNode(next), node.position!.end.line) : undefined)
     return serializeNodes(parseOutline(own.join('')).slice(0, 1)) === serializeNodes([node])
   }
   const runs: Run[] = []
   for (const [i, node] of nodes.entries()) {
     const run = runs.at(-1)
-    const from = startLine(node)
+    const from = startLineOfNode(node)
     // The type of a line can depend on the next one. It may turn out to be the first row of a table, or a heading.
-    if (run && !isEnd && from === lines.length - 1 && !isFinished(nodes[i - 1]!, lines[from - 1])) break
+    if (run && !isEnd && from === lines.length - 1 && !isNodeFinished(nodes[i - 1]!, lines[from - 1])) break
     if (run && !standsAlone(node, nodes[i - 1]!, nodes[i + 1])) run.nodes.push(node)
     else {
       if (run) run.to = from
@@ -93,12 +93,12 @@ function splitIntoRuns(nodes: readonly RootContent[], lines: string[], isEnd: bo
  * Turns a run into a block. If the run may continue, only includes the complete pieces, and returns the line where they
  * end.
  */
-function runToBlock({ nodes, from, to }: Run, lines: string[], mayContinue: boolean): { block: Block; end: number } {
+function blockFromRun({ nodes, from, to }: Run, lines: string[], mayContinue: boolean): { block: Block; end: number } {
   const source = (first: number, end: number) => lines.slice(first, end).join('')
   const node = nodes.length === 1 ? nodes[0] : undefined
   if (node?.type === 'list') {
     const items = mayContinue ? node.children.slice(0, -1) : node.children
-    const starts = [...node.children.map(startLine), to]
+    const starts = [...node.children.map(startLineOfNode), to]
     const pieces = items.map((_, i) => source(starts[i]!, starts[i + 1]!))
     const isLoose = node.spread || items.some((item) => item.spread)
     return { block: { kind: 'list', pieces, start: node.start ?? undefined, isLoose }, end: starts[items.length]! }
@@ -141,7 +141,7 @@ function appendBlocks(groups: Draft['groups'], blocks: Block[]): Draft['groups']
  * Parses the rest together with more text, and moves the finished blocks out of it. At the end of the text, every block
  * is finished.
  */
-function parseMore(draft: Draft, more: string, isEnd: boolean, whole: string): Draft {
+function parseMoreText(draft: Draft, more: string, isEnd: boolean, whole: string): Draft {
   const text = draft.rest + more
   if (!text) return draft
   // Most of the time, a paragraph is being written. A single line of words can't be split and doesn't define anything,
@@ -154,19 +154,19 @@ function parseMore(draft: Draft, more: string, isEnd: boolean, whole: string): D
   if (begun && runs[0]!.nodes.length > 1) {
     // The text after the block can't be separated from it, so read both together.
     const together = lines.toSpliced(HEAD_LINES[begun.block.kind], 0, begun.source).join('')
-    return parseMore({ ...draft, begun: undefined, rest: '' }, together, isEnd, whole)
+    return parseMoreText({ ...draft, begun: undefined, rest: '' }, together, isEnd, whole)
   }
 
   const last = runs.at(-1)
-  const open = last && !isEnd && !isFinished(last.nodes.at(-1)!, lines.at(-1)) ? runs.pop() : undefined
+  const open = last && !isEnd && !isNodeFinished(last.nodes.at(-1)!, lines.at(-1)) ? runs.pop() : undefined
   const blocks = runs.map((run, i) =>
-    joinBlocks(i === 0 ? begun?.block : undefined, runToBlock(run, lines, false).block),
+    joinBlocks(i === 0 ? begun?.block : undefined, blockFromRun(run, lines, false).block),
   )
   let finished: Nodes[] = runs.flatMap((run) => run.nodes)
   if (blocks.length > 0) begun = undefined
   let rest = ''
   if (open) {
-    const { block, end } = runToBlock(open, lines, true)
+    const { block, end } = blockFromRun(open, lines, true)
     const body = open.from + HEAD_LINES[block.kind]
     if (end > body) {
       const [node] = open.nodes
@@ -197,7 +197,7 @@ const emptyText: Pick<ParsedText, 'draft' | 'drafted'> = {
   drafted: 0,
 }
 
-function parsePortion(text: string, before?: ParsedText): ParsedText {
+function parseTextPortion(text: string, before?: ParsedText): ParsedText {
   const goesOn = before !== undefined && text.startsWith(before.text)
   let { draft, drafted } = goesOn ? before : emptyText
   // Text that can't be split is parsed again with each portion. So the portions get larger along with that text, which
@@ -210,12 +210,12 @@ function parsePortion(text: string, before?: ParsedText): ParsedText {
   const mayBeAddress = /^(?:\[.*\n){1,2}$/.test(draft.rest)
   const isDue = linesEnd - drafted > (mayBeAddress ? 0 : draft.rest.length / 8) && goesOn && text !== before.text
   if (!isWhole || isDue) {
-    draft = parseMore(draft, normalizeText(text.slice(drafted, linesEnd)), false, text)
+    draft = parseMoreText(draft, normalizeText(text.slice(drafted, linesEnd)), false, text)
     drafted = linesEnd
   }
 
   const { groups, references } = isWhole
-    ? parseMore(draft, normalizeText(text.slice(drafted)), true, text)
+    ? parseMoreText(draft, normalizeText(text.slice(drafted)), true, text)
     : { ...draft, groups: appendBlocks(draft.groups, draft.begun ? [draft.begun.block] : []) }
   const isOpen = isWhole && (draft.rest !== '' || text.slice(drafted).trim() !== '')
   return { text, groups, references, isWhole, isOpen, draft, drafted }
@@ -227,7 +227,7 @@ function parsePortion(text: string, before?: ParsedText): ParsedText {
  */
 export function parseBlocks(text: string, before?: ParsedText): ParsedText {
   try {
-    return parsePortion(text, before)
+    return parseTextPortion(text, before)
   } catch (error) {
     console.error('Error processing content:', error)
     const groups = [[{ kind: 'text' as const, pieces: [text] }]]

@@ -111,7 +111,7 @@ async function getCurrentProviderDisplayName(): Promise<string> {
   }
 }
 
-async function migrateSession(edition: Edition, sessionId: string, providerId: string): Promise<boolean> {
+async function migrateSessionModel(edition: Edition, sessionId: string, providerId: string): Promise<boolean> {
   const target = localEditionModelFallback(edition, providerId)
   if (!target || migratedSessions.has(sessionId)) return false
   migratedSessions.add(sessionId)
@@ -157,7 +157,7 @@ function createOperations(
 
   return {
     changeModel,
-    migrateLegacySessionProvider: (sessionId, providerId) => migrateSession(edition, sessionId, providerId),
+    migrateLegacySessionProvider: (sessionId, providerId) => migrateSessionModel(edition, sessionId, providerId),
     getCurrentModelAndProvider,
     getFallbackModelAndProvider,
     getCurrentModelAndProviderForDisplay,
@@ -206,12 +206,13 @@ function useDefaultChangeNotice(intl: IntlShape, { model, provider }: Pair, setP
 
 const noModel: Pair = { model: '', provider: '' }
 
-const readPair = () => logRejection(getCurrentModelAndProvider(), 'Failed to refresh current model and provider:')
+const readCurrentModel = () =>
+  logRejection(getCurrentModelAndProvider(), 'Failed to refresh current model and provider:')
 
 export function ModelAndProviderProvider({ children }: { children: ReactNode }) {
   const intl = useIntl()
   const { edition } = useEdition()
-  const { data: pair = noModel, setData, again } = useRead(['default-model'], readPair, { onFocus: true })
+  const { data: pair = noModel, setData, again } = useRead(['default-model'], readCurrentModel, { onFocus: true })
   const setPair = useCallback((next: Pair) => setData(() => next), [setData])
   const operations = useMemo(() => createOperations(intl, edition, setPair), [intl, edition, setPair])
   useDefaultChangeNotice(intl, pair, setPair)

@@ -29,16 +29,20 @@ export async function switchSessionModel(
 ): Promise<SessionModel> {
   const before = chatSessionReader.getSnapshot(sessionId)?.session
   let last: SessionModel | undefined
-  const hear = (answer: SessionModel) => {
+  const storePartialResult = (answer: SessionModel) => {
     last = answer
   }
   try {
-    return await setSessionModelOptions(sessionId, provider, model, thinkingEffort, hear)
+    return await setSessionModelOptions(sessionId, provider, model, thinkingEffort, storePartialResult)
   } catch (error) {
     if (last && before?.provider_name)
-      await setSessionModelOptions(sessionId, before.provider_name, before.model_config?.model_name, null, hear).catch(
-        (again) => console.error('Failed to switch the session back to its previous model:', again),
-      )
+      await setSessionModelOptions(
+        sessionId,
+        before.provider_name,
+        before.model_config?.model_name,
+        null,
+        storePartialResult,
+      ).catch((again) => console.error('Failed to switch the session back to its previous model:', again))
     throw error
   } finally {
     if (last) {

@@ -5,7 +5,8 @@
 const LOST_FOCUS = 'body, :is([inert], [role=dialog][data-state=closed]) *'
 
 /** Returns the heading of the visible screen. Hidden chats have headings too. */
-export const visibleHeading = () => [...document.querySelectorAll('h1')].find((heading) => heading.checkVisibility())
+export const findVisibleHeading = () =>
+  [...document.querySelectorAll('h1')].find((heading) => heading.checkVisibility())
 
 /**
  * Moves focus to the heading of the screen. Call this after removing the focused element, if there is no element next
@@ -13,7 +14,7 @@ export const visibleHeading = () => [...document.querySelectorAll('h1')].find((h
  */
 export function focusPageHeading(): void {
   if (!document.activeElement?.matches(LOST_FOCUS)) return
-  const heading = visibleHeading()
+  const heading = findVisibleHeading()
   if (!heading) return
   heading.tabIndex = -1
   heading.style.outline = 'none'

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { nodePath, parseMlxSection, parseNodesTab, parseSwarmTab, pathForSwarmTarget } from './page-paths.ts'
-import { navigateToView, type ViewName, type ViewState } from './view-navigation.ts'
+import { createViewNavigation, type ViewName, type ViewState } from './view-navigation.ts'
 
 it.each([
   ['settings', { section: 'models' }, '/settings'],
@@ -10,7 +10,7 @@ it.each([
   ['constructor', undefined, '/'],
 ] as [ViewName, ViewState | undefined, string][])('%s with %j opens %s', (view, state, path) => {
   const gone: unknown[] = []
-  navigateToView((...arguments_) => gone.push(arguments_))(view, state)
+  createViewNavigation((...arguments_) => gone.push(arguments_))(view, state)
   expect(gone).toEqual([[path, { state }]])
 })
 

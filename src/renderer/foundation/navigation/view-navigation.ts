@@ -21,12 +21,12 @@ function routeOf(view: ViewName, state: ViewState | undefined): string {
   return session ? `/pair?${new URLSearchParams({ resumeSessionId: String(session) })}` : routes[view]
 }
 
-export const navigateToView =
+export const createViewNavigation =
   (navigate: (path: string, options: { state?: ViewState }) => unknown): ViewNavigation =>
   (view, state) =>
     void navigate(routeOf(view, state), { state })
 
 export function useViewNavigation(): ViewNavigation {
   const navigate = useNavigate()
-  return useMemo(() => navigateToView(navigate), [navigate])
+  return useMemo(() => createViewNavigation(navigate), [navigate])
 }

@@ -26,9 +26,9 @@ function commonPrefixLength(texts: readonly string[]): number {
   return length
 }
 
-const reversed = (text: string) => [...text].reverse().join('')
+const reverseText = (text: string) => [...text].reverse().join('')
 
-const commonSuffixLength = (texts: readonly string[]) => commonPrefixLength(texts.map(reversed))
+const commonSuffixLength = (texts: readonly string[]) => commonPrefixLength(texts.map(reverseText))
 
 const isSeparator = (character: string | undefined) => character !== undefined && '-_. '.includes(character)
 

@@ -1,7 +1,7 @@
 import { createIntl } from 'react-intl'
 import { expect, test } from 'vitest'
 import type { LoopStatus } from '../../../shared/protocol/loops.ts'
-import { activeNowDetail, firstSentence, needsYouCountText } from './activity-texts.ts'
+import { activeNowDetail, firstSentenceOfQuestion, needsYouCountText } from './activity-texts.ts'
 import { loopingPillText } from './looping-pill-text.ts'
 
 const intl = createIntl({ locale: 'en', timeZone: 'UTC' })
@@ -13,7 +13,7 @@ test.each([
   ['Use 2.5 GB\r\nor more?', 'Use 2.5 GB'],
   ['  No   mark  here', 'No mark here'],
   [`${'a'.repeat(600)}. b`, 'a'.repeat(600)],
-])('%j begins with %j', (question, sentence) => expect(firstSentence(question)).toBe(sentence))
+])('%j begins with %j', (question, sentence) => expect(firstSentenceOfQuestion(question)).toBe(sentence))
 
 test.each([
   [{ runningSince: '2025-01-01T09:05:00Z' }, '', 'started 09:05 AM'],

@@ -2,7 +2,7 @@ import { errorText } from '../../../shared/error-text.ts'
 import { notifyOtherWindows } from '../../engine/reads/reads.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
 import { runExclusive } from '../../stores/run-exclusive.ts'
-import { withReadableTimeout } from '../../stores/with-readable-timeout.ts'
+import { withTimeoutMessage } from '../../stores/with-timeout-message.ts'
 import { createTrackedAction } from '../tracked-actions/tracked-action.ts'
 import { useTrackedAction } from '../tracked-actions/use-tracked-action.ts'
 
@@ -26,7 +26,7 @@ export function useWakelock(title: string) {
     start({
       work: async () => {
         const next = await runExclusive(WAKELOCK_KEY[1], () =>
-          withReadableTimeout(window.desktopBridge.setWakelock(isOn)),
+          withTimeoutMessage(window.desktopBridge.setWakelock(isOn)),
         )
         setData(() => next)
         notifyOtherWindows(...WAKELOCK_KEY)

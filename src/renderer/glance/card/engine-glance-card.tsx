@@ -30,11 +30,11 @@ import { GlanceNeedsYouRow, GlanceQuestionText, needsYouFill } from './glance-ne
 import { GlanceServingNode } from './glance-serving-node.tsx'
 import {
   detailsToggleText,
+  firstQuestionIfNoEngine,
   glanceStageText,
-  hasDetails,
+  hasGlanceDetails,
   needsYouText,
   openQuestionText,
-  questionWithoutEngine,
 } from './glance-texts.ts'
 import { glanceMessages as messages } from './messages.ts'
 
@@ -47,7 +47,7 @@ export function EngineGlanceCard(props: GlanceCardProps) {
   const intl = useIntl()
   const card = useRef<HTMLDivElement>(null)
   const open = useOpenAction(props)
-  const question = questionWithoutEngine(push)
+  const question = firstQuestionIfNoEngine(push)
   const isAboutEngine = engine.present || collapsed
   const surface = 'absolute inset-0 rounded-[inherit]'
   return (
@@ -107,7 +107,7 @@ export function EngineGlanceCard(props: GlanceCardProps) {
 
 function useOpenAction({ push, onOpenEngine, onOpenSession }: GlanceCardProps) {
   const intl = useIntl()
-  const question = questionWithoutEngine(push)
+  const question = firstQuestionIfNoEngine(push)
   return question
     ? { label: openQuestionText(intl, question), onPress: () => onOpenSession(question.sessionId) }
     : { label: intl.formatMessage(messages.openEngine), onPress: () => onOpenEngine() }
@@ -191,7 +191,7 @@ function GlanceButtons(props: GlanceCardProps) {
           onPress={() => onCollapsedChange(false)}
         />
       )}
-      {isWhole && hasDetails(push.engine) && (
+      {isWhole && hasGlanceDetails(push.engine) && (
         <GlanceButton
           data-testid="engine-glance-details-toggle"
           icon={expanded ? ChevronUp : ChevronDown}

@@ -6,7 +6,7 @@ import { fontWeight } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { EngineProgressBar } from '../../serving/stage/engine-progress.tsx'
 import { promptReadMessages } from '../../serving/stage/messages.ts'
-import { hasCachedTokens, hasDetails, nodeMemoryText } from './glance-texts.ts'
+import { hasCachedTokens, hasGlanceDetails, nodeMemoryText } from './glance-texts.ts'
 import { glanceMessages as messages } from './messages.ts'
 
 /**
@@ -15,7 +15,7 @@ import { glanceMessages as messages } from './messages.ts'
  */
 export function GlanceDetails({ engine, isDocked }: { engine: GlanceEngine; isDocked: boolean }) {
   const { formatMessage, locale } = useIntl()
-  if (!hasDetails(engine)) return null
+  if (!hasGlanceDetails(engine)) return null
   const { writing, reading } = engine.ranges
   const rates = ({ low, high }: RateRange) => ({
     low: formatTokenRate(low, locale),

@@ -3,7 +3,7 @@ import { useIntl } from 'react-intl'
 import type { GlanceQuestion } from '../../../shared/glance/glance-sessions.ts'
 import { fontWeight, radii, toneFill } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
-import { firstSentence, sessionTitle } from '../../foundation/session-activity/activity-texts.ts'
+import { firstSentenceOfQuestion, sessionTitle } from '../../foundation/session-activity/activity-texts.ts'
 import { GlanceControl } from './glance-button.tsx'
 import { needsYouText, openQuestionText } from './glance-texts.ts'
 
@@ -22,7 +22,7 @@ export function GlanceQuestionText({ entry }: { entry: GlanceQuestion }) {
       <div className={cn('truncate text-qv-body', fontWeight.semibold)}>{sessionTitle(intl, entry)}</div>
       {question && (
         <div data-testid="engine-glance-question-gist" title={question} className="line-clamp-2 break-words">
-          {firstSentence(question)}
+          {firstSentenceOfQuestion(question)}
         </div>
       )}
     </div>

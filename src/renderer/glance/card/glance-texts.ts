@@ -3,11 +3,11 @@ import type { GlanceEngine, GlanceNode } from '../../../shared/glance/glance-eng
 import type { EngineGlancePush } from '../../../shared/glance/glance-push.ts'
 import type { GlanceQuestion } from '../../../shared/glance/glance-sessions.ts'
 import { needsYouCountText, sessionTitle } from '../../foundation/session-activity/activity-texts.ts'
-import { engineStageText, oneDecimalText } from '../../serving/stage/stage-texts.ts'
+import { engineStageText, formatOneDecimal } from '../../serving/stage/stage-texts.ts'
 import { glanceMessages as messages } from './messages.ts'
 
 /** Returns the question that the card shows if there is no engine to report on. */
-export const questionWithoutEngine = ({ engine, sessions }: EngineGlancePush) =>
+export const firstQuestionIfNoEngine = ({ engine, sessions }: EngineGlancePush) =>
   engine.present ? undefined : sessions.needsYou[0]
 
 export const needsYouText = (intl: IntlShape, questions: readonly GlanceQuestion[]) =>
@@ -21,7 +21,7 @@ export const openQuestionText = (intl: IntlShape, question: GlanceQuestion) =>
 
 export const hasCachedTokens = ({ readCache }: GlanceEngine) => (readCache?.cached ?? 0) > 0
 
-export const hasDetails = (engine: GlanceEngine) =>
+export const hasGlanceDetails = (engine: GlanceEngine) =>
   Boolean(engine.ranges.writing || engine.ranges.reading) || engine.nodes.length > 0 || hasCachedTokens(engine)
 
 export function detailsToggleText({ formatMessage }: IntlShape, engine: GlanceEngine, isOpen: boolean): string {
@@ -40,8 +40,8 @@ export function glanceFactTexts({ formatMessage }: IntlShape, { engine, sessions
 
 export function nodeMemoryText(intl: IntlShape, { peakGb, budgetGb }: GlanceNode): string {
   if (peakGb === null) return intl.formatMessage(messages.nodeNoPeak)
-  const peak = oneDecimalText(intl, peakGb)
+  const peak = formatOneDecimal(intl, peakGb)
   return budgetGb === null
     ? intl.formatMessage(messages.nodePeakOnly, { peak })
-    : intl.formatMessage(messages.nodePeak, { peak, budget: oneDecimalText(intl, budgetGb) })
+    : intl.formatMessage(messages.nodePeak, { peak, budget: formatOneDecimal(intl, budgetGb) })
 }

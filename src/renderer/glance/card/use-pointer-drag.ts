@@ -8,7 +8,7 @@ export interface ScreenPoint {
 /** Shorter movements don't count as a drag, because nobody holds the pointer perfectly still. */
 const MIN_DRAG_PX = 4
 
-export const isDrag = (from: ScreenPoint, to: ScreenPoint) =>
+export const isFarEnoughForDrag = (from: ScreenPoint, to: ScreenPoint) =>
   Math.hypot(to.screenX - from.screenX, to.screenY - from.screenY) >= MIN_DRAG_PX
 
 /** Reports the pointer's position on the screen, not in the window, because dragging moves the window itself. */
@@ -34,7 +34,7 @@ export function usePointerDrag(handlers: {
     },
     onPointerMove(event: PointerEvent) {
       if (!drag.current) return
-      drag.current.moved ||= isDrag(drag.current, event)
+      drag.current.moved ||= isFarEnoughForDrag(drag.current, event)
       if (drag.current.moved) handlers.onMove(event.screenX, event.screenY)
     },
     onPointerUp: end,

@@ -13,7 +13,7 @@ import { EngineGlanceStack } from '../card/engine-glance-stack.tsx'
 import { dismissGlanceFailure, glanceFailureKey } from './dismissed-failure.ts'
 import { handOverFocus, receiveFocus } from './hand-over-focus.ts'
 import { dockMessages as messages } from './messages.ts'
-import { trySavePrefs } from './try-save-prefs.ts'
+import { trySaveGlancePrefs } from './try-save-glance-prefs.ts'
 
 export default function EngineGlanceDock({ push }: { push: EngineGlancePush }) {
   const { formatMessage } = useIntl()
@@ -44,14 +44,14 @@ export default function EngineGlanceDock({ push }: { push: EngineGlancePush }) {
         onOpenNode={(nodeId) => navigate(nodePath(nodeId))}
         onHide={() => {
           handOverFocus()
-          trySavePrefs({ ...prefs, inApp: false })
+          trySaveGlancePrefs({ ...prefs, inApp: false })
         }}
         onDismissFailure={() => dismissGlanceFailure(glanceFailureKey(engine))}
       />
       <Checkbox
         testId="engine-glance-float-tick"
         checked={isGlanceDesktopOn(prefs)}
-        onChange={(isOn) => trySavePrefs(setGlanceDesktopOptIn(prefs, isOn))}
+        onChange={(isOn) => trySaveGlancePrefs(setGlanceDesktopOptIn(prefs, isOn))}
         label={<span className="text-qv-meta text-qv-ink-2">{formatMessage(messages.floatTick)}</span>}
         className="shrink-0 gap-2 px-1"
       />

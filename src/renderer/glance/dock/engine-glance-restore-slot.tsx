@@ -7,7 +7,7 @@ import { EngineStageIcon } from '../../serving/stage/engine-stage-icon.tsx'
 import { engineStageText } from '../../serving/stage/stage-texts.ts'
 import { handOverFocus, receiveFocus } from './hand-over-focus.ts'
 import { dockMessages as messages } from './messages.ts'
-import { trySavePrefs } from './try-save-prefs.ts'
+import { trySaveGlancePrefs } from './try-save-glance-prefs.ts'
 
 /** Replaces a hidden card with a button that brings it back. */
 export default function EngineGlanceRestoreSlot({ push: { engine, prefs } }: { push: EngineGlancePush }) {
@@ -21,7 +21,7 @@ export default function EngineGlanceRestoreSlot({ push: { engine, prefs } }: { p
         title={intl.formatMessage(messages.restoreTitle)}
         onClick={() => {
           handOverFocus()
-          trySavePrefs({ ...prefs, inApp: true })
+          trySaveGlancePrefs({ ...prefs, inApp: true })
         }}
         className={cn(
           'flex h-8 w-full items-center gap-2.5 px-2.5 text-left',

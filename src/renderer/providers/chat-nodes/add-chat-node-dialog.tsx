@@ -22,7 +22,7 @@ import {
   chatNodeAvailability,
   chatNodeLineText,
   chatNodeReasonText,
-  engineMacOf,
+  macOfServingEngine,
 } from './chat-node-availability.ts'
 import { ChatNodesFrame } from './chat-nodes-frame.tsx'
 import { type ChatNodes, currentChatNodes } from './current-chat-nodes.ts'
@@ -110,7 +110,7 @@ export function AddChatNodeDialog({ onClose }: { onClose: () => void }) {
     chatNodes: chatNodes.nodes.flatMap((id) => findNode(nodes, id) ?? []),
     glanceOf,
     servingNode,
-    engineMac: engineMacOf(intl, known?.residency.serving),
+    engineMac: macOfServingEngine(intl, known?.residency.serving),
     otherChat: answered && answered.sessionId !== sessionId ? answered.name : null,
   }
 

@@ -4,7 +4,7 @@ import type { LoadSummary, NodeEntry, ServingNow } from '../../../shared/protoco
 import type { NodeState } from '../../serving/nodes/badges/node-badges.tsx'
 import { type NodeLine, nodeLineText } from '../../serving/nodes/card/node-line.ts'
 import type { NodeLocation } from '../../serving/nodes/node-location.ts'
-import { formatMedian } from '../../serving/nodes/turn-texts.ts'
+import { formatMedianLoadTime } from '../../serving/nodes/turn-texts.ts'
 import { loadPhaseLabel } from '../../serving/stage/stage-texts.ts'
 import { chatNodesMessages as messages } from './messages.ts'
 
@@ -49,7 +49,7 @@ const findNodeMac = ({ where }: NodeGlance) => (where?.kind === 'mac' || where?.
 
 const nodeMacs = ({ def: { placement } }: NodeEntry) => (isFixedPlacement(placement) ? placement.macs : [LOCAL_MAC_REF])
 
-export function engineMacOf({ formatList }: IntlShape, serving: ServingNow | null | undefined): MacRef | null {
+export function macOfServingEngine({ formatList }: IntlShape, serving: ServingNow | null | undefined): MacRef | null {
   if (!serving) return null
   if (serving.kind === 'single') return { kind: 'thisMac' }
   return serving.macNames.length > 0 ? { kind: 'mac', name: formatList(serving.macNames) } : null
@@ -61,7 +61,7 @@ function canShareEngine(a: NodeEntry, b: NodeEntry): boolean {
   return doBothFollow || isSamePlacement(a.def.placement, b.def.placement)
 }
 
-function findConflict(candidate: NodeEntry, { chatNodes, glanceOf }: ChatNodeContext): ChatNodeReason | null {
+function findNodeConflict(candidate: NodeEntry, { chatNodes, glanceOf }: ChatNodeContext): ChatNodeReason | null {
   if (candidate.def.kind !== 'mlx') return null
   const other = chatNodes.find((node) => node.def.kind === 'mlx' && !canShareEngine(node, candidate))
   if (!other) return null
@@ -89,7 +89,7 @@ function availabilityLine(glance: NodeGlance, { servingNode, engineMac, otherCha
 }
 
 export function chatNodeAvailability(candidate: NodeEntry, context: ChatNodeContext): ChatNodeAvailability {
-  const conflict = findConflict(candidate, context)
+  const conflict = findNodeConflict(candidate, context)
   if (conflict) return { addable: false, reason: conflict }
   const glance = context.glanceOf(candidate)
   return CANNOT_RUN_STATES.includes(glance.state)
@@ -108,7 +108,7 @@ export function chatNodeLineText(intl: IntlShape, line: ChatNodeLine): string {
       return formatMessage(messages.lineWaiting, { words: line.words })
     case 'notLoaded':
       return line.start
-        ? formatMessage(messages.lineStartsIn, { duration: formatMedian(line.start), count: line.start.count })
+        ? formatMessage(messages.lineStartsIn, { duration: formatMedianLoadTime(line.start), count: line.start.count })
         : formatMessage(messages.lineFirstStart)
     case 'stopsOtherChat': {
       const mac = line.mac.kind === 'mac' ? line.mac.name : formatMessage(messages.thisMacStart)

@@ -38,7 +38,7 @@ export function currentChatNodes(
   return { kind: 'strategy', strategy, nodes, answerOnNext: chain?.when === 'failover' && nodes.length > 1 }
 }
 
-export function toNodeState(residency: ResidencyState | undefined): NodeState {
+export function nodeStateOfResidency(residency: ResidencyState | undefined): NodeState {
   switch (residency?.kind) {
     case 'serving':
     case 'loading':

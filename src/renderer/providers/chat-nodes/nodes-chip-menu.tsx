@@ -21,11 +21,11 @@ import { useUnsupportedReason } from '../../serving/abilities/engine-abilities.t
 import { type NodeState, NodeStateBadge, nodeKindIcons } from '../../serving/nodes/badges/node-badges.tsx'
 import { anyNodeMessages } from '../../serving/nodes/messages.ts'
 import { loadMedianOf } from '../../serving/nodes/node-records.ts'
-import { formatMedian } from '../../serving/nodes/turn-texts.ts'
+import { formatMedianLoadTime } from '../../serving/nodes/turn-texts.ts'
 import { modelsBottomBarMessages } from '../models-bar/messages.ts'
 import type { NodesMenuProps } from '../models-bar/places.ts'
 import { ChatNodesSection, MenuHeading } from './chat-nodes-section.tsx'
-import { currentChatNodes, toNodeState } from './current-chat-nodes.ts'
+import { currentChatNodes, nodeStateOfResidency } from './current-chat-nodes.ts'
 import { nodesChipMenuMessages as messages } from './messages.ts'
 import { useCurrentModelKey, useSetChatNodes } from './use-chat-nodes.ts'
 
@@ -73,7 +73,7 @@ export default function NodesChipMenu(props: NodesMenuProps) {
   const chatNodes = currentChatNodes(read.config, sessionId, currentKey)
   const names = nodeNamesById(read.nodes)
   const nameOf = (id: string) => names.get(id) ?? id
-  const stateOf = (id: string) => toNodeState(residencyOf(residency, id))
+  const stateOf = (id: string) => nodeStateOfResidency(residencyOf(residency, id))
 
   async function setNodes(nodes: string[], answerOnNext: boolean) {
     await setChatNodes(nodes, answerOnNext).catch((error) =>
@@ -105,7 +105,7 @@ export default function NodesChipMenu(props: NodesMenuProps) {
       name,
       testId: `nodes-chip-node-${id}`,
       icon: nodeKindIcons[kind] ?? nodeKindIcons.endpoint,
-      note: load && say(messages.startsIn, { duration: formatMedian(load) }),
+      note: load && say(messages.startsIn, { duration: formatMedianLoadTime(load) }),
       state,
     }
   }

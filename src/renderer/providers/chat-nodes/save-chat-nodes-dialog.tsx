@@ -14,7 +14,7 @@ import { useTrackedAction } from '../../foundation/tracked-actions/use-tracked-a
 import { useNodeStatus } from '../../serving/nodes/node-status.ts'
 import { refusalsFromError } from '../../serving/nodes/nodes-not-written-error.ts'
 import { RefusalsAlert } from '../../serving/nodes/refusals-alert.tsx'
-import { writeNodes } from '../../serving/nodes/write-nodes.ts'
+import { saveNodesConfig } from '../../serving/nodes/save-nodes-config.ts'
 import { ChatNodesFrame } from './chat-nodes-frame.tsx'
 import { chatNodesMessages as messages } from './messages.ts'
 import { useCloseWhenDone } from './use-close-when-done.ts'
@@ -44,7 +44,7 @@ export function SaveChatNodesDialog({ strategyId, onClose }: { strategyId: strin
     const strategies = config.strategies.map((strategy) =>
       strategy.id === strategyId ? { ...strategy, name, chat: undefined } : strategy,
     )
-    await writeNodes({ ...config, strategies }, say(messages.saveFailed))
+    await saveNodesConfig({ ...config, strategies }, say(messages.saveFailed))
     return 'saved' as const
   }
   const save = () => canSave && start({ about: name, work: write, failureTitle: `${say(messages.notSaved)}: ${name}` })

@@ -16,18 +16,24 @@ import { FormField } from '../../foundation/kit/form-field.tsx'
 import { Input } from '../../foundation/kit/input.tsx'
 import { StatusRow } from '../../foundation/kit/status-row.tsx'
 import { typeScale } from '../../foundation/look/class-maps.ts'
-import { useKeyStorage } from '../configuration/key-storage.ts'
+import { useKeyStorageKind } from '../configuration/key-storage.ts'
 import { UnreadSettings } from '../configuration/unread-settings.tsx'
 import { ConnectionFailureRow } from '../connections/connection-help.tsx'
 import { customProviderFormMessages } from '../custom-provider/messages.ts'
-import { focusInvalid } from '../focus-invalid.ts'
+import { focusFirstInvalidField } from '../focus-first-invalid-field.ts'
 import { MiddleOutSwitch } from '../openrouter/middle-out-switch.tsx'
 import { OpenRouterHostPicker } from '../openrouter/openrouter-host-picker.tsx'
 import { useIsProviderInUse } from '../use-is-provider-in-use.ts'
-import { credentialsToSave, editableKeys, hasCredentials, isDeploymentOnly, nonSecretSettings } from './credentials.ts'
+import {
+  credentialsToSave,
+  editableKeys,
+  hasCredentials,
+  isDeploymentOnlyProvider,
+  nonSecretSettings,
+} from './credentials.ts'
 import { cloudProviderSetupMessages as messages } from './messages.ts'
 import { ModelCustomFields } from './model-custom-fields.tsx'
-import { type ConfigPair, settingsText, toOfficialValues } from './openai-endpoint.ts'
+import { type ConfigPair, endpointSettingsText, toOfficialValues } from './openai-endpoint.ts'
 import { ProviderDialog, RemoveButtons, StepButton } from './provider-dialog.tsx'
 import { type ModelChoiceState, modelToSave, ProviderModelList } from './provider-model-list.tsx'
 import { useSetupSteps } from './use-setup-steps.ts'
@@ -53,11 +59,11 @@ export function CloudProviderSetup({
   const { formatMessage } = useIntl()
   const checkUse = useIsProviderInUse()
   const [isInUse, setInUse] = useState(false)
-  const storage = useKeyStorage()
+  const storage = useKeyStorageKind()
   const id = provider.name
   const name = provider.metadata.display_name
   const isStored = hasCredentials(provider)
-  const hasModels = !isDeploymentOnly(provider)
+  const hasModels = !isDeploymentOnlyProvider(provider)
   const keys = editableKeys(provider)
 
   const { step, goTo, doing, isReading, isBusy, error, forget, read, attempt } = useSetupSteps<Step>(
@@ -97,7 +103,7 @@ export function CloudProviderSetup({
     const credentials = credentialsToSave(keys, typed, saved, isStored)
     setMissing(credentials.missing)
     if (credentials.missing.length > 0) {
-      focusInvalid(event.currentTarget)
+      focusFirstInvalidField(event.currentTarget)
       return
     }
     const work = async () => {
@@ -153,7 +159,7 @@ export function CloudProviderSetup({
           tone="err"
           testId="cloud-provider-not-official"
           label={formatMessage(messages.notOfficial)}
-          text={formatMessage(messages.notOfficialText, { where: settingsText(overrides) })}
+          text={formatMessage(messages.notOfficialText, { where: endpointSettingsText(overrides) })}
         />
       )}
 

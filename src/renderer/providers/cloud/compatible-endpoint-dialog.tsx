@@ -2,7 +2,7 @@ import Plus from 'lucide-react/icons/plus'
 import { type FormEvent, useEffect, useEffectEvent, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
-import { withoutTrialName } from '../../engine/providers/endpoint-trials.ts'
+import { replaceTrialName } from '../../engine/providers/endpoint-trials.ts'
 import { deleteCustomProvider, listSupportedModels, readCustomProvider } from '../../engine/providers/provider-calls.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Checkbox } from '../../foundation/kit/checkbox.tsx'
@@ -15,10 +15,10 @@ import { useFormMerge } from '../../foundation/kit/use-form-merge.ts'
 import { fontWeight, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { ConnectionFailureRow } from '../connections/connection-help.tsx'
-import { addHeader, type HeaderRow } from '../custom-provider/custom-headers.ts'
+import { addHeaderRow, type HeaderRow } from '../custom-provider/custom-headers.ts'
 import { HeaderRowFields } from '../custom-provider/header-row-fields.tsx'
 import { customProviderFormMessages } from '../custom-provider/messages.ts'
-import { focusInvalid } from '../focus-invalid.ts'
+import { focusFirstInvalidField } from '../focus-first-invalid-field.ts'
 import { useIsProviderInUse } from '../use-is-provider-in-use.ts'
 import { type EndpointFields, moveModelToFront } from './endpoint-request.ts'
 import { compatibleEndpointMessages as messages } from './messages.ts'
@@ -84,7 +84,7 @@ export function CompatibleEndpointDialog({
 
   const model = modelToSave(choice)
   const secrets = [key, ...fields.headers.map(({ value }) => value)]
-  const told = (reason: unknown) => withoutTrialName(errorText(reason), name)
+  const told = (reason: unknown) => replaceTrialName(errorText(reason), name)
   const change = (next: Partial<EndpointFields>) => setFields((known) => ({ ...known, ...next }))
 
   const showModels = ({ listed, failure }: ModelListing) => {
@@ -105,7 +105,7 @@ export function CompatibleEndpointDialog({
     const blank = (['name', 'baseUrl'] as const).filter((field) => !fields[field].trim())
     setMissing(blank)
     if (blank.length > 0) {
-      focusInvalid(event.currentTarget)
+      focusFirstInvalidField(event.currentTarget)
       return
     }
     const work = async () => {
@@ -355,7 +355,7 @@ function HeaderList({
         icon={<Plus />}
         disabled={disabled}
         className="self-start"
-        onClick={() => setRows(addHeader(rows, { name: '', value: '' }))}
+        onClick={() => setRows(addHeaderRow(rows, { name: '', value: '' }))}
       >
         {formatMessage(messages.addHeader)}
       </Button>

@@ -5,7 +5,7 @@ import type { ConfigPair } from './openai-endpoint.ts'
 /** Providers that always run the model that the user has deployed there, so there is no model to choose. */
 const DEPLOYMENT_ONLY_PROVIDERS = ['azure_openai']
 
-export const isDeploymentOnly = ({ name }: ProviderEntry) => DEPLOYMENT_ONLY_PROVIDERS.includes(name)
+export const isDeploymentOnlyProvider = ({ name }: ProviderEntry) => DEPLOYMENT_ONLY_PROVIDERS.includes(name)
 
 export const hasCredentials = (provider: ProviderEntry) => provider.credentials_saved || provider.is_configured
 

@@ -19,7 +19,7 @@ import { cn } from '../../foundation/look/cn.ts'
 import { useAutoSavedField } from '../../foundation/navigation/use-auto-saved-field.ts'
 import { modelCustomFieldsMessages as messages } from './messages.ts'
 import { type FieldValue, type FieldValues, type NumberKind, parseNumberField } from './model-fields.ts'
-import { useModelFields, useSaveBeforeUse } from './use-model-fields.ts'
+import { useModelFields, useSaveBeforeModelUse } from './use-model-fields.ts'
 
 const MAX_SEGMENTS = 5
 
@@ -213,7 +213,7 @@ function NumberField({
     return formatMessage(result.problem === 'notWhole' ? messages.notWhole : messages.notANumber)
   }
   const mistake = mistakeIn(refused)
-  useSaveBeforeUse(...model, async () => {
+  useSaveBeforeModelUse(...model, async () => {
     if (await leave()) return true
     const problem = mistakeIn(text)
     if (problem) throw new Error(`${field.label}: ${problem}`)

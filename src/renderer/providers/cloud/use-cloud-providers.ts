@@ -13,7 +13,7 @@ import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
 import { isCustomProvider } from '../../engine/providers/provider-names.ts'
 import { refreshReads } from '../../engine/reads/reads.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
-import { compareByDisplayName } from '../compare-by-display-name.ts'
+import { createDisplayNameComparator } from '../create-display-name-comparator.ts'
 import { type ConfigPair, openAiEndpointOverrides } from './openai-endpoint.ts'
 
 type Read<T> = T | { error: string }
@@ -37,7 +37,9 @@ async function readCloudProviders(locale: string) {
     Promise.all(listed.filter(isCustomProvider).map(endpoint)),
     resultOrError(readProviderConfig('openai').then((fields) => ({ overrides: openAiEndpointOverrides(fields) }))),
   ])
-  const providers = listed.filter((provider) => providerKindOf(provider) !== null).sort(compareByDisplayName(locale))
+  const providers = listed
+    .filter((provider) => providerKindOf(provider) !== null)
+    .sort(createDisplayNameComparator(locale))
   return { providers, endpoints, openAi }
 }
 

@@ -5,7 +5,7 @@ import {
   displayedValue,
   fieldLabel,
   findMissingKeys,
-  splitByRequired,
+  splitKeysByRequired,
   valuesToSave,
   withStoredValues,
 } from './config-fields.ts'
@@ -68,7 +68,7 @@ it('lets a default go for a value that another window has stored', () => {
 
 it('shows what a provider needs first, and all when it needs nothing', () => {
   const names = (keys: ProviderKey[]) => {
-    const { primary, secondary } = splitByRequired(keys)
+    const { primary, secondary } = splitKeysByRequired(keys)
     return [primary.map(({ name }) => name), secondary.map(({ name }) => name)]
   }
   const option = key({ name: 'HOST', required: false, default: 'h' })

@@ -17,7 +17,7 @@ import {
   fieldLabel,
   fieldPlaceholder,
   isBooleanKey,
-  splitByRequired,
+  splitKeysByRequired,
   withStoredValues,
 } from './config-fields.ts'
 import { defaultProviderSetupFormMessages as messages } from './messages.ts'
@@ -44,7 +44,7 @@ export function DefaultProviderSetupForm({
   const [isOpen, setOpen] = useState(false)
   const optionsId = useId()
   const keys = provider.metadata.config_keys
-  const { primary, secondary } = splitByRequired(keys)
+  const { primary, secondary } = splitKeysByRequired(keys)
 
   const read = useRead(['providers', 'settings', provider.name], () => readProviderConfig(provider.name))
   const { data: stored } = read

@@ -6,4 +6,4 @@ import { useEngineTraits } from '../../engine/configuration/use-engine-traits.ts
  */
 type KeyStorage = 'system' | 'file'
 
-export const useKeyStorage = (): KeyStorage => ('keysInFile' in (useEngineTraits() ?? {}) ? 'file' : 'system')
+export const useKeyStorageKind = (): KeyStorage => ('keysInFile' in (useEngineTraits() ?? {}) ? 'file' : 'system')

@@ -25,10 +25,10 @@ import { radii, surfaces, toneText, typeScale } from '../../foundation/look/clas
 import { cn } from '../../foundation/look/cn.ts'
 import { BrowserLink } from '../browser-link.tsx'
 import { ConnectionFailure } from '../connections/connection-help.tsx'
-import { focusInvalid } from '../focus-invalid.ts'
+import { focusFirstInvalidField } from '../focus-first-invalid-field.ts'
 import { ProviderLogo } from '../marks/provider-logo.tsx'
 import { useIsProviderInUse } from '../use-is-provider-in-use.ts'
-import { useProviderWork } from '../use-provider-work.ts'
+import { useProviderAction } from '../use-provider-action.ts'
 import {
   areStoredValuesLoaded,
   type ConfigFieldValues,
@@ -71,7 +71,7 @@ export function ProviderConfigurationModal({
     description,
     model_doc_link,
   } = provider.metadata
-  const work = useProviderWork(provider.name, providerName, onClose)
+  const work = useProviderAction(provider.name, providerName, onClose)
   const { isBusy, unfinished, failure, forget, attempt } = work
   const [deleting, setDeleting] = useState(unfinished === 'remove' ? { isInUse: false } : undefined)
   const isSigningIn = work.doing === 'sign-in'
@@ -95,7 +95,7 @@ export function ProviderConfigurationModal({
       Object.fromEntries(missing.map((name) => [name, formatMessage(messages.parameterRequired, { paramName: name })])),
     )
     if (missing.length > 0) {
-      if (form.current) focusInvalid(form.current)
+      if (form.current) focusFirstInvalidField(form.current)
       return
     }
     const saveAndCheck = () => saveProviderConfigValues(provider, sent)

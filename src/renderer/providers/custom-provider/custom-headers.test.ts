@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { headerProblem, isNameAllowed, toHeaderRecord } from './custom-headers.ts'
+import { headerProblem, isHeaderNameAllowed, toHeaderRecord } from './custom-headers.ts'
 
 const rows = [
   { id: 1, name: 'X-Team', value: 'a' },
@@ -18,7 +18,7 @@ it.each([
 )
 
 it('keeps each name once, and sends what is whole', () => {
-  const allowed = ['x-OTHER', 'X Team', 'X-Mine', 'x-team', ''].map((name) => isNameAllowed(name, rows[0]!, rows))
+  const allowed = ['x-OTHER', 'X Team', 'X-Mine', 'x-team', ''].map((name) => isHeaderNameAllowed(name, rows[0]!, rows))
   expect(allowed).toEqual([false, false, true, true, true])
   expect(toHeaderRecord(rows)).toEqual({ 'X-Team': 'a', 'X-Other': 'b' })
 })

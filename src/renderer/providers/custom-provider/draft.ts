@@ -23,7 +23,7 @@ export interface DraftFields {
   headers: readonly HeaderRow[]
 }
 
-export const EMPTY_FIELDS: DraftFields = {
+export const EMPTY_PROVIDER_FIELDS: DraftFields = {
   engine: 'openai_compatible',
   displayName: '',
   apiUrl: '',
@@ -63,7 +63,11 @@ export const applyTemplate = (fields: DraftFields, template: ProviderTemplate): 
   supportsStreaming: template.supportsStreaming,
 })
 
-export const removeTemplate = ({ apiKey, headers }: DraftFields): DraftFields => ({ ...EMPTY_FIELDS, apiKey, headers })
+export const removeTemplate = ({ apiKey, headers }: DraftFields): DraftFields => ({
+  ...EMPTY_PROVIDER_FIELDS,
+  apiKey,
+  headers,
+})
 
 export type FieldProblem = 'displayNameRequired' | 'apiUrlRequired' | 'apiKeyRequired' | 'modelsRequired'
 

@@ -4,7 +4,7 @@ import { useIntl } from 'react-intl'
 import { Button } from '../../foundation/kit/button.tsx'
 import { ErrorLine } from '../../foundation/kit/error-line.tsx'
 import { Input } from '../../foundation/kit/input.tsx'
-import { addHeader, type HeaderRow, headerProblem, isNameAllowed } from './custom-headers.ts'
+import { addHeaderRow, type HeaderRow, headerProblem, isHeaderNameAllowed } from './custom-headers.ts'
 import { HeaderRowFields } from './header-row-fields.tsx'
 import { customProviderFormMessages as messages } from './messages.ts'
 
@@ -37,7 +37,7 @@ export function HeaderRows({
   const add = () => {
     const found = headerProblem(pending, rows)
     if (found) return setPending({ ...pending, problem: found })
-    setRows(addHeader(rows, pending))
+    setRows(addHeaderRow(rows, pending))
     setPending(NO_HEADER)
   }
   const press = (event: KeyboardEvent) => {
@@ -68,7 +68,7 @@ export function HeaderRows({
           labels={{ name, value, remove: `Remove ${row.name}` }}
           rows={rows}
           setRows={setRows}
-          isAllowed={(next) => next.name === row.name || isNameAllowed(next.name, row, rows)}
+          isAllowed={(next) => next.name === row.name || isHeaderNameAllowed(next.name, row, rows)}
         />
       ))}
       <div className="flex items-center gap-2">

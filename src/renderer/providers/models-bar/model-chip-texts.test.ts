@@ -1,7 +1,7 @@
 import { createIntl } from 'react-intl'
 import { expect, test } from 'vitest'
 import { type ChatEngineReadiness, EMPTY_READINESS } from '../../serving/readiness/chat-readiness.ts'
-import { modelChipTexts, phaseText, servedModelText } from './model-chip-texts.ts'
+import { enginePhaseText, modelChipTexts, servedModelText } from './model-chip-texts.ts'
 
 const intl = createIntl({ locale: 'en' })
 const SERVED: ChatEngineReadiness = {
@@ -28,6 +28,6 @@ test.each<[Partial<ChatEngineReadiness>, label: string, line: RegExp]>([
   const served = { ...SERVED, ...facts }
   const words = modelChipTexts(intl, served, false)
   expect(words.chipLabel).toBe(label)
-  expect(servedModelText(intl, served, words, phaseText(intl, served, words, undefined).text)).toMatch(line)
+  expect(servedModelText(intl, served, words, enginePhaseText(intl, served, words, undefined).text)).toMatch(line)
   expect(modelChipTexts(intl, served, true).chipLabel).toBeNull()
 })

@@ -2,14 +2,14 @@ import type { IntlShape } from 'react-intl'
 import type { MessageDescriptor } from '../../../i18n/define-messages.ts'
 import { modelShortName } from '../../../shared/nodes/names.ts'
 import { splitStopReasonText } from '../../chat/serving/split-stop.ts'
-import { busyInHeadline, findGonePeer, peerGoneText, turnWaitText } from '../../chat/serving/waiting-texts.ts'
+import { busyWithChatHeadline, findLostPeer, peerGoneText, turnWaitText } from '../../chat/serving/waiting-texts.ts'
 import { backgroundWorkLabel } from '../../engine/activity/background-work.ts'
 import { fallbackNoticeText } from '../../serving/nodes/fallback-record.ts'
 import { displacedNoticeText, turnNoticeText } from '../../serving/nodes/turn-texts.ts'
 import { type ChatEngineReadiness, EMPTY_READINESS } from '../../serving/readiness/chat-readiness.ts'
 import { modelsBottomBarMessages as messages, phaseMessages, workMessages } from './messages.ts'
 
-function routeLabel({ formatMessage }: IntlShape, { route, loader }: ChatEngineReadiness): string | null {
+function chatRouteLabel({ formatMessage }: IntlShape, { route, loader }: ChatEngineReadiness): string | null {
   if (route?.kind !== 'strategy') return route?.name ?? null
   const name = route.own ? formatMessage(messages.ownNodes) : route.name
   const awaited =
@@ -29,7 +29,7 @@ export function modelChipTexts(intl: IntlShape, given: ChatEngineReadiness, isLo
   const servedWhere = served.where.length > 0 ? intl.formatList(served.where) : null
   const servedRunning = served.engine !== 'none'
   const splitStop = readiness.kind === 'split-stopped' ? readiness.stop : null
-  const peerGone = findGonePeer(readiness)
+  const peerGone = findLostPeer(readiness)
 
   const servedLabel = (model: string) => {
     if (peerGone) return model
@@ -39,7 +39,7 @@ export function modelChipTexts(intl: IntlShape, given: ChatEngineReadiness, isLo
   }
   const chipLabel = routeGone
     ? formatMessage(routeGone === 'node' ? messages.nodeRemoved : messages.strategyRemoved)
-    : (routeLabel(intl, served) ??
+    : (chatRouteLabel(intl, served) ??
       (loader?.kind === 'loading' ? loader.swap.target.name : servedModel && servedLabel(servedModel)))
   return {
     servedModel,
@@ -63,7 +63,7 @@ const statusSentence = (words: ModelChipTexts) => words.goneWords ?? words.loade
  * Describes what the engine is doing for this chat. `background` is the kind of background work that Vesk is doing for
  * the chat.
  */
-export function phaseText(
+export function enginePhaseText(
   intl: IntlShape,
   { readiness, turnWait, busyIn, work, phase }: ChatEngineReadiness,
   words: ModelChipTexts,
@@ -77,11 +77,11 @@ export function phaseText(
   if (words.splitStop) return short(phaseMessages.splitStopped)
   if (turnWait) return long(turnWaitText(intl, turnWait))
   if (background) return long(backgroundWorkLabel(intl, background))
-  if (busyIn) return long(busyInHeadline(intl, busyIn))
+  if (busyIn) return long(busyWithChatHeadline(intl, busyIn))
   return short(work && work !== 'thisChat' ? workMessages[work] : phaseMessages[phase ?? 'unknown'])
 }
 
-/** Returns the full version of `phaseText`, including the Macs that are involved. */
+/** Returns the full version of `enginePhaseText`, including the Macs that are involved. */
 export function servedModelText(
   intl: IntlShape,
   { foreign }: ChatEngineReadiness,

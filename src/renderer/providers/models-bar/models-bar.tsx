@@ -9,7 +9,7 @@ import { nodeStatusStore, useNodeStatusWhen } from '../../serving/nodes/node-sta
 import { ModelChip } from './model-chip.tsx'
 import { type BarDialog, ModelMenu } from './model-menu.tsx'
 import { nodesDialogs } from './places.ts'
-import { useFollowLocalEngine } from './use-follow-local-engine.ts'
+import { useFollowServedModel } from './use-follow-served-model.ts'
 import { useModelFacts } from './use-model-facts.ts'
 
 const SwitchModelModal = lazy(async () => ({
@@ -23,7 +23,7 @@ export function ModelsBottomBar() {
   const [isOpen, setOpen] = useState(false)
   const [dialog, setDialog] = useState<BarDialog>()
   const facts = useModelFacts(isOpen)
-  useFollowLocalEngine()
+  useFollowServedModel()
   // Read the node status before the menu opens. Otherwise, the menu would change under the pointer once we learn that
   // the user has nodes.
   useNodeStatusWhen(nodeStatusStore.get().kind === 'unread')

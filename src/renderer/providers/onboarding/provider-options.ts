@@ -2,7 +2,7 @@ import { joinWithCommas } from '../../../i18n/join-with-commas.ts'
 import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
 import { isKnownCloudProvider } from '../../engine/providers/provider-names.ts'
 import type { SelectOption } from '../../foundation/kit/searchable-select.tsx'
-import { compareByDisplayName } from '../compare-by-display-name.ts'
+import { createDisplayNameComparator } from '../create-display-name-comparator.ts'
 
 const MAX_NAMED_PROVIDERS = 3
 
@@ -16,7 +16,7 @@ export function providerOptions(
   isLocalEdition: boolean,
   locale: string,
 ): ProviderOption[] {
-  const byName = compareByDisplayName(locale)
+  const byName = createDisplayNameComparator(locale)
   const rank = ({ provider_type }: ProviderEntry) => (provider_type === 'Preferred' ? 0 : 1)
   return providers
     .filter(({ name }) => !isLocalEdition || isKnownCloudProvider(name))

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { hostChoices, hostLabel, type Probe, pinNote, rankTests } from './host-rules.ts'
+import { hostChoices, hostLabel, hostPinNote, type Probe, rankHostTests } from './host-rules.ts'
 
 const host = (tag: string, supportsTools = true) => ({ tag, providerName: tag.toUpperCase(), supportsTools })
 const listing = { model: 'm', hosts: [host('a'), host('b'), host('c'), host('plain', false)], untagged: [] }
@@ -21,14 +21,14 @@ test.each([
   [undefined, 'Custom routing (OPENROUTER_PARAMETERS)', 'Choosing a host replaces it'],
 ])('a pin on %s stays among the choices', (tag, label, note) => {
   expect(hostChoices(listing, { raw: '{}', tag }).at(-1)?.label).toBe(label)
-  expect(pinNote({ raw: '{}', tag }, listing).text).toContain(note)
+  expect(hostPinNote({ raw: '{}', tag }, listing).text).toContain(note)
 })
 
 test('the tool call counts before speed, and nothing is recommended while a test runs', () => {
   const probes = new Map(Object.entries({ a: done(true, 200, 'busy'), b: done(false, 90), c: done(true, 40) }))
-  const { rows, recommended } = rankTests(listing, probes)
+  const { rows, recommended } = rankHostTests(listing, probes)
   expect([rows.map(({ host }) => host.tag), recommended]).toEqual([['c', 'b', 'a'], 'c'])
-  expect(rankTests(listing, probes.set('a', { kind: 'running' }))).toMatchObject({
+  expect(rankHostTests(listing, probes.set('a', { kind: 'running' }))).toMatchObject({
     answered: 2,
     recommended: undefined,
   })

@@ -6,7 +6,7 @@ import { type Column, DataTable } from '../../foundation/kit/data-table.tsx'
 import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { surfaces, toneText, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
-import { probeError, probeResult, type rankTests, type TestRow } from './host-rules.ts'
+import { probeError, probeResult, type rankHostTests, type TestRow } from './host-rules.ts'
 
 const inlineClass = 'inline-flex items-center gap-1 [&_svg]:size-3.5'
 
@@ -69,7 +69,7 @@ export function HostTests({
   onUse,
 }: {
   model: string
-  tests: ReturnType<typeof rankTests>
+  tests: ReturnType<typeof rankHostTests>
   pinned?: string | null
   disabled: boolean
   onUse: (tag: string) => unknown

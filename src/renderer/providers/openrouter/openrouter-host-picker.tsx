@@ -5,7 +5,14 @@ import { SearchableSelect } from '../../foundation/kit/searchable-select.tsx'
 import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { toneText, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
-import { hostChoices, hostNotOfferedText, hostsWithTools, pinNote, pinnedHostValue, rankTests } from './host-rules.ts'
+import {
+  hostChoices,
+  hostNotOfferedText,
+  hostPinNote,
+  hostsWithTools,
+  pinnedHostValue,
+  rankHostTests,
+} from './host-rules.ts'
 import { HostTests } from './host-tests.tsx'
 import { useHostPin } from './use-host-pin.ts'
 import { useModelHosts } from './use-model-hosts.ts'
@@ -24,7 +31,7 @@ export function OpenRouterHostPicker({ model: typed, disabled = false }: { model
   if (!model) return null
   const choices = hostChoices(listing, pin)
   const hasToolHosts = hostsWithTools(listing).length > 0
-  const tests = rankTests(listing, probes)
+  const tests = rankHostTests(listing, probes)
 
   return (
     <div data-testid="openrouter-host-picker" className="flex min-w-0 flex-col gap-2">
@@ -54,7 +61,7 @@ export function OpenRouterHostPicker({ model: typed, disabled = false }: { model
           </div>
         )}
       </FormField>
-      {pin && <PinNote {...pinNote(pin, listing)} />}
+      {pin && <PinNote {...hostPinNote(pin, listing)} />}
       {pinError && <ErrorLine>{pinError}</ErrorLine>}
       {isListing && <PinNote text={`Reading OpenRouter's hosts for ${model}…`} />}
       {listError && <ErrorLine>{listError}</ErrorLine>}

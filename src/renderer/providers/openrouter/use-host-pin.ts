@@ -4,12 +4,12 @@ import { notifyOtherWindows } from '../../engine/reads/reads.ts'
 import { useRead } from '../../engine/reads/use-read.ts'
 import { createTrackedAction } from '../../foundation/tracked-actions/tracked-action.ts'
 import { useTrackedAction } from '../../foundation/tracked-actions/use-tracked-action.ts'
-import { withReadableTimeout } from '../../stores/with-readable-timeout.ts'
+import { withTimeoutMessage } from '../../stores/with-timeout-message.ts'
 import { ANY_HOST } from './host-rules.ts'
 
 const saveFailureText = (failure: unknown) => `The host could not be saved: ${errorText(failure)}`
 
-const readPin = () => withReadableTimeout(callEngine('_marlo/unstable/openrouter/pin/read', {}))
+const readPin = () => withTimeoutMessage(callEngine('_marlo/unstable/openrouter/pin/read', {}))
 
 const PIN_READ_KEY = ['openrouter-pin'] as const
 const pendingSaves = createTrackedAction()
@@ -30,7 +30,7 @@ export function useHostPin(model: string) {
   const pinTo = (tag: string) =>
     start({
       work: async () => {
-        const answer = await withReadableTimeout(
+        const answer = await withTimeoutMessage(
           callEngine('_marlo/unstable/openrouter/pin/set', tag === ANY_HOST ? {} : { tag }),
         )
         setData(() => answer)

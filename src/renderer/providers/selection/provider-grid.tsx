@@ -16,8 +16,8 @@ import { focusRing, fontWeight, surfaces, transitionColors, typeScale } from '..
 import { cn } from '../../foundation/look/cn.ts'
 import type { ViewNavigation } from '../../foundation/navigation/view-navigation.ts'
 import { toastError } from '../../foundation/toast/toast.ts'
-import { compareByDisplayName } from '../compare-by-display-name.ts'
 import { ProviderConfigurationModal } from '../configuration/provider-configuration-modal.tsx'
+import { createDisplayNameComparator } from '../create-display-name-comparator.ts'
 import { CustomProviderDialog } from '../custom-provider/custom-provider-dialog.tsx'
 import { type CustomProviderDraft, detailsToDraft } from '../custom-provider/draft.ts'
 import { SwitchModelModal } from '../switch-model/switch-model-modal.tsx'
@@ -67,7 +67,7 @@ export function ProviderGrid({
   const close = () => {
     if (shown.current === open) show()
   }
-  const sorted = [...providers].sort(compareByDisplayName(locale)).sort(compareByAvailability)
+  const sorted = [...providers].sort(createDisplayNameComparator(locale)).sort(compareByAvailability)
 
   const configure = async (provider: ProviderEntry) => {
     if (!isCustomProvider(provider)) return show({ dialog: 'configure', provider })

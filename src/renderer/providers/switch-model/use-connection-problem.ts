@@ -10,8 +10,8 @@ import { providerCardMessages as messages } from '../selection/messages.ts'
  */
 export function useConnectionProblem(provider: ProviderEntry | undefined): string | undefined {
   const { formatMessage } = useIntl()
-  const hasFailed = provider?.connection_error || provider?.local_server_not_running
-  const id = hasFailed ? provider?.name : undefined
+  const earlierProblem = provider?.connection_error || provider?.local_server_not_running
+  const id = earlierProblem ? provider?.name : undefined
   const { data: status } = useRead(id ? ['providers', 'connection', id] : null, () => refreshProviderStatus(id!))
   if (!status) return undefined
   const { connectionError, localServerNotRunning: origin } = status

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { parseCron } from './cron-expression.ts'
-import { describeRecipeCron } from './describe-cron.ts'
+import { describeCronInSentence } from './describe-cron.ts'
 import {
   changePickerValues,
   describePickerValues,
@@ -65,5 +65,5 @@ it.each([
   ['*/10 * * * * *', 'every 10 seconds'],
   ['0 Never * * * *', '0 Never * * * *'],
 ])('says of a recipe with %s when it runs', (cron, words) => {
-  expect(describeRecipeCron(cron)).toBe(words)
+  expect(describeCronInSentence(cron)).toBe(words)
 })

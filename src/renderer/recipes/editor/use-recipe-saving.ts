@@ -3,7 +3,7 @@ import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import type { Recipe } from '../../../shared/protocol/recipes.ts'
 import { currentWorkingDir } from '../../engine/current-working-dir.ts'
-import { isRecipeAccepted, rememberTrustedRecipe } from '../../engine/recipes/recipe-trust.ts'
+import { isRecipeTrusted, rememberTrustedRecipe } from '../../engine/recipes/recipe-trust.ts'
 import { listRecipes, saveRecipe } from '../../engine/recipes/recipes-client.ts'
 import { toShownRecipe } from '../../engine/recipes/shown-recipe.ts'
 import { toastError, toastSuccess } from '../../foundation/toast/toast.ts'
@@ -31,11 +31,11 @@ const ENDINGS = {
  * If a trusted recipe was saved without changes, keeps it trusted. Saving alters the recipe's format, so the user would
  * otherwise be asked again, as for a new recipe.
  */
-async function transferTrust(original: Recipe, id: string): Promise<void> {
+async function transferRecipeTrust(original: Recipe, id: string): Promise<void> {
   const saved = (await listRecipes()).find((entry) => entry.id === id)
   if (!saved || !isSameRecipe(saved.recipe, original)) return
   const place = { folder: currentWorkingDir(), file: saved.file_path }
-  if (await isRecipeAccepted(await toShownRecipe(original, place)))
+  if (await isRecipeTrusted(await toShownRecipe(original, place)))
     await rememberTrustedRecipe(await toShownRecipe(saved.recipe, place))
 }
 
@@ -75,7 +75,7 @@ export function useRecipeSaving(
       const recipe = buildRecipeFromForm(form.get(), given)
       const saved = await saveOrRecreate(recipe, id)
       if (given && isSameRecipe(recipe, given))
-        await transferTrust(given, saved.id).catch((error) =>
+        await transferRecipeTrust(given, saved.id).catch((error) =>
           console.warn('Failed to mark a recipe as trusted:', error),
         )
       onSaved()

@@ -27,7 +27,7 @@ import { Skeleton } from '../../foundation/kit/skeleton.tsx'
 import { VariantButton, type VariantButtonProps } from '../../foundation/kit/variant-button.tsx'
 import { fontWeight, surfaces, tabularNums, toneFill, toneText, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
-import { describeRecipeCron } from '../cron/describe-cron.ts'
+import { describeCronInSentence } from '../cron/describe-cron.ts'
 import { hasText } from '../editor/form/recipe-form-values.ts'
 import { recipesViewMessages as messages } from './messages.ts'
 
@@ -99,7 +99,9 @@ export function RecipeCard({ saved, ...actions }: RecipeActions & { saved: Saved
           {cron && (
             <p className={cn('flex gap-1.5', !isPaused && toneText.accent)}>
               <Clock aria-hidden />
-              {formatMessage(isPaused ? messages.runsPaused : messages.runs, { schedule: describeRecipeCron(cron) })}
+              {formatMessage(isPaused ? messages.runsPaused : messages.runs, {
+                schedule: describeCronInSentence(cron),
+              })}
             </p>
           )}
           {command && <p className="font-mono text-qv-ink-2">{`/${command}`}</p>}

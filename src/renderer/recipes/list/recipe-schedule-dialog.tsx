@@ -5,7 +5,7 @@ import { Button } from '../../foundation/kit/button.tsx'
 import { OverlayDialog } from '../../foundation/kit/overlay-dialog.tsx'
 import { DEFAULT_SCHEDULE_CRON } from '../cron/cron-expression.ts'
 import { CronPicker } from '../cron/cron-picker.tsx'
-import { describeRecipeCron } from '../cron/describe-cron.ts'
+import { describeCronInSentence } from '../cron/describe-cron.ts'
 import { recipesViewMessages as messages } from './messages.ts'
 import { type RecipeDialogProps, useRecipeChange } from './use-recipe-change.ts'
 
@@ -24,7 +24,7 @@ export function RecipeScheduleDialog(props: RecipeDialogProps) {
       to: cron,
       notice: [
         formatMessage(messages.scheduleSavedTitle),
-        formatMessage(messages.scheduleSavedMsg, { schedule: describeRecipeCron(cron) }),
+        formatMessage(messages.scheduleSavedMsg, { schedule: describeCronInSentence(cron) }),
       ],
       fallback: 'Failed to save schedule',
     })

@@ -7,7 +7,7 @@ import { currentWorkingDir } from '../../engine/current-working-dir.ts'
 import { readTrustedRecipe } from '../../engine/recipes/recipe-trust.ts'
 import { readSavedRecipe, scheduleRecipe, setRecipeSlashCommand } from '../../engine/recipes/recipes-client.ts'
 import { readShownRecipe } from '../../engine/recipes/shown-recipe.ts'
-import { scheduledFolderOf } from '../../engine/schedules/schedules-client.ts'
+import { findScheduledFolder } from '../../engine/schedules/schedules-client.ts'
 import { settingMessages } from '../../foundation/kit/messages.ts'
 import { useFocusRestore } from '../../foundation/kit/use-focus-restore.ts'
 import { toastSuccess } from '../../foundation/toast/toast.ts'
@@ -54,10 +54,10 @@ export function useRecipeChange(kind: keyof typeof KINDS, { saved, list, onClose
   useEarlierSuccess(changes, subject, (isDone) => isDone && onClose())
   const keepFocus = useFocusRestore(isBusy)
 
-  async function isTrusted() {
+  async function confirmTrust() {
     // A schedule always keeps its folder, even if the user changes its times in a window with another folder. So the
     // user has to trust the recipe in the schedule's folder.
-    const scheduled = kind === 'schedule' ? await scheduledFolderOf(saved.file_path) : undefined
+    const scheduled = kind === 'schedule' ? await findScheduledFolder(saved.file_path) : undefined
     return readTrustedRecipe(() => readShownRecipe(saved.id, scheduled || currentWorkingDir()))
   }
 
@@ -76,7 +76,7 @@ export function useRecipeChange(kind: keyof typeof KINDS, { saved, list, onClose
     keepFocus()
     const work = async () => {
       await tellOfOtherChange(to ?? '')
-      if (needsTrust && !(await isTrusted())) return false
+      if (needsTrust && !(await confirmTrust())) return false
       await send(saved.id, to)
       toastSuccess(...notice)
       return true

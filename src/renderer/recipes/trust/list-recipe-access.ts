@@ -31,7 +31,7 @@ const presetValues = ({ parameters, sub_recipes }: Recipe): string[] => [
  * Returns the other texts that the model gets, such as descriptions and activities. The chat doesn't show them, or only
  * shows their beginning, as on an activity's button.
  */
-function remainingTexts({ extensions, sub_recipes, parameters, activities, response }: Recipe): string[] {
+function otherTextsForModel({ extensions, sub_recipes, parameters, activities, response }: Recipe): string[] {
   const schema = response?.json_schema
   return [
     ...(extensions ?? []).flatMap(({ name, description }) => (description ? [`${name}: ${description}`] : [])),
@@ -68,6 +68,6 @@ export function listRecipeAccess(recipe: Recipe, subRecipes: readonly SubRecipeT
     extensions: [...new Set(extensions.map(({ name }) => name))],
     model: [...new Set(models.filter(Boolean))],
     values: [...new Set(presetValues(recipe))],
-    texts: [...new Set(remainingTexts(recipe))],
+    texts: [...new Set(otherTextsForModel(recipe))],
   }
 }

@@ -4,7 +4,7 @@ import { useStore } from '../../stores/use-store.ts'
 
 const RecipeWarningModal = lazy(() => import('./recipe-warning-modal.tsx'))
 
-/** Shows the user the questions from `ensureRecipeTrusted`, one at a time. */
+/** Shows the user the questions from `confirmRecipeTrust`, one at a time. */
 export function RecipeTrustHost() {
   const [question] = useStore(trustQuestions)
   if (!question) return null

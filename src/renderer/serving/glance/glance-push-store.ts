@@ -1,7 +1,7 @@
 import { type EngineGlancePush, isEngineGlancePush } from '../../../shared/glance/glance-push.ts'
 import { reuseIfEqual } from '../../../shared/reuse-if-equal.ts'
 import { createStore } from '../../stores/create-store.ts'
-import { createNewestOnly } from '../../stores/newest-only.ts'
+import { createNewestResponseFilter } from '../../stores/newest-response-filter.ts'
 import { useStore } from '../../stores/use-store.ts'
 
 const latest = createStore<EngineGlancePush | null>(null)
@@ -19,7 +19,7 @@ function storePush(push: EngineGlancePush) {
   latest.set(reuseIfEqual(known, { ...push, engine, sessions, prefs }))
 }
 
-const pushReads = createNewestOnly((push: unknown) => {
+const pushReads = createNewestResponseFilter((push: unknown) => {
   if (isEngineGlancePush(push)) storePush(push)
 })
 

@@ -3,8 +3,8 @@ import { useIntl } from 'react-intl'
 import type { EngineKind } from '../../../shared/engine-status/measured-runs.ts'
 import type { InterruptPermit } from '../../engine/extension-client/interrupt-permit.ts'
 import { ConfirmationModal } from '../../foundation/kit/confirmation-modal.tsx'
-import { requestInterrupt } from './interrupt-permit.ts'
 import { interruptMessage, interruptTitle, keepWorkingLabel } from './interrupt-texts.ts'
+import { requestInterrupt } from './request-interrupt.ts'
 
 interface InterruptQuestion {
   title: string

@@ -1,10 +1,10 @@
 import type { JobPlacementAnswer, JobRequest, JobStrategy, LinkStatus } from '../../../shared/protocol/link.ts'
 import { fireAppEvent } from '../../engine/app-event.ts'
 import { callEngine } from '../../engine/extension-client/call-engine.ts'
-import { createNewestOnly } from '../../stores/newest-only.ts'
+import { createNewestResponseFilter } from '../../stores/newest-response-filter.ts'
 import { linkStatusLine } from './link-status-line.ts'
 
-const statuses = createNewestOnly(reportLinkStatus)
+const statuses = createNewestResponseFilter(reportLinkStatus)
 let reportedLine: string | undefined
 
 /**
@@ -72,7 +72,7 @@ export const submitRemoteJob = (job: JobRequest, targetNodeId?: string | null, s
 export type JobPlacements = Omit<JobPlacementAnswer, 'strategy'> & { strategy: 'selfish' | 'local-first' }
 
 /** Returns where a job with these requirements would run now. */
-export async function placeRemoteJob(
+export async function previewJobPlacement(
   heavy: boolean,
   needMemGb: number | null,
   strategy?: JobStrategy | null,

@@ -5,8 +5,8 @@ import { LinkStatus } from '../../../shared/protocol/link.ts'
 import { onAppEvent } from '../../engine/app-event.ts'
 import { engine, setStage } from '../macs/scripted-engine.fixture.ts'
 import { controllerErrorText, isSnapshotRequiredError, isStaleRevisionError } from './controller-errors.ts'
-import { connectLink, placeRemoteJob, readLinkStatus } from './link-client.ts'
-import { linkRefusalReason } from './link-errors.ts'
+import { connectLink, previewJobPlacement, readLinkStatus } from './link-client.ts'
+import { jobRefusalReason } from './link-errors.ts'
 import { linkStatusLine } from './link-status-line.ts'
 
 vi.mock('../../engine/connection/engine-connection.ts', () => import('../macs/scripted-engine.fixture.ts'))
@@ -43,7 +43,7 @@ it('tells the tray before the listeners, and nothing of a read that a connect ha
 
 it('asks for a job’s place with only what is given, and fills the answer', async () => {
   setStage()
-  expect(await placeRemoteJob(true, null, '')).toEqual({ placements: [], refusals: [], strategy: 'local-first' })
+  expect(await previewJobPlacement(true, null, '')).toEqual({ placements: [], refusals: [], strategy: 'local-first' })
   expect(engine.callsOf('jobsPlace')).toEqual([{ heavy: true }])
 })
 
@@ -57,6 +57,6 @@ it('finds the sentence in a refusal', () => {
     false,
   ])
   expect(controllerErrorText(7)).toBe('The owner Mac could not be reached.')
-  expect(linkRefusalReason({ data: { reason: 'full' } })).toBe('full')
-  expect(linkRefusalReason({ data: 'failed to send: x' })).toMatch(/^Couldn't reach the Quorvane Link service/)
+  expect(jobRefusalReason({ data: { reason: 'full' } })).toBe('full')
+  expect(jobRefusalReason({ data: 'failed to send: x' })).toMatch(/^Couldn't reach the Quorvane Link service/)
 })

@@ -5,11 +5,11 @@ import type { ModelDownloadProgress } from '../../../shared/protocol/mlx-engine/
 import { createStore } from '../../stores/create-store.ts'
 import { createFactsReader } from './facts-reader.ts'
 import type { Mac } from './mac.ts'
-import { EMPTY_FACTS, type MacFacts } from './mac-facts.ts'
-import { isReachable, type MacPermission } from './mac-permissions.ts'
+import { EMPTY_MAC_FACTS, type MacFacts } from './mac-facts.ts'
+import { isMacReachable, type MacPermission } from './mac-permissions.ts'
 import { describeMacError, permissionOffText } from './mac-texts.ts'
 import { macsMessages } from './messages.ts'
-import { createRoster } from './roster.ts'
+import { createMacRoster } from './roster.ts'
 import type { CopyJob } from './transfers/copy-job.ts'
 import { createCopyLinks } from './transfers/copy-links.ts'
 import { createCopyManager } from './transfers/copy-manager.ts'
@@ -41,7 +41,7 @@ export type MacsStore = ReturnType<typeof createMacsStore>
 export type MacsContextValue = ReturnType<MacsStore['value']['get']>
 
 export function createMacsStore(intl: IntlShape) {
-  const roster = createRoster(intl.formatMessage(macsMessages.thisMac))
+  const roster = createMacRoster(intl.formatMessage(macsMessages.thisMac))
   const { links, linksError, ...paths } = createCopyLinks(roster, intl)
   const { downloads, downloadErrors, ...hub } = createDownloadManager(roster, intl)
   const { copies, ...copier } = createCopyManager({ roster, linkBetween: paths.linkBetween, intl })
@@ -55,7 +55,7 @@ export function createMacsStore(intl: IntlShape) {
   const functions = {
     refreshLink: roster.refreshLink,
     macByKey: roster.macByKey,
-    factsOf: (key: string) => facts.at(key) ?? EMPTY_FACTS,
+    factsOf: (key: string) => facts.at(key) ?? EMPTY_MAC_FACTS,
     refreshStatus,
     refreshModels,
     describeError: (mac: Mac, text: string) => describeMacError(intl, mac, text),
@@ -86,7 +86,7 @@ export function createMacsStore(intl: IntlShape) {
     const hearRoster = () => {
       const now = JSON.stringify([
         macs.get().length > 1,
-        macs.get().flatMap((mac) => (isReachable(mac) ? mac.key : [])),
+        macs.get().flatMap((mac) => (isMacReachable(mac) ? mac.key : [])),
       ])
       if (now === inReach) return
       inReach = now

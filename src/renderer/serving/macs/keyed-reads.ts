@@ -1,13 +1,13 @@
-import { createNewestOnly } from '../../stores/newest-only.ts'
+import { createNewestResponseFilter } from '../../stores/newest-response-filter.ts'
 import { pollTimeoutMs, readWithTimeout } from '../../stores/polled-store.ts'
 
 type ReadOutcome<T> = { ok: true; value: T } | { ok: false; error: unknown }
 
-function createReads() {
+function createReadTracker() {
   const reads = {
     running: 0,
     newest: undefined as ReadOutcome<unknown> | undefined,
-    latest: createNewestOnly((outcome: ReadOutcome<unknown>) => {
+    latest: createNewestResponseFilter((outcome: ReadOutcome<unknown>) => {
       reads.newest = outcome
     }),
   }
@@ -19,9 +19,9 @@ function createReads() {
  * same key.
  */
 export function createKeyedReads(what: string, intervalMs: number) {
-  const byKey = new Map<string, ReturnType<typeof createReads>>()
+  const byKey = new Map<string, ReturnType<typeof createReadTracker>>()
   const readsOf = (key: string) => {
-    if (!byKey.has(key)) byKey.set(key, createReads())
+    if (!byKey.has(key)) byKey.set(key, createReadTracker())
     return byKey.get(key)!
   }
   return {

@@ -1,7 +1,7 @@
 import { createStore, type Store } from '../../stores/create-store.ts'
 import { useStore } from '../../stores/use-store.ts'
 import type { Mac } from './mac.ts'
-import { isReachable } from './mac-permissions.ts'
+import { isMacReachable } from './mac-permissions.ts'
 import { useMacs } from './use-macs.ts'
 
 /** The Mac that the user has picked for something, with its data from that moment. */
@@ -20,6 +20,6 @@ export const includePickedMac = (macs: readonly Mac[], picked: Mac | null): read
 export function useMacChoice(choice: MacChoice) {
   const chosen = useStore(choice)
   const known = useMacs((all) => all.macs)
-  const macs = includePickedMac(known, chosen).filter((mac) => isReachable(mac) || mac.key === chosen?.key)
+  const macs = includePickedMac(known, chosen).filter((mac) => isMacReachable(mac) || mac.key === chosen?.key)
   return { macs, picked: macs.find(({ key }) => key === chosen?.key) ?? null }
 }

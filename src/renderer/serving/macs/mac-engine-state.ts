@@ -1,7 +1,7 @@
 import {
   type EnginePhase,
   phaseOfActivity,
-  phaseOfHosting,
+  phaseOfHostedRank,
   phaseOfSplit,
 } from '../../../shared/engine-status/engine-phase.ts'
 import { isSplitStatus } from '../../../shared/engine-status/split-status.ts'
@@ -67,7 +67,7 @@ export function macEngineState(mac: Mac, inputs: MacEngineInputs): MacEngineStat
     })
   const hosting = split?.hosting ?? status?.hosting
   if (hosting)
-    return createMacState('hosting', phaseOfHosting(hosting.state), {
+    return createMacState('hosting', phaseOfHostedRank(hosting.state), {
       modelId: hosting.modelId,
       requester: hosting.requesterName,
     })

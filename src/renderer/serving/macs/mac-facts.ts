@@ -17,7 +17,7 @@ export interface MacFacts {
   decodeTps: number | null
 }
 
-export const EMPTY_FACTS: MacFacts = {
+export const EMPTY_MAC_FACTS: MacFacts = {
   status: null,
   statusError: null,
   models: null,

@@ -2,7 +2,7 @@ import { ENGINE_POLL_MS } from '../../../shared/engine-status/engine-snapshot.ts
 import type { NodesWriteResult } from '../../../shared/protocol/nodes.ts'
 import { reuseIfEqual } from '../../../shared/reuse-if-equal.ts'
 import { createStore } from '../../stores/create-store.ts'
-import { areLoadsInFlight, type NodeStatusRead, type ReadMode, UNREAD } from './node-status-read.ts'
+import { areLoadsInFlight, type NodeStatusRead, type ReadMode, UNREAD_NODE_STATUS } from './node-status-read.ts'
 
 interface Sources {
   read: (mode: ReadMode, known: NodeStatusRead) => Promise<NodeStatusRead>
@@ -12,7 +12,7 @@ interface Sources {
 
 /** All subscribers share one read at a time. The response to a read is ignored if there has been a newer request. */
 export function createNodeStatusStore({ read, watchEngine }: Sources) {
-  const status = createStore(UNREAD)
+  const status = createStore(UNREAD_NODE_STATUS)
   const loadWatchers = new Set<object>()
   let subscribers = 0
   let pending: ReadMode | undefined

@@ -4,7 +4,7 @@ import { isRole } from '../../../shared/nodes/roles.ts'
 import type { NodeRole, NodesRead, ServedRecord, ServingOtherFacts } from '../../../shared/protocol/nodes.ts'
 import { fellBackMessages as messages, roleDisplayNames } from './messages.ts'
 import { withServingNodeName } from './node-records.ts'
-import { servingOtherText, takeOverNowLabel } from './turn-texts.ts'
+import { servingOtherModelText, takeOverNowLabel } from './turn-texts.ts'
 
 /**
  * Describes a turn that ran on a later node of its chain, because the primary one was skipped. Nodes are given by name.
@@ -49,13 +49,17 @@ const rankOrdinalText = ({ formatMessage }: IntlShape, rank: number) => formatMe
 export function fallbackNoticeText(intl: IntlShape, record: FallbackRecord): string {
   const { formatMessage } = intl
   const { node, primary, reason, why, asked, servingOther } = record
-  const isOn = { role: formatMessage(roleDisplayNames[record.role]), node, rank: rankOrdinalText(intl, record.rank) }
-  if (asked) return formatMessage(messages.fellBackAsked, { ...isOn, primary })
+  const placeTexts = {
+    role: formatMessage(roleDisplayNames[record.role]),
+    node,
+    rank: rankOrdinalText(intl, record.rank),
+  }
+  if (asked) return formatMessage(messages.fellBackAsked, { ...placeTexts, primary })
   if (servingOther)
-    return formatMessage(messages.fellBackServingOther, { ...isOn, ...servingOtherText(intl, servingOther) })
-  if (why === 'busy') return formatMessage(messages.fellBackBusy, { ...isOn, primary })
-  if (why === 'tooLong') return formatMessage(messages.fellBackTooLong, { ...isOn, primary })
-  return formatMessage(messages.fellBack, { ...isOn, primary, reason })
+    return formatMessage(messages.fellBackServingOther, { ...placeTexts, ...servingOtherModelText(intl, servingOther) })
+  if (why === 'busy') return formatMessage(messages.fellBackBusy, { ...placeTexts, primary })
+  if (why === 'tooLong') return formatMessage(messages.fellBackTooLong, { ...placeTexts, primary })
+  return formatMessage(messages.fellBack, { ...placeTexts, primary, reason })
 }
 
 export const retryPrimaryLabel = (intl: IntlShape, { primary, servingOther }: FallbackRecord) =>

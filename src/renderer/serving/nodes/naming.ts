@@ -22,4 +22,4 @@ export const defaultNodeName = (
   namesInUse: Iterable<string>,
 ) => uniqueName(formatMessage(messages.defaultName, { model: modelShortName(modelId), where }), namesInUse)
 
-export const startsNewChatsNotice = ({ formatMessage }: IntlShape) => formatMessage(messages.startsNewChats)
+export const newChatsStartHereNotice = ({ formatMessage }: IntlShape) => formatMessage(messages.startsNewChats)

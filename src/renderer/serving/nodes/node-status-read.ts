@@ -15,7 +15,7 @@ export type NodeStatusRead =
  */
 export type ReadMode = 'definitions' | 'full'
 
-export const UNREAD: NodeStatusRead = { kind: 'unread' }
+export const UNREAD_NODE_STATUS: NodeStatusRead = { kind: 'unread' }
 
 const readLastNode = (sessionId: string) =>
   readServedLast(sessionId).then(

@@ -2,7 +2,7 @@ import { useEffect, useSyncExternalStore } from 'react'
 import { engineGlancePushStore } from '../glance/glance-push-store.ts'
 import { createNodeStatusStore } from './create-node-status-store.ts'
 import { knownResidency } from './known-residency.ts'
-import { type NodeStatusRead, readNodeStatus, UNREAD } from './node-status-read.ts'
+import { type NodeStatusRead, readNodeStatus, UNREAD_NODE_STATUS } from './node-status-read.ts'
 
 const glanceEngine = () => engineGlancePushStore.get()?.engine
 
@@ -51,7 +51,7 @@ export const showWrittenNodes = nodeStatusStore.showWritten
  */
 const watchNodeLoads = nodeStatusStore.watchLoads
 
-const unreadStatus = { subscribe: () => () => {}, get: () => UNREAD }
+const unreadStatus = { subscribe: () => () => {}, get: () => UNREAD_NODE_STATUS }
 
 export function useNodeStatusWhen(isWanted: boolean): NodeStatusRead {
   const { subscribe, get } = isWanted ? nodeStatusStore : unreadStatus

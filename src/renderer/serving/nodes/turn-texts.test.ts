@@ -12,14 +12,14 @@ import {
 import type { ResidencyState, ServedRecord, ServingNow } from '../../../shared/protocol/nodes.ts'
 import { setSessionLabels } from '../../engine/activity/session-labels.ts'
 import { fallbackNoticeText, retryPrimaryLabel, toFallbackRecord } from './fallback-record.ts'
-import { glanceServingOf } from './glance-serving.ts'
+import { findGlanceServing } from './glance-serving.ts'
 import {
   findDisplacedNode,
   findLastLoadRefusal,
   findLoadingSwap,
   findNodeWait,
   findSwitchWait,
-  targetNodeIds,
+  nodeIdsOfModelChoice,
 } from './node-records.ts'
 import { findServingNode } from './serving-node.ts'
 import { displacedNoticeText, loadMedianLine, loadRefusalText, turnNoticeText } from './turn-texts.ts'
@@ -133,7 +133,7 @@ it('says that a turn fell back, and to whom it can return', () => {
 
 it('counts the nodes of every role to a strategy', () => {
   expect(
-    ['strategy:plan@chat', 'strategy:gone', 'node:x', 'swarm'].map((choice) => targetNodeIds(read, choice)),
+    ['strategy:plan@chat', 'strategy:gone', 'node:x', 'swarm'].map((choice) => nodeIdsOfModelChoice(read, choice)),
   ).toEqual([['a', 'cloud', 'b'], [], ['x'], null])
 })
 
@@ -143,7 +143,7 @@ it('names a way by a placed node before a follower, and first of all by the one 
     { follower: { kind: 'serving' }, a: { kind: 'loading' }, b: { kind: 'serving' } },
     { serving },
   )
-  const named = (servedNode: string | null) => glanceServingOf({ kind: 'read', read, residency, servedNode })
+  const named = (servedNode: string | null) => findGlanceServing({ kind: 'read', read, residency, servedNode })
   expect(findServingNode(read.nodes, residency)?.def.id).toBe('b')
   expect(named(null)).toMatchObject({ nodes: [{ id: 'b' }, { id: 'follower' }] })
   expect(named('follower')).toMatchObject({ nodes: [{ id: 'follower' }, { id: 'b' }] })

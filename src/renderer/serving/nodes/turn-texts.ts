@@ -15,11 +15,11 @@ export type TurnLoader =
 
 const capitalizeFirst = (words: string) => words.charAt(0).toUpperCase() + words.slice(1)
 
-export const formatMedian = ({ medianMs }: Pick<LoadMedian, 'medianMs'>) => formatElapsed(medianMs / 1000)
+export const formatMedianLoadTime = ({ medianMs }: Pick<LoadMedian, 'medianMs'>) => formatElapsed(medianMs / 1000)
 
 const loadDurationText = ({ formatMessage }: IntlShape, load: LoadMedian | null | undefined) =>
   load
-    ? formatMessage(messages.durationAbout, { duration: formatMedian(load) })
+    ? formatMessage(messages.durationAbout, { duration: formatMedianLoadTime(load) })
     : formatMessage(messages.durationUnmeasured)
 
 function chatsListText(intl: IntlShape, chats: readonly string[] | null | undefined): string {
@@ -29,7 +29,7 @@ function chatsListText(intl: IntlShape, chats: readonly string[] | null | undefi
 }
 
 /** Returns the values for sentences about what a Mac is serving, and for which chats. */
-export const servingOtherText = (intl: IntlShape, { mac, serving, chats }: ServingOtherFacts) => ({
+export const servingOtherModelText = (intl: IntlShape, { mac, serving, chats }: ServingOtherFacts) => ({
   mac,
   serving,
   chats: chatsListText(intl, chats),
@@ -45,7 +45,7 @@ function nodeWaitText(intl: IntlShape, { target, reason, replies, servingOther, 
   if (servingOther)
     return formatMessage(messages.turnWaitingServing, {
       ...loads,
-      ...servingOtherText(intl, servingOther),
+      ...servingOtherModelText(intl, servingOther),
       count: servingOther.chats?.length ?? 0,
     })
   if (!replies) return capitalizeFirst(reason)
@@ -71,7 +71,7 @@ export function loadRefusalText(intl: IntlShape, { target: { name: node }, reaso
     case 'loadFailed':
       return formatMessage(messages.loadFailed, { node, words: facts.words })
     case 'servingOther':
-      return formatMessage(messages.refusedServingOther, { node, ...servingOtherText(intl, facts) })
+      return formatMessage(messages.refusedServingOther, { node, ...servingOtherModelText(intl, facts) })
     default:
       return capitalizeFirst(reason)
   }
@@ -91,7 +91,7 @@ export function loadMedianLine({ formatMessage }: IntlShape, loader: TurnLoader)
   if (loader.kind !== 'loading' || !loader.forThisChat) return null
   const { load, target } = loader.swap
   return load
-    ? formatMessage(messages.turnLoadMedian, { count: load.count, duration: formatMedian(load) })
+    ? formatMessage(messages.turnLoadMedian, { count: load.count, duration: formatMedianLoadTime(load) })
     : formatMessage(messages.turnFirstLoad, { node: target.name })
 }
 

@@ -1,8 +1,8 @@
 import type { IntlShape } from 'react-intl'
-import { roundedGiB } from '../../../shared/figures/memory.ts'
+import { formatGiB } from '../../../shared/figures/memory.ts'
 import { modelShortName } from '../../../shared/nodes/names.ts'
 import type { ModelPlan, PlacementBadge } from '../../../shared/protocol/mlx-engine/placement.ts'
-import { isFittingSingle, isSingleCandidate } from './current-placement.ts'
+import { fitsOnSingleMac, isSingleCandidate } from './current-placement.ts'
 import { badgeMessages as messages } from './messages.ts'
 import type { PlacementPlanRead } from './use-placement-plan.ts'
 
@@ -19,7 +19,7 @@ export function placementBadgeOf({ badge, candidates, badgeAfterStopping }: Mode
   if (!badge) return null
   return {
     badge,
-    fitsOn: candidates.filter(isFittingSingle).flatMap(({ nodeNames }) => nodeNames[0] || []),
+    fitsOn: candidates.filter(fitsOnSingleMac).flatMap(({ nodeNames }) => nodeNames[0] || []),
     macs: candidates.filter(isSingleCandidate).length,
     afterStopping: badgeAfterStopping ?? [],
   }
@@ -50,7 +50,7 @@ function placementFitText(
     case 'needsBothMacs':
       return formatMessage(messages.badgeBoth)
     case 'tooBig':
-      return formatMessage(messages.badgeTooBig, { gb: `${roundedGiB(badge.shortBytes)} GB` })
+      return formatMessage(messages.badgeTooBig, { gb: `${formatGiB(badge.shortBytes)} GB` })
     default:
       return formatMessage(messages.badgeUnknown)
   }

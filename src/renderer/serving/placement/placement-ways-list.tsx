@@ -5,7 +5,7 @@ import type { ModelPlan, PlacementCandidate, PlacementGoal } from '../../../shar
 import { Chip } from '../../foundation/kit/chip.tsx'
 import { focusRing, fontWeight, radii, surfaces, toneText, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
-import { backendLabel } from '../stage/mode-texts.ts'
+import { engineBackendLabel } from '../stage/mode-texts.ts'
 import { engineStateLabel } from '../stage/stage-texts.ts'
 import { wayMessages as messages } from './messages.ts'
 import { isWayPickable, type PlacementWay } from './placement-ways.ts'
@@ -63,7 +63,7 @@ const ExplanationLine = ({ why, detail, testId }: { why: WayExplanation; detail?
 
 function SplitChip({ candidate }: { candidate: PlacementCandidate }) {
   const intl = useIntl()
-  const link = backendLabel(intl, candidate.key.link)
+  const link = engineBackendLabel(intl, candidate.key.link)
   return (
     <Chip title={splitKindLabel(intl, candidate)}>
       {link ? intl.formatMessage(messages.splitOver, { link }) : intl.formatMessage(messages.splitPlain)}
@@ -102,7 +102,7 @@ function WaySummary({ plan, way, goal, facts: { live, tooSmall } }: RowProps) {
 
 const ARROW_STEPS: Record<string, number> = { ArrowDown: 1, ArrowRight: 1, ArrowUp: -1, ArrowLeft: -1 }
 
-function pickByArrow(event: KeyboardEvent<HTMLElement>) {
+function pickWayByArrowKey(event: KeyboardEvent<HTMLElement>) {
   const step = ARROW_STEPS[event.key]
   if (!step) return
   event.preventDefault()
@@ -136,7 +136,7 @@ function WayRow({
           tabIndex={isTabStop ? 0 : -1}
           data-testid={`placement-pick-${way.kind}`}
           onClick={() => pick.onSelect(way)}
-          onKeyDown={pickByArrow}
+          onKeyDown={pickWayByArrowKey}
           className={cn('group flex w-full cursor-pointer gap-3 px-4 py-3 text-left', radii.card, focusRing)}
         >
           <span

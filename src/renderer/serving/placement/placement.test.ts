@@ -8,7 +8,7 @@ import { linkMacRows } from '../macs/mac.ts'
 import { engine, intl, pass, setStage } from '../macs/scripted-engine.fixture.ts'
 import { placementBadgeOf, placementBadgeText } from './badge-facts.ts'
 import { currentPlacement, currentPlacementSpeed, findPlanWay } from './current-placement.ts'
-import { currentPlacementPlans, planFor, readPlacementPlan } from './placement-plan-store.ts'
+import { currentPlacementPlans, findPlacementPlan, readPlacementPlan } from './placement-plan-store.ts'
 import { placementWays } from './placement-ways.ts'
 import { explainWay, wayTitle } from './way-texts.ts'
 
@@ -100,5 +100,5 @@ it('keeps the newest plan, and says of the speed what it knows', async () => {
   asked[1]!.resolve({ plans: [answer(10), { modelId: 'other' }] })
   await reads
   expect(speedNow()).toMatchObject({ kind: 'read', writing: { median: 30 }, reading: null })
-  expect(planFor(currentPlacementPlans(), 'longDocuments', 'other')).not.toBeNull()
+  expect(findPlacementPlan(currentPlacementPlans(), 'longDocuments', 'other')).not.toBeNull()
 })

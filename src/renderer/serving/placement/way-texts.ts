@@ -1,7 +1,7 @@
 import type { IntlShape } from 'react-intl'
 import { splitBackendLabel } from '../../../shared/engine-status/split-status.ts'
 import { formatPlainRate as rate } from '../../../shared/figures/counts.ts'
-import { roundedGiB } from '../../../shared/figures/memory.ts'
+import { formatGiB } from '../../../shared/figures/memory.ts'
 import type { ModelPlan, PlacementCandidate, PlacementGoal } from '../../../shared/protocol/mlx-engine/placement.ts'
 import { wayMessages as messages } from './messages.ts'
 import { isRefusedCandidate, type PlacementWay, type SplitTradeOff, splitTradeOff } from './placement-ways.ts'
@@ -28,7 +28,7 @@ export function wayOutcomeText(intl: IntlShape, { outcome, fit }: PlacementCandi
     case 'tiedNeedsMoreMacs':
       return formatMessage(messages.tied, { mine: rate(outcome.mine), best: rate(outcome.best) })
     case 'doesNotFit': {
-      const gb = `${roundedGiB(fit.shortBytes ?? 0)} GB`
+      const gb = `${formatGiB(fit.shortBytes ?? 0)} GB`
       return fit.shortNode
         ? formatMessage(messages.short, { gb, node: fit.shortNode })
         : formatMessage(messages.shortSplit, { gb })

@@ -38,10 +38,10 @@ export const engineModelForServedName = ({ modelId, servedModelName }: Settings,
 const servedNameForModel = ({ modelId, servedModelName }: Settings, model: string) =>
   servedModelName && modelId === model ? servedModelName : model
 
-export const pickableDevices = (devices: readonly PoolDevice[]) =>
+export const enabledEngineDevices = (devices: readonly PoolDevice[]) =>
   devices.filter((device) => isDeviceEnabled(device) && isEngineDevice(device))
 
-export const deviceWantsModel = (device: PoolDevice, settings: Settings, modelId: string) =>
+export const isModelOfDevice = (device: PoolDevice, settings: Settings, modelId: string) =>
   isPoolModel(device.id, device.model_id, servedNameForModel(settings, modelId), modelId)
 
 /** Returns the pool device that stands for this Mac's engine while a model is being served under this name. */
@@ -53,7 +53,7 @@ export function pickPoolDevice(
   localModelIds: readonly string[] | null,
 ): PoolDevicePick | null {
   const model = engineModelForServedName(settings, servedName)
-  const pickable = pickableDevices(devices)
+  const pickable = enabledEngineDevices(devices)
   const own = pickable.find(({ id, model_id }) => isPoolModel(id, model_id, servedName, model))
   if (own) return { nodeId: own.id, follows: false }
 
@@ -61,7 +61,7 @@ export function pickPoolDevice(
     (intent?.kind === 'single' || intent?.kind === 'split') && [model, servedName].includes(intent.modelId)
   const isEngineModel = !isIntended && settings.modelId === model
   const isGone = (device: PoolDevice) =>
-    !!localModelIds?.length && !localModelIds.some((id) => deviceWantsModel(device, settings, id))
+    !!localModelIds?.length && !localModelIds.some((id) => isModelOfDevice(device, settings, id))
   const candidates = isIntended || isEngineModel ? pickable : pickable.filter(isGone)
   const [heaviest] = candidates.toSorted((a, b) => b.weight - a.weight)
   if (!heaviest) return null

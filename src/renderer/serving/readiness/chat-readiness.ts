@@ -1,4 +1,4 @@
-import type { LifecycleWord, LostContact } from '../../../shared/engine-status/engine-contact.ts'
+import type { LostContact, ShutdownKind } from '../../../shared/engine-status/engine-contact.ts'
 import type { EnginePhase } from '../../../shared/engine-status/engine-phase.ts'
 import type { EngineActivity, LeavingSummary, PromptReadCache } from '../../../shared/engine-status/engine-readings.ts'
 import type { EngineSnapshot } from '../../../shared/engine-status/engine-snapshot.ts'
@@ -68,7 +68,7 @@ export type EngineReadiness =
       kind: 'reconnecting'
       status: RemoteServingStatus
       why: string | null
-      cause: LifecycleWord | null
+      cause: ShutdownKind | null
       gone: LostContact | null
       instead: SwitchSuggestion
     }

@@ -1,8 +1,8 @@
 import {
   type EnginePhase,
   phaseOfActivity,
+  phaseOfLocalState,
   phaseOfRouteState,
-  phaseOfSingleState,
   phaseOfSplit,
 } from '../../../shared/engine-status/engine-phase.ts'
 import type { EngineActivity } from '../../../shared/engine-status/engine-readings.ts'
@@ -41,7 +41,7 @@ function withConfirmedContact(inputs: ChatReadinessInputs): ChatReadinessInputs 
  * Whether the chat's turns can only go to this Mac. If the pool has any other device, a turn may go there, so the state
  * of this Mac's engine doesn't matter.
  */
-function goesToThisMac({ provider, lookup }: ChatReadinessInputs): boolean {
+function onlyUsesThisMac({ provider, lookup }: ChatReadinessInputs): boolean {
   if (provider === LOCAL_ENGINE_PROVIDER) return true
   const devices = lookup.state === 'ready' ? lookup.devices.filter(isDeviceEnabled) : []
   return devices.length > 0 && devices.every(isLocalSidecar)
@@ -58,7 +58,7 @@ function readinessWithoutEngine(inputs: ChatReadinessInputs, readiness: EngineRe
     const { modelId = splitServedModelId(distributed), macs } = readiness.stop
     return { ...EMPTY_READINESS, model: modelId, where: macs, phase: 'failed', readiness }
   }
-  const model = goesToThisMac(inputs) && modelToMount(inputs, readiness)
+  const model = onlyUsesThisMac(inputs) && modelToMount(inputs, readiness)
   if (!model) return { ...EMPTY_READINESS, readiness }
   const isStopped = isSingleStatusUsable(single) && single?.state === 'stopped'
   return { ...EMPTY_READINESS, model, where: [thisMac], phase: isStopped ? 'unloaded' : null, readiness }
@@ -70,7 +70,7 @@ function computeEnginePhase(
   readiness: EngineReadiness,
   stage: EngineActivity | null,
 ): EnginePhase | null {
-  if (engine === 'single') return phaseOfSingleState(single?.state, false, stage)
+  if (engine === 'single') return phaseOfLocalState(single?.state, false, stage)
   if (readiness.kind === 'reconnecting') return readiness.gone ? 'held' : 'loading'
   if (engine === 'remote') return phaseOfRouteState(remote?.state ?? 'off', stage)
   if (foreign) return isSplitResponding(distributed) ? phaseOfActivity(stage) : null
@@ -84,7 +84,7 @@ export function computeChatReadiness(given: ChatReadinessInputs): ChatEngineRead
   const { single, distributed, remote, main, thisMac } = inputs
   const readiness = engineVerdictOf(inputs)
   const engine = findChatEngine(single, distributed, remote, thisMac)
-  if (engine.engine === 'none' || (engine.engine !== 'remote' && !goesToThisMac(inputs)))
+  if (engine.engine === 'none' || (engine.engine !== 'remote' && !onlyUsesThisMac(inputs)))
     return readinessWithoutEngine(inputs, readiness)
 
   const stats = liveStatsOf(main, engine.engine === 'split' ? 'distributed' : engine.engine)

@@ -1,4 +1,4 @@
-import { detectLostContact, findLifecycleWord } from '../../../shared/engine-status/engine-contact.ts'
+import { detectLostContact, findShutdownKind } from '../../../shared/engine-status/engine-contact.ts'
 import { routeReconnectReason } from '../../../shared/engine-status/remote-route.ts'
 import type { RemoteServingStatus } from '../../../shared/protocol/mlx-engine/remote-serving.ts'
 import { SWARM_PROVIDER } from '../../engine/providers/provider-names.ts'
@@ -80,7 +80,7 @@ function remoteVerdict(inputs: ChatReadinessInputs, status: RemoteServingStatus)
   const instead = switchSuggestionOf(localVerdict(inputs))
   const lost = routeReconnectReason(status, main, remoteReadError)
   if (lost) {
-    const cause = findLifecycleWord(lost.why) ?? findLifecycleWord(status.lastError)
+    const cause = findShutdownKind(lost.why) ?? findShutdownKind(status.lastError)
     const gone = detectLostContact(main?.engine === 'remote' ? main.contact : null, cause)
     return { kind: 'reconnecting', status, why: lost.why, cause, gone, instead }
   }

@@ -44,7 +44,7 @@ interface Tally {
 
 const countRequests = (clients: ServingClient[]) => clients.reduce((sum, { count }) => sum + count, 0)
 
-function countClients({ clients, unattributed }: EngineServing, sessionId: SessionId): Tally {
+function tallyRequests({ clients, unattributed }: EngineServing, sessionId: SessionId): Tally {
   const isOwn = (client: ServingClient) => client.kind !== 'external' && !!sessionId && client.sessionId === sessionId
   const otherClients = clients.filter((client) => !isOwn(client) && !isBackgroundClient(client))
   return { own: countRequests(clients.filter(isOwn)), others: countRequests(otherClients), unattributed, otherClients }
@@ -56,7 +56,7 @@ function countClients({ clients, unattributed }: EngineServing, sessionId: Sessi
  */
 const isOnlyThisChat = ({ own, others, unattributed }: Tally) => others === 0 && own > 0 !== unattributed > 0
 
-function workOwner(tally: Tally | null, isMine: boolean): EngineWorkOwner {
+function engineWorkOwner(tally: Tally | null, isMine: boolean): EngineWorkOwner {
   if (!tally) return isMine ? 'unattributed' : 'others'
   const { own, others, unattributed } = tally
   if (!isMine) return others + unattributed > 0 ? 'others' : 'helper'
@@ -99,13 +99,13 @@ export function chatEngineWorkOf(
 ): ChatEngineWork {
   const activity = engineStageOf(stats)
   const serving = listed && !listed.error ? listed : null
-  const tally = serving && countClients(serving, sessionId)
+  const tally = serving && tallyRequests(serving, sessionId)
   // Also check the list of clients, because the turn may be running in another window.
   const isMine =
     turnInFlight ||
     !!serving?.clients.some((client) => client.kind === 'chat' && client.sessionId === sessionId && !client.work)
   const turnRequest = isMine && tally && isOnlyThisChat(tally) ? largestPromptRequest(stats.requests) : null
-  const work = activity === 'idle' || activity === 'not_loaded' ? null : workOwner(tally, isMine)
+  const work = activity === 'idle' || activity === 'not_loaded' ? null : engineWorkOwner(tally, isMine)
   return {
     activity,
     work,

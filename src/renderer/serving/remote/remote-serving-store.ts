@@ -16,7 +16,7 @@ export const subscribeRemoteServing = route.subscribe
 export const useRemoteServing = () => useSyncExternalStore(route.subscribe, currentRemoteServing)
 export const useRemoteServingReadError = () => useSyncExternalStore(route.subscribe, remoteServingReadError)
 
-export const isRemoteSingleActive = (status: RemoteServingStatus | null | undefined) =>
+export const isRemoteServingActive = (status: RemoteServingStatus | null | undefined) =>
   !!status && status.state !== 'off'
 
 export function storeRemoteServing(next: RemoteServingStatus) {

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { InterruptPermit } from '../../engine/extension-client/interrupt-permit.ts'
 import { engine, pass, setStage } from '../macs/scripted-engine.fixture.ts'
 import { dismissPeerUnload, peerUnloadStore } from './peer-unload-store.ts'
-import { readRemoteSingleStatus } from './remote-client.ts'
+import { readRemoteEngineStatus } from './remote-client.ts'
 import { currentRemoteServing, remoteServingReadError } from './remote-serving-store.ts'
 import { stopRemoteServing } from './stop-remote-serving.ts'
 
@@ -15,7 +15,7 @@ const route = (state: string) => ({ status: { state, peer: 'n2', peerComputerNam
 
 async function serve(state: string) {
   engine.answers.remoteSingleStatus = () => route(state)
-  await readRemoteSingleStatus()
+  await readRemoteEngineStatus()
 }
 
 beforeEach(() => {
@@ -40,7 +40,7 @@ it.each([
 it('keeps a dismissed notice away, and takes a failed read for a Mac that does not answer', async () => {
   await serve('ready')
   engine.answers.remoteSingleStatus = () => Promise.reject(new Error('lost'))
-  await expect(readRemoteSingleStatus()).rejects.toThrow('lost')
+  await expect(readRemoteEngineStatus()).rejects.toThrow('lost')
   expect([currentRemoteServing()?.state, remoteServingReadError()]).toEqual(['ready', 'lost'])
   const unloads = engine.hold('unmount')
   const { settled } = stopRemoteServing(leave)
@@ -61,7 +61,7 @@ it('fails only the wait for the route when the stop fails', async () => {
 
 it('does not let a slow read bring a stopped route back', async () => {
   const reads = engine.hold('remoteSingleStatus')
-  const read = readRemoteSingleStatus()
+  const read = readRemoteEngineStatus()
   await stopRemoteServing(leave, 'gone').routeGone
   reads[0]!.resolve(route('ready'))
   expect((await read).state).toBe('off')

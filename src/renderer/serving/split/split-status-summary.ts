@@ -6,7 +6,7 @@ import {
   nodeLayerSpan,
   nodeLoadProgress,
   splitModeSummary,
-  splitNodeStartWord,
+  splitNodeStartState,
 } from '../../../shared/engine-status/split-status.ts'
 import { bytesToGiB } from '../../../shared/figures/memory.ts'
 import type { SplitNodeStatus, SplitStatus } from '../../../shared/protocol/mlx-engine/split.ts'
@@ -25,7 +25,7 @@ function nodeSummary(status: SplitStatus, node: SplitNodeStatus): SplitReportNod
     pressure: node.pressure ?? null,
     memoryError: node.memoryError ?? null,
     load: nodeLoadProgress(node),
-    startWord: splitNodeStartWord(status, node),
+    startWord: splitNodeStartState(status, node),
   }
 }
 

@@ -6,7 +6,7 @@ import { SplitConfig, SplitDiscovery } from '../../../shared/protocol/mlx-engine
 import type { InterruptPermit } from '../../engine/extension-client/interrupt-permit.ts'
 import { engine, setStage } from '../macs/scripted-engine.fixture.ts'
 import { currentSplitStatus, readSplitPeerCandidates, readSplitStatus, stopSplit } from './split-client.ts'
-import { mergeSplitConfig, splitBlocker, validateSplitConfig } from './split-config-rules.ts'
+import { findSplitBlocker, mergeSplitConfig, validateSplitConfig } from './split-config-rules.ts'
 
 vi.mock('../../engine/connection/engine-connection.ts', () => import('../macs/scripted-engine.fixture.ts'))
 afterEach(() => vi.useRealTimers())
@@ -48,11 +48,11 @@ describe('a split’s configuration', () => {
     [{ ...studio('noUv'), gaps: [{ field: 'port', reason: 'r' }] }, { port: 0 }, { items: [{ reason: 'r' }] }],
     [studio('noUv'), {}, { kind: 'noUv', nodes: ['Studio'] }],
   ])('is blocked after the discovery %j with %j', (found, more, blocker) => {
-    expect(splitBlocker(discovery(found), 'm', config(more))).toMatchObject({ blocker })
+    expect(findSplitBlocker(discovery(found), 'm', config(more))).toMatchObject({ blocker })
   })
 
   it('names the Macs whose Python is built first', () => {
-    expect(splitBlocker(discovery(studio('broken')), 'm', config())).toEqual({ provision: ['Studio'] })
+    expect(findSplitBlocker(discovery(studio('broken')), 'm', config())).toEqual({ provision: ['Studio'] })
   })
 })
 

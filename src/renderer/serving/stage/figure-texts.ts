@@ -11,7 +11,7 @@ interface FigureText {
   caption: string
 }
 
-const leavingFigure = (intl: IntlShape, rows: number, sinceStopS: number | null | undefined): FigureText => ({
+const leavingRequestsFigure = (intl: IntlShape, rows: number, sinceStopS: number | null | undefined): FigureText => ({
   value: intl.formatNumber(rows),
   caption: intl.formatMessage(leavingMessages.figure, {
     rows,
@@ -38,7 +38,7 @@ export function engineFigureText(intl: IntlShape, figure: EngineFigure): FigureT
         caption: formatMessage(messages.queuedCount, { count: figure.count }),
       }
     case 'leaving':
-      return leavingFigure(intl, figure.rows, figure.sinceStopS)
+      return leavingRequestsFigure(intl, figure.rows, figure.sinceStopS)
     case 'reading':
       return { value: rate(figure.tps), caption: formatMessage(messages.readRate) }
     case 'readingMedian':

@@ -8,7 +8,7 @@ import { modeMessages as messages } from './messages.ts'
 type Hosting = HostingSummary & { layers?: { first: number; last: number } | null }
 type OwnMode = { mode: 'single' } | DistributedSummary | Hosting
 
-export function backendLabel({ formatMessage }: IntlShape, backend: string | null | undefined): string | null {
+export function engineBackendLabel({ formatMessage }: IntlShape, backend: string | null | undefined): string | null {
   if (backend === 'jaccl') return formatMessage(messages.overThunderbolt)
   return backend === 'ring' ? formatMessage(messages.overNetwork) : backend || null
 }
@@ -26,7 +26,7 @@ function hostingLabel(intl: IntlShape, summary: Hosting): string {
       : formatMessage(messages.hostingLayersAnother, served)
   }
   if (!requester) return formatMessage(messages.hostingAnother, { rank, model })
-  const backend = backendLabel(intl, summary.backend)
+  const backend = engineBackendLabel(intl, summary.backend)
   return backend
     ? formatMessage(messages.hosting, { rank, requester, model, backend })
     : formatMessage(messages.hostingNoBackend, { rank, requester, model })
@@ -36,7 +36,7 @@ export function engineModeLabel(intl: IntlShape, summary: OwnMode): string {
   if (summary.mode === 'single') return intl.formatMessage(messages.single)
   if (summary.mode === 'hosting') return hostingLabel(intl, summary)
   const count = summary.nodeNames.length
-  const backend = backendLabel(intl, summary.backend)
+  const backend = engineBackendLabel(intl, summary.backend)
   return backend
     ? intl.formatMessage(messages.distributed, { count, backend })
     : intl.formatMessage(messages.distributedNoBackend, { count })

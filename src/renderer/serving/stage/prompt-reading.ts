@@ -49,7 +49,7 @@ export interface PromptBarFractions {
 
 export const fractionOf = (part: number, whole: number) => (whole > 0 ? Math.min(1, Math.max(0, part / whole)) : 0)
 
-const freshDoneOf = (cache: PromptReadCache | null | undefined) =>
+const freshTokensRead = (cache: PromptReadCache | null | undefined) =>
   typeof cache?.freshDone === 'number' ? Math.min(cache.fresh, cache.freshDone) : null
 
 export function promptBarFractions(
@@ -57,7 +57,7 @@ export function promptBarFractions(
   cache: PromptReadCache | null | undefined,
 ): PromptBarFractions | null {
   if (!progress || progress.total <= 0) return null
-  const done = freshDoneOf(cache)
+  const done = freshTokensRead(cache)
   if (!cache || done === null) return { cached: 0, read: fractionOf(progress.done, progress.total) }
   return { cached: fractionOf(cache.cached, cache.total), read: fractionOf(done, cache.total) }
 }
@@ -67,13 +67,13 @@ export function promptBarFractions(
  * of the rest has been read.
  */
 export function promptReadCounts(intl: IntlShape, cache: PromptReadCache | null | undefined) {
-  const done = freshDoneOf(cache)
+  const done = freshTokensRead(cache)
   if (!cache?.cached || done === null) return null
   const count = (tokens: number) => formatCompactTokens(intl, tokens)
   return { cached: count(cache.cached), done: count(done), fresh: count(cache.fresh) }
 }
 
-export function freshReadText(intl: IntlShape, cache: PromptReadCache): string | null {
+export function freshTokensReadText(intl: IntlShape, cache: PromptReadCache): string | null {
   const counts = promptReadCounts(intl, cache)
   return counts && intl.formatMessage(messages.freshOf, { done: counts.done, fresh: counts.fresh })
 }

@@ -11,7 +11,7 @@ import { toastError, toastSuccess } from '../../foundation/toast/toast.ts'
 import { createTrackedAction } from '../../foundation/tracked-actions/tracked-action.ts'
 import { useEarlierSuccess } from '../../foundation/tracked-actions/use-earlier-success.ts'
 import { useTrackedAction } from '../../foundation/tracked-actions/use-tracked-action.ts'
-import { withReadableTimeout } from '../../stores/with-readable-timeout.ts'
+import { withTimeoutMessage } from '../../stores/with-timeout-message.ts'
 import { authSettingsMessages as messages } from './messages.ts'
 import { readProviderUses } from './provider-uses.ts'
 
@@ -44,7 +44,7 @@ export function DeleteCredentialPrompt({
   async function remove() {
     const work = async () => {
       try {
-        await withReadableTimeout(deleteProviderSecret(id))
+        await withTimeoutMessage(deleteProviderSecret(id))
       } catch (error) {
         toastError(formatMessage(messages.failedToDelete, { error: errorText(error, 'Unknown error') }))
         return false

@@ -1,4 +1,4 @@
-import { swarmCloudFamilyByCli } from '../../../shared/nodes/cloud-families.ts'
+import { findCloudFamilyByCliName } from '../../../shared/nodes/cloud-families.ts'
 import { listRecipes } from '../../engine/recipes/recipes-client.ts'
 import { listSessionsPage } from '../../engine/sessions/session-calls.ts'
 import { readNodes } from '../../serving/nodes/nodes-client.ts'
@@ -19,7 +19,7 @@ export async function readProviderUses(): Promise<ProviderUse[]> {
     readNodes().then(({ nodes }) => nodes.map(({ def }) => ({ provider: def.provider, name: def.name }))),
     readPool().then((pool) =>
       poolDevicesOf(pool).map(({ provider, model_id }) => ({
-        provider: swarmCloudFamilyByCli(provider)?.registry,
+        provider: findCloudFamilyByCliName(provider)?.registry,
         name: model_id,
       })),
     ),

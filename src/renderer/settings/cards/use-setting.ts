@@ -9,7 +9,7 @@ import { createTrackedAction } from '../../foundation/tracked-actions/tracked-ac
 import { useTrackedAction } from '../../foundation/tracked-actions/use-tracked-action.ts'
 import { logRejection } from '../../stores/log-rejection.ts'
 import { runExclusive } from '../../stores/run-exclusive.ts'
-import { withReadableTimeout } from '../../stores/with-readable-timeout.ts'
+import { withTimeoutMessage } from '../../stores/with-timeout-message.ts'
 
 export interface SettingSource<T> {
   /**
@@ -60,7 +60,7 @@ export function useSettingWrite(name: string, title: string, logPrefix = `Error 
     const end = await start({
       work: async () => {
         await logRejection(
-          runExclusive(`setting ${name}`, () => withReadableTimeout(write())),
+          runExclusive(`setting ${name}`, () => withTimeoutMessage(write())),
           logPrefix,
         )
       },
@@ -81,7 +81,7 @@ function useSetting<T>(
   const [, name] = key
   const [pendingValue, setWished] = useState<{ value: T }>()
   const { failure, save } = useSettingWrite(name, title, log?.save)
-  const readStored = () => runExclusive(`setting ${name}`, () => withReadableTimeout(read()))
+  const readStored = () => runExclusive(`setting ${name}`, () => withTimeoutMessage(read()))
   const {
     data: stored,
     error,

@@ -1,5 +1,5 @@
 import { useIntl } from 'react-intl'
-import { isMemoryProposalsOn } from '../../../shared/stored-flag.ts'
+import { areMemoryProposalsOn } from '../../../shared/stored-flag.ts'
 import { SavingInput } from '../cards/saving-input.tsx'
 import { useConfigSource, useConfigTextSource } from '../cards/setting-sources.ts'
 import { SettingsRow, SwitchRow } from '../cards/settings-row.tsx'
@@ -12,7 +12,7 @@ export function MemoryProposalSettings() {
   const { formatMessage } = useIntl()
   const proposals = useOptimisticSetting(
     {
-      ...useConfigSource('MARLO_MEMORY_PROPOSALS', isMemoryProposalsOn),
+      ...useConfigSource('MARLO_MEMORY_PROPOSALS', areMemoryProposalsOn),
       log: { read: READ_FAILED, save: 'Error updating memory proposals:' },
     },
     formatMessage(messages.title),

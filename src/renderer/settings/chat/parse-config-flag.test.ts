@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { isMemoryProposalsOn } from '../../../shared/stored-flag.ts'
+import { areMemoryProposalsOn } from '../../../shared/stored-flag.ts'
 import { parseConfigFlag } from './parse-config-flag.ts'
 
 it.each([
@@ -13,5 +13,5 @@ it.each([
   ['maybe', undefined, false],
 ])('%j is %s to a reply check (undefined: its default) and %s to memory proposals', (stored, flag, proposes) => {
   for (const usual of [true, false]) expect(parseConfigFlag(stored, usual)).toBe(flag ?? usual)
-  expect(isMemoryProposalsOn(stored)).toBe(proposes)
+  expect(areMemoryProposalsOn(stored)).toBe(proposes)
 })

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { DictationDownloadProgress } from '../../../shared/protocol/dictation.ts'
 import { DictationClient } from '../../engine/dictation/dictation-client.ts'
 import { createLocalModelStore } from './local-models.ts'
-import { filterRecommended, formatCompactBytes } from './model-list.ts'
+import { filterRecommendedModels, formatCompactBytes } from './model-list.ts'
 
 const at = (progressPercent: number, status = 'downloading') =>
   ({ progressPercent, status, bytesDownloaded: 0, totalBytes: 0 }) as DictationDownloadProgress
@@ -63,8 +63,8 @@ it.each([
 it('hides a model that is not recommended only until it is downloaded', () => {
   const best = { recommended: true, downloaded: false }
   const other = { recommended: false, downloaded: false }
-  expect(filterRecommended([best, other], false)).toEqual({ shown: [best], hiddenCount: 1, canSwitch: true })
-  expect(filterRecommended([best, { ...other, downloaded: true }], false)).toMatchObject({
+  expect(filterRecommendedModels([best, other], false)).toEqual({ shown: [best], hiddenCount: 1, canSwitch: true })
+  expect(filterRecommendedModels([best, { ...other, downloaded: true }], false)).toMatchObject({
     hiddenCount: 0,
     canSwitch: false,
   })

@@ -15,7 +15,7 @@ import { SettingsBlock } from '../cards/settings-card.tsx'
 import { useConfirmedSetting } from '../cards/use-setting.ts'
 import { createLocalModelStore } from './local-models.ts'
 import { dictationSettingsMessages, localModelManagerMessages as messages } from './messages.ts'
-import { filterRecommended } from './model-list.ts'
+import { filterRecommendedModels } from './model-list.ts'
 import { ModelRow } from './model-row.tsx'
 
 export function LocalWhisperModels() {
@@ -34,7 +34,7 @@ export function LocalWhisperModels() {
   useEffect(() => local.open(), [local])
   const { models, progress } = useStore(local.state)
   const [isAllWanted, setAllWanted] = useState(false)
-  const { shown, hiddenCount, canSwitch } = filterRecommended(models ?? [], isAllWanted)
+  const { shown, hiddenCount, canSwitch } = filterRecommendedModels(models ?? [], isAllWanted)
 
   async function remove(id: string) {
     const isConfirmed = await confirm({

@@ -1,7 +1,7 @@
 import { firstFreeName } from '../../../shared/first-free-name.ts'
 import { globalSkillsDir, listSkillSources, type SkillSource } from '../../engine/skills/skills-client.ts'
 import { parseFrontMatter, withSkillName } from './front-matter.ts'
-import { findHandEditedFiles, readImportRecord } from './import-record.ts'
+import { findHandEditedFiles, readSkillImportRecord } from './import-record.ts'
 import { listFileNames, readFileText } from './source-files.ts'
 
 export const CLAUDE_SKILLS_DIR = '~/.claude/skills'
@@ -55,7 +55,7 @@ export async function findInstalledSkill(installPath: string, listed: SkillSourc
   return listed.find(({ path }) => normalizeSlashes(`${path}/${SKILL_FILE}`) === normalizeSlashes(filePath))
 }
 
-export const isOutdated = (installed: SkillSource, { description, body }: ClaudeSkillEntry) =>
+export const isSkillOutdated = (installed: SkillSource, { description, body }: ClaudeSkillEntry) =>
   installed.description.trim() !== description || installed.content.trim() !== body
 
 /**
@@ -76,7 +76,7 @@ async function compareWithInstalled(
   const byHand = findHandEditedFiles(copied, lastImport)
   if (skill.supportingCount === 0) {
     const installed = await findInstalledSkill(installPath, await listed())
-    const isBehind = installed && isOutdated(installed, skill)
+    const isBehind = installed && isSkillOutdated(installed, skill)
     if (installed) return { exists, added: 0, changed: isBehind ? 1 : 0, isOwn: isBehind && byHand.length > 0 }
   }
   const isSame =
@@ -92,7 +92,7 @@ export async function scanClaudeSkills(scope: SkillScope, workingDir: string): P
   const skills: ClaudeSkillEntry[] = []
   let installed: Promise<SkillSource[]> | undefined
   const listed = () => (installed ??= listSkillSources(workingDir))
-  const left = await readImportRecord()
+  const left = await readSkillImportRecord()
   for (const dirName of await listFileNames(CLAUDE_SKILLS_DIR)) {
     const text = await readFileText(`${CLAUDE_SKILLS_DIR}/${dirName}/${SKILL_FILE}`)
     if (!text) continue

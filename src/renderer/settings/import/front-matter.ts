@@ -3,7 +3,7 @@
  */
 const FRONT_MATTER = /^(\uFEFF?(?:\s*\n)?---[ \t]*\r?\n)((?:[^\n]*\n)*?)---\s*/
 
-function blockValue(lines: string[], isFolded: boolean): string {
+function yamlBlockValue(lines: string[], isFolded: boolean): string {
   if (isFolded) return lines.join(' ').replace(/\s+/g, ' ').trim()
   const indent = Math.min(...lines.filter((line) => line.trim()).map((line) => line.search(/\S/)))
   return lines
@@ -26,7 +26,7 @@ export function parseFrontMatter(text: string): { fields: Map<string, string>; b
     const value = rest.trim()
     if (/^[|>][+-]?$/.test(value)) {
       const end = lines.findIndex((line) => /^\S/.test(line))
-      fields.set(key, blockValue(lines.splice(0, end < 0 ? lines.length : end), value.startsWith('>')))
+      fields.set(key, yamlBlockValue(lines.splice(0, end < 0 ? lines.length : end), value.startsWith('>')))
     } else fields.set(key, value.replace(/^['"]|['"]$/g, '').trim())
   }
   return { fields, body: text.slice(whole.length) }

@@ -9,7 +9,7 @@ import { focusRing, fontWeight, toneText, typeScale } from '../../foundation/loo
 import { cn } from '../../foundation/look/cn.ts'
 import type { RowState } from './import-rows.ts'
 import { marloImportSectionMessages as messages } from './messages.ts'
-import type { Rows } from './use-import.tsx'
+import type { ImportRows } from './use-section-import.tsx'
 
 export function RowStateIcon({ state }: { state: RowState | undefined }) {
   const { formatMessage } = useIntl()
@@ -54,7 +54,7 @@ export function ImportRow({
   notes,
   children,
 }: {
-  rows: Rows
+  rows: ImportRows
   rowKey: string
   name: string
   isMono?: boolean

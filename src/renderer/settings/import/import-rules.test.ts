@@ -2,7 +2,7 @@ import { afterEach, expect, it, vi } from 'vitest'
 import { parseClaudeMcpServers } from './claude-servers.ts'
 import { findFreeSlug, skillNameSlug } from './claude-skills.ts'
 import { parseFrontMatter, withSkillName } from './front-matter.ts'
-import { findIdsToReplace, runsWithoutAsking } from './import-recipes.ts'
+import { findIdsToReplace, isRunByScheduleOrCommand } from './import-recipes.ts'
 import { isAlreadyExistsError } from './import-skills.ts'
 import { readScheduleLoops } from './marlo-folder.ts'
 
@@ -73,7 +73,11 @@ it('knows which saved recipes run with nobody being asked', () => {
     saved('plain', {}, 'other.yaml'),
     saved('other'),
   ]
-  expect(all.filter((one) => runsWithoutAsking(one, all)).map(({ id }) => id)).toEqual(['timed', 'typed', 'called'])
+  expect(all.filter((one) => isRunByScheduleOrCommand(one, all)).map(({ id }) => id)).toEqual([
+    'timed',
+    'typed',
+    'called',
+  ])
 })
 
 it.each([

@@ -1,7 +1,7 @@
 import { errorText } from '../../../shared/error-text.ts'
 import { isRecord } from '../../../shared/is-record.ts'
 import { parseJson } from '../../../shared/parse-json.ts'
-import { RECIPE_FILE } from '../../engine/recipes/recipes-client.ts'
+import { RECIPE_FILE_PATTERN } from '../../engine/recipes/recipes-client.ts'
 import { listFileNames } from './source-files.ts'
 
 export interface RecipeFile {
@@ -33,7 +33,7 @@ export async function readScheduleLoops(dir: string): Promise<ScheduleLoops> {
 }
 
 export async function scanMarloFolder(dir: string): Promise<MarloFolder> {
-  const names = (await listFileNames(`${dir}/recipes`)).filter((name) => RECIPE_FILE.test(name))
-  const recipes = names.map((fileName) => ({ fileName, displayName: fileName.replace(RECIPE_FILE, '') }))
+  const names = (await listFileNames(`${dir}/recipes`)).filter((name) => RECIPE_FILE_PATTERN.test(name))
+  const recipes = names.map((fileName) => ({ fileName, displayName: fileName.replace(RECIPE_FILE_PATTERN, '') }))
   return { recipes, ...(await readScheduleLoops(dir)) }
 }

@@ -13,7 +13,7 @@ import { importRecipes, recipeRowKey } from './import-recipes.ts'
 import { ImportRow } from './import-row.tsx'
 import { type MarloFolder, type ScheduleLoops, scanMarloFolder } from './marlo-folder.ts'
 import { marloImportSectionMessages as messages } from './messages.ts'
-import { useImport } from './use-import.tsx'
+import { useSectionImport } from './use-section-import.tsx'
 
 function RetiredLoops({ loops, problem }: ScheduleLoops) {
   const { formatMessage } = useIntl()
@@ -46,7 +46,7 @@ function RetiredLoops({ loops, problem }: ScheduleLoops) {
 
 export function MarloImportSection() {
   const { formatMessage } = useIntl()
-  const { rows, running, run, dialog, selectAll, clearStates } = useImport<'recipes'>(
+  const { rows, running, run, dialog, selectAll, clearStates } = useSectionImport<'recipes'>(
     formatMessage(messages.title),
     (count) => ({
       title: formatMessage(messages.replaceTitle, { count }),

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { acceleratorOfPress, formatAccelerator, isTypingKey, type KeyPress } from './accelerators.ts'
+import { acceleratorOfKeyPress, formatAccelerator, isTypingKey, type KeyPress } from './accelerators.ts'
 
 it.each<[Partial<KeyPress>, string | undefined]>([
   [{ key: 'Shift', code: 'ShiftLeft', shiftKey: true }, undefined],
@@ -10,7 +10,7 @@ it.each<[Partial<KeyPress>, string | undefined]>([
   [{ key: '7', code: 'Numpad7' }, '7'],
   [{ key: '+', code: 'NumpadAdd', ctrlKey: true }, 'CommandOrControl+Plus'],
   [{ key: 'F5', code: 'F5' }, 'F5'],
-])('records %j as %s', (press, accelerator) => expect(acceleratorOfPress(press as KeyPress)).toBe(accelerator))
+])('records %j as %s', (press, accelerator) => expect(acceleratorOfKeyPress(press as KeyPress)).toBe(accelerator))
 
 it('shows keys as each system writes them', () => {
   const shown = [true, false].map((isMac) => formatAccelerator('CommandOrControl+Alt+Shift+G', isMac))

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { errorText } from '../../../shared/error-text.ts'
 import { readDiagnosticsReport } from '../../engine/configuration/read-diagnostics-report.ts'
-import { withReadableTimeout } from '../../stores/with-readable-timeout.ts'
+import { withTimeoutMessage } from '../../stores/with-timeout-message.ts'
 import { formatSystemDetails } from './report-text.ts'
 
 type Details = { is: 'idle' | 'loading' } | { is: 'ready'; text: string } | { is: 'failed'; error: string }
@@ -19,7 +19,7 @@ export function useSystemDetails(sessionId = '') {
     if (!attach || details.is === 'ready' || details.is === 'loading') return
     setDetails({ is: 'loading' })
     try {
-      const system = (await withReadableTimeout(readDiagnosticsReport(sessionId, 'summary')))?.system
+      const system = (await withTimeoutMessage(readDiagnosticsReport(sessionId, 'summary')))?.system
       if (!system) throw new Error('the engine reported none')
       setDetails({ is: 'ready', text: formatSystemDetails(system, window.desktopBridge.getVersion()) })
     } catch (error) {

@@ -12,12 +12,12 @@ import { SettingsCard } from '../cards/settings-card.tsx'
 import { SettingsRow } from '../cards/settings-row.tsx'
 import { promptsSettingsMessages as messages } from './messages.ts'
 import { PromptEditor } from './prompt-editor.tsx'
-import { useDestructiveConfirm, usePromptRequest } from './use-prompt-actions.ts'
+import { useDestructiveConfirmation, usePromptRequest } from './use-prompt-actions.ts'
 
 export default function PromptsSettings() {
   const { formatMessage } = useIntl()
   const call = usePromptRequest()
-  const { ask, dialog } = useDestructiveConfirm()
+  const { ask, dialog } = useDestructiveConfirmation()
   const { data: prompts = [], error } = useRead(['prompts'], PromptsClient.listPrompts, { onFocus: true })
   const [selected, setSelected] = useState<string>()
   /** The prompt that was edited last. When the editor closes, its row gets focus back. */

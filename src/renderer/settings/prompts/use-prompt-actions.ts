@@ -3,7 +3,7 @@ import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import { useConfirm } from '../../foundation/kit/use-confirm.tsx'
 import { toastError } from '../../foundation/toast/toast.ts'
-import { withReadableTimeout } from '../../stores/with-readable-timeout.ts'
+import { withTimeoutMessage } from '../../stores/with-timeout-message.ts'
 import { promptsSettingsMessages as messages } from './messages.ts'
 
 type Text = typeof messages.cancel
@@ -17,7 +17,7 @@ export function usePromptRequest() {
   return useCallback(
     async (failed: Text, work: () => Promise<unknown>) => {
       try {
-        await withReadableTimeout(work())
+        await withTimeoutMessage(work())
         return true
       } catch (error) {
         toastError(formatMessage(failed), errorText(error))
@@ -28,7 +28,7 @@ export function usePromptRequest() {
   )
 }
 
-export function useDestructiveConfirm() {
+export function useDestructiveConfirmation() {
   const { formatMessage } = useIntl()
   const { confirm, dialog } = useConfirm()
   const ask = (title: Text, message: Text, yes: Text) =>

@@ -1,4 +1,4 @@
-import { textLines } from './measure.ts'
+import { textLineBoxes } from './measure.ts'
 import { MIN_BUBBLE_HEIGHT } from './place-tour-bubble.ts'
 import { bottomOf, rectOf } from './rect.ts'
 
@@ -47,7 +47,7 @@ export function snapTextToLines(area: HTMLElement): void {
   if (area.scrollHeight <= area.clientHeight + 2) return
 
   const edge = rectOf(area).top + area.clientTop + area.clientHeight
-  const cutLines = textLines(area).filter(({ top, bottom }) => top < edge - 0.5 && bottom > edge + 0.5)
+  const cutLines = textLineBoxes(area).filter(({ top, bottom }) => top < edge - 0.5 && bottom > edge + 0.5)
   const cut = Math.ceil(edge - Math.min(...cutLines.map(({ top }) => top)))
   if (cut <= 0 || cut >= area.clientHeight / 2) return
 

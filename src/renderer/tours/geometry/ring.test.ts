@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { Rect } from './rect.ts'
 import {
   avoidSlicedContent,
-  balanceRing,
+  balanceRingMargins,
   type ContentBox,
   cutAnchorHead,
   endRingBeforeNextLine,
@@ -68,7 +68,7 @@ test.each([
   ['content beyond the ring', band(110, 200), [box(100, 130)], band(110, 200)],
   ['nothing inside', band(90, 200), [], band(90, 200)],
 ])('the content of a ring gets the same room above and below: %s', (_, ring, boxes, expected) => {
-  expect(balanceRing(ring, boxes)).toEqual(expected)
+  expect(balanceRingMargins(ring, boxes)).toEqual(expected)
 })
 
 test('the head of a tall element ends between two lines', () => {

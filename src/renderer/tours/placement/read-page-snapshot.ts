@@ -15,7 +15,7 @@ const FLAGS: Record<keyof AnchorFlags, string> = {
   cutSince: 'data-tour-cut-since',
 }
 
-function readFlags(element: Element): AnchorFlags {
+function readAnchorFlags(element: Element): AnchorFlags {
   const flags: Record<string, number | boolean> = {}
   for (const [flag, name] of Object.entries(FLAGS)) {
     const value = element.getAttribute(name)
@@ -24,7 +24,7 @@ function readFlags(element: Element): AnchorFlags {
   return flags
 }
 
-export function writeFlags(element: Element, flags: AnchorFlags) {
+export function writeAnchorFlags(element: Element, flags: AnchorFlags) {
   for (const [flag, name] of Object.entries(FLAGS)) {
     const value = flags[flag as keyof AnchorFlags]
     if (value === undefined) element.removeAttribute(name)
@@ -51,7 +51,7 @@ function readElementSnapshot(element: HTMLElement): ElementSnapshot {
     isFlush: element.dataset.tourRing === 'flush',
     isInFrame: element.closest(NAV_FRAME) !== null,
     ...(dialog && { dialog: rectOf(dialog) }),
-    flags: readFlags(element),
+    flags: readAnchorFlags(element),
   }
 }
 

@@ -4,10 +4,10 @@ import { clearAnchorFlags, restoreScrolls, type ScrollPosition, scrollAnchorInto
 import type { TourPlacement } from '../geometry/place-tour-bubble.ts'
 import { claimTourLock } from '../marks/tour-lock.ts'
 import type { TourPlayer } from '../player/tour-player.ts'
-import { isAtPathOf } from '../starts/tour-routes.ts'
+import { hasSamePath } from '../starts/tour-routes.ts'
 import type { AnchorRef } from '../steps/tour-step.ts'
 import { type Move, type PassMemory, runLayoutPass } from './layout-pass.ts'
-import { readPageSnapshot, writeFlags } from './read-page-snapshot.ts'
+import { readPageSnapshot, writeAnchorFlags } from './read-page-snapshot.ts'
 
 const PASS_INTERVAL_MS = 400
 const NEXT_PASS_MS = 120
@@ -76,7 +76,7 @@ export class TourPlacer {
       this.forgetElements()
       this.runPass()
     }
-    const moved = (event: Event) => this.bubble?.contains(event.target as Node) || this.runPassSoon()
+    const moved = (event: Event) => this.bubble?.contains(event.target as Node) || this.scheduleLayoutPass()
     window.addEventListener('resize', resized)
     document.addEventListener('scroll', moved, true)
     return () => {
@@ -112,7 +112,7 @@ export class TourPlacer {
     this.runPass()
   }
 
-  private runPassSoon() {
+  private scheduleLayoutPass() {
     this.again ??= setTimeout(() => {
       this.again = undefined
       this.runPass()
@@ -130,7 +130,7 @@ export class TourPlacer {
       step,
       {
         ...seen,
-        isOnPage: !step.route || isAtPathOf(window.place, step.route),
+        isOnPage: !step.route || hasSamePath(window.place, step.route),
         frame: { ...seen.frame, isExpanded: window.navigation?.isNavExpanded ?? true, hasPeeked: player.hasPeeked },
         placement: current,
       },
@@ -138,14 +138,14 @@ export class TourPlacer {
     )
 
     const element = result.anchor === undefined ? undefined : findTourAnchor(result.anchor)
-    if (element && result.flags) writeFlags(element, result.flags)
+    if (element && result.flags) writeAnchorFlags(element, result.flags)
     if (result.anchor !== undefined) patchStore(this.view, { anchor: result.anchor })
     if (result.isTooSmall !== undefined) patchStore(this.view, { isTooSmall: result.isTooSmall })
     if (result.placement && !isSame(result.placement, current)) patchStore(this.view, { placement: result.placement })
     if (result.ringed !== undefined) this.markRinged(result.ringed ? element : undefined, result.ringed?.head)
     if (result.why) recordReason(result.why)
     for (const move of result.moves) this.applyMove(move, element)
-    if (result.isUnsettled) this.runPassSoon()
+    if (result.isUnsettled) this.scheduleLayoutPass()
   }
 
   private markRinged(element: HTMLElement | undefined, head?: number) {

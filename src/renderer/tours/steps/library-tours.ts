@@ -4,7 +4,7 @@ import type { StepWords, TourSteps } from './tour-step.ts'
 const skillsTitle = { id: 'veskTour.skillsTitle', defaultMessage: 'Skills tell me how' }
 const memoriesTitle = { id: 'veskTour.memories.listTitle', defaultMessage: 'What I remember' }
 
-export const firstChat: StepWords = {
+export const firstChatStepTexts: StepWords = {
   title: { id: 'veskTour.sessions.firstTitle', defaultMessage: 'Start your first chat' },
   text: {
     id: 'veskTour.sessions.firstText',
@@ -36,7 +36,7 @@ export const libraryTours: TourSteps = {
           'Click a card to open its chat. Hover over it to open it in a new window, rename, duplicate, export or delete it. Press ⌘F to search.',
       },
       wordsBy: {
-        'sessions-empty': firstChat,
+        'sessions-empty': firstChatStepTexts,
       },
     },
     {

@@ -1,6 +1,6 @@
 import { swarmCloudTabPath, swarmMlxTabPath } from '../../foundation/navigation/page-paths.ts'
 import { featureTiles } from './feature-tiles.ts'
-import { firstChat } from './library-tours.ts'
+import { firstChatStepTexts } from './library-tours.ts'
 import { macsTours } from './macs-tours.ts'
 import { mlxSettingsTours } from './mlx-settings-tours.ts'
 import { requireFact } from './require-fact.ts'
@@ -63,7 +63,7 @@ export const providersTours: TourSteps = {
           'Your chats can use a provider as it is. To share work among several models, open Nodes and make a node for each one.',
       },
     },
-    { id: 'chat', anchors: ['projects-add'], without: 'provider', ...firstChat },
+    { id: 'chat', anchors: ['projects-add'], without: 'provider', ...firstChatStepTexts },
   ],
   'mlx-engine': requireFact(
     'localModels',

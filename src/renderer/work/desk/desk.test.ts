@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { parse } from 'yaml'
 import type { DeskEvent, VevevDeskRead } from '../../../shared/agent-desk/desk-records.ts'
-import { deskAskPrompt, deskRoute, deskTitle } from './desk-identity.ts'
+import { buildPromptAboutDesk, deskRoute, deskTitle } from './desk-identity.ts'
 import { buildDeskModel } from './model/build-desk-model.ts'
 import { lastNonBlankLine, parseDeskLaneKey } from './model/desk-lanes.ts'
 import { describeDeskStatus } from './model/desk-liveness.ts'
@@ -193,7 +193,11 @@ it('puts a desk into words', () => {
   expect(lastNonBlankLine(`a\n ${'b'.repeat(300)} \n \n`)).toBe(`…${'b'.repeat(240)}`)
   expect(deskTitle({ dir: '/a/b/', manifest: {} })).toBe('b')
   expect(deskRoute('/a b&c', 0)).toBe('/vevev-work?desk=%2Fa+b%26c&tick=0')
-  const prompt = deskAskPrompt({ dir: '/a/b', manifest: null, state: { status: 'waiting', tick: 3, phase: 'idle' } })
+  const prompt = buildPromptAboutDesk({
+    dir: '/a/b',
+    manifest: null,
+    state: { status: 'waiting', tick: 3, phase: 'idle' },
+  })
   expect(prompt.split('\n').slice(0, 2)).toEqual([
     'I want to work on my Voruv Ozod desk "b" at /a/b.',
     'The app could not read /a/b/vevev.yaml (it is missing or not valid YAML) — find out why before anything else. Its run state is /a/b/.swarm/vevev/state.json: status waiting, tick 3, phase idle. The app reads its tick records from /a/b/.swarm/vevev/ticks/<n>.json. Read vevev.yaml first with the developer tools.',

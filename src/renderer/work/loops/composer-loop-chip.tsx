@@ -2,7 +2,7 @@ import Repeat from 'lucide-react/icons/repeat'
 import { useContext } from 'react'
 import { type IntlShape, useIntl } from 'react-intl'
 import { useComposerScope } from '../../chat/composer/scope.ts'
-import { isSwarmBuildTarget } from '../../chat/composer/target.ts'
+import { isSwarmBuildTarget } from '../../chat/composer/selected-model.ts'
 import { ChatLoopContext, type LoopState } from '../../chat/loop/chat-loop-context.ts'
 import { requestLoopPanel } from '../../chat/loop/loop-panel-requests.ts'
 import { requestStartLoopDialog } from '../../chat/loop/start-loop-dialog.ts'
@@ -33,7 +33,7 @@ export function loopChipView(
 }
 
 /** Returns the current time for the texts about a loop. It's only updated while these texts depend on it. */
-export const useLoopNow = (state: LoopState): number => {
+export const useLoopClock = (state: LoopState): number => {
   const isLive = state.kind === 'loop' && isLiveLoopStatus(state.status)
   const second = useCurrentTime(isLive)
   return isLive ? second : Date.now()
@@ -46,7 +46,7 @@ export function ComposerLoopChip() {
   const { target } = useComposerScope()
   const state = chatLoop?.state ?? { kind: 'loading' }
   const isEndSeen = useEndedLoopSeen(state.kind === 'loop' ? state.loop.id : undefined)
-  const nowMs = useLoopNow(state)
+  const nowMs = useLoopClock(state)
   const view = loopChipView(intl, state, isEndSeen, nowMs)
   if (!chatLoop || !view) return null
 

@@ -6,7 +6,7 @@ import { parseRfc3339 } from '../../../shared/time/times.ts'
 import type { LoopReply } from '../../chat/loop/chat-loop-context.ts'
 import { controlLoop, readLoop } from '../../engine/loops/loops-client.ts'
 import { lastTickOf } from './loop-facts.ts'
-import { localTimeOfDay, loopNowText, utcOffsetMinutesAt } from './loop-texts.ts'
+import { formatTimeOfDay, loopNowText, utcOffsetMinutesAt } from './loop-texts.ts'
 import { loopReplyMessages as messages } from './messages.ts'
 import { loopStateFromRead } from './use-loop-state.ts'
 
@@ -54,7 +54,7 @@ export function loopReplyText(
         ? intl.formatMessage(messages.tickNow, { n: String(loop.offer.n) })
         : loopStatusSentence(intl, loop, nowMs),
     )
-  if (command.kind === 'resume') return infoReply(resumedText(intl, loop, nowMs))
+  if (command.kind === 'resume') return infoReply(loopResumedText(intl, loop, nowMs))
   return infoReply(pausedOrStoppedReply(intl, loop, command.kind === 'pause' ? 'paused' : 'stopped'))
 }
 
@@ -73,11 +73,11 @@ function statusReply(intl: IntlShape, answer: LoopRead, nowMs: number): LoopRepl
   )
 }
 
-function resumedText(intl: IntlShape, loop: LoopRecord, nowMs: number): string {
+function loopResumedText(intl: IntlShape, loop: LoopRecord, nowMs: number): string {
   if (loop.status !== 'waiting' || !loop.nextTick)
     return intl.formatMessage(messages.resumedSentence, { sentence: loopStatusSentence(intl, loop, nowMs) })
   const at = parseRfc3339(loop.nextTick.at)
-  const time = at.ok ? localTimeOfDay(intl, at.value, utcOffsetMinutesAt(at.value)) : at
+  const time = at.ok ? formatTimeOfDay(intl, at.value, utcOffsetMinutesAt(at.value)) : at
   return time.ok
     ? intl.formatMessage(messages.resumedAt, { time: time.value })
     : intl.formatMessage(messages.resumedUnreadable, { error: time.error })

@@ -60,7 +60,7 @@ async function callAndNotifyWindows<N extends Method>(method: N, params: Params<
  * page this value while the user is clicking or pressing a key there. So call this directly in the event handler. It
  * requests the value before anything else.
  */
-async function callWithPersonCapability<N extends Method>(method: N, params: Params<N>): Promise<EngineReply<N>> {
+async function callAsUserAction<N extends Method>(method: N, params: Params<N>): Promise<EngineReply<N>> {
   const personCapability = await window.desktopBridge.supervisorPersonCapability()
   if (!personCapability) throw new MissingUserActionError()
   return callAndNotifyWindows(method, { ...params, personCapability })
@@ -81,12 +81,12 @@ export const SupervisorClient = {
     callAndNotifyWindows('rule/propose', { draft }),
 
   grantTakeover: (jobId: string, reason: string, paths: string[]) =>
-    callWithPersonCapability('takeover/request', { jobId, reason, paths }),
+    callAsUserAction('takeover/request', { jobId, reason, paths }),
   setLever: (name: string, value: LeverValue, reason?: string) =>
-    callWithPersonCapability('levers/set', { name, value, ...(reason && { reason }) }),
+    callAsUserAction('levers/set', { name, value, ...(reason && { reason }) }),
   saveRule: (ruleId: string, scope: RuleScope, overlapAnswer?: string) =>
-    callWithPersonCapability('rule/save', { ruleId, scope, ...(overlapAnswer && { overlapAnswer }) }),
-  revokeRule: (ruleId: string, why: string) => callWithPersonCapability('rule/revoke', { ruleId, why }),
+    callAsUserAction('rule/save', { ruleId, scope, ...(overlapAnswer && { overlapAnswer }) }),
+  revokeRule: (ruleId: string, why: string) => callAsUserAction('rule/revoke', { ruleId, why }),
   confirmRule: (ruleId: string, stillHolds: boolean, newConfirmBy?: string) =>
-    callWithPersonCapability('rule/confirm', { ruleId, stillHolds, ...(newConfirmBy && { newConfirmBy }) }),
+    callAsUserAction('rule/confirm', { ruleId, stillHolds, ...(newConfirmBy && { newConfirmBy }) }),
 }

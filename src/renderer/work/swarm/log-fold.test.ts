@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest'
 import type { SwarmRunEvent } from '../../../shared/swarm/run-snapshot.ts'
-import { fleetDeviceNotes } from './fleet/fleet-device-notes.ts'
-import { openSupervision } from './fleet/open-supervision.ts'
-import { runPoolNodes } from './fleet/run-pool-nodes.ts'
+import { foldFleetDeviceNotes } from './fleet/fold-fleet-device-notes.ts'
+import { foldOpenSupervision } from './fleet/fold-open-supervision.ts'
+import { foldRunPoolNodes } from './fleet/fold-run-pool-nodes.ts'
 import { foldRunLanes } from './lanes/fold-run-lanes.ts'
 import { laneEventKinds } from './lanes/lane-carry.ts'
 import { collectEventHandlers } from './narration/collect-event-handlers.ts'
@@ -10,7 +10,7 @@ import { foldRunEvents } from './narration/fold-run-events.ts'
 import { newFoldingRun } from './narration/folding-run.ts'
 import { oddLog } from './odd-log.fixture.ts'
 import { buildPhaseTodo } from './phases/build-phase-todo.ts'
-import { runPhaseSpans } from './phases/run-phase-spans.ts'
+import { foldRunPhaseSpans } from './phases/fold-run-phase-spans.ts'
 import { timelineEventKinds } from './phases/timeline/collect-timeline-facts.ts'
 
 const KINDS = [
@@ -28,12 +28,12 @@ const KINDS = [
 
 it.each<[string, (events: readonly SwarmRunEvent[]) => unknown]>([
   ['what is told', foldRunEvents],
-  ['its phases', runPhaseSpans],
+  ['its phases', foldRunPhaseSpans],
   ['its checklist', (events) => buildPhaseTodo(events, {}, { clarifyPending: true })],
   ['its lanes', (events) => foldRunLanes(events, {})],
-  ['its pool', runPoolNodes],
-  ['the notes about its nodes', fleetDeviceNotes],
-  ['its supervision', openSupervision],
+  ['its pool', foldRunPoolNodes],
+  ['the notes about its nodes', foldFleetDeviceNotes],
+  ['its supervision', foldOpenSupervision],
 ])('a log that was followed gives the same as one read at once, whatever it holds: %s', (_what, fold) => {
   for (let seed = 1; seed <= 40; seed++) {
     const log = oddLog(seed, KINDS, fold)

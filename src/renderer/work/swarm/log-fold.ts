@@ -9,7 +9,7 @@ interface Carry<State, Output> {
   output: Output
 }
 
-function goesOn({ events: known, length }: Carry<unknown, unknown>, events: readonly unknown[]) {
+function isContinuation({ events: known, length }: Carry<unknown, unknown>, events: readonly unknown[]) {
   if (events.length < length) return false
   for (let at = length - 1; at >= 0; at--) if (events[at] !== known[at]) return false
   return true
@@ -30,7 +30,7 @@ export function createLogFold<State, Output>(fold: {
   return (events) => {
     const first = events.find(isRecord)
     const known = first && carries.get(first)
-    const hasGrown = known && goesOn(known, events)
+    const hasGrown = known && isContinuation(known, events)
     if (hasGrown && known.length === events.length) return known.output
     const state = hasGrown ? known.state : fold.start()
     for (let at = hasGrown ? known.length : 0; at < events.length; at++) {

@@ -12,7 +12,7 @@ import {
   string,
   uint,
 } from '../schema.ts'
-import { onMac } from './status.ts'
+import { targetMacParams } from './status.ts'
 
 export const LinkInterface = record({
   device: string,
@@ -86,16 +86,19 @@ export const ReplicaProgress = record({
 export type ReplicaProgress = Out<typeof ReplicaProgress>
 
 export const copyMethods = {
-  '_marlo/unstable/mlxEngine/linkFacts': method(onMac, LinkFacts),
-  '_marlo/unstable/mlxEngine/replicaTargets': method(onMac, ReplicaTargets),
-  '_marlo/unstable/mlxEngine/replicate': method({ modelId: string, targetNodeId: string, ...onMac }, ReplicaOffer),
+  '_marlo/unstable/mlxEngine/linkFacts': method(targetMacParams, LinkFacts),
+  '_marlo/unstable/mlxEngine/replicaTargets': method(targetMacParams, ReplicaTargets),
+  '_marlo/unstable/mlxEngine/replicate': method(
+    { modelId: string, targetNodeId: string, ...targetMacParams },
+    ReplicaOffer,
+  ),
   '_marlo/unstable/mlxEngine/replicaPull': method(
-    { modelId: string, sourceUrl: string, offerToken: string, link: LinkPath, ...onMac },
+    { modelId: string, sourceUrl: string, offerToken: string, link: LinkPath, ...targetMacParams },
     noAnswer,
   ),
   '_marlo/unstable/mlxEngine/replicaProgress': method(
-    { modelId: string, ...onMac },
+    { modelId: string, ...targetMacParams },
     { progress: maybe(ReplicaProgress) },
   ),
-  '_marlo/unstable/mlxEngine/replicaCancel': method({ modelId: string, ...onMac }, noAnswer),
+  '_marlo/unstable/mlxEngine/replicaCancel': method({ modelId: string, ...targetMacParams }, noAnswer),
 }

@@ -14,7 +14,7 @@ import {
   uint,
   withDefault,
 } from '../schema.ts'
-import { MemoryFit, MemoryLockStatus, MemoryLockTestResult, onMac } from './status.ts'
+import { MemoryFit, MemoryLockStatus, MemoryLockTestResult, targetMacParams } from './status.ts'
 
 export const MemoryLockFailure = record({
   code: string,
@@ -166,18 +166,21 @@ export const memoryMethods = {
   }),
   '_marlo/unstable/mlxEngine/memoryLock': method({ tokens: maybe(uint) }, MemoryLockAnswer),
   '_marlo/unstable/mlxEngine/memoryLockRelease': method(noParams, MemoryLockAnswer),
-  '_marlo/unstable/mlxEngine/memoryMachine': method(onMac, MemoryMachine),
+  '_marlo/unstable/mlxEngine/memoryMachine': method(targetMacParams, MemoryMachine),
   '_marlo/unstable/mlxEngine/wiredLimitApply': method(
-    { mb: uint, persist: booleanOrFalse, ...onMac, requestedBy: maybe(string) },
+    { mb: uint, persist: booleanOrFalse, ...targetMacParams, requestedBy: maybe(string) },
     WiredLimitResult,
   ),
   '_marlo/unstable/mlxEngine/wiredLimitRemoveDaemon': method(
-    { ...onMac, requestedBy: maybe(string) },
+    { ...targetMacParams, requestedBy: maybe(string) },
     WiredLimitResult,
   ),
-  '_marlo/unstable/mlxEngine/wiredLimitDisable': method({ ...onMac, requestedBy: maybe(string) }, WiredLimitResult),
+  '_marlo/unstable/mlxEngine/wiredLimitDisable': method(
+    { ...targetMacParams, requestedBy: maybe(string) },
+    WiredLimitResult,
+  ),
   '_marlo/unstable/mlxEngine/memoryHolders': method(
-    { ...onMac, fitModelId: maybe(string), neverTouch: listOrEmpty(string) },
+    { ...targetMacParams, fitModelId: maybe(string), neverTouch: listOrEmpty(string) },
     MemoryHolders,
   ),
   '_marlo/unstable/mlxEngine/memoryFree': method(MemoryFreeRequest, MemoryFreeResult),

@@ -1,7 +1,7 @@
 import { method, noAnswer } from '../method.ts'
 import { list, maybe, type Out, optional, port, record, string, uint } from '../schema.ts'
 import { PlacementBadge, PlacementCandidate } from './placement.ts'
-import { MemoryFit, onMac } from './status.ts'
+import { MemoryFit, targetMacParams } from './status.ts'
 
 export const OtherEngine = record({
   pid: uint,
@@ -35,8 +35,8 @@ export const StopOtherEngineResult = record({
 export type StopOtherEngineResult = Out<typeof StopOtherEngineResult>
 
 export const mountMethods = {
-  '_marlo/unstable/mlxEngine/mount': method({ modelId: string, ...onMac }, MountAnswer),
+  '_marlo/unstable/mlxEngine/mount': method({ modelId: string, ...targetMacParams }, MountAnswer),
   '_marlo/unstable/mlxEngine/mountAfterLoad': method({ modelId: string }, MountAnswer),
   '_marlo/unstable/mlxEngine/stopOtherEngine': method({ pid: uint, startedAt: uint }, StopOtherEngineResult),
-  '_marlo/unstable/mlxEngine/unmount': method(onMac, noAnswer),
+  '_marlo/unstable/mlxEngine/unmount': method(targetMacParams, noAnswer),
 }

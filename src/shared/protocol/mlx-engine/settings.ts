@@ -15,7 +15,7 @@ import {
   uint,
   withDefault,
 } from '../schema.ts'
-import { onMac } from './status.ts'
+import { targetMacParams } from './status.ts'
 
 export const PromptLookupSettings = record({
   mode: maybe(oneOf('on', 'off')),
@@ -119,9 +119,9 @@ export const MlxEngineSettings = record({
 export type MlxEngineSettings = Out<typeof MlxEngineSettings>
 
 export const settingsMethods = {
-  '_marlo/unstable/mlxEngine/settingsRead': method(onMac, { settings: MlxEngineSettings }),
+  '_marlo/unstable/mlxEngine/settingsRead': method(targetMacParams, { settings: MlxEngineSettings }),
   '_marlo/unstable/mlxEngine/settingsUpdate': method(
-    { settings: MlxEngineSettings, ...onMac },
+    { settings: MlxEngineSettings, ...targetMacParams },
     { settings: MlxEngineSettings },
   ),
 }

@@ -22,7 +22,7 @@ export interface PanelTools {
 }
 
 const { frameHost: host } = globalThis as unknown as { frameHost: Host }
-const drawn = new Map<number, Panel>()
+const drawnPanels = new Map<number, Panel>()
 let focusBefore: Element | null = null
 
 const surface = document.createElement('vesk-frame')
@@ -42,7 +42,7 @@ for (const type of ['focusin', 'focusout'] as const)
 addEventListener(
   'keydown',
   (event) => {
-    const panel = [...drawn.values()].at(-1)
+    const panel = [...drawnPanels.values()].at(-1)
     if (!panel) return
     event.stopImmediatePropagation()
     panel.onKey(event)
@@ -50,34 +50,34 @@ addEventListener(
   true,
 )
 for (const type of ['keyup', 'keypress'])
-  addEventListener(type, (event) => drawn.size > 0 && event.stopImmediatePropagation(), true)
+  addEventListener(type, (event) => drawnPanels.size > 0 && event.stopImmediatePropagation(), true)
 addEventListener('blur', (event) => {
   if (event.target !== window) return
-  for (const [id, { element }] of drawn) if (element.dataset.passing) host.send('panel', id, null)
+  for (const [id, { element }] of drawnPanels) if (element.dataset.passing) host.send('panel', id, null)
 })
 
 const openers = { menu: openMenu, bar: openBar, files: openFiles, message: openMessage }
 
-function open(id: number, content: PanelContent): void {
-  if (drawn.size === 0) {
+function openPanel(id: number, content: PanelContent): void {
+  if (drawnPanels.size === 0) {
     focusBefore = document.activeElement
     document.documentElement.append(surface)
     surface.style.display = 'block'
   }
   const tools: PanelTools = { host, root, pointer: host.pointer, answer: (value) => host.send('panel', id, value) }
   const panel = openers[content.kind](content as never, tools)
-  drawn.set(id, panel)
+  drawnPanels.set(id, panel)
   host.hasPanel = true
   for (const event of host.earlyKeys ?? []) panel.onKey(event)
   host.earlyKeys = undefined
   host.send('panel-drawn', id)
 }
 
-function close(id: number): void {
-  const panel = drawn.get(id)
+function closePanel(id: number): void {
+  const panel = drawnPanels.get(id)
   if (!panel) return
-  drawn.delete(id)
-  host.hasPanel = drawn.size > 0
+  drawnPanels.delete(id)
+  host.hasPanel = drawnPanels.size > 0
   if (!host.hasPanel && focusBefore instanceof HTMLElement && document.activeElement !== focusBefore)
     focusBefore.focus({ preventScroll: true })
   panel.onClose?.()
@@ -86,6 +86,6 @@ function close(id: number): void {
 }
 
 host.panels = ([action, id, content]) => {
-  if (action === 'open') open(id as number, content as PanelContent)
-  else close(id as number)
+  if (action === 'open') openPanel(id as number, content as PanelContent)
+  else closePanel(id as number)
 }

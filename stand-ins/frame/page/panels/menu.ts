@@ -59,7 +59,7 @@ export class MenuTree {
 
   chooseFirst(): void {
     const level = this.#levels.at(-1)
-    if (level && !level.chosen) this.#mark(level, level.rows.find(isSelectable) ?? null)
+    if (level && !level.chosen) this.#highlight(level, level.rows.find(isSelectable) ?? null)
     this.#focusChosen()
   }
 
@@ -79,15 +79,15 @@ export class MenuTree {
     const rows = level.rows.filter(isSelectable)
     const at = rows.indexOf(level.chosen as MenuRow)
     const step = { ArrowDown: 1, ArrowUp: -1 }[key]
-    if (step) this.#mark(level, rows.at((at < 0 && step < 0 ? 0 : at) + step) ?? rows[0] ?? null)
-    else if (key === 'Home' || key === 'End') this.#mark(level, rows.at(key === 'Home' ? 0 : -1) ?? null)
-    else if (key === 'ArrowRight' && level.chosen?.rows) this.#enter(level, level.chosen)
+    if (step) this.#highlight(level, rows.at((at < 0 && step < 0 ? 0 : at) + step) ?? rows[0] ?? null)
+    else if (key === 'Home' || key === 'End') this.#highlight(level, rows.at(key === 'Home' ? 0 : -1) ?? null)
+    else if (key === 'ArrowRight' && level.chosen?.rows) this.#openSubmenu(level, level.chosen)
     else if (key === 'ArrowLeft' && this.#levels.length > 1) this.close(this.#levels.length - 1)
     else if ((key === 'Enter' || key === ' ') && level.chosen) this.#activate(level, level.chosen)
     else if (key.length === 1 && key !== ' ') {
       const named = (row: MenuRow) => row.label.toLowerCase().startsWith(key.toLowerCase())
       const next = [...rows.slice(at + 1), ...rows].find(named)
-      if (next) this.#mark(level, next)
+      if (next) this.#highlight(level, next)
     } else return false
     this.#focusChosen()
     return true
@@ -123,18 +123,18 @@ export class MenuTree {
     if (row.type === 'checkbox' || row.type === 'radio') line.setAttribute('aria-checked', String(row.checked))
     line.addEventListener('pointermove', () => {
       if (level.chosen === row) return
-      this.#mark(level, isSelectable(row) ? row : null)
+      this.#highlight(level, isSelectable(row) ? row : null)
       clearTimeout(this.#timer)
       this.#timer = setTimeout(() => {
         this.close(this.#levels.indexOf(level) + 1)
-        if (row.rows && row.enabled) this.#enter(level, row, false)
+        if (row.rows && row.enabled) this.#openSubmenu(level, row, false)
       }, 120)
     })
     line.addEventListener('click', () => row.enabled && this.#activate(level, row))
     return line
   }
 
-  #mark(level: Level, row: MenuRow | null): void {
+  #highlight(level: Level, row: MenuRow | null): void {
     if (level.chosen) level.lines.get(level.chosen)?.classList.remove('on')
     level.chosen = row
     const line = row && level.lines.get(row)
@@ -142,14 +142,14 @@ export class MenuTree {
     line?.scrollIntoView({ block: 'nearest' })
   }
 
-  #enter(level: Level, row: MenuRow, choosesFirst = true): void {
+  #openSubmenu(level: Level, row: MenuRow, choosesFirst = true): void {
     this.close(this.#levels.indexOf(level) + 1)
     this.open(row.rows!, { box: level.lines.get(row)!.getBoundingClientRect(), isBeside: true })
     if (choosesFirst) this.chooseFirst()
   }
 
   #activate(level: Level, row: MenuRow): void {
-    if (row.rows) this.#enter(level, row)
+    if (row.rows) this.#openSubmenu(level, row)
     else this.#choose(row.id)
   }
 }

@@ -5,7 +5,7 @@ import type { Column } from '../../../foundation/kit/data-table.tsx'
 import { StatusDot } from '../../../foundation/kit/status-dot.tsx'
 import { fontWeight, toneText } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
-import { formatBenchmarkTime, formatElapsedHm } from '../../status/benchmark-times.ts'
+import { formatBenchmarkDuration, formatBenchmarkTime } from '../../status/benchmark-times.ts'
 import type { EntrantRow } from './entrants.ts'
 
 const emptyCell = <span className="text-qv-ink-4">—</span>
@@ -59,6 +59,6 @@ export const boardColumns = ({ startedAt, nodes }: BenchmarkSession): Column<Ent
     header: 'Model build',
     numeric: true,
     className: 'whitespace-nowrap',
-    cell: ({ wallSecs }) => (isNumber(wallSecs) ? formatElapsedHm(wallSecs * 1000) : emptyCell),
+    cell: ({ wallSecs }) => (isNumber(wallSecs) ? formatBenchmarkDuration(wallSecs * 1000) : emptyCell),
   },
 ]

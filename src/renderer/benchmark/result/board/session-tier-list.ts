@@ -1,6 +1,6 @@
 import { type BenchmarkVerdict, isSb8Version, type TierMeans } from '../../../../shared/benchmark/verdict.ts'
 import { scorerClassOf } from '../explanation/scorer-class.ts'
-import { readTierFacts } from '../explanation/tier-groups.ts'
+import { createTierLookup } from '../explanation/tier-groups.ts'
 import { isVivodScorer, sb8Tiers, tierNamesOf, tierOrderOf } from '../explanation/tier-names.ts'
 import { hasTiers } from './entrants.ts'
 
@@ -23,7 +23,7 @@ export function sessionTierList(
   const letters = tierOrderOf(scorerClass).filter((tier) => tier in tiers)
   if (!isVivodScorer(scorerClass) && letters.every((tier) => 'ABCDEF'.includes(tier))) return null
   const names = tierNamesOf(scorerClass)
-  const factsOf = readTierFacts(verdict ?? {}, scorerClass)
+  const factsOf = createTierLookup(verdict ?? {}, scorerClass)
   return letters.map((tier) => {
     const { weight, isAdmissionOnly } = factsOf(tier)
     const name = names[tier]?.[0]

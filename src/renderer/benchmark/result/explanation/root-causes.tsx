@@ -3,7 +3,7 @@ import { recordOrEmpty } from '../../../../shared/is-record.ts'
 import { fontWeight, toneText } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { ExplanationNote, ExplanationStep } from './explanation-step.tsx'
-import { humanizeCheckName, listCheckNames } from './score-formats.ts'
+import { formatCheckNames, humanizeCheckName } from './score-formats.ts'
 
 const plural = (count: number, thing: string) => `${count} ${thing}${count === 1 ? '' : 's'}`
 
@@ -21,12 +21,12 @@ export function RootCauses({ causes, isVivod }: { causes: unknown; isVivod: bool
         return isVivod ? (
           <ExplanationNote key={check}>
             <strong className={fontWeight.semibold}>{name}</strong>
-            {` scored below full marks, and so did ${plural(others.length, 'test')} that the same fault can fail: ${listCheckNames(others)}. Each keeps its own score.`}
+            {` scored below full marks, and so did ${plural(others.length, 'test')} that the same fault can fail: ${formatCheckNames(others)}. Each keeps its own score.`}
           </ExplanationNote>
         ) : (
           <ExplanationNote key={check}>
             <strong className={cn(fontWeight.semibold, toneText.err)}>{name}</strong>
-            {` failed at the root and zeroed ${plural(downstream.length, 'downstream check')}: ${listCheckNames(downstream)} — one defect, not ${downstream.length + 1}.`}
+            {` failed at the root and zeroed ${plural(downstream.length, 'downstream check')}: ${formatCheckNames(downstream)} — one defect, not ${downstream.length + 1}.`}
           </ExplanationNote>
         )
       })}

@@ -27,7 +27,7 @@ export function Sb8Composition({ verdict, finalScore }: { verdict: BenchmarkVerd
   const lowest = Math.min(...coreTiers.map((tier) => tiers[tier]!))
   const adjustment = (lowest * excellence - excellence) * weight
   const heaviest = Math.max(...Object.values(weights))
-  const isOnlyFigure = (name: string, figure: string, isTotal = false) => ({
+  const figureRow = (name: string, figure: string, isTotal = false) => ({
     key: name,
     isTotal,
     cells: [name, '', '', figure],
@@ -57,10 +57,10 @@ export function Sb8Composition({ verdict, finalScore }: { verdict: BenchmarkVerd
               formatPoints(tiers[tier]! * share),
             ],
           })),
-          isOnlyFigure('Weighted subtotal', formatPoints(scoreInner)),
-          isOnlyFigure('Excellence adjustment', formatPoints(adjustment)),
-          isOnlyFigure('Critical multiplier', `× ${criticalMultiplier.toFixed(4)}`),
-          isOnlyFigure('Final score', formatPoints(finalScore), true),
+          figureRow('Weighted subtotal', formatPoints(scoreInner)),
+          figureRow('Excellence adjustment', formatPoints(adjustment)),
+          figureRow('Critical multiplier', `× ${criticalMultiplier.toFixed(4)}`),
+          figureRow('Final score', formatPoints(finalScore), true),
         ]}
       />
       <ExplanationNote>

@@ -7,7 +7,7 @@ export function humanizeCheckName(check: string): string {
   return name.charAt(0).toUpperCase() + name.slice(1)
 }
 
-export const listCheckNames = (checks: readonly string[]) => checks.map(humanizeCheckName).join(', ')
+export const formatCheckNames = (checks: readonly string[]) => checks.map(humanizeCheckName).join(', ')
 
 export const formatPercent = (fraction: number, decimals = 0) => `${formatFixed(fraction * 100, decimals)}%`
 

@@ -21,8 +21,8 @@ import { isVivodScorer, tierNamesOf } from './tier-names.ts'
  * Returns the number of checks in a tier, as text. Vivod calls them "tests". Tarrock calls them "checks", even if there
  * is only one.
  */
-function checkCountText({ checks: { length }, weight, isAdmissionOnly }: TierGroup, isOfVivod: boolean): string {
-  const things = isOfVivod ? `test${length === 1 ? '' : 's'}` : 'checks'
+function checkCountText({ checks: { length }, weight, isAdmissionOnly }: TierGroup, isVivod: boolean): string {
+  const things = isVivod ? `test${length === 1 ? '' : 's'}` : 'checks'
   const count = `${length} ${things}`
   if (isAdmissionOnly) return `${count} · admission gate`
   return weight === null ? count : `${count} · weight ${formatWeight(weight)}`

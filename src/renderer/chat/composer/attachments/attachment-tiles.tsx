@@ -119,7 +119,7 @@ const MediaTile = ({ kind, name, type, dataUrl, error }: DroppedFile & { kind: '
   </span>
 )
 
-const extensionOf = (name: string) => name.slice(name.lastIndexOf('.') + 1).toUpperCase() || 'FILE'
+const fileExtensionOf = (name: string) => name.slice(name.lastIndexOf('.') + 1).toUpperCase() || 'FILE'
 
 function FileTile({ name, type, error }: DroppedFile) {
   const { formatMessage } = useIntl()
@@ -140,7 +140,7 @@ function FileTile({ name, type, error }: DroppedFile) {
           surfaces.inset,
         )}
       >
-        <span className="truncate">{extensionOf(name)}</span>
+        <span className="truncate">{fileExtensionOf(name)}</span>
       </span>
       <span className="min-w-0">
         <span title={name} className={cn('block truncate', typeScale.body)}>

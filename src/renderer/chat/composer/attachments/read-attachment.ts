@@ -12,7 +12,7 @@ const MAX_MEDIA_BYTES = 50 * MB
  */
 const MAX_MESSAGE_DATA_BYTES = 185 * MB
 /** Returns the size of a file from its data URL. Base64 uses four characters for every three bytes. */
-const dataSize = ({ dataUrl = '' }: Pick<DroppedFile, 'dataUrl'>) => (dataUrl.length / 4) * 3
+const attachmentDataSize = ({ dataUrl = '' }: Pick<DroppedFile, 'dataUrl'>) => (dataUrl.length / 4) * 3
 
 let lastAttachmentNumber = 0
 export const newAttachmentId = (origin: string) => `${origin}-${Date.now()}-${++lastAttachmentNumber}`
@@ -44,13 +44,15 @@ export async function readAttachment(
   if (error !== undefined || !(isImage || mediaKind)) return
   const news = await (isImage ? readImage(file, unreadable) : readMedia(file, mediaKind))
   change((files) =>
-    files.map((known) => (known.id === id ? { ...known, ...refuseIfTooLarge(news, files), isLoading: false } : known)),
+    files.map((known) =>
+      known.id === id ? { ...known, ...errorIfMessageTooLarge(news, files), isLoading: false } : known,
+    ),
   )
 }
 
 /** Returns an error instead of the file's data if the data would push the message over the size limit. */
-function refuseIfTooLarge(read: Read, others: DroppedFiles): Read {
-  const bytes = [read, ...others].reduce((sum, file) => sum + dataSize(file), 0)
+function errorIfMessageTooLarge(read: Read, others: DroppedFiles): Read {
+  const bytes = [read, ...others].reduce((sum, file) => sum + attachmentDataSize(file), 0)
   return bytes > MAX_MESSAGE_DATA_BYTES ? { error: 'Over 185 MB in total' } : read
 }
 

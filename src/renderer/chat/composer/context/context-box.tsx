@@ -80,7 +80,7 @@ export function ContextBox({ tokens, limit }: { tokens: number; limit: number })
   )
 }
 
-const clamp = (percent: number) => Math.min(100, Math.max(1, percent))
+const clampPercent = (percent: number) => Math.min(100, Math.max(1, percent))
 
 function ThresholdField({
   percent,
@@ -122,7 +122,7 @@ function ThresholdField({
           onFocus={({ target }) => target.select()}
           onWheel={blurOnWheel}
           onChange={({ target }) => {
-            setValue(clamp(Math.round(target.valueAsNumber) || 1))
+            setValue(clampPercent(Math.round(target.valueAsNumber) || 1))
             // Clearing the field resets it to 1. Select the 1, so that the next digit replaces it.
             if (target.value === '') requestAnimationFrame(() => target.select())
           }}

@@ -26,7 +26,7 @@ export function CostTracker({
 }) {
   const { formatMessage, formatNumber } = useIntl()
   const isWanted = useDesktopSetting('showPricing')
-  const price = usePrice(model, provider)
+  const price = useModelPrice(model, provider)
   if (!isWanted || !model || !provider || price === 'reading' || isLocalProviderName(provider)) return null
   const cost = chatCost({ inputTokens, outputTokens, accumulatedCost }, price)
   if (!cost) return null
@@ -67,7 +67,7 @@ export function CostTracker({
 }
 
 /** Returns the price of a model, or undefined if it is unknown. */
-function usePrice(model: string | undefined, provider: string | undefined): Price | undefined | 'reading' {
+function useModelPrice(model: string | undefined, provider: string | undefined): Price | undefined | 'reading' {
   const isPriced = Boolean(model && provider && !isLocalProviderName(provider))
   const { data, isRead } = useRead(isPriced ? ['model-info', provider!, model!] : null, () =>
     readCanonicalModelInfo(provider!, model!),

@@ -15,9 +15,9 @@ export interface MentionItem {
   isOfProject?: boolean
 }
 
-export const kindOrder = ({ itemType }: MentionItem) => KINDS.indexOf(itemType)
+export const mentionKindOrder = ({ itemType }: MentionItem) => KINDS.indexOf(itemType)
 
-export function textToInsert({ insertText, itemType, name, extra }: MentionItem): string {
+export function mentionInsertText({ insertText, itemType, name, extra }: MentionItem): string {
   if (insertText) return insertText
   if (itemType === 'Vevev') return `@${name} `
   return itemType === 'File' || itemType === 'Directory' ? `${extra} ` : `/${name}`

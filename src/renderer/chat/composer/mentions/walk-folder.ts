@@ -36,7 +36,7 @@ const MAX_DEPTH = 5
 const PREFERRED_ONLY_DEPTH = 4
 
 const byName = new Intl.Collator().compare
-const isPreferred = ({ name }: { name: string }) => PREFERRED.includes(name)
+const isPreferredFolder = ({ name }: { name: string }) => PREFERRED.includes(name)
 
 const isSkipped = (name: string, depth: number) =>
   SKIPPED.includes(name) ||
@@ -89,7 +89,7 @@ export async function walkFolder(folder: string, walk: Walk, depth = 0, prefix =
     return []
   }
   const items = entries
-    .toSorted((a, b) => Number(isPreferred(b)) - Number(isPreferred(a)) || byName(a.name, b.name))
+    .toSorted((a, b) => Number(isPreferredFolder(b)) - Number(isPreferredFolder(a)) || byName(a.name, b.name))
     .slice(0, MAX_ENTRIES[depth] ?? MAX_ENTRIES.at(-1))
     .filter(({ name, isFolder }) => !isSkipped(name, depth) && (isFolder || isKnownFile(name)))
     .map(
@@ -103,7 +103,7 @@ export async function walkFolder(folder: string, walk: Walk, depth = 0, prefix =
   walk.found?.(items)
 
   const withInside = items.map(async (item) => {
-    const isEntered = item.itemType === 'Directory' && (depth < PREFERRED_ONLY_DEPTH || isPreferred(item))
+    const isEntered = item.itemType === 'Directory' && (depth < PREFERRED_ONLY_DEPTH || isPreferredFolder(item))
     return isEntered ? [item, ...(await walkFolder(item.extra, walk, depth + 1, `${item.relativePath}/`))] : [item]
   })
   return (await Promise.all(withInside)).flat()

@@ -20,7 +20,7 @@ import { cn } from '../../../foundation/look/cn.ts'
 import { textareaClass } from '../../../foundation/look/field-classes.ts'
 import { isUserTyping } from '../../../foundation/navigation/user-activity.ts'
 import { useComposerScope } from '../scope.ts'
-import { ageLabel, lostAttachments, type QueuedMessage } from './message-queue.ts'
+import { lostAttachments, type QueuedMessage, waitingTimeLabel } from './message-queue.ts'
 import { messageQueueMessages as messages, queuedLoopMessages } from './messages.ts'
 import { QueuedAttachments } from './queued-attachments.tsx'
 
@@ -213,7 +213,9 @@ export function WaitBadge({ isCompacting }: { isCompacting: boolean }) {
 }
 
 const Age = ({ timestamp }: { timestamp: number }) => (
-  <span className={cn('mt-1.5 shrink-0', typeScale.meta, tabularNums)}>{ageLabel(useCurrentTime() - timestamp)}</span>
+  <span className={cn('mt-1.5 shrink-0', typeScale.meta, tabularNums)}>
+    {waitingTimeLabel(useCurrentTime() - timestamp)}
+  </span>
 )
 
 function Editor({

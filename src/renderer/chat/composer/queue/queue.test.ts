@@ -1,7 +1,7 @@
 import { describe, expect, it, vi } from 'vitest'
 import { createStore } from '../../../stores/create-store.ts'
 import { findInterruptionWords } from './interruption.ts'
-import { ageLabel, EMPTY_QUEUE } from './message-queue.ts'
+import { EMPTY_MESSAGE_QUEUE, waitingTimeLabel } from './message-queue.ts'
 import { createQueueRunner } from './queue-runner.ts'
 
 it.each([
@@ -22,7 +22,7 @@ it.each([
 })
 
 it('says how long an entry has waited', () => {
-  expect([59_999, 60_000, 3_599_999, 7_200_000].map(ageLabel)).toEqual(['now', '1m', '59m', '2h'])
+  expect([59_999, 60_000, 3_599_999, 7_200_000].map(waitingTimeLabel)).toEqual(['now', '1m', '59m', '2h'])
 })
 
 /** Creates a chat whose turns only end when the test ends them. */
@@ -32,7 +32,7 @@ function chatWithQueue() {
   const steer = vi.fn(async (_text: string) => false)
   let isRefusing = false
   let hasFailed = false
-  const queue = createQueueRunner(createStore(EMPTY_QUEUE), {
+  const queue = createQueueRunner(createStore(EMPTY_MESSAGE_QUEUE), {
     chat: () => ({ ...chat, hasFailed: () => hasFailed }),
     send: ({ content }) => {
       if (isRefusing || chat.isBusy || chat.isStopping) return false

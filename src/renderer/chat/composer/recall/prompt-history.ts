@@ -17,7 +17,7 @@ interface Entry {
 const isEntry = (value: Partial<Entry> | null): value is Entry =>
   typeof value?.content === 'string' && typeof value.timestamp === 'number'
 
-function newestThatFit(entries: readonly Entry[]) {
+function keepNewestThatFit(entries: readonly Entry[]) {
   let room = MAX_TOTAL_LENGTH
   const tooOld = entries.findLastIndex(({ content }) => {
     room -= content.length
@@ -26,7 +26,7 @@ function newestThatFit(entries: readonly Entry[]) {
   return entries.slice(tooOld + 1).slice(-MAX_ENTRIES)
 }
 
-function write(entries: readonly Entry[]) {
+function storeEntries(entries: readonly Entry[]) {
   try {
     localStorage.setItem(KEY, JSON.stringify(entries))
   } catch (error) {
@@ -34,13 +34,13 @@ function write(entries: readonly Entry[]) {
   }
 }
 
-function read(): Entry[] {
+function readEntries(): Entry[] {
   try {
     const stored: unknown = JSON.parse(localStorage.getItem(KEY) ?? '[]')
     if (!Array.isArray(stored)) return []
     const oldest = Date.now() - MAX_AGE_MS
     const kept = stored.filter((entry) => isEntry(entry) && entry.timestamp > oldest).slice(-MAX_ENTRIES)
-    if (kept.length < stored.length) write(kept)
+    if (kept.length < stored.length) storeEntries(kept)
     return kept
   } catch (error) {
     console.error('Error reading message history:', error)
@@ -52,13 +52,13 @@ function read(): Entry[] {
 export const promptHistory = {
   /** Returns the prompts, newest first. */
   recent: (): string[] =>
-    read()
+    readEntries()
       .map(({ content }) => content)
       .reverse(),
   add(text: string) {
     if (!text.trim() || text.length > MAX_LENGTH) return
-    const entries = read()
+    const entries = readEntries()
     if (entries.at(-1)?.content === text) return
-    write(newestThatFit([...entries, { content: text, timestamp: Date.now() }]))
+    storeEntries(keepNewestThatFit([...entries, { content: text, timestamp: Date.now() }]))
   },
 }

@@ -19,7 +19,7 @@ import {
 import { splitStateLabel } from '../../../serving/readiness/split-state-label.ts'
 import { engineModeLabel } from '../../../serving/stage/mode-texts.ts'
 import { noNodeCardMessages as messages } from './messages.ts'
-import { type Engines, readSplitFact } from './no-node-rules.ts'
+import { type EngineStates, readSplitAvailability } from './no-node-rules.ts'
 
 const note = 'text-qv-meta text-qv-ink-2'
 const failure = 'text-qv-meta text-qv-err'
@@ -37,7 +37,7 @@ export function MountStep({
   onMount,
 }: {
   nodeId: string
-  engines: Engines
+  engines: EngineStates
   mounts: Omit<ReturnType<typeof useNodeMount>, 'mount'>
   /** `action` is the label of the button that the user clicked. */
   onMount: (action: string, modelId: string) => void
@@ -57,7 +57,7 @@ export function MountStep({
   if (lookup.state === 'loading') return <Spinner role="img" aria-label="loading" />
   if (lookup.state === 'failed') return <p className={failure}>{say(messages.lookupFailed, { error: lookup.error })}</p>
 
-  const ofSplit = readSplitFact(nodeId, engines)
+  const ofSplit = readSplitAvailability(nodeId, engines)
   if (split && ofSplit) {
     const { fact, wanted } = ofSplit
     const served = splitServedModelId(split) ?? undefined

@@ -11,7 +11,7 @@ import { fontWeight, radii, toneText } from '../../../foundation/look/class-maps
 import { cn } from '../../../foundation/look/cn.ts'
 import { NODES_PAGE_PATH, SWARM_PAGE_PATH, swarmCloudTabPath } from '../../../foundation/navigation/page-paths.ts'
 import { useUnsupportedReason } from '../../../serving/abilities/engine-abilities.ts'
-import { ALL_ENGINES } from '../../../serving/interrupt-guard/interrupt-permit.ts'
+import { ALL_ENGINES } from '../../../serving/interrupt-guard/request-interrupt.ts'
 import { useInterruptGuard } from '../../../serving/interrupt-guard/use-interrupt-guard.tsx'
 import { useEngineStatus } from '../../../serving/macs/engine-status-store.ts'
 import { nodeRefOf } from '../../../serving/nodes/node-records.ts'
@@ -32,17 +32,17 @@ import { noNodeCardMessages as messages } from './messages.ts'
 import { MountStep } from './mount-step.tsx'
 import { isChatNodesRefusal, type NoNodeRow } from './no-node-rows.ts'
 import {
-  type Engines,
-  findDownNode,
+  type EngineStates,
   findNextNodeOffer,
+  findNodeWithEngineDown,
   noNodeReasonText,
-  readDownNodeFact,
+  readDownNodeAvailability,
   splitStopDuringTurn,
 } from './no-node-rules.ts'
 
 type Props = AnswerNoticeProps<NoNodeRow[]>
 
-function useEngineStates(isWatching: boolean): Engines {
+function useEngineStates(isWatching: boolean): EngineStates {
   return {
     lookup: usePoolLookup(isWatching),
     single: useEngineStatus(isWatching, ENGINE_POLL_MS).status,
@@ -124,7 +124,7 @@ export default function NoNodeCard(props: Props) {
   const say = intl.formatMessage
   const navigate = useNavigate()
   const inability = useUnsupportedReason('localModels')
-  const hasDownNode = rows.some(findDownNode)
+  const hasDownNode = rows.some(findNodeWithEngineDown)
   const isWatching = isLive && hasDownNode
   const engines = useEngineStates(isWatching)
   const mounts = useNodeMount()
@@ -136,8 +136,8 @@ export default function NoNodeCard(props: Props) {
   const { split, remote } = engines
 
   function factOf(row: NoNodeRow) {
-    const nodeId = isWatching && findDownNode(row)
-    return nodeId ? readDownNodeFact(nodeId, engines) : null
+    const nodeId = isWatching && findNodeWithEngineDown(row)
+    return nodeId ? readDownNodeAvailability(nodeId, engines) : null
   }
 
   const facts = rows.flatMap((row) => factOf(row) ?? [])

@@ -7,7 +7,7 @@ import { compareBySize, type SessionToolSizes, toolSetSize } from './tool-sizes.
 export type ToolSizesRead =
   { state: 'idle' | 'loading' } | { state: 'failed'; error: string } | ({ state: 'ready' } & SessionToolSizes)
 
-async function measure(sessionId: string): Promise<ToolSizesRead> {
+async function measureSessionTools(sessionId: string): Promise<ToolSizesRead> {
   try {
     const extensions = await listSessionExtensions(sessionId)
     const [all, owned] = await Promise.all([
@@ -28,10 +28,12 @@ async function measure(sessionId: string): Promise<ToolSizesRead> {
 
 /** Returns the sizes of the session's tools. The previous sizes stay on screen while the tools are measured again. */
 export function useSessionToolSizes(sessionId: string, isWanted: boolean) {
-  const { data, setData } = useRead(isWanted ? ['session-tool-sizes', sessionId] : null, () => measure(sessionId))
+  const { data, setData } = useRead(isWanted ? ['session-tool-sizes', sessionId] : null, () =>
+    measureSessionTools(sessionId),
+  )
   const sizes: ToolSizesRead = data ?? { state: isWanted ? 'loading' : 'idle' }
   const reload = async () => {
-    const read = await measure(sessionId)
+    const read = await measureSessionTools(sessionId)
     setData(() => read)
     return read
   }

@@ -7,10 +7,10 @@ import type { ServingRestoreState } from '../../../serving/local-engine/restore/
 import type { PoolDevice } from '../../../serving/pool/pool-config.ts'
 import { type ChatEngineReadiness, EMPTY_READINESS } from '../../../serving/readiness/chat-readiness.ts'
 import { nodeContextWindow, swarmContextWindow } from '../served-context-window.ts'
-import { busyInSendLine } from '../waiting-texts.ts'
-import { busyText } from './busy-text.ts'
+import { sendWhileBusyText } from '../waiting-texts.ts'
+import { busyWithOthersText } from './busy-with-others-text.ts'
 import { chooseBanners } from './choose-banners.ts'
-import { describeEngineState, type EngineStateFacts, type EngineTrouble } from './describe-engine-state.ts'
+import { describeEngineTrouble, type EngineStateFacts, type EngineTrouble } from './describe-engine-trouble.ts'
 
 const intl = createIntl({ locale: 'en' })
 /** A placeholder for values that only have to be set. Their content doesn't matter. */
@@ -61,27 +61,31 @@ test.each<[EngineTrouble, RegExp]>([
     /— One \| The split serves a; One wants b\.$/,
   ],
 ])('an engine that cannot answer: %#', (trouble, words) => {
-  const { headline, detail } = describeEngineState(intl, trouble, facts)
+  const { headline, detail } = describeEngineTrouble(intl, trouble, facts)
   expect(`${headline} | ${detail}`).toMatch(words)
 })
 
 test('an engine that runs no models invites to none', () => {
   const trouble = { ...unmounted, target: { kind: 'none' } } as const
-  expect(describeEngineState(intl, trouble, { ...facts, inability: 'Not here.' }).detail).toBe('Not here.')
+  expect(describeEngineTrouble(intl, trouble, { ...facts, inability: 'Not here.' }).detail).toBe('Not here.')
 })
 
 test('a waiting message is told what it waits for', () => {
   const busy = { requests: 2, readingTokens: 12_000, readingCache: null }
   const cache = (cached: number) => ({ ...busy, readingCache: { cached, fresh: 12_000 - cached } as never })
-  expect(busyText(intl, { ...busy, readingTokens: null }, [])).toMatch(/^The engine is working on 2 other requests/)
-  expect(busyText(intl, busy, ['A', 'B'])).toMatch(/^A and B is reading another request’s 12k-token prompt — your/)
-  expect(busyText(intl, cache(0), [])).toContain('nothing cached')
-  expect(busyText(intl, cache(11_500), [])).toContain('from cache, 500 new')
+  expect(busyWithOthersText(intl, { ...busy, readingTokens: null }, [])).toMatch(
+    /^The engine is working on 2 other requests/,
+  )
+  expect(busyWithOthersText(intl, busy, ['A', 'B'])).toMatch(
+    /^A and B is reading another request’s 12k-token prompt — your/,
+  )
+  expect(busyWithOthersText(intl, cache(0), [])).toContain('nothing cached')
+  expect(busyWithOthersText(intl, cache(11_500), [])).toContain('from cache, 500 new')
 
   const busyIn = { sessionId: 's', sessionName: null, work: 'factCheck', elapsedS: null, waits: true } as const
-  expect(busyInSendLine(intl, busyIn)).toContain('goes first')
-  expect(busyInSendLine(intl, { ...busyIn, work: null })).toContain('until the engine has room')
-  expect(busyInSendLine(intl, { ...busyIn, next: { kind: 'loadsAfter', node: 'One' } })).toContain('then loads One')
+  expect(sendWhileBusyText(intl, busyIn)).toContain('goes first')
+  expect(sendWhileBusyText(intl, { ...busyIn, work: null })).toContain('until the engine has room')
+  expect(sendWhileBusyText(intl, { ...busyIn, next: { kind: 'loadsAfter', node: 'One' } })).toContain('then loads One')
 })
 
 test('the window of a pool is its smallest, and that of a node what its last turn had', () => {

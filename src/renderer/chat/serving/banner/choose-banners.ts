@@ -9,7 +9,7 @@ import {
   isChatEngineReady,
   type TurnWait,
 } from '../../../serving/readiness/chat-readiness.ts'
-import type { EngineTrouble } from './describe-engine-state.ts'
+import type { EngineTrouble } from './describe-engine-trouble.ts'
 
 /** The banners to show, each with the data that it needs. Only `fellBack` can be shown together with another banner. */
 interface Banners {

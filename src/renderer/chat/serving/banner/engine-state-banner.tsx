@@ -5,14 +5,14 @@ import TriangleAlert from 'lucide-react/icons/triangle-alert'
 import Unplug from 'lucide-react/icons/unplug'
 import { useIntl } from 'react-intl'
 import { peerDisplayName } from '../../../../shared/engine-status/mac-names.ts'
-import { roundedGiB } from '../../../../shared/figures/memory.ts'
+import { formatGiB } from '../../../../shared/figures/memory.ts'
 import { modelShortName } from '../../../../shared/nodes/names.ts'
 import { useUnsupportedReason } from '../../../serving/abilities/engine-abilities.ts'
-import { useRawDetail } from '../../../serving/local-engine/restore/use-raw-detail.tsx'
+import { useEngineMessageToggle } from '../../../serving/local-engine/restore/use-engine-message-toggle.tsx'
 import { OpenEngineButton } from '../open-engine-button.tsx'
-import { findGonePeer } from '../waiting-texts.ts'
+import { findLostPeer } from '../waiting-texts.ts'
 import { BannerButton, BannerFrame } from './banner-frame.tsx'
-import { describeEngineState, type EngineStateFacts, type EngineTrouble } from './describe-engine-state.ts'
+import { describeEngineTrouble, type EngineStateFacts, type EngineTrouble } from './describe-engine-trouble.ts'
 import { readinessMessages as messages } from './messages.ts'
 import type { BannerSteps } from './use-banner-steps.ts'
 import { useModelPresence } from './use-model-presence.ts'
@@ -31,9 +31,9 @@ export function EngineStateBanner({
   const { kind } = readiness
   const { steps } = facts
   const inability = useUnsupportedReason('localModels')
-  const { tone, isSpinning, headline, detail, raw } = describeEngineState(intl, readiness, { ...facts, inability })
+  const { tone, isSpinning, headline, detail, raw } = describeEngineTrouble(intl, readiness, { ...facts, inability })
   const label = intl.formatMessage(messages.details)
-  const { toggle, panel } = useRawDetail(raw ?? null, {
+  const { toggle, panel } = useEngineMessageToggle(raw ?? null, {
     show: label,
     hide: label,
     testId: 'composer-readiness-raw',
@@ -41,7 +41,7 @@ export function EngineStateBanner({
   })
   return (
     <BannerFrame
-      name={findGonePeer(readiness) ? 'peer-gone' : kind}
+      name={findLostPeer(readiness) ? 'peer-gone' : kind}
       data-tour={kind === 'no-nodes' ? 'composer-no-nodes' : undefined}
       tone={tone}
       icon={kind === 'remote' || kind === 'reconnecting' ? MonitorX : TriangleAlert}
@@ -124,7 +124,7 @@ function RouteSteps({ readiness, steps: { runHere, stopWaiting } }: StepsProps<'
   const presence = useModelPresence(modelId)
   const peer = peerDisplayName(status)
   const isSwitching = runHere.isRunning || stopWaiting.isRunning
-  const size = presence.kind === 'here' ? roundedGiB(presence.sizeBytes) : 'none'
+  const size = presence.kind === 'here' ? formatGiB(presence.sizeBytes) : 'none'
   const label = modelId
     ? formatMessage(messages.loadHere, { model: modelShortName(modelId), size })
     : formatMessage(messages.runHere)
@@ -142,7 +142,7 @@ function RouteSteps({ readiness, steps: { runHere, stopWaiting } }: StepsProps<'
           {runHere.isRunning ? formatMessage(messages.switchingHere) : label}
         </BannerButton>
       )}
-      {findGonePeer(readiness) && (
+      {findLostPeer(readiness) && (
         <BannerButton
           icon={<Unplug />}
           isRunning={stopWaiting.isRunning}

@@ -5,9 +5,9 @@ import { resumeSessionPath } from '../../../engine/activity/needs-you.ts'
 import { useSessionLabelEntry } from '../../../engine/activity/use-session-label.ts'
 import type { BusyWithChat, BusyWithOthers, TurnWait } from '../../../serving/readiness/chat-readiness.ts'
 import { OpenEngineButton } from '../open-engine-button.tsx'
-import { busyInHeadline, busyInSendLine, turnWaitText } from '../waiting-texts.ts'
+import { busyWithChatHeadline, sendWhileBusyText, turnWaitText } from '../waiting-texts.ts'
 import { BannerButton, BannerFrame } from './banner-frame.tsx'
-import { busyText } from './busy-text.ts'
+import { busyWithOthersText } from './busy-with-others-text.ts'
 import { readinessMessages as messages } from './messages.ts'
 
 const held = { tone: 'held', icon: Hourglass } as const
@@ -33,9 +33,9 @@ export function BusyInBanner({ busyIn }: { busyIn: BusyWithChat }) {
     <BannerFrame
       {...held}
       name="busy-in"
-      headline={busyInHeadline(intl, busyIn)}
+      headline={busyWithChatHeadline(intl, busyIn)}
       headlineTestId="composer-readiness-busy-in"
-      details={[busyInSendLine(intl, busyIn)]}
+      details={[sendWhileBusyText(intl, busyIn)]}
     >
       <BannerButton
         data-testid="composer-readiness-open-busy-chat"
@@ -49,7 +49,7 @@ export function BusyInBanner({ busyIn }: { busyIn: BusyWithChat }) {
 }
 
 export const BusyBanner = ({ busy, where }: { busy: BusyWithOthers; where: readonly string[] }) => (
-  <BannerFrame {...held} name="busy" headline={busyText(useIntl(), busy, where)}>
+  <BannerFrame {...held} name="busy" headline={busyWithOthersText(useIntl(), busy, where)}>
     <OpenEngineButton />
   </BannerFrame>
 )

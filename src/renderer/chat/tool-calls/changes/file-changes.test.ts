@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ChatMessage } from '../../../engine/chat/chat-message.ts'
-import { collapseEmptyRuns, diffRows, lineNumberDigits, longestLineWidth, maxVisibleRows } from './diff-rows.ts'
+import { collapseEmptyLines, diffRows, lineNumberDigits, longestLineWidth, maxVisibleRows } from './diff-rows.ts'
 import { fileChangeTotals, parseUnifiedDiff, readFileDiff, splitFilePath } from './file-changes.ts'
 import { readProposedChange } from './proposed-change.ts'
 
@@ -108,7 +108,7 @@ test.each<[args: Record<string, string>, lines: string[] | undefined]>([
 
 test('many empty lines do not push the next one out of sight', () => {
   const { lines } = readProposedChange({ path: 'x', file_text: `a\n\n\nb${'\n \t'.repeat(400)}\nevil\n` })!
-  expect(collapseEmptyRuns(lines).map((row) => (row.kind === 'gap' ? row.lines : 'text' in row && row.text))).toEqual([
+  expect(collapseEmptyLines(lines).map((row) => (row.kind === 'gap' ? row.lines : 'text' in row && row.text))).toEqual([
     'a',
     '',
     '',

@@ -38,7 +38,10 @@ export function readProposedChange({ command, path, ...given }: Arguments): Prop
   if (!form || typeof path !== 'string') return
   const texts = form.told.map((name) => given[name] as string)
   const [before, after] = texts.length > 1 ? (texts as [string, string]) : ['', texts[0]!]
-  const lines = compareLines(...linesOf(before, after)).map(({ sign, text }) => ({ kind: kinds[sign], text }))
+  const lines = compareLines(...splitBothIntoLines(before, after)).map(({ sign, text }) => ({
+    kind: kinds[sign],
+    text,
+  }))
   return lines.length > 0 ? { lines, isWhole: texts.length === 1, told: form.told } : undefined
 }
 
@@ -46,7 +49,7 @@ export function readProposedChange({ command, path, ...given }: Arguments): Prop
  * Splits two texts into lines. A line break at the end doesn't start another line, unless only one of the texts ends
  * with a line break, because that is part of the change.
  */
-function linesOf(before: string, after: string): [string[], string[]] {
+function splitBothIntoLines(before: string, after: string): [string[], string[]] {
   const isTold = before !== '' && after !== '' && before.endsWith('\n') !== after.endsWith('\n')
   const lines = (text: string) => (text ? (isTold ? text : text.replace(/\n$/, '')).split('\n') : [])
   return [lines(before), lines(after)]

@@ -3,7 +3,7 @@ import Clock from 'lucide-react/icons/clock'
 import { type ReactNode, useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { ActionRequiredContent, Elicitation } from '../../../engine/chat/chat-message.ts'
-import { elicitationTimeLeft, enteredValues } from '../../../engine/questions/elicitations.ts'
+import { elicitationTimeLeft, enteredFormValues } from '../../../engine/questions/elicitations.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { ErrorLine } from '../../../foundation/kit/error-line.tsx'
 import { useCurrentTime } from '../../../foundation/kit/use-current-time.ts'
@@ -77,7 +77,7 @@ function OpenForm({ id, message, schema, isRefused, onSend, onDecline }: OpenFor
   const { formatMessage } = useIntl()
   useCurrentTime()
   const secondsLeft = Math.ceil((elicitationTimeLeft(id) ?? 0) / 1000)
-  const entered = enteredValues(id)
+  const entered = enteredFormValues(id)
   if (secondsLeft === 0 || !entered) return <Ending of="expired" />
 
   const timeRemaining = `${Math.floor(secondsLeft / 60)}:${String(secondsLeft % 60).padStart(2, '0')}`

@@ -12,14 +12,14 @@ import { useStore } from '../../../stores/use-store.ts'
 import { schemaFormMessages as messages } from '../messages.ts'
 import { argumentValueText } from '../sections/tool-result.ts'
 import {
+  buildFormAnswer,
   chosenOptions,
   type FormField,
   type FormValues,
   fieldProblem,
-  formAnswer,
   formFieldsOf,
   initialValues,
-  parseTypedNumber,
+  parseFormNumber,
   toggleOption,
 } from './schema-form.ts'
 
@@ -66,7 +66,7 @@ export function JsonSchemaForm({
     const found = fields.map((field) => [field.name, fieldProblem(intl, field, values[field.name])] as const)
     setProblems(Object.fromEntries(found))
     const first = found.findIndex(([, problem]) => problem)
-    if (first < 0) return onSubmit(formAnswer(fields, values))
+    if (first < 0) return onSubmit(buildFormAnswer(fields, values))
     form.current
       ?.querySelectorAll<HTMLElement>('[data-field]')
       [first]?.querySelector<HTMLElement>('input, button')
@@ -186,7 +186,7 @@ function Control({ id, field, value, problem, disabled, onChange }: FieldProps &
       max={maximum}
       step={type === 'integer' ? 1 : 'any'}
       value={typeof value === 'number' ? value : ''}
-      onChange={(event) => onChange(parseTypedNumber(event.target.value, type))}
+      onChange={(event) => onChange(parseFormNumber(event.target.value, type))}
     />
   ) : (
     <Input

@@ -1,6 +1,6 @@
 import { createIntl } from 'react-intl'
 import { expect, test } from 'vitest'
-import { fieldProblem, formAnswer, formFieldsOf, initialValues, parseTypedNumber } from './schema-form.ts'
+import { buildFormAnswer, fieldProblem, formFieldsOf, initialValues, parseFormNumber } from './schema-form.ts'
 
 const intl = createIntl({ locale: 'en' })
 const field = (schema: unknown, isRequired = false) =>
@@ -61,7 +61,7 @@ test.each<[string, unknown, boolean, unknown]>([
 
 test.each<[schema: object, isRequired: boolean, value: unknown, problem: string | undefined]>([
   [{ type: 'string' }, true, '', 'This field is required'],
-  [{ type: 'integer' }, true, parseTypedNumber('letters', 'integer'), 'This field is required'],
+  [{ type: 'integer' }, true, parseFormNumber('letters', 'integer'), 'This field is required'],
   [{ type: 'string', minLength: 2 }, false, '', undefined],
   [{ type: 'string', minLength: 2 }, false, 'x', 'Minimum length is 2'],
   [{ type: 'string', maxLength: 2 }, false, 'xyz', 'Maximum length is 2'],
@@ -89,10 +89,10 @@ test('what was left empty is no part of the answer, and a choice keeps its type'
   }
   const fields = formFieldsOf({ properties, required: ['on'] })
   const answer = { size: 0, level: 7, urgent: false, sign: '', on: [] }
-  expect(formAnswer(fields, { ...answer, name: '', gone: null, off: [] })).toEqual(answer)
+  expect(buildFormAnswer(fields, { ...answer, name: '', gone: null, off: [] })).toEqual(answer)
 })
 
 test('numbers are read as they are typed', () => {
-  expect(parseTypedNumber('12.7', 'integer')).toBe(12)
-  expect(parseTypedNumber('12.7', 'number')).toBe(12.7)
+  expect(parseFormNumber('12.7', 'integer')).toBe(12)
+  expect(parseFormNumber('12.7', 'number')).toBe(12.7)
 })

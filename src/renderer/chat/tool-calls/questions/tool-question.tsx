@@ -2,7 +2,7 @@ import { type CSSProperties, useCallback, useId, useSyncExternalStore } from 're
 import { useIntl } from 'react-intl'
 import { type MessageDescriptor, withElements } from '../../../../i18n/define-messages.ts'
 import type { AlwaysAllowScope } from '../../../../shared/protocol/engine-meta.ts'
-import { folderOfAllowedPlace } from '../../../../shared/tool-name.ts'
+import { permittedFolderPath } from '../../../../shared/tool-name.ts'
 import type { ToolConfirmation } from '../../../engine/chat/chat-message.ts'
 import { isTurnDisconnected } from '../../../engine/chat/chat-phase.ts'
 import { chatSessionStore } from '../../../engine/chat/chat-session-store.ts'
@@ -19,7 +19,7 @@ import { cn } from '../../../foundation/look/cn.ts'
 import { WholeText } from '../../../foundation/trust/whole-text.tsx'
 import { focusComposer } from '../../composer/focus-composer.ts'
 import { DiffLines } from '../changes/diff-lines.tsx'
-import { collapseEmptyRuns } from '../changes/diff-rows.ts'
+import { collapseEmptyLines } from '../changes/diff-rows.ts'
 import { readProposedChange } from '../changes/proposed-change.ts'
 import { approvalMessages, confirmationMessages } from '../messages.ts'
 import { isLongValue, ToolArgumentsView } from '../sections/tool-arguments-view.tsx'
@@ -93,7 +93,7 @@ function AskedDetails({ all, unsaid }: { all: Record<string, unknown>; unsaid: R
       {change?.isWhole && <p className={cn('px-3.5', typeScale.meta)}>{formatMessage(approvalMessages.wholeFile)}</p>}
       {change && (
         <ScrollBox className="qv-more-below max-h-(--room)">
-          <DiffLines rows={collapseEmptyRuns(change.lines)} digits={0} isWhole />
+          <DiffLines rows={collapseEmptyLines(change.lines)} digits={0} isWhole />
         </ScrollBox>
       )}
     </Box>
@@ -136,7 +136,7 @@ function AlwaysAllowLine({ access, place }: AlwaysAllowScope) {
   const { formatMessage } = useIntl()
   if (!access) return formatMessage(approvalMessages.everyUse)
   if (!place) return formatMessage(coverageMessages[access].chats)
-  const folder = folderOfAllowedPlace(place)
+  const folder = permittedFolderPath(place)
   return formatMessage(withElements(coverageMessages[access][folder ? 'folder' : 'file']), {
     place: (
       <code>

@@ -35,7 +35,7 @@ export function isWaitingForDelegate({ messages, notifications }: Pick<ChatContr
 }
 
 /** Returns the chat of a delegate that is being loaded again. The call names that chat. */
-export function subagentSessionFromLoad({ name, arguments: { source } }: ToolCall): string | undefined {
+export function subagentSessionOfLoadCall({ name, arguments: { source } }: ToolCall): string | undefined {
   return name === 'summon__load' && typeof source === 'string' && /^\d{8}_[^_]+$/.test(source) ? source : undefined
 }
 

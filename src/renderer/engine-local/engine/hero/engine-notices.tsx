@@ -13,7 +13,7 @@ import { viewMessages as messages } from '../messages.ts'
 import { StrayListenerNotice } from '../port/stray-listener-notice.tsx'
 import type { EngineActions } from '../use-engine-actions.ts'
 import type { EngineFacts } from '../use-engine-facts.ts'
-import { gateFigures, memoryPressureText, mountNotices } from './notice-rules.ts'
+import { memoryPressureText, mountGateFigures, mountNotices } from './notice-rules.ts'
 
 function MemoryPressureRow({ status }: { status: MlxEngineStatus }) {
   const intl = useIntl()
@@ -34,7 +34,7 @@ function MemoryPressureRow({ status }: { status: MlxEngineStatus }) {
 
 function PlanningMarginRow({ status }: { status: MlxEngineStatus }) {
   const { formatMessage } = useIntl()
-  const gate = gateFigures(status)
+  const gate = mountGateFigures(status)
   if (gate?.verdict !== 'warn' || !gate.message || gate.isMounted) return null
   const error = status.memoryPressure ? null : status.memoryPressureError
   return (

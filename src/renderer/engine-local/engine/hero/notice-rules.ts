@@ -26,7 +26,7 @@ export interface GateFigures {
   isMounted: boolean
 }
 
-export function gateFigures(status: MlxEngineStatus | null): GateFigures | null {
+export function mountGateFigures(status: MlxEngineStatus | null): GateFigures | null {
   const gate = gateVerdictOf(status)
   if (!status || !gate?.verdict) return null
   const { state, modelId, gateFit } = status

@@ -6,7 +6,7 @@ import { cn } from '../../../foundation/look/cn.ts'
 import { unreachableText } from '../../../serving/macs/mac-texts.ts'
 import { useMacs } from '../../../serving/macs/use-macs.ts'
 import { fractionOf } from '../../../serving/stage/prompt-reading.ts'
-import { oneDecimalText } from '../../../serving/stage/stage-texts.ts'
+import { formatOneDecimal } from '../../../serving/stage/stage-texts.ts'
 import { MeterBar } from '../../meter-bar.tsx'
 import { viewMessages as messages } from '../messages.ts'
 import type { EngineFacts } from '../use-engine-facts.ts'
@@ -41,13 +41,13 @@ function MemoryFigures({ status }: { status: MlxEngineStatus }) {
     <>
       <p className={cn(typeScale.body, tabularNums, isTight && `${fontWeight.semibold} ${toneText.warn}`)}>
         {formatMessage(messages.memoryAvailable, {
-          available: oneDecimalText(intl, available),
-          total: oneDecimalText(intl, total),
+          available: formatOneDecimal(intl, available),
+          total: formatOneDecimal(intl, total),
         })}
         {reclaimable != null && (
           <span className={cn(!isTight && 'text-qv-ink-3')}>
             {' '}
-            {formatMessage(messages.memoryReclaimable, { reclaimable: oneDecimalText(intl, reclaimable) })}
+            {formatMessage(messages.memoryReclaimable, { reclaimable: formatOneDecimal(intl, reclaimable) })}
           </span>
         )}
       </p>

@@ -8,7 +8,7 @@ import { cn } from '../../../foundation/look/cn.ts'
 import type { CurrentPlacementSpeed } from '../../../serving/placement/current-placement.ts'
 import type { LiveEngineStatus } from '../../../serving/stage/live-engine-status.ts'
 import { liveMessages as messages } from '../tile/messages.ts'
-import { type LiveFigure, liveFacts, liveFigure } from './live-figures.ts'
+import { type LiveFigure, liveFigure, liveTotals } from './live-figures.ts'
 import { LiveRequestRow } from './live-request-row.tsx'
 import type { RateSample } from './rate-history.ts'
 import { RateSparkline } from './rate-sparkline.tsx'
@@ -76,7 +76,7 @@ function LiveEnginePanel({ stats, history, measured, serving }: Surroundings & {
         data-testid="mlx-live-facts"
         className="grid grid-cols-[repeat(auto-fill,minmax(8rem,1fr))] gap-x-4 gap-y-2.5 border-current/25 border-t pt-3 empty:hidden"
       >
-        {liveFacts(intl, stats, summaries).map(({ key, ...fact }) => (
+        {liveTotals(intl, stats, summaries).map(({ key, ...fact }) => (
           <LiveFact key={key} {...fact} />
         ))}
       </ul>

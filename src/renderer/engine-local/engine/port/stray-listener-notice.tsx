@@ -3,17 +3,23 @@ import Copy from 'lucide-react/icons/copy'
 import { useIntl } from 'react-intl'
 import type { MlxEngineStatus } from '../../../../shared/protocol/mlx-engine/status.ts'
 import { copyText } from '../../../foundation/clipboard/copy-text.ts'
-import { useCopied } from '../../../foundation/clipboard/use-copied.ts'
+import { useCopiedState } from '../../../foundation/clipboard/use-copied-state.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { StatusDot } from '../../../foundation/kit/status-dot.tsx'
 import { fontWeight, radii, surfaces, toneText, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { strayMessages as messages } from './messages.ts'
-import { commandText, ownershipText, strayNextStep, strayStepText, unknownListenerText } from './stray-listener.ts'
+import {
+  listenerCommandText,
+  listenerOwnershipText,
+  parseStrayListenerStep,
+  strayStepText,
+  unknownListenerText,
+} from './stray-listener.ts'
 
 function CommandToCopy({ command }: { command: string }) {
   const { formatMessage } = useIntl()
-  const [isCopied, noteCopy] = useCopied(1500)
+  const [isCopied, noteCopy] = useCopiedState(1500)
   return (
     <div className="flex flex-wrap items-center gap-2">
       <code
@@ -42,7 +48,7 @@ function CommandToCopy({ command }: { command: string }) {
 export function StrayListenerNotice({ port, status }: { port: number; status: MlxEngineStatus }) {
   const intl = useIntl()
   const holders = status.strayListenerHolders
-  const step = holders ? strayNextStep(status.strayListenerStep) : null
+  const step = holders ? parseStrayListenerStep(status.strayListenerStep) : null
   const label = intl.formatMessage(messages.label, { port })
   const noHolders = unknownListenerText(intl, port, status)
   return (
@@ -62,13 +68,16 @@ export function StrayListenerNotice({ port, status }: { port: number; status: Ml
           {holders.map((holder) => (
             <li key={holder.pid} data-testid="stray-listener-holder" data-ours={holder.ours}>
               <p title={holder.argv.join(' ')} className={cn('wrap-anywhere', typeScale.mono)}>
-                {intl.formatMessage(messages.holder, { pid: holder.pid, command: commandText(intl, holder.argv) })}
+                {intl.formatMessage(messages.holder, {
+                  pid: holder.pid,
+                  command: listenerCommandText(intl, holder.argv),
+                })}
               </p>
               <p
                 title={holder.notOursReason ?? undefined}
                 className={cn('text-qv-meta wrap-anywhere', holder.ours ? toneText.ok : toneText.warn)}
               >
-                {ownershipText(intl, holder)}
+                {listenerOwnershipText(intl, holder)}
               </p>
             </li>
           ))}

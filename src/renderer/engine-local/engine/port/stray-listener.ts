@@ -18,7 +18,7 @@ type StrayNextStep =
  */
 const isSafeToKill = (pid: number) => Number.isSafeInteger(pid) && pid > 1
 
-export function strayNextStep(step: StrayListenerStep | null | undefined): StrayNextStep | null {
+export function parseStrayListenerStep(step: StrayListenerStep | null | undefined): StrayNextStep | null {
   if (!step) return null
   const { kind, pid, pids, text } = step
   if (kind === 'start' || kind === 'otherPort') return { kind } as StrayNextStep
@@ -37,14 +37,14 @@ export function shortenCommand(argv: readonly string[]): string {
   return line.length > MAX_COMMAND_CHARACTERS ? `${line.slice(0, MAX_COMMAND_CHARACTERS - 1).trimEnd()}…` : line
 }
 
-export const commandText = ({ formatMessage }: IntlShape, argv: readonly string[] | null | undefined) =>
+export const listenerCommandText = ({ formatMessage }: IntlShape, argv: readonly string[] | null | undefined) =>
   shortenCommand(argv ?? []) || formatMessage(messages.unreadableCommand)
 
-export function ownershipText(intl: IntlShape, holder: StrayListenerHolder): string {
+export function listenerOwnershipText(intl: IntlShape, holder: StrayListenerHolder): string {
   const { formatMessage } = intl
   if (holder.ours) return formatMessage(messages.ours)
   const { notOursRule: rule, liveStarterPid: pid } = holder
-  const starter = pid != null && { pid, command: commandText(intl, holder.liveStarterArgv) }
+  const starter = pid != null && { pid, command: listenerCommandText(intl, holder.liveStarterArgv) }
   if (rule === 'liveStarter' && starter) return formatMessage(messages.liveStarter, starter)
   if (rule === 'noMarker')
     return starter ? formatMessage(messages.olderMarlo, starter) : formatMessage(messages.noMarker)

@@ -1,15 +1,15 @@
 import type { IntlShape } from 'react-intl'
 import {
   type EnginePhase,
-  phaseOfHosting,
+  phaseOfHostedRank,
+  phaseOfLocalState,
   phaseOfRouteState,
-  phaseOfSingleState,
   phaseOfSplit,
 } from '../../../../shared/engine-status/engine-phase.ts'
 import {
   type EngineActivity,
   engineStageOf,
-  engineStageWithLeaving,
+  engineStageOrLeaving,
 } from '../../../../shared/engine-status/engine-readings.ts'
 import { isSplitAccepting } from '../../../../shared/engine-status/split-report.ts'
 import { isSplitStatus } from '../../../../shared/engine-status/split-status.ts'
@@ -17,7 +17,7 @@ import { type GlanceSwap, isDownDueToSwap } from '../../../../shared/engine-stat
 import type { RemoteServingStatus } from '../../../../shared/protocol/mlx-engine/remote-serving.ts'
 import type { SplitStatus } from '../../../../shared/protocol/mlx-engine/split.ts'
 import type { HostedRank } from '../../../../shared/protocol/mlx-engine/status.ts'
-import { isRemoteSingleActive } from '../../../serving/remote/remote-serving-store.ts'
+import { isRemoteServingActive } from '../../../serving/remote/remote-serving-store.ts'
 import type { EngineLoad } from '../../../serving/stage/engine-load.ts'
 import { leavingStageLabel } from '../../../serving/stage/figure-texts.ts'
 import type { LiveEngineStatus } from '../../../serving/stage/live-engine-status.ts'
@@ -60,12 +60,15 @@ function findServingWay({ state, load, distributed, remote }: EngineStateInput):
   return {
     dist,
     hosting,
-    remote: !dist && !hosting && isRemoteSingleActive(remote) ? remote : null,
+    remote: !dist && !hosting && isRemoteServingActive(remote) ? remote : null,
     starting: state === 'mounting' || (load !== null && state !== 'running'),
   }
 }
 
-function isDownForSwap({ state, modelId, swap }: EngineStateInput, { dist, hosting, remote, starting }: Way): boolean {
+function isWayDownForSwap(
+  { state, modelId, swap }: EngineStateInput,
+  { dist, hosting, remote, starting }: Way,
+): boolean {
   if (dist)
     return (
       ['stopping', 'failed'].includes(dist.state) &&
@@ -86,9 +89,9 @@ function enginePhaseOf(
   activity: EngineActivity | null,
 ): EnginePhase {
   if (way.dist) return phaseOfSplit(way.dist.state, way.dist.admissionOpen, activity)
-  if (way.hosting) return phaseOfHosting(way.hosting.state)
+  if (way.hosting) return phaseOfHostedRank(way.hosting.state)
   if (way.remote) return phaseOfRouteState(way.remote.state, activity)
-  return way.starting ? 'loading' : phaseOfSingleState(state, unreachable, activity)
+  return way.starting ? 'loading' : phaseOfLocalState(state, unreachable, activity)
 }
 
 function stateWordOf({ state, stoppedBy, unreachable }: EngineStateInput, { remote, starting }: Way): string {
@@ -115,14 +118,14 @@ function idleStateText(intl: IntlShape, { dist, hosting }: Way, word: string): s
  */
 export function describeEngineState(intl: IntlShape, input: EngineStateInput): EngineStateView {
   const way = findServingWay(input)
-  const swapTo = isDownForSwap(input, way) ? input.swap?.target : undefined
+  const swapTo = isWayDownForSwap(input, way) ? input.swap?.target : undefined
   const stats = input.live?.ok && isAnswering(input.state, way) ? input.live.stats : null
   const activity = stats && engineStageOf(stats)
   const word = stateWordOf(input, way)
 
   function wordText() {
     if (swapTo) return swappingText(intl, swapTo.name)
-    if (stats && engineStageWithLeaving(stats) === 'leaving') return leavingStageLabel(intl)
+    if (stats && engineStageOrLeaving(stats) === 'leaving') return leavingStageLabel(intl)
     return activity ? intl.formatMessage(activityWords[activity]) : idleStateText(intl, way, word)
   }
 

@@ -11,7 +11,7 @@ import { fontWeight, phaseFill, radii } from '../../../foundation/look/class-map
 import { cn } from '../../../foundation/look/cn.ts'
 import { LiveStatsView } from '../live/live-stats-view.tsx'
 import type { RateSample } from '../live/rate-history.ts'
-import { useMeasuredRunsNow } from '../live/use-measured-runs-now.ts'
+import { useCurrentPlacementSpeed } from '../live/use-current-placement-speed.ts'
 import { describeEngineState, type EngineStateInput, type EngineStateView } from './describe-engine-state.ts'
 import { HostingTile } from './hosting-tile.tsx'
 import { tileMessages as messages } from './messages.ts'
@@ -51,7 +51,7 @@ export function EngineStateBadge(input: EngineTileInput) {
   const intl = useIntl()
   const { state, unreachable, live, history, serving, action } = input
   const view = describeEngineState(intl, input)
-  const measured = useMeasuredRunsNow(view)
+  const measured = useCurrentPlacementSpeed(view)
   const { dist, hosting, remote, starting, swapping, activity, phase, wordText } = view
   const Icon = stateIconOf(view, input)
   const isSingle = view.mode === 'single'

@@ -1,5 +1,5 @@
 import { useIntl } from 'react-intl'
-import { phaseOfHosting } from '../../../../shared/engine-status/engine-phase.ts'
+import { phaseOfHostedRank } from '../../../../shared/engine-status/engine-phase.ts'
 import { nodeLoadProgress } from '../../../../shared/engine-status/split-status.ts'
 import type { HostedRank } from '../../../../shared/protocol/mlx-engine/status.ts'
 import { tileMessages as messages } from './messages.ts'
@@ -14,7 +14,7 @@ export function HostingTile({ hosting }: { hosting: HostedRank }) {
       <LargeFigure value={formatMessage(messages.hostingRank, { rank, size })} />
       <p className="wrap-anywhere">{formatMessage(messages.hostingFor, { requester: hosting.requesterName })}</p>
       <ModelLine modelId={hosting.modelId} />
-      {phaseOfHosting(hosting.state) === 'loading' && (
+      {phaseOfHostedRank(hosting.state) === 'loading' && (
         <LoadProgressBar
           progress={nodeLoadProgress(hosting)}
           name={formatMessage(messages.loadBar, { node: formatMessage(messages.thisMacNode) })}

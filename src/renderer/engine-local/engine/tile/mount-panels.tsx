@@ -1,10 +1,10 @@
 import { useIntl } from 'react-intl'
-import { roundedGiB } from '../../../../shared/figures/memory.ts'
+import { formatGiB } from '../../../../shared/figures/memory.ts'
 import { fontWeight, tabularNums, toneText } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { useUnsupportedReason } from '../../../serving/abilities/engine-abilities.ts'
 import type { EngineLoad } from '../../../serving/stage/engine-load.ts'
-import { loadPhaseLabel, oneDecimalText } from '../../../serving/stage/stage-texts.ts'
+import { formatOneDecimal, loadPhaseLabel } from '../../../serving/stage/stage-texts.ts'
 import { tileMessages as messages } from './messages.ts'
 import type { MountCost, MountFill } from './mount-figures.ts'
 import { IndeterminateStrip, LargeFigure, LoadProgressBar, ProgressStrip } from './tile-parts.tsx'
@@ -21,7 +21,7 @@ function MountLoadPanel({ load: { phase, preparing, residentBytes, weightsBytes 
       : null
   return (
     <div data-testid="mlx-mount-load" data-load-phase={phase} data-measured={progress !== null} className={PANEL}>
-      <LargeFigure value={roundedGiB(weightsBytes)} unit={intl.formatMessage(messages.weightsGb)} />
+      <LargeFigure value={formatGiB(weightsBytes)} unit={intl.formatMessage(messages.weightsGb)} />
       <p className={fontWeight.medium}>{word}</p>
       {isPreparing && (
         <p data-testid="mlx-mount-preparing" className="text-qv-meta wrap-anywhere">
@@ -48,7 +48,7 @@ export function MountProgressPanel({ mount, load }: { mount: MountFill | null; l
         <IndeterminateStrip name={loading} />
       </div>
     )
-  const gb = oneDecimalText(intl, mount.modelGb)
+  const gb = formatOneDecimal(intl, mount.modelGb)
   return (
     <div data-testid="mlx-mount-fill" data-measured={mount.fraction !== null} className={PANEL}>
       {mount.fraction === null ? (
@@ -59,7 +59,10 @@ export function MountProgressPanel({ mount, load }: { mount: MountFill | null; l
         </>
       ) : (
         <>
-          <LargeFigure value={oneDecimalText(intl, mount.claimedGb)} unit={intl.formatMessage(messages.ofGb, { gb })} />
+          <LargeFigure
+            value={formatOneDecimal(intl, mount.claimedGb)}
+            unit={intl.formatMessage(messages.ofGb, { gb })}
+          />
           <ProgressStrip fraction={mount.fraction} name={intl.formatMessage(messages.claimedBar)} />
           <p className="text-qv-meta">{intl.formatMessage(messages.claimed)}</p>
         </>
@@ -76,7 +79,7 @@ export function MountCostPanel({ cost }: { cost: MountCost | null }) {
   const inability = useUnsupportedReason('localModels')
   if (!cost) return inability ? null : <p>{formatMessage(messages.pickModel)}</p>
   const { verdict, modelGb, freeGb, reserveGb, spareGb } = cost
-  const gb = (value: number) => oneDecimalText(intl, value)
+  const gb = (value: number) => formatOneDecimal(intl, value)
   const verdictText = {
     fits: formatMessage(messages.fits, { spare: gb(spareGb) }),
     tight: formatMessage(messages.fitsTight, { spare: gb(spareGb), reserve: gb(reserveGb) }),

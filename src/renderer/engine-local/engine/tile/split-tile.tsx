@@ -1,35 +1,35 @@
 import type { ReactNode } from 'react'
 import { useIntl } from 'react-intl'
 import { isNumber } from '../../../../shared/checks.ts'
-import { phaseOfStartWord } from '../../../../shared/engine-status/engine-phase.ts'
+import { phaseOfSplitNode } from '../../../../shared/engine-status/engine-phase.ts'
 import { isSplitAccepting } from '../../../../shared/engine-status/split-report.ts'
 import {
   findPreflightPlan,
   layerSpanLabel,
   nodeLayerSpan,
   nodeLoadProgress,
-  splitNodeStartWord,
+  splitNodeStartState,
 } from '../../../../shared/engine-status/split-status.ts'
 import { bytesToGiB } from '../../../../shared/figures/memory.ts'
 import { joinWithDots } from '../../../../shared/join-with-dots.ts'
 import type { SplitNodeStatus, SplitStatus } from '../../../../shared/protocol/mlx-engine/split.ts'
 import { fontWeight, phaseFill, radii, tabularNums } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
-import { engineStateLabel, loadPhaseLabel, oneDecimalText } from '../../../serving/stage/stage-texts.ts'
+import { engineStateLabel, formatOneDecimal, loadPhaseLabel } from '../../../serving/stage/stage-texts.ts'
 import { tileMessages as messages } from './messages.ts'
 import { LargeFigure, LoadProgressBar, ModelLine, ProgressStrip } from './tile-parts.tsx'
 
-function startRows(split: SplitStatus) {
+function splitStartRows(split: SplitStatus) {
   if (split.nodes.length > 0)
     return split.nodes.map((node) => ({
       name: node.name,
-      word: splitNodeStartWord(split, node),
+      word: splitNodeStartState(split, node),
       span: layerSpanLabel(nodeLayerSpan(node)),
       progress: nodeLoadProgress(node),
     }))
   return (split.config?.nodes ?? []).map(({ name }) => ({
     name,
-    word: splitNodeStartWord(split, { name, state: split.state }),
+    word: splitNodeStartState(split, { name, state: split.state }),
     span: null,
     progress: null,
   }))
@@ -37,14 +37,14 @@ function startRows(split: SplitStatus) {
 
 function SplitStartStrip({ split }: { split: SplitStatus }) {
   const intl = useIntl()
-  const rows = startRows(split)
+  const rows = splitStartRows(split)
   if (rows.length === 0) return null
   return (
     <div className="flex flex-col gap-2">
       <p className="text-qv-meta">{intl.formatMessage(messages.distStarting)}</p>
       <ul data-testid="mlx-dist-strip" className="grid grid-cols-[repeat(auto-fit,minmax(10rem,1fr))] gap-2">
         {rows.map(({ name, word, span, progress }) => {
-          const phase = phaseOfStartWord(word)
+          const phase = phaseOfSplitNode(word)
           const isLoadPhase = word === 'makingRoom' || word === 'warming'
           return (
             <li
@@ -82,7 +82,7 @@ function SplitNodeRow({ split, node }: { split: SplitStatus; node: SplitNodeStat
   const budgetBytes = findPreflightPlan(split, node.rank)?.budgetBytes
   const budgetGb = isNumber(budgetBytes) ? bytesToGiB(budgetBytes) : null
   const peakGb = node.peakMemoryGb ?? null
-  const [peak, budget] = [peakGb, budgetGb].map((gb) => gb !== null && oneDecimalText(intl, gb))
+  const [peak, budget] = [peakGb, budgetGb].map((gb) => gb !== null && formatOneDecimal(intl, gb))
   const peakText = (peak: string) =>
     budget ? formatMessage(messages.distPeak, { peak, budget }) : formatMessage(messages.distPeakNoBudget, { peak })
   return (

@@ -1,7 +1,7 @@
 // The building blocks of the tile's panels. They inherit the text color, so that they are readable in every phase.
 import type { ReactNode } from 'react'
 import { useIntl } from 'react-intl'
-import { roundedGiB } from '../../../../shared/figures/memory.ts'
+import { formatGiB } from '../../../../shared/figures/memory.ts'
 import { fontWeight, radii, tabularNums } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { fractionOf } from '../../../serving/stage/prompt-reading.ts'
@@ -54,7 +54,7 @@ export function LoadProgressBar({
     <div className="flex flex-col gap-1.5">
       <ProgressStrip fraction={fractionOf(progress.done, progress.total)} name={name} />
       <span data-testid="mlx-load-figure" className={cn('text-qv-meta', tabularNums)}>
-        {formatMessage(messages.loadBytes, { done: roundedGiB(progress.done), total: roundedGiB(progress.total) })}
+        {formatMessage(messages.loadBytes, { done: formatGiB(progress.done), total: formatGiB(progress.total) })}
       </span>
     </div>
   )

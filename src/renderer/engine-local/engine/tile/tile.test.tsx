@@ -15,7 +15,7 @@ import { describeEngineState } from './describe-engine-state.ts'
 import { EngineStateBadge, type EngineTileInput } from './engine-state-badge.tsx'
 import { estimateMountFill, summarizeMountCost, updateMountWatch } from './mount-figures.ts'
 
-vi.mock('../live/use-measured-runs-now.ts', () => ({ useMeasuredRunsNow: () => ({ kind: 'pending' }) }))
+vi.mock('../live/use-current-placement-speed.ts', () => ({ useCurrentPlacementSpeed: () => ({ kind: 'pending' }) }))
 vi.mock('../../../engine/activity/use-session-label.ts', () => ({ useSessionLabelsVersion: () => 0 }))
 
 const intl = createIntl({ locale: 'en', defaultLocale: 'en' })

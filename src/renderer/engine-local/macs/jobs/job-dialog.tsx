@@ -12,7 +12,7 @@ import { MacOfflineRow } from '../mac-offline-row.tsx'
 import { useMacNameLookup } from '../use-mac-name-lookup.ts'
 import { JobPanel } from './job-panel.tsx'
 import { JobRefusalList } from './job-refusal-list.tsx'
-import { cancelQuestion, isJobEnded, isJobWaiting, jobStateText } from './job-rules.ts'
+import { isJobEnded, isJobWaiting, jobCancellationQuestion, jobStateText } from './job-rules.ts'
 import { macLoadMessages as messages } from './messages.ts'
 import { useFollowedJob } from './use-followed-job.ts'
 
@@ -89,7 +89,7 @@ export function JobDialog({
   ] as const
 
   const askAndCancel = async () => {
-    if (await confirm(cancelQuestion(intl, job, macName))) await cancel(say(messages.cancelJob))
+    if (await confirm(jobCancellationQuestion(intl, job, macName))) await cancel(say(messages.cancelJob))
   }
 
   return (

@@ -2,12 +2,12 @@ import { createIntl } from 'react-intl'
 import { expect, test } from 'vitest'
 import { fillMissingFields } from '../../../../shared/protocol/fill-missing-fields.ts'
 import { MacLoad } from '../../../../shared/protocol/link.ts'
-import { jobStateText, loadBars, parseJobLimit } from './job-rules.ts'
+import { jobStateText, macLoadBars, parseJobLimit } from './job-rules.ts'
 import { parseJobsNumber, parseJobsSettings } from './jobs-setting-rules.ts'
 
 const intl = createIntl({ locale: 'en' })
 const queue = { position: 2, strategy: 'selfish', refusals: [] }
-const barsOf = (load: unknown) => loadBars(intl, fillMissingFields(MacLoad, load))
+const barsOf = (load: unknown) => macLoadBars(intl, fillMissingFields(MacLoad, load))
 
 test('the own bar shows the busiest figure, and a dash for each that is not known', () => {
   expect(barsOf({})[0]).toMatchObject({ percent: 0, line: 'Idle — · cpu — · memory — used · gpu —' })

@@ -17,7 +17,11 @@ export function jobStateText({ formatMessage }: Words, job: JobState): string {
   return job.state === 'cancelling' ? formatMessage(messages.stateCancelling) : job.state
 }
 
-export const cancelQuestion = ({ formatMessage: say }: Words, job: RemoteJob, mac: string): ConfirmationRequest => ({
+export const jobCancellationQuestion = (
+  { formatMessage: say }: Words,
+  job: RemoteJob,
+  mac: string,
+): ConfirmationRequest => ({
   title: say(messages.cancelTitle, { id: job.job_id }),
   message: say(isJobWaiting(job) ? messages.cancelQueuedBody : messages.cancelBody, { mac }),
   confirmLabel: say(messages.cancelJob),
@@ -44,7 +48,7 @@ export interface LoadBar {
   line: string
 }
 
-export function loadBars({ formatMessage: say }: Words, { own, inference, jobs }: MacLoad): LoadBar[] {
+export function macLoadBars({ formatMessage: say }: Words, { own, inference, jobs }: MacLoad): LoadBar[] {
   const cpu = percentIfKnown(own.cpu_load_per_core, (load) => load * 100)
   const mem = percentIfKnown(own.mem_free_pct, (free) => 100 - free)
   const gpu = percentIfKnown(own.gpu_util_pct, (use) => use)

@@ -11,7 +11,7 @@ import { StatusRow } from '../../../foundation/kit/status-row.tsx'
 import { useCurrentTime } from '../../../foundation/kit/use-current-time.ts'
 import { fontWeight, radii, surfaces, toneFill, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
-import { CODE_LENGTH, extractCodeDigits, formatCodeCountdown, maskEmail } from './link-texts.ts'
+import { extractCodeDigits, formatCodeCountdown, LINK_CODE_LENGTH, maskEmail } from './link-texts.ts'
 import { signInMessages as messages, quorvaneLinkMessages } from './messages.ts'
 
 type CodeSent = Extract<LinkAuth, { state: 'codeSent' }>
@@ -27,7 +27,7 @@ interface Props {
   onVerify: (email: string, code: string) => unknown
 }
 
-const submitHandler = (act: () => unknown) => (event: FormEvent) => {
+const createSubmitHandler = (act: () => unknown) => (event: FormEvent) => {
   event.preventDefault()
   act()
 }
@@ -43,12 +43,12 @@ function CodeForm({
   const [code, setCode] = useState('')
   const now = Math.max(useCurrentTime(), Date.now())
   const seconds = Math.max(0, Math.round((Date.parse(expiresAt) - now) / 1000) || 0)
-  const canVerify = code.length === CODE_LENGTH && !submitting
+  const canVerify = code.length === LINK_CODE_LENGTH && !submitting
   return (
     <form
       data-tour="link-code-form"
       className="flex flex-col gap-4"
-      onSubmit={submitHandler(() => canVerify && onVerify(email, code))}
+      onSubmit={createSubmitHandler(() => canVerify && onVerify(email, code))}
     >
       <div className="flex items-center justify-between gap-3">
         <p className={cn('min-w-0 wrap-anywhere', typeScale.bodyMuted)}>
@@ -146,7 +146,12 @@ export function LinkSignInCard(props: Props) {
       {inability ? null : auth.state === 'codeSent' && !wantsOtherEmail ? (
         <CodeForm {...props} auth={auth} onOtherEmail={() => setWantsOtherEmail(true)} />
       ) : (
-        <form noValidate data-tour="link-email-form" className="flex flex-col gap-4" onSubmit={submitHandler(send)}>
+        <form
+          noValidate
+          data-tour="link-email-form"
+          className="flex flex-col gap-4"
+          onSubmit={createSubmitHandler(send)}
+        >
           <FormField label={formatMessage(messages.email)}>
             {(control) => (
               <Input

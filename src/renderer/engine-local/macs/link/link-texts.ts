@@ -3,10 +3,10 @@ import type { LinkHealth, LinkRoute } from '../../../../shared/protocol/link.ts'
 import type { Tone } from '../../../foundation/look/class-maps.ts'
 import { connectMessages, linkMessages, routeMessages } from './messages.ts'
 
-export const CODE_LENGTH = 6
+export const LINK_CODE_LENGTH = 6
 const TAILNET_SUFFIX = '.ts.net'
 
-export function deploymentNotice({ formatMessage }: IntlShape, health: LinkHealth | undefined): string | undefined {
+export function linkDeploymentNotice({ formatMessage }: IntlShape, health: LinkHealth | undefined): string | undefined {
   if (health?.capabilities.mesh === false) return formatMessage(linkMessages.noMesh)
   if (health?.capabilities.mail === false) return formatMessage(linkMessages.noMail)
 }
@@ -19,7 +19,7 @@ export function maskEmail(email: string): string {
 export const formatCodeCountdown = (seconds: number) =>
   `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`
 
-export const extractCodeDigits = (typed: string) => typed.replace(/\D/g, '').slice(0, CODE_LENGTH)
+export const extractCodeDigits = (typed: string) => typed.replace(/\D/g, '').slice(0, LINK_CODE_LENGTH)
 
 /** Returns the messages for a failed reconnect: the text of a notice, and a short one to show next to the mesh. */
 export const linkReconnectFailureNote = ({ formatMessage }: IntlShape, reason: string) =>

@@ -14,11 +14,11 @@ import {
   requestLinkCode,
   verifyLinkCode,
 } from '../../../serving/link/link-client.ts'
-import { linkErrorText, linkFailureText } from '../../../serving/link/link-errors.ts'
+import { linkFailureText, rawLinkErrorText } from '../../../serving/link/link-errors.ts'
 import { createPolledStore } from '../../../stores/polled-store.ts'
 import { usePolledSnapshot } from '../../../stores/use-polled-snapshot.ts'
 import { useReadListener } from '../../../stores/use-read-listener.ts'
-import { LONG_TIMEOUT_MS, withReadableTimeout } from '../../../stores/with-readable-timeout.ts'
+import { LONG_TIMEOUT_MS, withTimeoutMessage } from '../../../stores/with-timeout-message.ts'
 import { connectMessages, linkMessages, signInMessages } from './messages.ts'
 
 const POLL = { intervalMs: 3000 }
@@ -62,7 +62,7 @@ export function useLinkSession(refreshLink: () => Promise<unknown>) {
   const run = async (step: typeof joining, action: Action, work: () => Promise<void>) => {
     const end = await step.start({
       about: action,
-      work: () => withReadableTimeout(work(), LONG_TIMEOUT_MS),
+      work: () => withTimeoutMessage(work(), LONG_TIMEOUT_MS),
       failureTitle: formatMessage(FAILURES[action]),
       reason: linkFailureText,
     })
@@ -90,7 +90,7 @@ export function useLinkSession(refreshLink: () => Promise<unknown>) {
   return {
     status,
     health,
-    statusError: read?.failed ? linkErrorText(read.error) : undefined,
+    statusError: read?.failed ? rawLinkErrorText(read.error) : undefined,
     stale: failedReads >= FAILED_READS_UNTIL_STALE,
     submitting: signingIn.isRunning,
     connecting: joining.isRunning,
@@ -103,7 +103,7 @@ export function useLinkSession(refreshLink: () => Promise<unknown>) {
     leaveError:
       leaving.error === undefined || !leaving.about
         ? undefined
-        : { title: FAILURES[leaving.about], text: linkErrorText(leaving.error) },
+        : { title: FAILURES[leaving.about], text: rawLinkErrorText(leaving.error) },
     audienceSyncFailed,
     onLinkChanged,
 

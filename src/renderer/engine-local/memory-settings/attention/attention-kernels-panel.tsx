@@ -9,7 +9,7 @@ import {
   ATTENTION_SWITCHES,
   type AttentionSwitch,
   attentionSwitchesOf,
-  isSwitchOn,
+  isAttentionSwitchOn,
   withoutUnsetSwitches,
 } from '../../../serving/local-engine/attention-switches.ts'
 import type { TunedMac } from '../../engine/tuned-mac.ts'
@@ -71,7 +71,7 @@ export function AttentionKernelsPanel({ tuned }: { tuned: TunedMac }) {
       >
         <PillSwitch
           aria-label={formatMessage(label)}
-          checked={isSwitchOn(form.values, defaults, key)}
+          checked={isAttentionSwitchOn(form.values, defaults, key)}
           onChange={(isOn) => form.edit({ [key]: isOn })}
         />
         <div className="flex min-w-0 flex-1 flex-wrap items-start justify-between gap-x-6 gap-y-1">

@@ -9,9 +9,9 @@ import { StatusRow } from '../../../foundation/kit/status-row.tsx'
 import { typeScale } from '../../../foundation/look/class-maps.ts'
 import type { TunedMac } from '../../engine/tuned-mac.ts'
 import { formatFigure } from '../memory-texts.ts'
+import { replaceMemorySettings } from '../replace-memory-settings.ts'
 import { RestartSettingsPanel } from '../restart-settings-panel.tsx'
 import { useSettingsForm } from '../use-settings-form.ts'
-import { withMemoryKeys } from '../with-memory-keys.ts'
 import {
   type LockField,
   MEMORY_LOCK_KEYS,
@@ -120,7 +120,7 @@ export function MlxMemoryLockSettings({
       <RestartSettingsPanel
         tuned={tuned}
         form={form}
-        edited={problems.size === 0 ? withMemoryKeys(settings, MEMORY_LOCK_KEYS, lock) : null}
+        edited={problems.size === 0 ? replaceMemorySettings(settings, MEMORY_LOCK_KEYS, lock) : null}
         messages={messages}
         testIdPrefix="mlx-memory-lock"
         lead={lead}

@@ -4,11 +4,11 @@ import type { MemoryFigures } from '../memory-figures.ts'
 import { formatFigure, formatGb } from '../memory-texts.ts'
 import type { MemoryConsequences } from './memory-consequences.ts'
 import {
-  defaultFloorGb,
-  FIELD_DEFAULTS,
-  fieldMaximum,
+  defaultMemoryFloorGb,
+  MEMORY_FIELD_DEFAULTS,
   type MemoryFieldKey,
   type MemoryFieldSpec,
+  memoryFieldMaximum,
 } from './memory-fields.ts'
 import { fieldMessages as messages, planningMessages } from './messages.ts'
 import type { FieldProblem, PlanProblem } from './validate-memory-fields.ts'
@@ -36,11 +36,12 @@ const UNITS = {
 
 export const memoryFieldLabel = ({ formatMessage }: IntlShape, key: MemoryFieldKey) => formatMessage(LABELS[key])
 
-export const unitText = ({ formatMessage }: IntlShape, { unit }: MemoryFieldSpec) => formatMessage(UNITS[unit])
+export const memoryFieldUnitText = ({ formatMessage }: IntlShape, { unit }: MemoryFieldSpec) =>
+  formatMessage(UNITS[unit])
 
 export function memoryFieldRangeText(intl: IntlShape, field: MemoryFieldSpec, physicalBytes: number | null): string {
   const min = formatFigure(intl, field.min, 2)
-  const max = fieldMaximum(field, physicalBytes)
+  const max = memoryFieldMaximum(field, physicalBytes)
   if (max === null) return intl.formatMessage(messages.rangeOpen, { min })
   const bounds = { min, max: formatFigure(intl, max, 2) }
   if (field.exclusiveMin) return intl.formatMessage(messages.rangeAboveBelow, bounds)
@@ -61,7 +62,7 @@ export function memoryFieldDefaultText(
         : formatMessage(messages.defaultAutoLive, { gb: formatGb(intl, budget.limitBytes) })
     case 'memoryFloorGb':
       return physicalBytes
-        ? formatMessage(messages.defaultFloor, { gb: formatNumber(defaultFloorGb(physicalBytes)) })
+        ? formatMessage(messages.defaultFloor, { gb: formatNumber(defaultMemoryFloorGb(physicalBytes)) })
         : formatMessage(messages.defaultEngineAuto)
     case 'prefixCacheGb':
       return budget?.prefixBudgetBytes == null
@@ -75,7 +76,7 @@ export function memoryFieldDefaultText(
       return formatMessage(messages.defaultMargin)
     default:
       return formatMessage(key === 'maxConcurrentRequests' ? messages.defaultMarlo : messages.defaultValue, {
-        value: String(FIELD_DEFAULTS[key]),
+        value: String(MEMORY_FIELD_DEFAULTS[key]),
       })
   }
 }

@@ -12,7 +12,7 @@ import {
   memoryFieldDefaultText,
   memoryFieldLabel,
   memoryFieldRangeText,
-  unitText,
+  memoryFieldUnitText,
 } from './field-texts.ts'
 import type { MemoryFieldSpec } from './memory-fields.ts'
 import { fieldMessages as messages } from './messages.ts'
@@ -65,7 +65,7 @@ export function MemoryFieldRow({
         onText={onText}
         isInvalid={!!problem}
       />
-      <span className="min-w-14 text-qv-meta text-qv-ink-2">{unitText(intl, field)}</span>
+      <span className="min-w-14 text-qv-meta text-qv-ink-2">{memoryFieldUnitText(intl, field)}</span>
       {text ? (
         <Button variant="ghost" size="sm" onClick={() => onText('')}>
           {formatMessage(messages.clear)}

@@ -8,9 +8,9 @@ import type { TunedMac } from '../../engine/tuned-mac.ts'
 import type { MemoryFigures } from '../memory-figures.ts'
 import { formatGb } from '../memory-texts.ts'
 import { memoryMessages } from '../messages.ts'
+import { replaceMemorySettings } from '../replace-memory-settings.ts'
 import { RestartSettingsPanel } from '../restart-settings-panel.tsx'
 import { useSettingsForm } from '../use-settings-form.ts'
-import { withMemoryKeys } from '../with-memory-keys.ts'
 import { consequencesText, planProblemText } from './field-texts.ts'
 import { memoryConsequences } from './memory-consequences.ts'
 import { MemoryFieldRow } from './memory-field-row.tsx'
@@ -97,7 +97,7 @@ export function MemoryPlanningPanel({
     <RestartSettingsPanel
       tuned={tuned}
       form={form}
-      edited={settings && isValid ? withMemoryKeys(settings, FIELD_KEYS, memory) : null}
+      edited={settings && isValid ? replaceMemorySettings(settings, FIELD_KEYS, memory) : null}
       messages={panelMessages}
       testIdPrefix="mlx-memory"
       lead={<MemoryPresetButtons physicalBytes={physicalBytes} onFill={form.edit} />}

@@ -1,13 +1,13 @@
 import { bytesToDecimalGB } from '../../../../shared/figures/memory.ts'
 import { parseTypedNumber } from '../../parse-typed-number.ts'
 import {
-  defaultFloorGb,
-  FIELD_DEFAULTS,
-  fieldMaximum,
+  defaultMemoryFloorGb,
+  MEMORY_FIELD_DEFAULTS,
   MEMORY_FIELDS,
   type MemoryFieldKey,
   type MemoryFieldSpec,
   type MemoryFieldTexts,
+  memoryFieldMaximum,
 } from './memory-fields.ts'
 
 export type PlannedMemory = Partial<Record<MemoryFieldKey, number>>
@@ -40,11 +40,11 @@ function planProblemsOf(memory: PlannedMemory, physicalBytes: number | null, nee
   const problems: PlanProblem[] = []
   const { metalLimitGb: capGb, maxContextTokens: tokens } = memory
   if (capGb && physicalBytes) {
-    const floorGb = memory.memoryFloorGb ?? defaultFloorGb(physicalBytes)
+    const floorGb = memory.memoryFloorGb ?? defaultMemoryFloorGb(physicalBytes)
     const physicalGb = bytesToDecimalGB(physicalBytes)
     if (capGb + floorGb > physicalGb) problems.push({ kind: 'capPlusFloor', capGb, floorGb, physicalGb })
   }
-  const { autoUtilizationFloor: floor, autoUtilizationCeiling: ceiling } = { ...FIELD_DEFAULTS, ...memory }
+  const { autoUtilizationFloor: floor, autoUtilizationCeiling: ceiling } = { ...MEMORY_FIELD_DEFAULTS, ...memory }
   if (floor > ceiling) problems.push({ kind: 'floorAboveCeiling', floor, ceiling })
   if (capGb && tokens && kvBytesPerToken) {
     const kvGb = bytesToDecimalGB(tokens * kvBytesPerToken)
@@ -66,7 +66,8 @@ export function validateMemoryFields(texts: MemoryFieldTexts, physicalBytes: num
     const { key } = field
     if (!texts[key].trim()) continue
     const value = parseTypedNumber(texts[key])
-    const problem = value === null ? 'notNumber' : fieldProblemOf(field, value, fieldMaximum(field, physicalBytes))
+    const problem =
+      value === null ? 'notNumber' : fieldProblemOf(field, value, memoryFieldMaximum(field, physicalBytes))
     if (problem) fieldProblems.set(key, problem)
     else if (value !== null) memory[key] = value
   }

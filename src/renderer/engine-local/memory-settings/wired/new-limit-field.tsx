@@ -12,10 +12,10 @@ import { parseTypedNumber } from '../../parse-typed-number.ts'
 import { formatFigure, formatGb } from '../memory-texts.ts'
 import { wiredMessages as messages } from './messages.ts'
 import {
+  bytesToWholeMiB,
   isAboveCurrentLimit,
   LIMIT_STEP_MB,
   MB_PER_GB,
-  physicalMb,
   reserveGibOf,
   type WiredLimitCheck,
   wiredLimitCeilingMb,
@@ -76,7 +76,7 @@ export function NewLimitField({
             data-kind={check.kind}
             className={cn('text-qv-meta', fontWeight.medium, KEEP_TONES[check.kind])}
           >
-            {formatMessage(messages.wiredKeep, { keep, physical: mbAsGbText(physicalMb(machine.physicalBytes)) })}
+            {formatMessage(messages.wiredKeep, { keep, physical: mbAsGbText(bytesToWholeMiB(machine.physicalBytes)) })}
           </p>
         ) : (
           <ErrorLine>{formatMessage(messages.wiredInvalidValue, { max })}</ErrorLine>

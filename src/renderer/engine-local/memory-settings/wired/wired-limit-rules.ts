@@ -9,10 +9,10 @@ const DEFAULT_RESERVE_GIB = 16
 
 export const reserveGibOf = (machine: MachineFacts | null) => machine?.minReserveGib ?? DEFAULT_RESERVE_GIB
 
-export const physicalMb = (bytes: number) => Math.floor(bytesToMiB(bytes))
+export const bytesToWholeMiB = (bytes: number) => Math.floor(bytesToMiB(bytes))
 
 export const wiredLimitCeilingMb = (physicalBytes: number, reserveGib: number) =>
-  Math.max(0, physicalMb(physicalBytes) - reserveGib * MB_PER_GB)
+  Math.max(0, bytesToWholeMiB(physicalBytes) - reserveGib * MB_PER_GB)
 
 /**
  * Returns the highest round limit that leaves enough memory for the reserve and for what is already in use. Null if
@@ -35,7 +35,7 @@ export function checkWiredLimit(
   othersBytes: number,
 ): WiredLimitCheck {
   if (mb === 0) return { kind: 'default' }
-  const physical = physicalMb(physicalBytes)
+  const physical = bytesToWholeMiB(physicalBytes)
   if (mb === null || !Number.isInteger(mb) || mb < MIN_LIMIT_MB || mb > physical) return { kind: 'invalid' }
   const keepMb = physical - mb
   const spareMb = keepMb - reserveGib * MB_PER_GB
@@ -47,7 +47,7 @@ export function checkWiredLimit(
 export const isAboveCurrentLimit = (mb: number, { workingSetBytes }: MachineFacts) =>
   workingSetBytes == null || mb * BYTES_PER_MIB > workingSetBytes
 
-export function initialLimitMb(machine: MachineFacts, othersBytes: number): number {
+export function initialWiredLimitMb(machine: MachineFacts, othersBytes: number): number {
   if (machine.wiredLimitMb) return machine.wiredLimitMb
   const reserveGib = reserveGibOf(machine)
   const suggestion = wiredLimitSuggestionMb(machine.physicalBytes, othersBytes, reserveGib)

@@ -10,7 +10,7 @@ import { cn } from '../../../foundation/look/cn.ts'
 import { resourcesMessages as messages } from './messages.ts'
 import { ResourceGroup } from './resource-row.tsx'
 import { JOB_SIZE_CHOICES, macResourceFacts } from './resource-rules.ts'
-import type { Resources } from './use-resources.ts'
+import type { Resources } from './use-resource-settings.ts'
 
 function jobVerdictOf({ verdict, code }: MacRoom) {
   if (verdict === 'here') return { message: messages.macHere, tone: toneText.ok }

@@ -14,7 +14,7 @@ import { cn } from '../../../foundation/look/cn.ts'
 import { useAutoSavedField } from '../../../foundation/navigation/use-auto-saved-field.ts'
 import { resourcesMessages as messages } from './messages.ts'
 import { checkResourceInput, resourceField, resourceText } from './resource-rules.ts'
-import type { Resources } from './use-resources.ts'
+import type { Resources } from './use-resource-settings.ts'
 
 export function ResourceGroup({ name, title, children }: { name: string; title: string; children: ReactNode }) {
   return (

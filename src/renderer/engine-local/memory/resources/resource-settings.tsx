@@ -21,7 +21,7 @@ import {
   resourceStrategyTexts,
   resourceText,
 } from './resource-rules.ts'
-import type { Resources } from './use-resources.ts'
+import type { Resources } from './use-resource-settings.ts'
 
 const warningClass = cn(typeScale.meta, toneText.warn)
 

@@ -10,7 +10,7 @@ import { cn } from '../../../foundation/look/cn.ts'
 import { useAutoSavedField } from '../../../foundation/navigation/use-auto-saved-field.ts'
 import { memfreeSettingsMessages as messages } from './messages.ts'
 import { NeverTouchSettings } from './never-touch-settings.tsx'
-import { useMemoryFreeValues } from './use-memory-free-values.ts'
+import { useMemoryFreeSettings } from './use-memory-free-settings.ts'
 
 function SettingRow({
   name,
@@ -34,7 +34,7 @@ function SettingRow({
 
 export function MemoryFreeSettings() {
   const { formatMessage } = useIntl()
-  const { values, failure, save } = useMemoryFreeValues()
+  const { values, failure, save } = useMemoryFreeSettings()
   const minMb = useAutoSavedField(String(values?.minMb ?? ''), (text) => save('minMb', parseShowAppsMinMb(text)))
   const switchRow = (name: 'enabled' | 'remoteQuit', testId: string, whileUnread: boolean) => (
     <SettingRow name={name}>

@@ -3,7 +3,7 @@ import { act, renderHook } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
 import { MODEL_HUB_URL } from '../../../../shared/addresses.ts'
 import { engine, pass, setStage } from '../../../serving/macs/scripted-engine.fixture.ts'
-import { filterItems } from './model-filter-dropdown.tsx'
+import { modelFilterItems } from './model-filter-dropdown.tsx'
 import { resolveModelLicence } from './resolve-model-licence.ts'
 import { useModelBrowser } from './use-model-browser.ts'
 
@@ -40,7 +40,7 @@ it.each([
   ['4BIT', ['4bit']],
   [' 4 ', ['4bit', 'Use “4”']],
 ])('a filter with the text %j', (typed, labels) => {
-  expect(filterItems(['4bit', '8bit'], typed, (text) => `Use “${text}”`).map(({ label }) => label)).toEqual(labels)
+  expect(modelFilterItems(['4bit', '8bit'], typed, (text) => `Use “${text}”`).map(({ label }) => label)).toEqual(labels)
 })
 
 it('a further page adds only what is new, keeps the list when it fails, and never joins a later search', async () => {

@@ -3,7 +3,7 @@ import { fillMissingFields } from '../../../../shared/protocol/fill-missing-fiel
 import { EngineModel, ModelFolderRead } from '../../../../shared/protocol/mlx-engine/models.ts'
 import type { MacsContextValue } from '../../../serving/macs/create-macs-store.ts'
 import type { Mac } from '../../../serving/macs/mac.ts'
-import { EMPTY_FACTS, type MacFacts } from '../../../serving/macs/mac-facts.ts'
+import { EMPTY_MAC_FACTS, type MacFacts } from '../../../serving/macs/mac-facts.ts'
 import { cellFacts } from './cell-facts.ts'
 
 const other = fillMissingFields(EngineModel, { id: 'maker/Other' })
@@ -27,7 +27,7 @@ it.each<[string, Partial<MacFacts>, object]>([
     macs: [],
     copies: new Map(),
     downloads: new Map(),
-    factsOf: () => ({ ...EMPTY_FACTS, ...facts }),
+    factsOf: () => ({ ...EMPTY_MAC_FACTS, ...facts }),
   } as unknown as MacsContextValue
   expect(cellFacts({ key: 'self', online: true, isSelf: true } as Mac, 'maker/Wanted', known)).toMatchObject(cell)
 })

@@ -18,7 +18,7 @@ export type CellFacts =
   | { kind: 'present'; model: EngineModel }
   | { kind: 'absent'; source: { mac: Mac; linkKind: string } | null; noCopy: { name: string; reason: string } | null }
 
-export function findCellGap(mac: Mac, { factsOf, offText }: MacsContextValue): CellGap | null {
+export function findMissingDataReason(mac: Mac, { factsOf, offText }: MacsContextValue): CellGap | null {
   const { models, modelsError } = factsOf(mac.key)
   if (!mac.online) return { kind: 'offline', reason: mac.pollError }
   if (macRefuses(mac, 'manage')) return { kind: 'cantRead', reason: offText(mac, 'manage') }
@@ -50,7 +50,7 @@ export function cellFacts(mac: Mac, modelId: string, known: MacsContextValue): C
   if (job && (hasFailed || isCopyActive(job))) return { kind: 'copying', job, hasFailed }
   const progress = known.downloads.get(mac.key)?.get(modelId)
   if (progress && progress.state !== 'done') return { kind: 'downloading', progress }
-  const gap = findCellGap(mac, known)
+  const gap = findMissingDataReason(mac, known)
   if (gap) return gap
   const model = findListedModel(known, mac, modelId)
   if (model) return { kind: 'present', model }

@@ -12,7 +12,7 @@ import { CopyProgressRow } from '../../../serving/macs/transfers/copy-progress-r
 import { useMacs } from '../../../serving/macs/use-macs.ts'
 import { unlistedModelsText } from '../../engine/hero/models-folder-texts.ts'
 import { editorMessages } from '../../nodes/editor/messages.ts'
-import { findCellGap, findListedModel } from './cell-facts.ts'
+import { findListedModel, findMissingDataReason } from './cell-facts.ts'
 import type { CellProps } from './cell-parts.tsx'
 import { matrixMessages as messages } from './messages.ts'
 import { ModelMatrixCell } from './model-matrix-cell.tsx'
@@ -23,7 +23,7 @@ function ModelMatrixColumnHead({ mac }: { mac: Mac }) {
   const { formatMessage } = useIntl()
   const known = useMacs()
   const { disk } = known.factsOf(mac.key)
-  const gap = findCellGap(mac, known)
+  const gap = findMissingDataReason(mac, known)
   return (
     <>
       <div className={cn('wrap-anywhere', typeScale.body, fontWeight.semibold)}>{mac.name}</div>
@@ -140,7 +140,7 @@ export function ModelMatrix({ onOpenSampling }: Pick<CellProps, 'onOpenSampling'
           </tbody>
         </table>
         <PracticeModelRow />
-        {modelIds.length === 0 && macs.every((mac) => !findCellGap(mac, known)) && (
+        {modelIds.length === 0 && macs.every((mac) => !findMissingDataReason(mac, known)) && (
           <p
             data-testid={unlisted ? 'model-matrix-unread' : 'model-matrix-empty'}
             className={cn('border-t border-qv-border px-4 py-8 text-center', typeScale.bodyMuted)}

@@ -10,9 +10,9 @@ import type { CopyJob } from '../../../serving/macs/transfers/copy-job.ts'
 import { LocalNetworkBlockedNotice } from '../../../serving/macs/transfers/local-network-blocked-notice.tsx'
 import { useMacs } from '../../../serving/macs/use-macs.ts'
 import { MeterBar } from '../../meter-bar.tsx'
-import { copyPercent } from '../copy-percent.ts'
 import { downloadTone } from '../download-tone.ts'
 import { LinkKindIcon } from '../link-kind-icon.tsx'
+import { percentCopied } from '../percent-copied.ts'
 import { CellButton, CellLine, type CellProps } from './cell-parts.tsx'
 import { matrixMessages as messages } from './messages.ts'
 
@@ -39,7 +39,7 @@ function FailedCopyCell({ mac, job }: { mac: Mac; job: CopyJob }) {
 export function CopyingCell({ mac, job, hasFailed, onPending }: CellProps & { job: CopyJob; hasFailed: boolean }) {
   const { formatMessage } = useIntl()
   if (hasFailed) return <FailedCopyCell mac={mac} job={job} />
-  const pct = copyPercent(job.progress?.copiedBytes ?? 0, job.progress?.totalBytes ?? 0)
+  const pct = percentCopied(job.progress?.copiedBytes ?? 0, job.progress?.totalBytes ?? 0)
   const text = job.progress ? formatMessage(messages.copying, { pct }) : formatMessage(messages.copyStarting)
   const cancel = () => onPending({ kind: 'cancelCopy', job, name: mac.name })
   return (
@@ -63,7 +63,7 @@ export function DownloadingCell({
   const { formatMessage } = useIntl()
   const { pauseDownload, resumeDownload } = useMacs()
   const { state } = progress
-  const pct = copyPercent(progress.downloadedBytes, progress.totalBytes)
+  const pct = percentCopied(progress.downloadedBytes, progress.totalBytes)
   const texts: Record<string, string> = {
     failed: formatMessage(messages.downloadFailed),
     paused: formatMessage(messages.paused, { pct }),

@@ -5,7 +5,7 @@ import type { Mac } from '../../../serving/macs/mac.ts'
 import type { NodeMemoryRow } from '../../../serving/nodes/card/node-card-facts.ts'
 import type { NodeCardState } from '../../../serving/nodes/card/node-card-state.ts'
 import type { NodeLocation } from '../../../serving/nodes/node-location.ts'
-import { oneDecimalText } from '../../../serving/stage/stage-texts.ts'
+import { formatOneDecimal } from '../../../serving/stage/stage-texts.ts'
 import { nodeCardMessages as messages } from './messages.ts'
 
 export type NodeCardEvent =
@@ -60,7 +60,7 @@ export const isEditedInPool = ({ def, modelFrom }: NodeEntry) => !!def.poolDevic
 export const shownModelName = ({ def, model, modelFrom }: NodeEntry) =>
   model && !(def.kind === 'mlx' && modelFrom.kind === 'pool') ? modelShortName(model) : null
 
-export function detailLines(
+export function nodeDetailLines(
   { formatMessage }: IntlShape,
   node: NodeEntry,
   { action, detail }: NodeCardState,
@@ -77,9 +77,9 @@ export function detailLines(
 
 export function memoryRowText(intl: IntlShape, { usedGb, budgetGb, kind }: NodeMemoryRow): string {
   if (usedGb === null) return intl.formatMessage(messages.memNoPeak)
-  const used = oneDecimalText(intl, usedGb)
+  const used = formatOneDecimal(intl, usedGb)
   if (budgetGb === null) return intl.formatMessage(messages.memPeakOnly, { peak: used })
-  const budget = oneDecimalText(intl, budgetGb)
+  const budget = formatOneDecimal(intl, budgetGb)
   return kind === 'need'
     ? intl.formatMessage(messages.memNeed, { need: used, budget })
     : intl.formatMessage(messages.memPeak, { peak: used, budget })

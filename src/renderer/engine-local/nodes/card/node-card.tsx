@@ -21,10 +21,10 @@ import { roleDisplayNames } from '../../../serving/nodes/messages.ts'
 import { MemoryRows, NodeMacLoad, SpeedFigures } from './card-figures.tsx'
 import { CardFooter } from './card-footer.tsx'
 import {
-  detailLines,
   findMacForLoad,
   type NodeCardEvent,
   type NodeNotice,
+  nodeDetailLines,
   nodeLineTone,
   shownModelName,
 } from './card-rules.ts'
@@ -113,7 +113,7 @@ export function NodeCard({
   const tone = nodeLineTone(glance.state)
   const line = nodeLineText(intl, glance.line)
   const loadedMac = findMacForLoad(glance.where, macs)
-  const details = detailLines(intl, node, glance)
+  const details = nodeDetailLines(intl, node, glance)
   return (
     <article
       ref={ref}

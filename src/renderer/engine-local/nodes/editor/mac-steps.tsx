@@ -18,7 +18,7 @@ import { PlacementBadge } from '../../../serving/placement/placement-badge.tsx'
 import { type PlacementWay, placementWays } from '../../../serving/placement/placement-ways.ts'
 import { PlacementWaysList } from '../../../serving/placement/placement-ways-list.tsx'
 import { usePlacementPlan } from '../../../serving/placement/use-placement-plan.ts'
-import { oneDecimalText } from '../../../serving/stage/stage-texts.ts'
+import { formatOneDecimal } from '../../../serving/stage/stage-texts.ts'
 import { modelsViewMessages } from '../../models/messages.ts'
 import { cardMessages } from '../../placement/messages.ts'
 import { editorMessages as messages } from './messages.ts'
@@ -114,7 +114,7 @@ export function useOfferedWays({ step, model, goal }: NodeDraft, macs: readonly 
 
 function WayFit({ candidate: { fit, action, outcome } }: { candidate: PlacementCandidate }) {
   const intl = useIntl()
-  const gb = (bytes: number) => oneDecimalText(intl, bytesToGiB(bytes))
+  const gb = (bytes: number) => formatOneDecimal(intl, bytesToGiB(bytes))
   const fits = (fit.nodes ?? []).map(({ name, needBytes, budgetBytes }) =>
     intl.formatMessage(messages.newFitOn, { mac: name, need: gb(needBytes), budget: gb(budgetBytes) }),
   )

@@ -12,9 +12,9 @@ import { cn } from '../../../foundation/look/cn.ts'
 import { createTrackedAction } from '../../../foundation/tracked-actions/tracked-action.ts'
 import { useTrackedAction } from '../../../foundation/tracked-actions/use-tracked-action.ts'
 import { useUnsupportedReason } from '../../../serving/abilities/engine-abilities.ts'
-import { isReachable } from '../../../serving/macs/mac-permissions.ts'
+import { isMacReachable } from '../../../serving/macs/mac-permissions.ts'
 import { useMacs } from '../../../serving/macs/use-macs.ts'
-import { useProviderList } from '../../../serving/nodes/card/use-node-reads.ts'
+import { useOptionalProviderList } from '../../../serving/nodes/card/use-node-reads.ts'
 import { refreshNodeStatus } from '../../../serving/nodes/node-status.ts'
 import { refusalsFromError, throwIfNotWritten } from '../../../serving/nodes/nodes-not-written-error.ts'
 import { RefusalsAlert } from '../../../serving/nodes/refusals-alert.tsx'
@@ -39,13 +39,13 @@ import {
   suggestNodeName,
 } from './node-draft.ts'
 import { configuredProviders, KindStep, ProviderModelStep, ProviderStep, providerNameOf } from './provider-steps.tsx'
-import { useProviderModels } from './use-provider-models.ts'
+import { useProviderModelIds } from './use-provider-model-ids.ts'
 import { NodeEditorSteps } from './wizard-parts.tsx'
 
 /** Save actions, keyed by the node that is being edited. For a new node, each opening of the dialog has its own key. */
 const nodeSaves = createTrackedAction<{ definition: NodeDef; startsNewChats: boolean }>()
 
-async function writeDraft(draft: NodeDraft, edited: NodeDef | null) {
+async function saveNodeDraft(draft: NodeDraft, edited: NodeDef | null) {
   const definition = nodeDefinitionFromDraft(draft, edited)
   return edited ? { definition, result: await saveNodeDefinition(definition) } : saveNewNode(definition)
 }
@@ -93,15 +93,15 @@ export function NodeEditorDialog({
   const models = modelsOnMacs(macs, facts)
   const unlisted = unlistedModelsText(
     intl,
-    macs.filter(isReachable).map(({ key }) => factsOf(key)),
+    macs.filter(isMacReachable).map(({ key }) => factsOf(key)),
   )
   const offered = useOfferedWays(draft, macs)
-  const providersRead = useProviderList(true)
+  const providersRead = useOptionalProviderList(true)
   const providers = configuredProviders(providersRead, draft.kind)
   const provider = providers.find(({ name }) => name === draft.provider)
 
   const isOnlyRenamed = !!edited && edited.kind !== 'mlx'
-  const listed = useProviderModels(provider && !isOnlyRenamed ? provider.name : null)
+  const listed = useProviderModelIds(provider && !isOnlyRenamed ? provider.name : null)
   const otherNames = nodes.filter(({ def }) => def.id !== edited?.id).map(({ def }) => def.name)
 
   const { step } = draft
@@ -136,7 +136,7 @@ export function NodeEditorDialog({
     keepFocus()
     const end = await startAction({
       work: async () => {
-        const { definition, result } = await writeDraft(draft, edited)
+        const { definition, result } = await saveNodeDraft(draft, edited)
         const { startsNewChats } = throwIfNotWritten(result, say(messages.newWriteFailed))
         return { definition, startsNewChats }
       },

@@ -6,7 +6,7 @@ import { typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { createTrackedAction } from '../../../foundation/tracked-actions/tracked-action.ts'
 import { useTrackedAction } from '../../../foundation/tracked-actions/use-tracked-action.ts'
-import { writeNodes } from '../../../serving/nodes/write-nodes.ts'
+import { saveNodesConfig } from '../../../serving/nodes/save-nodes-config.ts'
 import { actionFailureText } from '../action-failure-text.ts'
 import { nodesMessages } from '../messages.ts'
 import { nodeListMessages as messages } from './messages.ts'
@@ -19,7 +19,7 @@ function RemovedPoolNodes({ config }: { config: NodesConfig }) {
   const title = intl.formatMessage(messages.showRemovedPoolNodes)
   const showAgain = () =>
     start({
-      work: () => writeNodes({ ...config, declined: [] }, intl.formatMessage(nodesMessages.actionFailed)),
+      work: () => saveNodesConfig({ ...config, declined: [] }, intl.formatMessage(nodesMessages.actionFailed)),
       failureTitle: title,
     })
   return (

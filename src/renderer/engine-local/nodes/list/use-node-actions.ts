@@ -4,22 +4,22 @@ import type { EngineKind } from '../../../../shared/engine-status/measured-runs.
 import { uniqueName } from '../../../../shared/nodes/names.ts'
 import type { NodeDef, NodesConfig, ServingNow } from '../../../../shared/protocol/nodes.ts'
 import type { InterruptPermit } from '../../../engine/extension-client/interrupt-permit.ts'
-import { ALL_ENGINES, waitForIdleEngine } from '../../../serving/interrupt-guard/interrupt-permit.ts'
+import { ALL_ENGINES, waitForIdleEngine } from '../../../serving/interrupt-guard/request-interrupt.ts'
 import { useInterruptGuard } from '../../../serving/interrupt-guard/use-interrupt-guard.tsx'
 import { unmountModel } from '../../../serving/local-engine/engine-client.ts'
 import type { Nodes } from '../../../serving/nodes/card/use-nodes.ts'
-import { startsNewChatsNotice } from '../../../serving/nodes/naming.ts'
+import { newChatsStartHereNotice } from '../../../serving/nodes/naming.ts'
 import { refreshNodeStatus } from '../../../serving/nodes/node-status.ts'
 import { ensureNodeServing } from '../../../serving/nodes/nodes-client.ts'
 import { throwIfNotWritten } from '../../../serving/nodes/nodes-not-written-error.ts'
 import { saveNodeDefinition } from '../../../serving/nodes/save-node-definition.ts'
 import { stopRemoteServing } from '../../../serving/remote/stop-remote-serving.ts'
 import { stopSplit } from '../../../serving/split/split-client.ts'
-import { withReadableTimeout } from '../../../stores/with-readable-timeout.ts'
+import { withTimeoutMessage } from '../../../stores/with-timeout-message.ts'
 import { editorMessages } from '../editor/messages.ts'
 import { unusedNodeId } from '../save-new-node.ts'
 import { nodeListMessages as messages } from './messages.ts'
-import { nodeWork, showOnCard } from './node-work.ts'
+import { nodeWork, showTextOnNodeCard } from './node-work.ts'
 
 const cutGuardEngineOf: Record<ServingNow['kind'], EngineKind> = {
   single: 'single',
@@ -47,7 +47,7 @@ export function useNodeActions({ store, nodes, servingNode }: Nodes) {
 
   const startNow = (permit: InterruptPermit | Promise<InterruptPermit>, def: NodeDef) =>
     act(def, say(messages.startAction, { node: def.name }), async (tellsOf) => {
-      const answer = await withReadableTimeout(ensureNodeServing(await permit, def.id))
+      const answer = await withTimeoutMessage(ensureNodeServing(await permit, def.id))
       if (answer.kind === 'ready') {
         tellsOf(['serving'])
         return say(messages.started, { node: def.name })
@@ -86,9 +86,9 @@ export function useNodeActions({ store, nodes, servingNode }: Nodes) {
         await saveNodeDefinition(def, config),
         say(editorMessages.newWriteFailed),
       )
-      const text = joinSentences(intl, [say(messages.saved), startsNewChats && startsNewChatsNotice(intl)])
+      const text = joinSentences(intl, [say(messages.saved), startsNewChats && newChatsStartHereNotice(intl)])
       if (def.id === pressed.id) return text
-      showOnCard(def.id, text)
+      showTextOnNodeCard(def.id, text)
     })
 
   return {
@@ -110,7 +110,7 @@ export function useNodeActions({ store, nodes, servingNode }: Nodes) {
     },
     async afterEditor(def: NodeDef, isToStart: boolean, startsNewChats: boolean) {
       nodeWork.clearResult(def.id)
-      if (startsNewChats) showOnCard(def.id, startsNewChatsNotice(intl))
+      if (startsNewChats) showTextOnNodeCard(def.id, newChatsStartHereNotice(intl))
       // If the user has moved on to another screen, we can't ask them about interrupting a response. They did request
       // the start, though, so it waits until no response would be interrupted.
       if (isToStart && !(await guardedStart(def))) await startNow(waitForIdleEngine(), def)

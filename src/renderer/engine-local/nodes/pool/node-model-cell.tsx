@@ -19,7 +19,7 @@ import type { PoolDevice } from '../../../serving/pool/pool-config.ts'
 import { modelCellMessages as messages } from './messages.ts'
 import { useLocalServing } from './use-local-engine.ts'
 
-function followingTexts({ gone, engineModel }: PoolDevicePick) {
+function engineModelTexts({ gone, engineModel }: PoolDevicePick) {
   if (gone) return [messages.chatGone, messages.chatGoneTitle] as const
   return engineModel
     ? ([messages.chatEngineModel, messages.chatEngineModelTitle] as const)
@@ -41,7 +41,7 @@ function ServedNote({
   const { formatMessage: say } = useIntl()
   const model = modelShortName(served)
   if (chat?.nodeId === id) {
-    const [text, title] = followingTexts(chat)
+    const [text, title] = engineModelTexts(chat)
     return (
       <div data-testid={`node-model-chat-${id}`} className="flex">
         <Chip fit tone={chat.follows ? 'warn' : 'ok'} title={chat.follows ? say(title, { served, set }) : served}>

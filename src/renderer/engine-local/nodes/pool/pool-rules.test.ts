@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { poolDevicesOf, type SwarmPoolConfig } from '../../../serving/pool/pool-config.ts'
 import { swarmWorkerRows } from '../../../serving/pool/pool-rows.ts'
-import { shareOf, withShare } from './pool-rules.ts'
+import { poolShareOf, withPoolShare } from './pool-rules.ts'
 import { parseCloudCheck } from './swarm-cloud.ts'
 
 const rowsOf = (pool: SwarmPoolConfig, fleet: string[] = []) => swarmWorkerRows(poolDevicesOf(pool), fleet)
@@ -9,7 +9,7 @@ const rowsOf = (pool: SwarmPoolConfig, fleet: string[] = []) => swarmWorkerRows(
 it('makes one device of an automatic row, however often its share is pressed, and takes no other’s id', () => {
   const pool = { devices: [{ id: 'gemma', model_id: 'gemma-2b' }, 'not understood'] }
   const row = rowsOf(pool, ['gemma-9b'])[1]!
-  expect(withShare(withShare(pool, row, 2), row, 3).devices).toEqual([
+  expect(withPoolShare(withPoolShare(pool, row, 2), row, 3).devices).toEqual([
     ...pool.devices,
     { id: 'gemma-9b', model_id: 'gemma-9b', weight: 1, speed_weight: 3, enabled: true },
   ])
@@ -23,8 +23,8 @@ it.each([
 ])('writes a cloud row’s share where it is read: %j %j', (own, speed_weights, written) => {
   const pool = { devices: [{ id: 'zai-glm', model_id: 'glm', provider: 'zai', ...own }], speed_weights }
   const row = rowsOf(pool)[0]!
-  const changed = withShare(pool, row, 5)
-  expect([changed.speed_weights, shareOf(row, changed)]).toEqual([written, 5])
+  const changed = withPoolShare(pool, row, 5)
+  expect([changed.speed_weights, poolShareOf(row, changed)]).toEqual([written, 5])
 })
 
 it.each([
@@ -37,8 +37,8 @@ it.each([
     speed_weights,
   }
   const rows = rowsOf(pool)
-  const changed = withShare(pool, rows[at]!, 5)
-  expect(rows.map((row) => shareOf(row, changed))).toEqual(shares)
+  const changed = withPoolShare(pool, rows[at]!, 5)
+  expect(rows.map((row) => poolShareOf(row, changed))).toEqual(shares)
 })
 
 it.each([

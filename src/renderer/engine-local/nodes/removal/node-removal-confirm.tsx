@@ -6,7 +6,7 @@ import { useDefaultModelName } from '../../../serving/nodes/use-default-model-na
 import { strategyListMessages } from '../../strategies/messages.ts'
 import { type Confirmation, ConfirmWithRefusals } from './confirm-with-refusals.tsx'
 import { nodeRemovalMessages as messages } from './messages.ts'
-import { initialRemoval, type NodeRemovalState, removalConsents, removalOptions } from './node-removal.ts'
+import { initialRemovalState, type NodeRemovalState, removalConsents, removalOptions } from './node-removal.ts'
 import { useRemoval } from './use-removal.ts'
 
 export function NodeRemovalConfirm({
@@ -25,7 +25,7 @@ export function NodeRemovalConfirm({
   const defaultModel = useDefaultModelName()
   const { name, poolDevice } = node.def
   const { busy, refusals, remove } = useRemoval('node', node.def)
-  const [given, setGiven] = useState(() => initialRemoval(node))
+  const [given, setGiven] = useState(() => initialRemovalState(node))
   const state = { ...given, refusals }
   const { strategies, chatNodeSets, newChats, builds, liveChats, unanswered } = removalConsents(state, config)
   const change = (changes: Partial<NodeRemovalState>) => setGiven({ ...given, ...changes })

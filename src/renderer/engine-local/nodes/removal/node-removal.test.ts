@@ -1,9 +1,9 @@
 import { expect, it } from 'vitest'
 import { chainOf, nodeEntry, nodesReadOf, strategyOf } from '../../../../shared/nodes/nodes.fixture.ts'
-import { initialRemoval, type NodeRemovalState, removalConsents, removalOptions } from './node-removal.ts'
+import { initialRemovalState, type NodeRemovalState, removalConsents, removalOptions } from './node-removal.ts'
 
 const node = nodeEntry('a')
-const stateOf = (more: Partial<NodeRemovalState>) => ({ ...initialRemoval(node), ...more })
+const stateOf = (more: Partial<NodeRemovalState>) => ({ ...initialRemovalState(node), ...more })
 const refusal = (code: string, liveSessions?: number) => ({ code, message: code, liveSessions })
 const NOTHING = {
   strategies: null,

@@ -14,7 +14,7 @@ export interface NodeRemovalState {
   refusals: readonly ShownRefusal[]
 }
 
-export const initialRemoval = (node: NodeEntry): NodeRemovalState => ({
+export const initialRemovalState = (node: NodeEntry): NodeRemovalState => ({
   node,
   alsoFromStrategies: false,
   alsoFromChatNodeSets: false,

@@ -1,11 +1,11 @@
 import type { IntlShape } from 'react-intl'
-import { ratioPercent, roundToOneDecimal } from '../../../../shared/figures/memory.ts'
+import { formatOneDecimal, formatRatioAsPercent } from '../../../../shared/figures/memory.ts'
 import type { EngineModel, KvCacheShape } from '../../../../shared/protocol/mlx-engine/models.ts'
 import { kvCacheMessages as messages } from './messages.ts'
 
 export type KvWidth = 'int8' | 'int4'
 
-const kibPerToken = (bytes: number) => roundToOneDecimal(bytes / 1024).replace(/\.0$/, '')
+const bytesToKibText = (bytes: number) => formatOneDecimal(bytes / 1024).replace(/\.0$/, '')
 
 export function noCompressionReason({ formatMessage }: IntlShape, cache: KvCacheShape): string | undefined {
   if (cache.attentionLayers === 0) return formatMessage(messages.noAttention)
@@ -14,10 +14,10 @@ export function noCompressionReason({ formatMessage }: IntlShape, cache: KvCache
 
 export function measuredChipText({ formatMessage }: IntlShape, model: EngineModel, width: KvWidth): string | undefined {
   const figure = model.kvCacheMeasurement?.[width]
-  if (figure) return formatMessage(messages.measuredChip, { agreement: ratioPercent(figure.agreement) })
+  if (figure) return formatMessage(messages.measuredChip, { agreement: formatRatioAsPercent(figure.agreement) })
 }
 
-function qualityLines({ formatMessage, formatNumber }: IntlShape, model: EngineModel, width: KvWidth) {
+function kvQualityLines({ formatMessage, formatNumber }: IntlShape, model: EngineModel, width: KvWidth) {
   const { kvCacheMeasurement: measurement, kvCacheMeasurementError: reason } = model
   if (reason) return [formatMessage(messages.measurementUnreadable, { reason })]
   const figure = measurement?.[width]
@@ -26,11 +26,11 @@ function qualityLines({ formatMessage, formatNumber }: IntlShape, model: EngineM
   return [
     formatMessage(messages.measured, {
       date: measurement.measuredAt,
-      agreement: ratioPercent(figure.agreement),
+      agreement: formatRatioAsPercent(figure.agreement),
       identical: String(figure.identicalAnswers),
       prompts: String(measurement.prompts),
       retrieval: formatMessage(figure.retrievalFound ? messages.retrievalFound : messages.retrievalMissed),
-      floor: ratioPercent(measurement.noiseFloor.agreement),
+      floor: formatRatioAsPercent(measurement.noiseFloor.agreement),
     }),
     decodeTpsRatio != null &&
       decodeContextTokens != null &&
@@ -47,18 +47,18 @@ function qualityLines({ formatMessage, formatNumber }: IntlShape, model: EngineM
  */
 export function kvEffectLines(intl: IntlShape, model: EngineModel, cache: KvCacheShape, width: KvWidth | null) {
   const { formatMessage } = intl
-  const bf16 = kibPerToken(cache.bf16BytesPerToken)
+  const bf16 = bytesToKibText(cache.bf16BytesPerToken)
   const compressed = (chosen: KvWidth) => {
     const bytes = cache[`${chosen}BytesPerToken`]
     const saving =
       bytes &&
       formatMessage(messages.effect, {
         mode: formatMessage(messages[chosen]),
-        bytes: kibPerToken(bytes),
+        bytes: bytesToKibText(bytes),
         bf16,
-        ratio: roundToOneDecimal(cache.bf16BytesPerToken / bytes),
+        ratio: formatOneDecimal(cache.bf16BytesPerToken / bytes),
       })
-    return [saving, ...qualityLines(intl, model, chosen)]
+    return [saving, ...kvQualityLines(intl, model, chosen)]
   }
   return [
     ...(width ? compressed(width) : [formatMessage(messages.offNote, { bytes: bf16 })]),

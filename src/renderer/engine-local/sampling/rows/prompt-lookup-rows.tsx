@@ -1,14 +1,14 @@
 import { type IntlShape, useIntl } from 'react-intl'
 import { Chip } from '../../../foundation/kit/chip.tsx'
 import { SettingRow } from '../../../foundation/kit/setting-row.tsx'
-import type { DraftField } from '../profile-drafts.ts'
+import type { DraftField } from '../profile-to-drafts.ts'
 import { AutoOnOff } from './auto-on-off.tsx'
 import { promptLookupMessages as messages } from './messages.ts'
 import type { ProfileRowProps } from './profile-row.ts'
 import { type PromptLookupLane, promptLookupLane } from './prompt-lookup-lane.ts'
 import { SamplingKnobRow } from './sampling-knob-row.tsx'
 
-function laneLines({ formatMessage }: IntlShape, lane: PromptLookupLane): string[] {
+function promptLookupNotes({ formatMessage }: IntlShape, lane: PromptLookupLane): string[] {
   if (lane.kind !== 'unavailable')
     return lane.kind === 'mtp'
       ? [formatMessage(messages.mtpNote), formatMessage(messages.mtpMeasured)]
@@ -26,7 +26,7 @@ const renderNote = (line: string) => (
   </p>
 )
 
-const countKnob = (key: DraftField, label: string) => ({ key, label, step: 1, integer: true })
+const createCountKnob = (key: DraftField, label: string) => ({ key, label, step: 1, integer: true })
 
 export function PromptLookupRows(row: ProfileRowProps) {
   const intl = useIntl()
@@ -39,7 +39,7 @@ export function PromptLookupRows(row: ProfileRowProps) {
   const isAvailable = lane.kind !== 'unavailable'
   return (
     <>
-      <SettingRow label={label} note={laneLines(intl, lane).map(renderNote)}>
+      <SettingRow label={label} note={promptLookupNotes(intl, lane).map(renderNote)}>
         <AutoOnOff
           label={label}
           messages={messages}
@@ -53,14 +53,14 @@ export function PromptLookupRows(row: ProfileRowProps) {
         )}
       </SettingRow>
       {lane.kind === 'mtp' && (
-        <SamplingKnobRow {...row} knob={countKnob('promptLookupMinNgram', formatMessage(messages.minNgram))} />
+        <SamplingKnobRow {...row} knob={createCountKnob('promptLookupMinNgram', formatMessage(messages.minNgram))} />
       )}
       {isAvailable && (
         <>
-          <SamplingKnobRow {...row} knob={countKnob('promptLookupMaxNgram', formatMessage(messages.maxNgram))} />
+          <SamplingKnobRow {...row} knob={createCountKnob('promptLookupMaxNgram', formatMessage(messages.maxNgram))} />
           <SamplingKnobRow
             {...row}
-            knob={countKnob('promptLookupMaxDraft', formatMessage(messages.maxDraft))}
+            knob={createCountKnob('promptLookupMaxDraft', formatMessage(messages.maxDraft))}
             note={<p data-testid="mlx-pl-hint">{formatMessage(messages.draftHint)}</p>}
           />
         </>

@@ -7,7 +7,7 @@ import { typeScale } from '../../../foundation/look/class-maps.ts'
 import { NumberStepper } from '../../number-stepper.tsx'
 import type { Stepping } from '../../parse-typed-number.ts'
 import { engineValueMessages as messages } from '../messages.ts'
-import type { DraftField } from '../profile-drafts.ts'
+import type { DraftField } from '../profile-to-drafts.ts'
 import { profileRowMessages } from './messages.ts'
 import type { ProfileRowProps } from './profile-row.ts'
 

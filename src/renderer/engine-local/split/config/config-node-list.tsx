@@ -11,7 +11,7 @@ import { cn } from '../../../foundation/look/cn.ts'
 import { configMessages as messages, nodeMessages } from '../messages.ts'
 import { chipRowClass, monoNoteClass, NodeName, RankChip, SmallNote, TitledGroup } from '../split-parts.tsx'
 import { UNKNOWN_VALUE } from '../split-texts.ts'
-import { nodeNameText, nodeWhereText } from './config-texts.ts'
+import { nodeAddressText, nodeNameText } from './config-texts.ts'
 import { SplitNodeDialog } from './split-node-dialog.tsx'
 
 export function ConfigNodeList({
@@ -39,7 +39,7 @@ export function ConfigNodeList({
                 <div className={chipRowClass}>
                   <RankChip rank={rank} />
                   <NodeName>{name}</NodeName>
-                  <SmallNote>{nodeWhereText(intl, node, rank)}</SmallNote>
+                  <SmallNote>{nodeAddressText(intl, node, rank)}</SmallNote>
                 </div>
                 <p className={monoNoteClass}>
                   {joinWithDots(node.tbIp, node.tbInterface, node.rdmaDevice) || UNKNOWN_VALUE}

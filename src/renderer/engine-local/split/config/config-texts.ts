@@ -1,7 +1,7 @@
 import type { IntlShape } from 'react-intl'
 import type { SplitConfig, SplitNodeConfig } from '../../../../shared/protocol/mlx-engine/split.ts'
 import type { SplitConfigProblem } from '../../../serving/split/split-config-rules.ts'
-import { labelOf } from '../../../serving/stage/stage-texts.ts'
+import { engineWordLabel } from '../../../serving/stage/stage-texts.ts'
 import { fieldLabels, configMessages as messages } from '../messages.ts'
 import { UNKNOWN_VALUE } from '../split-texts.ts'
 
@@ -9,13 +9,13 @@ export const nodeNameText = ({ formatMessage }: IntlShape, node: SplitNodeConfig
   node?.name.trim() || formatMessage(messages.unnamedNode, { rank })
 
 /** Says how to reach the Mac with this rank. */
-export const nodeWhereText = ({ formatMessage }: IntlShape, node: SplitNodeConfig, rank: number) =>
+export const nodeAddressText = ({ formatMessage }: IntlShape, node: SplitNodeConfig, rank: number) =>
   rank === 0 ? formatMessage(messages.thisMac) : node.ssh || UNKNOWN_VALUE
 
 export const missingFieldsText = (intl: IntlShape, problems: readonly SplitConfigProblem[], config: SplitConfig) =>
   problems
     .map(({ node: rank, field: name }) => {
-      const field = labelOf(intl, fieldLabels, name)
+      const field = engineWordLabel(intl, fieldLabels, name)
       if (rank === null) return field
       return intl.formatMessage(messages.missingNode, { node: nodeNameText(intl, config.nodes[rank], rank), field })
     })

@@ -1,6 +1,6 @@
 import { type ComponentProps, useState } from 'react'
 import { isNumber } from '../../../../shared/checks.ts'
-import { parsePercentRatio, ratioPercent } from '../../../../shared/figures/memory.ts'
+import { formatRatioAsPercent, parsePercentRatio } from '../../../../shared/figures/memory.ts'
 import { Input } from '../../../foundation/kit/input.tsx'
 
 type NumberInputProps = Omit<ComponentProps<'input'>, 'value' | 'onChange'> & {
@@ -35,7 +35,7 @@ export function ReservePercentInput({ value, onChange, ...input }: NumberInputPr
       {...input}
       inputMode="decimal"
       autoComplete="off"
-      value={typed ?? (isNumber(value) ? ratioPercent(value) : '')}
+      value={typed ?? (isNumber(value) ? formatRatioAsPercent(value) : '')}
       onChange={({ target }) => {
         const text = target.value.replace(/[^\d.]/g, '')
         setTyped(text)

@@ -1,13 +1,13 @@
 import { useIntl } from 'react-intl'
 import { isNumber } from '../../../../shared/checks.ts'
 import { redactRelayTokens } from '../../../../shared/engine-status/redact-relay-tokens.ts'
-import { roundToOneDecimal } from '../../../../shared/figures/memory.ts'
+import { formatOneDecimal } from '../../../../shared/figures/memory.ts'
 import type { ProvisionNode, ProvisionRun } from '../../../../shared/protocol/mlx-engine/split.ts'
 import { Chip } from '../../../foundation/kit/chip.tsx'
 import { Spinner } from '../../../foundation/kit/spinner.tsx'
 import { fontWeight, type Tone } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
-import { labelOf } from '../../../serving/stage/stage-texts.ts'
+import { engineWordLabel } from '../../../serving/stage/stage-texts.ts'
 import { liveMessages as messages, provisionLabels } from '../messages.ts'
 import { chipRowClass, monoNoteClass, NodeName, nodeGridClass, PanelSection, SmallNote } from '../split-parts.tsx'
 
@@ -25,14 +25,14 @@ function ProvisionLine({ node }: { node: ProvisionNode }) {
     <li data-testid="mlx-dist-provision-node" data-state={state} className="flex min-w-0 flex-col gap-1">
       <div className={chipRowClass}>
         <Chip tone={provisionTone(state)} icon={state === 'running' && <Spinner />}>
-          {labelOf(intl, provisionLabels, state)}
+          {engineWordLabel(intl, provisionLabels, state)}
         </Chip>
         <NodeName>{node.name}</NodeName>
         {node.step && <span className={monoNoteClass}>{node.step}</span>}
         {isNumber(finishedMs) && (
           <SmallNote>
             {intl.formatMessage(messages.provisionElapsed, {
-              seconds: roundToOneDecimal((finishedMs - startedMs) / 1000),
+              seconds: formatOneDecimal((finishedMs - startedMs) / 1000),
             })}
           </SmallNote>
         )}

@@ -1,6 +1,6 @@
 import { useIntl } from 'react-intl'
 import { isNumber } from '../../../../shared/checks.ts'
-import { findPreflightPlan, splitNodeStartWord } from '../../../../shared/engine-status/split-status.ts'
+import { findPreflightPlan, splitNodeStartState } from '../../../../shared/engine-status/split-status.ts'
 import { bytesToGiB } from '../../../../shared/figures/memory.ts'
 import type { SplitStatus } from '../../../../shared/protocol/mlx-engine/split.ts'
 import { KeyValueList } from '../../../foundation/kit/key-value-list.tsx'
@@ -21,7 +21,7 @@ export function SplitNodes({ status }: { status: SplitStatus }) {
               key={`${node.rank} ${node.name}`}
               node={node}
               budgetGb={plan && bytesToGiB(plan.budgetBytes)}
-              startWord={splitNodeStartWord(status, node)}
+              startWord={splitNodeStartState(status, node)}
             />
           )
         })}

@@ -6,7 +6,7 @@ import { Disclosure } from '../../../foundation/kit/disclosure.tsx'
 import { ScrollBox } from '../../../foundation/kit/scroll-box.tsx'
 import { tabularNums, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
-import { labelOf } from '../../../serving/stage/stage-texts.ts'
+import { engineWordLabel } from '../../../serving/stage/stage-texts.ts'
 import { eventLabels, liveMessages as messages } from '../messages.ts'
 import { monoNoteClass, SmallNote } from '../split-parts.tsx'
 import { clockText } from '../split-texts.ts'
@@ -17,7 +17,7 @@ function EventRow({ event: { atMs, kind, node, message } }: { event: SplitEvent 
     <li data-testid="mlx-dist-event" data-kind={kind} className="col-span-full grid grid-cols-subgrid items-baseline">
       <SmallNote className={cn('whitespace-nowrap', tabularNums)}>{clockText(intl, atMs)}</SmallNote>
       <Chip tone={splitEventTone(kind)} fit className="justify-self-start">
-        {labelOf(intl, eventLabels, kind)}
+        {engineWordLabel(intl, eventLabels, kind)}
       </Chip>
       <p className={cn('col-span-full mt-1 wrap-anywhere @xl:col-span-1 @xl:mt-0', typeScale.bodyMuted)}>
         {node && <span className={cn('mr-1', monoNoteClass)}>{node} </span>}

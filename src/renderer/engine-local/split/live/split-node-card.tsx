@@ -1,9 +1,9 @@
 import { type IntlShape, useIntl } from 'react-intl'
 import { isNumber } from '../../../../shared/checks.ts'
-import { isTransitionalSplitState, phaseOfStartWord } from '../../../../shared/engine-status/engine-phase.ts'
+import { isTransitionalSplitState, phaseOfSplitNode } from '../../../../shared/engine-status/engine-phase.ts'
 import { redactRelayTokens } from '../../../../shared/engine-status/redact-relay-tokens.ts'
 import { nodeLayerSpan, nodeLoadProgress, splitBackendLabel } from '../../../../shared/engine-status/split-status.ts'
-import { roundedGiB, roundToOneDecimal } from '../../../../shared/figures/memory.ts'
+import { formatGiB, formatOneDecimal } from '../../../../shared/figures/memory.ts'
 import { joinWithDots } from '../../../../shared/join-with-dots.ts'
 import type { SplitNodeStatus } from '../../../../shared/protocol/mlx-engine/split.ts'
 import { Chip } from '../../../foundation/kit/chip.tsx'
@@ -15,8 +15,8 @@ import { MeterBar } from '../../meter-bar.tsx'
 import { liveMessages as messages, nodeMessages } from '../messages.ts'
 import {
   BigFigure,
-  budgetTone,
   chipRowClass,
+  memoryBudgetTone,
   monoNoteClass,
   NodeName,
   nodeCardClass,
@@ -36,13 +36,13 @@ function MemoryFigures({ node }: { node: SplitNodeStatus }) {
   const { formatMessage } = useIntl()
   const { activeMemoryGb: active, plannedMemoryGb: planned, availableMemoryGb: available, totalMemoryGb: total } = node
   const figures = [
-    isNumber(active) && formatMessage(messages.active, { gb: roundToOneDecimal(active) }),
-    isNumber(planned) && formatMessage(messages.planned, { gb: roundToOneDecimal(planned) }),
+    isNumber(active) && formatMessage(messages.active, { gb: formatOneDecimal(active) }),
+    isNumber(planned) && formatMessage(messages.planned, { gb: formatOneDecimal(planned) }),
     isNumber(available) &&
       isNumber(total) &&
       formatMessage(nodeMessages.available, {
-        available: roundToOneDecimal(available),
-        total: roundToOneDecimal(total),
+        available: formatOneDecimal(available),
+        total: formatOneDecimal(total),
       }),
   ].filter((figure) => figure !== false)
   return (
@@ -54,10 +54,10 @@ function MemoryFigures({ node }: { node: SplitNodeStatus }) {
   )
 }
 
-function capsText({ formatMessage }: IntlShape, node: SplitNodeStatus): string {
+function memoryLimitsText({ formatMessage }: IntlShape, node: SplitNodeStatus): string {
   const { memoryLimitGb: memory, wiredLimitGb: wired, cacheLimitGb: cache } = node
   if (![memory, wired, cache].some(isNumber)) return formatMessage(messages.limitsNone)
-  const cap = (gb: number | null | undefined) => (isNumber(gb) ? roundToOneDecimal(gb) : UNKNOWN_VALUE)
+  const cap = (gb: number | null | undefined) => (isNumber(gb) ? formatOneDecimal(gb) : UNKNOWN_VALUE)
   return formatMessage(messages.limits, { memory: cap(memory), wired: cap(wired), cache: cap(cache) })
 }
 
@@ -68,7 +68,7 @@ function WeightLoading({ node }: { node: SplitNodeStatus }) {
   return (
     <div data-testid="mlx-dist-node-load" className={meterClass}>
       <SmallNote>
-        {formatMessage(messages.loadBytes, { done: roundedGiB(load.done), total: roundedGiB(load.total) })}
+        {formatMessage(messages.loadBytes, { done: formatGiB(load.done), total: formatGiB(load.total) })}
       </SmallNote>
       <MeterBar fraction={load.done / load.total} phase="loading" label={formatMessage(messages.loadBar)} />
     </div>
@@ -82,16 +82,20 @@ function PeakMemory({ peak, budget }: { peak: number | null | undefined; budget:
     <>
       <SmallNote>
         <BigFigure data-testid="mlx-dist-node-peak" className={cn('mr-0.5', peak > (budget ?? peak) && toneText.err)}>
-          {roundToOneDecimal(peak)}
+          {formatOneDecimal(peak)}
         </BigFigure>{' '}
         <span data-testid="mlx-dist-node-budget">
           {budget === null
             ? formatMessage(messages.peakNoBudget)
-            : formatMessage(messages.peakOf, { budget: roundToOneDecimal(budget) })}
+            : formatMessage(messages.peakOf, { budget: formatOneDecimal(budget) })}
         </span>
       </SmallNote>
       {!!budget && (
-        <MeterBar fraction={peak / budget} tone={budgetTone(peak / budget)} label={formatMessage(messages.peakBar)} />
+        <MeterBar
+          fraction={peak / budget}
+          tone={memoryBudgetTone(peak / budget)}
+          label={formatMessage(messages.peakBar)}
+        />
       )}
     </>
   )
@@ -103,11 +107,11 @@ function KvCache({ node: { kvReservedGb: reserved, kvBudgetGb: budget } }: { nod
   return (
     <div data-testid="mlx-dist-node-kv" className={meterClass}>
       <SmallNote>
-        {formatMessage(messages.kv, { reserved: roundToOneDecimal(reserved), budget: roundToOneDecimal(budget) })}
+        {formatMessage(messages.kv, { reserved: formatOneDecimal(reserved), budget: formatOneDecimal(budget) })}
       </SmallNote>
       <MeterBar
         fraction={reserved / budget}
-        tone={budgetTone(reserved / budget)}
+        tone={memoryBudgetTone(reserved / budget)}
         label={formatMessage(messages.kvBar)}
       />
     </div>
@@ -127,7 +131,7 @@ export function SplitNodeCard({
   const intl = useIntl()
   const { formatMessage } = intl
   const { name, state, rank, pid, link } = node
-  const phase = phaseOfStartWord(startWord)
+  const phase = phaseOfSplitNode(startWord)
   const role = formatMessage(node.role === 'coordinator' ? messages.roleCoordinator : messages.roleWorker)
   return (
     <div data-testid="mlx-dist-node" data-node={name} data-state={state} data-phase={phase} className={nodeCardClass}>
@@ -159,7 +163,7 @@ export function SplitNodeCard({
       <div className="mt-auto flex flex-col gap-1.5 border-t border-qv-border pt-3">
         <div className={chipRowClass}>
           <PressureChip pressure={node.pressure} />
-          <SmallNote>{capsText(intl, node)}</SmallNote>
+          <SmallNote>{memoryLimitsText(intl, node)}</SmallNote>
         </div>
         <p data-testid="mlx-dist-node-link" className={monoNoteClass}>
           {joinWithDots(

@@ -1,5 +1,5 @@
 import { type IntlShape, useIntl } from 'react-intl'
-import { ratioPercent, roundedDecimalGB } from '../../../../shared/figures/memory.ts'
+import { formatDecimalGB, formatRatioAsPercent } from '../../../../shared/figures/memory.ts'
 import type { SplitPreflight } from '../../../../shared/protocol/mlx-engine/split.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { Chip } from '../../../foundation/kit/chip.tsx'
@@ -31,8 +31,8 @@ function FitsAtNotice({ view, planAt }: { view: LayerPlanView; planAt?: PlanAtAc
         text={formatMessage(messages.noFitText)}
       />
     )
-  const pct = ratioPercent(fitting)
-  const current = reserveRatio === null ? UNKNOWN_VALUE : ratioPercent(reserveRatio)
+  const pct = formatRatioAsPercent(fitting)
+  const current = reserveRatio === null ? UNKNOWN_VALUE : formatRatioAsPercent(reserveRatio)
   return (
     <StatusRow
       tone="warn"
@@ -62,7 +62,7 @@ function BytesFigure({ label, bytes }: { label: string; bytes: number | null }) 
     <div className="@2xl:text-right">
       <dt className={typeScale.meta}>{label}</dt>
       <dd className={cn(typeScale.body, fontWeight.medium, tabularNums, (bytes ?? 0) < 0 && toneText.err)}>
-        {bytes === null ? UNKNOWN_VALUE : formatMessage(messages.gb, { value: roundedDecimalGB(bytes) })}
+        {bytes === null ? UNKNOWN_VALUE : formatMessage(messages.gb, { value: formatDecimalGB(bytes) })}
       </dd>
     </div>
   )
@@ -113,7 +113,7 @@ export function LayerSplitRows({ report, planAt }: { report: SplitPreflight; pla
         {reserveRatio !== null && (
           <span data-testid="mlx-dist-split-reserve" className="flex">
             <Chip tone={source === 'user' ? 'secondary' : undefined}>
-              {formatMessage(messages.reserve, { pct: ratioPercent(reserveRatio) })}
+              {formatMessage(messages.reserve, { pct: formatRatioAsPercent(reserveRatio) })}
             </Chip>
           </span>
         )}

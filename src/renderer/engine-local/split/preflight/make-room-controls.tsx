@@ -1,7 +1,7 @@
 import { type IntlShape, useIntl } from 'react-intl'
 import { isNumber } from '../../../../shared/checks.ts'
 import { redactRelayTokens } from '../../../../shared/engine-status/redact-relay-tokens.ts'
-import { roundedGiB } from '../../../../shared/figures/memory.ts'
+import { formatGiB } from '../../../../shared/figures/memory.ts'
 import { joinWithDots } from '../../../../shared/join-with-dots.ts'
 import type { MemoryCompaction, PreflightNode } from '../../../../shared/protocol/mlx-engine/split.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
@@ -15,7 +15,7 @@ import type { RoomActions } from './report-actions.ts'
 function compactionVerdict({ formatMessage }: IntlShape, { outcome, gainedBytes }: MemoryCompaction): [Tone, string] {
   if (outcome === 'refused') return ['warn', formatMessage(messages.refused)]
   if (outcome !== 'compacted' || !isNumber(gainedBytes)) return ['err', formatMessage(messages.failed)]
-  const gib = roundedGiB(Math.abs(gainedBytes))
+  const gib = formatGiB(Math.abs(gainedBytes))
   return [
     gainedBytes > 0 ? 'ok' : 'warn',
     formatMessage(gainedBytes < 0 ? messages.freedNothing : messages.freed, { gib }),
@@ -33,8 +33,8 @@ function CompactionOutcome({ compaction }: { compaction: MemoryCompaction }) {
 }
 
 function memoryShortageText({ formatMessage }: IntlShape, shortBytes: number, { topApps = [] }: PreflightNode): string {
-  const gib = roundedGiB(shortBytes)
-  const apps = topApps.map(({ name, rssBytes }) => `${name} (${roundedGiB(rssBytes)} GB)`).join(', ')
+  const gib = formatGiB(shortBytes)
+  const apps = topApps.map(({ name, rssBytes }) => `${name} (${formatGiB(rssBytes)} GB)`).join(', ')
   return apps ? formatMessage(messages.shortBy, { gib, apps }) : formatMessage(messages.shortByNoApps, { gib })
 }
 

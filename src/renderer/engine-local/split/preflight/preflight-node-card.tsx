@@ -1,7 +1,7 @@
 import { useIntl } from 'react-intl'
 import { isNumber } from '../../../../shared/checks.ts'
 import { nodeLayerSpan } from '../../../../shared/engine-status/split-status.ts'
-import { roundedGiB } from '../../../../shared/figures/memory.ts'
+import { formatGiB } from '../../../../shared/figures/memory.ts'
 import { joinWithDots } from '../../../../shared/join-with-dots.ts'
 import type { MemoryCompaction, PreflightNode } from '../../../../shared/protocol/mlx-engine/split.ts'
 import { Chip } from '../../../foundation/kit/chip.tsx'
@@ -10,8 +10,8 @@ import { MeterBar } from '../../meter-bar.tsx'
 import { preflightMessages as messages, nodeMessages, roomMessages } from '../messages.ts'
 import {
   BigFigure,
-  budgetTone,
   chipRowClass,
+  memoryBudgetTone,
   monoNoteClass,
   NodeName,
   nodeCardClass,
@@ -42,21 +42,21 @@ function RankPlanReadout({ node: { plan } }: { node: PreflightNode }) {
       </div>
       <SmallNote>
         <BigFigure data-testid="mlx-dist-plan-planned" className="mr-0.5">
-          {roundedGiB(plan.withOverheadBytes)}
+          {formatGiB(plan.withOverheadBytes)}
         </BigFigure>{' '}
-        {formatMessage(messages.planLine, { budget: roundedGiB(plan.budgetBytes) })}
+        {formatMessage(messages.planLine, { budget: formatGiB(plan.budgetBytes) })}
       </SmallNote>
       <MeterBar
         fraction={fraction}
-        tone={plan.fits ? budgetTone(fraction) : 'err'}
+        tone={plan.fits ? memoryBudgetTone(fraction) : 'err'}
         label={formatMessage(messages.planBar)}
       />
       <SmallNote>
         {formatMessage(messages.planBreakdown, {
-          weights: roundedGiB(plan.weightsBytes),
-          state: roundedGiB(plan.stateBytes),
-          workspace: roundedGiB(plan.workspaceBytes),
-          cache: roundedGiB(plan.promptCacheBytes),
+          weights: formatGiB(plan.weightsBytes),
+          state: formatGiB(plan.stateBytes),
+          workspace: formatGiB(plan.workspaceBytes),
+          cache: formatGiB(plan.promptCacheBytes),
         })}
       </SmallNote>
     </div>
@@ -78,9 +78,9 @@ function SplitBudgetLine({
   return (
     <SmallNote data-testid="mlx-dist-budget-line">
       {formatMessage(isCounted ? roomMessages.budgetLineCompacted : roomMessages.budgetLine, {
-        budget: roundedGiB(plan.budgetBytes),
-        ceiling: isNumber(ceilingBytes) ? roundedGiB(ceilingBytes) : UNKNOWN_VALUE,
-        available: roundedGiB(availableBytes),
+        budget: formatGiB(plan.budgetBytes),
+        ceiling: isNumber(ceilingBytes) ? formatGiB(ceilingBytes) : UNKNOWN_VALUE,
+        available: formatGiB(availableBytes),
       })}
     </SmallNote>
   )
@@ -111,8 +111,8 @@ export function PreflightNodeCard({
             isNumber(availableBytes) &&
               isNumber(totalBytes) &&
               formatMessage(nodeMessages.available, {
-                available: roundedGiB(availableBytes),
-                total: roundedGiB(totalBytes),
+                available: formatGiB(availableBytes),
+                total: formatGiB(totalBytes),
               }),
             node.linkSpeed || formatMessage(nodeMessages.speedUnknown),
             node.mlxVersion,

@@ -9,7 +9,7 @@ import { Chip } from '../../../foundation/kit/chip.tsx'
 import { Disclosure } from '../../../foundation/kit/disclosure.tsx'
 import { radii, surfaces, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
-import { labelOf } from '../../../serving/stage/stage-texts.ts'
+import { engineWordLabel } from '../../../serving/stage/stage-texts.ts'
 import { preflightMessages as messages, verdictLabels } from '../messages.ts'
 import { monoNoteClass } from '../split-parts.tsx'
 import { type CheckedNode, RunnerAdoptionContext } from './report-actions.ts'
@@ -35,7 +35,7 @@ export function SplitCheckRow({
   return (
     <li data-testid="mlx-dist-check" data-verdict={verdict} data-check={id} className="flex items-start gap-2">
       <Chip tone={preflightVerdictTone(verdict)} className="min-w-10 justify-center">
-        {labelOf(intl, verdictLabels, verdict)}
+        {engineWordLabel(intl, verdictLabels, verdict)}
       </Chip>
       <div className="flex min-w-0 flex-1 flex-col gap-1">
         <p className={cn('wrap-anywhere', typeScale.body)}>

@@ -6,7 +6,7 @@ import { Chip } from '../../../foundation/kit/chip.tsx'
 import { typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { LocalNetworkBlockedNotice } from '../../../serving/macs/transfers/local-network-blocked-notice.tsx'
-import { labelOf } from '../../../serving/stage/stage-texts.ts'
+import { engineWordLabel } from '../../../serving/stage/stage-texts.ts'
 import { contextSourceLabels, preflightMessages as messages } from '../messages.ts'
 import { chipRowClass, nodeGridClass, SmallNote, TitledGroup } from '../split-parts.tsx'
 import { clockText, UNKNOWN_VALUE } from '../split-texts.ts'
@@ -38,7 +38,7 @@ function PreflightVerdict({ report }: { report: SplitPreflight }) {
         <SmallNote>
           {formatMessage(messages.contextLine, {
             limit: formatNumber(contextLimit),
-            source: contextSource ? labelOf(intl, contextSourceLabels, contextSource) : UNKNOWN_VALUE,
+            source: contextSource ? engineWordLabel(intl, contextSourceLabels, contextSource) : UNKNOWN_VALUE,
             max: isNumber(maxContextFits) ? formatNumber(maxContextFits) : UNKNOWN_VALUE,
           })}
         </SmallNote>

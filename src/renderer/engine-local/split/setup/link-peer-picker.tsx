@@ -7,7 +7,7 @@ import { StatusRow } from '../../../foundation/kit/status-row.tsx'
 import type { Tone } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { macDisplayName } from '../../../serving/macs/mac.ts'
-import { labelOf } from '../../../serving/stage/stage-texts.ts'
+import { engineWordLabel } from '../../../serving/stage/stage-texts.ts'
 import { chipRowClass, NodeName, SmallNote, TitledGroup } from '../split-parts.tsx'
 import { setupMessages as messages, peerStateLabels } from './messages.ts'
 
@@ -32,7 +32,7 @@ function LinkPeerRow({ peer, current, disabled, onDetect }: Picking & { peer: Li
   return (
     <li data-testid="mlx-dist-link-peer" data-host={host} data-state={state} className={cn(chipRowClass, 'py-2.5')}>
       <NodeName>{name}</NodeName>
-      <Chip tone={peerTone(state)}>{labelOf(intl, peerStateLabels, state)}</Chip>
+      <Chip tone={peerTone(state)}>{engineWordLabel(intl, peerStateLabels, state)}</Chip>
       {state === 'ready' ? (
         <Button
           size="sm"

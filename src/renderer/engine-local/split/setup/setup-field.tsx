@@ -13,12 +13,12 @@ interface FieldPlace {
   field: string
 }
 
-const isAboutField =
+const createFieldMatcher =
   ({ node, field }: FieldPlace) =>
   (entry: { node?: number | null; field: string }) =>
     (entry.node ?? null) === node && entry.field === field
 
-export const gapsOfField = (place: FieldPlace) => place.discovery.gaps.filter(isAboutField(place))
+export const gapsOfField = (place: FieldPlace) => place.discovery.gaps.filter(createFieldMatcher(place))
 
 function valueOfField({ node, field }: FieldPlace, config: SplitConfig): unknown {
   const values: Record<string, unknown> | undefined = node === null ? config : config.nodes[node]
@@ -28,7 +28,7 @@ function valueOfField({ node, field }: FieldPlace, config: SplitConfig): unknown
 /** Says why a value wasn't found, or how it was found. Hides how it was found once the user has typed another value. */
 export function FieldFindings({ working, ...place }: FieldPlace & { working: SplitConfig }) {
   const isAsFound = valueOfField(place, working) === valueOfField(place, place.discovery.config)
-  const evidence = isAsFound && place.discovery.evidence.find(isAboutField(place))?.evidence
+  const evidence = isAsFound && place.discovery.evidence.find(createFieldMatcher(place))?.evidence
   return (
     <>
       {gapsOfField(place).map(({ reason }) => (

@@ -1,5 +1,5 @@
 import { useIntl } from 'react-intl'
-import { roundedGiB } from '../../../../shared/figures/memory.ts'
+import { formatGiB } from '../../../../shared/figures/memory.ts'
 import { joinWithDots } from '../../../../shared/join-with-dots.ts'
 import type { DiscoveredModel, SplitConfig, SplitDiscovery } from '../../../../shared/protocol/mlx-engine/split.ts'
 import { Chip } from '../../../foundation/kit/chip.tsx'
@@ -38,7 +38,7 @@ function SplitModelBadges({ model, discovery }: { model: DiscoveredModel; discov
       {model.manifest === 'agree' && <Chip className={chipBackground}>{formatMessage(messages.manifestAgree)}</Chip>}
       {model.manifest === 'differ' && <Chip tone="err">{formatMessage(messages.manifestDiffer)}</Chip>}
       <Chip fit className={chipBackground}>
-        {joinWithDots(`${roundedGiB(model.weightsBytes)} GB`, model.runner)}
+        {joinWithDots(`${formatGiB(model.weightsBytes)} GB`, model.runner)}
       </Chip>
     </>
   )

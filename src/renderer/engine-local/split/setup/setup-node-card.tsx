@@ -1,13 +1,13 @@
 import { useIntl } from 'react-intl'
 import { isNumber } from '../../../../shared/checks.ts'
-import { roundedGiB } from '../../../../shared/figures/memory.ts'
+import { formatGiB } from '../../../../shared/figures/memory.ts'
 import { joinWithDots } from '../../../../shared/join-with-dots.ts'
 import type { DiscoveredNode, SplitConfig, SplitDiscovery } from '../../../../shared/protocol/mlx-engine/split.ts'
 import { Chip } from '../../../foundation/kit/chip.tsx'
 import type { Tone } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
-import { nodeIdOfRef } from '../../../serving/macs/mac.ts'
-import { labelOf } from '../../../serving/stage/stage-texts.ts'
+import { nodeIdOfMacRef } from '../../../serving/macs/mac.ts'
+import { engineWordLabel } from '../../../serving/stage/stage-texts.ts'
 import { chipRowClass, monoNoteClass, NodeName, nodeCardClass, SmallNote } from '../split-parts.tsx'
 import { environmentLabels, setupMessages as messages, setupFieldLabels } from './messages.ts'
 import { gapsOfField, SetupField } from './setup-field.tsx'
@@ -34,7 +34,7 @@ export function SetupNodeCard({
   const { formatMessage } = intl
   const { rank, name, host, reachable, availableBytes, totalBytes, env } = node
   const values = working.nodes[rank]
-  const linkNode = nodeIdOfRef(host ?? undefined)
+  const linkNode = nodeIdOfMacRef(host ?? undefined)
   const fields = SETUP_NODE_FIELDS.filter((field) => {
     if (field === 'pipelinePython') return values?.pipelinePython
     return (
@@ -54,7 +54,7 @@ export function SetupNodeCard({
         </div>
         {isNumber(availableBytes) && isNumber(totalBytes) && (
           <SmallNote>
-            {formatMessage(messages.memory, { available: roundedGiB(availableBytes), total: roundedGiB(totalBytes) })}
+            {formatMessage(messages.memory, { available: formatGiB(availableBytes), total: formatGiB(totalBytes) })}
           </SmallNote>
         )}
       </div>
@@ -71,7 +71,9 @@ export function SetupNodeCard({
             className={cn(!LINK_FIELDS.some((short) => short === field) && 'col-span-full')}
             chip={
               field === 'python' &&
-              env && <Chip tone={environmentTone(env.state)}>{labelOf(intl, environmentLabels, env.state)}</Chip>
+              env && (
+                <Chip tone={environmentTone(env.state)}>{engineWordLabel(intl, environmentLabels, env.state)}</Chip>
+              )
             }
           />
         ))}

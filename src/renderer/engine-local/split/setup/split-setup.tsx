@@ -8,7 +8,7 @@ import { Spinner } from '../../../foundation/kit/spinner.tsx'
 import { StatusRow } from '../../../foundation/kit/status-row.tsx'
 import { fontWeight, surfaces, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
-import { nodeIdOfRef } from '../../../serving/macs/mac.ts'
+import { nodeIdOfMacRef } from '../../../serving/macs/mac.ts'
 import { validateSplitConfig } from '../../../serving/split/split-config-rules.ts'
 import type { SetupDraft } from '../split-drafts.ts'
 import { SmallNote, TitledGroup } from '../split-parts.tsx'
@@ -19,7 +19,7 @@ import { SshPeerSection } from './ssh-peer-section.tsx'
 import { usePeerCandidates, useSplitSetup } from './use-split-setup.ts'
 
 function probingText({ formatMessage }: IntlShape, peer: string, link: LinkPeersReport | undefined): string {
-  if (!nodeIdOfRef(peer)) return formatMessage(messages.detecting, { peer })
+  if (!nodeIdOfMacRef(peer)) return formatMessage(messages.detecting, { peer })
   return formatMessage(messages.detectingLink, { peer: link?.peers.find(({ host }) => host === peer)?.name || peer })
 }
 

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { bytesToGiB } from '../../../../shared/figures/memory.ts'
 import { joinWithDots } from '../../../../shared/join-with-dots.ts'
-import type { PreflightNode, WiredWhatIf } from '../../../../shared/protocol/mlx-engine/split.ts'
+import type { PreflightNode, WiredLimitPreview } from '../../../../shared/protocol/mlx-engine/split.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { Chip } from '../../../foundation/kit/chip.tsx'
 import { fontWeight, surfaces, toneText, typeScale } from '../../../foundation/look/class-maps.ts'
@@ -13,9 +13,9 @@ import { useWiredCommand } from '../../wired-limit/use-wired-command.ts'
 import { WiredCommandRows } from '../../wired-limit/wired-command-rows.tsx'
 import { chipRowClass, LabelledSwitch, NodeName, SmallNote, TitledGroup } from '../split-parts.tsx'
 import { wiredMessages as messages } from './messages.ts'
-import { hasWiredLimitBenefit, passwordPromptRoute, wiredLimitBenefitText, wiredLimitText } from './wired-texts.ts'
+import { hasWiredLimitBenefit, splitWiredLimitText, wiredLimitBenefitText, wiredLimitRoute } from './wired-texts.ts'
 
-function WhatIfLines({ mac, whatIf }: { mac: string; whatIf: WiredWhatIf }) {
+function WhatIfLines({ mac, whatIf }: { mac: string; whatIf: WiredLimitPreview }) {
   const intl = useIntl()
   const keep = intl.formatNumber(bytesToGiB(whatIf.keepBytes), { maximumFractionDigits: 1 })
   return (
@@ -45,14 +45,14 @@ function WiredLimitRow({ node }: { node: PreflightNode }) {
   const { formatMessage } = intl
   const [keepAfterRestart, setKeepAfterRestart] = useState(false)
   const { name: mac, wiredWhatIf: whatIf } = node
-  const route = passwordPromptRoute(node.host)
+  const route = wiredLimitRoute(node.host)
   const { isRunning, outcome, run } = useWiredCommand(route.nodeId)
 
-  const raise = ({ mb, fallbackCommand }: WiredWhatIf) =>
+  const raise = ({ mb, fallbackCommand }: WiredLimitPreview) =>
     run(
       async () => {
         const wiredLimitMb = (await applyWiredLimit(mb, keepAfterRestart, route.nodeId)).wiredLimitMb ?? mb
-        if (wiredLimitMb === 0) throw new Error(wiredLimitText(intl, { ...node, wiredLimitMb }))
+        if (wiredLimitMb === 0) throw new Error(splitWiredLimitText(intl, { ...node, wiredLimitMb }))
         return formatMessage(messages.doneText, { mac, mb: intl.formatNumber(wiredLimitMb) })
       },
       { mb, terminalCommand: fallbackCommand },
@@ -67,7 +67,7 @@ function WiredLimitRow({ node }: { node: PreflightNode }) {
     >
       <div className={chipRowClass}>
         <NodeName>{mac}</NodeName>
-        <SmallNote>{wiredLimitText(intl, node)}</SmallNote>
+        <SmallNote>{splitWiredLimitText(intl, node)}</SmallNote>
         {whatIf && <Chip tone="warn">{formatMessage(messages.binds)}</Chip>}
       </div>
       {whatIf && (

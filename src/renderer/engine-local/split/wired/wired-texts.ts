@@ -1,8 +1,8 @@
 import type { IntlShape } from 'react-intl'
 import { isNumber } from '../../../../shared/checks.ts'
-import { roundedGiB } from '../../../../shared/figures/memory.ts'
-import type { PreflightNode, WiredWhatIf } from '../../../../shared/protocol/mlx-engine/split.ts'
-import { nodeIdOfRef } from '../../../serving/macs/mac.ts'
+import { formatGiB } from '../../../../shared/figures/memory.ts'
+import type { PreflightNode, WiredLimitPreview } from '../../../../shared/protocol/mlx-engine/split.ts'
+import { nodeIdOfMacRef } from '../../../serving/macs/mac.ts'
 import { UNKNOWN_VALUE } from '../split-texts.ts'
 import { wiredMessages as messages } from './messages.ts'
 
@@ -10,29 +10,29 @@ import { wiredMessages as messages } from './messages.ts'
  * Returns how to change the wired limit on a Mac. macOS can only ask for the administrator's password where Vesk is
  * running, so this isn't possible over ssh.
  */
-export function passwordPromptRoute(host: string | null | undefined): {
+export function wiredLimitRoute(host: string | null | undefined): {
   kind: 'self' | 'link' | 'ssh'
   nodeId?: string
 } {
   if (!host) return { kind: 'self' }
-  const nodeId = nodeIdOfRef(host)
+  const nodeId = nodeIdOfMacRef(host)
   return nodeId ? { kind: 'link', nodeId } : { kind: 'ssh' }
 }
 
-const countLayersGained = ({ layersNow, layersThen }: WiredWhatIf) =>
+const countLayersGained = ({ layersNow, layersThen }: WiredLimitPreview) =>
   isNumber(layersNow) && isNumber(layersThen) ? layersThen - layersNow : 0
 
-export function hasWiredLimitBenefit(whatIf: WiredWhatIf): boolean {
+export function hasWiredLimitBenefit(whatIf: WiredLimitPreview): boolean {
   const { maxContextNow: now, maxContextThen: then } = whatIf
   return isNumber(then) && (!isNumber(now) || then > now || countLayersGained(whatIf) > 0)
 }
 
-export function wiredLimitText(
+export function splitWiredLimitText(
   { formatMessage, formatNumber }: IntlShape,
   { wiredLimitMb, ceilingBytes }: Pick<PreflightNode, 'wiredLimitMb' | 'ceilingBytes'>,
 ): string {
   if (!isNumber(wiredLimitMb)) return formatMessage(messages.limitUnread)
-  const ceiling = isNumber(ceilingBytes) ? roundedGiB(ceilingBytes) : UNKNOWN_VALUE
+  const ceiling = isNumber(ceilingBytes) ? formatGiB(ceilingBytes) : UNKNOWN_VALUE
   return wiredLimitMb === 0
     ? formatMessage(messages.limitDefault, { ceiling })
     : formatMessage(messages.limitRaised, { mb: formatNumber(wiredLimitMb), ceiling })
@@ -41,7 +41,7 @@ export function wiredLimitText(
 const formatContextThousands = ({ formatNumber }: IntlShape, tokens: number | null | undefined) =>
   isNumber(tokens) ? `${formatNumber(Math.round(tokens / 1000))}k` : UNKNOWN_VALUE
 
-export function wiredLimitBenefitText(intl: IntlShape, mac: string, whatIf: WiredWhatIf): string {
+export function wiredLimitBenefitText(intl: IntlShape, mac: string, whatIf: WiredLimitPreview): string {
   const raise = { mac, mb: intl.formatNumber(whatIf.mb), now: formatContextThousands(intl, whatIf.maxContextNow) }
   if (!hasWiredLimitBenefit(whatIf)) return intl.formatMessage(messages.buysNothing, raise)
   const count = countLayersGained(whatIf)

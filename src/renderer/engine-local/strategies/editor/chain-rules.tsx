@@ -1,13 +1,13 @@
 import { type ReactNode, useId } from 'react'
 import { useIntl } from 'react-intl'
-import { servingOtherRuleOf } from '../../../../shared/nodes/roles.ts'
+import { busyMacRuleOf } from '../../../../shared/nodes/roles.ts'
 import type { RoleChain } from '../../../../shared/protocol/nodes.ts'
 import { Segmented, type SegmentedProps } from '../../../foundation/kit/segmented.tsx'
 import { fontWeight, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { ruleMessages as messages } from './messages.ts'
 
-export const fieldLabel = cn('text-qv-meta text-qv-ink-2', fontWeight.medium)
+export const chainLabelClass = cn('text-qv-meta text-qv-ink-2', fontWeight.medium)
 
 const servingOtherTexts = {
   useNext: { label: messages.servingOtherUseNext, says: messages.servingOtherUseNextSays },
@@ -27,7 +27,7 @@ function RuleChoice<V extends string>({ roleName, field, testId, children, ...ch
   const { formatMessage } = useIntl()
   return (
     <div data-testid={testId} className={cn('flex flex-col gap-1.5', children && 'w-full')}>
-      <span className={fieldLabel}>{field}</span>
+      <span className={chainLabelClass}>{field}</span>
       <Segmented {...choice} aria-label={formatMessage(messages.roleField, { role: roleName, field })} />
       {children}
     </div>
@@ -51,7 +51,7 @@ export function ChainRules({
   const needsNextId = useId()
   const hasNext = rules.chain.length > 1
   const ifNotLoaded = rules.ifNotLoaded ?? 'load'
-  const servingOther = servingOtherRuleOf(rules)
+  const servingOther = busyMacRuleOf(rules)
   if (!hasNext && !loads) return null
 
   return (

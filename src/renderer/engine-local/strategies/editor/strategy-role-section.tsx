@@ -13,10 +13,10 @@ import { roleDisplayNames } from '../../../serving/nodes/messages.ts'
 import { describeRoleChain } from '../role-chain-texts.ts'
 import { SameAsChip } from '../same-as-chip.tsx'
 import { ChainEntries } from './chain-entries.tsx'
-import { ChainRules, fieldLabel } from './chain-rules.tsx'
+import { ChainRules, chainLabelClass } from './chain-rules.tsx'
 import type { EditorNodes } from './editor-nodes.ts'
 import { editorMessages as messages, rolePurposeTexts } from './messages.ts'
-import { canDropOwnChain, initialOwnChain, withChainEntries } from './strategy-draft.ts'
+import { canDropRoleChain, initialRoleChain, withChainEntries } from './strategy-draft.ts'
 
 const usedBy = {
   chat: null,
@@ -51,7 +51,7 @@ function OwnChain({ draft, role, rules, of, onChange }: RoleProps & { rules: Rol
   return (
     <div className="flex min-w-0 flex-col gap-4">
       <div data-tour="strategy-chain-block" className="flex flex-col gap-2">
-        <span className={fieldLabel}>{say(messages.colNodes)}</span>
+        <span className={chainLabelClass}>{say(messages.colNodes)}</span>
         <ChainEntries role={name} rules={rules} of={of} onChange={setEntries} />
         {nodes.length === 0 && <p className={typeScale.bodyMuted}>{say(messages.noNodes)}</p>}
         <div className="flex flex-wrap items-center gap-2">
@@ -70,7 +70,7 @@ function OwnChain({ draft, role, rules, of, onChange }: RoleProps & { rules: Rol
               {say(nodes.length === 1 ? messages.addNodeOnlyOne : messages.addNodeAllIn)}
             </span>
           )}
-          {canDropOwnChain(draft.roles, role) && (
+          {canDropRoleChain(draft.roles, role) && (
             <Button
               size="sm"
               variant="ghost"
@@ -136,7 +136,7 @@ export function StrategyRoleSection({ draft, role, of, onChange }: RoleProps) {
           <Button
             size="sm"
             data-testid="strategy-set-own"
-            onClick={() => change(initialOwnChain(draft, role, of.nodes))}
+            onClick={() => change(initialRoleChain(draft, role, of.nodes))}
           >
             {say(messages.setOwn)}
           </Button>

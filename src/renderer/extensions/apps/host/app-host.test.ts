@@ -4,9 +4,9 @@ import { listSessionTools, readExtensionResource } from '../../../engine/tools/s
 import { mcpAppView } from '../tool-call-mcp-app.tsx'
 import { createAppConsent } from './app-consent.ts'
 import { type AppHost, handleAppRequest } from './app-requests.ts'
-import { cachedSessionTools } from './cached-session-tools.ts'
 import { type AppListeners, connectApp } from './connect-app.ts'
 import { clampPipOffset } from './display-modes.ts'
+import { listCachedSessionTools } from './list-cached-session-tools.ts'
 import { initialLoadState, type LoadEvent, nextLoadState } from './load-state.ts'
 import { buildMcpAppProxyUrl } from './proxy-url.ts'
 import { readAppResource } from './read-app-resource.ts'
@@ -57,8 +57,8 @@ it.each([
 
 it('apps share one list of tools, but not a failure', async () => {
   vi.mocked(listSessionTools).mockRejectedValueOnce(new Error('Busy')).mockResolvedValue([])
-  expect(await cachedSessionTools('s', 'e')).toBeUndefined()
-  expect(await Promise.all([cachedSessionTools('s', 'e'), cachedSessionTools('s', 'e')])).toEqual([[], []])
+  expect(await listCachedSessionTools('s', 'e')).toBeUndefined()
+  expect(await Promise.all([listCachedSessionTools('s', 'e'), listCachedSessionTools('s', 'e')])).toEqual([[], []])
   expect(listSessionTools).toHaveBeenCalledTimes(2)
 })
 

@@ -1,6 +1,6 @@
 import type { AppBridge, McpUiHostContext } from '@modelcontextprotocol/ext-apps/app-bridge'
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
-import { type AppListeners, connectApp, loadProxy } from './connect-app.ts'
+import { type AppListeners, connectApp, loadAppProxy } from './connect-app.ts'
 import { withEscapeRelay } from './escape-relay.ts'
 import type { Sandbox } from './load-state.ts'
 
@@ -50,7 +50,7 @@ export function McpAppFrame(props: McpAppFrameProps) {
     const element = frame.current!
     const ending = new AbortController()
     const start = async () => {
-      await loadProxy(element, sandbox.url, ending.signal)
+      await loadAppProxy(element, sandbox.url, ending.signal)
       const listeners = {
         onIntroduction: (introduction) => latest.current.onIntroduction(introduction),
         onRequest: (request) => latest.current.onRequest(request),

@@ -4,7 +4,6 @@ import { useIntl } from 'react-intl'
 import { isRecord } from '../../../../shared/is-record.ts'
 import { useRead } from '../../../engine/reads/use-read.ts'
 import { useTheme } from '../../../foundation/theme/theme-provider.tsx'
-import { cachedSessionTools } from './cached-session-tools.ts'
 import {
   type AppMode,
   type DisplayMode,
@@ -12,6 +11,7 @@ import {
   modeToReport,
   requestableModes,
 } from './display-modes.ts'
+import { listCachedSessionTools } from './list-cached-session-tools.ts'
 
 type McpAppToolInfo = NonNullable<McpUiHostContext['toolInfo']>['tool']
 
@@ -28,7 +28,7 @@ interface Surroundings {
 function useToolInfo({ sessionId, extensionName, toolName }: Surroundings) {
   async function readTool(name: string): Promise<McpAppToolInfo | null> {
     const fullName = extensionName ? `${extensionName}__${name}` : name
-    const found = (await cachedSessionTools(sessionId!, extensionName))?.find((tool) => tool.name === fullName)
+    const found = (await listCachedSessionTools(sessionId!, extensionName))?.find((tool) => tool.name === fullName)
     if (!found) return null
     const inputSchema = { ...(isRecord(found.inputSchema) && found.inputSchema), type: 'object' as const }
     return { name, description: found.description || undefined, inputSchema }

@@ -16,7 +16,7 @@ export interface ServerKind {
   optional: ServerSetting[]
 }
 
-export const WEB_SEARCH: ServerKind = {
+export const WEB_SEARCH_SERVER: ServerKind = {
   tour: 'mcps-web',
   about: 'Find reliable sources and collect pages for your research.',
   searchKey: {
@@ -45,7 +45,7 @@ export const WEB_SEARCH: ServerKind = {
   ],
 }
 
-export const DOCUMENTS: ServerKind = {
+export const DOCUMENTS_SERVER: ServerKind = {
   tour: 'mcps-documents',
   about: 'Read and create PDF, Word, Excel and PowerPoint files.',
   folder: {

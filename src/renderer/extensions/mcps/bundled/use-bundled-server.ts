@@ -12,7 +12,7 @@ import { useIsMounted } from '../../../foundation/kit/use-is-mounted.ts'
 import { useUnsavedWork } from '../../../foundation/navigation/unsaved-work.ts'
 import { createTrackedAction } from '../../../foundation/tracked-actions/tracked-action.ts'
 import { useTrackedAction } from '../../../foundation/tracked-actions/use-tracked-action.ts'
-import { withReadableTimeout } from '../../../stores/with-readable-timeout.ts'
+import { withTimeoutMessage } from '../../../stores/with-timeout-message.ts'
 import { confirmSecretReplacement } from '../editor/form-secrets.ts'
 import { extensionModalMessages } from '../editor/messages.ts'
 import { inspectWithTimeout } from '../inspect-with-timeout.ts'
@@ -78,7 +78,7 @@ export function useBundledServer(entry: BundledMcpDescriptor, kind: ServerKind, 
         if (!isShown.current) throw new Error(intl.formatMessage(extensionModalMessages.unsavedChangesTitle))
         return { status: '', result }
       }
-      await withReadableTimeout(addExtension(entry.name, bundled, enabled))
+      await withTimeoutMessage(addExtension(entry.name, bundled, enabled))
       setData(() => plainSettingsOf(kind, bundled.envs))
       setEdits({})
       return { status: done, result }

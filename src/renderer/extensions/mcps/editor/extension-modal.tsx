@@ -5,7 +5,7 @@ import TriangleAlert from 'lucide-react/icons/triangle-alert'
 import { type KeyboardEvent, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../../shared/error-text.ts'
-import { DEFAULT_EXTENSION_TIMEOUT } from '../../../engine/extensions/extension-config.ts'
+import { DEFAULT_EXTENSION_TIMEOUT_S } from '../../../engine/extensions/extension-config.ts'
 import { type ExtensionFormData, formSecrets } from '../../../engine/extensions/extension-form.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import {
@@ -25,7 +25,7 @@ import { cn } from '../../../foundation/look/cn.ts'
 import { createTrackedAction } from '../../../foundation/tracked-actions/tracked-action.ts'
 import { useEarlierSuccess } from '../../../foundation/tracked-actions/use-earlier-success.ts'
 import { useTrackedAction } from '../../../foundation/tracked-actions/use-tracked-action.ts'
-import { withReadableTimeout } from '../../../stores/with-readable-timeout.ts'
+import { withTimeoutMessage } from '../../../stores/with-timeout-message.ts'
 import {
   ExtensionConfigFields,
   ExtensionInfoFields,
@@ -46,7 +46,7 @@ import {
 } from './form-rules.ts'
 import { extensionModalMessages as messages } from './messages.ts'
 import { PairRowsSection } from './pair-rows-section.tsx'
-import { useSaveForm } from './use-save-form.ts'
+import { useExtensionFormSave } from './use-extension-form-save.ts'
 
 interface ExtensionModalProps {
   modalType: 'add' | 'edit'
@@ -78,7 +78,7 @@ export function ExtensionModal({
   const { formatMessage } = useIntl()
   const [start] = useState<ExtensionFormData>({
     ...initialData,
-    timeout: initialData.timeout ?? DEFAULT_EXTENSION_TIMEOUT,
+    timeout: initialData.timeout ?? DEFAULT_EXTENSION_TIMEOUT_S,
   })
   const [form, setForm] = useState(start)
   const [pending, setPending] = useState<PendingPairs>({ envVars: NO_PAIR, headers: NO_PAIR })
@@ -91,7 +91,7 @@ export function ExtensionModal({
   useEarlierSuccess(pendingChanges, subject, onClose)
   const isShown = useIsMounted()
   const { confirm, dialog } = useConfirm()
-  const save = useSaveForm({ start, configKey, confirm, onSubmit })
+  const save = useExtensionFormSave({ start, configKey, confirm, onSubmit })
 
   const change = (changed: Partial<ExtensionFormData>) => setForm((known) => ({ ...known, ...changed }))
   const setProblem = (list: RowList, problem?: PairProblem) => setProblems((known) => ({ ...known, [list]: problem }))
@@ -195,7 +195,7 @@ export function ExtensionModal({
                 icon={<Trash />}
                 disabled={isSubmitting}
                 onClick={() =>
-                  finishWith(formatMessage(messages.removeExtension), () => withReadableTimeout(onDelete()))
+                  finishWith(formatMessage(messages.removeExtension), () => withTimeoutMessage(onDelete()))
                 }
               >
                 {formatMessage(messages.confirmRemoval)}

@@ -10,7 +10,7 @@ import { Input } from '../../../foundation/kit/input.tsx'
 import { scrollIntoViewRef } from '../../../foundation/kit/scroll-into-view-ref.ts'
 import { fontWeight, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
-import { NO_PAIR, nameProblem, type Pair, type PairProblem, pairProblem, type RowList } from './form-rules.ts'
+import { NO_PAIR, type Pair, type PairProblem, pairNameProblem, pairProblem, type RowList } from './form-rules.ts'
 import {
   envVarsSectionMessages as env,
   headersSectionMessages as headers,
@@ -71,7 +71,7 @@ export function PairRowsSection({
   const change = (at: number, changed: Partial<FormRow>) => onChange(rows.with(at, { ...rows[at]!, ...changed }))
 
   function rename(at: number, key: string) {
-    if (list === 'envVars' || !nameProblem(list, key, rows.toSpliced(at, 1))) change(at, { key })
+    if (list === 'envVars' || !pairNameProblem(list, key, rows.toSpliced(at, 1))) change(at, { key })
   }
 
   function add() {

@@ -7,7 +7,7 @@ import { Input } from '../../../foundation/kit/input.tsx'
  * Returns a handler for `onKeyDown` that calls `action` when the user presses Enter. Ignores an Enter that only accepts
  * a suggestion of an input method.
  */
-export const onEnter = (action: () => void) => (event: KeyboardEvent) => {
+export const createEnterHandler = (action: () => void) => (event: KeyboardEvent) => {
   if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
   event.preventDefault()
   action()
@@ -51,7 +51,7 @@ export function AddItemField({
         placeholder={placeholder}
         value={typed}
         onChange={({ target }) => setTyped(target.value)}
-        onKeyDown={onEnter(add)}
+        onKeyDown={createEnterHandler(add)}
         onBlur={onBlur}
       />
       <Button icon={<Plus />} disabled={!text} onClick={add}>

@@ -13,7 +13,7 @@ import { useModelLists } from './use-model-lists.ts'
 
 const CUSTOM_PREFIX = '__custom__:'
 
-const optionNamed = (name: string) => ({ value: name, label: name })
+const createModelOption = (name: string) => ({ value: name, label: name })
 
 export function RecipeModelSelector({
   provider,
@@ -113,8 +113,8 @@ export function RecipeModelSelector({
             disabled={isLoading}
             loading={isLoading}
             placeholder={formatMessage(messages.selectModel)}
-            options={listed ? [...listed.map(optionNamed), notListed] : []}
-            value={shownModel ? optionNamed(shownModel) : null}
+            options={listed ? [...listed.map(createModelOption), notListed] : []}
+            value={shownModel ? createModelOption(shownModel) : null}
             onChange={(option) =>
               option?.value.startsWith(CUSTOM_PREFIX) ? swapTo(true) : onModelChange(option?.value)
             }

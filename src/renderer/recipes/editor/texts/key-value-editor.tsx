@@ -6,7 +6,7 @@ import { Button } from '../../../foundation/kit/button.tsx'
 import { Input } from '../../../foundation/kit/input.tsx'
 import { fontWeight, surfaces } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
-import { onEnter } from '../form/add-item-field.tsx'
+import { createEnterHandler } from '../form/add-item-field.tsx'
 import { keepFocusInList } from '../form/keep-focus-in-list.ts'
 import { keyValueEditorMessages as messages } from './messages.ts'
 
@@ -47,14 +47,14 @@ export function KeyValueEditor({
           placeholder={keyName}
           value={newKey}
           onChange={({ target }) => setKey(target.value)}
-          onKeyDown={onEnter(add)}
+          onKeyDown={createEnterHandler(add)}
         />
         <Input
           aria-label={valueName}
           placeholder={valueName}
           value={newValue}
           onChange={({ target }) => setValue(target.value)}
-          onKeyDown={onEnter(add)}
+          onKeyDown={createEnterHandler(add)}
         />
         <Button
           iconOnly

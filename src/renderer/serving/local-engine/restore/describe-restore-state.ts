@@ -1,5 +1,5 @@
 import type { IntlShape } from 'react-intl'
-import { roundedGiB } from '../../../../shared/figures/memory.ts'
+import { formatGiB } from '../../../../shared/figures/memory.ts'
 import { modelShortName } from '../../../../shared/nodes/names.ts'
 import type { MemoryFit } from '../../../../shared/protocol/mlx-engine/status.ts'
 import { restoreMessages as messages } from './messages.ts'
@@ -7,10 +7,10 @@ import type { RestoreReason, RestoreWhat, ServingRestoreState } from './restore-
 
 function shortfallText({ formatMessage }: IntlShape, { shortBytes, needBytes, budgetBytes }: MemoryFit): string {
   if (!shortBytes) return formatMessage(messages.notEnoughMemoryPlain)
-  const short = roundedGiB(shortBytes)
+  const short = formatGiB(shortBytes)
   // If the engine leaves out a figure, it's 0 here. So only trust a budget of 0 if all of the needed memory is missing.
   return needBytes > 0 && (budgetBytes > 0 || shortBytes >= needBytes)
-    ? formatMessage(messages.notEnoughMemory, { need: roundedGiB(needBytes), free: roundedGiB(budgetBytes), short })
+    ? formatMessage(messages.notEnoughMemory, { need: formatGiB(needBytes), free: formatGiB(budgetBytes), short })
     : formatMessage(messages.notEnoughMemoryShort, { short })
 }
 

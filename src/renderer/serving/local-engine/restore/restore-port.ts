@@ -3,9 +3,9 @@ import type { LinkStatus } from '../../../../shared/protocol/link.ts'
 import type { RemoteRefusal, RemoteServingStatus } from '../../../../shared/protocol/mlx-engine/remote-serving.ts'
 import type { SplitRefusal, SplitStatus } from '../../../../shared/protocol/mlx-engine/split.ts'
 import type { MlxEngineStatus } from '../../../../shared/protocol/mlx-engine/status.ts'
-import { waitForIdleEngine } from '../../interrupt-guard/interrupt-permit.ts'
+import { waitForIdleEngine } from '../../interrupt-guard/request-interrupt.ts'
 import { readLinkStatus } from '../../link/link-client.ts'
-import { readRemoteSingleStatus, startRemoteSingle } from '../../remote/remote-client.ts'
+import { readRemoteEngineStatus, startRemoteEngine } from '../../remote/remote-client.ts'
 import { readSplitStatus, startSplit } from '../../split/split-client.ts'
 import { mountModel, readEngineStatus, readServingIntent, type ServingIntent } from '../engine-client.ts'
 
@@ -23,16 +23,16 @@ export interface RestorePort {
   wait: () => Promise<void>
 }
 
-export const waitOnePoll = () => new Promise<void>((resolve) => setTimeout(resolve, ENGINE_POLL_MS))
+export const waitOnePollInterval = () => new Promise<void>((resolve) => setTimeout(resolve, ENGINE_POLL_MS))
 
 export const createRestorePort = (features: { mlxDistributed: boolean; quorvaneLink: boolean }): RestorePort => ({
   readIntent: readServingIntent,
   singleStatus: () => readEngineStatus(),
   mount: async (modelId) => mountModel(await waitForIdleEngine(), modelId),
-  remoteStatus: readRemoteSingleStatus,
-  remoteStart: async (peer, modelId) => startRemoteSingle(await waitForIdleEngine(), peer, modelId),
+  remoteStatus: readRemoteEngineStatus,
+  remoteStart: async (peer, modelId) => startRemoteEngine(await waitForIdleEngine(), peer, modelId),
   distributedStatus: async () => (features.mlxDistributed ? readSplitStatus() : null),
   distributedStart: async () => startSplit(await waitForIdleEngine()),
   linkState: async () => (features.quorvaneLink ? readLinkStatus() : null),
-  wait: waitOnePoll,
+  wait: waitOnePollInterval,
 })

@@ -1,5 +1,5 @@
 import type { ServingRestoreReport } from '../../../../shared/engine-status/serving-restore.ts'
-import { roundedGiB } from '../../../../shared/figures/memory.ts'
+import { formatGiB } from '../../../../shared/figures/memory.ts'
 import type { RestoreReason, ServingRestoreState } from './restore-state.ts'
 
 function englishReason(reason: RestoreReason): string {
@@ -14,7 +14,7 @@ function englishReason(reason: RestoreReason): string {
       return `port ${reason.port} is taken by an engine this Vesk may not stop`
     case 'gate':
       return reason.fit.shortBytes
-        ? `not enough memory (${roundedGiB(reason.fit.shortBytes)} GB short)`
+        ? `not enough memory (${formatGiB(reason.fit.shortBytes)} GB short)`
         : 'not enough memory'
   }
 }

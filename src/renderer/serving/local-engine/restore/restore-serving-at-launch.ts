@@ -4,17 +4,23 @@ import { errorText } from '../../../../shared/error-text.ts'
 import type { ServingIntentEntry } from '../../../../shared/protocol/mlx-engine/status.ts'
 import { MlxMountRefusedError } from '../engine-errors.ts'
 import { parseStrayListenerPort } from '../mount-gate.ts'
-import { liveModelOf } from '../mount-pick.ts'
+import { modelIdIfLive } from '../mount-pick.ts'
 import type { RestorePort } from './restore-port.ts'
 import { RESTORE_IDLE, type RestoreReason, type RestoreWhat, type ServingRestoreState } from './restore-state.ts'
-import { isSameIntent, quoteReason, restoreRemote, restoreSingle, restoreSplit } from './restore-ways.ts'
+import {
+  createRestoreReason,
+  isSameServingIntent,
+  restoreRemoteServing,
+  restoreSingleServing,
+  restoreSplitServing,
+} from './restore-ways.ts'
 
-const RESTORES = { single: restoreSingle, remoteSingle: restoreRemote, split: restoreSplit }
+const RESTORES = { single: restoreSingleServing, remoteSingle: restoreRemoteServing, split: restoreSplitServing }
 
 async function isServedAlready(port: RestorePort, way: ServingWay, { modelId, peer }: ServingIntentEntry) {
   if (way === 'single') {
     const status = await port.singleStatus()
-    return liveModelOf(status.state, status.modelId) === modelId
+    return modelIdIfLive(status.state, status.modelId) === modelId
   }
   if (way === 'remoteSingle') {
     const route = await port.remoteStatus()
@@ -28,7 +34,7 @@ function toRestoreReason(error: unknown): RestoreReason {
   if (error instanceof MlxMountRefusedError) return { code: 'gate', fit: error.refusal.fit }
   const text = errorText(error, 'the start failed')
   const port = parseStrayListenerPort(text)
-  return port === null ? quoteReason(text) : { code: 'portHeld', port, text }
+  return port === null ? createRestoreReason(text) : { code: 'portHeld', port, text }
 }
 
 export async function restoreServingAtLaunch(
@@ -38,14 +44,14 @@ export async function restoreServingAtLaunch(
   const answer = await port.readIntent(true).catch(() => null)
   if (!answer?.restoreAtLaunch) return RESTORE_IDLE
   const { intent, error } = answer
-  if (error) return { phase: 'failed', what: null, reason: quoteReason(error) }
+  if (error) return { phase: 'failed', what: null, reason: createRestoreReason(error) }
   if (!intent) return RESTORE_IDLE
   const kind = SERVING_WAYS.find((way) => way === intent.kind)
   if (!kind)
     return {
       phase: 'failed',
       what: null,
-      reason: quoteReason(`Vesk recorded a kind this build does not know: ${intent.kind}`),
+      reason: createRestoreReason(`Vesk recorded a kind this build does not know: ${intent.kind}`),
     }
   if (await isServedAlready(port, kind, intent)) return RESTORE_IDLE
 
@@ -55,5 +61,7 @@ export async function restoreServingAtLaunch(
   if (!reason) return RESTORE_IDLE
   // Check what the user wants now. If they have stopped the restore or chosen something else, it hasn't failed.
   const now = await port.readIntent(false).catch(() => null)
-  return now && !now.error && !isSameIntent(now.intent, intent) ? RESTORE_IDLE : { phase: 'failed', what, reason }
+  return now && !now.error && !isSameServingIntent(now.intent, intent)
+    ? RESTORE_IDLE
+    : { phase: 'failed', what, reason }
 }

@@ -11,7 +11,7 @@ import type { RestorePort } from './restore-port.ts'
 import { toRestoreReport } from './restore-report.ts'
 import { restoreServingAtLaunch } from './restore-serving-at-launch.ts'
 import { RESTORE_IDLE, type ServingRestoreState } from './restore-state.ts'
-import { quoteReason } from './restore-ways.ts'
+import { createRestoreReason } from './restore-ways.ts'
 
 const state = createStore<ServingRestoreState>(RESTORE_IDLE)
 let pendingRestore: Promise<void> | undefined
@@ -57,13 +57,13 @@ async function clearFailureOnceServing(port: RestorePort, failure: ServingRestor
   }
 }
 
-async function restore(port: RestorePort) {
+async function runServingRestore(port: RestorePort) {
   const outcome = await restoreServingAtLaunch(port, (what, waitingOn) =>
     setRestoreState({ phase: 'restoring', what, ...(waitingOn && { waitingOn }) }),
   ).catch((error) => {
     const now = state.get()
     const what = now.phase === 'restoring' ? now.what : null
-    return { phase: 'failed', what, reason: quoteReason(errorText(error, 'the restore failed')) } as const
+    return { phase: 'failed', what, reason: createRestoreReason(errorText(error, 'the restore failed')) } as const
   })
   if (outcome.phase === 'idle') return setRestoreState(outcome)
   const failure = { ...outcome, servingAtFailure: servingKeysOf(...(await readStatuses(port))) }
@@ -78,7 +78,7 @@ async function restore(port: RestorePort) {
 export function startServingRestore(port: RestorePort): Promise<void> {
   if (pendingRestore) return pendingRestore
   lastPort = port
-  pendingRestore = restore(port).finally(() => {
+  pendingRestore = runServingRestore(port).finally(() => {
     pendingRestore = undefined
   })
   return pendingRestore

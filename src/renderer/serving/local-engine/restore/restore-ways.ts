@@ -16,13 +16,13 @@ const MAX_REMOTE_STARTS = 15
 /** Refusals that may go away on their own, because Link connects a moment before it has found the other Macs. */
 const PASSING_REFUSALS = ['linkNotConnected', 'unknownPeer', 'peerUnreachable']
 
-export const quoteReason = (text: string, detail?: string | null): RestoreReason => ({
+export const createRestoreReason = (text: string, detail?: string | null): RestoreReason => ({
   code: 'said',
   text: redactRelayTokens(text),
   ...(detail && { detail: redactRelayTokens(detail) }),
 })
 
-export const isSameIntent = (now: ServingIntentEntry | null, stored: ServingIntentEntry) =>
+export const isSameServingIntent = (now: ServingIntentEntry | null, stored: ServingIntentEntry) =>
   now?.kind === stored.kind && now.modelId === stored.modelId && (now.peer ?? null) === (stored.peer ?? null)
 
 const isLinkComingUp = ({ auth, reconnect, intent, lastError }: LinkStatus) =>
@@ -42,31 +42,31 @@ async function waitForLink(port: RestorePort): Outcome {
   }
 }
 
-export async function restoreSingle(port: RestorePort, { modelId }: ServingIntentEntry): Outcome {
+export async function restoreSingleServing(port: RestorePort, { modelId }: ServingIntentEntry): Outcome {
   await port.mount(modelId)
   for (; ; await port.wait()) {
     const status = await port.singleStatus()
     if (status.state === 'running' && status.modelId === modelId) return null
     if (status.state === 'failed')
-      return quoteReason(status.lastError || status.gateMessage || status.probeError || 'failed')
+      return createRestoreReason(status.lastError || status.gateMessage || status.probeError || 'failed')
     if (status.state !== 'mounting' && !readEngineLoad(status)) return STOPPED_EARLY
   }
 }
 
-export async function restoreRemote(port: RestorePort, { peer, modelId }: ServingIntentEntry): Outcome {
+export async function restoreRemoteServing(port: RestorePort, { peer, modelId }: ServingIntentEntry): Outcome {
   const linkDown = await waitForLink(port)
   if (linkDown) return linkDown
   for (let starts = 1; ; starts++) {
     const { started, refusal } = await port.remoteStart(peer ?? '', modelId)
     if (started) break
     if (starts === MAX_REMOTE_STARTS || !PASSING_REFUSALS.includes(refusal?.code ?? ''))
-      return quoteReason(refusal?.message || 'refused')
+      return createRestoreReason(refusal?.message || 'refused')
     await port.wait()
   }
   for (; ; await port.wait()) {
     const { state, lastError } = await port.remoteStatus()
     if (state === 'ready') return null
-    if (state === 'failed') return quoteReason(lastError || 'failed')
+    if (state === 'failed') return createRestoreReason(lastError || 'failed')
     if (state !== 'mounting' && state !== 'reconnecting') return STOPPED_EARLY
   }
 }
@@ -80,16 +80,16 @@ async function startSavedSplit(
     const { started, refusal } = await port.distributedStart()
     if (started) return null
     if (refusal?.code !== 'previousSplitShuttingDown' || !refusal.node)
-      return quoteReason(refusal?.message || 'refused', refusal?.detail)
+      return createRestoreReason(refusal?.message || 'refused', refusal?.detail)
     onWaiting(refusal.node)
     await port.wait()
     const now = await port.readIntent(false)
-    if (now.error || !isSameIntent(now.intent, intent)) return STOPPED_EARLY
+    if (now.error || !isSameServingIntent(now.intent, intent)) return STOPPED_EARLY
     onWaiting()
   }
 }
 
-export async function restoreSplit(
+export async function restoreSplitServing(
   port: RestorePort,
   intent: ServingIntentEntry,
   onWaiting: (waitingOn?: string) => void,
@@ -105,8 +105,9 @@ export async function restoreSplit(
     if (!split) return STOPPED_EARLY
     const { state, modelId, lastError } = split
     if (isSplitStatus(split) && isSplitAccepting(state))
-      return !modelId || modelId === intent.modelId ? null : quoteReason(`the saved split serves ${modelId}`)
-    if (state === 'failed') return quoteReason(lastError || 'failed')
-    if (!['preflight', 'starting', 'loading'].includes(state)) return lastError ? quoteReason(lastError) : STOPPED_EARLY
+      return !modelId || modelId === intent.modelId ? null : createRestoreReason(`the saved split serves ${modelId}`)
+    if (state === 'failed') return createRestoreReason(lastError || 'failed')
+    if (!['preflight', 'starting', 'loading'].includes(state))
+      return lastError ? createRestoreReason(lastError) : STOPPED_EARLY
   }
 }

@@ -4,7 +4,7 @@ import type { LinkPath, ReplicaTargets } from '../../../../shared/protocol/mlx-e
 import { createMapStore } from '../../../stores/map-store.ts'
 import { createKeyedReads } from '../keyed-reads.ts'
 import { type Mac, remoteNodeId } from '../mac.ts'
-import { isReachable } from '../mac-permissions.ts'
+import { isMacReachable } from '../mac-permissions.ts'
 import { describeMacError } from '../mac-texts.ts'
 import { macsMessages as messages } from '../messages.ts'
 import { readReplicaTargets } from '../replica-client.ts'
@@ -33,7 +33,7 @@ export function createCopyLinks(roster: Roster, intl: IntlShape) {
 
   function refreshLinks() {
     const macs = roster.macs.get()
-    if (macs.length > 1) for (const mac of macs.filter(isReachable)) void readFrom(mac)
+    if (macs.length > 1) for (const mac of macs.filter(isMacReachable)) void readFrom(mac)
   }
 
   function targetOf(fromKey: string, toKey: string) {

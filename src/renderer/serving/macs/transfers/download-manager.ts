@@ -14,7 +14,7 @@ import {
 } from '../../local-engine/models-client.ts'
 import { createKeyedReads } from '../keyed-reads.ts'
 import { type Mac, remoteNodeId } from '../mac.ts'
-import { isReachable } from '../mac-permissions.ts'
+import { isMacReachable } from '../mac-permissions.ts'
 import { describeMacError } from '../mac-texts.ts'
 import { macsMessages as messages } from '../messages.ts'
 import type { Roster } from '../roster.ts'
@@ -46,7 +46,7 @@ function trackDownload(mac: Mac, repoId: string) {
   writeStoredForWindow(downloadTrackingKey(mac), JSON.stringify([...ids]))
 }
 
-function putForMac<V>(store: MapStore<ReadonlyMap<string, V>>, mac: Mac, repoId: string, value: V | undefined) {
+function setDownloadEntry<V>(store: MapStore<ReadonlyMap<string, V>>, mac: Mac, repoId: string, value: V | undefined) {
   const known = store.at(mac.key) ?? new Map<string, V>()
   const next = withEntry(known, repoId, value)
   if (next !== known) store.put(mac.key, next)
@@ -62,7 +62,7 @@ export function createDownloadManager(roster: Roster, intl: IntlShape) {
   const starting = new Set<string>()
 
   const keyOf = (mac: Mac, repoId: string) => `${mac.key}\n${repoId}`
-  const setError = (mac: Mac, repoId: string, text?: string) => putForMac(downloadErrors, mac, repoId, text)
+  const setError = (mac: Mac, repoId: string, text?: string) => setDownloadEntry(downloadErrors, mac, repoId, text)
   const textOf = (
     error: unknown,
     fallback: `${'download' | 'pause' | 'resume' | 'cancelDownload' | 'tracking'}Failed`,
@@ -70,7 +70,7 @@ export function createDownloadManager(roster: Roster, intl: IntlShape) {
 
   function setEntry(mac: Mac, repoId: string, progress?: ModelDownloadProgress) {
     reads.drop(keyOf(mac, repoId))
-    putForMac(downloads, mac, repoId, progress)
+    setDownloadEntry(downloads, mac, repoId, progress)
   }
 
   async function follow(mac: Mac, repoId: string) {
@@ -79,7 +79,7 @@ export function createDownloadManager(roster: Roster, intl: IntlShape) {
     const known = downloads.at(mac.key)?.get(repoId)
     // An engine forgets a download when any window cancels it, and forgets all downloads when it restarts.
     const progress = read.value?.state === 'cancelled' ? undefined : (read.value ?? undefined)
-    putForMac(downloads, mac, repoId, progress)
+    setDownloadEntry(downloads, mac, repoId, progress)
     if (progress?.state !== known?.state) notifyChange('engine-models')
   }
 
@@ -157,7 +157,7 @@ export function createDownloadManager(roster: Roster, intl: IntlShape) {
    * reached.
    */
   function restore() {
-    for (const mac of roster.macs.get().filter((mac) => isReachable(mac) && !restored.has(mac.key))) {
+    for (const mac of roster.macs.get().filter((mac) => isMacReachable(mac) && !restored.has(mac.key))) {
       restored.add(mac.key)
       try {
         for (const repoId of readTrackedDownloads(mac)) void follow(mac, repoId)
@@ -175,7 +175,7 @@ export function createDownloadManager(roster: Roster, intl: IntlShape) {
   function poll() {
     for (const { macKey, repoId } of inFlight()) {
       const mac = roster.macByKey(macKey)
-      if (!mac || !isReachable(mac) || starting.has(keyOf(mac, repoId))) continue
+      if (!mac || !isMacReachable(mac) || starting.has(keyOf(mac, repoId))) continue
       if (!reads.isRunning(keyOf(mac, repoId))) void follow(mac, repoId)
     }
   }

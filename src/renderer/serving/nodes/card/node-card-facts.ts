@@ -68,7 +68,7 @@ export const planMemoryBars = (candidate: PlacementCandidate | null): NodeMemory
 export const liveMemoryBars = (glance: GlanceEngine | null): NodeMemoryRow[] =>
   (glance?.nodes ?? []).map(({ name, peakGb, budgetGb }) => ({ mac: name, usedGb: peakGb, budgetGb, kind: 'peak' }))
 
-export const liveLine = (glance: GlanceEngine | null): NodeLine => ({
+export const liveNodeLine = (glance: GlanceEngine | null): NodeLine => ({
   kind: 'live',
   stage: glance?.stage ?? 'running',
   hero: glance?.busy ? glance.hero : null,
@@ -90,7 +90,7 @@ export function findMeasuredLoad({ def }: NodeEntry, loads: LoadHistoryState | u
     : null
 }
 
-export function startTimeLine(node: NodeEntry, loads: LoadHistoryState): NodeLine {
+export function nodeStartTimeLine(node: NodeEntry, loads: LoadHistoryState): NodeLine {
   if (loads.kind === 'failed') return { kind: 'loadsUnread', error: loads.error }
   const measured = findMeasuredLoad(node, loads)
   return measured ? { kind: 'startsIn', ...measured } : { kind: 'firstStart' }

@@ -4,20 +4,20 @@ import { isFixedPlacement } from '../../../../shared/nodes/placement.ts'
 import type { PlacementCandidate, PlacementGoal } from '../../../../shared/protocol/mlx-engine/placement.ts'
 import type { NodeEntry, ResidencyState } from '../../../../shared/protocol/nodes.ts'
 import { providerConnectionState } from '../../../engine/providers/connection-state.ts'
-import { findMacByRef, nodeIdOfRef, SELF_MAC_KEY } from '../../macs/mac.ts'
+import { findMacByRef, nodeIdOfMacRef, SELF_MAC_KEY } from '../../macs/mac.ts'
 import { macRefuses } from '../../macs/mac-permissions.ts'
 import type { NodeState } from '../badges/node-badges.tsx'
 import { macKeyForRef, macNameForRef, type NodeLocation, nodeLocation } from '../node-location.ts'
 import {
-  liveLine,
   liveMemoryBars,
+  liveNodeLine,
   loadPhaseLine,
   modelPlanOf,
   type NodeCardFacts,
   type NodeMemoryRow,
+  nodeStartTimeLine,
   planCandidateOf,
   planMemoryBars,
-  startTimeLine,
 } from './node-card-facts.ts'
 import type { NodeLine } from './node-line.ts'
 
@@ -42,7 +42,7 @@ export interface NodeCardState extends Verdict {
   displaces: string | null
 }
 
-const createVerdict = (state: Verdict['state'], line: NodeLine, action: NodeAction | null = null): Verdict => ({
+const createNodeVerdict = (state: Verdict['state'], line: NodeLine, action: NodeAction | null = null): Verdict => ({
   state,
   line,
   action,
@@ -58,23 +58,23 @@ function nodeStartObstacle(
 ): Verdict | null {
   if (!isFixedPlacement(placement)) return null
   const places = placement.macs.map((ref, at) => ({
-    isLinked: nodeIdOfRef(ref) !== null,
+    isLinked: nodeIdOfMacRef(ref) !== null,
     mac: findMacByRef(macs, ref),
     key: macKeyForRef(macs, ref),
     name: macNameForRef(macs, ref, candidate, at),
   }))
 
   const away = places.find(({ isLinked, mac }) => isLinked && !mac?.online)
-  if (away) return createVerdict('cantRun', { kind: 'notConnected', mac: away.name }, 'details')
+  if (away) return createNodeVerdict('cantRun', { kind: 'notConnected', mac: away.name }, 'details')
   if (candidate && (!candidate.supported || candidate.fit.status === 'short'))
-    return createVerdict('cantRun', { kind: 'outcome', candidate }, 'details')
+    return createNodeVerdict('cantRun', { kind: 'outcome', candidate }, 'details')
 
   const lacking = places.find(({ key }) => {
     const models = key && model ? modelsOn(key) : null
     return models && !models.some(({ id, complete }) => id === model && complete)
   })
   if (lacking)
-    return createVerdict(
+    return createNodeVerdict(
       'needsStep',
       { kind: 'copyFirst', mac: lacking.key === SELF_MAC_KEY ? null : lacking.name },
       'openRunIt',
@@ -83,9 +83,9 @@ function nodeStartObstacle(
   const permission = placement.kind === 'single' ? 'chat' : 'split'
   const refusing = places.find(({ mac }) => mac && macRefuses(mac, permission))
   if (refusing)
-    return createVerdict('needsStep', { kind: 'permissionOff', mac: refusing.name, permission }, 'openRunIt')
+    return createNodeVerdict('needsStep', { kind: 'permissionOff', mac: refusing.name, permission }, 'openRunIt')
   return candidate?.action.kind === 'unavailable'
-    ? createVerdict('needsStep', textLine(candidate.action.reason), 'openRunIt')
+    ? createNodeVerdict('needsStep', textLine(candidate.action.reason), 'openRunIt')
     : null
 }
 
@@ -103,7 +103,7 @@ function plannedLine(
   const plan = modelPlanOf(node, plans)
   if (!plan || plan.error) return { kind: 'noPlan', error: plan?.error ?? null }
   if (!candidate) return null
-  return candidate.fit.status === 'unknown' ? { kind: 'outcome', candidate } : startTimeLine(node, loads)
+  return candidate.fit.status === 'unknown' ? { kind: 'outcome', candidate } : nodeStartTimeLine(node, loads)
 }
 
 type Changes = Verdict & Partial<NodeCardState>
@@ -115,22 +115,22 @@ function startableState(
   candidate: PlacementCandidate | null,
 ): Changes {
   const line = plannedLine(node, facts, candidate)
-  if (!line) return createVerdict('cantRun', { kind: 'noSuchWay' }, 'details')
+  if (!line) return createNodeVerdict('cantRun', { kind: 'noSuchWay' }, 'details')
   const otherWay = residency.kind === 'notRunning' && residency.otherWay
   if (otherWay && facts.keptLoaded)
-    return createVerdict('cantRun', { kind: 'keptLoaded', node: node.def.name, kept: facts.keptLoaded }, 'details')
+    return createNodeVerdict('cantRun', { kind: 'keptLoaded', node: node.def.name, kept: facts.keptLoaded }, 'details')
   return otherWay
-    ? { ...createVerdict('displaced', line, 'start'), displaces: facts.servingNodeName ?? otherWay }
-    : createVerdict('ready', line, 'start')
+    ? { ...createNodeVerdict('displaced', line, 'start'), displaces: facts.servingNodeName ?? otherWay }
+    : createNodeVerdict('ready', line, 'start')
 }
 
 function mlxNodeCardState(node: NodeEntry, facts: NodeCardFacts, candidate: PlacementCandidate | null): Changes {
   const { def, modelFrom } = node
   const { glance, serving } = facts
-  if (modelFrom.kind === 'poolUnreadable') return createVerdict('unknown', textLine(modelFrom.error))
-  if (modelFrom.kind === 'leftPool') return createVerdict('cantRun', { kind: 'leftPool' })
-  if (facts.residency.kind === 'reading') return createVerdict('unknown', { kind: 'readingState' })
-  if (facts.residency.kind === 'failed') return createVerdict('unknown', textLine(facts.residency.error))
+  if (modelFrom.kind === 'poolUnreadable') return createNodeVerdict('unknown', textLine(modelFrom.error))
+  if (modelFrom.kind === 'leftPool') return createNodeVerdict('cantRun', { kind: 'leftPool' })
+  if (facts.residency.kind === 'reading') return createNodeVerdict('unknown', { kind: 'readingState' })
+  if (facts.residency.kind === 'failed') return createNodeVerdict('unknown', textLine(facts.residency.error))
 
   const residency = facts.residency.value
   const live: Partial<NodeCardState> | false = residency.kind === 'serving' && {
@@ -138,18 +138,18 @@ function mlxNodeCardState(node: NodeEntry, facts: NodeCardFacts, candidate: Plac
     memory: liveMemoryBars(glance),
   }
   if (!isFixedPlacement(def.placement))
-    return { ...live, ...createVerdict('follows', { kind: 'follows', serving }, 'pinWay') }
+    return { ...live, ...createNodeVerdict('follows', { kind: 'follows', serving }, 'pinWay') }
   switch (residency.kind) {
     case 'unknown':
-      return createVerdict('unknown', textLine(residency.reason))
+      return createNodeVerdict('unknown', textLine(residency.reason))
     case 'serving':
-      return { ...live, ...createVerdict('serving', liveLine(glance), 'stop') }
+      return { ...live, ...createNodeVerdict('serving', liveNodeLine(glance), 'stop') }
     case 'loading':
-      return createVerdict('loading', loadPhaseLine(residency.phase ?? serving?.loadPhase ?? null, glance))
+      return createNodeVerdict('loading', loadPhaseLine(residency.phase ?? serving?.loadPhase ?? null, glance))
     case 'waiting':
-      return createVerdict('waiting', textLine(residency.reason))
+      return createNodeVerdict('waiting', textLine(residency.reason))
     case 'refusedLastTime':
-      return createVerdict('cantRun', textLine(residency.reason), 'details')
+      return createNodeVerdict('cantRun', textLine(residency.reason), 'details')
     default:
       return nodeStartObstacle(node, facts, candidate) ?? startableState(node, facts, residency, candidate)
   }
@@ -159,22 +159,22 @@ type ProviderFacts = Pick<NodeCardFacts, 'provider' | 'isFirstCheck'>
 
 function providerVerdict({ def }: NodeEntry, facts: ProviderFacts, provider: string): Verdict {
   const { provider: read, isFirstCheck } = facts
-  if (read.kind === 'reading' || isFirstCheck) return createVerdict('unknown', { kind: 'checking', provider })
-  if (read.kind === 'failed') return createVerdict('unknown', textLine(read.error))
+  if (read.kind === 'reading' || isFirstCheck) return createNodeVerdict('unknown', { kind: 'checking', provider })
+  if (read.kind === 'failed') return createNodeVerdict('unknown', textLine(read.error))
   const record = read.value
   switch (record ? providerConnectionState(record) : 'not-set-up') {
     case 'not-set-up':
-      return createVerdict('keyMissing', { kind: 'keyMissing', provider }, 'setUp')
+      return createNodeVerdict('keyMissing', { kind: 'keyMissing', provider }, 'setUp')
     case 'failed':
-      return createVerdict('failing', textLine(record?.connection_error || provider), 'details')
+      return createNodeVerdict('failing', textLine(record?.connection_error || provider), 'details')
     case 'not-running':
-      return createVerdict(
+      return createNodeVerdict(
         'needsStep',
         { kind: 'localServerNotRunning', origin: record?.local_server_not_running ?? '' },
         'details',
       )
     default:
-      return createVerdict('cloudReady', { kind: 'cloudAlways', provider, endpoint: def.kind === 'endpoint' })
+      return createNodeVerdict('cloudReady', { kind: 'cloudAlways', provider, endpoint: def.kind === 'endpoint' })
   }
 }
 

@@ -38,7 +38,7 @@ export function useLoadHistories(
   return useReadResults(ids, (id) => ['load-history', id], read)
 }
 
-export const useProviderList = (isEnabled: boolean): ReadResult<readonly ProviderEntry[]> =>
+export const useOptionalProviderList = (isEnabled: boolean): ReadResult<readonly ProviderEntry[]> =>
   useReadResult(isEnabled ? ['providers', 'with status'] : null, listProvidersWithStatus)
 
 /**

@@ -19,7 +19,7 @@ import {
   useEndpointChecks,
   useGoalPlans,
   useLoadHistories,
-  useProviderList,
+  useOptionalProviderList,
 } from './use-node-reads.ts'
 
 export interface Nodes {
@@ -77,7 +77,7 @@ export function useNodes(): Nodes {
   const modelsText = mlxNodes.map(({ model }) => model ?? '').join('\n')
   const plans = useGoalPlans(placed, `${modelsText}|${servingText}|${roomText}`)
   const loads = useLoadHistories(placed, servingText)
-  const providers = useProviderList(mlxNodes.length < nodes.length)
+  const providers = useOptionalProviderList(mlxNodes.length < nodes.length)
   const endpoints = nodes.flatMap(({ def, provider }) => (def.kind === 'endpoint' && provider ? provider : []))
   const checks = useEndpointChecks([...new Set(endpoints)])
 

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import type { UpdaterEvent } from '../../../../shared/channels.ts'
-import { applyUpdaterEvent, finishCheck, INITIAL_PROGRESS } from './update-progress.ts'
+import { applyUpdaterEvent, finishUpdateCheck, INITIAL_UPDATE_PROGRESS } from './update-progress.ts'
 
-const after = (...events: UpdaterEvent[]) => events.reduce(applyUpdaterEvent, INITIAL_PROGRESS)
+const after = (...events: UpdaterEvent[]) => events.reduce(applyUpdaterEvent, INITIAL_UPDATE_PROGRESS)
 const at = (percent: unknown): UpdaterEvent => ({ event: 'download-progress', data: { percent } })
 const found: UpdaterEvent = { event: 'update-available', data: { version: '5.0.0' } }
 
@@ -22,5 +22,5 @@ test.each<[string, UpdaterEvent[], boolean, string]>([
   ['has fetched the update already', [found, { event: 'update-downloaded' }], true, 'ready'],
   ['sends no event', [{ event: 'checking-for-update' }], false, 'idle'],
 ])('a check that %s', (_case, events, wasUpToDate, status) => {
-  expect(finishCheck(after(...events), wasUpToDate).status).toBe(status)
+  expect(finishUpdateCheck(after(...events), wasUpToDate).status).toBe(status)
 })

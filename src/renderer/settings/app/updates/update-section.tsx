@@ -17,7 +17,7 @@ import { SettingsBlock } from '../../cards/settings-card.tsx'
 import { useOptimisticSetting } from '../../cards/use-setting.ts'
 import { updateSectionMessages as messages } from './messages.ts'
 import type { UpdateProgress } from './update-progress.ts'
-import { useUpdates } from './use-updates.ts'
+import { useAppUpdates } from './use-app-updates.ts'
 
 /** How long to wait before showing a percentage. If several arrive in quick succession, only the last one is shown. */
 const PERCENT_DELAY_MS = 50
@@ -25,7 +25,7 @@ const PERCENT_DELAY_MS = 50
 export function UpdateSection() {
   const intl = useIntl()
   const { formatMessage } = intl
-  const updates = useUpdates()
+  const updates = useAppUpdates()
   const { status, isAvailable, latestVersion, isOffByEnvironment } = updates
   const percent = useDebouncedValue(updates.percent, PERCENT_DELAY_MS)
   const byHand = useOptimisticSetting(

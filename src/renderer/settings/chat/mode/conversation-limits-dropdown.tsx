@@ -13,7 +13,7 @@ import { conversationLimitsDropdownMessages as messages } from './messages.ts'
 const DEFAULT_MAX_TURNS = 1000
 const MAX_TURN_LIMIT = 10_000
 
-const isTurnLimit = (text: string) =>
+const isValidTurnLimit = (text: string) =>
   Number.isInteger(Number(text)) && Number(text) >= 1 && Number(text) <= MAX_TURN_LIMIT
 
 export function ConversationLimitsDropdown() {
@@ -31,7 +31,7 @@ export function ConversationLimitsDropdown() {
    * engine can't undo a digit.
    */
   const [typed, setTyped] = useState<string>()
-  const isInvalid = typed !== undefined && !isTurnLimit(typed)
+  const isInvalid = typed !== undefined && !isValidTurnLimit(typed)
 
   return (
     <div>
@@ -73,7 +73,7 @@ export function ConversationLimitsDropdown() {
               isInvalid={isInvalid}
               onText={(text) => {
                 setTyped(text)
-                if (isTurnLimit(text)) void maxTurns.change(Number(text))
+                if (isValidTurnLimit(text)) void maxTurns.change(Number(text))
               }}
               onBlur={() => isInvalid && setTyped(undefined)}
             />

@@ -10,7 +10,8 @@ export interface SecurityEnvironment {
   hasCommandModel: boolean
 }
 
-const parsePin = (text: string | undefined) => (text === 'true' || text === 'false' ? text === 'true' : undefined)
+const parsePinnedValue = (text: string | undefined) =>
+  text === 'true' || text === 'false' ? text === 'true' : undefined
 
 export function parseSecurityEnvironment(appConfig: Partial<AppConfig>): SecurityEnvironment {
   const mapping = tryParseJson(appConfig.SECURITY_ML_MODEL_MAPPING ?? '')
@@ -19,8 +20,8 @@ export function parseSecurityEnvironment(appConfig: Partial<AppConfig>): Securit
       isRecord(model) && model.model_type === type ? [name] : [],
     )
   return {
-    promptPin: parsePin(appConfig.SECURITY_PROMPT_ENABLED_OVERRIDE),
-    commandPin: parsePin(appConfig.SECURITY_COMMAND_CLASSIFIER_ENABLED_OVERRIDE),
+    promptPin: parsePinnedValue(appConfig.SECURITY_PROMPT_ENABLED_OVERRIDE),
+    commandPin: parsePinnedValue(appConfig.SECURITY_COMMAND_CLASSIFIER_ENABLED_OVERRIDE),
     promptModels: modelsOf('prompt'),
     hasCommandModel: modelsOf('command').length > 0,
   }

@@ -14,7 +14,7 @@ import {
 } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import type { DeskModel } from '../model/build-desk-model.ts'
-import { formatClockTime, formatTickCountdown } from '../model/desk-texts.ts'
+import { formatDeskClockTime, formatTickCountdown } from '../model/desk-texts.ts'
 import { DeskActions, type DeskControls, isTickLive } from './desk-actions.tsx'
 import { DeskPathRow } from './desk-path-row.tsx'
 
@@ -48,10 +48,10 @@ function scheduleTexts(model: DeskModel): { countdown: string; detail: string } 
     const started = Date.parse(record?.started_at ?? '')
     return {
       countdown: `tick ${tick} live`,
-      detail: `started ${formatClockTime(Number.isNaN(started) ? nextTickAt : started)}`,
+      detail: `started ${formatDeskClockTime(Number.isNaN(started) ? nextTickAt : started)}`,
     }
   }
-  const due = nextTickLocal || formatClockTime(nextTickAt)
+  const due = nextTickLocal || formatDeskClockTime(nextTickAt)
   return { countdown: formatTickCountdown(nextTickInMs), detail: `${due} — ${nextTickReason}` }
 }
 

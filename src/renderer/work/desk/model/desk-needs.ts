@@ -26,7 +26,7 @@ const STATUS_BY_DECISION: Record<string, string> = { approve: 'approved', done: 
  * running, was stopped or failed may not have got that far. But if posting an approved draft failed, some tick must
  * have read the approval.
  */
-const hasReadDecisions = ({ outcome = '' }: VevevTickRecord, status: string | undefined) =>
+const hasTickReadDecisions = ({ outcome = '' }: VevevTickRecord, status: string | undefined) =>
   status === 'failed' ? outcome !== 'held' : !['', 'held', 'failed'].includes(outcome)
 
 export function collectDeskNeeds({ asks, prepared, ticks, manifest }: VevevDeskDetails): DeskNeeds {
@@ -42,7 +42,7 @@ export function collectDeskNeeds({ asks, prepared, ticks, manifest }: VevevDeskD
     // We only know the newest ticks. If all of them started after the decision, the decision is too old to be a new
     // approval of a draft that couldn't be posted.
     const isOld = status === 'failed' && later.length === ticks.length
-    return isOld || later.some((tick) => hasReadDecisions(tick, status)) ? undefined : said
+    return isOld || later.some((tick) => hasTickReadDecisions(tick, status)) ? undefined : said
   }
   const withDecision = (draft: WithDecision<DeskDraft>): DeskDraft => {
     const { decision = '' } = newsOf(draft) ?? {}

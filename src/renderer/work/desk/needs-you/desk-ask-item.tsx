@@ -8,7 +8,7 @@ import { Input } from '../../../foundation/kit/input.tsx'
 import { fontWeight, typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { useUnsentDeskText } from '../use-unsent-desk-text.ts'
-import { useDecision } from './use-decision.ts'
+import { useDeskDecision } from './use-desk-decision.ts'
 
 const decisionText = ({ decision, text = '' }: DeskDecision) =>
   decision === 'reply' ? `answered “${text.trim()}” — the next tick reads it` : 'dismissed — closes with the next tick'
@@ -17,7 +17,7 @@ const decisionText = ({ decision, text = '' }: DeskDecision) =>
 export function DeskAskItem({ ask, dir }: { ask: WithDecision<DeskAsk>; dir: string }) {
   const { id = '', tick = 0, question, why, said } = ask
   const { text: answer, type, forget } = useUnsentDeskText(dir, id)
-  const { decide, busy, error } = useDecision(dir, ask)
+  const { decide, busy, error } = useDeskDecision(dir, ask)
   const isBlank = answer.trim() === ''
   const send = async (decision: 'reply' | 'dismiss') => {
     if (await decide(decision === 'reply' ? 'Answer' : 'Dismiss', decision, answer)) forget(answer)

@@ -7,7 +7,7 @@ import { useStartSessionFromPrompt } from '../../../foundation/sessions/use-star
 import { sidebarHintClass } from '../../../foundation/sidebar/sidebar-kit.tsx'
 import { SidebarPageSection } from '../../../foundation/sidebar/sidebar-page-section.tsx'
 import { toastError } from '../../../foundation/toast/toast.ts'
-import { deskAskPrompt, deskRoute, parseTickParam, VEVEV_WORK_PATH } from '../desk-identity.ts'
+import { buildPromptAboutDesk, deskRoute, parseTickParam, VEVEV_WORK_PATH } from '../desk-identity.ts'
 import { refreshRoster, useVevevRoster, type VevevRoster } from '../roster.ts'
 import { DeskRow, type DeskRowProps } from './desk-row.tsx'
 import { vevevWorkSectionMessages as messages } from './messages.ts'
@@ -88,7 +88,7 @@ function DeskRows({ rows, open }: { rows: VevevRoster['rows']; open: ReturnType<
         showsAll={showingAll.has(dir)}
         onToggle={() => setExpanded(toggleMember(expanded, dir))}
         onOpen={(tick) => navigate(deskRoute(dir, tick))}
-        onAsk={() => void ask(deskAskPrompt(row))}
+        onAsk={() => void ask(buildPromptAboutDesk(row))}
         onRemove={() => void remove(dir)}
         onShowAll={(showsAll) => setShowingAll(toggleMember(showingAll, dir, showsAll))}
       />

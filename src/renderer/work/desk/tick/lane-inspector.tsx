@@ -30,7 +30,7 @@ interface WholeLog {
   answer: string | null
 }
 
-const formatKilobytes = (bytes: number) => Math.round(bytes / 1024)
+const toKilobytes = (bytes: number) => Math.round(bytes / 1024)
 
 interface LaneInspectorProps {
   lane: DeskLane | null
@@ -103,7 +103,7 @@ export function LaneInspector({ lane, ...rest }: LaneInspectorProps) {
             </h2>
             {objective && <p className={cn('wrap-anywhere', typeScale.bodyMuted)}>{objective}</p>}
             <p className={cn(typeScale.meta, tabularNums)}>
-              {`${lane.toolCalls} tool calls · ${lane.errors} errors · thinking ${formatKilobytes(lane.thinkingBytes)} KB · answer ${formatKilobytes(lane.transcriptBytes)} KB${age}`}
+              {`${lane.toolCalls} tool calls · ${lane.errors} errors · thinking ${toKilobytes(lane.thinkingBytes)} KB · answer ${toKilobytes(lane.transcriptBytes)} KB${age}`}
             </p>
           </header>
           {forming && (

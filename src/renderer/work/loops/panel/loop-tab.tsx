@@ -19,7 +19,7 @@ import { fontWeight, tabularNums, toneText, typeScale } from '../../../foundatio
 import { cn } from '../../../foundation/look/cn.ts'
 import { createTrackedAction } from '../../../foundation/tracked-actions/tracked-action.ts'
 import { useTrackedActions } from '../../../foundation/tracked-actions/use-tracked-actions.ts'
-import { useLoopNow } from '../composer-loop-chip.tsx'
+import { useLoopClock } from '../composer-loop-chip.tsx'
 import { markEndedLoopSeen } from '../ended-loops.ts'
 import { endedTicksOf, lastTickOf, loopActiveSeconds, loopTokenTotal } from '../loop-facts.ts'
 import { loopStatusText, timeOfDayText } from '../loop-texts.ts'
@@ -154,7 +154,7 @@ function LoopPanel({ state, said, act, openDialog, onStop }: LoopPanelProps) {
   const { loop, status, reason } = state
   const workingDir = useChat((chat) => chat.session?.working_dir)
   const ended = endedTicksOf(loop)
-  const tone = loopStatusText(intl, status)
+  const statusText = loopStatusText(intl, status)
   const isBusy = status === 'running' || status === 'checking'
   const edit = () => openDialog({ mode: 'edit', from: loop })
   return (
@@ -168,8 +168,8 @@ function LoopPanel({ state, said, act, openDialog, onStop }: LoopPanelProps) {
           >
             {firstLineOf(loop.goal)}
           </h3>
-          <span data-testid="loop-status-chip" data-tone={tone.tone} className="contents">
-            <Chip tone={tone.tone}>{tone.label}</Chip>
+          <span data-testid="loop-status-chip" data-tone={statusText.tone} className="contents">
+            <Chip tone={statusText.tone}>{statusText.label}</Chip>
           </span>
         </div>
         <LoopProgressLine state={state} />
@@ -219,7 +219,7 @@ const NowSection = ({ state, openDialog, ...rest }: NowProps) => (
     {...rest}
     loop={state.loop}
     status={state.status}
-    nowMs={useLoopNow(state)}
+    nowMs={useLoopClock(state)}
     onStartNew={() => openDialog({ mode: 'start', from: state.loop })}
   />
 )
@@ -227,7 +227,7 @@ const NowSection = ({ state, openDialog, ...rest }: NowProps) => (
 function LoopProgressLine({ state }: Pick<LoopPanelProps, 'state'>) {
   const intl = useIntl()
   const { formatMessage } = intl
-  const nowMs = useLoopNow(state)
+  const nowMs = useLoopClock(state)
   const { loop } = state
   const last = lastTickOf(loop)
   const n = String(last?.n)

@@ -2,7 +2,7 @@ import type { IntlShape } from 'react-intl'
 import { formatCompactTokens } from '../../../../shared/figures/counts.ts'
 import { firstLineOf } from '../../../../shared/loops/state-file.ts'
 import type { LoopCheckRun, LoopTick } from '../../../../shared/protocol/loops.ts'
-import { firstSentence } from '../../../foundation/session-activity/activity-texts.ts'
+import { firstSentenceOfQuestion } from '../../../foundation/session-activity/activity-texts.ts'
 import { lastOutputLine } from '../loop-facts.ts'
 import { loopTickMessages as messages } from '../messages.ts'
 
@@ -14,7 +14,8 @@ export function tickSummaryLine({ formatMessage }: IntlShape, { outcome, report 
   if (outcome?.kind === 'yielded') return formatMessage(messages.yielded, { chat })
   if (outcome?.kind === 'failed') return formatMessage(messages.failed, { error: firstLineOf(outcome.error) })
   if (outcome?.kind === 'no_report') return formatMessage(messages.noReport)
-  if (outcome?.kind === 'asked') return formatMessage(messages.asked, { question: firstSentence(outcome.question) })
+  if (outcome?.kind === 'asked')
+    return formatMessage(messages.asked, { question: firstSentenceOfQuestion(outcome.question) })
   if (report?.summary) return firstLineOf(report.summary)
   return outcome?.kind === 'stopped_by_you' ? formatMessage(messages.stoppedByYou) : ''
 }

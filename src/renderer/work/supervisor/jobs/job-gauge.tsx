@@ -1,5 +1,5 @@
 import { type IntlShape, useIntl } from 'react-intl'
-import { gaugeTone, type SupervisorJobCard } from '../../../../shared/supervisor/job-card.ts'
+import { jobConfidenceTone, type SupervisorJobCard } from '../../../../shared/supervisor/job-card.ts'
 import { ArcGauge } from '../../../foundation/kit/arc-gauge.tsx'
 import { Chip } from '../../../foundation/kit/chip.tsx'
 import { fontWeight, typeScale } from '../../../foundation/look/class-maps.ts'
@@ -27,7 +27,7 @@ export function JobGauge({ card }: { card: SupervisorJobCard }) {
           fraction={gauge.passed / gauge.total}
           label={String(gauge.passed)}
           sub={formatMessage(messages.of, { total: gauge.total })}
-          tone={gaugeTone(card)}
+          tone={jobConfidenceTone(card)}
         />
       ) : (
         <ArcGauge

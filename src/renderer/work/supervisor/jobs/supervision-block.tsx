@@ -1,6 +1,6 @@
 import { useIntl } from 'react-intl'
 import { minutesSince, overseerKind, type SupervisorPresence } from '../../../../shared/supervisor/presence.ts'
-import { clockTime } from '../../../chat/conversation/user-origin.ts'
+import { formatUnixClockTime } from '../../../chat/conversation/user-origin.ts'
 import { ScrollBox } from '../../../foundation/kit/scroll-box.tsx'
 import {
   fontWeight,
@@ -40,7 +40,7 @@ export function SupervisionBlock({
     wokenAt === null
       ? formatMessage(messages.never)
       : formatMessage(messages.ago, {
-          time: clockTime(wokenAt / 1000),
+          time: formatUnixClockTime(wokenAt / 1000),
           minutes: minutesSince(presence.now, wokenAt),
         })
   const nudges =
@@ -127,7 +127,9 @@ function JobTimeline({ job: { timeline, timelineTotal } }: { job: JobPresence })
                 className="flex items-start gap-2.5"
               >
                 <span aria-hidden className={cn('mt-1 size-2 shrink-0 rounded-xs', timelineDotClass(entry))} />
-                <span className={cn('shrink-0', typeScale.meta, tabularNums)}>{clockTime(entry.at / 1000)}</span>
+                <span className={cn('shrink-0', typeScale.meta, tabularNums)}>
+                  {formatUnixClockTime(entry.at / 1000)}
+                </span>
                 <span className={cn('min-w-0 wrap-anywhere', typeScale.meta, 'text-qv-ink-2')}>
                   {timelineEntryText(intl, entry)}
                 </span>

@@ -1,7 +1,7 @@
 import { reuseIfEqual } from '../../../../shared/reuse-if-equal.ts'
 import { parseJobCard, parseJobList, type SupervisorJobCard } from '../../../../shared/supervisor/job-card.ts'
 import { useRead } from '../../../engine/reads/use-read.ts'
-import { withReadableTimeout } from '../../../stores/with-readable-timeout.ts'
+import { withTimeoutMessage } from '../../../stores/with-timeout-message.ts'
 import { type ReadFailure, toReadFailure } from '../read-failure.ts'
 import { SupervisorClient } from '../supervisor-client.ts'
 
@@ -24,7 +24,7 @@ let lastJobs: readonly ReadJob[] = []
 async function readJob(jobId: string, errors: unknown[]): Promise<ReadJob> {
   const before = lastJobs.find((job) => job.jobId === jobId)?.card
   try {
-    const { job } = await withReadableTimeout(SupervisorClient.job(jobId), JOB_READ_TIMEOUT_MS)
+    const { job } = await withTimeoutMessage(SupervisorClient.job(jobId), JOB_READ_TIMEOUT_MS)
     const card = parseJobCard(job)
     return { jobId, card: before ? reuseIfEqual(before, card) : card }
   } catch (error) {

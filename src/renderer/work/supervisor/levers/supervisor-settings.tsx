@@ -16,7 +16,7 @@ import { leverSettingsMessages as messages } from './messages.ts'
 import { SupervisorLeverRow } from './supervisor-lever-row.tsx'
 import { useSupervisorLevers } from './use-supervisor-levers.ts'
 
-function findLevers(intl: IntlShape, search: string): readonly SupervisorLever[] {
+function filterLevers(intl: IntlShape, search: string): readonly SupervisorLever[] {
   const query = search.trim()
   const inName = query.replaceAll(' ', '_')
   return SUPERVISOR_LEVERS.filter(
@@ -30,7 +30,7 @@ export default function SupervisorSettings() {
   const { formatMessage } = intl
   const { state, error } = useSupervisorLevers()
   const [search, setSearch] = useState('')
-  const kept = useMemo(() => findLevers(intl, search), [intl, search])
+  const kept = useMemo(() => filterLevers(intl, search), [intl, search])
 
   return (
     <div data-testid="supervisor-settings" className="flex flex-col gap-4">

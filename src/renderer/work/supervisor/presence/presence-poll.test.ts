@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { sharedPresencePoll } from './presence-poll.ts'
+import { getPresencePoll } from './presence-poll.ts'
 
 const ask = vi.hoisted(() => vi.fn())
 vi.mock('../supervisor-client.ts', () => ({ SupervisorClient: { presence: ask } }))
@@ -27,8 +27,8 @@ afterEach(() => {
 })
 
 test('one question is asked once for all, at the engine’s pace, and only while somebody can see the answer', async () => {
-  const poll = sharedPresencePoll({ sessionId: 'a' })
-  const leave = [poll.watch(), sharedPresencePoll({ sessionId: 'a' }).watch()]
+  const poll = getPresencePoll({ sessionId: 'a' })
+  const leave = [poll.watch(), getPresencePoll({ sessionId: 'a' }).watch()]
   await pass(14_999)
   expect(ask).toHaveBeenCalledTimes(3)
   ask.mockImplementation(async () => present({ pollS: 2 }))
@@ -47,7 +47,7 @@ test('one question is asked once for all, at the engine’s pace, and only while
 })
 
 test('when the engine fails nobody is connected, the rest stays, and the next answer mends it', async () => {
-  const poll = sharedPresencePoll({ jobId: 'b' })
+  const poll = getPresencePoll({ jobId: 'b' })
   ask.mockRejectedValueOnce(new Error('Not yet'))
   const leave = poll.watch()
   await pass(0)

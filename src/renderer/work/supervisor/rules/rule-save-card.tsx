@@ -13,7 +13,7 @@ import { SupervisorClient } from '../supervisor-client.ts'
 import { buildRuleScope } from './build-rule-scope.ts'
 import { rulesMessages as messages } from './messages.ts'
 import { RuleExampleBox } from './rule-example-box.tsx'
-import { closeSaveCard, openSaveCard, type SaveDraft, saveDrafts } from './save-draft.ts'
+import { closeRuleSaveCard, ruleSaveDrafts, type SaveDraft, shownRuleSaveCard } from './save-draft.ts'
 import { useRuleDecisions } from './use-supervisor-rules.ts'
 
 const KEEP_NEW_ANSWER = 'keep_new'
@@ -24,10 +24,10 @@ export function RuleSaveCard({ rule }: { rule: SupervisorRule }) {
   const { formatMessage } = useIntl()
   const { ruleId, overlaps, examples } = rule
   const { act, isRunning } = useRuleDecisions(ruleId)
-  const draft = useStore(saveDrafts, (all) => all.get(ruleId)) ?? EMPTY_SAVE_DRAFT
+  const draft = useStore(ruleSaveDrafts, (all) => all.get(ruleId)) ?? EMPTY_SAVE_DRAFT
   const { choice, end, condition, askAgain, overlapAnswer } = draft
-  const change = (changed: Partial<SaveDraft>) => saveDrafts.put(ruleId, { ...draft, ...changed })
-  const isFound = useStore(openSaveCard, (open) => open?.isFound)
+  const change = (changed: Partial<SaveDraft>) => ruleSaveDrafts.put(ruleId, { ...draft, ...changed })
+  const isFound = useStore(shownRuleSaveCard, (open) => open?.isFound)
   const hasOverlaps = overlaps.length > 0
 
   // Scroll the card into view, because it may open far from the button. It only takes focus if the user isn't typing
@@ -35,7 +35,7 @@ export function RuleSaveCard({ rule }: { rule: SupervisorRule }) {
   const card = useRef<HTMLDivElement>(null)
   useEffect(() => {
     if (isFound) return
-    openSaveCard.set({ ruleId, isFound: true })
+    shownRuleSaveCard.set({ ruleId, isFound: true })
     scrollIntoViewRef(card.current)
     if (!document.activeElement?.matches('input, textarea'))
       card.current?.querySelector<HTMLElement>('[aria-checked="true"]')?.focus({ preventScroll: true })
@@ -155,7 +155,7 @@ export function RuleSaveCard({ rule }: { rule: SupervisorRule }) {
           </p>
         )}
         <div className="flex gap-2">
-          <Button variant="ghost" onClick={() => closeSaveCard(ruleId)}>
+          <Button variant="ghost" onClick={() => closeRuleSaveCard(ruleId)}>
             {formatMessage(messages.cancel)}
           </Button>
           <Button

@@ -12,7 +12,7 @@ import { SupervisorClient } from '../supervisor-client.ts'
 import { rulesMessages as messages } from './messages.ts'
 import { RuleSaveCard } from './rule-save-card.tsx'
 import { ruleScopeText, ruleStateLabel } from './rule-texts.ts'
-import { revocationReasons, showSaveCard } from './save-draft.ts'
+import { revocationReasons, showRuleSaveCard } from './save-draft.ts'
 import { useRuleDecisions } from './use-supervisor-rules.ts'
 
 export function SupervisorRuleCard({ rule, isSaveOpen }: { rule: SupervisorRule; isSaveOpen: boolean }) {
@@ -68,7 +68,7 @@ export function SupervisorRuleCard({ rule, isSaveOpen }: { rule: SupervisorRule;
               data-testid="supervisor-rule-open-save"
               autoFocus={hasBeenOpen.current}
               className="self-start"
-              onClick={() => showSaveCard(ruleId)}
+              onClick={() => showRuleSaveCard(ruleId)}
             >
               {formatMessage(messages.save)}
             </Button>

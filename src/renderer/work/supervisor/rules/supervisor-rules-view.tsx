@@ -14,7 +14,7 @@ import { useDraftText } from '../../../foundation/navigation/use-draft-text.ts'
 import { useStore } from '../../../stores/use-store.ts'
 import { SupervisorPageShell } from '../console/supervisor-page-shell.tsx'
 import { rulesMessages as messages } from './messages.ts'
-import { openSaveCard, showSaveCardIfIdle } from './save-draft.ts'
+import { shownRuleSaveCard, showRuleSaveCardIfIdle } from './save-draft.ts'
 import { SupervisorRuleCard } from './supervisor-rule-card.tsx'
 import { useRuleProposal, useSupervisorRules } from './use-supervisor-rules.ts'
 
@@ -24,7 +24,7 @@ const unsentProposals = createDraftStore<string>()
 export default function SupervisorRulesView() {
   const { formatMessage } = useIntl()
   const { rules, error, refresh } = useSupervisorRules()
-  const openId = useStore(openSaveCard, (card) => card?.ruleId)
+  const openId = useStore(shownRuleSaveCard, (card) => card?.ruleId)
 
   return (
     <SupervisorPageShell
@@ -61,7 +61,7 @@ function NewRuleCard({ known = [] }: { known: readonly SupervisorRule[] | undefi
     if (!end?.ok) return
     forget(draft)
     const made = end.answer.find(({ ruleId }) => known.every((rule) => rule.ruleId !== ruleId))
-    if (made) showSaveCardIfIdle(made.ruleId)
+    if (made) showRuleSaveCardIfIdle(made.ruleId)
   }
   return (
     <section data-clear-of-chrome="true" className={cn('flex flex-col gap-3 p-4', surfaces.card)}>

@@ -54,7 +54,7 @@ const buildRepairCard = (lane: SwarmLane): WorkBoardCard => ({
   ...laneFields(lane),
 })
 
-const compareByLane = (unplaced: number) => (a: WorkBoardCard, b: WorkBoardCard) => {
+const createLaneComparator = (unplaced: number) => (a: WorkBoardCard, b: WorkBoardCard) => {
   const [first, second] = [a.lane?.seq ?? unplaced, b.lane?.seq ?? unplaced]
   return first === second ? 0 : first - second
 }
@@ -92,9 +92,9 @@ export function buildWorkBoard({
     column.push(card)
   }
   return {
-    running: running.sort(compareByLane(0)),
+    running: running.sort(createLaneComparator(0)),
     queued,
-    done: done.sort(compareByLane(Number.POSITIVE_INFINITY)),
+    done: done.sort(createLaneComparator(Number.POSITIVE_INFINITY)),
     addedByReplan,
     stuck,
   }

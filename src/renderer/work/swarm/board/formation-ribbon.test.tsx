@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { cleanup, render, screen, within } from '@testing-library/react'
 import { afterEach, expect, it } from 'vitest'
-import { runPhaseSpans } from '../phases/run-phase-spans.ts'
+import { foldRunPhaseSpans } from '../phases/fold-run-phase-spans.ts'
 import { FormationRibbon } from './formation-ribbon.tsx'
 
 afterEach(cleanup)
@@ -9,7 +9,7 @@ afterEach(cleanup)
 const at = (minute: number) => new Date(Date.UTC(2026, 4, 1, 10, minute)).toISOString()
 
 it('a run that waits is held at its step, with its nodes below that', () => {
-  const { phase, observed, spans } = runPhaseSpans([
+  const { phase, observed, spans } = foldRunPhaseSpans([
     { event: 'phase', phase: 'open', ts: at(0) },
     { event: 'phase', phase: 'synthesis', ts: at(2) },
     { event: 'plan_loaded', ts: at(3) },

@@ -11,7 +11,7 @@ import {
   toneText,
 } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
-import { nodeOfDevice } from '../fleet/node-of-device.ts'
+import { nodeNameOfDevice } from '../fleet/node-name-of-device.ts'
 import { HintTooltip } from '../panel/lanes/hint-tooltip.tsx'
 import { nodeLetter } from '../panel/lanes/node-dot.tsx'
 import type { PhaseSpans, RunPhaseKey, RunPhasesObserved } from '../phase-records.ts'
@@ -68,7 +68,7 @@ const stepDurationClass = (look: Look, activeTone: Tone): string =>
 const STATE_SUFFIX: Partial<Record<Look, string>> = { skipped: ' — skipped', held: ' — held' }
 
 function NodeBadge({ device, working, index }: FormationNode & { index: number }) {
-  const name = nodeOfDevice(device)
+  const name = nodeNameOfDevice(device)
   const state = working ? 'working' : 'idle'
   const color = nodeColorOfRow(index)
   return (

@@ -4,7 +4,7 @@ import { useChat, useChatScope } from '../../../chat/controller/chat-scope.ts'
 import { createPerChatStore } from '../../../chat/per-chat-store.ts'
 import { useIsLocalEdition } from '../../../engine/edition/use-edition.ts'
 import { InspectableRun } from '../panel/fleet/inspectable-run.tsx'
-import { isLocalLiveRun } from '../run/is-local-live-run.ts'
+import { showsRunInChat } from '../run/shows-run-in-chat.ts'
 import { type RunWatch, useSwarmRun } from '../run/use-swarm-run.ts'
 import type { SwarmRunView } from '../run-view.ts'
 
@@ -35,7 +35,7 @@ export function ChatRunProvider({ children }: { children: ReactNode }) {
   const workingDir = useChat((chat) => chat.session?.working_dir)
   const resident = useMemo(() => runWatches.of(sessionId), [sessionId])
   const run = useSwarmRun(workingDir, POLL_MS, { resident, isResting: !isActiveSession })
-  const isLive = isLocalLiveRun({ isLocal, run })
+  const isLive = showsRunInChat({ isLocal, run })
   usePublishLiveRun(sessionId, isLive)
   const shown = useMemo(() => ({ run, isLive }), [run, isLive])
   return (

@@ -4,11 +4,11 @@ import type { SwarmRunEvent } from '../../../../shared/swarm/run-snapshot.ts'
 import type { PoolDevice } from '../../../serving/pool/pool-config.ts'
 import type { SwarmLane } from '../lane-records.ts'
 import { assignLanesToNodes, type FleetSnapshot } from './assign-lanes-to-nodes.ts'
-import { fleetDeviceNotes } from './fleet-device-notes.ts'
 import { findWorkingNodes, localSidecarDevices, needsFleetStatus, sidecarNodeLabels } from './fleet-node-status.ts'
+import { foldFleetDeviceNotes } from './fold-fleet-device-notes.ts'
+import { foldOpenSupervision } from './fold-open-supervision.ts'
+import { foldRunPoolNodes } from './fold-run-pool-nodes.ts'
 import { nodeLaneHistory } from './node-lane-history.ts'
-import { openSupervision } from './open-supervision.ts'
-import { runPoolNodes } from './run-pool-nodes.ts'
 
 const NOW = 10_000_000
 const ago = (seconds: number) => NOW - seconds * 1000
@@ -130,8 +130,8 @@ describe('what the nodes work on', () => {
 it('a run keeps the pool with which it began', () => {
   const resolved = (...nodes: string[]) => ({ event: 'pool_resolved', devices: nodes.map((id) => ({ id })) })
   const started = { event: 'run_started', pool: [{ node: 'Z' }, { model_id: 'glm-4', id: 'x' }, { id: 'glm-5' }] }
-  expect(runPoolNodes([started, resolved('b-1', 'a-1'), resolved('c')])).toEqual(['a', 'b'])
-  expect(runPoolNodes([started, resolved()])).toEqual(['Z', 'glm'])
+  expect(foldRunPoolNodes([started, resolved('b-1', 'a-1'), resolved('c')])).toEqual(['a', 'b'])
+  expect(foldRunPoolNodes([started, resolved()])).toEqual(['Z', 'glm'])
 })
 
 it('notes stand with the nodes that they are about', () => {
@@ -149,7 +149,7 @@ it('notes stand with the nodes that they are about', () => {
       ],
     },
   ]
-  const { byDevice, fleet: shared } = fleetDeviceNotes(events)
+  const { byDevice, fleet: shared } = foldFleetDeviceNotes(events)
   expect(byDevice.Studio).toEqual([
     { kind: 'probe-failed', text: 'residency probe failed on mlx-sidecar — timed out', seq: 0 },
     { kind: 'excluded', text: 'excluded from the pool — no memory', seq: 1, at: 'T' },
@@ -170,7 +170,7 @@ it('supervision is open until its answer comes', () => {
     event('judge_observed', 3),
     event('judge_look_failed', 'a'),
   ]
-  const open = (...more: SwarmRunEvent[]) => openSupervision([...events, ...more]).map(({ label }) => label)
+  const open = (...more: SwarmRunEvent[]) => foldOpenSupervision([...events, ...more]).map(({ label }) => label)
   expect(open()).toEqual(['Judging · a', 'Reading · b'])
   expect(open(event('judge_skipped', 'a'), event('task_completed', 'b'))).toEqual([])
 })

@@ -4,7 +4,7 @@ import { useEngineStatus } from '../../../serving/macs/engine-status-store.ts'
 import { readPool } from '../../../serving/pool/pool-client.ts'
 import { type PoolDevice, poolDevicesOf } from '../../../serving/pool/pool-config.ts'
 import type { DeviceLabels } from '../../../serving/pool/pool-rows.ts'
-import { useFleetStatus } from '../../../serving/pool/use-fleet.ts'
+import { useFleetDeviceStates } from '../../../serving/pool/use-fleet.ts'
 import type { FleetNodeStatus } from '../fleet-records.ts'
 import { useIsChatVisible } from '../run/use-is-chat-visible.ts'
 import { usePageVisible } from '../run/use-page-visible.ts'
@@ -28,7 +28,11 @@ export function useFleetNodeStatus(intervalMs = 1500, poolNodes = NO_LABELS, isW
   const devices = usePoolDevices()
   const isChatSeen = useIsChatVisible()
   const isSeen = usePageVisible() && isChatSeen && isWanted
-  const nodeStatus = useFleetStatus(intervalMs, isSeen && devices !== null && needsFleetStatus(devices), poolNodes)
+  const nodeStatus = useFleetDeviceStates(
+    intervalMs,
+    isSeen && devices !== null && needsFleetStatus(devices),
+    poolNodes,
+  )
   const sidecars = useMemo(() => sidecarNodeLabels(localSidecarDevices(devices ?? []), poolNodes), [devices, poolNodes])
   const { status } = useEngineStatus(isSeen && sidecars.length > 0)
   return useMemo(() => findWorkingNodes(nodeStatus, sidecars, status), [nodeStatus, sidecars, status])

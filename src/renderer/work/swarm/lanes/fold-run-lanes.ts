@@ -3,10 +3,10 @@ import type { SwarmRunEvent } from '../../../../shared/swarm/run-snapshot.ts'
 import type { LaneGroups } from '../lane-records.ts'
 import { createLogFold } from '../log-fold.ts'
 import { buildLanes } from './build-lanes.ts'
-import { foldLaneEvent, newLaneFoldCarry } from './lane-carry.ts'
+import { createLaneFoldState, foldLaneEvent } from './lane-carry.ts'
 import { forgetLiveChannels } from './merge-lane-digest.ts'
 
-const foldLaneCarry = createLogFold({ start: newLaneFoldCarry, absorb: foldLaneEvent, outputOf: (carry) => carry })
+const foldLaneCarry = createLogFold({ start: createLaneFoldState, absorb: foldLaneEvent, outputOf: (carry) => carry })
 
 /**
  * Returns the lanes of a run. `scope` is the run's folder. It identifies the run when we remember which text of a lane

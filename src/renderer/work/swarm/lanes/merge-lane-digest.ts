@@ -20,14 +20,15 @@ export function forgetLiveChannels(scope: string): void {
   for (const key of growths.keys()) if (key.startsWith(growthKey(scope, ''))) growths.delete(key)
 }
 
-const hasAnyGrown = (now: number[], before: number[]) => now.some((figure, at) => figure > before[at]!)
-const hasAnyShrunk = (now: number[], before: number[]) => now.some((figure, at) => figure < before[at]!)
+const hasAnyFigureGrown = (now: number[], before: number[]) => now.some((figure, at) => figure > before[at]!)
+const hasAnyFigureShrunk = (now: number[], before: number[]) => now.some((figure, at) => figure < before[at]!)
 
 function findGrowingChannel(transcript: number[], thinking: number[], before: Growth | undefined): Channel {
-  const isNew = !before || (hasAnyShrunk(transcript, before.transcript) && !hasAnyGrown(transcript, before.transcript))
+  const isNew =
+    !before || (hasAnyFigureShrunk(transcript, before.transcript) && !hasAnyFigureGrown(transcript, before.transcript))
   if (isNew) return transcript.some((figure) => figure > 0) ? 'transcript' : 'thinking'
-  const saysMore = hasAnyGrown(transcript, before.transcript)
-  if (saysMore === hasAnyGrown(thinking, before.thinking)) return before.channel
+  const saysMore = hasAnyFigureGrown(transcript, before.transcript)
+  if (saysMore === hasAnyFigureGrown(thinking, before.thinking)) return before.channel
   return saysMore ? 'transcript' : 'thinking'
 }
 

@@ -1,6 +1,6 @@
 import type { PlanConfidenceBreakdown } from '../../../../shared/swarm/plan-confidence.ts'
 import type { EventFields } from '../event-fields.ts'
-import { joinNonEmpty, numberLines } from '../texts/join-texts.ts'
+import { formatNumberedLines, joinNonEmpty } from '../texts/join-texts.ts'
 import { plural } from '../texts/plural.ts'
 import type { EventHandlers, FoldingRun } from './folding-run.ts'
 import { recordPlanConfidence, recordPlanConfidenceEvent } from './plan-confidence-facts.ts'
@@ -47,7 +47,7 @@ export function clarifyEventHandlers(run: FoldingRun): EventHandlers {
       const { number, records, count, texts } = event
       recordPlanConfidenceEvent(run, event)
       const questions = records('questions').map(({ text }) => text('question'))
-      const list = numberLines(questions)
+      const list = formatNumberedLines(questions)
       narrator.addCompact('plan/warn', `Paused — asking you ${plural(questions.length, 'question')}`, list)
       narrator.addVerbose(
         'plan/warn',
@@ -59,7 +59,7 @@ export function clarifyEventHandlers(run: FoldingRun): EventHandlers {
       narrator.addToBoth(
         'fail/warn',
         `${notAsked} of ${plural(number('open_decisions_total'), 'open decision')} never asked — Vesk will guess ${notAsked === 1 ? 'it' : 'them'}`,
-        numberLines(texts('open_decisions_not_asked_detail')),
+        formatNumberedLines(texts('open_decisions_not_asked_detail')),
       )
     },
 
@@ -135,7 +135,11 @@ export function clarifyEventHandlers(run: FoldingRun): EventHandlers {
         touched > 0
           ? `${round} — ${plural(number('new') ?? findings.length, 'finding')}, patching ${plural(touched, 'task')}`
           : `${round} — settled, no change requested`,
-        joinNonEmpty('\n', numberLines(findings), repeated > 0 && `(${repeated} repeated from an earlier round)`),
+        joinNonEmpty(
+          '\n',
+          formatNumberedLines(findings),
+          repeated > 0 && `(${repeated} repeated from an earlier round)`,
+        ),
       )
     },
 

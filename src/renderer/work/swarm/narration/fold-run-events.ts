@@ -3,7 +3,7 @@ import type { SwarmRunEvent } from '../../../../shared/swarm/run-snapshot.ts'
 import { readEventFields } from '../event-fields.ts'
 import { createLogFold } from '../log-fold.ts'
 import type { RunFold } from '../run-records.ts'
-import { newPoolNames, nodeLabelResolver, type PoolNames, recordPoolNames } from '../texts/pool-names.ts'
+import { createNodeLabelResolver, newPoolNames, type PoolNames, recordPoolNames } from '../texts/pool-names.ts'
 import { collectEventHandlers } from './collect-event-handlers.ts'
 import { type FoldingRun, newFoldingRun } from './folding-run.ts'
 
@@ -21,7 +21,7 @@ interface Log {
 }
 
 function createNarration(poolNames: PoolNames): Narration {
-  const run = newFoldingRun(nodeLabelResolver(poolNames))
+  const run = newFoldingRun(createNodeLabelResolver(poolNames))
   return { run, handlers: collectEventHandlers(run), narratedCount: 0 }
 }
 

@@ -19,7 +19,7 @@ const NEW_FINDING: Omit<RepairFinding, 'round' | 'shard'> = {
   setupError: null,
 }
 
-const nameOf = ({ shard, round }: RepairFinding) => `${shard} (round ${round})`
+const findingName = ({ shard, round }: RepairFinding) => `${shard} (round ${round})`
 const findingCheck = ({ check }: RepairFinding) => check || 'its check'
 
 /**
@@ -57,7 +57,7 @@ export function repairEventHandlers({ facts, narrator }: FoldingRun): EventHandl
     const number = event.value('finding_n')
     narrator.addToBoth(
       'fail/warn',
-      `${claim} — ${nameOf(finding)}${number && ` finding ${number}`}: ${why}`,
+      `${claim} — ${findingName(finding)}${number && ` finding ${number}`}: ${why}`,
       event.text('said') || finding.finding,
     )
   }
@@ -92,7 +92,7 @@ export function repairEventHandlers({ facts, narrator }: FoldingRun): EventHandl
       const finding = record(event, { repro: 'confirmed' })
       narrator.addVerbose(
         'done/good',
-        `Repro confirmed — ${nameOf(finding)}: the finding's own check ran before any edit`,
+        `Repro confirmed — ${findingName(finding)}: the finding's own check ran before any edit`,
         event.record('detail').text('call') || event.text('check') || finding.check || '',
       )
     },
@@ -102,7 +102,7 @@ export function repairEventHandlers({ facts, narrator }: FoldingRun): EventHandl
       const edit = event.record('detail').text('first_edit')
       narrator.addToBoth(
         'fail/warn',
-        `Edited before repro — ${nameOf(finding)}: the first edit came before the finding's check`,
+        `Edited before repro — ${findingName(finding)}: the first edit came before the finding's check`,
         joinNonEmpty(' · ', edit && `first edit ${edit}`, checkLine(event, finding), finding.finding),
       )
     },
@@ -111,14 +111,18 @@ export function repairEventHandlers({ facts, narrator }: FoldingRun): EventHandl
       const finding = record(event, { repro: 'never_ran' })
       narrator.addToBoth(
         'fail/warn',
-        `Repro never ran — ${nameOf(finding)}: the finding's check was not re-run`,
+        `Repro never ran — ${findingName(finding)}: the finding's check was not re-run`,
         joinNonEmpty(' · ', checkLine(event, finding), finding.finding),
       )
     },
 
     repro_unobservable(event) {
       const finding = record(event, { repro: 'unobservable' })
-      narrator.addVerbose('judge/info', `Repro unobservable — ${nameOf(finding)}`, event.record('detail').text('why'))
+      narrator.addVerbose(
+        'judge/info',
+        `Repro unobservable — ${findingName(finding)}`,
+        event.record('detail').text('why'),
+      )
     },
 
     finding_flipped(event) {
@@ -129,7 +133,7 @@ export function repairEventHandlers({ facts, narrator }: FoldingRun): EventHandl
       })
       narrator.addToBoth(
         'done/good',
-        `Finding flipped — ${nameOf(finding)}: ${findingCheck(finding)} fails ${finding.failsBefore ?? '?'} → ${finding.failsAfter ?? '?'} on the preview`,
+        `Finding flipped — ${findingName(finding)}: ${findingCheck(finding)} fails ${finding.failsBefore ?? '?'} → ${finding.failsAfter ?? '?'} on the preview`,
         finding.finding,
       )
     },
@@ -138,7 +142,7 @@ export function repairEventHandlers({ facts, narrator }: FoldingRun): EventHandl
       const finding = record(event, { decision: 'still_failing', failsAfter: event.number('fails_on_preview') })
       narrator.addToBoth(
         'fail/warn',
-        `Finding still failing — ${nameOf(finding)}: ${findingCheck(finding)} fails ${finding.failsAfter ?? '?'} on the preview — not promoted`,
+        `Finding still failing — ${findingName(finding)}: ${findingCheck(finding)} fails ${finding.failsAfter ?? '?'} on the preview — not promoted`,
         event.text('quote') || finding.finding,
       )
     },
@@ -148,7 +152,7 @@ export function repairEventHandlers({ facts, narrator }: FoldingRun): EventHandl
       const failures = event.records('new_failures')
       narrator.addToBoth(
         'fail/bad',
-        `Preview regressed — ${nameOf(finding)}: ${plural(failures.length, 'new failure')} — not promoted`,
+        `Preview regressed — ${findingName(finding)}: ${plural(failures.length, 'new failure')} — not promoted`,
         joinNonEmpty('\n', ...failures.map(({ text }) => joinNonEmpty(': ', text('check'), text('quote')))),
       )
     },
@@ -157,7 +161,7 @@ export function repairEventHandlers({ facts, narrator }: FoldingRun): EventHandl
       const finding = record(event, { decision: 'closed_by_sibling' })
       narrator.addVerbose(
         'done/good',
-        `Finding closed by a sibling's landed fix — ${nameOf(finding)}; this shard is discarded`,
+        `Finding closed by a sibling's landed fix — ${findingName(finding)}; this shard is discarded`,
         finding.finding,
       )
     },
@@ -167,7 +171,7 @@ export function repairEventHandlers({ facts, narrator }: FoldingRun): EventHandl
       const verified = event.number('verified_findings')
       narrator.addToBoth(
         'fail/warn',
-        `Finding unverifiable — ${nameOf(finding)}: no authoring check recorded, nothing vouches for the fix — never promotes`,
+        `Finding unverifiable — ${findingName(finding)}: no authoring check recorded, nothing vouches for the fix — never promotes`,
         joinNonEmpty(
           ' · ',
           finding.finding,
@@ -180,7 +184,7 @@ export function repairEventHandlers({ facts, narrator }: FoldingRun): EventHandl
       const finding = record(event, { promotionLost: true })
       narrator.addToBoth(
         'fail/bad',
-        `Promotion lost — ${nameOf(finding)}: the tree moved between grade and landing; nothing was written`,
+        `Promotion lost — ${findingName(finding)}: the tree moved between grade and landing; nothing was written`,
       )
     },
 
@@ -192,7 +196,7 @@ export function repairEventHandlers({ facts, narrator }: FoldingRun): EventHandl
       })
       narrator.addToBoth(
         'fail/bad',
-        `Merge conflict — ${nameOf(finding)}: ${plural(files.length, 'file')} — the finding re-arms on the new tree`,
+        `Merge conflict — ${findingName(finding)}: ${plural(files.length, 'file')} — the finding re-arms on the new tree`,
         joinNonEmpty(', ', ...files),
       )
     },
@@ -201,7 +205,7 @@ export function repairEventHandlers({ facts, narrator }: FoldingRun): EventHandl
       const finding = record(event, { unavailable: true })
       narrator.addToBoth(
         'fail/warn',
-        `Merge unavailable — ${nameOf(finding)}: the three-way merge could not run`,
+        `Merge unavailable — ${findingName(finding)}: the three-way merge could not run`,
         joinNonEmpty('\n', ...event.records('said').map(({ text }) => joinNonEmpty(': ', text('file'), text('why')))),
       )
     },
@@ -221,7 +225,7 @@ export function repairEventHandlers({ facts, narrator }: FoldingRun): EventHandl
       const finding = record(event, { setupError })
       narrator.addToBoth(
         'fail/bad',
-        `Repair shard setup failed — ${nameOf(finding)}: the harness, not the model`,
+        `Repair shard setup failed — ${findingName(finding)}: the harness, not the model`,
         joinNonEmpty(' · ', setupError, finding.finding),
       )
     },

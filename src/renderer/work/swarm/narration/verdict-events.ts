@@ -1,7 +1,7 @@
 import { isText, stringifyItems } from '../../../../shared/checks.ts'
 import type { EventFields } from '../event-fields.ts'
 import type { KnownBug, RunSummary } from '../run-records.ts'
-import { joinNonEmpty, numberLines } from '../texts/join-texts.ts'
+import { formatNumberedLines, joinNonEmpty } from '../texts/join-texts.ts'
 import { plural } from '../texts/plural.ts'
 import type { EventHandlers, FoldingRun } from './folding-run.ts'
 
@@ -62,7 +62,11 @@ export function verdictEventHandlers({ facts, narrator, nodeLabel }: FoldingRun)
         critical === 0
           ? `Every critical defect closed — shipping with ${plural(minor, 'known active bug')}`
           : `${plural(critical, 'critical defect')} remain · ${minor} minor`,
-        joinNonEmpty('\n', forced > 0 && `${forced} forced critical by the engine, not the rater`, numberLines(minors)),
+        joinNonEmpty(
+          '\n',
+          forced > 0 && `${forced} forced critical by the engine, not the rater`,
+          formatNumberedLines(minors),
+        ),
       )
     },
 

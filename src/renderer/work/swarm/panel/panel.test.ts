@@ -3,7 +3,7 @@ import type { PhaseTodoStage } from '../phase-records.ts'
 import type { RunVerdict } from '../run-records.ts'
 import { EMPTY_SWARM_RUN_VIEW, type SwarmRunView } from '../run-view.ts'
 import { confidenceHeadline, confidenceLimitText, confidenceToneAtFloor } from './confidence/confidence-texts.ts'
-import { pauseTexts } from './header/pause-control.tsx'
+import { pauseButtonTexts } from './header/pause-control.tsx'
 import { formatRunDuration, timeLeftText } from './header/time-left.ts'
 import { deriveRunStatus } from './run-status.ts'
 import { verdictTitle, wrapUpText } from './verdict/verdict-texts.ts'
@@ -77,11 +77,11 @@ test('the verdict is told with what is left of it', () => {
 
 test('a pause that nobody will end says so', () => {
   const label = (pauseRequested: boolean, held: boolean, isStale: boolean) =>
-    pauseTexts({ pauseRequested, held, isStale }).label
+    pauseButtonTexts({ pauseRequested, held, isStale }).label
   expect([label(false, false, false), label(true, false, false), label(true, false, true)]).toEqual([
     'Pause',
     'Pausing…',
     'Pause requested',
   ])
-  expect(pauseTexts({ pauseRequested: true, held: true, isStale: true }).title).toContain('only clears the pause')
+  expect(pauseButtonTexts({ pauseRequested: true, held: true, isStale: true }).title).toContain('only clears the pause')
 })

@@ -18,7 +18,7 @@ function runOutcome(run: SwarmRunView, hasExited: boolean): RunOutcome | null {
   return failed === 0 || isVerifiedEndToEnd(run.phaseTodo) ? 'done' : 'failed'
 }
 
-function runMinutes({ summary, startedAt, mtime }: SwarmRunView): number | null {
+function runDurationMinutes({ summary, startedAt, mtime }: SwarmRunView): number | null {
   if (summary && summary.totalMin !== null) return summary.totalMin
   return startedAt === null || mtime === null ? null : (mtime - startedAt) / 60_000
 }
@@ -54,7 +54,7 @@ export function deriveRunStatus(run: SwarmRunView, now: number): RunStatus {
   const isStale = liveness.state === 'exited' || liveness.state === 'silent' || run.sourceMissing
   const outcome = runOutcome(run, liveness.state === 'exited')
   const shownOutcome = run.finished && run.verdict && !run.verdict.passed ? 'failed' : outcome
-  const minutes = runMinutes(run)
+  const minutes = runDurationMinutes(run)
   return {
     silentMs: liveness.state === 'silent' ? liveness.since : null,
     isStale,

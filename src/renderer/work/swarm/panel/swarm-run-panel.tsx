@@ -6,7 +6,7 @@ import { radii, surfaces, tabularNums, toneText, typeScale } from '../../../foun
 import { cn } from '../../../foundation/look/cn.ts'
 import { buildWorkBoard } from '../board/build-work-board.ts'
 import { FormationRibbon } from '../board/formation-ribbon.tsx'
-import { nodeOfDevice } from '../fleet/node-of-device.ts'
+import { nodeNameOfDevice } from '../fleet/node-name-of-device.ts'
 import { useSwarmLogMode } from '../run/log-mode.ts'
 import { RunSectionHeader } from '../run/run-section-header.tsx'
 import { useSwarmRun } from '../run/use-swarm-run.ts'
@@ -82,7 +82,7 @@ function RunCard({ run, workingDir, className }: SwarmRunPanelProps & { run: Swa
   const isAtWork = isLive && !run.held && !isAsking
   const isBusy = (device: string) =>
     Object.hasOwn(workingByDevice, device) ||
-    ['generating', 'processingPrompt'].includes(nodeStatus[nodeOfDevice(device)] ?? '')
+    ['generating', 'processingPrompt'].includes(nodeStatus[nodeNameOfDevice(device)] ?? '')
 
   return (
     <section

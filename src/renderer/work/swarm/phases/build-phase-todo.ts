@@ -1,7 +1,7 @@
 import type { SwarmRunEvent } from '../../../../shared/swarm/run-snapshot.ts'
 import type { PhaseTodoItem, PhaseTodoKey, PhaseTodoStage, PhaseTodoState } from '../phase-records.ts'
 import { isBuiltState } from '../texts/is-built-state.ts'
-import { nodeLabelResolver } from '../texts/pool-names.ts'
+import { createNodeLabelResolver } from '../texts/pool-names.ts'
 import { buildPhaseRows, donePhaseRows, integratePhaseRows } from './timeline/build-phase-rows.ts'
 import { collectTimelineFacts } from './timeline/collect-timeline-facts.ts'
 import {
@@ -55,7 +55,7 @@ export function buildPhaseTodo(
   { clarifyPending }: { clarifyPending: boolean },
 ): PhaseTodoStage[] {
   const facts = collectTimelineFacts(events)
-  const nodeOf = nodeLabelResolver(facts.canon)
+  const nodeOf = createNodeLabelResolver(facts.canon)
   const drafts = Object.keys(laneDigests).filter((key) => /^plandraft-\d+$/.test(key)).length
   const stages: [PhaseTodoKey, label: string, PhaseTodoItem[]][] = [
     ['open', 'Open', openPhaseRows(facts)],

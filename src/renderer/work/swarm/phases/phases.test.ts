@@ -2,8 +2,8 @@ import { describe, expect, it } from 'vitest'
 import type { SwarmRunEvent } from '../../../../shared/swarm/run-snapshot.ts'
 import type { PhaseTodoKey, RunPhaseKey } from '../phase-records.ts'
 import { buildPhaseTodo } from './build-phase-todo.ts'
+import { foldRunPhaseSpans } from './fold-run-phase-spans.ts'
 import { formatPhaseDuration, phaseElapsedMs } from './phase-durations.ts'
-import { runPhaseSpans } from './run-phase-spans.ts'
 import { runPhaseStepState, SWARM_RUN_PHASES, visibleRunPhases } from './run-phases.ts'
 
 const at = (minute: number) => new Date(Date.UTC(2026, 4, 1, 10, minute)).toISOString()
@@ -11,7 +11,7 @@ const minutes = (count: number) => count * 60_000
 
 describe('the steps of a run', () => {
   it('are entered by what happens, and left with their time', () => {
-    const { phase, observed, spans } = runPhaseSpans([
+    const { phase, observed, spans } = foldRunPhaseSpans([
       { event: 'plan_loaded' },
       { event: 'task_dispatched', ts: at(0), task_id: 'api' },
       { event: 'task_dispatched', ts: at(1), task_id: 'integrate-verify' },

@@ -2,7 +2,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { createStore } from '../../../stores/create-store.ts'
 import { EMPTY_SWARM_RUN_VIEW, type SwarmRunView } from '../run-view.ts'
-import { createRunGate, type RunWatch } from './use-swarm-run.ts'
+import { createRunViewSelector, type RunWatch } from './use-swarm-run.ts'
 
 afterEach(() => void vi.useRealTimers())
 
@@ -14,7 +14,7 @@ const ended = (runId: string, startedAt: number): SwarmRunView => ({
 test('a chat that comes back shows what was built since it was first opened, and nothing older', () => {
   vi.useFakeTimers({ now: 1000 })
   const watch = createStore<RunWatch | null>(null)
-  const isShown = (run: SwarmRunView, folder = '/work') => createRunGate(folder, watch)({ run }) === run
+  const isShown = (run: SwarmRunView, folder = '/work') => createRunViewSelector(folder, watch)({ run }) === run
   expect(isShown(ended('older', 900))).toBe(false)
   vi.setSystemTime(5000)
   expect(isShown(ended('tides', 2000))).toBe(true)
@@ -26,7 +26,7 @@ test('a run that was alive when it was first seen is still shown after its end',
   vi.useFakeTimers({ now: 1000 })
   const watch = createStore<RunWatch | null>(null)
   const run = ended('tides', 900)
-  createRunGate('/work', watch)({ run: { ...run, finished: false, heartbeat: 1000 } })
+  createRunViewSelector('/work', watch)({ run: { ...run, finished: false, heartbeat: 1000 } })
   vi.setSystemTime(100_000)
-  expect(createRunGate('/work', watch)({ run })).toBe(run)
+  expect(createRunViewSelector('/work', watch)({ run })).toBe(run)
 })

@@ -3,7 +3,8 @@ export const joinNonEmpty = (separator: string, ...parts: (string | false | null
   parts.filter(Boolean).join(separator)
 
 /** Returns the texts as numbered lines. */
-export const numberLines = (texts: readonly string[]) => texts.map((text, at) => `${at + 1}. ${text}`).join('\n')
+export const formatNumberedLines = (texts: readonly string[]) =>
+  texts.map((text, at) => `${at + 1}. ${text}`).join('\n')
 
 /** Turns the engine's name for something into separate words. */
 export const underscoresToSpaces = (word: string) => word.replaceAll('_', ' ')

@@ -3,7 +3,7 @@ import { boardTaskLabel } from './board-task-label.ts'
 import { collapseRepeats } from './collapse-repeats.ts'
 import { findFileName, findFilePath } from './find-file-name.ts'
 import { formatElapsedSince } from './format-elapsed-since.ts'
-import { modelFamily, poolNodeLabels } from './pool-names.ts'
+import { foldPoolNodeLabels, modelFamily } from './pool-names.ts'
 import { questionKindSummary } from './question-kind-summary.ts'
 import { readResearchPlan, researchPlanDetail, researchPlanHeadline } from './research-plan.ts'
 import { stripTurnContext } from './strip-turn-context.ts'
@@ -58,7 +58,7 @@ it('knows a node by the first names that a run gives', () => {
     { event: 'run_started', pool: [{ id: 'd1', node: 'Late' }] },
     { event: 'pool_resolved', devices: [{ id: 'd2', node: 'Studio' }] },
   ]
-  expect(poolNodeLabels(events)).toEqual({ d1: 'qwen3', 'qwen3-32b': 'qwen3', d2: 'Studio' })
+  expect(foldPoolNodeLabels(events)).toEqual({ d1: 'qwen3', 'qwen3-32b': 'qwen3', d2: 'Studio' })
   expect(['mlx-community/x', '-x', ''].map(modelFamily)).toEqual(['mlx', '-x', ''])
 })
 

@@ -27,7 +27,7 @@ import { buildAssetPreviewDocument, watchAssetPreview } from './asset-preview.ts
 
 const PROGRESS_POLL_MS = 1000
 
-function useAsset(selection: AssetSelection) {
+function useControllerAsset(selection: AssetSelection) {
   const key = ['asset', selection] as const
   const ask = (operation: AssetOperation) => runControllerAssetOperation(operation, selection)
   const what = 'the download’s progress'
@@ -60,7 +60,7 @@ const actions = createTrackedAction<unknown>()
 export function ControllerAssetCard({ selection }: { selection: AssetSelection }) {
   const { formatNumber } = useIntl()
   const { kind, name, mime_type: type, size_bytes: size } = selection.attachment
-  const { status, error, run } = useAsset(selection)
+  const { status, error, run } = useControllerAsset(selection)
   const { start, isRunning, error: refusal } = useTrackedAction(actions, JSON.stringify(selection))
   const act = (work: () => Promise<unknown>) => start({ work, failureTitle: name || kind, reason: controllerErrorText })
   const [preview, setPreview] = useState<{ notice?: string }>()

@@ -20,8 +20,8 @@ export interface FormField extends Partial<Record<(typeof LENGTHS)[number] | (ty
   default?: unknown
 }
 
-const hasOnly = (record: object, keys: readonly string[]) => Object.keys(record).every((key) => keys.includes(key))
-const isDistinctList = (value: unknown): value is unknown[] =>
+const hasOnlyKeys = (record: object, keys: readonly string[]) => Object.keys(record).every((key) => keys.includes(key))
+const isListWithoutDuplicates = (value: unknown): value is unknown[] =>
   Array.isArray(value) && new Set(value).size === value.length
 
 const typeChecks = {
@@ -49,7 +49,7 @@ function checkFieldValue(field: FormField, value: unknown): void {
 }
 
 function readField(name: string, schema: unknown, required: boolean): FormField {
-  assert(isRecord(schema) && hasOnly(schema, FIELD_KEYS) && TYPES.some((type) => type === schema.type), NEEDS_NEWER)
+  assert(isRecord(schema) && hasOnlyKeys(schema, FIELD_KEYS) && TYPES.some((type) => type === schema.type), NEEDS_NEWER)
   const whereGiven = (keys: readonly string[], holds: (value: unknown) => boolean) =>
     assert(
       keys.every((key) => schema[key] === undefined || holds(schema[key])),
@@ -58,7 +58,7 @@ function readField(name: string, schema: unknown, required: boolean): FormField 
   whereGiven(['title', 'description'], typeChecks.string)
   whereGiven(LENGTHS, (length) => schema.type === 'string' && Number.isSafeInteger(length) && Number(length) >= 0)
   whereGiven(BOUNDS, (bound) => (schema.type === 'number' || schema.type === 'integer') && Number.isFinite(bound))
-  whereGiven(['enum'], (values) => isDistinctList(values) && values.length > 0)
+  whereGiven(['enum'], (values) => isListWithoutDuplicates(values) && values.length > 0)
   const field = { ...schema, name, title: schema.title || name, required } as FormField
   for (const value of field.enum ?? []) checkFieldValue(field, value)
   if (field.default !== undefined) checkFieldValue(field, field.default)
@@ -70,12 +70,12 @@ function readField(name: string, schema: unknown, required: boolean): FormField 
  * what a valid answer is.
  */
 export function readFormFields(schema: unknown): FormField[] {
-  assert(isRecord(schema) && schema.type === 'object' && hasOnly(schema, FORM_KEYS), NEEDS_NEWER)
+  assert(isRecord(schema) && schema.type === 'object' && hasOnlyKeys(schema, FORM_KEYS), NEEDS_NEWER)
   const { properties, required = [], additionalProperties = false } = schema
   assert(
     isRecord(properties) &&
       typeof additionalProperties === 'boolean' &&
-      isDistinctList(required) &&
+      isListWithoutDuplicates(required) &&
       required.every((name) => typeof name === 'string' && Object.hasOwn(properties, name)),
     NEEDS_NEWER,
   )

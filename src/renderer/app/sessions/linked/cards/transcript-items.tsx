@@ -7,8 +7,8 @@ import { Disclosure } from '../../../../foundation/kit/disclosure.tsx'
 import { fontWeight, radii, surfaces, typeScale } from '../../../../foundation/look/class-maps.ts'
 import { cn } from '../../../../foundation/look/cn.ts'
 import { controllerMessages as messages } from '../messages.ts'
-import { filterRecords, partText } from '../work/transcript.ts'
-import { createBlockSplitter } from '../work/transcript-blocks.ts'
+import { dropNonRecords, textOfContentPart } from '../work/transcript.ts'
+import { createTranscriptBlockSplitter } from '../work/transcript-blocks.ts'
 import { ControllerAssetCard } from './controller-asset-card.tsx'
 import { JsonBox } from './json-box.tsx'
 
@@ -19,7 +19,7 @@ interface OfWork {
 
 function ContentPart({ part, isLog }: { part: unknown; isLog: boolean }) {
   const { formatMessage } = useIntl()
-  const text = partText(part)
+  const text = textOfContentPart(part)
   if (text !== undefined)
     return <p className={cn('whitespace-pre-wrap wrap-anywhere', isLog ? typeScale.mono : typeScale.body)}>{text}</p>
   const type = isRecord(part) && typeof part.type === 'string' ? part.type : undefined
@@ -64,7 +64,7 @@ function ControllerMessageCard({ item: { message_id, message }, isLog }: { item:
 const Item = memo(({ item, work, generation }: OfWork & { item: TranscriptItem }) => (
   <div className="space-y-2 contain-content">
     <ControllerMessageCard item={item} isLog={work.kind !== 'chat'} />
-    {filterRecords(item.attachments).map((attachment) => (
+    {dropNonRecords(item.attachments).map((attachment) => (
       <ControllerAssetCard key={attachment.id} selection={{ work, store_generation: generation, attachment }} />
     ))}
   </div>
@@ -88,7 +88,7 @@ const Block = memo(
 )
 
 export const TranscriptItems = memo(({ items, ...of }: Items) => {
-  const [blocksOf] = useState(createBlockSplitter)
+  const [blocksOf] = useState(createTranscriptBlockSplitter)
   return (
     <div className="space-y-2">
       {blocksOf(items).map(([key, block]) => (

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { TranscriptItem, WorkEntry, WorkFrame } from '../../../../../shared/protocol/controller.ts'
 import { applyWorkFrame } from './apply-work-frame.ts'
-import { orderLogChunks, partText } from './transcript.ts'
+import { mergeLogChunks, textOfContentPart } from './transcript.ts'
 import { applyHistoryPage, snapshotFromOpenWork, type WorkSnapshot } from './work-snapshot.ts'
 
 const of = { work: { owner_node_id: 'mac', kind: 'chat', work_id: 'w' }, store_generation: 'g' }
@@ -38,7 +38,8 @@ const after = (...frames: Sent[]) =>
     }
     return applyWorkFrame(snapshot, { ...of, ...place, type, payload: { ...payload }, ...more })
   }, opened)
-const textsOf = ({ items }: WorkSnapshot) => items.map(({ message }) => message.content.map(partText).join('|'))
+const textsOf = ({ items }: WorkSnapshot) =>
+  items.map(({ message }) => message.content.map(textOfContentPart).join('|'))
 const more = (message_id: string, offset_bytes: number) => ({
   message_id,
   message_revision: 2,
@@ -84,6 +85,6 @@ test('what does not fit together is refused with a sentence', () => {
   expect(() => after(['run_state', { entry: { ...entry, store_generation: 'h' } }])).toThrow('changed work identity')
   expect(() => withPage(opened, [], 11)).toThrow('changed identity or watermark')
   expect(() => withPage(opened, [{ message_id: 'x' } as never])).toThrow('unreadable transcript message')
-  expect(() => orderLogChunks([], [item('x', '')])).toThrow('without its byte range')
-  expect(orderLogChunks([item('log_100_120', '')], [item('log_20_100', '', 2)])[0]?.message_id).toBe('log_20_100')
+  expect(() => mergeLogChunks([], [item('x', '')])).toThrow('without its byte range')
+  expect(mergeLogChunks([item('log_100_120', '')], [item('log_20_100', '', 2)])[0]?.message_id).toBe('log_20_100')
 })

@@ -2,8 +2,8 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { WorkEntry } from '../../../../../shared/protocol/controller.ts'
 import { engine, pass, setStage } from '../../../../serving/macs/scripted-engine.fixture.ts'
+import { commandDrafts, setDraftText, unacceptedCommands } from './command-submissions.ts'
 import { ControllerWorkState } from './controller-work-state.ts'
-import { drafts, setDraftText, unacceptedCommands } from './submissions.ts'
 import { workIdentity } from './work-snapshot.ts'
 
 vi.mock(
@@ -89,10 +89,10 @@ test('a message that the owner has after all is not offered again, and what was 
   ] as const) {
     engine.answers.command = () => Promise.reject(new Error('The connection was lost.'))
     expect(await send('Yes')).toContain('The connection was lost.')
-    expect(drafts.at(id)?.text).toBe('Yes')
+    expect(commandDrafts.at(id)?.text).toBe('Yes')
     if (typedSince) setDraftText(id, typedSince)
     await work.checkReceipt(now().commands.at(-1)!)
-    expect(drafts.at(id)).toEqual(left)
+    expect(commandDrafts.at(id)).toEqual(left)
   }
 })
 

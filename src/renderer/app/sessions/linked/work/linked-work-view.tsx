@@ -15,12 +15,12 @@ import { CommandCard, UnacceptedCommand } from '../cards/command-cards.tsx'
 import { ControllerInputCard } from '../cards/controller-input-card.tsx'
 import { TranscriptItems } from '../cards/transcript-items.tsx'
 import { controllerMessages as messages } from '../messages.ts'
+import { unacceptedCommands } from './command-submissions.ts'
 import { ControllerWorkState } from './controller-work-state.ts'
-import { unacceptedCommands } from './submissions.ts'
 import { useTranscriptScroll } from './use-transcript-scroll.ts'
-import { isOutstanding, type ListedCommand } from './work-commands.ts'
+import { isOutcomeUnknown, type ListedCommand } from './work-commands.ts'
 import { WorkComposer } from './work-composer.tsx'
-import { isChat, workIdentity } from './work-snapshot.ts'
+import { isChatEntry, workIdentity } from './work-snapshot.ts'
 
 const columnClass = 'mx-auto flex w-full max-w-3xl flex-col px-4'
 
@@ -30,7 +30,7 @@ const Note = ({ text, className }: { text: string; className?: string }) => (
   </p>
 )
 
-const isAnswerTo =
+const createAnswerFilter =
   (input: PendingInput) =>
   ({ command, receipt }: ListedCommand) =>
     command.action === 'answer_input' && command.payload?.input_id === input.input_id && receipt?.state !== 'rejected'
@@ -67,11 +67,11 @@ export function LinkedWorkView({
   if (state && !state.refreshSnapshot && state.pendingInputs !== inputs) setInputs(state.pendingInputs)
 
   const entry = state?.entry ?? chosen
-  const isLog = !isChat(entry)
+  const isLog = !isChatEntry(entry)
   const isDeleted = state?.deleted === true
   const isAway = stale || host.availability !== 'online'
   const disabled = isAway || loading || sending || error !== null || !state || isDeleted
-  const isReceiptOutstanding = commands.some(isOutstanding)
+  const isReceiptOutstanding = commands.some(isOutcomeUnknown)
   const mayAnswer =
     !disabled && !isReceiptOutstanding && !state?.refreshSnapshot && entry.capabilities?.includes('answer_input')
   const olderLabel = isLog
@@ -157,7 +157,7 @@ export function LinkedWorkView({
               key={`${input.input_id}:${input.run_id}`}
               work={identity}
               input={input}
-              disabled={!mayAnswer || commands.some(isAnswerTo(input))}
+              disabled={!mayAnswer || commands.some(createAnswerFilter(input))}
               onAnswer={({ option_id }, value) =>
                 work.send({ action: 'answer_input', payload: { input_id: input.input_id, option_id, value } })
               }

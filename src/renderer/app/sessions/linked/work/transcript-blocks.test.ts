@@ -1,11 +1,11 @@
 import { expect, it } from 'vitest'
-import { createBlockSplitter } from './transcript-blocks.ts'
+import { createTranscriptBlockSplitter } from './transcript-blocks.ts'
 
 const range = (from: number, to: number) =>
   Array.from({ length: to - from }, (_, at) => ({ message_id: `${from + at}` }))
 
 it('keeps the order, and each message in its block while others come before and after it', () => {
-  const blocksOf = createBlockSplitter()
+  const blocksOf = createTranscriptBlockSplitter()
   const first = blocksOf(range(100, 220))
   const grown = blocksOf(range(30, 300))
   expect(grown.flatMap(([, items]) => items)).toEqual(range(30, 300))

@@ -7,7 +7,7 @@ import { cn } from '../../../../foundation/look/cn.ts'
 import { textareaClass } from '../../../../foundation/look/field-classes.ts'
 import { useStore } from '../../../../stores/use-store.ts'
 import { controllerMessages as messages } from '../messages.ts'
-import { drafts, setDraftText } from './submissions.ts'
+import { commandDrafts, setDraftText } from './command-submissions.ts'
 import { workIdentity } from './work-snapshot.ts'
 
 const runControls = [
@@ -34,7 +34,7 @@ export function WorkComposer({
 }) {
   const { formatMessage: say } = useIntl()
   const work = workIdentity(entry)
-  const text = useStore(drafts, (all) => all.get(work)?.text ?? '')
+  const text = useStore(commandDrafts, (all) => all.get(work)?.text ?? '')
 
   // Every command and every failed read disables the box for a moment, which takes focus from a user who is typing.
   // Restore focus afterwards.

@@ -5,7 +5,7 @@ import { typeScale } from '../../../../foundation/look/class-maps.ts'
 import { ExplanationNote, ExplanationStep } from '../explanation-step.tsx'
 import { FigureTable } from '../figure-table.tsx'
 import { OutcomeChip } from '../outcome-chip.tsx'
-import { humanizeCheckName, listCheckNames } from '../score-formats.ts'
+import { formatCheckNames, humanizeCheckName } from '../score-formats.ts'
 import { tierLabel, vivodTiers } from '../tier-names.ts'
 
 const tierGroupName = (tier: string) => tierLabel(vivodTiers, tier)
@@ -60,12 +60,12 @@ export function ReliabilityTable({ verdict, scorerVersion }: { verdict: Benchmar
       )}
       {others.map(([tier, checks]) => (
         <ExplanationNote key={tier} testId="reliability-folded">
-          {`Already counted in ${tierGroupName(tier)}: ${listCheckNames(checks)}.`}
+          {`Already counted in ${tierGroupName(tier)}: ${formatCheckNames(checks)}.`}
         </ExplanationNote>
       ))}
       {critical.length > 0 && (
         <ExplanationNote testId="reliability-critical">
-          {`Priced as a critical defect instead, so no group counts them: ${listCheckNames(critical)}.`}
+          {`Priced as a critical defect instead, so no group counts them: ${formatCheckNames(critical)}.`}
         </ExplanationNote>
       )}
     </ExplanationStep>
@@ -77,7 +77,7 @@ const WorstTest = ({ check, folded = [] }: { check: string; folded?: readonly st
     {humanizeCheckName(check)}
     {folded.length > 0 && (
       <span data-testid="reliability-folded" className={typeScale.meta}>
-        {`Already counted in this group: ${listCheckNames(folded)}`}
+        {`Already counted in this group: ${formatCheckNames(folded)}`}
       </span>
     )}
   </span>

@@ -1,7 +1,7 @@
 import { useId, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../../../shared/error-text.ts'
-import { SWARM_CLOUD_FAMILIES, swarmCloudFamilyByCli } from '../../../../../shared/nodes/cloud-families.ts'
+import { findCloudFamilyByCliName, SWARM_CLOUD_FAMILIES } from '../../../../../shared/nodes/cloud-families.ts'
 import { listProvidersWithStatus } from '../../../../engine/providers/provider-calls.ts'
 import { useRead } from '../../../../engine/reads/use-read.ts'
 import { Button } from '../../../../foundation/kit/button.tsx'
@@ -64,7 +64,7 @@ export function AddNodeDialog({
     failure === undefined
       ? isUnread && errorText(providers.error, 'Could not load configured providers.')
       : errorText(failure, NOT_ADDED)
-  const family = swarmCloudFamilyByCli(provider)
+  const family = findCloudFamilyByCliName(provider)
   const form = useEngineNode({
     isShown: provider === ENGINE,
     others: devices.filter(({ id }) => id !== reassign?.id),

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { slugMachineName } from '../../../../../shared/nodes/pool-names.ts'
-import { linkErrorText } from '../../../../serving/link/link-errors.ts'
+import { rawLinkErrorText } from '../../../../serving/link/link-errors.ts'
 import { readEngineSettings } from '../../../../serving/local-engine/engine-client.ts'
 import { saveEngineSettings } from '../../../../serving/local-engine/save-engine-settings.ts'
 import { READING, type ReadResult } from '../../../../serving/nodes/card/node-card-facts.ts'
@@ -35,7 +35,7 @@ export function useEngineNode({
     ? { kind: 'read', value: data }
     : error === undefined
       ? READING
-      : { kind: 'failed', error: linkErrorText(error) }
+      : { kind: 'failed', error: rawLinkErrorText(error) }
 
   // If Link can't list the Macs, only this Mac can be added, and the user has to type its name.
   const isManual = machines.kind === 'failed'

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { copyText } from '../../../../foundation/clipboard/copy-text.ts'
-import { useCopied } from '../../../../foundation/clipboard/use-copied.ts'
+import { useCopiedState } from '../../../../foundation/clipboard/use-copied-state.ts'
 import { PreformattedText } from '../content/preformatted-text.tsx'
 import { TextButton } from '../content/text-button.tsx'
 
@@ -10,7 +10,7 @@ const COPIED_MS = 1200
 /** Shows the output of a command. Long output is truncated until the user expands it. */
 export function ExpandableOutput({ text, failed = false }: { text: string; failed?: boolean }) {
   const [isWhole, setIsWhole] = useState(false)
-  const [isCopied, noteCopy] = useCopied(COPIED_MS)
+  const [isCopied, noteCopy] = useCopiedState(COPIED_MS)
   const lines = text.split('\n').length
   const isLong = lines > SHORT_LINES
 

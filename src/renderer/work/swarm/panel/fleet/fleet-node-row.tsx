@@ -11,8 +11,8 @@ import {
   transitionColors,
 } from '../../../../foundation/look/class-maps.ts'
 import { cn } from '../../../../foundation/look/cn.ts'
-import { EXCLUDING_NOTE_KINDS } from '../../fleet/fleet-device-notes.ts'
-import { nodeOfDevice } from '../../fleet/node-of-device.ts'
+import { EXCLUDING_NOTE_KINDS } from '../../fleet/fold-fleet-device-notes.ts'
+import { nodeNameOfDevice } from '../../fleet/node-name-of-device.ts'
 import type { DeviceNote } from '../../fleet-records.ts'
 import type { SwarmLane } from '../../lane-records.ts'
 import { judgeLookLabel } from '../../lanes/lane-labels.ts'
@@ -302,7 +302,7 @@ export const FleetNodeRow = memo(function FleetNodeRow({
   plan,
   onOpen,
 }: FleetNodeRowProps) {
-  const node = nodeOfDevice(device)
+  const node = nodeNameOfDevice(device)
   const state = fleetNodeState({ lane, live, status, lastNote, isBusyUnknown })
   const badge = status ? lmStudioStateBadge(status) : undefined
   const written = lane ? laneGenerationText(lane).length : 0

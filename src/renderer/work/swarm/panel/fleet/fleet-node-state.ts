@@ -1,5 +1,5 @@
 import type { Tone } from '../../../../foundation/look/class-maps.ts'
-import { EXCLUDING_NOTE_KINDS } from '../../fleet/fleet-device-notes.ts'
+import { EXCLUDING_NOTE_KINDS } from '../../fleet/fold-fleet-device-notes.ts'
 import type { DeviceNote } from '../../fleet-records.ts'
 import type { SwarmLane } from '../../lane-records.ts'
 

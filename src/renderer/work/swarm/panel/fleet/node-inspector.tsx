@@ -27,7 +27,7 @@ import { splitLaneOutput } from '../lanes/split-lane-output.ts'
 import { lmStudioStateBadge } from './fleet-node-state.ts'
 import { type HistoryItem, NodeHistoryEntry } from './node-history-entry.tsx'
 import { type LogChannel, LogTextView, PaneActionButton, StreamPane } from './stream-pane.tsx'
-import { useWholeLog } from './use-whole-log.ts'
+import { useWholeLaneLog } from './use-whole-lane-log.ts'
 import { WorkCallsList } from './work-calls-list.tsx'
 
 interface NodeInspectorProps {
@@ -91,7 +91,7 @@ function LanePane({
   children: ReactNode
 }) {
   const { title, log, back, backCaption } = STREAMS[channel]
-  const whole = useWholeLog(runDir, lane.taskId, log)
+  const whole = useWholeLaneLog(runDir, lane.taskId, log)
   const text = useMemo(() => collapseBlankLines(whole.log?.text ?? ''), [whole.log])
   if (whole.log)
     return (
@@ -182,7 +182,7 @@ function WorkPane({ lane, runDir, hasWork }: PaneProps) {
 }
 
 /** Whether a lane has done or said anything. */
-function hasWorked(lane: SwarmLane): boolean {
+function hasLaneOutput(lane: SwarmLane): boolean {
   const { completed, running } = splitLaneCalls(lane.calls, lane.inflight)
   const calls = completed.length + running.length + (lane.forming?.length ?? 0)
   return calls > 0 || laneAnswerText(lane) !== '' || splitLaneOutput(lane).superseded.length > 0
@@ -237,7 +237,7 @@ export function NodeInspector({
 }: NodeInspectorProps) {
   const earlier = history.filter((item) => item.lane.taskId !== lane?.taskId)
   const shown = lane ?? NO_LANE
-  const hasWork = hasWorked(shown)
+  const hasWork = hasLaneOutput(shown)
   const showsWork = hasWork || (isTranscriptTail(shown) && (shown.transcriptBytes ?? 0) > 0)
   const badge = status ? lmStudioStateBadge(status) : undefined
 

@@ -1,5 +1,5 @@
 import { getOwnField } from '../../../../../shared/is-record.ts'
-import { nodeOfDevice } from '../../fleet/node-of-device.ts'
+import { nodeNameOfDevice } from '../../fleet/node-name-of-device.ts'
 import type { SwarmRunView } from '../../run-view.ts'
 import { nodeLetter } from '../lanes/node-dot.tsx'
 import { useFleetView } from '../use-fleet-view.ts'
@@ -36,7 +36,7 @@ export default function RunInspector({
       letter={nodeLetter(index)}
       index={index}
       lane={lanes.find((lane) => lane.taskId === taskId) ?? working}
-      status={getOwnField(nodeStatus, nodeOfDevice(device))}
+      status={getOwnField(nodeStatus, nodeNameOfDevice(device))}
       history={earlier}
       runDir={run.runDir ?? workingDir ?? ''}
       briefOf={(id) => findTaskDescription(run.plan, id)}

@@ -28,7 +28,7 @@ import { HintTooltip } from './hint-tooltip.tsx'
 import { answerWindowNote } from './lane-logs.ts'
 import { laneStatusHint, type ShownLaneStatus, shownLaneStatus } from './lane-status.ts'
 import { laneTextContext } from './lane-text-context.ts'
-import { formingSummary, laneOutputText } from './lane-texts.ts'
+import { formingCallsSummary, laneOutputText } from './lane-texts.ts'
 import { deviceIndex, NodeDot, nodeLetter } from './node-dot.tsx'
 import { OutputLabelChip } from './output-label-chip.tsx'
 import { ReasoningView } from './reasoning-view.tsx'
@@ -78,7 +78,7 @@ function AttemptChips({ said: { live, superseded } }: { said: LaneOutput }) {
 
 /** Returns the single line that describes a lane in the compact view of a run. */
 const laneSummaryLine = (lane: SwarmLane, said: string) =>
-  formingSummary(lane.forming) ||
+  formingCallsSummary(lane.forming) ||
   lane.recent?.at(-1) ||
   said
     .split('\n')

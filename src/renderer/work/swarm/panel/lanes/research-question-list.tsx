@@ -12,7 +12,7 @@ import {
 import { cn } from '../../../../foundation/look/cn.ts'
 import type { SwarmLane, SwarmResearchQuestion } from '../../lane-records.ts'
 import { formatPhaseDuration } from '../../phases/phase-durations.ts'
-import { coverageText, questionOutcomeText, questionTone, researchKindTone } from './research-question-texts.ts'
+import { questionCoverageText, questionOutcomeText, questionTone, researchKindTone } from './research-question-texts.ts'
 
 const SmallChip = ({ tone, title, children }: { tone: Tone; title?: string; children: ReactNode }) => (
   <Chip tone={tone} title={title} className="h-4 px-1 font-mono text-qv-zone tracking-normal uppercase">
@@ -48,7 +48,7 @@ function ResearchQuestion({ question, live }: { question: SwarmResearchQuestion;
         {covered && (
           <span data-testid="research-covered-by" data-by={covered.by} className="contents">
             <SmallChip tone="secondary" title={covered.mini}>
-              {coverageText(covered)}
+              {questionCoverageText(covered)}
             </SmallChip>
           </span>
         )}

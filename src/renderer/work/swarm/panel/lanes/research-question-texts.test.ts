@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { SwarmResearchQuestion } from '../../lane-records.ts'
-import { coverageText, questionOutcomeText } from './research-question-texts.ts'
+import { questionCoverageText, questionOutcomeText } from './research-question-texts.ts'
 
 it.each([
   ['covered by decision 2', { by: 'decision', decision: 2, mini: 'research-auth-q3.json' }],
@@ -9,7 +9,7 @@ it.each([
   ['covered by opener', { by: 'opener' }],
   ['covered by an earlier answer', { by: '' }],
 ])('%s', (text, covered) => {
-  expect(coverageText({ rule: '', ...covered })).toBe(text)
+  expect(questionCoverageText({ rule: '', ...covered })).toBe(text)
 })
 
 it.each<[string, boolean, Partial<SwarmResearchQuestion>]>([

@@ -1,6 +1,6 @@
 import type { SwarmLane } from '../../lane-records.ts'
 import { splitAttempts } from '../../lanes/split-attempts.ts'
-import { classifyOutput } from '../../texts/classify-output.ts'
+import { classifyLaneOutput } from '../../texts/classify-lane-output.ts'
 
 export type OutputKind = 'said' | 'error'
 
@@ -25,7 +25,11 @@ export function splitLaneOutput(lane: SwarmLane): LaneOutput {
   const text = log.live.text.trim() || (lane.lastText?.trim() ?? '')
   const attempt = log.live.attempt ?? lane.attempt ?? null
 
-  const earlier = (number: number | null | undefined, said: string, kind = classifyOutput(said)): OutputSegment => ({
+  const earlier = (
+    number: number | null | undefined,
+    said: string,
+    kind = classifyLaneOutput(said),
+  ): OutputSegment => ({
     attempt: number === undefined || number === attempt ? null : number,
     text: said,
     kind,
@@ -39,5 +43,5 @@ export function splitLaneOutput(lane: SwarmLane): LaneOutput {
     })
   const last = superseded.at(-1)
   if (last && lane.error) last.retried = lane.error
-  return { live: { attempt, text, kind: classifyOutput(text) }, superseded }
+  return { live: { attempt, text, kind: classifyLaneOutput(text) }, superseded }
 }

@@ -1,5 +1,5 @@
 import Check from 'lucide-react/icons/check'
-import { useCopied } from '../../../../foundation/clipboard/use-copied.ts'
+import { useCopiedState } from '../../../../foundation/clipboard/use-copied-state.ts'
 import { Button } from '../../../../foundation/kit/button.tsx'
 import { fontWeight, typeScale } from '../../../../foundation/look/class-maps.ts'
 import { cn } from '../../../../foundation/look/cn.ts'
@@ -29,7 +29,7 @@ export function SamplingKnobs({
   onSaveDefaults?: () => void
   className?: string
 }) {
-  const [isSaved, noteSaved] = useCopied(SAVED_MS)
+  const [isSaved, noteSaved] = useCopiedState(SAVED_MS)
 
   const commit = (id: SamplingKnobId, number: number | undefined) => {
     const { [id]: _before, ...others } = value

@@ -4,7 +4,7 @@ import { plural } from '../../texts/plural.ts'
 import type { TimelineFacts } from './collect-timeline-facts.ts'
 import { hasDeliveryGate, hasGate } from './course-facts.ts'
 import type { PlannedTask } from './planning-facts.ts'
-import { createRow, describeCount, joinParts } from './rows.ts'
+import { createPhaseRow, describeCount, joinParts } from './rows.ts'
 import type { SplitFacts } from './split-facts.ts'
 import { isVerified } from './verify-facts.ts'
 
@@ -88,7 +88,7 @@ function taskRow(
   )
   const judge = build.marks.get(id)?.judge
   const device = build.tasks.get(id)?.device
-  return createRow(`b-${id}`, humanizeId(id), state, detail, {
+  return createPhaseRow(`b-${id}`, humanizeId(id), state, detail, {
     sort: 'task',
     device: device ? nodeOf(device) : undefined,
     summary: planned?.summary || undefined,
@@ -105,10 +105,10 @@ export function buildPhaseRows(facts: TimelineFacts, nodeOf: (id: string) => str
   tasks.delete(INTEGRATION_TASK_ID)
   const rows = [...tasks].map(([id, planned]) => taskRow(facts, id, planned, nodeOf))
   for (const added of build.replans)
-    rows.push(createRow(`b-replan-${added}`, `Re-planned +${added} tasks`, 'done', undefined, { sort: 'replan' }))
+    rows.push(createPhaseRow(`b-replan-${added}`, `Re-planned +${added} tasks`, 'done', undefined, { sort: 'replan' }))
   if (build.stuckTasks !== null) {
     const label = `Scheduler blocked — ${build.stuckTasks} task(s) unschedulable`
-    rows.push(createRow('b-stuck', label, 'blocked', undefined, { sort: 'stuck' }))
+    rows.push(createPhaseRow('b-stuck', label, 'blocked', undefined, { sort: 'stuck' }))
   }
   return rows
 }
@@ -125,13 +125,13 @@ function verifyOutcome({ verify }: TimelineFacts): { state: PhaseTodoState; deta
 function verifyRow(facts: TimelineFacts): PhaseTodoItem {
   const { state, detail } = verifyOutcome(facts)
   const { revision } = facts.verify
-  if (!revision || revision.verified) return createRow('v-e2e', 'End-to-end verify', state, detail)
+  if (!revision || revision.verified) return createPhaseRow('v-e2e', 'End-to-end verify', state, detail)
   const evidence = revision.evidence.join(', ') || 'a module'
   const reason =
     revision.reason === 'unwired-module-unfixed'
       ? `dead code shipped — built but imported by nothing: ${evidence}`
       : `verified retracted by the engine — ${revision.reason || 'revised'}`
-  return createRow('v-e2e', 'End-to-end verify', state === 'done' ? 'unverified' : state, reason)
+  return createPhaseRow('v-e2e', 'End-to-end verify', state === 'done' ? 'unverified' : state, reason)
 }
 
 export function integratePhaseRows(facts: TimelineFacts, nodeOf: (id: string) => string): PhaseTodoItem[] {
@@ -145,14 +145,14 @@ export function integratePhaseRows(facts: TimelineFacts, nodeOf: (id: string) =>
 
 export function donePhaseRows(facts: TimelineFacts): PhaseTodoItem[] {
   const { build, course, verify } = facts
-  if (build.stuckTasks !== null) return [createRow('d-blocked', 'Run blocked — scheduler deadlocked', 'blocked')]
+  if (build.stuckTasks !== null) return [createPhaseRow('d-blocked', 'Run blocked — scheduler deadlocked', 'blocked')]
   if (!course.hasFinished) return []
   const states = new Set([...build.tasks.keys()].map((id) => taskState(facts, id)))
   const hasDelivery = hasDeliveryGate(course)
   const isGood = isVerified(verify) && !(hasDelivery && states.has('failed'))
   if (isGood && hasDelivery && states.has('judge_failed'))
-    return [createRow('d-outcome', 'Finished — app verified (judge dissent — informational)', 'done')]
-  if (isGood) return [createRow('d-outcome', 'Finished — app verified', 'done')]
-  if (states.has('failed')) return [createRow('d-outcome', 'Finished — with failures', 'failed')]
-  return [createRow('d-outcome', 'Finished — unverified', 'unverified')]
+    return [createPhaseRow('d-outcome', 'Finished — app verified (judge dissent — informational)', 'done')]
+  if (isGood) return [createPhaseRow('d-outcome', 'Finished — app verified', 'done')]
+  if (states.has('failed')) return [createPhaseRow('d-outcome', 'Finished — with failures', 'failed')]
+  return [createPhaseRow('d-outcome', 'Finished — unverified', 'unverified')]
 }

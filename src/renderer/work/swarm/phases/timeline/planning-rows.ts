@@ -1,26 +1,26 @@
 import type { PhaseTodoItem } from '../../phase-records.ts'
 import { plural } from '../../texts/plural.ts'
 import type { TimelineFacts } from './collect-timeline-facts.ts'
-import { createRow, describeCount, joinParts } from './rows.ts'
+import { createPhaseRow, describeCount, joinParts } from './rows.ts'
 
 const hasOpeningEnded = ({ course, planning }: TimelineFacts) => course.phases.has('open') || planning.slices !== null
 
-function isUneven(weights: readonly number[]) {
+function areWeightsUneven(weights: readonly number[]) {
   return weights.length >= 2 && Math.max(...weights) > 2 * Math.min(...weights)
 }
 
 export function openPhaseRows(facts: TimelineFacts): PhaseTodoItem[] {
   const { slices } = facts.planning
-  const started = createRow('o-start', 'Fleet configured, run started', 'done')
+  const started = createPhaseRow('o-start', 'Fleet configured, run started', 'done')
   if (!hasOpeningEnded(facts)) return facts.course.buildBegan ? [] : [started]
-  if (!slices?.names.length) return [started, createRow('o-run', 'Cutting the request into slices…', 'running')]
+  if (!slices?.names.length) return [started, createPhaseRow('o-run', 'Cutting the request into slices…', 'running')]
   const { names, weights, secs } = slices
   const detail = joinParts(
     names.map((name, at) => `${name} (w${weights[at] ?? 1})`).join(', '),
-    isUneven(weights) && 'uneven — the heaviest slice is more than twice the lightest',
+    areWeightsUneven(weights) && 'uneven — the heaviest slice is more than twice the lightest',
     secs !== null && `${secs}s`,
   )
-  return [started, createRow('o-slices', `Request cut into ${plural(names.length, 'slice')}`, 'done', detail)]
+  return [started, createPhaseRow('o-slices', `Request cut into ${plural(names.length, 'slice')}`, 'done', detail)]
 }
 
 function proxyAskDetail({ planning }: TimelineFacts, isWaiting: boolean) {
@@ -42,16 +42,18 @@ export function askPhaseRows(facts: TimelineFacts, isWaiting: boolean): PhaseTod
   if (planning.proxyAsk) {
     const isAnswered = planning.proxyAnswers > 0 || planning.hasProxyFailed
     const label = plural(planning.proxyAsk.questions, 'open decision')
-    return [createRow('a-ask', label, isWaiting && !isAnswered ? 'running' : 'done', proxyAskDetail(facts, isWaiting))]
+    return [
+      createPhaseRow('a-ask', label, isWaiting && !isAnswered ? 'running' : 'done', proxyAskDetail(facts, isWaiting)),
+    ]
   }
   if (planning.asked !== null) {
     const state = isWaiting && !planning.hasAskTimedOut ? 'running' : 'done'
     const label = `Asked you ${plural(planning.asked, 'question')}`
-    return [createRow('a-ask-legacy', label, state, earlierAskDetail(facts, isWaiting))]
+    return [createPhaseRow('a-ask-legacy', label, state, earlierAskDetail(facts, isWaiting))]
   }
-  if (course.phases.has('ask')) return [createRow('a-run', 'Naming the open decisions…', 'running')]
+  if (course.phases.has('ask')) return [createPhaseRow('a-run', 'Naming the open decisions…', 'running')]
   const isPast = hasOpeningEnded(facts) && (course.phases.has('research') || course.buildBegan)
-  return isPast ? [createRow('a-none', 'No open decisions — nothing to ask', 'skipped')] : []
+  return isPast ? [createPhaseRow('a-none', 'No open decisions — nothing to ask', 'skipped')] : []
 }
 
 function wiringRows({ course, planning }: TimelineFacts): PhaseTodoItem[] {
@@ -59,20 +61,27 @@ function wiringRows({ course, planning }: TimelineFacts): PhaseTodoItem[] {
   if (fallbackTasks !== null) {
     const label = `Synthesis didn't return — one task per slice instead (${fallbackTasks})`
     return [
-      createRow('s-fallback', label, 'unverified', 'flatter and more serial; every module still specified and owned'),
+      createPhaseRow(
+        's-fallback',
+        label,
+        'unverified',
+        'flatter and more serial; every module still specified and owned',
+      ),
     ]
   }
   if (course.hasPlan) return []
   if (course.phases.has('review')) {
     const detail = 'review is still patching it, so the task count lands with the plan'
-    return [createRow('s-wired', 'Slices wired into a DAG', 'done', detail)]
+    return [createPhaseRow('s-wired', 'Slices wired into a DAG', 'done', detail)]
   }
   if (isWired) {
     const count = taskCount !== null && plural(taskCount, 'task')
     const detail = joinParts(count, 'the deterministic repairs and any split run before the plan loads')
-    return [createRow('s-wired', 'Slices wired into a DAG', 'done', detail)]
+    return [createPhaseRow('s-wired', 'Slices wired into a DAG', 'done', detail)]
   }
-  return course.phases.has('synthesis') ? [createRow('s-run', 'Wiring the slices into a task DAG…', 'running')] : []
+  return course.phases.has('synthesis')
+    ? [createPhaseRow('s-run', 'Wiring the slices into a task DAG…', 'running')]
+    : []
 }
 
 export function synthesisPhaseRows(facts: TimelineFacts, drafts: number): PhaseTodoItem[] {
@@ -81,19 +90,21 @@ export function synthesisPhaseRows(facts: TimelineFacts, drafts: number): PhaseT
   const rows = wiringRows(facts)
   if (renamedSink !== null)
     rows.push(
-      createRow(
+      createPhaseRow(
         's-sink',
         `Sink renamed from \`${renamedSink}\``,
         'done',
         'so the engine’s own sink checks keep matching',
       ),
     )
-  if (course.hasPlan) rows.push(createRow('s-done', `Plan wired — ${taskCount ?? 0} tasks`, 'done'))
+  if (course.hasPlan) rows.push(createPhaseRow('s-done', `Plan wired — ${taskCount ?? 0} tasks`, 'done'))
   if (drafts > 0)
-    rows.push(createRow('s-draft', `Drafting — ${plural(drafts, 'candidate')}`, course.buildBegan ? 'done' : 'running'))
-  if (confidence !== null) rows.push(createRow('s-conf', `Confidence scored — ${confidence}/100`, 'done'))
+    rows.push(
+      createPhaseRow('s-draft', `Drafting — ${plural(drafts, 'candidate')}`, course.buildBegan ? 'done' : 'running'),
+    )
+  if (confidence !== null) rows.push(createPhaseRow('s-conf', `Confidence scored — ${confidence}/100`, 'done'))
   for (const { round, action } of retargets)
-    rows.push(createRow(`s-rt-${round}`, `Retarget round ${round} — ${action}`, 'done'))
+    rows.push(createPhaseRow(`s-rt-${round}`, `Retarget round ${round} — ${action}`, 'done'))
   return rows
 }
 
@@ -105,26 +116,27 @@ export function reviewPhaseRows({ course, planning }: TimelineFacts): PhaseTodoI
       describeCount(fresh, (n) => plural(n, 'new finding')),
       isRejected && 'patch rejected — dropped, plan unchanged',
     )
-    return createRow(`rv-${round}`, `Round ${round} — ${outcome}`, isRejected ? 'unverified' : 'done', detail)
+    return createPhaseRow(`rv-${round}`, `Round ${round} — ${outcome}`, isRejected ? 'unverified' : 'done', detail)
   })
   const failures = failedReviews.map(({ round, error }, at) => {
     const label = `Round ${round} — review call failed; the plan proceeds unreviewed`
-    return createRow(`rv-failed-${round}-${at}`, label, 'unverified', error)
+    return createPhaseRow(`rv-failed-${round}-${at}`, label, 'unverified', error)
   })
   if (rounds.length + failures.length > 0) return [...rounds, ...failures]
   const isReading = course.phases.has('review') && !course.hasPlan
-  return isReading ? [createRow('rv-run', 'Reading the request against the plan…', 'running')] : []
+  return isReading ? [createPhaseRow('rv-run', 'Reading the request against the plan…', 'running')] : []
 }
 
 export function contractPhaseRows({ course, planning }: TimelineFacts): PhaseTodoItem[] {
   const { frozenModules, pillars } = planning
   const rows: PhaseTodoItem[] = []
-  if (frozenModules !== null) rows.push(createRow('c-frozen', `Frozen interfaces — ${frozenModules} modules`, 'done'))
+  if (frozenModules !== null)
+    rows.push(createPhaseRow('c-frozen', `Frozen interfaces — ${frozenModules} modules`, 'done'))
   else if (course.phases.has('contracts'))
-    rows.push(createRow('c-run', 'Every node freezing one module’s interface…', 'running'))
+    rows.push(createPhaseRow('c-run', 'Every node freezing one module’s interface…', 'running'))
   if (pillars !== null)
     rows.push(
-      createRow(
+      createPhaseRow(
         'c-pillars',
         `Quality pillars distilled — ${pillars}`,
         'done',

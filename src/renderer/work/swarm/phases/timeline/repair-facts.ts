@@ -49,24 +49,24 @@ const OUTCOMES = {
   ],
 } as const
 
-const outcomeEvents = (tally: keyof typeof OUTCOMES): FactHandlers<RepairFacts> =>
+const createOutcomeHandlers = (tally: keyof typeof OUTCOMES): FactHandlers<RepairFacts> =>
   Object.fromEntries(OUTCOMES[tally].map((kind) => [kind, (repair) => addToTally(repair[tally], kind)]))
 
-const countWave: FactHandlers<RepairFacts>[string] = (repair) => repair.waves++
+const countRepairWave: FactHandlers<RepairFacts>[string] = (repair) => repair.waves++
 
 const countUnwired: FactHandlers<RepairFacts>[string] = (repair, { number, list }) => {
   repair.unwired = number('new_findings') ?? list('new_findings').length
 }
 
 export const repairEvents: FactHandlers<RepairFacts> = {
-  ...outcomeEvents('repros'),
-  ...outcomeEvents('flips'),
-  ...outcomeEvents('faults'),
+  ...createOutcomeHandlers('repros'),
+  ...createOutcomeHandlers('flips'),
+  ...createOutcomeHandlers('faults'),
   defects_rated(repair, { count }) {
     repair.rating = { critical: count('critical'), minor: count('minor'), forced: count('engine_forced') }
   },
-  complete_fix_wave: countWave,
-  spec_repair_wave: countWave,
+  complete_fix_wave: countRepairWave,
+  spec_repair_wave: countRepairWave,
   finding_shards(repair, { count }) {
     repair.findingShards += count('shards')
   },

@@ -1,10 +1,10 @@
 import type { PhaseTodoItem, PhaseTodoState } from '../../phase-records.ts'
 import { formatCountOrUnknown, plural } from '../../texts/plural.ts'
 import type { TimelineFacts } from './collect-timeline-facts.ts'
-import { createRow, describeCount, joinParts } from './rows.ts'
+import { createPhaseRow, describeCount, joinParts } from './rows.ts'
 import type { SplitFacts } from './split-facts.ts'
 
-function fatTaskRow(key: string, splits: SplitFacts, hasPlan: boolean): PhaseTodoItem | null {
+function oversizedTaskRow(key: string, splits: SplitFacts, hasPlan: boolean): PhaseTodoItem | null {
   const fat = splits.fatTasks.get(key)
   if (!fat || splits.splits.has(key) || splits.declined.has(key)) return null
   const { sections, files, perFile, threshold } = fat
@@ -13,8 +13,8 @@ function fatTaskRow(key: string, splits: SplitFacts, hasPlan: boolean): PhaseTod
     perFile !== null && threshold !== null && `${perFile.toFixed(1)}/file vs threshold ${threshold.toFixed(1)}`,
   )
   return hasPlan
-    ? createRow(`s-fat-${key}`, `Fat task ${key} flagged — no split event followed`, 'advisory', detail)
-    : createRow(`s-fat-${key}`, `Fat task ${key} — asking synthesis for a split`, 'running', detail)
+    ? createPhaseRow(`s-fat-${key}`, `Fat task ${key} flagged — no split event followed`, 'advisory', detail)
+    : createPhaseRow(`s-fat-${key}`, `Fat task ${key} — asking synthesis for a split`, 'running', detail)
 }
 
 function taskSizeRow(key: string, { sized }: SplitFacts): PhaseTodoItem | null {
@@ -28,7 +28,7 @@ function taskSizeRow(key: string, { sized }: SplitFacts): PhaseTodoItem | null {
     hosts === null && 'free host count unknown — clusters stand as declared',
   )
   const on = hosts === null ? '' : ` on ${plural(hosts, 'free host')}`
-  return createRow(`s-sized-${key}`, `${key} sized to ${plural(shards, 'shard')}${on}`, 'done', detail)
+  return createPhaseRow(`s-sized-${key}`, `${key} sized to ${plural(shards, 'shard')}${on}`, 'done', detail)
 }
 
 function taskSplitRow(key: string, { splits }: SplitFacts): PhaseTodoItem | null {
@@ -38,7 +38,7 @@ function taskSplitRow(key: string, { splits }: SplitFacts): PhaseTodoItem | null
     `${split.exports} exports declared`,
     split.planSize !== null && `plan now ${split.planSize} tasks`,
   )
-  return createRow(
+  return createPhaseRow(
     `s-split-${key}`,
     `Fat task ${key} split into ${plural(split.shards, 'shard')} + a merger`,
     'done',
@@ -50,12 +50,12 @@ function taskRows(key: string, splits: SplitFacts, hasPlan: boolean): (PhaseTodo
   const { scarceHosts, declined } = splits
   const scarce = `${plural(scarceHosts.get(key) ?? null, 'free host')} at split time — shards sized by the declaration, queue as nodes free`
   return [
-    fatTaskRow(key, splits, hasPlan),
-    scarceHosts.has(key) ? createRow(`s-hosts-scarce-${key}`, scarce, 'advisory') : null,
+    oversizedTaskRow(key, splits, hasPlan),
+    scarceHosts.has(key) ? createPhaseRow(`s-hosts-scarce-${key}`, scarce, 'advisory') : null,
     taskSizeRow(key, splits),
     taskSplitRow(key, splits),
     declined.has(key)
-      ? createRow(
+      ? createPhaseRow(
           `s-split-declined-${key}`,
           `Split of ${key} declined — builds as one lane`,
           'advisory',
@@ -76,20 +76,25 @@ const shardRows = ({ shardChecks }: SplitFacts) =>
       describeCount(undefinedNames, (n) => plural(n, 'undefined name')),
       describeCount(unavailable, (n) => `${plural(n, 'check')} unavailable`),
     )
-    return createRow(`s-verify-${key}`, label, state, detail)
+    return createPhaseRow(`s-verify-${key}`, label, state, detail)
   })
 
 const incompleteMergeRows = ({ holes }: SplitFacts) =>
   [...holes].map(([module, { shards, readmes }]) => {
     const label = `Merge of ${module} has holes — ${plural(shards, 'shard')} missing and unexplained`
     const detail = describeCount(readmes, (n) => `${plural(n, 'README')} missing`) || undefined
-    return createRow(`s-hole-${module}`, label, 'unverified', detail)
+    return createPhaseRow(`s-hole-${module}`, label, 'unverified', detail)
   })
 
 const dossierRows = ({ incompleteDossiers }: SplitFacts) =>
   [...incompleteDossiers].map(([key, { readmes, absent, undefinedRefs, unparsed }]) => {
     const detail = `READMEs missing ${readmes} · pieces absent ${absent} · undefined refs ${undefinedRefs} · unparsed ${unparsed}`
-    return createRow(`s-dossier-${key}`, `Merger ${key} dispatched over an incomplete dossier`, 'unverified', detail)
+    return createPhaseRow(
+      `s-dossier-${key}`,
+      `Merger ${key} dispatched over an incomplete dossier`,
+      'unverified',
+      detail,
+    )
   })
 
 const mergedModuleRows = ({ assembled, promoted }: SplitFacts) =>
@@ -104,7 +109,7 @@ const mergedModuleRows = ({ assembled, promoted }: SplitFacts) =>
       isPromoted && 'promoted',
     )
     const isWhole = isPromoted || missing + duplicates + skipped === 0
-    return createRow(
+    return createPhaseRow(
       `s-assembled-${key}`,
       `Merge of ${key} assembled — ${parts}`,
       isWhole ? 'done' : 'unverified',

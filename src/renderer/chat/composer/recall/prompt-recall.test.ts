@@ -1,0 +1,67 @@
+import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { promptHistory } from './prompt-history.ts'
+import { NO_RECALL, type RecallablePrompts, recallPrompt } from './prompt-recall.ts'
+
+describe('going back through prompts', () => {
+  const own = { chat: ['own 2', 'own 1'], everywhere: ['far 2', 'far 1'] }
+
+  function walk(prompts: RecallablePrompts, path: string) {
+    let now = { text: 'draft', recall: NO_RECALL }
+    return [...path].map((key) => {
+      now = recallPrompt(key === '↑' ? 'older' : 'newer', now.text, now.recall, prompts) ?? now
+      return now.text
+    })
+  }
+
+  it.each([
+    [own, '↑↑↑↑↑', ['own 2', 'own 1', 'far 2', 'far 1', 'far 1']],
+    [own, '↑↑↑↓↓↓↓', ['own 2', 'own 1', 'far 2', 'own 1', 'own 2', 'draft', 'draft']],
+    [{ ...own, chat: [] }, '↑↓', ['far 2', 'draft']],
+    [{ chat: [], everywhere: [] }, '↑', ['draft']],
+  ])('%j by %s', (prompts, path, texts) => {
+    expect(walk(prompts, path)).toEqual(texts)
+  })
+})
+
+describe('the prompts of all chats', () => {
+  const stored = new Map<string, string>()
+  const DAY = 24 * 60 * 60 * 1000
+
+  beforeEach(() => {
+    stored.clear()
+    vi.stubGlobal('localStorage', {
+      getItem: (key: string) => stored.get(key) ?? null,
+      setItem: (key: string, text: string) => stored.set(key, text),
+    })
+  })
+
+  it('are the newest 500 of the last 30 days, none twice in a row', () => {
+    for (const text of ['a', 'a', ' ', 'b', 'a']) promptHistory.add(text)
+    expect(promptHistory.recent()).toEqual(['a', 'b', 'a'])
+
+    const old = { content: 'old', timestamp: Date.now() - 31 * DAY }
+    stored.set('marlo-chat-history', JSON.stringify([old, 7, { content: 'new', timestamp: Date.now() }]))
+    expect(promptHistory.recent()).toEqual(['new'])
+    expect(stored.get('marlo-chat-history')).not.toContain('old')
+
+    for (let i = 0; i < 501; i++) promptHistory.add(`${i}`)
+    expect(promptHistory.recent()).toHaveLength(500)
+    expect(promptHistory.recent().at(-1)).toBe('1')
+  })
+
+  it('leave room for what else the pages store', () => {
+    promptHistory.add('short')
+    for (let i = 0; i < 30; i++) promptHistory.add(`${i}`.repeat(45_000))
+    promptHistory.add('a whole log'.repeat(100_000))
+    expect(promptHistory.recent()[0]).toMatch(/^29/)
+    expect(stored.get('marlo-chat-history')!.length).toBeLessThan(1_100_000)
+  })
+
+  it('are none when they cannot be read', () => {
+    const log = vi.spyOn(console, 'error').mockImplementation(() => {})
+    stored.set('marlo-chat-history', '{')
+    expect(promptHistory.recent()).toEqual([])
+    expect(stored.get('marlo-chat-history')).toBe('{')
+    expect(log).toHaveBeenCalledWith('Error reading message history:', expect.anything())
+  })
+})

@@ -1,2 +1,0 @@
-export const copyPercent = (done: number, total: number) =>
-  total > 0 ? Math.min(100, Math.round((done / total) * 100)) : 0

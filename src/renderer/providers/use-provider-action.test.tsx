@@ -1,0 +1,27 @@
+// @vitest-environment happy-dom
+import { act, cleanup, renderHook } from '@testing-library/react'
+import { afterEach, expect, it, vi } from 'vitest'
+import { useProviderAction } from './use-provider-action.ts'
+
+afterEach(() => {
+  cleanup()
+  vi.useRealTimers()
+})
+
+it('lets a provider be set up again when the engine never answers, or the browser in which one signs in', async () => {
+  vi.useFakeTimers()
+  const open = () => renderHook(() => useProviderAction('claude', 'Claude'))
+  const endless = { label: 'Save', work: () => new Promise(() => {}) }
+  const first = open()
+  act(() => void first.result.current.attempt({ ...endless, what: 'save' }))
+  first.unmount()
+  const again = open()
+  expect(again.result.current.isBusy).toBe(true)
+  await act(() => vi.advanceTimersByTimeAsync(5 * 60_000))
+  expect(again.result.current).toMatchObject({ isBusy: false, failure: { text: 'No response after 5 minutes.' } })
+
+  act(() => void again.result.current.attempt({ ...endless, what: 'sign-in' }))
+  expect(again.result.current.isBusy).toBe(true)
+  again.unmount()
+  expect(open().result.current.isBusy).toBe(false)
+})
