@@ -141,17 +141,15 @@ export const anthropic: Dialect = {
   },
 
   models: ({ data }) =>
-    (Array.isArray(data) ? data : [])
-      .filter(isRecord)
-      .flatMap(({ id, max_input_tokens, max_tokens }) =>
-        typeof id === 'string'
-          ? [
-              {
-                id,
-                contextTokens: numberOrZero(max_input_tokens) || undefined,
-                outputTokens: numberOrZero(max_tokens) || undefined,
-              },
-            ]
-          : [],
-      ),
+    (Array.isArray(data) ? data : []).filter(isRecord).flatMap(({ id, max_input_tokens, max_tokens }) =>
+      typeof id === 'string'
+        ? [
+            {
+              id,
+              contextTokens: numberOrZero(max_input_tokens) || undefined,
+              outputTokens: numberOrZero(max_tokens) || undefined,
+            },
+          ]
+        : [],
+    ),
 }
