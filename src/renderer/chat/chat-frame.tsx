@@ -37,7 +37,10 @@ interface ChatFrameProps extends Pick<ChatPaneProps, 'setChat'> {
   scrollArea: RefObject<ScrollAreaHandle | null>
 }
 
-/** Lays out a chat and its places. `app/fill-places.ts` decides which components appear in each place. */
+/**
+ * Lays out the parts of a chat. Some of them are places for components from other folders, which `app/fill-places.ts`
+ * fills.
+ */
 export function ChatFrame({ scrollArea, setChat }: ChatFrameProps) {
   const { sessionId } = useChatScope()
   const isLocal = useIsLocalEdition()

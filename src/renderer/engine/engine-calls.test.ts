@@ -138,8 +138,8 @@ test('a question that the agent leaves is gone from every reader once it is answ
   expect(current().needsYou).toEqual([])
 
   /**
-   * Returns how often the listener is called for one more refresh. The engine responds in order, so the refresh has
-   * finished when the second request returns.
+   * Refreshes once more, and returns how often this calls the listener. The engine responds in order, so the refresh
+   * has finished when the second request returns.
    */
   const newsOfReading = async () => {
     seen.mockClear()

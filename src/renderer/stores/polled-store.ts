@@ -178,8 +178,8 @@ export function createPolledStore<T, A = never>(
   }
 
   /**
-   * Reads a polled value again when the window becomes visible, because it may be out of date. Other values aren't read
-   * again.
+   * Reads the value again when the window becomes visible, because it may be out of date. This only applies if a
+   * watcher has set an interval.
    */
   const onVisibility = () => retime(document.visibilityState === 'visible' && Number.isFinite(shortest(watchers)))
 

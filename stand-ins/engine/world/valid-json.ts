@@ -80,7 +80,7 @@ export function protectIfForbidden(path: string): boolean {
   }
   protectedFiles.add(path)
   const message = `${path} belongs to another user, and other files may too. Make yourself their owner, then restart Vesk. Until then, new changes can’t be saved there.`
-  reportTrouble('files of another user', { title: 'Vesk can’t read all of your files', message })
+  reportTrouble('files of another user', { title: 'Vesk can’t read some of your files', message })
   return true
 }
 

@@ -15,8 +15,8 @@ export interface Draft {
 export const EMPTY_DRAFT: Draft = { text: '', isTyped: false, recall: NO_RECALL }
 
 /**
- * Returns the text to save. If the box shows a recalled prompt, that is the draft it replaced: the user can recall the
- * prompt again, but not the draft.
+ * Returns the text to save. While the box shows an earlier prompt that the user has recalled, this is the draft that it
+ * replaced. The user could recall the prompt again, but not the draft.
  */
 export const draftTextToSave = ({ text, isTyped, recall }: Draft) => (!isTyped && recall.draft) || text
 

@@ -56,7 +56,7 @@ export function createChatOperations(sessionId: string): ChatOperations {
     onFinish(error?: string) {
       if (error === undefined) return finishedTurns.notify(sessionId)
       const isTaken = chatSessionWriter.hasEngineReceivedPrompt(sessionId)
-      // If the engine has exited, it can't report the interruption itself.
+      // If the engine has exited, it can't report that the answer was cut off, so mark the answer here.
       if (isTaken && engineLoss.get()?.kind === 'ended') chatSessionWriter.markAnswerCutOff(sessionId)
       hasFailed(isTaken)
     },

@@ -12,7 +12,7 @@ export function stoppedTurnRecord({ data }: Pick<Notice, 'data'>): TurnStopped |
   return { kind: 'turnStopped', elapsedMs, ...(typeof outputTokens === 'number' && { outputTokens }) }
 }
 
-/** Returns the findings of a reply check. */
+/** Returns what the engine found when it checked a reply. Undefined if the notice is about something else. */
 export const replyCheckText = ({ msg }: Notice): string | undefined =>
   msg.startsWith(REPLY_CHECK_PREFIX) ? msg.slice(REPLY_CHECK_PREFIX.length).trim() : undefined
 

@@ -17,8 +17,8 @@ import { userMessageMessages as messages } from './messages.ts'
 const FOCUS_MS = 50
 
 /**
- * Lets the user edit a message and send it again, in this chat or in a new one. The typed text must not appear in the
- * log.
+ * Lets the user edit a message and send it again, in this chat or in a new one. Never pass the typed text to `logInfo`,
+ * because it must not appear in the log file.
  */
 export function UserMessageEditor({
   text,

@@ -42,8 +42,8 @@ const mayWaitForLoad = (read: NodesRead, model: string | undefined, pool: readon
     : pool.some(({ engine }) => engine === MLX_SIDECAR)
 
 /**
- * Returns the node that is working on the chat's turn. Returns null while the turn is waiting for a node or a delegate,
- * because a delegate may itself be waiting.
+ * Returns the node that is working on the chat's turn. Returns null while the turn is waiting for a node. Also returns
+ * null while it's waiting for a delegate, because the delegate may itself be waiting for a node.
  */
 function useAnsweringNode(sessionId: string, turnInFlight: boolean, served: LastServingNode): string | null {
   const { runningSince } = useSessionActivity(sessionId)

@@ -4,8 +4,8 @@ import { useIsOtherChatRunning } from '../../engine/activity/use-session-activit
 import { useWatchNodeLoads } from '../../serving/nodes/node-status.ts'
 
 /**
- * Polls the nodes while other chats are running. If a busy node passes work on to the next one, those chats affect
- * which node takes this chat's next message.
+ * Polls the nodes while other chats are running. If these chats keep a node busy, this chat's next message may go to
+ * another node.
  */
 export function usePollBusyNodes(
   sessionId: string,

@@ -5,8 +5,8 @@ export const needsYouAnswerText = (question: string, answer: string) =>
   `Answer to your question "${question.trim()}": ${answer.trim()}`
 
 /**
- * Matches the rest of a phrase after a complete part. It shows that the option "Yes" only repeats the start of the
- * answer "Yes, go ahead".
+ * Matches punctuation at the start of a text. If this follows the option "Yes" in the recommended answer "Yes, go
+ * ahead", the option only repeats the start of that answer.
  */
 const PHRASE_END = /^\s*([.;:,!?(]|[—–]\s)/
 

@@ -39,7 +39,8 @@ export class SessionUpdateAdapter {
   readonly #steers: Map<string, string>
 
   /**
-   * `steers`: the text of each steer message that the engine has echoed so far. Later chunks are added to this text.
+   * `steers` contains the text of messages that were sent into the running turn, as far as the engine has echoed it.
+   * Later chunks are added to this text.
    */
   constructor(messages: Messages = [], steers: ReadonlyMap<string, string> = new Map()) {
     this.#messages = messages

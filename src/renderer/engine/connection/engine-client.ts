@@ -48,7 +48,9 @@ export class EngineClient {
     return this.#connection.notify('session/cancel', params)
   }
 
-  /** For `callEngine`, which fills in whatever is missing from the response. */
+  /**
+   * Sends a request without validating the response. Only meant for `callEngine`, which fills in whatever is missing.
+   */
   readonly extMethod = ((method: string, params: unknown) => this.#connection.request(method, params)) as RawCall
 
   get signal(): AbortSignal {

@@ -21,10 +21,10 @@ export async function callInterruptingMethod<M extends InterruptingMethod>(
 }
 
 /**
- * Calls a lenient method that can't interrupt an answer. If a response is incomplete, it isn't rejected: defaults are
- * filled in. To tell a missing member from its default, pass a schema without that member, or ask for the `raw`
- * response. Methods that aren't lenient are called through `(await getEngineClient()).marlo`, which validates their
- * responses.
+ * Calls one of the "lenient" methods, whose responses may be incomplete. Missing members are replaced with defaults. To
+ * tell a missing member from its default, pass a schema without that member, or ask for the `raw` response. All other
+ * methods are called through `(await getEngineClient()).marlo`, which validates their responses. For methods that can
+ * interrupt an answer, use `callInterruptingMethod`.
  */
 export async function callEngine<M extends HarmlessMethod>(
   method: M,

@@ -100,7 +100,10 @@ function endElicitation(sessionId: string, id: string, status: ElicitationStatus
   return true
 }
 
-/** Null `content` cancels the form. Returns false if the form is no longer pending. */
+/**
+ * Submits what the user has entered into a form. If `content` is null, the form is cancelled. Returns false if the form
+ * is no longer pending.
+ */
 export const submitElicitation = (sessionId: string, elicitationId: string, content: Record<string, unknown> | null) =>
   content
     ? endElicitation(sessionId, elicitationId, 'submitted', { action: 'accept', content })

@@ -233,7 +233,7 @@ test('the connection is made once, and again after it was lost', async () => {
   const waiting = expect(first.marlo.sessionInfo_unstable({ sessionId })).rejects.toThrow('ACP connection closed')
   await engine.order({ do: 'disconnect' })
   await waiting
-  // Discard the plan above. It's still pending if the request never reached the engine.
+  // Discard the planned response from above. The engine may never have received the request that it was planned for.
   await engine.order({ do: 'forget' })
   await expect(first.listSessions({})).rejects.toThrow('ACP connection closed')
   expect(closed).toHaveBeenCalledTimes(2)
@@ -488,7 +488,8 @@ describe('after a lost connection', () => {
     await engine.order({ do: 'plan', method: 'initialize', isHeld: true })
     for (const plan of plans) await engine.order({ do: 'plan', method: '', ...plan })
     await lose()
-    // Wait for the page's request. Otherwise the engine might hold the witness's `initialize` request instead.
+    // Wait for the page's request. Otherwise, the engine might hold back the `initialize` request of the second
+    // connection, `witness`, instead.
     await until(async () => (await calls()).at(-1) === 'initialize')
     await engine.order({ do: 'go-on' })
     const witness = await engine.connect()

@@ -2,7 +2,7 @@ import { PRODUCT_NAMES } from '../../../shared/product.ts'
 
 const NAME = '"([^"]+)"'
 
-/** The openings of prompts that Vesk's own screens write, and what a session with such a prompt is about. */
+/** Prompts that Vesk's own screens write start with one of these openings. The kind says what the session is about. */
 const SUBJECTS: [kind: string, opening: string][] = [
   ['Skill', `I want to work on my ${PRODUCT_NAMES} skill ${NAME}`],
   ['Memory', `I want to work on one of my ${PRODUCT_NAMES} memories — category ${NAME}`],

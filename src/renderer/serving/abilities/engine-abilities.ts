@@ -34,7 +34,7 @@ const reasonReaders: Record<EngineAbility, () => Promise<string | null | undefin
   sharing: async () => textOrUndefined((await readEngineTraits()).noSharing),
   images: async () => modelsUnavailableReason(await readImageGenModels()),
   voices: async () => modelsUnavailableReason(await readVoiceGenModels()),
-  /** Only an engine with a supervisor responds with a list of the nodes that its jobs may use. */
+  /** Jobs need an engine with a supervisor. Only such an engine responds with a list of the nodes that jobs may use. */
   async jobs() {
     const { text, values } = await callEngine('_marlo/unstable/supervisor/nodes', {})
     return values === null ? text : undefined
@@ -45,7 +45,10 @@ const reasonReaders: Record<EngineAbility, () => Promise<string | null | undefin
 export const readUnsupportedReason = async (ability: EngineAbility): Promise<string> =>
   (await reasonReaders[ability]()) ?? ''
 
-/** Like `readUnsupportedReason`, for a screen that would otherwise invite the user to try the feature. */
+/**
+ * Returns the engine's explanation of why it doesn't support a feature, for screens to show instead of offering the
+ * feature. Undefined if the feature is supported, or while we don't know yet.
+ */
 export const useUnsupportedReason = (ability: EngineAbility): string | undefined =>
   useRead(['inability', ability], () => readUnsupportedReason(ability)).data || undefined
 

@@ -30,7 +30,8 @@ export async function requestInterrupt(
 
 /**
  * Waits until the main process reports no response in progress, which may take hours. If the main process can't tell,
- * this doesn't wait. For actions that the user hasn't just requested, such as starting a model after it was copied.
+ * this doesn't wait. Use this for actions that the user hasn't just requested, such as starting a model after it was
+ * copied.
  */
 export async function waitForIdleEngine(): Promise<InterruptPermit> {
   while (inFlightSummary(await readEngineActivity()))

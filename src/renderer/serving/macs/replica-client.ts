@@ -13,8 +13,8 @@ export const replicateModel = (modelId: string, targetNodeId: string, nodeId?: s
   callEngine('_marlo/unstable/mlxEngine/replicate', { modelId, targetNodeId, ...macParams(nodeId) })
 
 /**
- * `nodeId` has to be the receiving Mac, which reports the progress of a copy. It's also the one that can cancel the
- * copy.
+ * Reads the progress of a copy. `nodeId` has to be the receiving Mac, because only that Mac reports the progress. It's
+ * also the one that can cancel the copy.
  */
 export const readReplicaProgress = async (modelId: string, nodeId?: string | null) =>
   (await callEngine('_marlo/unstable/mlxEngine/replicaProgress', { modelId, ...macParams(nodeId) })).progress ?? null

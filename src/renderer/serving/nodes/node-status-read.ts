@@ -10,8 +10,8 @@ export type NodeStatusRead =
   | { kind: 'failed'; error: string }
 
 /**
- * With `definitions`, what is loaded is only read if the definitions of the nodes have changed. With `full`, it's
- * always read.
+ * What to read. "full" reads the definitions of the nodes and which nodes are loaded. "definitions" only reads which
+ * nodes are loaded if the definitions have changed.
  */
 export type ReadMode = 'definitions' | 'full'
 
@@ -50,8 +50,8 @@ export async function readNodeStatus(
 }
 
 /**
- * Whether a node is being loaded or a switch is pending. The end of these doesn't show in the definitions, so what is
- * loaded has to be read too.
+ * Whether a node is being loaded or a switch is pending. If so, the next read has to include which nodes are loaded,
+ * because the definitions don't change when a load or a switch ends.
  */
 export const areLoadsInFlight = (status: NodeStatusRead) =>
   status.kind === 'read' &&

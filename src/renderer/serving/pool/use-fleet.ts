@@ -20,7 +20,7 @@ export function useFleetDeviceStates(intervalMs = 1500, isEnabled = true, labels
 }
 
 interface LmStudioFleetState {
-  /** One for each loaded model. */
+  /** One lane for each loaded model. */
   lanes: { device: string; action: string; status: 'done' }[]
   models: string[]
   online: boolean

@@ -20,8 +20,8 @@ function strategyNodeFor(strategy: Strategy, servedNode: ChatNodesView['servedNo
 }
 
 /**
- * Returns where a chat's turns go. For a strategy, `next` is the node that will respond next, if known. Otherwise, this
- * uses the node of the last turn.
+ * Returns the node or strategy that a chat's turns go to. For a strategy, the result also contains a node. This is
+ * `next`, the node that will respond next. If the caller doesn't know `next`, it's the node that ran the last turn.
  */
 export function chatRouteOf(
   { read, servedNode }: ChatNodesView,

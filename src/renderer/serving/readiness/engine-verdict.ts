@@ -65,7 +65,7 @@ function localEngineVerdict({ lookup, single, distributed, engineLabel }: ChatRe
   return fact === 'up' ? READY : { kind: 'unmounted', nodes, target, fact }
 }
 
-/** Returns the verdict for this Mac alone, even if another Mac is serving it. */
+/** Returns whether this Mac could respond on its own, even if another Mac is currently serving the model. */
 const localVerdict = (inputs: ChatReadinessInputs) =>
   inputs.provider === SWARM_PROVIDER ? poolVerdict(inputs) : localEngineVerdict(inputs)
 

@@ -99,7 +99,8 @@ function adjustForChosenNode(served: ChatEngineReadiness, view: ChatReadinessInp
   const withoutEngine: ChatEngineReadiness = { ...served, ...NO_ENGINE, phase: null, readiness: { kind: 'ready' } }
   if (state === 'alwaysReady' && served.route?.kind === 'node')
     return { ...withoutEngine, ...NO_WORK, busyIn: served.busyIn }
-  // For a strategy, we only know the node that ran the last turn. The current turn may still be running on the engine.
+  // If the engine is working for this chat, keep its readiness. For a strategy, we only know the node that ran the last
+  // turn, and the current turn may be running on the engine.
   if (served.work === 'thisChat') return served
   if (state === 'alwaysReady') return withoutEngine
   if (state === 'notRunning' && isChatEngineReady(served))

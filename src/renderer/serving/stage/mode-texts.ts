@@ -4,7 +4,7 @@ import type { DistributedSummary, HostingSummary } from '../../../shared/engine-
 import { modelShortName } from '../../../shared/nodes/names.ts'
 import { modeMessages as messages } from './messages.ts'
 
-/** For a glance, `layers` also says which layers this Mac runs for another one. */
+/** `layers` are the layers of the model that this Mac runs for another one. Only a glance shows them. */
 type Hosting = HostingSummary & { layers?: { first: number; last: number } | null }
 type OwnMode = { mode: 'single' } | DistributedSummary | Hosting
 

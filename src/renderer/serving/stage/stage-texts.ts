@@ -48,7 +48,10 @@ function splitHoldText(intl: IntlShape, { cause, node, pressure, availableGb, ne
     : intl.formatMessage(stageDetailMessages.heldFloor, { node, available, needed: formatOneDecimal(intl, neededGb) })
 }
 
-/** Returns the text for a stage. For a swap, it names the new model. For a split that is held, it gives the reason. */
+/**
+ * Returns the text for a stage. While one model is replacing another, the text names the new one. While a split is on
+ * hold, it gives the reason.
+ */
 export function engineStageText(
   intl: IntlShape,
   { stage, swapTo, hold }: { stage: EngineStage; swapTo?: string | null; hold?: SplitHold | null },

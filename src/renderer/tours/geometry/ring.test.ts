@@ -89,7 +89,7 @@ test('a head shows whole cards, and room for the ring, when the next card has on
     content: lines.slice(0, 2),
   })
   expect(trimStartedCard(head, [...lines, box(100, 900)])).toEqual(head)
-  // Enough of this very tall card is visible to recognize it, so it stays in the head.
+  // Enough of this very tall card is visible to recognize it, so the ring still includes that part.
   expect(trimStartedCard(head, [...lines, box(130, 900)])).toEqual(head)
 })
 

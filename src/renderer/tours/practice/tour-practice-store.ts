@@ -19,8 +19,8 @@ const NODES = 'nodes'
 export const PRACTICE_MODEL = 'practice-model'
 
 /**
- * Reads and changes the settings of the user and of the engine for the tours' practice. Nothing else in the practice
- * accesses them. Each function rejects if it fails.
+ * Access to the settings and engine data that change when a tour creates or removes its practice data. The rest of the
+ * practice code only uses these functions. Each of them rejects if it fails.
  */
 export const tourPracticeStore = {
   async readLedger(): Promise<PracticeLedger | undefined> {

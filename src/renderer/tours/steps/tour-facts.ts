@@ -21,8 +21,8 @@ async function checkFact(fact: TourFact): Promise<boolean> {
 }
 
 /**
- * Returns the facts that these steps depend on but that don't hold. If the engine doesn't respond, we assume that it
- * has the ability.
+ * Returns which conditions of these steps aren't met, such as an ability that the engine lacks. If the engine doesn't
+ * respond, we assume that it has the ability.
  */
 export async function findMissingFacts(steps: TourStep[]): Promise<ReadonlySet<TourFact>> {
   const choices = [...steps, ...steps.flatMap(({ features = [] }) => features)]

@@ -5,7 +5,7 @@ import { filterTourSteps, hasAvailableStep } from './choose-steps.ts'
 import type { TourFact } from './tour-facts.ts'
 import { tourSteps } from './tour-steps.ts'
 
-/** The settings page lists every tour without loading its steps, so nobody would notice a tour without any. */
+/** The settings page lists every tour without loading its steps, so nobody would notice if a tour had none. */
 test.each(tourCatalog)('the tour "%s" has steps, and each can be stored as the place to go on from', (tour) => {
   const steps = tourSteps(tour)
   expect(steps).not.toEqual([])

@@ -69,8 +69,8 @@ const isUninterrupted = ({ interruption, pendingSend }: MessageQueue) =>
   interruption === undefined && pendingSend === undefined
 
 /**
- * Adds an entry. An interruption goes first and pauses the queue. Any other message goes last and resumes the queue,
- * unless the queue is paused for a message that has yet to be sent.
+ * Adds an entry. If it contains words such as "stop", passed as `interruption`, it goes first and pauses the queue. Any
+ * other message goes last and resumes the queue, unless the queue is paused for a message that has yet to be sent.
  */
 export function withEntryAdded(queue: MessageQueue, entry: QueuedMessage, interruption?: string): MessageQueue {
   const { entries } = queue

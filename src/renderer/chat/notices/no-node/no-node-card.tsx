@@ -51,7 +51,7 @@ function useEngineStates(isWatching: boolean): EngineStates {
   }
 }
 
-/** Returns an offer to have the next of the chat's own nodes answer this one turn. */
+/** Returns an offer to send just this turn to the next of the chat's own nodes. */
 function useNextNodeOffer({ text, found: rows, onAnswerOn }: Props) {
   const { formatMessage: say } = useIntl()
   const { sessionId } = useChatScope()

@@ -23,7 +23,10 @@ type Maybe<T> = T | null | undefined
 /** Added to the time of a message, which is only accurate to the second. */
 const SPLIT_STOP_GRACE_MS = 1000
 
-/** The state of the pool and its engines, which is polled for as long as mounting a model could still help the turn. */
+/**
+ * The state of the pool and its engines. It's only polled while mounting a model could still help with the turn that
+ * was refused.
+ */
 export interface EngineStates {
   lookup: PoolLookup
   single: MlxEngineStatus | null

@@ -34,7 +34,10 @@ export function isWaitingForDelegate({ messages, notifications }: Pick<ChatContr
   return at >= 0 && digestOf(messages[at]!).requests.some(({ id }) => !ended.includes(id) && isDelegates(id))
 }
 
-/** Returns the chat of a delegate that is being loaded again. The call names that chat. */
+/**
+ * Returns the id of the delegate's chat if the call loads an earlier delegate again. The id is one of the call's
+ * arguments.
+ */
 export function subagentSessionOfLoadCall({ name, arguments: { source } }: ToolCall): string | undefined {
   return name === 'summon__load' && typeof source === 'string' && /^\d{8}_[^_]+$/.test(source) ? source : undefined
 }

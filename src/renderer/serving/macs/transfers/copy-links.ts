@@ -11,8 +11,8 @@ import { readReplicaTargets } from '../replica-client.ts'
 import type { Roster } from '../roster.ts'
 
 /**
- * How long reading a Mac's connections may take. The Mac has to probe its network interfaces first, so this is as long
- * as for a list of models. Connections aren't polled.
+ * How long reading a Mac's connections may take. This is as long as for a list of models, because the Mac has to probe
+ * its network interfaces first. Connections aren't polled.
  */
 const READ_TIMEOUT_MS = 20_000
 

@@ -153,8 +153,8 @@ export function createCopyManager({ roster, linkBetween, intl }: Surroundings) {
 
   const isAwaitedHere = (key: string) => copyWaits.get(key)?.followedIn === copies
   /**
-   * Returns the active copies to read the progress of. After the user has left the page, these are only the copies that
-   * something is waiting for.
+   * Returns the active copies whose progress has to be read. After the user has left the page, these are only the
+   * copies that something is waiting for.
    */
   const followed = () => active().filter(({ key }) => isStarted || isAwaitedHere(key))
 

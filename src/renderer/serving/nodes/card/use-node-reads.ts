@@ -15,7 +15,9 @@ import { useReadResult, useReadResults } from './use-read-results.ts'
 
 export const placementGoalOf = ({ def }: NodeEntry): PlacementGoal => def.goal ?? 'chat'
 
-/** Returns the plans for each goal that a placed node has. One request per goal covers all models. */
+/**
+ * Returns the placement plans for every goal that one of these nodes has. A single request per goal covers all models.
+ */
 export function useGoalPlans(placed: readonly NodeEntry[], key: string): Record<PlacementGoal, PlacementPlanRead> {
   const ifInUse = (goal: PlacementGoal) => (placed.some((node) => placementGoalOf(node) === goal) ? goal : null)
   const chat = usePlacementPlan(ifInUse('chat'), key)

@@ -36,7 +36,7 @@ async function readNewerEvents(events: SupervisorAuditEvent[], isLast: (page: nu
     const answer = await SupervisorClient.events(sinceSeq, AUDIT_PAGE_SIZE)
     const page = listOrEmpty(answer.events).map(parseAuditEvent)
     if (events.length > 0 && page.length > 0 && lastSeq(page) <= sinceSeq)
-      throw new Error(`The engine returned older entries again after entry ${sinceSeq}.`)
+      throw new Error(`The engine was asked for entries after ${sinceSeq}, but returned older ones.`)
     for (const event of page) events.push(event)
     if (isLast(page.length)) return
   }
