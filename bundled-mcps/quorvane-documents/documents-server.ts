@@ -219,8 +219,8 @@ export function createDocumentsServer(outputDir = process.env.DOC_OUTPUT_DIR): M
       }
       documentKindOf(place(), ['xlsx'], MACRO_FILE_KINDS)
       if (wanted.path) return savedFileResult(await changeOfficeFile(place(), write, empty))
-      // Doesn't suggest overwriting, because a caller that gives only a name can't know what an existing file of that
-      // name contains.
+      // If the name is taken, the error message doesn't suggest overwriting the file, because a caller that gives only
+      // a name can't know what that file contains.
       const way = 'Give another name, or this path to change what it holds.'
       return savedFileResult(await createFile(place, () => write(empty()), { way }))
     },

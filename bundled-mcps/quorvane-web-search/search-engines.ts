@@ -58,8 +58,8 @@ function findHeadingLinks(): FoundLink[] {
     // like part of it.
     const addresses = beside.filter(({ text }) => isAddress.test(text)).sort((a, b) => a.text.length - b.text.length)
     const shown = (beside.find(({ box }) => box.localName === 'cite') ?? addresses[0])?.text ?? ''
-    // If the word is in another link of the entry, that link leads to a section of the site, so the word isn't an ad
-    // label.
+    // A word such as "Ad" isn't a label if it is in another link of the entry, because that link leads to a section of
+    // the site.
     const isLabel = (box: Element) => [null, link].includes(box.closest('a')) && !box.querySelector('a')
     let isAdvertisement = beside.some(({ box, text }) => adLabels.test(text) && isLabel(box))
     // An element that looks like an ad but contains most of the page isn't an ad itself. It just contains ads.

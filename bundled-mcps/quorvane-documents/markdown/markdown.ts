@@ -136,8 +136,8 @@ export function parseMarkdown(markdown: string): Block[] {
       case 'linkReference': {
         const link = urlOf(node.identifier)
         if (link !== undefined) return runsOf(node.children, { ...style, link })
-        // The reference has no definition. What looked like one may have been a line of code, for example. So the
-        // brackets stay plain text.
+        // The reference has no definition, so its brackets stay plain text. What looked like a definition may have been
+        // a line of code, for example.
         return [{ ...style, text: '[' }, ...runsOf(node.children, style), { ...style, text: ']' }]
       }
       case 'image':

@@ -82,7 +82,8 @@ function renameDuplicateFields(
   while (!isFree(number)) number++
   const doubled = doubles.map(fieldNameOf)
   for (const top of doubles) top.set(pdfName('T'), PDFHexString.fromText(`${fieldNameOf(top)} ${number}`))
-  // The scripts of these fields refer to other fields by name, so they would calculate with the target's fields.
+  // These fields have scripts that refer to other fields by name. In the target, they would calculate with the wrong
+  // fields, so the scripts are removed.
   const calculating = [...dicts.values()].filter((field) => field.has(pdfName('AA')))
   for (const field of calculating) field.delete(pdfName('AA'))
   return [

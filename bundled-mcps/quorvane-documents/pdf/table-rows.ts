@@ -28,8 +28,8 @@ function continuesCell(last: TextLine | undefined, line: TextLine): boolean {
 }
 
 /**
- * Whether a cell is stored right after another cell of its row. In that case it has only one line, and the next line
- * belongs to another row.
+ * Whether a cell is stored right after another cell of its row. Such a cell has only one line, so the line that follows
+ * it belongs to another row.
  */
 const isInSameRow = (cell?: Cell, before?: Cell) => cell && before && Math.abs(cell[0]!.y - before.at(-1)!.y) < 1
 
@@ -44,8 +44,9 @@ function groupIntoCells(lines: TextLine[]): Cell[] {
 }
 
 /**
- * Splits what looks like one cell but is several, because the rows are as close together as lines. All of these cells
- * have the same vertical alignment: top, bottom or middle.
+ * Splits lines that look like a single cell, but are the cells of several rows. This happens if the rows are as close
+ * together as the lines of a cell. Assumes that all of these cells have the same vertical alignment: top, bottom or
+ * middle.
  */
 function splitCellByRows(cell: Cell, rows: Row[]): Cell[] {
   const [first, last, end] = [cell[0]!.y, cell.at(-1)!.y, cell.length - 1]

@@ -87,8 +87,8 @@ export function splitByFormatting(
   for (const stretch of stretches.filter(({ look }) => look !== plain)) {
     const place = counterpartOf(stretch.from - match.from, stretch.to - match.from) ?? { from: -1, to: -1 }
     const { from, at } = turns.at(-1)!
-    // If the old text starts or ends with formatted words, words that were added before or after them, such as an
-    // article, get the same formatting, because there is no other text whose formatting they could have.
+    // The new text may have added words at its start or end, such as an article. If the old text has formatted words
+    // there, the added words get the same formatting, because there is no other text whose formatting they could have.
     const start = stretch.from > from ? place.from : at
     const end = stretch.to < match.to ? place.to : made.length
     if (place.from >= at && isShort(made.slice(start, place.from)) && isShort(made.slice(place.to, end)))

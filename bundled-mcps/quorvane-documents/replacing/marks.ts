@@ -12,14 +12,14 @@ interface Part {
 const joinParts = (parts: Part[]) => parts.map(({ text, isMark }) => (isMark ? '' : text)).join('')
 
 /**
- * Returns a pattern for a mark that may be missing, as the group with this number. It never backtracks, because that
- * takes exponential time in a row of asterisks.
+ * Returns a pattern that matches a mark if there is one, and captures it as the group with this number. The pattern
+ * never backtracks, because that takes exponential time in a row of asterisks.
  */
 const optionalPattern = (mark: string, group: number) => `(?=((?:${escapeRegExp(mark)})?))(?:\\${group})`
 
 /**
- * Splits the text to find into marks and plain text. Characters that the document itself contains at that place aren't
- * marks.
+ * Splits the text to find into marks and plain text. If the document itself contains the characters of a mark at that
+ * place, they count as plain text.
  */
 function splitSearchedText(find: string, document: string): Part[] {
   const wanted = toSearchableText(find).replace(/\s+/g, ' ')
@@ -38,7 +38,7 @@ function splitNewText(replace: string, old: Part[]): Part[] {
   const isInText = (mark: string) => old.some(({ text, isMark }) => !isMark && text.includes(mark))
   return replace.split(MARK).map((text, i, parts) => {
     const isWithinWord = /[\p{L}\p{N}]$/u.test(parts[i - 1] ?? '') && /^[\p{L}\p{N}]/u.test(parts[i + 1] ?? '')
-    // The opening bracket of a link is a mark if the address after the link text is one.
+    // The opening bracket of a link is only a mark if the address after the link text is a mark too.
     const mark = (text === '[' && parts.slice(i).find((part) => part.startsWith(']('))) || text
     const isMark = i % 2 === 1 && left.includes(mark) && !(isWithinWord && isInText(text))
     if (isMark) left.splice(left.indexOf(text), 1)

@@ -23,7 +23,10 @@ export function recordNumbersAbove(
   styles: CellStyles,
   counted: CountedCells,
 ): void {
-  /** The last filled cell of each column. It has a format if it is a number that the values below can continue. */
+  /**
+   * The last filled cell of each column. `format` is undefined if the cell isn't a number that the values below can
+   * continue.
+   */
   const filled = new Map<number, { row: number; format: CellFormat | undefined }>()
   /**
    * The format of the first amount of money in each column. That amount may be a single value, so only a total shows

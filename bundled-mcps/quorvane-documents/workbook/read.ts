@@ -66,8 +66,8 @@ async function createRowReader(file: WorkbookFile, styles: CellStyles, sheet: Sh
 }
 
 /**
- * The maximum length of text for a call that continues at a character, because all text before that character has to be
- * generated too.
+ * If a call continues at a character, all text before that character has to be generated again. This is the maximum
+ * length of the whole text in that case.
  */
 const MAX_TEXT_CHARACTERS = 50_000_000
 

@@ -258,7 +258,10 @@ export class SheetText {
   #rowTag: string
   #cells: RegExp
   #formulas: RegExp
-  /** Where cells were last requested. The cells that are requested next are usually close. */
+  /**
+   * The row in which cells were last requested. A search for cells further down starts here, because they are usually
+   * close.
+   */
   #near: Row | undefined
 
   constructor(xml: Buffer) {

@@ -26,7 +26,7 @@ const readMtimeMs = (path: string): Promise<number | null> =>
 export async function readDeskHeartbeat(dir: string): Promise<number | null> {
   const path = join(deskStateDir(dir), 'heartbeat')
   const [said, written] = await Promise.all([readFileTail(path, 100), readMtimeMs(path)])
-  // An engine may write something else, such as a process ID, which `Date.parse` would read as a year.
+  // An engine may write something other than a date, such as a process ID, which `Date.parse` would read as a year.
   const text = said?.text.trim() ?? ''
   return (/^\d{4}-\d\d-\d\dT/.test(text) && Date.parse(text)) || written
 }

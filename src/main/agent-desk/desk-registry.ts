@@ -16,8 +16,8 @@ import { deleteDecisions, importOutcomes } from './own-decisions.ts'
 export const EDITION = 9
 
 /**
- * The value of `EDITION` when each of these fingerprints was introduced. All others have existed since the first
- * edition.
+ * The value of `EDITION` when each of these fingerprints was introduced. All other fingerprints have existed since the
+ * first edition.
  */
 const FIRST_EDITION_BY_MARK: Record<string, number> = { files: 7, links: 8 }
 export const didEditionHaveMark = (mark: string, edition: number) => edition >= (FIRST_EDITION_BY_MARK[mark] ?? 0)
@@ -43,8 +43,8 @@ export interface RegisteredDesk {
    */
   shownBy: number
   /**
-   * Whether the first edition noted that nobody else had written to the desk's folder. It never checked the variables
-   * of such desks for changes.
+   * Set by the first edition if nobody else had written to the desk's folder. That edition never checked the variables
+   * of such a desk for changes.
    */
   isAlone?: boolean
 }

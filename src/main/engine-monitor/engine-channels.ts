@@ -46,8 +46,8 @@ function registerRequestHandlers(): void {
 }
 
 /**
- * If a page reloads or closes while it is restoring the last model, clears its report, because the page never says how
- * that ended.
+ * Clears the report of a page that reloads or closes while it is restoring the last model, because the page will never
+ * report how that ended.
  */
 function clearRunningRestore(): void {
   if (pageReports.restore()?.phase !== 'restoring') return

@@ -6,8 +6,8 @@ import { isWindowAlive, sendToWindow, windowOf } from '../reach.ts'
 import { isPageReady, setPageReady } from '../windows/page-start.ts'
 
 /**
- * How long a page has to confirm that it received the question. After that, the page counts as hanging. Showing the
- * question may take longer on a busy machine.
+ * How long a page has to confirm that it received the question, before it counts as hanging. The page doesn't have to
+ * show the question within this time, because that may take longer on a busy machine.
  */
 export const PAGE_RESPONSE_TIMEOUT_MS = 10_000
 

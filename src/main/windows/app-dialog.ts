@@ -41,7 +41,8 @@ export async function showAppDialog(request: AppDialogRequest, settled?: Promise
     }
     void settled?.then(answer)
     dialog.once('closed', () => {
-      // Only after this event, Electron reports that all windows are closed. The dialog must still be counted then.
+      // Electron reports that all windows are closed only after this event. Until then, the dialog must still be
+      // counted as open.
       setImmediate(() => {
         openDialogs -= 1
         resolve(chosen ?? cancelId)

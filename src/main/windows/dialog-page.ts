@@ -31,7 +31,8 @@ export function resolveButtonIds({ buttons, defaultId, cancelId }: AppDialogRequ
 }
 
 /**
- * Returns the index of the button for which the dialog's page navigates to `target`, or null for any other navigation.
+ * Returns the index of the button that the user has chosen, if the dialog's page reports a choice by navigating to
+ * `target`. Returns null for any other navigation.
  */
 export function parseChosenButton(target: string, buttons: string[]): number | null {
   if (!URL.canParse(target)) return null

@@ -32,7 +32,8 @@ const FORGE_2_CAPTION = `${FULL_RECORDING} dashboard widget (before configuratio
 
 /**
  * Reads and checks a run's recordings. Never rejects: problems are returned as `error`, and one invalid recording
- * invalidates all of them. Lists pass `readCachedRecordingFacts`, so that unchanged files aren't read again.
+ * invalidates all of them. Callers that rebuild a list often pass `readCachedRecordingFacts`, so that unchanged files
+ * aren't read again.
  */
 export async function readMediaManifest(runDir: string, readFacts = readRecordingFacts): Promise<MediaManifestAnswer> {
   try {

@@ -12,8 +12,9 @@ import { replaceVerdict } from './replace-verdict.ts'
 import { startScoring } from './start-scoring.ts'
 
 /**
- * Scores a saved build again, without rebuilding it. In the mode “rescore”, the build already has a score. Otherwise,
- * it's one whose scoring didn't finish. The new verdict replaces the old one completely, or not at all.
+ * Scores a saved build again, without rebuilding it. With the mode “rescore”, the build already has a valid score.
+ * Without it, an earlier scoring is repeated, because it didn't finish or its recording is missing. The new verdict
+ * replaces the old one completely, or not at all.
  */
 export async function retryBenchmarkScoring(runId: unknown, mode?: unknown): Promise<BenchmarkResult> {
   if (isBenchmarkActive()) throw new Error('A benchmark is already running.')

@@ -28,7 +28,8 @@ export async function readListedResult(row: BenchmarkSessionRow): Promise<Listed
   const state = JSON.stringify([row, await Promise.all(files.map(readFileStamp))])
   const before = cache.get(runKey)
   if (before?.state === state) {
-    // The evidence may be in another folder, which could have been deleted since.
+    // The evidence may be in another folder. If that folder was deleted in the meantime, the cached result is out of
+    // date.
     const evidence = before.listed?.result.workdir
     if (!evidence || evidence === folder || (await readFileStamp(evidence))) return before.listed
   }

@@ -8,8 +8,8 @@ import type { SinkReader } from '../run-state.ts'
 import { foldProviderErrors, noProviderErrors } from './fold-provider-errors.ts'
 
 /**
- * The paths where the engine may create this file: in a folder next to the build's, which is checked first, or in the
- * build's folder itself.
+ * The paths where the engine may create a file with this name: in a folder next to the build's folder, which is checked
+ * first, or in the build's folder itself.
  */
 export const sinkPaths = (slotDir: string, name: string): string[] => [
   join(dirname(slotDir), `.${basename(slotDir)}-runtime`, name),

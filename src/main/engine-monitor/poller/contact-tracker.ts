@@ -10,7 +10,10 @@ interface ContactState {
   comebacks: number
   waitSinceMs: number | null
   saidQuit: boolean
-  /** Whether we have given up waiting for this Mac. If it comes back later, that doesn't count as a comeback. */
+  /**
+   * Whether we have given up waiting for this Mac. If it responds again later, that isn't counted in `comebacks`, nor
+   * in `longestComebackMs`.
+   */
   hasGivenUp: boolean
 }
 

@@ -72,8 +72,8 @@ export function createSnapshotReader(sources: SnapshotSources, current: () => En
   })
 
   /**
-   * The backend stores the figures of a run shortly after the engine has counted the run. So whenever the total
-   * changes, read the figures twice.
+   * The backend stores the measurements of a run shortly after the engine has counted the run. So whenever the total
+   * changes, read the measurements twice.
    */
   async function measure(key: string, engine: EngineKind, { totalRequests: total }: EngineStatusStats) {
     const isUnchanged = measuredFor?.key === key && measuredFor.total === total

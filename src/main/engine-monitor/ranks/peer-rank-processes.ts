@@ -29,8 +29,8 @@ function parseSplitStarts(serveArgs: unknown): number[] | null {
 }
 
 /**
- * Parses a line of the process list as a rank: a Python process with its instructions in base64, followed by the
- * marker.
+ * Parses a line of the process list. Returns null unless the process is a rank: a Python process with its instructions
+ * in base64, followed by `RANK_MARKER`.
  */
 function parseRankProcess(line: string): PeerRankProcess | null {
   const [pid = '', ppid = '', ...command] = line.trim().split(/\s+/)

@@ -70,8 +70,8 @@ async function readFromBackend<T>(
 }
 
 /**
- * Returns whom all backends are serving, or an error if one of them fails. With an incomplete list, we would mistake
- * one of our own chats for another app.
+ * Returns the requests that the backends are serving, or an error if any backend can't be read. With an incomplete
+ * list, we would mistake one of our own chats for another app.
  */
 export async function readAllServingRows(backends: readonly Backend[], fetch: HttpFetch): Promise<ServingRowsResult> {
   if (backends.length === 0) return toFailure(NO_BACKEND)

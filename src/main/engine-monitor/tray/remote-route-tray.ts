@@ -55,7 +55,7 @@ function reconnectingTray(peer: string, word: ShutdownKind | null): EngineTray {
 }
 
 function servingTray(snapshot: EngineSnapshot, route: RemoteRouteReport): EngineTray {
-  // The other Mac responds again, even if the page still reports it as reconnecting.
+  // The other Mac responds again, so a report that it is still reconnecting is out of date.
   const { state, lastError } = route.state === 'reconnecting' ? { state: 'ready', lastError: null } : route
   const { peerName, modelId } = route
   const isReady = state === 'ready'

@@ -1,6 +1,9 @@
 const PAUSE_MS = 30_000
 
-/** Logs an error that may occur several times a second, but at most every 30 seconds. */
+/**
+ * Returns a function that logs errors, but at most one every 30 seconds. For errors that may occur several times a
+ * second.
+ */
 export function createThrottledErrorLog() {
   let last = Number.NEGATIVE_INFINITY
   return (sentence: string, error: unknown) => {
