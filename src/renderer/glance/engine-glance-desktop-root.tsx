@@ -41,8 +41,7 @@ function reportSizeChanges(root: HTMLDivElement) {
 
 function FloatingCard({ push }: { push: EngineGlancePush }) {
   const { desktopCollapsed, desktopPlace, desktopHintSeen } = push.prefs
-  // Only the first push can say whether to show the hint, because the hint counts as seen as soon as the window
-  // appears.
+  // Decide only once whether to show the hint, because it counts as seen as soon as the window appears.
   const [hasHint, setHint] = useState(!desktopHintSeen)
   const [expanded, setExpanded] = useState(false)
   const dragHandlers = usePointerDrag({

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react'
 import { surfaces } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 
-/** The frame of the messages that are shown in place of a chat. */
+/** The layout of the messages that are shown in place of a chat. */
 export const ChatPlaceholder = ({
   testId,
   role,

@@ -13,7 +13,8 @@ const cancelOutsideDropZone = (event: Event) => {
 /** Ignores files that are dropped outside a drop zone. The window would open them otherwise. */
 export function ignoreStrayDrops(): () => void {
   const guards = [
-    // If the drop follows immediately, there is no `dragover` event, and only this handler allows the drop.
+    // The browser only sends `drop` if the event before it was cancelled. On a quick drop, that event is `dragenter`,
+    // not `dragover`.
     ['dragenter', cancelEvent],
     ['dragleave', cancelOutsideDropZone],
     ['dragover', cancelEvent],

@@ -10,7 +10,8 @@ export interface MountPick {
 }
 
 /**
- * Follows the running model until the user picks one. If nothing is running, the pick is filled once from the settings.
+ * Returns the updated pick. It follows the running model until the user picks one. If nothing is running and there is
+ * no pick yet, it is taken from the settings.
  */
 export function updateMountPick(pick: MountPick, liveModel: string | null, savedModel: string | null): MountPick {
   if (pick.from === 'person') return pick

@@ -13,8 +13,8 @@ import { useNodeStatus } from '../../serving/nodes/node-status.ts'
 import { myMacsMessages as messages } from './messages.ts'
 
 /**
- * Returns the nodes that run on a Mac. Nodes without a fixed placement run whatever is being served, and count as nodes
- * of this Mac.
+ * Returns the nodes that run on a Mac. Nodes without a fixed placement run whatever is being served, and are listed for
+ * the Mac on which Vesk runs.
  */
 const macNodesOf = (nodes: readonly NodeEntry[], mac: Mac) =>
   nodes.filter(

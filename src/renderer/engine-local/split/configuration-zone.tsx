@@ -64,7 +64,10 @@ function AdvancedFold({ panel, config, models }: { panel: SplitPanelState; confi
   )
 }
 
-/** `isUnread` is set if the last status read failed. An open setup doesn't need the status, so it stays open. */
+/**
+ * `isUnread` is set if the last attempt to read the split's status failed. If the user has opened the setup, it stays
+ * open, because it doesn't need the status.
+ */
 export function ConfigurationZone({
   setup,
   panel,

@@ -7,8 +7,8 @@ import { followRemoteServing, followSplitStatus } from './serving-followers.ts'
 import { useTrayActions } from './use-tray-actions.ts'
 
 /**
- * Asks the main process whether to resume serving. It only says yes once per launch, so act on that answer even if the
- * feature flags have changed since the request.
+ * Asks the main process whether to serve the last model again. It only says yes once per launch, so act on that answer
+ * even if the feature flags have changed since the request.
  */
 function useServingRestoreClaim() {
   const { mlxEngine, mlxDistributed, quorvaneLink } = useFeatures()

@@ -28,8 +28,8 @@ export class SplitStopNotVerifiedError extends Error {
 }
 
 /**
- * Returns `gone` if Vesk has quit on the other Mac. In that case, the other Mac no longer holds a model that it would
- * have to release.
+ * Returns `gone` if Vesk has quit on the other Mac. There is then no model left that the other Mac would have to
+ * release.
  */
 async function remotePeerState(): Promise<'gone' | 'unreachable'> {
   if (findShutdownKind(currentRemoteServing()?.lastError) === 'quit') return 'gone'

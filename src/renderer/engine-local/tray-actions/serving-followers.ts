@@ -1,5 +1,5 @@
-// The main process only learns about a route or a split from the pages, so every window keeps polling while a route or
-// split is live.
+// The main process only learns from the pages whether another Mac, or a split across Macs, serves this one. So every
+// window keeps polling while that is the case.
 import { ENGINE_POLL_MS } from '../../../shared/engine-status/engine-snapshot.ts'
 import type { SplitStatus } from '../../../shared/protocol/mlx-engine/split.ts'
 import { onAppEvent } from '../../engine/app-event.ts'
@@ -34,7 +34,7 @@ function subscribeToPossibleChanges(read: () => void) {
   }
 }
 
-/** Polls a way of serving while it's live. At other times, only reads its status when something may have changed. */
+/** Polls a status while `isLive` returns true for it. At other times, only reads it when something may have changed. */
 function pollWhileLive<T>(
   store: PolledSnapshotStore<T>,
   readOnce: () => Promise<unknown>,

@@ -13,7 +13,7 @@ interface Asked {
   terminalCommand?: string
 }
 
-/** Changes to the wired limit, keyed by Mac. */
+/** Changes to the wired limit (how much RAM the GPU may use), keyed by Mac. */
 const wiredCommands = createTrackedAction<string, Asked>()
 
 export interface WiredOutcome {

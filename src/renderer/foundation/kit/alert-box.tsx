@@ -12,7 +12,7 @@ export function AlertBox({
   children,
 }: {
   tone?: 'warn' | 'err'
-  /** Keeps the box visible while a long page scrolls, so that the page doesn't have to scroll to it. */
+  /** Keeps the box in view while a long page scrolls, instead of scrolling the page to the box. */
   isSticky?: boolean
   testId?: string
   className?: string

@@ -119,8 +119,8 @@ export function ScrollArea({
     viewport.scrollTop = endRef.current
       ? viewport.scrollTop + distanceFromEnd(viewport, endRef.current)
       : viewport.scrollHeight
-    // The event of this scroll may only arrive after the user has started to scroll up. So remember the position, to
-    // tell the two apart.
+    // Remember this position, to tell our own scrolling from the user's. The event for our own may only arrive after
+    // the user has started to scroll up.
     lastTop.current = viewport.scrollTop
     lastDistance.current = 0
   }
@@ -154,15 +154,16 @@ export function ScrollArea({
     const moved = viewport.scrollTop - lastTop.current
     lastTop.current = viewport.scrollTop
     const distance = distanceFromEnd(viewport, endRef.current)
-    // The browser also scrolls to keep visible content in place, but only a user gets closer to the end.
+    // Whether the user has scrolled closer to the end. The browser also scrolls on its own, to keep visible content in
+    // place, but never closer to the end.
     const isNearer = moved > 0 && distance < lastDistance.current
     const isMereMove = Math.abs(distance - lastDistance.current + moved) < 2
     lastDistance.current = distance
     const away = distance > END_TOLERANCE_PX
     const isPast = distance < -END_TOLERANCE_PX
     if (followingRef.current) {
-      // Wheel, touch and key events inside a frame don't reach us, and screen readers scroll without any events. So an
-      // upward movement that has no other cause also counts as scrolling by the user.
+      // Wheel, touch and key events inside an iframe don't reach us, and screen readers scroll without any events. So
+      // an upward movement that has no other cause also counts as scrolling by the user.
       if (moved < 0 && away && (isPressed.current || isMereMove)) setFollowing(false)
       else if (isPast) setFollowing(false)
       else if (away) follow()
@@ -177,7 +178,7 @@ export function ScrollArea({
   })
 
   const wantsToReadElsewhere = useEffectEvent((viewport: HTMLDivElement) => {
-    // Even if nothing has been scrolled yet, there may be content below the end that the user wants to read.
+    // If there is an end marker, the user may want to read the content below it, even if nothing has been scrolled yet.
     if (viewport.scrollTop > 0 || endRef.current) setFollowing(false)
   })
 

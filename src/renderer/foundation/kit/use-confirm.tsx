@@ -9,7 +9,10 @@ export interface ConfirmationRequest {
   confirmLabel?: string
   cancelLabel?: string
   confirmVariant?: ButtonVariant
-  /** What the question is about. This is the key that `exists` gets. */
+  /**
+   * The key of the thing that the question is about. It is passed to `exists`, to close the question if that thing is
+   * deleted.
+   */
   about?: string
 }
 

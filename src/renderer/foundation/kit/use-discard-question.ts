@@ -5,9 +5,10 @@ import { discardConfirmation } from './discard-confirmation.ts'
 import { useConfirm } from './use-confirm.tsx'
 
 /**
- * Asks the user before typed text would be lost. Use this for anything that removes part of a page. Inside a dialog,
- * use it for whatever closes the dialog without dismissing it, such as saving. The question is then about the forms in
- * the dialog, and `detail` says which.
+ * Returns `unlessTyped`, which runs an action but first asks the user if typed text would be lost. Use this for
+ * anything that removes part of a page. Inside a dialog, it only checks the forms of that dialog, and is needed for
+ * whatever closes the dialog without dismissing it, such as saving. `detail` then says which forms the question is
+ * about.
  */
 export function useDiscardQuestion(detail?: string) {
   const intl = useIntl()

@@ -366,7 +366,7 @@ test.each([
   ['a fence that ends with its item', '- ```\n  a\n\n\nb'],
 ])('%s', (_, text) => expectSameMeaning(text, () => 1))
 
-/** For a longer search, run `MARKDOWN_SEEDS=1000-100000 npx vitest run read-blocks`. */
+/** For a longer search, run `MARKDOWN_SEEDS=1000-100000 npx vitest run parse-blocks`. */
 const [FIRST_SEED = 0, LAST_SEED = 100] = process.env.MARKDOWN_SEEDS?.split('-').map(Number) ?? []
 
 test('any text means in blocks what it means as a whole, however it arrives', { timeout: 0 }, async () => {

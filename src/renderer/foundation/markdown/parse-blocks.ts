@@ -22,7 +22,10 @@ interface Draft {
   /** The blocks, in groups of a fixed size. A view only has to check the last group for changes. */
   groups: readonly (readonly Block[])[]
   references: References
-  /** The first pieces of the block at the start of `rest`, and their text, which has been removed from `rest`. */
+  /**
+   * Set if `rest` starts in the middle of a list, table or code block. Contains the finished pieces of that block, and
+   * their text, which `rest` no longer includes.
+   */
   begun?: { block: Block; source: string }
   rest: string
 }
@@ -35,7 +38,7 @@ export interface ParsedText extends Pick<Draft, 'groups' | 'references'> {
   /** Whether the last block is unfinished. */
   isOpen: boolean
   draft: Draft
-  /** How many characters of the text are in the draft. These are always whole lines. */
+  /** How many characters of the text have been added to the draft. Only whole lines are added. */
   drafted: number
 }
 
@@ -56,14 +59,14 @@ const isNodeFinished = (node: Nodes, lastLine?: string) => ENDED_BY_BLANK.has(no
 const serializeNodes = (nodes: Nodes[]) =>
   JSON.stringify(nodes, (key, value) => (key === 'position' ? undefined : value))
 
-/** Nodes that can't be separated, with the range of their lines. */
+/** Nodes that can only be parsed together, with the range of their lines. */
 interface Run {
   nodes: RootContent[]
   from: number
   to: number
 }
 
-/** Splits the nodes wherever the text before a node doesn't affect how the parser reads it. */
+/** Splits the nodes into runs that the parser reads the same way without the text before them. */
 function splitIntoRuns(nodes: readonly RootContent[], lines: string[], isEnd: boolean): Run[] {
   const standsAlone = (node: RootContent, before: RootContent, next?: RootContent) => {
     const from = startLineOfNode(node)
@@ -90,8 +93,8 @@ function splitIntoRuns(nodes: readonly RootContent[], lines: string[], isEnd: bo
 }
 
 /**
- * Turns a run into a block. If the run may continue, only includes the complete pieces, and returns the line where they
- * end.
+ * Turns a run of nodes into a block, and returns the line where the block ends. If the run may continue, its unfinished
+ * last piece is left out.
  */
 function blockFromRun({ nodes, from, to }: Run, lines: string[], mayContinue: boolean): { block: Block; end: number } {
   const source = (first: number, end: number) => lines.slice(first, end).join('')
@@ -138,8 +141,8 @@ function appendBlocks(groups: Draft['groups'], blocks: Block[]): Draft['groups']
 }
 
 /**
- * Parses the rest together with more text, and moves the finished blocks out of it. At the end of the text, every block
- * is finished.
+ * Parses the unfinished end of the draft together with more text, and adds the blocks that are now finished. At the end
+ * of the text, every block is finished.
  */
 function parseMoreText(draft: Draft, more: string, isEnd: boolean, whole: string): Draft {
   const text = draft.rest + more
@@ -152,7 +155,7 @@ function parseMoreText(draft: Draft, more: string, isEnd: boolean, whole: string
   const runs = splitIntoRuns(parseOutline(text), lines, isEnd)
   let { begun } = draft
   if (begun && runs[0]!.nodes.length > 1) {
-    // The text after the block can't be separated from it, so read both together.
+    // The new text can't be separated from the block that has already begun, so parse both together again.
     const together = lines.toSpliced(HEAD_LINES[begun.block.kind], 0, begun.source).join('')
     return parseMoreText({ ...draft, begun: undefined, rest: '' }, together, isEnd, whole)
   }
@@ -205,8 +208,9 @@ function parseTextPortion(text: string, before?: ParsedText): ParsedText {
   const portionEnd = text.indexOf('\n', drafted + Math.max(PORTION_CHARS, draft.rest.length * 3)) + 1 || text.length
   const isWhole = portionEnd === text.length
   const linesEnd = text.lastIndexOf('\n', portionEnd - 1) + 1
-  // Most texts never grow and don't need a draft. If the rest is long, the draft isn't updated for every line. But a
-  // possible link address is always added, because a growing text only uses the addresses in its draft.
+  // Decides whether to update the draft. Most texts never grow and don't need one. If the rest is long, it isn't parsed
+  // again for every new line. But a line that may define a link's address is always added, because growing text only
+  // uses the addresses in its draft.
   const mayBeAddress = /^(?:\[.*\n){1,2}$/.test(draft.rest)
   const isDue = linesEnd - drafted > (mayBeAddress ? 0 : draft.rest.length / 8) && goesOn && text !== before.text
   if (!isWhole || isDue) {

@@ -25,7 +25,8 @@ const path: Construct = {
       return code === BACKSLASH ? nameOr(ok) : rest
     }
     /**
-     * Handles the start of a name, which may be a pattern that contains asterisks. Any other asterisk may be markdown.
+     * Handles the start of a file or folder name within the path. Only there can asterisks be part of the path, as in
+     * *.txt. Any other asterisk may be markdown.
      */
     const nameOr =
       (otherwise: State): State =>

@@ -17,7 +17,8 @@ test('a typed text is asked about for as long as what it belongs to is there, as
   expect(await listUnsavedForms()).toEqual(['Agents · tides', 'Agents · far'])
   desks = ['roses']
   notes.put('far', undefined)
-  // While the question is on screen, nothing is looked up again, so the text of the deleted desk is still listed.
+  // `true` means that the user is already being asked. Nothing is looked up again then, so the text of the deleted desk
+  // is still listed.
   expect(await listUnsavedForms(true)).toEqual(['Agents · tides'])
   expect(await listUnsavedForms()).toEqual(['Agents · roses'])
 })

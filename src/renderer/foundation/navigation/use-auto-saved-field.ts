@@ -13,9 +13,9 @@ export interface FieldDraft {
 }
 
 /**
- * A field that is saved when the user leaves it: by moving focus, with Enter, when something removes its page, and on
- * every way out of the window. The text stays in the field until it is stored. It is sent once, after any earlier text.
- * While nothing is typed, the field shows `stored`, which has to be the value that is really stored. `save` resolves to
+ * Returns a text field that is saved when the user leaves it: when it loses focus, on Enter, and before its page or the
+ * window closes. The text stays in the field until it is stored, and is sent only once, after any earlier text.
+ * `stored` has to be the value that is really stored, which the field shows while nothing is typed. `save` resolves to
  * false if the text wasn't stored, and the caller then shows the reason. Pass `givenDraft` for a field that may be
  * unmounted before its text is saved.
  */

@@ -1,7 +1,7 @@
 import { useStore } from '../../stores/use-store.ts'
 import type { DraftStore } from './unsaved-work.ts'
 
-/** Returns text from a typed store, which keeps it while the user is on another page. */
+/** Returns text from a draft store, which keeps the text while the user is on another page. */
 export function useDraftText(drafts: DraftStore<string>, key: string) {
   return {
     text: useStore(drafts, (texts) => texts.get(key) ?? ''),

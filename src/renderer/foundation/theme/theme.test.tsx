@@ -112,7 +112,7 @@ describe('the theme provider', () => {
     [{ useSystemTheme: false, theme: 'dark' }, true],
   ] as const)('keeps a dark page dark from its first frame on: %j', async (saved, system) => {
     Object.assign(settings, saved)
-    // The window frame reports the theme that the user chose as the system's theme.
+    // Once the user has chosen a theme, the desktop framework reports that theme as the system's.
     isSystemDark = system
     beforeFirstPaint()
     await open()
@@ -163,7 +163,7 @@ describe('the theme provider', () => {
 it('the page starts in the edition that was chosen last', async () => {
   const open = async () => {
     cleanup()
-    // Unmounting drops the cached settings, so wait for that: a page that is starting hasn't read anything yet.
+    // Wait until unmounting has dropped the cached settings, because a page that is starting hasn't read any yet.
     await settle()
     render(
       <EditionProvider>

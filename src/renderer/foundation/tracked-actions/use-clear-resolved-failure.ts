@@ -1,8 +1,9 @@
 import { useEffect, useRef } from 'react'
 
 /**
- * Removes a failure that has been resolved in the meantime. `evidence` is the evidence, such as the model that is
- * running now, and is empty while there is none. A sign that was already there when the action failed doesn't count.
+ * Clears a failure once there is evidence that the problem has been resolved. `evidence` is a text such as the name of
+ * the model that is running now, and is empty while there is none. Evidence that already existed when the action failed
+ * doesn't count.
  */
 export function useClearResolvedFailure(evidence: string, failure: unknown, clearFailure: () => void) {
   const seen = useRef({ sign: evidence, failure })

@@ -33,8 +33,8 @@ export function dismissGlanceFailure(key: string | null) {
       const push = engineGlancePushStore.get()
       if (push && glanceFailureKey(push.engine) !== key) forget()
     }),
-    // If the engine fails again immediately after it was started, there may be no push, because nothing seems to have
-    // changed. So end the dismissal after a start, too.
+    // If the engine fails again immediately after it was started, we may not get an update, because nothing seems to
+    // have changed. So end the dismissal after a start, too.
     onAppEvent('engine-start', () => {
       timer ??= setTimeout(forget, ENGINE_POLL_MS)
     }),

@@ -4,7 +4,9 @@ import { ThemedSelect } from '../../foundation/kit/themed-select.tsx'
 import { tabularNums } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 
-/** Some text followed by its fields, on one line. Lines only break between phrases. */
+/**
+ * A phrase and the fields that belong to it, which always stay on the same line. Lines only break between such phrases.
+ */
 export const LabelledFields = ({ words, children }: { words: string; children: ReactNode }) => (
   <div className="flex items-center gap-2">
     <span className="whitespace-nowrap text-qv-ink-2">{words}</span>

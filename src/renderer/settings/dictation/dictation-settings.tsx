@@ -86,7 +86,8 @@ function useChosenDictationProvider() {
   const [wasTurnedOff, setTurnedOff] = useState(false)
   useEffect(() => {
     if (!lacksIt || wasTurnedOff) return
-    // Only try this once. If the write fails, the stored value is restored, which would trigger this effect again.
+    // Only try to turn dictation off once. If the write fails, the stored value is restored, which would trigger this
+    // effect again.
     setTurnedOff(true)
     void turnOff()
   }, [lacksIt, wasTurnedOff])

@@ -3,7 +3,8 @@ import { AlertBox } from '../../foundation/kit/alert-box.tsx'
 import type { imageGenSettingsMessages, voiceGenSettingsMessages } from './messages.ts'
 
 /**
- * The messages of either tab. Those that both tabs need have the same names, so that shared components can use them.
+ * The messages of the tab for images or of the tab for speech. Those that both tabs need have the same names, so that
+ * shared components can use them.
  */
 export type TabMessages = typeof imageGenSettingsMessages | typeof voiceGenSettingsMessages
 

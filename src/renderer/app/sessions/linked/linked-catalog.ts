@@ -36,7 +36,7 @@ const fillMissingFields = (catalog: ControllerCatalog | undefined): ControllerCa
     .map((group) => ({ ...group, entries: (group.entries ?? []).filter((entry) => entry?.work) })),
 })
 
-/** Lists what the linked Macs share. The list is polled for as long as anything follows it. */
+/** Creates a store that lists what the user's linked Macs share. The list is polled for as long as anything uses it. */
 export function createLinkedSessionsCatalog() {
   const view = createStore<CatalogView>({})
   let deviceId: string | undefined

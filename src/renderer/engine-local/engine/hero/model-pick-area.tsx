@@ -59,7 +59,7 @@ function MountPicker({
   )
   const refreshKey = [status?.state, status?.modelId, ...options.map(({ value }) => value)].join('\n')
   const badges = placementBadges(usePlacementPlan(status && listing.models ? 'chat' : null, refreshKey))
-  // The picked model may only exist on another Mac, and so be missing from this Mac's list.
+  // The picked model may only exist on another Mac. Add it to the options if this Mac's list doesn't contain it.
   const isKnown = pick.from === 'live' || listing.models !== null
   const elsewhere = isKnown && pick.modelId ? { value: pick.modelId, label: pick.modelId } : null
   const picked = options.find(({ value }) => value === pick.modelId) ?? elsewhere

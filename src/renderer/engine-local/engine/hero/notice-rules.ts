@@ -6,8 +6,8 @@ import { findBlockingFit, gateVerdictOf, parseStrayListenerPort } from '../../..
 import { viewMessages as messages } from '../messages.ts'
 
 /**
- * Returns the mount gate's refusal and the error of a failed mount. Each is null if another notice already says the
- * same.
+ * Returns why the engine refuses to mount the model, and why the last mount failed. Each is null if another notice
+ * already says the same.
  */
 export function mountNotices(status: MlxEngineStatus | null, mountError: string | null) {
   const gateText = (status?.gateVerdict === 'block' && status.gateMessage) || null
@@ -22,7 +22,7 @@ export function mountNotices(status: MlxEngineStatus | null, mountError: string 
 export interface GateFigures {
   verdict: string
   message: string | null
-  /** Whether the checked model has been mounted since, which makes the gate's warning irrelevant. */
+  /** Whether the model has been mounted since it was checked. The warning doesn't matter anymore then. */
   isMounted: boolean
 }
 

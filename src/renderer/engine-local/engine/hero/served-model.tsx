@@ -9,7 +9,7 @@ export function ServedModel({ facts, isSplitUnread }: { facts: EngineFacts; isSp
   const { formatMessage } = useIntl()
   const { status, route, activeSplit, liveModel } = facts
   const { error } = facts.splitRead
-  // If the engine's status failed with the same error, a notice above already shows it.
+  // If the engine's status couldn't be read because of the same error, a notice above already shows it.
   const isTold = !!error && error === facts.statusError
 
   function label() {

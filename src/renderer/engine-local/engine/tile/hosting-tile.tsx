@@ -5,7 +5,7 @@ import type { HostedRank } from '../../../../shared/protocol/mlx-engine/status.t
 import { tileMessages as messages } from './messages.ts'
 import { LargeFigure, LoadProgressBar, ModelLine } from './tile-parts.tsx'
 
-/** Shows that this Mac runs part of another Mac's split. */
+/** Shows that this Mac runs part of a model that another Mac has split across several. */
 export function HostingTile({ hosting }: { hosting: HostedRank }) {
   const { formatMessage } = useIntl()
   const { rank, size, pid } = hosting

@@ -10,7 +10,10 @@ import { macOfflineText, macStateLabel } from '../../../serving/macs/mac-texts.t
 import { isBusyVerdict } from './job-rules.ts'
 import { runJobMessages as messages } from './messages.ts'
 
-/** Stands for the best Mac. Starts with a space, so that it can't be mistaken for a node id. */
+/**
+ * The picker's value for "the best Mac", which the engine chooses. Starts with a space, so that it can't be mistaken
+ * for a node id.
+ */
 export const BEST_MAC = ' best'
 
 export const groupLabelClass = cn('text-qv-meta text-qv-ink-2', fontWeight.medium)

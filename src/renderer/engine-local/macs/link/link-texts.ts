@@ -21,7 +21,10 @@ export const formatCodeCountdown = (seconds: number) =>
 
 export const extractCodeDigits = (typed: string) => typed.replace(/\D/g, '').slice(0, LINK_CODE_LENGTH)
 
-/** Returns the messages for a failed reconnect: the text of a notice, and a short one to show next to the mesh. */
+/**
+ * Returns the messages for a failed reconnect: the label and the text of a notice, and a short one to show as the
+ * connection's state.
+ */
 export const linkReconnectFailureNote = ({ formatMessage }: IntlShape, reason: string) =>
   reason.startsWith("Quorvane Link's mesh daemon")
     ? {

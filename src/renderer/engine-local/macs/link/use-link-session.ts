@@ -33,7 +33,7 @@ const FAILURES = {
 }
 type Action = keyof typeof FAILURES
 
-/** Actions, keyed by purpose: signing in, joining the mesh, or leaving the mesh. */
+/** Actions, keyed by purpose: signing in, connecting to Link's mesh, or leaving it. */
 const steps = createTrackedAction<void, Action>()
 
 const statusStore = createPolledStore(readLinkStatus, { what: 'the Link status' })

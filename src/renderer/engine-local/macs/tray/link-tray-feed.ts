@@ -4,7 +4,8 @@ const BURST_DURATION_MS = 12_000
 
 /**
  * Calls `feed` immediately, and then repeatedly, but never while an earlier call is still running. The calls are
- * frequent while Link is settling or has just changed, and rare otherwise. `feed` resolves to whether Link is settling.
+ * frequent while Link is connecting or has just changed, and rare otherwise. `feed` resolves to whether Link is
+ * connecting.
  */
 export function startLinkTrayFeed(feed: () => Promise<boolean>) {
   let timer: ReturnType<typeof setTimeout> | undefined

@@ -61,7 +61,9 @@ export function memoryLockTexts(intl: IntlShape, modelId: string | null) {
         ? formatMessage(messages.shrunk, { tokens: count(lockTokens), gb: gb(lockBytes) })
         : formatMessage(messages.shrunkNone, { gb: gb(lockBytes) }),
 
-    /** Says how much of the lock isn't wired, and which rule limits it. Null if all of it is wired. */
+    /**
+     * Says how much of the locked memory isn't really held in RAM, and which rule limits it. Null if all of it is held.
+     */
     shortfall: ({ lockBytes, unbackedBytes, limitedBy }: MemoryLockStatus) => {
       if (!unbackedBytes) return null
       const rule = LOCK_RULE_TEXTS.get(limitedBy ?? '')

@@ -13,8 +13,8 @@ export interface MemoryConsequences {
 }
 
 /**
- * Returns the effects of the cap that the user has typed, or of the running engine's cap if none was typed. Null if
- * there is no cap at all.
+ * Returns the effects of the memory cap that the user has typed, or of the running engine's cap if none was typed. Null
+ * if there is no cap at all.
  */
 export function memoryConsequences(
   { metalLimitGb, prefixCacheGb, guardMarginGb }: PlannedMemory,

@@ -123,7 +123,7 @@ export function LimitSuggestion({ machine, macName: mac, othersBytes, text, onTe
   const sentence = () => {
     if (!suggestion) return formatMessage(messages.wiredNoSuggestion, { mac, reserve })
     const mb = formatNumber(suggestion)
-    // While a limit is set, the current working set isn't the macOS default, so the text must not call it that.
+    // Once a limit is set, the GPU's current working set isn't the macOS default, so the text must not call it that.
     return machine.wiredLimitMb || isAboveCurrentLimit(suggestion, machine)
       ? formatMessage(messages.wiredSuggested, { mb, others: formatFigure(intl, bytesToGiB(othersBytes)), reserve })
       : formatMessage(messages.wiredSuggestedLow, { ws: formatGb(intl, machine.workingSetBytes), mac, mb })

@@ -35,7 +35,7 @@ import {
   wiredLimitCommand,
 } from './wired-limit-rules.ts'
 
-/** Sets how much of a Mac's RAM the GPU may wire. macOS asks for the password on that Mac. */
+/** Sets the wired limit, which is how much of a Mac's RAM the GPU may use. macOS asks for the password on that Mac. */
 export function WiredLimitCard({
   tuned,
   machine,

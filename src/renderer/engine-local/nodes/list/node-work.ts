@@ -6,8 +6,8 @@ import { actionFailureText } from '../action-failure-text.ts'
 import type { NodeNotice } from '../card/card-rules.ts'
 
 /**
- * Actions, keyed by node. `about` lists the node states in which the result is still true. Missing if the result is
- * true in every state.
+ * The last action on each node. `about` lists the states of the node in which the action's message is still true.
+ * Undefined if the message is true in every state.
  */
 export const nodeWork = createTrackedAction<string | undefined, NodeCardState['state'][] | undefined>()
 

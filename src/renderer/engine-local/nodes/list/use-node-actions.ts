@@ -77,8 +77,8 @@ export function useNodeActions({ store, nodes, servingNode }: Nodes) {
   }
 
   /**
-   * `def` may be a new copy of `pressed`. If the copy can't be saved, it has no card, so a failure is shown on the card
-   * where the action was started.
+   * `def` may be a new copy of `pressed`. If the copy can't be saved, it never gets a card, so the failure is shown on
+   * the card of `pressed`.
    */
   const save = (pressed: NodeDef, def: NodeDef, config: NodesConfig) =>
     act(pressed, `${say(editorMessages.newRefused)}: ${def.name}`, async () => {

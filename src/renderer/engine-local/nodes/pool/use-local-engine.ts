@@ -23,7 +23,7 @@ export function useLocalModels(isWanted: boolean) {
   return { models: [], error: errorText(error, intl.formatMessage(messages.modelsUnread)) }
 }
 
-/** Returns what this Mac is serving, with the settings that determine which pool device it counts as. */
+/** Returns the model that this Mac is serving, and the settings that determine which device of the pool this Mac is. */
 export function useLocalServing() {
   const lookup = usePoolLookup(true)
   const { status } = useEngineStatus(true, ENGINE_POLL_MS)

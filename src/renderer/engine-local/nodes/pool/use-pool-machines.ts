@@ -3,8 +3,8 @@ import { readLinkNodes } from '../../../serving/link/link-client.ts'
 import { poolMachines } from '../../../serving/pool/pool-machines.ts'
 
 /**
- * Returns the user's Macs with their pool names. Fails without Link. The table and the dialog read the Macs separately,
- * because the dialog has to show a failure even if the table has read them before.
+ * Returns the user's Macs with the names that they have in the pool. Fails if Link isn't available. The table and the
+ * dialog read the Macs separately, because the dialog has to show a failure even if the table has read them before.
  */
 export const usePoolMachines = (shownIn: 'table' | 'dialog', isWanted = true) =>
   useRead(isWanted ? ['pool-machines', shownIn] : null, async () => poolMachines(await readLinkNodes()), {

@@ -3,8 +3,8 @@ import type { EngineModel } from '../../../../shared/protocol/mlx-engine/models.
 export type PromptLookupLane = { kind: 'mtp' | 'suffix' } | { kind: 'unavailable'; reason: 'hybrid' | (string & {}) }
 
 /**
- * Prompt lookup runs as part of MTP if the model supports it, and otherwise as suffix decoding. Suffix decoding isn't
- * possible with recurrent layers.
+ * Returns how prompt lookup would run: as part of MTP (multi-token prediction) if the model supports it, and otherwise
+ * as suffix decoding, which isn't possible with recurrent layers.
  */
 export function promptLookupLane(
   model: Pick<EngineModel, 'hasMtpHead' | 'hybrid' | 'hybridError'>,

@@ -8,7 +8,7 @@ import { UNKNOWN_VALUE } from '../split-texts.ts'
 export const nodeNameText = ({ formatMessage }: IntlShape, node: SplitNodeConfig | undefined, rank: number) =>
   node?.name.trim() || formatMessage(messages.unnamedNode, { rank })
 
-/** Says how to reach the Mac with this rank. */
+/** Says how to reach a Mac of the split. Rank 0 is this Mac. */
 export const nodeAddressText = ({ formatMessage }: IntlShape, node: SplitNodeConfig, rank: number) =>
   rank === 0 ? formatMessage(messages.thisMac) : node.ssh || UNKNOWN_VALUE
 

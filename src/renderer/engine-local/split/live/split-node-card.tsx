@@ -118,7 +118,7 @@ function KvCache({ node: { kvReservedGb: reserved, kvBudgetGb: budget } }: { nod
   )
 }
 
-/** Shows one rank, which is one Mac's part of a split. Only for a split that is running or has failed. */
+/** Shows one Mac's part of a split. Only for a split that is running or has failed. */
 export function SplitNodeCard({
   node,
   budgetGb,

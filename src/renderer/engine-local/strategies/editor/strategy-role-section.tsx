@@ -31,7 +31,7 @@ interface RoleProps {
   draft: Strategy
   role: NodeRole
   of: EditorNodes
-  /** Null makes the role use another role's chain. */
+  /** Called with null to make the role use another role's nodes. */
   onChange: (rules: RoleChain | null) => void
 }
 

@@ -12,8 +12,8 @@ import {
 const RESULT_SHOWN_MS: Partial<Record<UpdateProgress['status'], number>> = { success: 3000, error: 5000 }
 
 /**
- * Whether an environment variable disables automatic downloads. Returns false if the setting disables them as well,
- * because we can't tell in that case.
+ * Whether an environment variable disables automatic downloads. If the user's setting disables them too, we can't tell,
+ * so this returns false.
  */
 async function readIsDisabledByEnvironment() {
   const { getAutoDownloadDisabled, getSetting } = window.desktopBridge

@@ -36,8 +36,8 @@ const createAnswerFilter =
     command.action === 'answer_input' && command.payload?.input_id === input.input_id && receipt?.state !== 'rejected'
 
 /**
- * Shows a chat, or the log of any other work, on a linked Mac. Mount a new instance for each piece of work, and for
- * each generation of its owner's store, because ids are only valid within one generation.
+ * Shows a chat on a linked Mac, or the log of any other work there. Mount a new instance for each piece of work, and
+ * whenever that Mac's store starts a new generation, because ids are only valid within one generation.
  */
 export function LinkedWorkView({
   entry: chosen,
