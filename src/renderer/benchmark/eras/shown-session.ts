@@ -7,8 +7,9 @@ const newestSession = (sessions: readonly BenchmarkSession[]) =>
   sessions.toSorted((a, b) => benchmarkSessionStartMs(b) - benchmarkSessionStartMs(a))[0]
 
 /**
- * Returns the family and the session to show for an address, ignoring names that don't exist. `series` is the series
- * that the page is following. It still counts as running between its two builds, and stays visible after it ends.
+ * Returns the benchmark family and the session that an address refers to, ignoring names that don't exist. `series` is
+ * the series that the page is following. It counts as running even between its two builds, and stays visible after it
+ * ends.
  */
 export function findShownSession(
   query: URLSearchParams,

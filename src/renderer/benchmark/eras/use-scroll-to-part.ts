@@ -5,7 +5,7 @@ type PagePart = 'series' | 'live' | 'session'
 
 /**
  * Scrolls to the part of the page that the address asks for, once per navigation, and to a run that has just started.
- * Otherwise the user would only see the set-up for the next run, which is above both. Returns a function that creates
+ * Both are below the set-up for the next run, so the user might not see them otherwise. Returns a function that creates
  * the ref for each part.
  */
 export function useScrollToPart(requestedPart: PagePart | undefined, startedPart: PagePart | undefined) {

@@ -63,7 +63,7 @@ export function CloudModelPicker({
   }
   const takeSaved = async (savedId: string) => {
     const listed = await list()
-    // Saving the key also resets the provider to its default server, so the overrides no longer apply.
+    // Saving the key also removed any settings that redirected the provider's requests to another server.
     setSetup((open) => open && { ...open, overrides: [] })
     const isOffered = listed.some((entry) => entry.name === savedId && cloudProviderReadiness(entry))
     if (isOffered && savedId !== providerId) onChange(savedId, '')

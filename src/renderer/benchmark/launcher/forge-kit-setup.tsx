@@ -42,8 +42,8 @@ export function ForgeKitSetup({
 }) {
   const key = ['benchmark-kit', toolsReady, disabled] as const
   const readKit = () => window.desktopBridge.benchmarkForgeKitStatus()
-  // Read the status again when the tools have been installed, because it depends on them, and when a run starts or
-  // ends, because runs need the kit.
+  // Read the kit's status again when the tools that it depends on have been installed, and when a run, which needs the
+  // kit, starts or ends.
   const { data: kit = null, error: unread } = useRead(key, readKit, { keepsEarlier: true })
   const { start, isRunning: isPreparing, error: failure } = useTrackedAction(pendingPreparations, TITLE)
   const isReady = kit?.state === 'ready'

@@ -34,7 +34,10 @@ export interface ShownChoices extends LaunchChoices {
   modelFields?: Record<string, string | number>
 }
 
-/** Returns the choices to show. A run of the other family doesn't affect this family's set-up. */
+/**
+ * Returns the choices to show for a benchmark family: those of the run in progress if it belongs to this family,
+ * otherwise the user's own.
+ */
 export function findShownChoices(chosen: LaunchChoices, order: RunOrder | null, family: BenchmarkFamily): ShownChoices {
   if (!order || tierOf(chooseTierForRun(order.choice)).family !== family) return chosen
   const { nodes, sampling, choice } = order

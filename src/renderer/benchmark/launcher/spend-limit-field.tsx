@@ -18,7 +18,7 @@ import {
 
 const TITLE = 'Stop a run at'
 
-/** Saves in progress. Repeatable, because each new amount replaces the previous one. */
+/** The amount that is being saved. Repeatable, because each new amount replaces the previous one. */
 const pendingSaves = createTrackedAction<unknown>({ isRepeatable: true })
 const saveFailureText = (error: unknown) => `The limit could not be saved: ${errorText(error)}`
 

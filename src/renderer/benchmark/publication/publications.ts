@@ -41,7 +41,8 @@ async function sendPublication(
       const { title } = request
       return { state: 'accepted', title, score, url: answer.url ?? null, notes: seriesPublicationNotes(answer) }
     }
-    // The build may have become part of a series, which publishes both of its builds together. So read the runs again.
+    // The build may have become part of a series, whose two builds are published together. Read the runs again to find
+    // out.
     if (answer.couplingRefused) void refreshBenchmarkSessions()
     const message = answer.error || answer.message || 'the publish handler returned no response'
     return { state: 'error', message, couplingRefused: answer.couplingRefused === true }

@@ -27,7 +27,8 @@ export function useShownSeries(
   sessions: readonly BenchmarkSession[],
 ): { series: ForgeSeries | null; unreadable: string | null } {
   const id = requestedSeriesId(query, live, session)
-  // While a series is running, every push of harness output includes its current state, so there is no need to read it.
+  // While a series is running, the main process sends its current state with each piece of output, so there is no need
+  // to read it.
   const isTold = live?.running === true && live.id === id
   const told = live?.id === id ? live : null
   const builds = sessions.filter(({ seriesId }) => seriesId === id)

@@ -60,7 +60,8 @@ export function ExtensionCard({
   const name = extensionDisplayName(extension)
   const { description, command } = extensionSummary(extension)
   const isServer = SERVER_TYPES.includes(extension.type)
-  // The dialog only supports MCP servers. Saving a part of the engine there would turn it into a command.
+  // The dialog only supports MCP servers. If it saved an extension that is part of the engine, that extension would
+  // turn into a command.
   const isEditable = isServer && !isBuiltinExtension(extension) && !extension.bundled
 
   async function attempt(work: () => Promise<unknown>) {

@@ -49,8 +49,8 @@ export function ChatTemplateFields({
   const name = choice.type === 'builtin' ? choice.name || DEFAULT_TEMPLATE_NAME : lastName
   if (name !== lastName) setLastName(name)
   /**
-   * The current type of template. Switching to another type discards the unsaved text of a custom template. That text
-   * may still be written afterwards, which must not change the type back.
+   * The type of template that is currently selected. Selecting another type discards the unsaved text of a custom
+   * template. If a custom template is still written after that, it must not change the type back.
    */
   const chosen = useRef(choice.type)
   chosen.current = choice.type

@@ -81,7 +81,7 @@ export function enginePhaseText(
   return short(work && work !== 'thisChat' ? workMessages[work] : phaseMessages[phase ?? 'unknown'])
 }
 
-/** Returns the full version of `enginePhaseText`, including the Macs that are involved. */
+/** Like `enginePhaseText`, but more detailed: also names the Macs that are involved. */
 export function servedModelText(
   intl: IntlShape,
   { foreign }: ChatEngineReadiness,

@@ -65,5 +65,8 @@ function DeskNodeItem({ node, model }: { node: DeskNode; model: DeskModel }) {
   )
 }
 
-/** The maximum number of slots to show, because the desk's file could ask for a million of them. */
+/**
+ * The maximum number of slots to draw for a model. The actual number comes from the desk's file, which could ask for a
+ * million of them.
+ */
 const MAX_SHOWN_SLOTS = 64

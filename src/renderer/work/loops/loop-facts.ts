@@ -40,7 +40,7 @@ const KIND_BY_OUTCOME = {
 } as const
 
 /**
- * Returns the result of a tick. If the tick made the loop meet its goal or stall, that takes precedence over what the
+ * Returns the result of a tick. If the loop met its goal or stalled with this tick, returns that instead of what the
  * tick reported.
  */
 export function tickOutcomeKind(

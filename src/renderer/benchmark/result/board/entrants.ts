@@ -30,7 +30,7 @@ export function toEntrantRow(session: BenchmarkSession, result: BenchmarkResult 
 export const hasTiers = (tiers: TierMeans | undefined): tiers is TierMeans =>
   tiers !== undefined && Object.keys(tiers).length > 0
 
-/** Best score first. */
+/** Returns the board's entrants and the selected run, best score first. */
 export function buildBoardRows(baselines: readonly BenchmarkBaseline[], own: EntrantRow | null, scorerVersion: string) {
   const others = baselines.flatMap(({ label, model, score }): EntrantRow[] =>
     isNumber(score) ? [{ label: textOrNull(label) ?? textOrNull(model) ?? '', score, scorerVersion, mine: false }] : [],

@@ -4,7 +4,7 @@ import type { ScorerClass } from './scorer-class.ts'
 /** The name of each tier, and what its checks look at, by tier letter. */
 type TierNames = Record<string, readonly [name: string, description: string]>
 
-/** The order in which each kind of result lists its tiers. */
+/** The order in which the results of each benchmark family list their tiers. */
 export const vivodTierOrder: readonly string[] = forgeScoreTiers['forge-2.0']
 export const sbTierOrder: readonly string[] = [...'ABCDEFJVPTXRSQM']
 

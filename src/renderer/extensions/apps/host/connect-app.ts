@@ -43,8 +43,8 @@ export function loadAppProxy(frame: HTMLIFrameElement, url: string, signal: Abor
 }
 
 /**
- * Converts the introduction of an older app, which uses the field names of an MCP client. The bridge would reject those
- * names.
+ * Converts what an older app reports about itself when it starts. Such apps use the field names of an MCP client, which
+ * the bridge would reject.
  */
 function convertOldIntroduction(params: unknown) {
   const given = isRecord(params) ? params : {}

@@ -59,7 +59,7 @@ export function useMcpAppDisplayMode(
     shown.current = { mode, since: performance.now() }
     const element = container.current!
     if (mode === 'fullscreen') exitButton.current?.focus()
-    // The button that the user pressed only exists in the previous mode, so focus was lost.
+    // The button that the user pressed disappeared with the previous mode, and focus was lost. Move it to the app.
     else if (document.activeElement === document.body) element.focus({ preventScroll: true })
     const animation = animateEntry(element, mode)
     return () => animation?.cancel()

@@ -32,7 +32,7 @@ function trustSections({ manifest, charter, files, links, variables, changes = [
     section('links', 'It writes to these linked folders:', links),
     section('extensions', 'Its workers use these extensions:', extensions, 'names'),
   ]
-  // A name that starts with a dot is the path of a file that defines variables.
+  // A changed `env_file` is listed by its path, which starts with a dot.
   const changed = changes.map((name) => `desk-${name.startsWith('.') ? 'env_file' : name}`)
   const isNews = ({ testId }: TrustSection) => Number(changed.includes(testId))
   return [

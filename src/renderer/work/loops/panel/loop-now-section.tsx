@@ -30,8 +30,8 @@ export function LoopNowSection(props: LoopNowSectionProps) {
 }
 
 /**
- * Used while a tick is waiting for the user's turn in a chat. Looks up the chat's current name, because it may have
- * been renamed.
+ * Used when a due tick has to wait for a turn that the user has started, possibly in another chat. Looks up the current
+ * name of that chat, because it may have been renamed.
  */
 function LoopWaitingForChat({
   reason,

@@ -12,7 +12,10 @@ import { useNodeStatusWhen } from '../../../serving/nodes/node-status.ts'
 import type { NodeStatusRead } from '../../../serving/nodes/node-status-read.ts'
 import { startLoopMessages as messages } from './messages.ts'
 
-/** Says which node a tick would load, and what would have to be stopped to make that possible. */
+/**
+ * Returns the node that a tick would have to load, and what would be stopped for it. Undefined if nothing would be
+ * stopped.
+ */
 function findTickSwap(
   status: NodeStatusRead,
   { provider, model }: SelectedModel,

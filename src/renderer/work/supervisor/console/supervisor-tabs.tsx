@@ -12,8 +12,8 @@ const { icon: JobsIcon } = supervisorNavItem()
 const icons = { jobs: <JobsIcon />, rules: <Scale />, audit: <ScrollText /> }
 
 /**
- * Each tab is a separate page with its own tab strip. If the user switched tabs with the strip, the strip of the new
- * page gets focus.
+ * Whether the user has just switched tabs with the tab strip. Each tab is a separate page with its own strip, so the
+ * strip of the new page has to take focus.
  */
 let wasTabClicked = false
 

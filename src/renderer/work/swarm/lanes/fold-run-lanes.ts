@@ -9,8 +9,8 @@ import { forgetLiveChannels } from './merge-lane-digest.ts'
 const foldLaneCarry = createLogFold({ start: createLaneFoldState, absorb: foldLaneEvent, outputOf: (carry) => carry })
 
 /**
- * Returns the lanes of a run. `scope` is the run's folder. It identifies the run when we remember which text of a lane
- * is growing.
+ * Returns the lanes of a run. Between calls, we remember which text of each lane is growing. `scope` is the run's
+ * folder, and keeps the lanes of different runs apart.
  */
 export const foldRunLanes = (
   events: readonly SwarmRunEvent[],

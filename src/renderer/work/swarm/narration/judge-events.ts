@@ -14,7 +14,10 @@ const judgeObservations = ({ text }: EventFields) =>
     text('next') && `next: ${text('next')}`,
   )
 
-/** Handles what the judge sees in a running call, and what it does about it. The short list leaves this out. */
+/**
+ * Returns the handlers for events about what the judge sees in a running call, and what it does about it. The run's
+ * short activity log leaves these events out.
+ */
 export const judgeEventHandlers = ({ narrator, verboseLines }: FoldingRun): EventHandlers => ({
   judge_verdict({ text, number }) {
     const verdict = text('verdict')

@@ -1,5 +1,6 @@
 /**
- * Extracts the coefficient from the scorer's final rule. Returns undefined if the rule has a form that we don't know.
+ * Extracts the coefficient from the scorer's formula for the final score. Returns undefined if we don't know this form
+ * of the formula.
  */
 function finalRuleCoefficient(finalRule: string): string | undefined {
   return /^final = min\(earned, ceiling - ([\d.]+) \* \(1 - earned\)\)$/.exec(finalRule)?.[1]

@@ -78,8 +78,8 @@ export function FollowScrollBox({
   label: string
   className?: string
   /**
-   * Pass a function to stop updating the text while the user reads further up. Otherwise, text that only contains its
-   * newest part would shift while they are reading.
+   * Pass a function to stop updating the text while the user reads further up. This is needed for text that drops its
+   * oldest lines as it grows, because it would shift while they are reading.
    */
   children: ReactNode | ((isFollowing: boolean) => ReactNode)
 }) {

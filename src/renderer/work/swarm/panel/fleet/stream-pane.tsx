@@ -64,8 +64,8 @@ export const PaneActionButton = ({
 )
 
 /**
- * Text that stops updating while the user reads further up. Otherwise, growing text that only contains its newest part
- * would shift while they are reading.
+ * Text that stops updating while the user reads further up. Growing text may drop its oldest lines, and would then
+ * shift while they are reading.
  */
 function PausableText({ text, isHeld: isPaused }: { text: string; isHeld: boolean }) {
   const [held, setHeld] = useState(text)

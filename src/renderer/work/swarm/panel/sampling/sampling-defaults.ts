@@ -13,8 +13,8 @@ const writeSamplingDefaults = (sampling: SwarmSampling): void =>
   writeStoredJson(STORAGE_KEY, sanitizeSwarmSampling(sampling))
 
 /**
- * Also stores the values in the engine's swarm settings. These settings contain the pool as well. To avoid losing it,
- * they are only written after they have been read successfully.
+ * Saves the values for new builds, both here and in the engine's swarm settings. Those settings contain the pool as
+ * well. To avoid losing it, they are only written after they have been read successfully.
  */
 export function saveSamplingDefaults(sampling: SwarmSampling): void {
   const { temperature, topP, topK, minP, repeatPenalty } = sanitizeSwarmSampling(sampling)

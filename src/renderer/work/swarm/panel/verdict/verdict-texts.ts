@@ -8,7 +8,7 @@ export function verdictTone({ passed, verified }: RunVerdict): Tone {
 }
 
 /**
- * Says how many render-class findings blocked the run's success, with `separator` in front. Returns an empty string if
+ * Says how many rendering bugs kept the run from succeeding, with `separator` in front. Returns an empty string if
  * there are none.
  */
 export const renderingBugsSuffix = ({ renderClassKnownBugs: bugs }: RunVerdict, separator: string): string =>

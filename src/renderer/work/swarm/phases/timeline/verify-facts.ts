@@ -1,11 +1,11 @@
 import type { FactHandlers } from './fact-handlers.ts'
 
-/** Whether the application that was built works. */
+/** What is known about whether the built application works. */
 export interface VerifyFacts {
   hasBegun: boolean
   result: { passed: boolean; verified: boolean; remaining: number | null } | null
   revision: { verified: boolean; reason: string; evidence: string[] } | null
-  /** The result of the application's tests when it was started. */
+  /** The result of the application's own tests in the smoke test. */
   smoke: { tests: string } | null
 }
 
