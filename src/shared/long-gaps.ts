@@ -9,7 +9,7 @@ const BLANK = new RegExp(`^${INVISIBLE}*$`, 'u')
 export const isBlank = (text: string) => BLANK.test(text)
 
 const MAX_EMPTY_LINES = 2
-/** More blank characters than this are a gap. Even deep indentation is shorter. */
+/** More blank characters than this count as a gap. Even deep indentation is shorter. */
 const MAX_BLANKS = 120
 
 interface LongGap {

@@ -11,8 +11,8 @@ import { writeFileSafely } from './safe-write.ts'
 const EXPECTED_ERRORS = ['ENOENT', 'ENOTDIR', 'EISDIR', 'EACCES', 'EPERM']
 
 /**
- * The size limit for files that pages read without naming a folder. Some files grow for years, such as another tool's
- * settings with its whole history.
+ * The size limit for files that pages read without naming a folder. It's generous, because some files grow for years,
+ * such as the settings of a tool that keeps its whole history there.
  */
 const MAX_FILE_BYTES = 2 ** 28
 

@@ -1,7 +1,7 @@
 import { isRecord } from '../is-record.ts'
 import type { AnySchema, Field, Out, RecordSchema } from './schema.ts'
 
-/** Thrown if a value doesn't match its schema. Lists every mismatch. */
+/** Thrown if a value doesn't match its schema. `misfits` has every mismatch, the message only the first eight. */
 export class ValidationError extends Error {
   override name = 'ValidationError'
   readonly misfits: Mismatch[]

@@ -6,8 +6,8 @@ type ToolCall = Extract<ConversationUpdate, { sessionUpdate: 'tool_call' }>
 
 const MAX_ACTIONS = 20
 /**
- * The maximum length of a deed, which describes what a tool did, and of each string in the tool's input. The second
- * limit keeps a long text from pushing out the file's name.
+ * The maximum length of an action's description, and of each string from the tool's input in it. The second limit keeps
+ * a long text from pushing out the file's name.
  */
 const [MAX_LENGTH, MAX_TEXT_LENGTH] = [300, 150]
 
@@ -71,9 +71,9 @@ function pastActionsIn(entries: readonly Entry[]): PastAction[] {
 export function addPastActionsForModel(session: Session, removedEntries: readonly Entry[]) {
   const actions = pastActionsIn(removedEntries)
   if (actions.length === 0) return
-  const byWeight = [false, true].flatMap((isSure) => actions.filter((deed) => deed.isSure === isSure))
+  const byWeight = [false, true].flatMap((isSure) => actions.filter((action) => action.isSure === isSure))
   const weightiest = byWeight.slice(-MAX_ACTIONS)
-  const told = actions.filter((deed) => weightiest.includes(deed))
+  const told = actions.filter((action) => weightiest.includes(action))
   const more = actions.length - told.length
   session.addMessageForModel(`(The person has rewritten what comes next. For their earlier words you did this, and it still stands unless somebody has undone it:
 <done>

@@ -74,8 +74,8 @@ const requests: PendingInput[] = [
 ]
 
 /**
- * Returns three sessions: a chat of several pages that ends with an image, an audio clip and two requests, an archived
- * chat, and a log.
+ * Returns three sessions: a long chat, an archived chat, and a log. The long chat ends with an image, an audio clip and
+ * two requests.
  */
 export function studioWorks(messages: number): SharedWork[] {
   const minutesAgo = (minutes: number) => Date.now() / 1000 - minutes * 60
