@@ -11,11 +11,14 @@ export function serve(makeServer: () => McpServer, close: () => Promise<void>): 
 }
 
 /**
- * The usual size of a response part, in bytes. In any script, the number of bytes roughly matches the number of tokens.
- * Almost every model has space for this much text.
+ * The size of a response part if the client sets no limit, in bytes. Almost every model has space for this much text.
+ * Sizes are in bytes, because the number of bytes per token differs less between scripts than the number of characters.
  */
 export const DEFAULT_PART_BYTES = 20_000
-/** A conservative estimate: in most text, a token has more bytes than this, whatever the script. */
+/**
+ * The assumed number of bytes per token, to convert a client's limit. In most text, a token has more bytes, whatever
+ * the script.
+ */
 const TOKEN_BYTES = 3
 const MIN_PART_BYTES = 1000
 /**

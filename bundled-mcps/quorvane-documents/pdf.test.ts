@@ -723,7 +723,7 @@ it('reads the letters of a paper set with TeX, and the numbers on its pages', as
   )
 })
 
-/** Converts text to items in the way that a printed spreadsheet stores them. */
+/** Returns the items that the PDF library would read from a printed spreadsheet with these texts. */
 const printed = (texts: Text[]) =>
   texts.map(([str, x, y], i) => {
     const hasEOL = y !== (texts[i + 1]?.[2] ?? y)

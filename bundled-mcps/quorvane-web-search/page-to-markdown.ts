@@ -5,8 +5,8 @@
 export function pageToMarkdown(): string {
   // Only skips asides outside the main text. An aside inside it is part of the text, such as a warning.
   const beside = ':is(aside,footer):not(main *,[role="main"] *,article *)'
-  // While a page asks for consent, it may hide its main text from screen readers, even though the text is still
-  // visible.
+  // Elements that are never read. While a page asks for consent, it may hide its main text from screen readers. The
+  // text is still visible, so this ignores `aria-hidden` there.
   const never =
     'script,style,noscript,template,canvas,iframe,nav,dialog,select,input,textarea,[hidden],[aria-hidden="true"]:not(main,:has(main,h1))'
   const skippedInText = `${never},footer,${beside}`
@@ -31,7 +31,10 @@ export function pageToMarkdown(): string {
   const wrapped = (text: string, before: string, after = before) =>
     text.replace(/\S(.*\S)?/s, (words) => before + words + after)
   const struck = new Map<Element, boolean>()
-  /** Whether text is struck through. The line applies to everything in the normal flow of a box. */
+  /**
+   * Whether text is struck through. An element inherits the line from its parent, unless it is outside the normal flow,
+   * like a float.
+   */
   const isStruck = (element: Element | null): boolean => {
     if (!element) return false
     const known = struck.get(element)

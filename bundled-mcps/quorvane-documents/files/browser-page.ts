@@ -1,7 +1,10 @@
 import type { Page } from 'puppeteer-core'
 import { launchChromium } from '../../chromium.ts'
 
-/** How long an agent waits for a tool. A document full of photos takes minutes on a slow computer. */
+/**
+ * How long the browser may take, which is as long as an agent waits for a tool. A document full of photos takes minutes
+ * on a slow computer.
+ */
 const PAGE_TIMEOUT_MS = 300_000
 
 /**

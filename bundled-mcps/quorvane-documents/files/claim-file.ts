@@ -7,8 +7,8 @@ import { isOwnFolder } from '../../../src/main/files/is-own-folder.ts'
 import { isProcessAlive } from '../../../src/main/files/is-process-alive.ts'
 
 /**
- * Changes only take seconds, so an older claim must have been left behind by a crash. Its process ID proves nothing,
- * because another program may have the same ID by now.
+ * A claim marks a file that a process is changing. Changes only take seconds, so a claim older than this must have been
+ * left behind by a crash. The process ID in it proves nothing, because another program may have the same ID by now.
  */
 const MAX_CLAIM_AGE_MS = 120_000
 

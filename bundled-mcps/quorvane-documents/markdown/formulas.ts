@@ -85,8 +85,8 @@ function findDollarLines({ position }: RootContent, markdown: string): number[] 
 }
 
 /**
- * Whether the text up to the next `$$` line is a formula, such as 2*3 or x = 1. Otherwise, it is the text below a
- * restaurant's price rating.
+ * Whether the text between two `$$` lines is a formula, such as 2*3 or x = 1. Otherwise, the `$$` lines are price
+ * ratings, as in restaurant tips, with ordinary text between them.
  */
 function isFormulaBlock(written: string): boolean {
   const tex = withoutLinePrefixes(written).replace(/^\$+/, '').trim()

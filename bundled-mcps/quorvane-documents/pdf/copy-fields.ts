@@ -48,7 +48,8 @@ function selectFieldsOnPages(document: PDFDocument, parts: Set<PDFObject>, isWho
       } else {
         const kept = keep(kids, ownType)
         if (kept.length === 0) return false
-        // The export values of radio buttons are listed in the order of the buttons.
+        // Each radio button has an export value at the same position in this list. The values of buttons that aren't
+        // copied are removed.
         const names = getList(field, 'Opt')
         if (ownType === pdfName('Btn') && names.length === kids.length)
           field.set(pdfName('Opt'), context.obj(names.filter((_, i) => kept.includes(kids[i] as PDFRef))))

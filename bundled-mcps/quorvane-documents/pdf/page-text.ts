@@ -117,7 +117,10 @@ function toWrittenOrder(drawn: string): string {
   return reverseText(toDrawnOrder(reverseText(isolated), 'rtl'))
 }
 
-/** Turns brackets that face the wrong way, except between isolating characters. Then removes those characters. */
+/**
+ * Turns brackets that face the wrong way, except in left-to-right parts, which are enclosed in isolating characters.
+ * Then removes the isolating characters.
+ */
 function fixReversedBrackets(text: string): string {
   const isTurned = REVERSED_BRACKET.test(text.replace(/\u2066.*?\u2069/gs, 'a'))
   return text

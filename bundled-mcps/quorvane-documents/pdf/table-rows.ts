@@ -64,7 +64,9 @@ function splitCellByRows(cell: Cell, rows: Row[]): Cell[] {
 
 const cellPlaceOfLine = ({ pieces }: TextLine) => pieces[0]!.place
 
-/** Groups lines into rows and cells, by the tags that newer programs write. */
+/**
+ * Groups the lines of a printed spreadsheet into rows and cells, using the tags that newer programs write into the PDF.
+ */
 const groupTaggedRows = (lines: TextLine[]): Row[] =>
   Array.from(groupBy(lines, (line) => cellPlaceOfLine(line)!.row).values(), (row) => {
     const cells = [...groupBy(row, (line) => cellPlaceOfLine(line)!.cell).values()]

@@ -66,7 +66,7 @@ function findMarkedWords(parts: Part[]): Marked[] {
  * searchable text, as a single line.
  */
 export function removeMarkdownMarks({ find, replace }: Replacement, document: string): Replacement {
-  // Each cell of a row has to be found on its own.
+  // The text to find may be a table row, with "|" between its cells. Each cell has to be found separately.
   const old = find.split(/(\|)/).flatMap((cell) => splitSearchedText(cell, document))
   if (!old.some(({ isMark }) => isMark) || !joinParts(old).trim()) return { find, replace }
   const made = splitNewText(replace, old)

@@ -22,8 +22,8 @@ const levelXml = (mark: Mark, level: number) => {
 export const MAX_LIST_LEVEL = 8
 
 /**
- * Creates the list definitions of a document. Each ordered list needs its own number, but all bullet lists can share
- * one. Call `write` at the end to save them in the file.
+ * Creates the list definitions of a document. Each ordered list needs its own ID, so that it has its own numbering, but
+ * all bullet lists can share one. Call `write` at the end to save the definitions in the file.
  */
 export function createListMaker(
   pack: OfficePackage,

@@ -29,7 +29,10 @@ function formFieldState(field: Element): string | undefined {
   return readAttribute(findDescendants(list, 'listEntry')[chosen])
 }
 
-/** Whether the field contains text. Some programs write the chosen entry there as well. */
+/**
+ * Whether a form field contains text. Some programs also write the chosen list entry there, so it must not be added
+ * again.
+ */
 function hasText(field: Element): boolean {
   for (let next = field.parentNode?.nextSibling; next; next = next.nextSibling) {
     const [inside] = childElements(next).filter(({ localName }) => localName === 't' || localName === 'fldChar')

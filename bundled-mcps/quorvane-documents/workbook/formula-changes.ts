@@ -64,7 +64,7 @@ export async function changeFormulas(
   throwIfNamesUseColumns(file, renamed)
   /**
    * Formulas that have to be stored with their full text: those that change, and those that were filled from a formula
-   * that changes.
+   * that changes. The latter only refer to that formula, instead of repeating its text.
    */
   const freed = changes.map(() => new ChangesByCell<string>())
 
@@ -115,7 +115,8 @@ export async function changeFormulas(
       if (text !== formula.text) freed[sheet]!.set(formula, text)
       yield text === formula.text ? formula : { ...formula, text, from: undefined }
     }
-    // If the rows were only sorted, all totals keep their meaning.
+    // If the formulas read the same areas in a different order, the rows were only sorted, and all totals keep their
+    // meaning.
     const [before, after] = [1, 2].map((i) => String(moved.map((one) => one[i]).sort()))
     for (const [place, present, next] of moved)
       if (before === after || areaStarts(present) === areaStarts(next)) alike.push(place)
@@ -163,17 +164,20 @@ function isDifferentCalculation(present: string, next: string): boolean {
 const formulaTextOf = ({ text, from, ...place }: StoredFormula): string =>
   from ? createFormulaFiller(from.text, from)(place) : text
 
-/** Returns the areas in a formula, without the letters of their first column. */
+/**
+ * Returns the areas that a formula reads, to compare them with those of its replacement. Leaves out the letters of the
+ * first column: B1:B9 becomes 1:B9.
+ */
 const extractAreas = (formula: string): string =>
   Array.from(formula.replace(/[\s$]/g, '').matchAll(/\d+(?:[:+][A-Z]+\d+)+/gi), ([area]) => area.toUpperCase()).join()
 
 /**
- * Returns only the start of each area. If the starts change along with the text in the row, the total now stands for
- * something else.
+ * Returns only the first row of each area. If it changes along with the text next to a total, the total now stands for
+ * something else, such as another quarter.
  */
 const areaStarts = (areas: string): string => areas.replace(/[:+][^,]+/g, '')
 
-/** Returns the area that contains all new text that may be a number, or looks like one. */
+/** Returns the area that contains all new text that may be a number, or may be mistaken for one. */
 function findDoubtfulArea(cells: ChangesByCell<CellChange>): Area | undefined {
   const places = Array.from(cells.changedCells()).filter((place) => {
     const value = newValueOf(cells.at(place))

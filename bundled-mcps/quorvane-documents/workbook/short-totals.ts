@@ -25,7 +25,10 @@ const readsOwnColumn = (column: number, formula: string, end = ''): boolean =>
 
 const isColumnTotal = (column: number, formula = ''): boolean => readsOwnColumn(column, formula, ':')
 
-/** Whether a value is an item of a list, and not calculated from the list. */
+/**
+ * Whether a value is an item of a list, such as a price, and not calculated from other items in its column, as a total
+ * is.
+ */
 const isListItem = (column: number, value: CellValue): boolean =>
   isFormula(value) ? !readsOwnColumn(column, value) : typeof value === 'number' || looksLikeAmount(String(value))
 
