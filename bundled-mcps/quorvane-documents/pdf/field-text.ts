@@ -207,8 +207,8 @@ function toHtmlPages(places: FieldPlace[]): string {
 }
 
 /**
- * Lets the browser render field text with letters that the form's font lacks, and replaces the drawings of those
- * fields.
+ * Renders the text of fields in the browser, because it contains letters that the form's font lacks, and replaces the
+ * fields' appearance with the result.
  */
 export async function drawFieldTexts(document: PDFDocument, places: FieldPlace[]): Promise<void> {
   if (places.length === 0) return

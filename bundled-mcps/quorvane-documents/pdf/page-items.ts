@@ -79,8 +79,8 @@ function toPageItem(
 type Content = Awaited<ReturnType<PDFPageProxy['getTextContent']>>
 
 /**
- * Whether the text of a font contains words in TeX's codes. In other fonts, the same codes stand for accents, arrows,
- * Greek letters or anything else.
+ * Whether text set in a font appears to use TeX's character encoding. In other fonts, the same character codes stand for
+ * accents, arrows, Greek letters or anything else.
  */
 function usesTexCodes(text: string): boolean {
   const count = (signs: RegExp) => (text.match(signs) ?? []).join('').length

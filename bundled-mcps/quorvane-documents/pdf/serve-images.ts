@@ -4,8 +4,8 @@ import { decodeImageAddress, readImage } from '../files/image-file.ts'
 import { measureImage } from '../office/images.ts'
 
 /**
- * The host from which the page loads local images. It never exists: we intercept the requests, and respond with the
- * files.
+ * The host from which the page loads local images. This host doesn't exist: we intercept the requests, and
+ * respond with the files.
  */
 const IMAGE_HOST = 'https://pictures.invalid/'
 

@@ -14,8 +14,8 @@ export interface CellPlace {
 export type SheetPlace = CellPlace | 'chart' | undefined
 
 /**
- * Returns the cell or chart that contains a piece of text in a printed spreadsheet. Newer programs write tags into the
- * PDF that say so.
+ * Returns the cell or chart that a piece of text belongs to, in a spreadsheet that was saved as a PDF. Newer programs
+ * record this in the PDF's tags.
  */
 function sheetPlaceOf(tagged: PDFDict | undefined): SheetPlace {
   let cell = tagged

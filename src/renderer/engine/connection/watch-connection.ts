@@ -6,8 +6,8 @@ const SILENCE_MS = 10_000
 /** How long to wait for a response. The engine may be busy, or the response may be stuck behind a long message. */
 const RESPONSE_TIMEOUT_MS = 90_000
 /**
- * How long a connection that replaces a lost one gets extra time to respond. Whatever took too long on the old
- * connection is sent again on the new one.
+ * For this long after a reconnect, responses may take longer than usual, because requests that timed out on the old
+ * connection are sent again.
  */
 const RETRY_MS = 300_000
 

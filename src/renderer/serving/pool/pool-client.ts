@@ -16,8 +16,8 @@ export async function readPool(): Promise<SwarmPoolConfig> {
 }
 
 /**
- * Runs a change to the pool once all earlier changes have finished. Use this for every change, including those made by
- * other programs such as the cloud command. Don't nest these calls, because neither would ever end.
+ * Runs a change to the pool once all earlier changes have finished. Use this for every change, including those that
+ * we make by running another program, such as the cloud command. Don't nest these calls: they would deadlock.
  */
 export const runInPoolQueue = <T>(change: () => Promise<T>): Promise<T> =>
   runExclusive('swarm-pool', change).finally(() => notifyChange('pool'))

@@ -43,8 +43,8 @@ const textOf = (input: Partial<EngineTileInput>) =>
     .trim()
 
 test.each(ENGINE_STATES)('the tile has everybody’s colour for: $name', ({ name, phase, routeStatus }) => {
-  // While the connection to the other Mac is being restored, the tile shows "loading". It doesn't know that the other
-  // Mac is presumed to be gone.
+  // While reconnecting to another Mac, the tile shows "loading". Other views already treat that Mac as gone, but the tile
+  // doesn't have that information.
   const expected = routeStatus?.state === 'reconnecting' ? 'loading' : phase
   expect(describeEngineState(intl, inputOf(name)).phase).toBe(expected)
   expect(textOf(inputOf(name))).not.toMatch(/s3cret|undefined|NaN|null/)
