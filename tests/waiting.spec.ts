@@ -76,6 +76,8 @@ async function rewrite(page: Page, message: string, text: string) {
   await chat(page)
     .getByRole('button', { name: `Edit message: ${message}` })
     .press('Enter')
+  // The editor gets focus with a short delay. Without waiting, it could receive text that is meant for another field.
+  await expect(editor(page)).toBeFocused()
   await editor(page).fill(text)
 }
 
