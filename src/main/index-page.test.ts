@@ -13,16 +13,12 @@ async function startWith(address: string, isPackaged = false) {
 }
 
 it('takes pages from a server of this computer', async () => {
-  const {
-    indexPage,
-    isVeskPage: isOwnPage,
-    hasVeskOrigin: hasOwnPageOrigin,
-  } = await startWith('http://127.0.0.1:5173/index.html')
+  const { indexPage, isVeskPage, hasVeskOrigin } = await startWith('http://127.0.0.1:5173/index.html')
   expect(indexPage).toBe('http://127.0.0.1:5173/')
-  expect(isOwnPage('http://127.0.0.1:5173/#/settings')).toBe(true)
-  expect(isOwnPage('http://127.0.0.1:5173/public/app.html')).toBe(false)
-  expect(hasOwnPageOrigin('http://127.0.0.1:5173/public/app.html')).toBe(true)
-  expect(hasOwnPageOrigin('http://127.0.0.1:51730/')).toBe(false)
+  expect(isVeskPage('http://127.0.0.1:5173/#/settings')).toBe(true)
+  expect(isVeskPage('http://127.0.0.1:5173/public/app.html')).toBe(false)
+  expect(hasVeskOrigin('http://127.0.0.1:5173/public/app.html')).toBe(true)
+  expect(hasVeskOrigin('http://127.0.0.1:51730/')).toBe(false)
 })
 
 it.each([

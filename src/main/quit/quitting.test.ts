@@ -183,13 +183,13 @@ async function launch() {
   const { backends, startOwnedBackend } = await import('../backend/backends.ts')
   const { guardWindowClose } = await import('./close-guard.ts')
   const { delayQuitForBackends, isQuitting, registerCloseChannels, registerQuitGuards } = await import('./quitting.ts')
-  const { quitIfIdle, quitIfNotNeeded: quitUnlessNeeded } = await import('./shutdown.ts')
-  const { registerPageStartChannels: registerPageStart } = await import('../windows/page-start.ts')
-  registerPageStart()
+  const { quitIfIdle, quitIfNotNeeded } = await import('./shutdown.ts')
+  const { registerPageStartChannels } = await import('../windows/page-start.ts')
+  registerPageStartChannels()
   registerCloseChannels()
   registerQuitGuards()
   world.app.on('will-quit', delayQuitForBackends)
-  world.app.on('window-all-closed', quitUnlessNeeded)
+  world.app.on('window-all-closed', quitIfNotNeeded)
   backends.onReleased = quitIfIdle
 
   return {

@@ -12,7 +12,7 @@ vi.mock('electron', () => {
   }
   return { app: { getPath: () => '', quit() {} }, BrowserWindow: {}, MenuItem, net: {}, ipcMain: new EventEmitter() }
 })
-const { findShortcutRefusal, guardClosingMenuItems: guardLeavingItems } = await import('./shortcut-guard.ts')
+const { findShortcutRefusal, guardClosingMenuItems } = await import('./shortcut-guard.ts')
 
 const quiet = { benchmarkRunning: false, onBenchmarkView: false, sessionRunLive: false, windowHoldsLiveRun: false }
 const benchmark = { ...quiet, benchmarkRunning: true }
@@ -43,7 +43,7 @@ it('puts a guarded item before every one that closes, quits or reloads, and show
     { label: 'Exit', role: 'quit', accelerator: 'F4' },
     { label: 'Reload', role: 'reload', visible: false },
   ])
-  guardLeavingItems(menu([{ label: 'File', submenu: file }]) as never)
+  guardClosingMenuItems(menu([{ label: 'File', submenu: file }]) as never)
   expect(file.items).toMatchObject([
     { label: 'New' },
     { label: 'Close', accelerator: 'CmdOrCtrl+W', visible: true },

@@ -4,7 +4,7 @@ import { canRunsOutliveWindow, isAnyBackendRunActive } from '../backend/backends
 import { isBenchmarkActive } from '../benchmark/run-state.ts'
 import { mainLog } from '../log/main-log.ts'
 import { isWindowAlive, sendToWindow } from '../reach.ts'
-import { anySwarmRunLive, windowHoldsLiveSwarmRun } from '../swarm/swarm-runs.ts'
+import { hasLiveSwarmRun, isAnySwarmRunLive } from '../swarm/swarm-runs.ts'
 import { reloadPage } from './close-guard.ts'
 
 interface Situation {
@@ -37,8 +37,8 @@ export function refuseShortcut(action: GuardedAction, triggeredByAccelerator: bo
   const reason = findShortcutRefusal(action, {
     benchmarkRunning: isBenchmarkActive(),
     onBenchmarkView: window !== null && isBenchmarkView(window.webContents.getURL()),
-    sessionRunLive: anySwarmRunLive() || isAnyBackendRunActive(),
-    windowHoldsLiveRun: windowHoldsLiveSwarmRun(window) && !canRunsOutliveWindow(window),
+    sessionRunLive: isAnySwarmRunLive() || isAnyBackendRunActive(),
+    windowHoldsLiveRun: hasLiveSwarmRun(window) && !canRunsOutliveWindow(window),
   })
   if (!reason) return false
   if (!sendToWindow(window, 'shortcut-refused', { action, reason }))

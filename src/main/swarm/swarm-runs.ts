@@ -7,8 +7,8 @@ import { runSwarmCloudCommand } from './swarm-cloud.ts'
 
 export {
   findLiveRuns,
-  hasLiveSwarmRun as windowHoldsLiveSwarmRun,
-  isAnySwarmRunLive as anySwarmRunLive,
+  hasLiveSwarmRun,
+  isAnySwarmRunLive,
   liveSwarmRunIds,
   liveSwarmRunsOfWindow,
 } from './follow-runs.ts'

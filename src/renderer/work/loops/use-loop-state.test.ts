@@ -8,9 +8,9 @@ import { useLoopState } from './use-loop-state.ts'
 
 const loop = createSample(LoopRecord, { goal: 'Go on', ticks: [], status: 'waiting', statusReason: null })
 const paused = { ...loop, status: 'paused' as const }
-const { loopsGet, loopsControl } = vi.hoisted(() => ({ loopsGet: vi.fn(), loopsControl: vi.fn() }))
+const { readLoop, controlLoop } = vi.hoisted(() => ({ readLoop: vi.fn(), controlLoop: vi.fn() }))
 
-vi.mock('../../engine/loops/loops-client.ts', () => ({ readLoop: loopsGet, controlLoop: loopsControl }))
+vi.mock('../../engine/loops/loops-client.ts', () => ({ readLoop, controlLoop }))
 vi.mock('../../engine/connection/engine-connection.ts', async () => ({
   engineLoss: (await import('../../stores/create-store.ts')).createStore(undefined),
   onConnectionOpened: () => {},
@@ -23,20 +23,20 @@ afterEach(() => {
 })
 
 test('a new message reads the loop again, and neither replaces its controls nor loses their answer', async () => {
-  loopsGet.mockResolvedValue({ loop })
+  readLoop.mockResolvedValue({ loop })
   const show = () => renderHook(({ messages }) => useLoopState('chat', messages), { initialProps: { messages: '1' } })
   const { result, rerender } = show()
   await act(async () => {})
   const first = result.current
   expect(first.state).toMatchObject({ kind: 'loop', status: 'waiting' })
-  expect(loopsGet).toHaveBeenCalledOnce()
+  expect(readLoop).toHaveBeenCalledOnce()
 
   let answer = (_: object) => {}
-  loopsControl.mockReturnValue(new Promise((resolve) => (answer = resolve)))
+  controlLoop.mockReturnValue(new Promise((resolve) => (answer = resolve)))
   const done = first.control('pause')
   rerender({ messages: '2' })
   await act(async () => {})
-  expect(loopsGet).toHaveBeenCalledTimes(2)
+  expect(readLoop).toHaveBeenCalledTimes(2)
   expect(result.current).toEqual(first)
   expect(result.current.control).toBe(first.control)
   expect(result.current.reload).toBe(first.reload)
@@ -52,7 +52,7 @@ test('a new message reads the loop again, and neither replaces its controls nor 
 })
 
 test('without an engine a loop stays as it was known, and no loop outlives the engine that timed it', async () => {
-  loopsGet.mockResolvedValueOnce({ loop }).mockRejectedValue(new Error('Nobody answers.'))
+  readLoop.mockResolvedValueOnce({ loop }).mockRejectedValue(new Error('Nobody answers.'))
   const { result } = renderHook(() => useLoopState('left', ''))
   await act(async () => {})
   await act(() => result.current.reload())
