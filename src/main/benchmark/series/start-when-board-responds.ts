@@ -29,7 +29,7 @@ async function waitUnlessCancelled(series: ForgeSeries, work: Promise<unknown>):
 export async function startWhenBoardResponds<T>(
   series: ForgeSeries,
   start: () => Promise<T>,
-  changed: () => void,
+  onChange: () => void,
 ): Promise<T | undefined> {
   let patienceMs = MAX_WAIT_MINUTES * 60_000
   let lastRound = Date.now()
@@ -54,7 +54,7 @@ export async function startWhenBoardResponds<T>(
           `${BENCHMARK_BOARD_NAME} could not be reached for ${MAX_WAIT_MINUTES} minutes, so build 2 was not started: ${error.message}`,
         )
       series.isBoardAway = true
-      changed()
+      onChange()
       await waitUnlessCancelled(series, wait(PAUSE_MS))
     }
   series.isBoardAway = undefined

@@ -1,9 +1,0 @@
-import { listOrEmpty } from '../../../../shared/checks.ts'
-import { isRecord } from '../../../../shared/is-record.ts'
-import { parseRule } from '../../../../shared/supervisor/rule.ts'
-import { SupervisorClient } from '../supervisor-client.ts'
-
-export const parseRules = ({ rules }: Awaited<ReturnType<typeof SupervisorClient.rules>>) =>
-  listOrEmpty(rules).filter(isRecord).map(parseRule)
-
-export const readRules = async () => parseRules(await SupervisorClient.rules())
