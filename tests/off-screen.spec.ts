@@ -43,20 +43,20 @@ test('admits only browsers with the printed address when running off screen', as
   await expect(viewer.locator('main > img')).toBeVisible()
   await expect.poll(started.output).toContain('Page reported ready')
 
-  await test.step('Chromium has no port', () => {
+  await test.step('opens no debugging port in Chromium', () => {
     expect(vesk.processes().join('\n')).toContain('--remote-debugging-pipe')
     expect(vesk.processes().join('\n')).not.toContain('--remote-debugging-port')
     expect(existsSync(join(vesk.userData, 'chromium/DevToolsActivePort'))).toBe(false)
   })
 
-  await test.step('the token stands nowhere else', () => {
+  await test.step('shows the token neither in the list of processes nor in the log', () => {
     const withEnvironments = execFileSync('ps', ['axeww'], { encoding: 'utf8', maxBuffer: 2 ** 28 })
     expect(withEnvironments.includes(token)).toBe(false)
     expect(vesk.read('profile/logs/main.log')).not.toContain(token)
     expect(statSync(started.log).mode & 0o077).toBe(0)
   })
 
-  await test.step('neither a guess nor another site is answered', async () => {
+  await test.step('refuses a wrong token, and requests from other websites', async () => {
     for (const guess of ['/', '//', '/?token=', `/?token=${'0'.repeat(token.length)}`]) {
       expect((await fetch(origin + guess)).status, guess).toBe(403)
       expect(await statusOf(origin + guess), guess).toBe(403)
@@ -67,7 +67,7 @@ test('admits only browsers with the printed address when running off screen', as
     expect(await statusOf(address, { origin })).toBe(101)
   })
 
-  await test.step('a second start tells the same person', async () => {
+  await test.step('prints the same address when it’s started again', async () => {
     const second = npmStart()
     expect(await second.address()).toBe(address)
     expect(await second.code).toBe(0)
@@ -76,7 +76,7 @@ test('admits only browsers with the printed address when running off screen', as
     expect(readdirSync(join(vesk.userData, 'instance/launches'))).toEqual([])
   })
 
-  await test.step('it cannot be framed', async () => {
+  await test.step('can’t be shown in a frame of another website', async () => {
     const site = createServer((_request, response) =>
       response.setHeader('content-type', 'text/html').end(`<iframe src="${address}"></iframe>`),
     )
@@ -127,7 +127,7 @@ test('supports typing, copying and switching windows in a browser when running o
   await viewer.keyboard.press('ControlOrMeta+v')
   await expect(composer(page)).toHaveValue('Die Größe')
 
-  await test.step('from the browser by a menu, and as other systems write', async () => {
+  await test.step('pastes from the browser, and accepts dead keys of other systems', async () => {
     await viewer.keyboard.press('Control+a')
     await viewer.evaluate(() => navigator.clipboard.writeText('Caf'))
     await vesk.desktop.clickMenu('application', 'Edit', 'Paste')
@@ -146,7 +146,7 @@ test('supports typing, copying and switching windows in a browser when running o
     await viewer.keyboard.type('Die Größe')
   })
 
-  await test.step('by the context menu', async () => {
+  await test.step('copies with the context menu', async () => {
     await viewer.keyboard.press('Control+a')
     const { left, y } = await placeOf(composer(page))
     await viewer.mouse.click(left + 30, y, { button: 'right' })
@@ -156,7 +156,7 @@ test('supports typing, copying and switching windows in a browser when running o
   })
   await viewer.keyboard.press('Enter')
 
-  await test.step('by a button, with its form', async () => {
+  await test.step('copies with a button, including the formatting', async () => {
     const copyButtons = chat(page).getByRole('button', { name: 'Copy', exact: true })
     await expect(copyButtons).toHaveCount(2)
     await expect(chat(page).locator('[data-chat-state]')).toHaveAttribute('data-chat-state', 'idle')
@@ -168,7 +168,7 @@ test('supports typing, copying and switching windows in a browser when running o
     expect(await viewer.evaluate(async () => (await navigator.clipboard.read())[0]!.types)).toContain('text/html')
   })
 
-  await test.step('what the mouse has selected, after a reload too', async () => {
+  await test.step('copies text that was selected with the mouse after a reload', async () => {
     await page.reload()
     const words = chat(page)
       .getByRole('paragraph')
@@ -185,7 +185,7 @@ test('supports typing, copying and switching windows in a browser when running o
     }).toPass()
   })
 
-  await test.step('while the next picture loads', async () => {
+  await test.step('copies while the next image of the screen is loading', async () => {
     const { left, y } = await placeOf(page.getByRole('button', { name: 'Skills', exact: true }))
     await viewer.locator('main > img').evaluate(
       async (screen: HTMLImageElement, [clientX, clientY]) => {
@@ -206,7 +206,7 @@ test('supports typing, copying and switching windows in a browser when running o
     await expect(page).toHaveURL(/skills/)
   })
 
-  await test.step('in a browser whose size changes', async () => {
+  await test.step('follows the size of the browser', async () => {
     for (let step = 0; step < 24; step++) {
       await viewer.setViewportSize({ width: 1300 - ((step * 37) % 400), height: 640 + ((step * 23) % 160) })
       if (step % 4) continue
@@ -223,7 +223,7 @@ test('supports typing, copying and switching windows in a browser when running o
     await expect(page).toHaveURL(/settings/)
   })
 
-  await test.step('by the menu bar', async () => {
+  await test.step('opens a page with the menu bar', async () => {
     await viewer.getByRole('menuitem', { name: 'Edit' }).click()
     await viewer.getByRole('menuitem', { name: 'View' }).hover()
     await expect(viewer.getByRole('menuitem', { name: 'View' })).toHaveAttribute('aria-expanded', 'true')

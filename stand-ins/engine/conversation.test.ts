@@ -80,7 +80,7 @@ describe('a turn', () => {
     await other.request('session/load', { sessionId, cwd: engine.root })
     client.answers['session/request_permission'] = () => ({ outcome: { outcome: 'selected', optionId: 'allow' } })
     await prompt(sessionId, '#permission')
-    expect(client.said(sessionId)).toContain('Thank you')
+    expect(client.said(sessionId)).toContain('that worked')
     await other.until(() => other.said(sessionId) === client.said(sessionId))
     expect(messagesIn(other.updates<Update>(sessionId))[0]).toBe('#permission')
     expect(messagesIn(client.updates<Update>(sessionId))[0]).not.toBe('#permission')

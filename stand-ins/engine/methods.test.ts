@@ -70,7 +70,7 @@ async function story(): Promise<Calls> {
   await ask('#note:orchard')
   const noteId = (await client.call('_marlo/unstable/notes/list', { sessionId })).drafts[0]!.id
   void ask('#listen')
-  await client.until(() => client.said().includes('I am listening.'))
+  await client.until(() => client.said().includes('I’m listening.'))
 
   const last = async <T>(method: MethodName, params: object = {}) => (await client.request(method, params)) as T
   const { images } = await last<{ images: { id: string }[] }>('_marlo/imagegen/list')

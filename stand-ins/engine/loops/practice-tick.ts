@@ -53,5 +53,5 @@ export async function runPracticeTick(turn: Turn, report: Tool, goal: string) {
         blocked_on: 'a delivery',
       }
   await turn.runTool(report.describeCall(input), (notify) => report.run(input, notify))
-  turn.say(asks ? 'I have asked you.' : `That was step ${n}.`)
+  turn.say(asks ? 'I’ve asked you a question.' : `That was step ${n}.`)
 }

@@ -41,15 +41,15 @@ export const createPracticeModel = (world: World, servers: ChatServers): Model =
 
 function plainAnswer(turn: Turn): string {
   if (turn.answers.length > 0)
-    return 'Thank you for the answer. I noted it, but as a practice model I can’t do anything with it.'
+    return 'Thanks for your answer! I’m only the practice model, though, so I can’t do anything with it.'
   const media = turn.prompt.length - turn.prompt.filter(({ type }) => type === 'text').length
   const read = [quote(turn.text), media > 0 && `${media} ${media === 1 ? 'attachment' : 'attachments'}`].filter(Boolean)
   const first = turn.session.entries.every(({ update }) => update.sessionUpdate === 'user_message_chunk')
-  const opening = `I'm the practice model: I follow a script and can't think, so this is not a real answer. I read ${read.join(' and ') || 'an empty message'}.`
-  if (!first) return opening
-  return `${opening}
+  const seen = `I read ${read.join(' and ') || 'an empty message'}`
+  if (!first) return `${seen}, but I’m only the practice model, so I can’t give you a real answer.`
+  return `Hi! I’m Vesk’s practice model. ${seen}, but I only follow a script, so I can’t give you a real answer.
 
-To talk to a real model, connect a provider under **Providers**. To see what a chat can show, send me one of these words: \`#thoughts\`, \`#diff\`, \`#image\`, \`#permission\`, \`#form\`, \`#long\`.`
+To get one, connect a provider under **Providers**. To see what a chat can do, send me one of these words: \`#thoughts\`, \`#diff\`, \`#image\`, \`#permission\`, \`#form\`, \`#long\`.`
 }
 
 const quote = (text: string) => {
