@@ -189,8 +189,8 @@ test('starts the recipes of the practice world', async ({ vesk }) => {
   }
   const bed = await start('plan-a-garden-bed', 1)
   await giveValue(bed, 'The main crop', 'leeks')
-  await expect(chat(bed)).toContainText('Let us plan a bed for leeks.')
-  await expect(chat(bed).getByRole('button', { name: 'What grows well beside leeks?' })).toBeVisible()
+  await expect(chat(bed)).toContainText('Let’s plan a bed for leeks.')
+  await expect(chat(bed).getByRole('button', { name: 'What grows well next to leeks?' })).toBeVisible()
 
   const notes = await start('write-release-notes', 2)
   await expect(chat(notes)).toContainText('I only called each sub-recipe once')

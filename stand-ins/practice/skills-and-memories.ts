@@ -19,9 +19,9 @@ const globalSkills = {
 Write **what is better now**, not what was done to get there. \`tone.md\` has examples.
 `,
   ),
-  'release-notes/tone.md': 'Not: "Refactored the basket total."\nBut: "Totals are right to the cent."\n',
+  'release-notes/tone.md': 'Not: "Refactored the basket total."\nBut: "Totals are now correct to the cent."\n',
   'release-notes/scripts/commits.sh': '#!/bin/sh\ngit log --oneline "$(git describe --tags --abbrev=0)"..HEAD\n',
-  'release-notes/templates/notes.md': '# Version {version}\n\n## New\n\n## Mended\n',
+  'release-notes/templates/notes.md': '# Version {version}\n\n## New\n\n## Fixed\n',
   'stack-node/SKILL.md': formatSkill(
     'stack-node',
     'What worked in earlier builds of small Node services.',

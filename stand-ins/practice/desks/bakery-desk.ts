@@ -97,7 +97,7 @@ const quiet: PastTick = { summary: 'The inbox was empty.', works: [] }
 export const pastTicks: PastTick[] = [
   {
     summary: 'Read the order book for the first time.',
-    works: [orderWork('The order book', 'It holds 38 open orders, all with a day and a name.')],
+    works: [orderWork('The order book', 'There are 38 open orders, all with a day and a name.')],
     fact: 'The order book is `orders.csv`; its last column is the day of the pickup.',
   },
   quiet,
@@ -108,15 +108,15 @@ export const pastTicks: PastTick[] = [
   {
     summary: 'Found no rye in the baguette.',
     works: [
-      allergenWork('Does the baguette hold rye?', 'It does not: the card lists wheat flour, water, salt and yeast.'),
+      allergenWork('Does the baguette contain rye?', 'No. The card only lists wheat flour, water, salt and yeast.'),
     ],
     fact: 'Recipe cards are numbered; the baguette is card 7.',
   },
   quiet,
-  { outcome: 'failed', summary: 'The models were not reachable for eight minutes.', works: [] },
+  { outcome: 'failed', summary: 'No model could be reached for eight minutes.', works: [] },
   {
     summary: 'Moved two orders that fell on a holiday.',
-    works: [orderWork('Orders 2022 and 2025', 'Both fell on the holiday, and are now for the day after.')],
+    works: [orderWork('Orders 2022 and 2025', 'Both were for the holiday, and are now for the day after.')],
   },
   quiet,
   { outcome: 'held', summary: 'Held: the bakery was closed.', works: [] },
@@ -125,11 +125,11 @@ export const pastTicks: PastTick[] = [
     works: [orderWork('Does the bakery deliver?', 'Nothing in the order book or the charter says so.')],
   },
   {
-    summary: 'Sorted out a doubled order.',
+    summary: 'Found a duplicate order.',
     works: [
       orderWork(
         'Order 2036 came twice',
-        'The second one is an hour younger and has the same basket, so it is marked as a copy.',
+        'The second one came an hour later with the same basket, so I marked it as a duplicate.',
       ),
     ],
   },
@@ -143,11 +143,11 @@ export const pastTicks: PastTick[] = [
     fact: 'The walnut loaf and the cinnamon bun share a tray.',
   },
   {
-    summary: 'The cinnamon bun leaves the oven at half past seven.',
+    summary: 'The cinnamon buns are ready at half past seven.',
     works: [
       orderWork(
         'When are the buns warm?',
-        'The first **cinnamon buns** leave the oven at half past seven, the second batch at ten.',
+        'The first **cinnamon buns** come out of the oven at half past seven, and the second batch at ten.',
         {
           evidence: ['The baking plan, line 12.', 'https://bakery.example/plan?day=sat.'],
           next: 'Put both times on the order page.',
@@ -157,11 +157,11 @@ export const pastTicks: PastTick[] = [
     ],
   },
   {
-    summary: 'One order needs a new day, and the seeded loaf may hold sesame.',
+    summary: 'One order needs a new day, and the seeded loaf may contain sesame.',
     works: [
       allergenWork(
         'Is there sesame in the seeded loaf?',
-        'The card lists sunflower and flax. The mix has changed since, so **sesame cannot be ruled out**.',
+        'The card lists sunflower and flax. The mix has changed since, so **it may contain sesame**.',
         {
           evidence: ['Recipe card 12, from April.'],
           next: 'Ask the baker for the new card.',
@@ -170,14 +170,14 @@ export const pastTicks: PastTick[] = [
       ),
       orderWork(
         'Jonas, order 2041',
-        'Order 2041 is for a Monday, on which the bakery is closed. Tuesday at seven is free.',
+        'Order 2041 is for a Monday, when the bakery is closed. Tuesday at seven is free.',
         {
           next: 'Move the order once Jonas has agreed.',
           draftsFor: 'Jonas',
         },
       ),
     ],
-    fact: 'The card of the seeded loaf is older than its mix.',
+    fact: 'The recipe card of the seeded loaf is out of date.',
   },
 ]
 

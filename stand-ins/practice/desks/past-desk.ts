@@ -69,7 +69,7 @@ export function createPastDeskFiles(now = Date.now()): Record<string, string> {
       id: `t${last}-orders-ask`,
       tick: last,
       question: 'May I offer Jonas a free croissant for the mix-up?',
-      why: 'The charter wants to be asked before anything is given away.',
+      why: 'The charter says that I have to ask before I offer anything for free.',
       status: 'open',
     },
   ]
@@ -109,7 +109,7 @@ function simulateTick(tick: number, { outcome, summary, works, fact }: PastTick,
     }
     lanes[`${key}.json`] = JSON.stringify(digest)
     lanes[`${key}.log`] = `===== swarm attempt 1 · dispatched ${formatTime(moment)} =====\n${said}\n`
-    lanes[`${key}.think.log`] = 'First I look at what is known, then at what is missing.\n'
+    lanes[`${key}.think.log`] = 'Let me see what I know first, and then what is missing.\n'
     return key
   }
 
@@ -199,8 +199,8 @@ function simulateTick(tick: number, { outcome, summary, works, fact }: PastTick,
 }
 
 const OBJECTIVES: Record<Work['worker'], string> = {
-  orders: 'Find the order and what is promised in it, then draft an answer that changes nothing by itself.',
-  allergens: 'Answer from the recipe card alone, and say how old it is.',
+  orders: 'Find the order and what was promised, then draft an answer. Don’t change the order.',
+  allergens: 'Only use the recipe card for your answer, and say how old it is.',
 }
 
 const draftOf = (tick: number, id: string, surgeon: string, name: string, finding: string): Draft => ({

@@ -31,13 +31,13 @@ const simulatedLoops: SimulatedLoop[] = [
     template: 'quality',
     daysAgo: 6,
     ticks: [
-      { summary: 'The prices were rounded twice; they are right now.', nextStep: 'Test the opening hours' },
+      { summary: 'Prices were rounded twice. They’re correct now.', nextStep: 'Test the opening hours' },
       {
         summary: '',
         nextStep: '',
         outcome: { kind: 'yielded', toSession: 'gone', toChat: GARDEN_CHAT, way: null },
       },
-      { summary: 'The opening hours have a test for holidays.', nextStep: 'Look at the order form' },
+      { summary: 'Added a test for the opening hours on holidays.', nextStep: 'Look at the order form' },
     ],
     standing: { status: 'waiting_turn', statusReason: { kind: 'reviewers', n: 3 } },
   },
@@ -68,7 +68,7 @@ const simulatedLoops: SimulatedLoop[] = [
     goal: 'Make every text of the shop shorter',
     template: 'blank',
     daysAgo: 9,
-    ticks: [{ summary: 'The greeting is shorter by half.', nextStep: 'Shorten the order form' }],
+    ticks: [{ summary: 'The greeting is now half as long.', nextStep: 'Shorten the order form' }],
     standing: { status: 'paused', statusReason: { kind: 'finishing_elsewhere', n: 1 } },
   },
 ]
@@ -150,7 +150,7 @@ export const loops: Share = {
       title: TITLE_OF_UNREADABLE,
       cwd: home.path(`Projects/${bakery}`),
       minutesAgo: 10 * 24 * 60,
-      turns: [['Weigh the bread every morning.', 'I shall, with a loop.']],
+      turns: [['Weigh the bread every morning.', 'I will. I’ve started a loop.']],
     })
     keep(facts.id, '{"loop":{"id":"lp_00000009","goal":"Weigh the br')
   },

@@ -11,21 +11,21 @@ const version = '1.0.0'
 const tour: Recipe = {
   version,
   title: 'Tour of a project',
-  description: 'Explains how the folder is laid out, and where to begin reading.',
+  description: 'Explains how a project is organized, and where to start reading.',
   instructions:
-    'You show a new colleague around. Read the README and the most important files, and change nothing. Keep to one page.',
+    'You’re showing a new colleague around. Read the README and the most important files, but don’t change anything. Write one page at most.',
   prompt: 'How is this project laid out, and which three files should I read first?',
 }
 
 const bed: Recipe = {
   version,
   title: 'Plan a garden bed',
-  description: 'Proposes what to sow beside a crop, for the light and the room that the bed has.',
+  description: 'Suggests what to grow next to a crop, based on the size of the bed and its light.',
   instructions:
     'You are a patient gardener. The bed has {{area}} square metres and gets {{light}}. Its main crop is {{crop}}. Answer with a short table: plant, when to sow, how far apart.',
   activities: [
-    'message: Let us plan a bed for **{{crop}}**. Choose where to begin, or ask your own question.',
-    'What grows well beside {{crop}}?',
+    'message: Let’s plan a bed for **{{crop}}**. Pick a question, or ask your own.',
+    'What grows well next to {{crop}}?',
     'Draw up a sowing calendar',
     'What should follow {{crop}} next year?',
   ],
@@ -48,8 +48,8 @@ const CHANGES_FILE = 'parts/list-changes.yaml'
 const changes: Recipe = {
   version,
   title: 'List the changes',
-  description: 'Finds what changed in the folder lately.',
-  instructions: 'Look at the history of the folder. Change nothing.',
+  description: 'Lists the recent changes in a folder.',
+  instructions: 'Look at the history of the folder. Don’t change anything.',
   prompt: 'List what changed in the last {{days}} days, one line for each change.',
   parameters: [{ key: 'days', input_type: 'number', requirement: 'required', description: 'How far to look back' }],
 }
@@ -57,9 +57,9 @@ const changes: Recipe = {
 const notes: Recipe = {
   version,
   title: 'Write release notes',
-  description: 'Has a helper collect the changes of the week, then tells them in words for customers.',
+  description: 'Lets a helper collect this week’s changes, and describes them for customers.',
   instructions:
-    'Call list_changes first. Write for people who use the product, not for those who build it: what is new, then what was mended.',
+    'Call list_changes first. Write for people who use the product, not for its developers: first what’s new, then what was fixed.',
   prompt: 'Write the release notes for this week.',
   sub_recipes: [
     {

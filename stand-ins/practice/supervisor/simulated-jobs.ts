@@ -34,7 +34,7 @@ const provenCheck = (id: string, how: string) => createCheck(id, 'pass', { proof
 export const simulatedJobs: SimulatedJob[] = [
   {
     job_id: RUNNING_JOB,
-    title: 'Let customers choose when they pick their order up',
+    title: 'Let customers choose when to pick up their order',
     state: 'running',
     checks: [
       provenCheck('types', 'npx tsc --noEmit'),
@@ -72,7 +72,7 @@ export const simulatedJobs: SimulatedJob[] = [
     earlier: 38,
     timeline: [
       [118, 'wake_delivered', { state: 'running' }],
-      [117, 'steer_sent', { text: 'Keep the slots in src/pickup.js, beside firstPickup.' }],
+      [117, 'steer_sent', { text: 'Keep the slots in src/pickup.js, next to firstPickup.' }],
       [96, 'proof_recorded', { by: 'check', validator: 'types', verdict: 'pass' }],
       [95, 'proof_recorded', { by: 'check', validator: 'unit-tests', verdict: 'fail' }],
       [81, 'nudge_sent', { text: 'The job is still open: unit-tests has not passed.' }],
@@ -86,7 +86,7 @@ export const simulatedJobs: SimulatedJob[] = [
         12,
         'steer_sent',
         {
-          text: 'Two slots overlap at noon. Write a test that shows it before you change the code again, and leave the opening hours alone: they are right.',
+          text: 'Two slots overlap at noon. Write a failing test before you change the code again. Don’t change the opening hours: they’re correct.',
         },
       ],
     ],
@@ -102,16 +102,16 @@ export const simulatedJobs: SimulatedJob[] = [
     confidence: {
       ...{ measured: true, reached: 0, total: 2, claim_made: false, claimed: 1, failed: 1 },
       holding: ['No tool has run for 22 minutes.', '“unit-tests” was killed.'],
-      raise: ['Let “unit-tests” end by itself.'],
+      raise: ['Give “unit-tests” enough time to finish.'],
     },
     failed_nudges: 3,
     failed_gate_rounds: 1,
     contract: createContract('parallel', 'normal'),
     work: { verdict: 'idle', line: 'no tokens, no CPU and no output', idle_min: 22 },
     timeline: [
-      [58, 'nudge_sent', { text: 'Go on, or say what you wait for.' }],
-      [47, 'nudge_sent', { text: 'Go on, or say what you wait for.' }],
-      [36, 'nudge_sent', { text: 'Go on, or say what you wait for.' }],
+      [58, 'nudge_sent', { text: 'Continue, or say what you’re waiting for.' }],
+      [47, 'nudge_sent', { text: 'Continue, or say what you’re waiting for.' }],
+      [36, 'nudge_sent', { text: 'Continue, or say what you’re waiting for.' }],
       [22, 'rided_trip', { detector: 'STALLED', detail: 'busy for 20 min without a change' }],
     ],
   },

@@ -11,7 +11,7 @@ import { addSupervisedChat } from './supervised-chat.ts'
 
 const LAUNCHER = 'Overseer/plugins/vesk-supervisor/scripts/overseer.sh'
 const LAUNCHER_TEXT = `#!/bin/sh
-echo 'This is the practice world: its overseer is played, and connects by itself.'
+echo 'This is the practice world. Its overseer is simulated, and connects automatically.'
 `
 const ARRIVES_MS = 30_000
 const MINUTE_MS = 60_000
