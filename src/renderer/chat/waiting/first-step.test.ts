@@ -9,22 +9,40 @@ const filled = { recipe, user_recipe_values: { city: 'Oslo' } }
 const said = { message_count: 2 }
 
 test.each<[string, FirstMessage, Partial<SessionRecord>, boolean, string]>([
-  ['a new chat sends its message', { initialMessage }, {}, false, 'send Rain in {{ city }}?'],
-  ['not before its recipe is trusted', { initialMessage }, filled, false, 'await-trust'],
-  ['not before its recipe is filled in', { initialMessage }, { recipe }, true, 'await-parameters'],
-  ['and then with the values', { initialMessage }, filled, true, 'send Rain in Oslo?'],
-  ['a schedule asks nobody', { initialMessage }, { ...filled, session_type: 'scheduled' }, false, 'send Rain in Oslo?'],
+  ['sends the first message of a new chat', { initialMessage }, {}, false, 'send Rain in {{ city }}?'],
+  ['sends nothing before the user trusts the recipe', { initialMessage }, filled, false, 'await-trust'],
   [
-    'what waits in the box has the values too',
+    'sends nothing before the parameters of the recipe are filled in',
+    { initialMessage },
+    { recipe },
+    true,
+    'await-parameters',
+  ],
+  ['fills the parameters of the recipe into the message', { initialMessage }, filled, true, 'send Rain in Oslo?'],
+  [
+    'sends the message of a scheduled recipe without asking for trust',
+    { initialMessage },
+    { ...filled, session_type: 'scheduled' },
+    false,
+    'send Rain in Oslo?',
+  ],
+  [
+    'fills the parameters of the recipe into a message that stays in the composer',
     { initialMessage, noAutoSubmit: true },
     filled,
     false,
     'put Rain in Oslo?',
   ],
-  ['a chat with messages does not send again', { initialMessage }, said, true, 'drop'],
-  ['a fork does', { initialMessage, isToStart: true }, said, true, 'send Rain in {{ city }}?'],
-  ['a chat that is to start sends its newest message', { isToStart: true }, said, true, 'send '],
-  ['if it has one', { isToStart: true }, {}, true, 'drop'],
+  ['sends no first message in a chat that already has messages', { initialMessage }, said, true, 'drop'],
+  [
+    'sends the first message in a forked chat',
+    { initialMessage, isToStart: true },
+    said,
+    true,
+    'send Rain in {{ city }}?',
+  ],
+  ['sends the newest message of a chat that was opened to start', { isToStart: true }, said, true, 'send '],
+  ['sends nothing in an empty chat that was opened to start', { isToStart: true }, {}, true, 'drop'],
 ])('%s', (_, first, facts, isRecipeTrusted, expected) => {
   const session = { message_count: 0, ...facts } as SessionRecord
   const step = decideFirstMessageAction(first, { session, hasMessages: session.message_count > 0, isRecipeTrusted })

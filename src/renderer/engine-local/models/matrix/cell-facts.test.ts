@@ -10,15 +10,15 @@ const other = fillMissingFields(EngineModel, { id: 'maker/Other' })
 const unread = [fillMissingFields(ModelFolderRead, { path: '/shelf', error: 'no leave' })]
 
 it.each<[string, Partial<MacFacts>, object]>([
-  ['of which the folder is empty lacks it', { models: [] }, { kind: 'absent' }],
-  ['of which the folder cannot be read may have it', { models: [], modelsUnreadable: unread }, { kind: 'cantRead' }],
+  ['lacks the model if its folder is empty', { models: [] }, { kind: 'absent' }],
+  ['may have the model if its folder cannot be read', { models: [], modelsUnreadable: unread }, { kind: 'cantRead' }],
   [
-    'of which a folder has not answered may have it',
+    'may have the model if one of its folders has not responded',
     { models: [other], modelsSlow: [fillMissingFields(ModelFolderRead, { path: '/shelf' })] },
     { kind: 'checking' },
   ],
   [
-    'of which one folder among others cannot be read can get it',
+    'can get the model if only one of its folders cannot be read',
     { models: [other], modelsUnreadable: unread },
     { kind: 'absent' },
   ],

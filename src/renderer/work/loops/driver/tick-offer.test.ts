@@ -51,28 +51,36 @@ async function offered({ chat = {}, queued = 0, elsewhere = false, taken = false
 
 test.each<[string, Setting, TickRunResult]>([
   ['runs in a free chat', {}, { kind: 'submitted' }],
-  ['waits for a turn', { chat: { phase: { kind: 'answering', turn } } }, refused('turn_running', 'turn')],
-  ['waits for a stop', { chat: { phase: { kind: 'stopping', turn } } }, refused('pending_cancel', 'turn')],
-  ['waits for what is queued here', { queued: 1 }, refused('queued_message', 'turn')],
-  ['waits for what is queued in another window', { elsewhere: true }, refused('queued_message', 'turn')],
-  ['gives way to a quicker prompt', { submit: ({ onOvertaken }) => onOvertaken?.() }, refused('turn_running', 'turn')],
+  ['waits for a running turn', { chat: { phase: { kind: 'answering', turn } } }, refused('turn_running', 'turn')],
   [
-    'stays when another window runs it',
+    'waits until a stopped turn has ended',
+    { chat: { phase: { kind: 'stopping', turn } } },
+    refused('pending_cancel', 'turn'),
+  ],
+  ['waits for a message that is queued in this window', { queued: 1 }, refused('queued_message', 'turn')],
+  ['waits for a message that is queued in another window', { elsewhere: true }, refused('queued_message', 'turn')],
+  [
+    'gives way to a prompt that was sent first',
+    { submit: ({ onOvertaken }) => onOvertaken?.() },
+    refused('turn_running', 'turn'),
+  ],
+  [
+    'stays in the chat if another window runs it',
     { taken: true, submit: ({ onOvertaken }) => onOvertaken?.() },
     { kind: 'duplicate' },
   ],
   [
-    'needs its chat',
+    'waits if its chat cannot be loaded',
     { chat: { session: undefined, sessionLoadError: 'Gone' } },
     { kind: 'refused', reason: { kind: 'load_failed', error: 'Gone' }, waitsOn: 'session' },
   ],
   [
-    'is taken back when the engine refuses it',
+    'is removed from the chat if the engine rejects it',
     { submit: ({ onFinish }) => onFinish('No') },
     { kind: 'refused', reason: { kind: 'submit_failed', error: 'No' } },
   ],
   [
-    'stays when it was answered in part',
+    'stays in the chat if it was partly answered',
     {
       submit: ({ onFinish }, chat) => {
         chat.messages = [...chat.messages, { id: 'answer' } as ChatMessage]
@@ -81,7 +89,7 @@ test.each<[string, Setting, TickRunResult]>([
     },
     { kind: 'failed', error: 'Cut' },
   ],
-])('a tick %s', async (_, setting, expected) => {
+])('a tick of a loop %s', async (_, setting, expected) => {
   const { result, again, messages, tickRefused } = await offered(setting)
   expect(result).toEqual(expected)
   const isRefused = expected.kind === 'refused'

@@ -39,7 +39,7 @@ describe('the narration of a run', () => {
       ['plan/info Plan ready — 2 tasks', 'plan · api | hard · after db · a.ts, b.ts', 'plan · '],
     ],
     [
-      'one line for a research lane, whatever it is asked',
+      'several questions to a research task in one line',
       [
         {
           event: 'research_dispatched',
@@ -58,7 +58,7 @@ describe('the narration of a run', () => {
       ],
     ],
     [
-      'an answer that comes again, and the end of its lane',
+      'a repeated answer only once',
       [
         { event: 'research_answered', slice: 'auth', q_index: 1, chars: 1200, secs: 9, model: 'glm-4' },
         { event: 'research_answered', slice: 'auth', q_index: 1, chars: 1300, raised: 2 },
@@ -74,7 +74,7 @@ describe('the narration of a run', () => {
       ],
     ],
     [
-      'a look of the judge that becomes a steer',
+      'a correction by the judge without the check that led to it',
       [
         { event: 'judge_look', task_id: 'api', established: 'loops', next: 'stop' },
         { event: 'judge_nudge', task_id: 'api', established: 'loops', next: 'stop', delivery: 'note' },
@@ -89,7 +89,7 @@ describe('the narration of a run', () => {
       ],
     ],
     [
-      'a merge that left something open',
+      'a merge with open problems',
       [
         { event: 'merge_dossier', task_id: 'm', pieces: 1, shards: ['a', 'b'], readmes_missing: ['b'] },
         {
@@ -111,7 +111,7 @@ describe('the narration of a run', () => {
       ],
     ],
     [
-      'an error of the fleet, with all that the engine reported',
+      'an error of a node with everything that the engine reported',
       [{ event: 'lms-load-failed', ts: 'now', model: 'm1', status: 500, tried: ['a'] }],
       ['fail/bad Loading m1 failed | model: m1 · status: 500 · tried: ["a"]'],
       ['fail/bad Loading m1 failed | model: m1 · status: 500 · tried: ["a"]'],

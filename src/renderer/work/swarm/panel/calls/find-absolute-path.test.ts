@@ -9,6 +9,6 @@ it.each([
   ['cat src/app/main.py', null],
   ['curl https://example.com/a/b', null],
   ['npm test', null],
-])('%s', (summary, path) => {
+])('finds the absolute path, if any, in the command "%s"', (summary, path) => {
   expect(findAbsolutePath(summary)).toBe(path)
 })
