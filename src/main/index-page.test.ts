@@ -22,14 +22,14 @@ it('loads pages from a server on this computer', async () => {
 })
 
 it.each([
-  ['a packaged copy', 'http://127.0.0.1:5173/', true],
-  ['another computer', 'http://192.168.0.7:5173/'],
-  ['a name that may lead anywhere', 'http://localhost:5173/'],
-  ['a name that only begins so', 'http://127.0.0.1.example.com/'],
-  ['an address with another one before its host', 'http://127.0.0.1:5173@example.com/'],
-  ['a page written into its address', 'data:text/html,hello'],
-  ['no address', ''],
-])('shows the built page for %s', async (_name, address, isPackaged?: boolean) => {
+  ['a page server in a packaged copy', 'http://127.0.0.1:5173/', true],
+  ['a page server on another computer', 'http://192.168.0.7:5173/'],
+  ['the name localhost, which may lead anywhere', 'http://localhost:5173/'],
+  ['a host name that begins with 127.0.0.1', 'http://127.0.0.1.example.com/'],
+  ['an address with a user name that looks like a host', 'http://127.0.0.1:5173@example.com/'],
+  ['a data: address', 'data:text/html,hello'],
+  ['an empty address', ''],
+])('loads the built page, and ignores %s', async (_name, address, isPackaged?: boolean) => {
   const { indexPage } = await startWith(address, isPackaged)
   expect(indexPage).toMatch(/^file:.*\/renderer\/main_window\/index\.html$/)
 })

@@ -3,7 +3,7 @@ import { expect, it } from 'vitest'
 import { readEngineOutput } from './engine-output.ts'
 import type { EngineProcess } from './engine-process.ts'
 
-it('masks a secret that is split between chunks, and keeps everything else', async () => {
+it('masks the secret in the engine’s output even if it is split between chunks', async () => {
   const stderr = new PassThrough()
   const engine = { child: { stdout: new PassThrough(), stderr }, gone: Promise.resolve() } as unknown as EngineProcess
   const written: string[] = []

@@ -90,29 +90,23 @@ describe('a started engine', () => {
 
 const failures: [string, Record<string, string>, Partial<ServeOptions>, RegExp, string][] = [
   ['without a secret', {}, { serverSecret: ' ' }, /^MARLO_SERVER__SECRET_KEY is required/, 'configuration_error'],
+  ['in a deleted folder', {}, { dir: '/no/such/folder' }, /did not become ready .*ENOENT/, 'healthcheck_fatal_error'],
   [
-    'in a folder that is gone',
-    {},
-    { dir: '/no/such/folder' },
-    /did not become ready .*ENOENT/,
-    'healthcheck_fatal_error',
-  ],
-  [
-    'that crashes',
+    'during which the engine crashes',
     { VESK_ENGINE_CRASH_MS: '1', VESK_ENGINE_START_MS: '9000' },
     {},
     /exited with code 1/,
     'healthcheck_fatal_error',
   ],
   [
-    'that says FATAL ERROR',
+    'during which the engine prints FATAL ERROR',
     { VESK_ENGINE_FATAL: 'FATAL ERROR: no disk', VESK_ENGINE_START_MS: '9000' },
     {},
     /Stderr: FATAL ERROR: no disk/,
     'child_exit',
   ],
   [
-    'that shows no fingerprint',
+    'without a certificate fingerprint',
     { VESK_ENGINE_FINGERPRINT: 'never' },
     {},
     /did not emit TLS certificate fingerprint/,

@@ -13,7 +13,7 @@ test.each<[string, Partial<ForgeSeries>, string]>([
   ['both builds of a finished series', {}, 'pair'],
   ['nothing while the series runs', { running: true }, 'wait'],
   // The second build of a cancelled series can still get a score later, through “Retry scoring”.
-  ['only the build that was asked for once the series was cancelled', { stage: 'cancelled' }, 'single'],
+  ['only the requested build after the series was cancelled', { stage: 'cancelled' }, 'single'],
 ])('publishes %s', (_, changes, kind) => {
   expect(planSeriesPublication(rows[0], { ...series, ...changes }, rows).kind).toBe(kind)
 })
