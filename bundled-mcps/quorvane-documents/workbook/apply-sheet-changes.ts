@@ -257,9 +257,10 @@ function createCellWriter(
   return (place: Place, change: CellChange, present?: Cell, rowStyle?: string): string => {
     if ('value' in change) {
       const { value } = change
-      if (!present && value === null) return ''
       const own = present ? readTagAttribute(present.tag, 's') : (rowStyle ?? columns.styleOf(place.column))
       const style = Number(own) ? own : (change.style ?? own)
+      // Even an empty cell in a new table row has the borders and colors of its column.
+      if (!present && value === null) return Number(change.style) ? cell(place, style) : ''
       onValue(place, Number(own ?? 0))
       const typed = present && !hasFormula(present) ? readCellNumber(present) : undefined
       columns.recordGrowth(place, -(typed ?? 0))

@@ -11,6 +11,7 @@ import {
 import type { CountedCells } from './counted-cells.ts'
 import { canFormulaSpill, createFormulaFiller } from './formula-text.ts'
 import { INSERT_ROWS_ADVICE } from './grow-tables.ts'
+import type { SheetArea } from './inserted-rows.ts'
 import {
   type Area,
   countCells,
@@ -35,6 +36,14 @@ import { findColumnByOldName, type RenamedColumn } from './table-headers.ts'
 import type { WorkbookFile } from './workbook-file.ts'
 import { canBeNumber, looksLikeAmount } from './written-numbers.ts'
 
+interface FormulaChanges {
+  renamed: RenamedColumn[]
+  growth: TableGrowth
+  isSame: ReturnType<typeof createValueComparison>
+  /** Rows that were inserted for the new values. */
+  inserted: SheetArea[]
+}
+
 /**
  * Updates `changes` with the effects of new values on the formulas of all sheets. Returns the number of formulas to
  * recalculate, the formulas that read a replaced or deleted formula, the totals that miss new rows right below their
@@ -44,9 +53,7 @@ export async function changeFormulas(
   file: WorkbookFile,
   texts: SheetText[],
   changes: ChangesByCell<CellChange>[],
-  renamed: RenamedColumn[],
-  growth: TableGrowth,
-  isSame: ReturnType<typeof createValueComparison>,
+  { renamed, growth, isSame, inserted }: FormulaChanges,
 ): Promise<{ waiting: number; readers: AffectedFormula[]; short: AffectedFormula[]; counted: CountedCells[] }> {
   const written = changes.flatMap((cells, sheet) => Array.from(cells.changedCells(), (place) => ({ sheet, ...place })))
   const added = written.flatMap(({ sheet, ...place }) => {
@@ -130,10 +137,10 @@ export async function changeFormulas(
       if (own.sheet === sheet && (hasGrown || mayHoldTexts)) yield { ...place, text, tag: '', cellTag: '', isNew: true }
   }
 
-  const shortTotals = new ShortTotals(texts, changes)
+  const shortTotals = new ShortTotals(texts, changes, totals)
   const { touched, readers, counted } = await findAffectedFormulas(
     texts.map((_, sheet) => watched(sheet)),
-    { written, lost, open: findSpillAreas(added), asked, hasGrown, onCounted: shortTotals.add },
+    { written, lost, open: findSpillAreas(added), inserted, asked, hasGrown, onCounted: shortTotals.add },
     file.readDefinedNames(),
   )
   const short = shortTotals.findShortTotals()
