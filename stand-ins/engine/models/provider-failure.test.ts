@@ -299,3 +299,12 @@ it.each<[Record<string, string>, string, string]>([
 ])('tells the user how long to wait after a rate limit: $2 (message: $1)', (headers, message, said) => {
   expect(refusal(429, { message }, headers).message).toContain(said)
 })
+
+it.each([
+  ['prompt token count of 13142 exceeds the limit of 12288', undefined, 12_288],
+  ['Input length 12345 exceeds the maximum length 10000', undefined, 10_000],
+  ['the max input characters is 20000', undefined, undefined],
+  ['输入过长', 'context_length_exceeded', undefined],
+])('recognizes that the conversation is too long: %s', (message, code, contextTokens) => {
+  expect(refusal(400, { error: { message, code } }).facts).toMatchObject({ kind: 'context_length', contextTokens })
+})
