@@ -152,10 +152,11 @@ it('masks secrets when showing a file with variables, or says why the file can�
   const shown = ['PATH=./bin:/bin', 'GIT_ASKPASS=./ask', 'API_KEY=•••', 'SMTP_PASS=•••']
   expect(listShownVariables(join(dir, '.env'))).toEqual(shown)
   expect(listShownVariables(join(dir, 'gone.env'))).toEqual([])
-  expect(listShownVariables(dir)).toEqual([expect.stringContaining('can’t be read')])
+  // Fingerprints that are already stored contain exactly these sentences.
+  expect(listShownVariables(dir)).toEqual(['It cannot be shown.'])
   put('.env', `PATH=./bin\n${'\n'.repeat(2 ** 20)}`)
   const long = listShownVariables(join(dir, '.env'))
-  expect(long).toEqual([expect.stringContaining('Too long')])
+  expect(long).toEqual([expect.stringMatching(/^It is too long to be shown\. Its fingerprint: [0-9a-f]{64}$/)])
   put('.env', `PATH=/bin\n${'\n'.repeat(2 ** 20)}`)
   expect(listShownVariables(join(dir, '.env'))).not.toEqual(long)
 })

@@ -126,7 +126,7 @@ function Conversation({ scrollArea }: Pick<ChatFrameProps, 'scrollArea'>) {
             size="sm"
             data-testid="jump-to-latest"
             icon={<IconArrowDown />}
-            className="absolute bottom-2 left-1/2 -translate-x-1/2 rounded-qv-pill shadow-qv-overlay peer-data-past-end:[&_svg]:rotate-180 dark:shadow-qv-overlay-dark"
+            className="absolute bottom-2 left-1/2 -translate-x-1/2 rounded-qv-pill select-none shadow-qv-overlay peer-data-past-end:[&_svg]:rotate-180 dark:shadow-qv-overlay-dark"
             onClick={() => {
               scrollArea.current?.scrollToBottom()
               focusComposer()

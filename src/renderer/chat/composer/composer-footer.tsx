@@ -25,7 +25,7 @@ export function ComposerFooter(props: ComposerCardProps) {
   const tokens = useContextTokens(sessionId, totalTokens)
   const compact = useCompactChat()
   return (
-    <footer className="@container flex items-center gap-1 px-2.5 pt-1.5 pb-2.5 low:col-[2]! low:py-1">
+    <footer className="@container flex items-center gap-1 px-2.5 pt-1.5 pb-2.5 select-none low:col-[2]! low:py-1">
       <Place of={composerChips} />
       <span className={hiddenWhenNarrow}>
         <Place of={composerFooterItems} />

@@ -63,7 +63,7 @@ export function TextBox({ placeholder }: { placeholder: string }) {
   }
 
   return (
-    <div className="relative flex min-h-[38px] flex-col low:static low:col-[1]!">
+    <div className="relative flex min-h-[38px] flex-col select-none low:static low:col-[1]!">
       <MentionPopover ref={popover} />
       <textarea
         ref={inputRef}

@@ -116,7 +116,7 @@ const Call = memo(function Call(call: CallFacts) {
 function Dated({ created, children }: { created: number; children: React.ReactNode }) {
   const { locale } = useIntl()
   return (
-    <div className="relative -mt-1 flex h-7 items-center">
+    <div className="relative -mt-1 flex h-7 items-center select-none">
       <span
         className={cn(
           'transition-opacity duration-120',

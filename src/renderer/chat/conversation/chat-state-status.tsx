@@ -59,7 +59,7 @@ export function ChatStateStatus() {
   }, [isAnswered, isIdle, sessionId])
 
   return (
-    <p ref={line} role="status" className="sr-only">
+    <p ref={line} role="status" className="sr-only select-none">
       {isIdle ? isAnswered && formatMessage(turnFinishedMessages.title) : text}
     </p>
   )

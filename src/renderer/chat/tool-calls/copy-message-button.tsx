@@ -3,6 +3,7 @@ import { useIntl } from 'react-intl'
 import { copyText } from '../../foundation/clipboard/copy-text.ts'
 import { useCopiedState } from '../../foundation/clipboard/use-copied-state.ts'
 import { Button } from '../../foundation/kit/button.tsx'
+import { replaceFormulasWithSource } from '../../foundation/markdown/copy-formulas.ts'
 import { copyMessages as messages } from './messages.ts'
 
 interface CopyMessageButtonProps {
@@ -49,9 +50,6 @@ async function copyAnswer(text: string, drawn: HTMLElement | null | undefined): 
 function renderedHtml(drawn: HTMLElement): string {
   const copy = drawn.cloneNode(true) as HTMLElement
   for (const button of copy.querySelectorAll('button')) button.remove()
-  // Replace each formula with its source. Without our styles, it would appear three times, with its superscripts on the
-  // baseline.
-  for (const formula of copy.querySelectorAll('[data-math]:has(annotation)'))
-    formula.textContent = formula.querySelector('annotation')!.textContent
+  replaceFormulasWithSource(copy)
   return `<div data-has-markdown>${copy.innerHTML}</div>`
 }

@@ -28,7 +28,7 @@ export function ThinkingContent({ content, isExpanded }: { content: string; isEx
         aria-controls={bodyId}
         onClick={() => setChoice(!isOpen)}
         className={cn(
-          'flex items-center gap-2 py-0.5 pr-2 text-qv-body text-qv-ink-3 hover:text-qv-ink',
+          'flex items-center gap-2 py-0.5 pr-2 text-qv-body text-qv-ink-3 select-none hover:text-qv-ink',
           radii.control,
           focusRing,
           transitionColors,

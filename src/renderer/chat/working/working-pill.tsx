@@ -15,7 +15,7 @@ export const WorkingPill = ({
 }) => (
   <span
     className={cn(
-      'inline-flex min-h-7 max-w-full items-center gap-2 px-3 py-1 text-qv-body',
+      'inline-flex min-h-7 max-w-full items-center gap-2 px-3 py-1 text-qv-body select-none',
       fontWeight.medium,
       tabularNums,
       radii.pill,

@@ -120,6 +120,7 @@ export function ThemedSelect<Option extends SelectOption>({
   }
 
   const press = (event: KeyboardEvent) => {
+    if (event.nativeEvent.isComposing) return
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
     if (step) {
       event.preventDefault()

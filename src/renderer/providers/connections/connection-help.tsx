@@ -9,7 +9,7 @@ const ADVICE_PATTERNS: [keyof typeof messages, RegExp][] = [
   ['key', /\b401\b|unauthori[sz]ed|forbidden|authenticat|credential|\b(api.?)?key\b|token (is )?invalid/i],
   [
     'address',
-    /ECONN|ENOTFOUND|EAI_AGAIN|EHOST|ETIMEDOUT|fetch failed|unreachable|(not|cannot|can't) (be )?reach|connection refused|timed? ?out|certificate|did not answer|invalid url/i,
+    /ECONN|ENOTFOUND|EAI_AGAIN|EHOST|ETIMEDOUT|fetch failed|unreachable|(not|n['’]t) (be )?(reach|respond|answer)|connection refused|timed? ?out|certificate|invalid url/i,
   ],
   ['model', /\bmodel\b|\b404\b/i],
 ]

@@ -41,7 +41,7 @@ export function HeaderRows({
     setPending(NO_HEADER)
   }
   const press = (event: KeyboardEvent) => {
-    if (event.key !== 'Enter') return
+    if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
     event.preventDefault()
     add()
   }

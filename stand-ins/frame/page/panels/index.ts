@@ -45,7 +45,8 @@ addEventListener(
     const panel = [...drawnPanels.values()].at(-1)
     if (!panel) return
     event.stopImmediatePropagation()
-    panel.onKey(event)
+    // While the user composes a word with an input method, the keys belong to that word.
+    if (!event.isComposing) panel.onKey(event)
   },
   true,
 )
