@@ -17,15 +17,24 @@ const joinParts = (parts: Part[]) => parts.map(({ text, isMark }) => (isMark ? '
  */
 const optionalPattern = (mark: string, group: number) => `(?=((?:${escapeRegExp(mark)})?))(?:\\${group})`
 
+/** If the mark at this position opens a link, returns the one that ends it, which contains the address. */
+function findLinkEnd(parts: string[], at: number): string | undefined {
+  const next = parts.slice(at + 1).find((part) => part === '[' || part.startsWith(']('))
+  return parts[at] === '[' && next !== '[' ? next : undefined
+}
+
 /**
  * Splits the text to find into marks and plain text. If the document itself contains the characters of a mark at that
  * place, they count as plain text.
  */
 function splitSearchedText(find: string, document: string): Part[] {
   const wanted = toSearchableText(find).replace(/\s+/g, ' ')
-  const patterns = wanted
-    .split(MARK)
-    .map((part, i) => (i % 2 ? optionalPattern(part, (i + 1) / 2) : escapeRegExp(part)))
+  const patterns = wanted.split(MARK).map((part, i, parts) => {
+    if (i % 2 === 0) return escapeRegExp(part)
+    const end = findLinkEnd(parts, i)
+    // The text itself may have brackets around a link, such as the number of a source.
+    return end && !document.includes(end) ? '()' : optionalPattern(part, (i + 1) / 2)
+  })
   const found = new RegExp(patterns.join('').trim()).exec(document)
   if (!found || document.includes(wanted.trim())) return [{ text: find, isMark: false }]
   const [, ...kept] = found
@@ -39,8 +48,8 @@ function splitNewText(replace: string, old: Part[]): Part[] {
   return replace.split(MARK).map((text, i, parts) => {
     const isWithinWord = /[\p{L}\p{N}]$/u.test(parts[i - 1] ?? '') && /^[\p{L}\p{N}]/u.test(parts[i + 1] ?? '')
     // The opening bracket of a link is only a mark if the address after the link text is a mark too.
-    const mark = (text === '[' && parts.slice(i).find((part) => part.startsWith(']('))) || text
-    const isMark = i % 2 === 1 && left.includes(mark) && !(isWithinWord && isInText(text))
+    const mark = text === '[' ? findLinkEnd(parts, i) : text
+    const isMark = i % 2 === 1 && mark !== undefined && left.includes(mark) && !(isWithinWord && isInText(text))
     if (isMark) left.splice(left.indexOf(text), 1)
     return { text, isMark }
   })
