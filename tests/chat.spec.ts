@@ -1,3 +1,4 @@
+import { readdirSync } from 'node:fs'
 import type { Page } from '@playwright/test'
 import { expectAccessible } from './accessible.ts'
 import { expect, test, type Vesk } from './vesk.ts'
@@ -103,6 +104,9 @@ test('marks a response that was interrupted by a crash, and offers to continue i
   await expectCut()
 
   await begin()
+  const files = readdirSync(vesk.home, { recursive: true, encoding: 'utf8' })
+  const stored = files.find((path) => path.endsWith('/session.json'))!
+  await expect.poll(() => vesk.read(stored)).toContain('This is only sample text')
   await vesk.engine({ do: 'kill' }).catch(() => {})
   const banner = chat(page).getByTestId('submit-error-banner')
   await expect(banner).toContainText('Close this window')
