@@ -137,10 +137,13 @@ export async function changeFormulas(
       if (own.sheet === sheet && (hasGrown || mayHoldTexts)) yield { ...place, text, tag: '', cellTag: '', isNew: true }
   }
 
-  const shortTotals = new ShortTotals(texts, changes, totals)
+  const shortTotals = new ShortTotals(texts, changes, [
+    ...totals.map(({ sheet, area, data }) => ({ ...area, sheet, top: data.bottom + 1 })),
+    ...inserted.map((rows) => ({ ...rows, top: rows.bottom + 1, bottom: rows.bottom + 1 })),
+  ])
   const { touched, readers, counted } = await findAffectedFormulas(
     texts.map((_, sheet) => watched(sheet)),
-    { written, lost, open: findSpillAreas(added), inserted, asked, hasGrown, onCounted: shortTotals.add },
+    { written, lost, open: findSpillAreas(added), inserted, asked, hasGrown, onUsed: shortTotals.add },
     file.readDefinedNames(),
   )
   const short = shortTotals.findShortTotals()

@@ -147,7 +147,7 @@ async function adaptFormulas(
     if (from !== formula && !fillers.has(from)) fillers.set(from, createFormulaFiller(from.text, from))
     const present = fillers.get(from)?.(formula) ?? formula.text
     const next = growth.adaptFormula(present, sheet, isOwn ? inserted.moveCell(formula) : formula)
-    const isSharedBelow = isOwn && type === 'shared' && ref && parseArea(ref).bottom >= inserted.top
+    const isSharedBelow = isOwn && type === 'shared' && formula.row >= inserted.top
     if (present && (next !== present || isSharedBelow || changed.at(from) !== undefined)) changed.set(formula, next)
   }
   return changed
@@ -220,7 +220,7 @@ function moveRows(sheet: SheetText, below: { row: number; xml: string }[], inser
     for (const { column, tag, content } of sheet.cellsOf(xml)) {
       const place = inserted.moveCell({ row, column })
       const moved = content.replace(
-        /(<(?:[\w.-]+:)?f\s[^>]*\sref=")([^"]*)/,
+        /(<(?:[\w.-]+:)?f(?:\s[^>]*)?\sref=")([^"]*)/,
         (_, tag: string, area: string) => tag + inserted.moveAreas(area),
       )
       const cell = `<${p}c r="${formatCellAddress(place)}"${withoutAttributes(tag, 'r')}`

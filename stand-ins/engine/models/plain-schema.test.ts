@@ -30,8 +30,13 @@ it('keeps all parameters of a tool when its schema is simplified for the server'
   })
 })
 
-const $defs = { Color: { enum: ['red', 'blue'] }, Part: { properties: { name: {} } }, Row: { type: 'object' } }
-const [color, part, row] = ['Color', 'Part', 'Row'].map((name) => ({ $ref: `#/$defs/${name}` }))
+const $defs = {
+  Color: { enum: ['red', 'blue'] },
+  Part: { properties: { name: {} } },
+  Row: { type: 'object' },
+  Loop: { type: 'string', $ref: '#/$defs/Loop' },
+}
+const [color, part, row, loop] = ['Color', 'Part', 'Row', 'Loop'].map((name) => ({ $ref: `#/$defs/${name}` }))
 
 it.each([
   ['an optional choice', { anyOf: [color, { type: 'null' }] }, { type: 'string', enum: ['red', 'blue'] }],
@@ -44,6 +49,7 @@ it.each([
   ['a list without a type', { items: color }, { type: 'array', items: { type: 'string', enum: ['red', 'blue'] } }],
   ['several kinds of objects', { anyOf: [part, row] }, { type: 'object' }],
   ['a reference to itself', { $ref: '#/properties/input' }, { type: 'object' }],
+  ['a text that refers to itself', loop, { type: 'string' }],
 ])('keeps the type and the choices of %s', (_what, input, expected) => {
   const { properties } = simplifySchema({ type: 'object', properties: { input }, $defs })
   expect(properties).toMatchObject({ input: expected })

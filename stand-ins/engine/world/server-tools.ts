@@ -57,9 +57,10 @@ export async function listAllTools(client: Client, signal?: AbortSignal, report?
     const whole = validate(given)
     if (!whole.issues) return [whole.value]
     // Only check what is used. A tool also works if its server doesn't name the type of the inputs, which is always
-    // "object".
+    // "object", or if a tool without inputs has an empty list of them, as PHP writes it.
     const { name, description, inputSchema, annotations, _meta } = recordOrEmpty(withoutNull(given))
-    const inputs = { type: 'object', ...recordOrEmpty(inputSchema) }
+    const schema = recordOrEmpty(inputSchema)
+    const inputs = { type: 'object', ...schema, properties: recordOrEmpty(schema.properties) }
     const used = validate({ name, description, inputSchema: inputs, annotations, _meta })
     if (!used.issues) return [used.value]
     const [reason] = used.issues.map(({ path = [], message }) => `${path.join('.')}: ${message}`)
@@ -85,7 +86,9 @@ export async function callServerTool(client: Client, params: CallToolRequest['pa
   const { content, isError, structuredContent, _meta } = result
   return {
     content: [content ?? []].flat().map((item) => {
-      if (isContent(item) || isContent(withoutNull(item))) return item as ContentItem
+      // Pages reject some members that are null.
+      const shown = withoutNull(item)
+      if (isContent(shown)) return shown as ContentItem
       return { type: 'text' as const, text: typeof item === 'string' ? item : JSON.stringify(item) }
     }),
     isError: isError === true,
