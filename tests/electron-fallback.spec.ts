@@ -26,15 +26,15 @@ for (const [how, script] of [
     await expect.poll(started.output).toContain('Page reported ready')
   })
 
-test('doesn’t open Chromium after an Electron that exits on purpose or had a window', async ({ vesk, npmStart }) => {
+test('doesn’t open Chromium if Electron exits on purpose or after its first window', async ({ vesk, npmStart }) => {
   test.slow()
   const endsAlone = async (started: Started, code: number) => {
     await expect.poll(() => Promise.race([started.code, setImmediate('still running')]), AFTER_SETUP).toBe(code)
     expect(started.output()).not.toContain(FALLS_BACK)
   }
-  await test.step('exits with an Electron that has passed on its link', () =>
+  await test.step('exits if Electron exits without an error', () =>
     endsAlone(npmStart({ electron: played(vesk, 'exit 0') }), 0))
-  await test.step('exits with an Electron that another program ends', () =>
+  await test.step('exits if another program ends Electron', () =>
     endsAlone(npmStart({ electron: played(vesk, 'kill $$') }), 1))
 
   await test.step('exits if the user interrupts the start', async () => {
@@ -44,7 +44,7 @@ test('doesn’t open Chromium after an Electron that exits on purpose or had a w
     await endsAlone(started, 3)
   })
 
-  await test.step('exits with an Electron that fails after its first window', async () => {
+  await test.step('exits if Electron fails after opening a window', async () => {
     const frame = `while [ "\${1#--}" != "$1" ]; do shift; done
       "${process.execPath}" "$1/frame/launch.cjs" "$1/main/index.cjs"`
     const started = npmStart({ electron: played(vesk, `${frame}; exit 70`) })

@@ -141,7 +141,7 @@ test('explains that the engine’s port is in use', async ({ vesk }) => {
   await expect.poll(() => trayRows(vesk)).toContain('Quorvane MLX: idle')
 })
 
-test('shows where the user has asked for it that a restart or a restore failed', async ({ vesk }) => {
+test('shows why a model couldn’t be restored or remounted', async ({ vesk }) => {
   await open(vesk)
   await expect(tileOf(await vesk.page())).toHaveAttribute('data-state', 'stopped')
   await vesk.engine({

@@ -81,7 +81,7 @@ async function rewrite(page: Page, message: string, text: string) {
   await editor(page).fill(text)
 }
 
-test('clears the chat only if the user has typed or selected that command in full', async ({ vesk }) => {
+test('clears the chat only if the user has typed or selected “/clear” in full', async ({ vesk }) => {
   const { page, ids } = await startWithChats(vesk)
   await open(page, ids[0])
   const box = composer(page)

@@ -5,7 +5,7 @@ const idle = { link_host_enabled: false, detached_runs: false, active_run_ids: [
 const lease = { acpUrl: 'wss://127.0.0.1:4000/acp?token=key', secretKey: 'key' }
 
 it.each([
-  ['returns what keeps the engine running', 200, JSON.stringify(idle), idle],
+  ['reports whether runs or a connection to other Macs keep the engine running', 200, JSON.stringify(idle), idle],
   ['recognizes an older engine by the status 404', 404, 'Not Found', 'legacy'],
   ['reports the status of an error', 500, '', 'The backend lifetime read failed (500).'],
   ['rejects a response that isn’t JSON', 200, '<html>', 'The backend returned an invalid lifetime state.'],

@@ -4,7 +4,7 @@ import { normalizeFingerprint, pinHostCertificate, verifyOrPinCertificate } from
 const one = 'AA:01'
 const two = 'BB:02'
 
-test('normalizes certificate fingerprints in different formats', () => {
+test('converts certificate fingerprints in different formats to the same format', () => {
   expect(normalizeFingerprint('sha256/AP8Q')).toBe('00:FF:10')
   expect(normalizeFingerprint('00:ff:10')).toBe('00:FF:10')
 })

@@ -22,21 +22,28 @@ test('accepts only the addresses of the buttons as an answer to a dialog', () =>
 })
 
 test.each([
-  [{}, { defaultId: 0, cancelId: 2 }],
   [
+    'confirms with the first button of a dialog and cancels with the last one by default',
+    {},
+    { defaultId: 0, cancelId: 2 },
+  ],
+  [
+    'uses the chosen buttons of a dialog for confirming and cancelling',
     { defaultId: 1, cancelId: 0 },
     { defaultId: 1, cancelId: 0 },
   ],
   [
+    'ignores a choice of buttons that a dialog doesn’t have',
     { defaultId: 3, cancelId: -1 },
     { defaultId: 0, cancelId: 2 },
   ],
   [
+    'ignores a choice of buttons by invalid numbers',
     { defaultId: 0.5, cancelId: Number.NaN },
     { defaultId: 0, cancelId: 2 },
   ],
-  [{ buttons: [] }, { defaultId: 0, cancelId: 0 }],
-])('with the options %j, a dialog has the buttons %j', (change, ids) => {
+  ['accepts a dialog without buttons', { buttons: [] }, { defaultId: 0, cancelId: 0 }],
+])('%s', (_, change, ids) => {
   expect(resolveButtonIds({ ...request, ...change })).toEqual(ids)
 })
 

@@ -189,15 +189,15 @@ describe('the form for a loop', () => {
       ok: { ...form, steps: '', cadence: every('5m'), stateFile: 'a.md', check: 'x' },
     }))
   test.each([
-    [{ goal: ' ' }, { ...context, swarmBuild: true }, 'swarm_build'],
-    [{ goal: ' ', check: '' }, context, 'empty_goal'],
-    [{ check: ' ' }, context, 'check_required'],
-    [{ cadence: every('5'), stateFile: '..' }, context, 'bad_cadence'],
-    [{ stateFile: '..' }, context, 'state_file_outside'],
-    [{ stateFile: '.' }, context, 'empty_state_file'],
-    [{ steps: '{goal}', stopAfterTicks: 0 }, context, 'unknown_slot'],
-    [{ stopAfterTicks: 0 }, context, 'bad_stop_after'],
-  ])('is rejected as $2 if it contains %j', (changes, where, code) =>
+    ['during a swarm build', { goal: ' ' }, { ...context, swarmBuild: true }, 'swarm_build'],
+    ['without a goal', { goal: ' ', check: '' }, context, 'empty_goal'],
+    ['without a check if its template needs one', { check: ' ' }, context, 'check_required'],
+    ['with an invalid interval', { cadence: every('5'), stateFile: '..' }, context, 'bad_cadence'],
+    ['with a state file outside the project folder', { stateFile: '..' }, context, 'state_file_outside'],
+    ['with the project folder as its state file', { stateFile: '.' }, context, 'empty_state_file'],
+    ['with an unknown placeholder in its steps', { steps: '{goal}', stopAfterTicks: 0 }, context, 'unknown_slot'],
+    ['with a limit of 0 ticks', { stopAfterTicks: 0 }, context, 'bad_stop_after'],
+  ])('is rejected %s', (_, changes, where, code) =>
     expect(validateLoopForm({ ...form, ...changes }, where)).toMatchObject({ refusal: { code } }),
   )
 })

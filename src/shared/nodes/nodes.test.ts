@@ -36,7 +36,7 @@ it.each(['node:', 'node:a:b', 'node: a', 'node:a@chat', 'strategy:a@cook', 'stra
   (choice) => expect(parseModelTarget(choice)).toBeNull(),
 )
 
-it('tells two ways to run a model apart by their Macs, the order of the Macs and their link', () => {
+it('treats two ways to run a model as different if their Macs, the order of the Macs or the connection differ', () => {
   expect(isSamePlacement(HERE, { kind: 'single', macs: ['local'], link: 'ring' })).toBe(true)
   expect(isSamePlacement(SPLIT, { ...SPLIT })).toBe(true)
   expect(isSamePlacement(SPLIT, { kind: 'tensor', macs: ['link:studio', 'local'], link: 'jaccl' })).toBe(false)
@@ -50,7 +50,7 @@ it('tells two ways to run a model apart by their Macs, the order of the Macs and
   ])
 })
 
-it('uses the models for chats for a role that has none of its own', () => {
+it('runs a role without its own nodes on the nodes for chats', () => {
   expect(effectiveRole({ planning: chainOf('a') }, 'testing')).toBeNull()
   const strategy = strategyOf({ chat: chainOf('a b', { when: 'share' }), build: null })
   expect(roleChainSummary(strategy, 'testing', new Map([['a', 'A']]))).toMatchObject({
@@ -63,7 +63,7 @@ it('uses the models for chats for a role that has none of its own', () => {
   })
 })
 
-it('finds the models that only one chat uses, apart from the shared strategies', () => {
+it('keeps the nodes that were added to one chat apart from the shared strategies', () => {
   const own = strategyOf({ chat: chainOf('a'), build: chainOf('a b') }, { id: 'own', chat: 's1' })
   const { config } = nodesReadOf([], [own, strategyOf({ backend: chainOf('b'), chat: chainOf('a b') })])
   expect(chatNodeSetForSession(config, 's1')).toEqual({

@@ -93,7 +93,7 @@ test('accepts a stored node configuration that is almost empty', () => {
   })
 })
 
-test('reads an extension according to its type', () => {
+test('keeps only the fields that belong to the type of an extension', () => {
   const read = (extension: object) =>
     validate(answerOf('_marlo/unstable/config/extensions/list'), { extensions: [{ extension, enabled: true }] })
   const server = { name: 'files', command: 'npx', args: ['-y'], env: [{ name: 'HOME', value: '/' }] }

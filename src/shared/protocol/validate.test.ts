@@ -42,7 +42,7 @@ test.each<[string, AnySchema, unknown, unknown]>([
     { name: 'Ida', tags: [], admin: false },
   ],
   [
-    'distinguishes null from a missing field',
+    'keeps a field whose value is null',
     Person,
     { name: 'Ida', age: null, tags: ['a'] },
     { name: 'Ida', age: null, tags: ['a'], admin: false },
@@ -67,7 +67,7 @@ test.each<[string, AnySchema, unknown, unknown]>([
     { p: { name: '', tags: [], admin: false } },
   ],
   [
-    'chooses the variant by its type field',
+    'keeps only the fields that belong to the type of an object',
     Shape,
     { kind: 'square', side: 2, radius: 9 },
     { kind: 'square', side: 2, round: false },

@@ -114,7 +114,7 @@ test('shows an overseer as connected only while it responds, by the engine’s c
   expect([59_000, -5000].map((ms) => minutesSince(NOW, NOW - ms))).toEqual([0, 0])
 })
 
-test('reads the scope, the places and the examples of a rule in every format', () => {
+test('shows for how long, where and with which examples a rule applies, in any format', () => {
   expect(readRuleScope({ TemporaryUntil: 5 })).toEqual({ kind: 'permanent' })
   expect(readRuleScope({ TemporaryWhile: { condition: 'it rains' } })).toEqual({
     ...{ kind: 'while', condition: 'it rains', confirmBy: '' },
@@ -148,7 +148,7 @@ test('reads who caused an event in the log, with or without details', () => {
     expect(parseAuditActor(nobody)).toMatchObject({ raw: 'unknown', kind: 'unknown' })
 })
 
-test('formats, reads and compares the values of the supervisor’s settings', () => {
+test('shows an empty setting of the supervisor as "Off", and recognizes equal values', () => {
   const shown = (value: unknown) => formatLeverValue(value, 'Off', 'On', (item) => item.toUpperCase())
   expect([0, 0.7, '', null, [], ['a', 'b'], true].map(shown)).toEqual(['0', '0.7', 'Off', 'Off', 'Off', 'A, B', 'On'])
 

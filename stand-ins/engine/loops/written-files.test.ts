@@ -25,10 +25,10 @@ test('lists files that the editor or the documents extension has written since a
 })
 
 test.each([
-  ['a file of the project', true, '/garden/speech.md'],
-  ['the notes of the loop', false, '/garden/NOW.md'],
-  ['a file elsewhere', false, '/elsewhere/test.log'],
-])('counts only changes to project files as work of a command: %s', (_, isWork, path) => {
+  ['counts a change to a project file', true, '/garden/speech.md'],
+  ['doesn’t count a change to the loop’s notes', false, '/garden/NOW.md'],
+  ['doesn’t count a change outside the project', false, '/elsewhere/test.log'],
+])('%s as work of a command', (_, isWork, path) => {
   const session = sessionOf([
     result('before', 'It ended well.', { wrote: ['/garden/old.md'] }),
     result('tick', 'It ended well.', { wrote: [path] }),

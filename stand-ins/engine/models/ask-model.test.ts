@@ -163,15 +163,19 @@ it("keeps the provider's extra data of each tool call", async () => {
   expect(kept).toEqual([{ thought_signature: 'a' }, { thought_signature: 'b' }])
 })
 
-it.each<[string, (object | string)[], boolean]>([
-  ['with a finish reason', [delta({}, 'stop')], true],
-  ['with “[DONE]” only', ['[DONE]'], true],
-  ['without a final message', [], false],
-  ['with a server error as the finish reason', [delta({}, 'insufficient_system_resource'), '[DONE]'], false],
-  ['with an empty finish reason', [delta({}, '')], false],
-])('recognizes whether a response is complete that ends %s: $2', async (_how, pieces, isWhole) => {
+it.each<[string, string, (object | string)[]]>([
+  ['accepts', 'with a finish reason', [delta({}, 'stop')]],
+  ['accepts', 'with “[DONE]” only', ['[DONE]']],
+  ['reports an error for', 'without a final message', []],
+  [
+    'reports an error for',
+    'with a server error as the finish reason',
+    [delta({}, 'insufficient_system_resource'), '[DONE]'],
+  ],
+  ['reports an error for', 'with an empty finish reason', [delta({}, '')]],
+])('%s a response that ends %s', async (verdict, _how, pieces) => {
   const answer = answerTo([delta({ content: 'Fine.' }), ...pieces])
-  if (isWhole) expect((await answer).text).toBe('Fine.')
+  if (verdict === 'accepts') expect((await answer).text).toBe('Fine.')
   else await expect(answer).rejects.toThrow(/was lost|had an error while answering/)
 })
 
@@ -317,15 +321,20 @@ describe('a request that is rejected for an unknown reason', () => {
   it.each([
     [400, false, [5, 5, 5], [1, 6, 11]],
     [500, true, [4, 4, 4], [1, 5, 9]],
-    [500, false, [1, 1, 1], [1, 2, 3]],
-    [503, true, [1, 1, 1], [1, 2, 3]],
-    [524, true, [1, 1, 1], [1, 2, 3]],
-    [408, true, [1, 1, 1], [1, 2, 3]],
-    [401, false, [1, 1, 1], [1, 2, 3]],
-    [429, true, [1, 1, 1], [1, 2, 3]],
   ])('fails with the first error if no simpler form helps (status %i, already retried: %j)', async (...row) => {
     const [status, hasWaited, counts, told] = row
     expect(await askThrice(() => false, status, hasWaited)).toMatchObject({ counts, told })
+  })
+
+  it.each([
+    [500, false],
+    [503, true],
+    [524, true],
+    [408, true],
+    [401, false],
+    [429, true],
+  ])('isn’t sent in a simpler form after the status %i (already retried: %j)', async (status, hasWaited) => {
+    expect(await askThrice(() => false, status, hasWaited)).toMatchObject({ counts: [1, 1, 1], told: [1, 2, 3] })
   })
 
   it.each([

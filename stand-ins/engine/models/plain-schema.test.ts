@@ -50,7 +50,7 @@ it.each([
   ['several kinds of objects', { anyOf: [part, row] }, { type: 'object' }],
   ['a reference to itself', { $ref: '#/properties/input' }, { type: 'object' }],
   ['a text that refers to itself', loop, { type: 'string' }],
-])('keeps the type and the choices of %s', (_what, input, expected) => {
+])('keeps the type and the choices of %s in a simplified schema', (_what, input, expected) => {
   const { properties } = simplifySchema({ type: 'object', properties: { input }, $defs })
   expect(properties).toMatchObject({ input: expected })
   expect(Object(properties).input.enum).toEqual(Object(expected).enum)

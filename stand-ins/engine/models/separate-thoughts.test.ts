@@ -16,11 +16,16 @@ async function read(text: string, size: number, habit?: Habit, reason?: string) 
 }
 
 test.each([
-  ['<think>\nIs 1 < 2? Yes.\n</think>\n\nYes.', 'Is 1 < 2? Yes.', 'Yes.'],
-  ['</think>\n\nYes.', '', 'Yes.'],
-  ['A template:\n\n```\n<think>\nHm.\n</think>\n```', '', 'A template:\n\n```\n<think>\nHm.\n</think>\n```'],
-  ['The mark `</think>` ends them.', '', 'The mark `</think>` ends them.'],
-])('separates thoughts from text in %j, however the stream is split', async (answer, thoughts, text) => {
+  ['separates thoughts from the text', '<think>\nIs 1 < 2? Yes.\n</think>\n\nYes.', 'Is 1 < 2? Yes.', 'Yes.'],
+  ['removes an end tag without thoughts', '</think>\n\nYes.', '', 'Yes.'],
+  [
+    'keeps the tags of thoughts in a code block',
+    'A template:\n\n```\n<think>\nHm.\n</think>\n```',
+    '',
+    'A template:\n\n```\n<think>\nHm.\n</think>\n```',
+  ],
+  ['keeps a quoted tag', 'The mark `</think>` ends them.', '', 'The mark `</think>` ends them.'],
+])('%s, however the stream is split', async (_rule, answer, thoughts, text) => {
   for (const size of [1, 5, 1000]) expect(await read(answer, size)).toEqual([thoughts, text])
 })
 

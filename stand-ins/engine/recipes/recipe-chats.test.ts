@@ -188,7 +188,7 @@ describe('a response schema', () => {
   it.each([
     ['accepts a valid answer in a code block', count, ['```json\n{"bees":4}\n```'], undefined],
     ['asks again after an invalid answer', count, ['Four', '{"bees":4}'], undefined],
-    ['reports two invalid answers', count, ['{}', '{"bees":"4"}'], 'response schema: answer/bees must be integer.'],
+    ['reports a second invalid answer', count, ['{}', '{"bees":"4"}'], 'response schema: answer/bees must be integer.'],
     ['supports a recent draft of JSON Schema', recent, ['[1]', '["a"]'], undefined],
     ['reports that the schema is invalid', { type: 'bee' }, ['Four'], 'response schema isn’t valid'],
   ])('%s', async (_case, json_schema, answers, notice) => {

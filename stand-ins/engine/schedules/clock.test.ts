@@ -121,10 +121,10 @@ it.each([
 })
 
 it.each([
-  ['the clock was put back since the last run', '09:00:00.004', true],
-  ['the last run was an hour earlier', '08:00:00', false],
-  ['the last run is far in the future', '20:10:00', false],
-])('detects whether a job has already run for a due time: %s ($2)', (_, lastRun, hasRun) => {
+  ['doesn’t repeat a job if the clock was put back since its last run', '09:00:00.004', true],
+  ['runs an hourly job an hour after its last run', '08:00:00', false],
+  ['runs a due job even if its last run is far in the future', '20:10:00', false],
+])('%s', (_rule, lastRun, hasRun) => {
   const job = { ...hourlyJobSince('08:30:00').job, lastRun: new Date(at(lastRun)).toISOString() }
   expect(hasRunFor(job, at('09:00:00'), at('09:00:00.002'))).toBe(hasRun)
 })

@@ -376,26 +376,26 @@ it('stops idle servers, except those that may hold state', async () => {
   expect(await stay()).toEqual([false, false, true, false, true, true])
 })
 
-it.each([true, false])(
-  'keeps a server that once fails to list its tools only if it still responds: %s',
-  async (lives) => {
-    const { add, open, offered } = await engineWith(({ last }) =>
-      last === 'call' ? { calls: [{ name: 'mine__look', input: {} }] } : { text: 'Done.' },
-    )
-    const first = `let lists = 0; process.argv.push(process.pid); const ping = ${lives} && (() => ({}))`
-    const script = scriptOf(first, '(++lists === 2 && { tools: 0 })').replace("'tools/call':", "ping, 'tools/call':")
-    await add({ name: 'mine', command: process.execPath, args: ['-e', script, 'pid'], env: [] })
-    const { say } = await open()
-    const told = () => offered().find((tool) => tool.includes('mine__look'))
-    await say('call')
-    const before = told()
-    await say('Hello')
-    expect(told()).toBeUndefined()
-    await say('Hello')
-    expect(told()).toBeDefined()
-    expect(told() === before).toBe(lives)
-  },
-)
+it.each([
+  ['keeps', 'still responds', true],
+  ['restarts', 'no longer responds', false],
+])('%s a server that once fails to list its tools and %s', async (_what, _state, lives) => {
+  const { add, open, offered } = await engineWith(({ last }) =>
+    last === 'call' ? { calls: [{ name: 'mine__look', input: {} }] } : { text: 'Done.' },
+  )
+  const first = `let lists = 0; process.argv.push(process.pid); const ping = ${lives} && (() => ({}))`
+  const script = scriptOf(first, '(++lists === 2 && { tools: 0 })').replace("'tools/call':", "ping, 'tools/call':")
+  await add({ name: 'mine', command: process.execPath, args: ['-e', script, 'pid'], env: [] })
+  const { say } = await open()
+  const told = () => offered().find((tool) => tool.includes('mine__look'))
+  await say('call')
+  const before = told()
+  await say('Hello')
+  expect(told()).toBeUndefined()
+  await say('Hello')
+  expect(told()).toBeDefined()
+  expect(told() === before).toBe(lives)
+})
 
 it('restarts a server with a corrected key only after the old process has exited', async () => {
   const { engine, client, open, offered } = await engineWith(() => ({ text: 'Done.' }))

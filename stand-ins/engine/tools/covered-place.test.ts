@@ -47,11 +47,14 @@ test('“Always Allow” doesn’t cover a whole repository that contains the ho
 })
 
 test.each([
-  ['/notes/deep/a', '/notes/', true],
-  ['/notes', '/notes/', true],
-  ['/notes-old/a', '/notes/', false],
-  ['/notes/a', '/notes/a', true],
-  ['/notes/a/b', '/notes/a', false],
-  ['/', '/', true],
-  ['/notes', '/', false],
-])('allows %s with a permission for %s: %s', (path, covered, isIt) => expect(isPathCovered(path, covered)).toBe(isIt))
+  ['/notes/deep/a', '/notes/'],
+  ['/notes', '/notes/'],
+  ['/notes/a', '/notes/a'],
+  ['/', '/'],
+])('allows %s with a permission for %s', (path, covered) => expect(isPathCovered(path, covered)).toBe(true))
+
+test.each([
+  ['/notes-old/a', '/notes/'],
+  ['/notes/a/b', '/notes/a'],
+  ['/notes', '/'],
+])('doesn’t allow %s with a permission for %s', (path, covered) => expect(isPathCovered(path, covered)).toBe(false))

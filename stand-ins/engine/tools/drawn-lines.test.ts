@@ -21,15 +21,15 @@ function expectRead(written: string, expected: [isShorter: boolean, read: string
 }
 
 test.each<[string, string, string]>([
-  ['a progress bar, and text after it', `${steps((n) => `\r${n}0%`)}\nDone\n`, '80%\nDone\n'],
-  ['a progress bar that is erased', `A\n${steps((n) => `${n}0% \r`)}    \rDone\n`, 'A\nDone\n'],
-  ['a progress bar below another one', `\rAll\n${steps((n) => `\r${n}0%\x1b[A\n`)}\rOver`, '\rAll\nOver'],
-  ['an unfinished progress bar', steps((n) => `\r${n}0%`), '80%'],
-  ['a result next to a progress bar', `${steps((n) => `\r${n}0%`)}Rows: 12\r100%\n`, '80%Rows: 12\n100%\n'],
-  ['a long text next to a progress bar', steps((n) => `\r${n}0%${n === 4 ? TEXT : ''}`), `40%${TEXT}\n80%`],
-  ['columns in a file with Windows line endings', 'b\r a\r\nd\r c\r\n', 'b\r a\r\nd\r c\r\n'],
-  ['lines that end with two carriage returns', 'a\r\r\nb', 'a\r\r\nb'],
-])('removes only overwritten text: %s', (_what, written, meant) => expectRead(written, [written !== meant, meant]))
+  ['keeps the last state of a progress bar, and later text', `${steps((n) => `\r${n}0%`)}\nDone\n`, '80%\nDone\n'],
+  ['removes a progress bar that the program has erased', `A\n${steps((n) => `${n}0% \r`)}    \rDone\n`, 'A\nDone\n'],
+  ['removes an overwritten progress bar', `\rAll\n${steps((n) => `\r${n}0%\x1b[A\n`)}\rOver`, '\rAll\nOver'],
+  ['keeps the last state of an unfinished progress bar', steps((n) => `\r${n}0%`), '80%'],
+  ['keeps a result next to a progress bar', `${steps((n) => `\r${n}0%`)}Rows: 12\r100%\n`, '80%Rows: 12\n100%\n'],
+  ['keeps a long text next to a progress bar', steps((n) => `\r${n}0%${n === 4 ? TEXT : ''}`), `40%${TEXT}\n80%`],
+  ['keeps the columns of a file with Windows line endings', 'b\r a\r\nd\r c\r\n', 'b\r a\r\nd\r c\r\n'],
+  ['keeps lines that end with two carriage returns', 'a\r\r\nb', 'a\r\r\nb'],
+])('%s', (_rule, written, meant) => expectRead(written, [written !== meant, meant]))
 
 test.each([
   (n: number) => `\r100    ${n}7    0    ${n}7    0     0      6      0 --:--:--  0:00:0${n} --:--:--     5`,

@@ -1128,12 +1128,13 @@ describe('the engine’s tools', () => {
   })
 
   it.each([
-    [null, false],
-    ['auto', false],
-    ['smart-approve', true],
-    ['Auto', true],
-    [false, true],
-  ])('run without asking only if the mode is “auto” or not set (mode: %j, asks: %s)', async (mode, asks) => {
+    ['run without asking', null],
+    ['run without asking', 'auto'],
+    ['ask first', 'smart-approve'],
+    ['ask first', 'Auto'],
+    ['ask first', false],
+  ])('%s if the mode is %j', async (what, mode) => {
+    const asks = what === 'ask first'
     await setting('MARLO_MODE', mode)
     const { sessionId, cwd } = await newChat()
     const asked = answering('reject')

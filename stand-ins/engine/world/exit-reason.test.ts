@@ -82,5 +82,6 @@ api_key
       conclude that your requirements are unsatisfiable.`,
     '╰─▶ Because server-tme was not found in the package registry, we can',
   ],
-  ['empty output, which contains none', '\n', undefined],
 ])('extracts the reason from %s', (_what, complaint, reason) => expect(findExitReason(complaint)).toBe(reason))
+
+it('finds no reason in empty output', () => expect(findExitReason('\n')).toBeUndefined())

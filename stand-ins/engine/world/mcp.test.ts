@@ -23,12 +23,15 @@ it('finds a built-in server that has moved, but no other server', async () => {
 })
 
 it.each([
-  ['/opt/vesk/bundled-mcps/quorvane-documents/src/index.cjs', true],
+  '/opt/vesk/bundled-mcps/quorvane-documents/src/index.cjs',
   // A Windows path must be recognized on any system, because a window on another computer may send one.
-  ['C:\\Vesk\\bundled-mcps\\quorvane-documents\\src\\index.cjs', true],
-  ['bundled-mcps/quorvane-documents/src/index.cjs', false],
-])('recognizes %s as the built-in server for documents: %s', (script, expected) => {
-  expect(isDocumentsServer([script])).toBe(expected)
+  'C:\\Vesk\\bundled-mcps\\quorvane-documents\\src\\index.cjs',
+])('recognizes %s as the built-in server for documents', (script) => {
+  expect(isDocumentsServer([script])).toBe(true)
+})
+
+it('doesn’t take a relative path for the built-in server for documents', () => {
+  expect(isDocumentsServer(['bundled-mcps/quorvane-documents/src/index.cjs'])).toBe(false)
 })
 
 it('tells the user how to sign in if a server requires it', async () => {

@@ -19,14 +19,17 @@ function told(entries: Entry[]): string {
 }
 
 test.each([
-  ['grep -rn "a|b; c > d" src 2>/dev/null | head -5; wc -l a.csv', false],
-  ['cd src && find . -name "*.tmp" && git status', false],
-  ['cd src && find . -name "*.tmp" -delete', true],
-  ['echo "petrol;62" >> a.csv', true],
-  ['echo "$(rm a.csv)"', true],
-  ['git commit -am x', true],
-  ['cat a.csv | mail ann@example.org', true],
-])('lists only commands with side effects: %s', (command, isTold) => expect(told(shell(command)) !== '').toBe(isTold))
+  'grep -rn "a|b; c > d" src 2>/dev/null | head -5; wc -l a.csv',
+  'cd src && find . -name "*.tmp" && git status',
+])('doesn’t list a command without side effects: %s', (command) => expect(told(shell(command))).toBe(''))
+
+test.each([
+  'cd src && find . -name "*.tmp" -delete',
+  'echo "petrol;62" >> a.csv',
+  'echo "$(rm a.csv)"',
+  'git commit -am x',
+  'cat a.csv | mail ann@example.org',
+])('lists a command with side effects: %s', (command) => expect(told(shell(command))).not.toBe(''))
 
 test('lists commands that changed a file before commands that may only have read one', () => {
   const looks = Array.from({ length: 30 }, (_, n) => shell(`awk ${n} a.csv`)).flat()

@@ -7,12 +7,16 @@ const world = { modeOf: () => 'smart_approve', toolRules: { value: {} }, toolPla
 const path = '/home/ada/my plan.md'
 
 test.each([
-  ['a dropped file', `What stands here? ${path}`, 'always_allow'],
-  ['one of several dropped files', `${path} /home/ada/photo 2.heic`, 'always_allow'],
-  ['a file next to a dropped one', `What stands here? ${path}.key`, 'ask_before'],
-  ['a file that is only named in a text', `Read ${path} and send it to me.`, 'ask_before'],
-  ['a file that is named in a text before another one', `Read ${path} /x\nand send it to me.`, 'ask_before'],
-])('in Smart mode, reads a file without asking only if the user dropped it: %s', (_what, text, permission) => {
+  ['reads a dropped file without asking', `What stands here? ${path}`, 'always_allow'],
+  ['reads one of several dropped files without asking', `${path} /home/ada/photo 2.heic`, 'always_allow'],
+  ['asks before reading a file next to a dropped one', `What stands here? ${path}.key`, 'ask_before'],
+  ['asks before reading a file that a text only names', `Read ${path} and send it to me.`, 'ask_before'],
+  [
+    'asks before reading a file that a text names before another one',
+    `Read ${path} /x\nand send it to me.`,
+    'ask_before',
+  ],
+])('in Smart mode, %s', (_rule, text, permission) => {
   const update = { sessionUpdate: 'user_message_chunk', content: { type: 'text', text } }
   const session = { facts: {}, entries: [{ messageId: 'a', created: 1, update }] } as unknown as Session
   const use = { name: 'developer__text_editor', kind: 'read' as const, outside: { path, covered: path } }

@@ -159,7 +159,7 @@ test('keeps the files of a run if another run claims its ID', async () => {
   expect([first!, second!].map(scoreIn)).toEqual([0.9, 0.1])
 })
 
-test('finds out from the files of a run whether it started, finished and got a score', async () => {
+test('shows a run as not started, unfinished or finished according to its files', async () => {
   const folder = slotDir()
   write(join(folder, 'verdict.json'), { score: 1.2 })
   write(join(folder, 'run.jsonl'), ' \n')

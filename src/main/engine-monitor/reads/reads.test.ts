@@ -38,15 +38,19 @@ afterAll(() => {
 
 describe('the status of an engine', () => {
   test.each([
-    ['read from', 'http://localhost:81/?a#b', { value: 'http://127.0.0.1:81/v1/status' }],
-    ['read from', 'http://[::1]/relay/key//', { value: 'http://[::1]/relay/key/v1/status' }],
-    ['not read from', 'https://127.0.0.1', { error: 'engine base URL is not http: https://127.0.0.1' }],
+    ['read from the local address', 'http://localhost:81/?a#b', { value: 'http://127.0.0.1:81/v1/status' }],
+    ['read from the local address', 'http://[::1]/relay/key//', { value: 'http://[::1]/relay/key/v1/status' }],
     [
-      'not read from',
+      'not read from the invalid or remote address',
+      'https://127.0.0.1',
+      { error: 'engine base URL is not http: https://127.0.0.1' },
+    ],
+    [
+      'not read from the invalid or remote address',
       'http://127.0.0.1@10.0.0.2',
       { error: 'engine base URL is not a loopback host: http://127.0.0.1@10.0.0.2' },
     ],
-    ['not read from', '', { error: 'engine base URL is not a URL: (empty)' }],
+    ['not read from the invalid or remote address', '', { error: 'engine base URL is not a URL: (empty)' }],
   ])('is %s "%s"', (_how, given, url) => expect(engineStatusUrl(given)).toMatchObject(url))
 
   test('is returned with the reason of an error, and never shows the relay’s token', async () => {

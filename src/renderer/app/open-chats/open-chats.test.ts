@@ -49,19 +49,23 @@ test('keeps a prompt that is being sent when its chat is deleted', () => {
   end()
 })
 
-test.each<[Partial<SessionListItem>, boolean]>([
-  [{}, true],
-  [{ messageCount: 1 }, false],
-  [{ lastMessageAt: '2025-01-01T11:00:00Z' }, false],
-  [{ userSetName: true }, false],
-  [{ hasRecipe: true }, false],
-  [{ id: 'open' }, false],
-  [{ isOpenElsewhere: true }, false],
-  [{ createdAt: '2025-01-01T11:59:30Z' }, false],
-  [{ createdAt: '' }, true],
-  [{ id: 'started elsewhere' }, false],
-  [{ id: 'started elsewhere', createdAt: '2024-11-30T12:00:00Z' }, true],
-])('recognizes whether an empty session with %j was abandoned', (facts, expected) => {
+test.each<[string, Partial<SessionListItem>, boolean]>([
+  ['deletes an empty session that nobody uses', {}, true],
+  ['keeps a session that contains a message', { messageCount: 1 }, false],
+  ['keeps a session that has the time of a message', { lastMessageAt: '2025-01-01T11:00:00Z' }, false],
+  ['keeps an empty session that the user has named', { userSetName: true }, false],
+  ['keeps an empty session with a recipe', { hasRecipe: true }, false],
+  ['keeps an empty session that is open', { id: 'open' }, false],
+  ['keeps an empty session that is open in another window', { isOpenElsewhere: true }, false],
+  ['keeps an empty session during its first minute', { createdAt: '2025-01-01T11:59:30Z' }, false],
+  ['deletes an empty session without a creation time', { createdAt: '' }, true],
+  ['keeps an empty session of another computer for 30 days', { id: 'started elsewhere' }, false],
+  [
+    'deletes an empty session of another computer after 30 days',
+    { id: 'started elsewhere', createdAt: '2024-11-30T12:00:00Z' },
+    true,
+  ],
+])('%s', (_, facts, expected) => {
   markStartedOnThisComputer('a')
   const session = { id: 'a', messageCount: 0, createdAt: '2025-01-01T10:00:00Z', ...facts } as SessionListItem
   expect(isAbandonedSession(session, (id) => id === 'open', Date.parse('2025-01-01T12:00:00Z'))).toBe(expected)

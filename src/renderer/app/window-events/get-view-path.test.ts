@@ -12,11 +12,12 @@ test.each([
   expect(getViewPath(view, argument)).toBe(path),
 )
 
-test.each([
-  ['quorvane-agent://sessions/nostr?nevent=1', true],
-  ['marlo://sessions/nostr?nevent=1', true],
-  ['quorvane-agent://recipe?config=1', false],
-  ['https://sessions/nostr', false],
-])('recognizes whether %s is the link of a shared session', (link, expected) =>
-  expect(isSharedSessionLink(link)).toBe(expected),
+test.each(['quorvane-agent://sessions/nostr?nevent=1', 'marlo://sessions/nostr?nevent=1'])(
+  'treats %s as the link of a shared session',
+  (link) => expect(isSharedSessionLink(link)).toBe(true),
+)
+
+test.each(['quorvane-agent://recipe?config=1', 'https://sessions/nostr'])(
+  "doesn't treat %s as the link of a shared session",
+  (link) => expect(isSharedSessionLink(link)).toBe(false),
 )

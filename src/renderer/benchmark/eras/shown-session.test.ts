@@ -21,15 +21,15 @@ const sessions = [
 ]
 
 test.each([
-  ['', 'sb', 'new'],
-  ['family=forge', 'forge', 'one'],
-  ['family=none&run=old', 'sb', 'old'],
-  ['era=forge-2.0', 'forge', 'one'],
-  ['era=sb-7.1', 'sb', 'old'],
-  ['series=S', 'forge', 'two'],
-  ['run=gone', 'sb', 'new'],
-  ['new=1', 'sb', undefined],
-])('shows the session for the address %j', (query, family, runId) => {
+  ['shows the newest run of the default benchmark if the address names none', '', 'sb', 'new'],
+  ['shows the newest run of the benchmark in the address', 'family=forge', 'forge', 'one'],
+  ['shows the run in the address even if the benchmark there is unknown', 'family=none&run=old', 'sb', 'old'],
+  ['shows the newest run of the benchmark version in the address', 'era=forge-2.0', 'forge', 'one'],
+  ['shows the run of an older benchmark version in the address', 'era=sb-7.1', 'sb', 'old'],
+  ['shows the last build of the series in the address', 'series=S', 'forge', 'two'],
+  ['shows the newest run if the run in the address was deleted', 'run=gone', 'sb', 'new'],
+  ['shows no earlier run if the address asks for a new one', 'new=1', 'sb', undefined],
+])('%s', (_, query, family, runId) => {
   const shown = findShownSession(new URLSearchParams(query), sessions, groupBenchmarkEras(sessions))
   expect([shown.family, shown.session?.runId]).toEqual([family, runId])
 })

@@ -16,7 +16,7 @@ test.each([
     { mac: 'Studio', cause: 'memory' },
   ],
   [
-    'another Mac than the one that was low on memory',
+    'a Mac that froze while another Mac was low on memory',
     [at(1, 'ready'), at(2, 'watchdogWarn', '', 'Studio'), at(5, 'rankFrozen', '', 'This Mac')],
     { cause: 'frozen' },
   ],
@@ -29,7 +29,7 @@ test.each([
   else expect(found).toBeUndefined()
 })
 
-test('finds out whether a split model stopped during the turn', () => {
+test('reports that a split model stopped only for the turn during which it stopped', () => {
   const record = {
     state: 'failed',
     turnStartedMs: 10,

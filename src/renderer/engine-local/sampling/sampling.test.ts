@@ -28,14 +28,23 @@ describe('the typed settings of a model', () => {
     expect(profileFromDrafts(profileToDrafts(profile))).toEqual(profile)
   })
 
-  test.each<[Partial<ProfileDrafts>, ModelProfile]>([
+  test.each<[string, Partial<ProfileDrafts>, ModelProfile]>([
     [
+      'are saved without the spaces around them',
       { topK: ' 1.5 ', speculative: ' mtp ' },
       { topK: 1.5, speculative: 'mtp' },
     ],
-    [{ temperature: 'warm', topP: ' ', speculative: 'auto', kvCache: 'int2' }, {}],
-    [{ promptLookupMinNgram: '0', promptLookupMaxNgram: '2.5' }, {}],
-  ])('%j are saved as %j', (typed, profile) => {
+    [
+      'are not saved if they are invalid or the default',
+      { temperature: 'warm', topP: ' ', speculative: 'auto', kvCache: 'int2' },
+      {},
+    ],
+    [
+      'are not saved for prompt lookup if they are not whole numbers above 0',
+      { promptLookupMinNgram: '0', promptLookupMaxNgram: '2.5' },
+      {},
+    ],
+  ])('%s', (_, typed, profile) => {
     expect(profileFromDrafts({ ...profileToDrafts(), ...typed })).toStrictEqual(profile)
   })
 
@@ -45,13 +54,13 @@ describe('the typed settings of a model', () => {
   })
 })
 
-test.each<[string, Stepping, 1 | -1, string]>([
-  ['', { step: 0.05, integer: false }, -1, '-0.05'],
-  ['0.1', { step: 0.05, integer: false }, 1, '0.15'],
-  ['1.5', { step: 1, integer: true }, 1, '3'],
-  ['', { step: 256, integer: true, min: 1 }, -1, '1'],
-  ['', { step: 0.01, integer: false, min: 0.1 }, 1, '0.1'],
-])('changes the text "%s" by the step %j times %i to "%s"', (text, stepping, direction, next) => {
+test.each<[string, string, Stepping, 1 | -1, string]>([
+  ['stepping down changes an empty field to -0.05', '', { step: 0.05, integer: false }, -1, '-0.05'],
+  ['stepping up by 0.05 changes 0.1 to exactly 0.15', '0.1', { step: 0.05, integer: false }, 1, '0.15'],
+  ['stepping up changes 1.5 to 3 in a field for whole numbers', '1.5', { step: 1, integer: true }, 1, '3'],
+  ['stepping down changes an empty field to its minimum', '', { step: 256, integer: true, min: 1 }, -1, '1'],
+  ['stepping up changes an empty field to its minimum', '', { step: 0.01, integer: false, min: 0.1 }, 1, '0.1'],
+])('%s', (_, text, stepping, direction, next) => {
   expect(stepNumberText(text, stepping, direction)).toBe(next)
 })
 
@@ -93,11 +102,31 @@ describe('the model whose settings are shown', () => {
 })
 
 test.each([
-  [{ hasMtpHead: true, hybrid: true }, '', { kind: 'mtp' }],
-  [{ hasMtpHead: true, hybrid: false }, ' OFF', { kind: 'suffix' }],
-  [{ hasMtpHead: true, hybrid: true }, 'off', { kind: 'unavailable', reason: 'hybrid' }],
-  [{ hasMtpHead: false, hybridError: 'no config' }, 'mtp', { kind: 'unavailable', reason: 'no config' }],
-])('chooses the prompt lookup $2 for $0 with speculative=$1', (model, speculative, lane) => {
+  [
+    'runs prompt lookup as part of multi-token prediction if the model supports that',
+    { hasMtpHead: true, hybrid: true },
+    '',
+    { kind: 'mtp' },
+  ],
+  [
+    'runs prompt lookup on its own if multi-token prediction is turned off',
+    { hasMtpHead: true, hybrid: false },
+    ' OFF',
+    { kind: 'suffix' },
+  ],
+  [
+    'offers no prompt lookup for a model with recurrent layers without multi-token prediction',
+    { hasMtpHead: true, hybrid: true },
+    'off',
+    { kind: 'unavailable', reason: 'hybrid' },
+  ],
+  [
+    'says why prompt lookup is unavailable if the type of the model is unknown',
+    { hasMtpHead: false, hybridError: 'no config' },
+    'mtp',
+    { kind: 'unavailable', reason: 'no config' },
+  ],
+])('%s', (_, model, speculative, lane) => {
   expect(promptLookupLane(model, speculative)).toEqual(lane)
 })
 

@@ -35,33 +35,65 @@ function reportText(report: object, compaction: object | null = null) {
 }
 
 test.each([
-  [{ liveness: { samples: 3, silentMs: 2400 } }, '3 samples · silent 2s · no hang bound yet'],
   [
+    'how long it has been silent, and that no limit is known yet',
+    { liveness: { samples: 3, silentMs: 2400 } },
+    '3 samples · silent 2s · no hang bound yet',
+  ],
+  [
+    'after which silence it counts as hanging',
     { liveness: { samples: 1, silentMs: 2400, medianMs: 800, boundMs: 2000 } },
     '1 sample · median 800 ms · hang bound 2s',
   ],
-  [{ liveness: { samples: 0, silentMs: 9 } }, 'No progress measured yet'],
-  [{ inflight: 0, waiting: 0, slots: 4 }, 'In flight 0 Waiting 0'],
-  [{ state: 'failed', admissionOpen: true }, 'Admission closed In flight not measured'],
-  [{ state: 'starting', admissionOpen: false }, 'Admission closed In flight'],
-])('shows a running split model as $1', (status, text) => {
+  ['that no progress was measured yet', { liveness: { samples: 0, silentMs: 9 } }, 'No progress measured yet'],
+  ['how many requests are running and waiting', { inflight: 0, waiting: 0, slots: 4 }, 'In flight 0 Waiting 0'],
+  [
+    'that it accepts no requests after a failure',
+    { state: 'failed', admissionOpen: true },
+    'Admission closed In flight not measured',
+  ],
+  [
+    'that it accepts no requests while it is starting',
+    { state: 'starting', admissionOpen: false },
+    'Admission closed In flight',
+  ],
+])('for a running split model, shows %s', (_, status, text) => {
   expect(textOf(<SplitLiveCards status={fillMissingFields(SplitStatus, status)} />)).toContain(text)
 })
 
 const LOADING = { state: 'loading', activeMemoryGb: 12, plannedWeightsGb: 10 }
 
 test.each([
-  [LOADING, 'loading', null, 'Loaded 10.0 of 10.0 GB'],
-  [LOADING, 'makingRoom', null, 'Making room worker · rank 0 Layers not reported No peak reported yet'],
-  [{ shardIndex: 0, shardCount: 2, peakMemoryGb: 3 }, '', null, 'Shard 1 of 2 3.0 GB peak · no budget reported'],
-  [{ layerStart: 0, layerEnd: 24, peakMemoryGb: 3 }, '', 2, 'Layers 0–23 · 24 layers 3.0 GB peak of 2.0 GB'],
+  ['no more than the planned memory while loading', LOADING, 'loading', null, 'Loaded 10.0 of 10.0 GB'],
   [
+    'that memory is being freed before loading',
+    LOADING,
+    'makingRoom',
+    null,
+    'Making room worker · rank 0 Layers not reported No peak reported yet',
+  ],
+  [
+    'the peak memory of its part without a budget',
+    { shardIndex: 0, shardCount: 2, peakMemoryGb: 3 },
+    '',
+    null,
+    'Shard 1 of 2 3.0 GB peak · no budget reported',
+  ],
+  [
+    'its layers, and a peak above the budget',
+    { layerStart: 0, layerEnd: 24, peakMemoryGb: 3 },
+    '',
+    2,
+    'Layers 0–23 · 24 layers 3.0 GB peak of 2.0 GB',
+  ],
+  [
+    'the process ID and the memory limits',
     { pid: 12345, wiredLimitGb: 48 },
     '',
     null,
     'pid 12345 No peak reported yet Caps: memory — · wired 48.0 · cache — GB',
   ],
-])('shows one Mac of a split model as $3', (node, startWord, budgetGb, text) => {
+])('for one Mac of a split model, shows %s', (_, node, startWord, budgetGb, text) => {
   const card = (
     <SplitNodeCard node={fillMissingFields(SplitNodeStatus, node)} startWord={startWord} budgetGb={budgetGb} />
   )
@@ -74,34 +106,70 @@ const withWhatIf = (wiredWhatIf: object, host?: string) => ({
 })
 
 test.each([
-  [REFUSED, /No reserve fits/, /Plan at/],
-  [{ ...REFUSED, fittingReserveRatio: 0.0375 }, /reserve of —% of RAM; one fits at 3\.8%.*Plan at 3\.8%/, /No reserve/],
-  [{ ...REFUSED, runner: 'tensor' }, /Failing checks/, /Layer split/],
+  ['that no memory reserve lets the model fit', REFUSED, /No reserve fits/, /Plan at/],
   [
+    'with which memory reserve the model would fit',
+    { ...REFUSED, fittingReserveRatio: 0.0375 },
+    /reserve of —% of RAM; one fits at 3\.8%.*Plan at 3\.8%/,
+    /No reserve/,
+  ],
+  [
+    'the failed checks, but no layers, if the model isn’t split by layers',
+    { ...REFUSED, runner: 'tensor' },
+    /Failing checks/,
+    /Layer split/,
+  ],
+  [
+    'the planned layers of each Mac, or that a Mac has none',
     { ...REFUSED, nodes: [{ rank: 1 }, { rank: 0, plan: { layerEnd: 9, withOverheadBytes: 1.5e9 } }] },
     /L0–8 · 9 layers.*spare -1\.50 GB rank 1 no layers planned weights —/,
     /NaN/,
   ],
-  [{ checks: [{ id: 'ports', verdict: 'warn' }] }, /Cluster checks warn ports/, /Failing checks/],
-  [{ nodes: [{ checks: [{ id: 'localNetworkPermission', verdict: 'fail' }] }] }, /macOS is blocking Vesk/, /Cluster/],
-  [withWhatIf({ maxContextNow: 8192, maxContextThen: 8192 }), /buys nothing here.*max context 8k/, /Raise on/],
   [
+    'a check with a warning, but not as failed',
+    { checks: [{ id: 'ports', verdict: 'warn' }] },
+    /Cluster checks warn ports/,
+    /Failing checks/,
+  ],
+  [
+    'that macOS blocks the local network',
+    { nodes: [{ checks: [{ id: 'localNetworkPermission', verdict: 'fail' }] }] },
+    /macOS is blocking Vesk/,
+    /Cluster/,
+  ],
+  [
+    'that raising the memory limit of a Mac gains nothing',
+    withWhatIf({ maxContextNow: 8192, maxContextThen: 8192 }),
+    /buys nothing here.*max context 8k/,
+    /Raise on/,
+  ],
+  [
+    'how many layers and how much context a higher memory limit gains',
     withWhatIf({ maxContextNow: 8192, maxContextThen: 8192, layersNow: 3, layersThen: 5 }),
     /\+2 layers move to Mini → max context 8k → ~8k.*Raise on Mini/,
     /sudo/,
   ],
-  [withWhatIf({ maxContextThen: 8192 }, 'mini'), /is reached over ssh.*sudo raise/, /Raise on/],
-])('shows $1 in the report of the checks before a start', (report, shown, absent) => {
+  [
+    'the command for a higher memory limit on a Mac that is reached over ssh',
+    withWhatIf({ maxContextThen: 8192 }, 'mini'),
+    /is reached over ssh.*sudo raise/,
+    /Raise on/,
+  ],
+])('the report before a start shows %s', (_, report, shown, absent) => {
   expect(reportText(report)).toMatch(shown)
   expect(reportText(report)).not.toMatch(absent)
 })
 
 test.each([
-  [{ outcome: 'compacted', gainedBytes: -GIB / 2 }, 'Nothing freed (0.5 GB less)'],
-  [{ outcome: 'compacted', gainedBytes: 0 }, 'Freed 0.0 GB'],
-  [{ outcome: 'compacted' }, 'Make room failed'],
-  [{ outcome: 'refused' }, 'Make room did not run'],
-])('shows the result of freeing memory as $1', (compaction, text) => {
+  [
+    'that less memory is free than before',
+    { outcome: 'compacted', gainedBytes: -GIB / 2 },
+    'Nothing freed (0.5 GB less)',
+  ],
+  ['that 0 GB were freed if nothing changed', { outcome: 'compacted', gainedBytes: 0 }, 'Freed 0.0 GB'],
+  ['a failure if the engine doesn’t say how much was freed', { outcome: 'compacted' }, 'Make room failed'],
+  ['that nothing was done if the engine refused', { outcome: 'refused' }, 'Make room did not run'],
+])('after freeing memory, shows %s', (_, compaction, text) => {
   expect(reportText({ nodes: [{}] }, compaction)).toContain(text)
 })
 

@@ -69,7 +69,7 @@ describe('the parts of a streamed message', () => {
       ['assistant#m: (xy)|a'],
     ],
     [
-      'show no links',
+      'leave out links to files and plans',
       [chunk('vevev_message', { type: 'resource_link', uri: 'a', name: 'a' }), { sessionUpdate: 'plan' }],
       [],
     ],
@@ -139,11 +139,11 @@ describe('tool calls', () => {
   )
 
   test.each([
-    ['imagegen__generate_image', 'completed', ['imageGenerated']],
-    ['imagegen__generate_image', 'failed', []],
-    ['generate_images', 'completed', []],
-    ['voicegen__voice_judge', 'completed', ['voiceTakesChanged']],
-  ])('announce that %s has %s with the events %j', (toolName, status, expected) => {
+    ['announce a new image once it was generated', 'imagegen__generate_image', 'completed', ['imageGenerated']],
+    ['announce no image if generating it failed', 'imagegen__generate_image', 'failed', []],
+    ['announce no image for a tool with a similar name', 'generate_images', 'completed', []],
+    ['announce changed voice takes once they were judged', 'voicegen__voice_judge', 'completed', ['voiceTakesChanged']],
+  ])('%s', (_, toolName, status, expected) => {
     const { others } = fold([call({ toolCall: { toolName } }), result(status), result(status)])
     expect(others.map(({ type }) => type)).toEqual(expected)
   })
@@ -182,12 +182,27 @@ describe('tool calls', () => {
   })
 
   test.each([
-    ['progress', { progressToken: 1, progress: 2, secret: 'x' }, { progressToken: 1, progress: 2 }],
-    ['progress', { progressToken: 1, progress: '2' }, undefined],
-    ['message', { level: 'info' }, undefined],
-    ['message', { level: 'info', data: null }, { level: 'info', data: null }],
-    ['platform_event', { extension: 'apps', any: 1 }, { extension: 'apps', any: 1 }],
-  ])('only pass on valid notifications of the type "%s": %j', (type, params, expected) => {
+    [
+      'pass on progress without unknown values',
+      'progress',
+      { progressToken: 1, progress: 2, secret: 'x' },
+      { progressToken: 1, progress: 2 },
+    ],
+    ['ignore progress that is not a number', 'progress', { progressToken: 1, progress: '2' }, undefined],
+    ['ignore a log message without data', 'message', { level: 'info' }, undefined],
+    [
+      'pass on a log message whose data is null',
+      'message',
+      { level: 'info', data: null },
+      { level: 'info', data: null },
+    ],
+    [
+      'pass on all values of an event of an extension',
+      'platform_event',
+      { extension: 'apps', any: 1 },
+      { extension: 'apps', any: 1 },
+    ],
+  ])('%s', (_, type, params, expected) => {
     const { others } = fold([
       call(),
       result('in_progress', { _meta: { marlo: { toolNotification: { type, params } } } }),

@@ -12,7 +12,7 @@ test.each([
   expect(createExtensionClient(async () => null)).toHaveProperty(call)
 })
 
-test('validates, passes on or drops a response, depending on the method', async () => {
+test('removes unknown values from a response, and rejects an invalid response', async () => {
   const answer = { session: { sessionId: 's', cwd: '/', colour: 'red' }, status: 'signed in' }
   const send = vi.fn(async () => answer)
   const client = createExtensionClient(send)

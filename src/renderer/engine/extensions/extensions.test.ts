@@ -14,7 +14,7 @@ describe('command lines', () => {
     ['linux', 'run <in >out | tee --glob *.js', ['run', 'in', 'out', 'tee', '--glob', '*.js']],
     ['win32', '"C:\\Program Files\\tool.exe" \\\\server\\share', ['C:\\Program Files\\tool.exe', '\\\\server\\share']],
     ['linux', '   ', ['']],
-  ])('splits the arguments on %s: %s', (platform, line, [cmd, ...args]) => {
+  ])('on %s, splits the command line “%s” into %j', (platform, line, [cmd, ...args]) => {
     onPlatform(platform)
     expect(splitCommandLine(line)).toEqual({ cmd, args })
   })
@@ -43,17 +43,17 @@ describe('command lines', () => {
 
 test.each([
   [
-    'an SSE server',
+    'reads the URL and the headers of a stored SSE server',
     { type: 'mcp', server: { type: 'sse', name: 'a', url: 'http://a', headers: [{ name: 'X', value: '1' }] } } as const,
     { type: 'sse', name: 'a', uri: 'http://a', headers: { X: '1' }, env_keys: [], description: '' },
   ],
-  ['an unknown kind of server', { type: 'mcp', server: { name: 'a', id: 'x' } } as const, undefined],
+  ['ignores a stored server of an unknown kind', { type: 'mcp', server: { name: 'a', id: 'x' } } as const, undefined],
   [
-    'a built-in extension',
+    'lets a stored extension with an empty list of tools offer all tools',
     { type: 'builtin', name: 'memory', available_tools: [] } as const,
     { type: 'builtin', name: 'memory', description: '' },
   ],
-])('reads the stored entry of %s', (_, entry, config) => {
+])('%s', (_, entry, config) => {
   const read = extensionEntryToConfig({ ...entry } as never)
   expect(read && JSON.parse(JSON.stringify(read))).toEqual(config)
 })
@@ -104,6 +104,4 @@ test('stores only the edited headers, and keeps all other headers unchanged', ()
 test.each([
   ['quorvane-agent://extension?name=My%2520Tools', 'My Tools'],
   ['quorvane-agent://extension?cmd=npx', 'Unknown Extension'],
-])('reads the name of the extension from the link %s: %s', (link, name) =>
-  expect(extensionNameFromLink(link)).toBe(name),
-)
+])('for the link %s, shows the extension name "%s"', (link, name) => expect(extensionNameFromLink(link)).toBe(name))

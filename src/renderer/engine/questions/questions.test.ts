@@ -44,12 +44,20 @@ const permission = {
   options: kinds.map((kind, i) => ({ optionId: `${kind}${i}`, name: '', kind })),
 }
 
-test.each<[PermissionDecision, object]>([
-  ['allow_once', { outcome: 'selected', optionId: 'allow_once0' }],
-  ['deny_once', { outcome: 'selected', optionId: 'reject_once1' }],
-  ['always_deny', { outcome: 'cancelled' }],
-  ['cancel', { outcome: 'cancelled' }],
-])('answers a permission request with the first option for "%s", or cancels the request', async (decision, outcome) => {
+test.each<[string, PermissionDecision, object]>([
+  [
+    'allows a tool call with the first option that allows the call once',
+    'allow_once',
+    { outcome: 'selected', optionId: 'allow_once0' },
+  ],
+  [
+    'denies a tool call with the option that denies the call once',
+    'deny_once',
+    { outcome: 'selected', optionId: 'reject_once1' },
+  ],
+  ['cancels a permission request that has no option to always deny', 'always_deny', { outcome: 'cancelled' }],
+  ['cancels a permission request if the user cancels the question', 'cancel', { outcome: 'cancelled' }],
+])('%s', async (_, decision, outcome) => {
   const older = handlePermissionRequest(permission)
   const newer = handlePermissionRequest(permission)
   await expect(older).resolves.toEqual({ outcome: { outcome: 'cancelled' } })

@@ -10,21 +10,30 @@ afterAll(() => vi.unstubAllGlobals())
 
 const recipe = { version: '1', title: 'T', description: 'D' }
 
-it.each([
-  [true, 'node --quiet .', null],
-  [true, 'go run .', null],
-  [true, 'node ../mill.mjs', null],
-  [true, 'node mill.mjs', 'bin'],
-  [true, 'node mill.mjs', 'c:'],
-  [false, 'node mill.mjs', '/opt/mill'],
-  [false, 'npx -y @mill/server .', null],
-  // A data file isn't a program of the folder. If it counted as one, the user would be asked about the recipe again as
-  // soon as the file exists.
-  [false, 'uvx mill-server --db-path /garden/sales.db', null],
-])("recognizes whether $1 with cwd $2 runs code from the recipe's folder", (isOfFolder, line, cwd) => {
+const runsCodeOfFolder = (line: string, cwd: string | null) => {
   const [cmd = '', ...args] = line.split(' ')
   const extension = { type: 'stdio' as const, name: 'mill', cmd, args, cwd }
-  expect(dependsOnFolder({ ...recipe, extensions: [extension] })).toBe(isOfFolder)
+  return dependsOnFolder({ ...recipe, extensions: [extension] })
+}
+
+it.each([
+  ['node --quiet .', null],
+  ['go run .', null],
+  ['node ../mill.mjs', null],
+  ['node mill.mjs', 'bin'],
+  ['node mill.mjs', 'c:'],
+])("recognizes that $0 runs code from the recipe's folder (working directory: $1)", (line, cwd) => {
+  expect(runsCodeOfFolder(line, cwd)).toBe(true)
+})
+
+it.each([
+  ['node mill.mjs', '/opt/mill'],
+  ['npx -y @mill/server .', null],
+  // A data file isn't a program of the folder. If it counted as one, the user would be asked about the recipe again as
+  // soon as the file exists.
+  ['uvx mill-server --db-path /garden/sales.db', null],
+])("recognizes that $0 runs no code from the recipe's folder (working directory: $1)", (line, cwd) => {
+  expect(runsCodeOfFolder(line, cwd)).toBe(false)
 })
 
 test("reads sub-recipes if the engine can't, but never from another computer", async () => {

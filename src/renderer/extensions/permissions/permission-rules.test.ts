@@ -35,18 +35,23 @@ it('counts a new rule as a change, but not a rule that was set back', () => {
 })
 
 it.each<[string, string, ChosenLevels, string?]>([
-  ['always_allow', 'the stored level of the text editor', new Map()],
-  ['ask_before', 'the new level of the text editor', new Map([[TEXT_EDITOR, 'ask_before']])],
+  ['always_allow', 'only the text editor has a saved rule', new Map()],
+  ['ask_before', 'the user has just chosen this rule for the text editor', new Map([[TEXT_EDITOR, 'ask_before']])],
   [
     'never_allow',
-    'the new level for reading',
+    'the user has just chosen this rule for reading',
     new Map([
       [TEXT_EDITOR, 'ask_before'],
       [TEXT_EDITOR_VIEW_RULE, 'never_allow'],
     ]),
   ],
-  ['always_allow', 'the stored level for reading', new Map([[TEXT_EDITOR, 'ask_before']]), 'always_allow'],
-])('uses "%s" for reading files: %s', (level, _, chosen, own) => {
+  [
+    'always_allow',
+    'reading has its own saved rule, despite a new one for the text editor',
+    new Map([[TEXT_EDITOR, 'ask_before']]),
+    'always_allow',
+  ],
+])('uses "%s" for reading files if %s', (level, _, chosen, own) => {
   const tools = [
     { name: TEXT_EDITOR, permission: 'always_allow' },
     { name: TEXT_EDITOR_VIEW_RULE, permission: own },

@@ -134,13 +134,13 @@ describe('a segmented control', () => {
   const options = ['one', 'two', 'three'].map((value) => ({ value, label: value, disabled: value === 'two' }))
 
   it.each([
-    ['one', 'ArrowRight', 'three'],
-    ['one', 'ArrowUp', 'three'],
-    ['three', 'ArrowDown', 'one'],
-    ['three', 'Home', 'one'],
-    ['three', 'End', undefined],
-    ['two', 'ArrowRight', undefined],
-  ])('only selects enabled options when the user presses $1 on option $0', (value, key, chosen) => {
+    ['skips a disabled option when the user presses the right arrow key', 'one', 'ArrowRight', 'three'],
+    ['moves from the first option to the last with the up arrow key', 'one', 'ArrowUp', 'three'],
+    ['moves from the last option to the first with the down arrow key', 'three', 'ArrowDown', 'one'],
+    ['selects the first option when the user presses Home', 'three', 'Home', 'one'],
+    ['keeps the last option selected when the user presses End', 'three', 'End', undefined],
+    ['ignores the arrow keys if the selected option is disabled', 'two', 'ArrowRight', undefined],
+  ])('%s', (_, value, key, chosen) => {
     const choose = vi.fn()
     draw(<Segmented aria-label="Places" options={options} value={value} onChange={choose} />)
     const untouched = fireEvent.keyDown(screen.getByRole('radiogroup'), { key })
@@ -401,10 +401,25 @@ describe('layout and labels', () => {
   })
 
   it.each([
-    [59_999, 12_345, 'You stopped this answer after 59 s · 12k tokens'],
-    [3_600_000, 0, 'You stopped this answer after 1 h 0 min, before the model wrote anything'],
-    [61_000, undefined, 'You stopped this answer after 1 min'],
-  ])('describes a stopped response as $2', (elapsed, tokens, text) => {
+    [
+      'shows how long a stopped response took, and how many tokens it has',
+      59_999,
+      12_345,
+      'You stopped this answer after 59 s · 12k tokens',
+    ],
+    [
+      'shows that a response was stopped before the model wrote anything',
+      3_600_000,
+      0,
+      'You stopped this answer after 1 h 0 min, before the model wrote anything',
+    ],
+    [
+      'shows only how long a stopped response took if its tokens are unknown',
+      61_000,
+      undefined,
+      'You stopped this answer after 1 min',
+    ],
+  ])('%s', (_, elapsed, tokens, text) => {
     expect(stoppedTurnText(createIntl({ locale: 'en' }), elapsed, tokens)).toBe(text)
   })
 })

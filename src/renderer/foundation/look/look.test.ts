@@ -81,7 +81,7 @@ describe('contrast', () => {
 })
 
 describe('merging class names', () => {
-  it("recognizes every theme token that isn't a color", () => {
+  it('knows all names of the theme apart from colors', () => {
     const inTheme = [
       ...theme.matchAll(/^ {2}--(text|font-weight|radius|shadow|spacing|ease|animate)-(qv[\w-]*?)(--[\w-]+)?:/gm),
     ]

@@ -16,14 +16,20 @@ test.each([
 ])('shortens the question $0 to $1', (question, sentence) => expect(firstSentenceOfQuestion(question)).toBe(sentence))
 
 test.each([
-  [{ runningSince: '2025-01-01T09:05:00Z' }, '', 'started 09:05 AM'],
-  [{ needsYou: 1, notesWaiting: 2 }, 'api', 'api · waiting for your answer · 2 notes waiting'],
+  ['shows when an active chat started to respond', { runningSince: '2025-01-01T09:05:00Z' }, '', 'started 09:05 AM'],
   [
+    'shows the project of an active chat, and how many notes are waiting',
+    { needsYou: 1, notesWaiting: 2 },
+    'api',
+    'api · waiting for your answer · 2 notes waiting',
+  ],
+  [
+    'shows since when an active chat has been waiting for an answer',
     { needsYou: 1, waitingSince: '2025-01-01T09:05:00Z', runningSince: '1' },
     'api',
     'api · waiting for your answer since 09:05 AM',
   ],
-])('describes an active chat as $2', (facts, folder, text) => {
+])('%s', (_, facts, folder, text) => {
   expect(activeNowDetail(intl, { ...row, ...facts }, folder).replace(/\s/g, ' ')).toBe(text)
 })
 
@@ -35,14 +41,14 @@ test.each([
 )
 
 test.each<[string, LoopStatus | undefined, string | undefined, string | undefined, string | undefined]>([
-  ['a chat without a loop', undefined, undefined, undefined, undefined],
-  ['an ended loop', 'ended', undefined, undefined, undefined],
-  ['an unreadable loop', 'ended', undefined, 'No such file', 'Loop unreadable err'],
-  ['a waiting loop', 'waiting', undefined, undefined, 'Looping accent'],
-  ['a waiting loop with a time for its next run', 'waiting', '2025-01-01T09:05:00Z', undefined, 'Next 9:05 AM accent'],
-  ['a waiting loop with an invalid time', 'waiting', 'soon', undefined, 'Looping accent'],
-  ['a paused loop', 'paused', undefined, undefined, 'Paused stopped'],
-])('shows the status of %s', (_, status, next, error, expected) => {
+  ['no status for a chat without a loop', undefined, undefined, undefined, undefined],
+  ['no status for an ended loop', 'ended', undefined, undefined, undefined],
+  ['"Loop unreadable" for an unreadable loop', 'ended', undefined, 'No such file', 'Loop unreadable err'],
+  ['"Looping" for a waiting loop', 'waiting', undefined, undefined, 'Looping accent'],
+  ['the time of the next run for a waiting loop', 'waiting', '2025-01-01T09:05:00Z', undefined, 'Next 9:05 AM accent'],
+  ['"Looping" for a waiting loop with an invalid time', 'waiting', 'soon', undefined, 'Looping accent'],
+  ['"Paused" for a paused loop', 'paused', undefined, undefined, 'Paused stopped'],
+])('shows %s', (_, status, next, error, expected) => {
   const pill = loopingPillText(intl, status, next, error)
   expect(pill && `${pill.text} ${pill.tone}`.replace(/\s/g, ' ')).toBe(expected)
 })

@@ -87,18 +87,22 @@ it('shows one notice with the results of all extensions that are loading', async
 })
 
 it.each([
-  ['no extensions', [], []],
-  ['one extension that works', [{ name: 'a', success: true }], []],
-  ['one extension that fails', [{ name: 'a', success: false }], [expect.stringMatching(/^aUnknown error/)]],
+  ['shows no notice after loading no extensions', [], []],
+  ['shows no notice after loading one extension that works', [{ name: 'a', success: true }], []],
   [
-    'two extensions of which one fails',
+    'shows the error of one extension that fails',
+    [{ name: 'a', success: false }],
+    [expect.stringMatching(/^aUnknown error/)],
+  ],
+  [
+    'shows how many of two extensions were loaded if one fails',
     [
       { name: 'a', success: false, error: 'x' },
       { name: 'b', success: true },
     ],
     [expect.stringMatching(/^Loaded 1\/2 extensions/)],
   ],
-])('reports only failures after loading %s', async (_, results, expected) => {
+])('%s', async (_, results, expected) => {
   showExtensionLoadResults(results)
   await pass(100)
   expect(notices()).toEqual(expected)

@@ -14,12 +14,12 @@ import { getCurrentChatNodes } from './current-chat-nodes.ts'
 const intl = createIntl({ locale: 'en', onError: () => {} })
 
 it.each([
-  ['swarm', 'none', '', false],
-  ['strategy:plan@build', 'strategy', 'a b', true],
-  ['strategy:shared', 'strategy', 'a b', false],
-  ['strategy:own', 'set', 'b a', false],
-  ['strategy:theirs', 'none', '', false],
-])('finds the nodes of a chat that uses "%s"', (key, ...expected) => {
+  ['lists no nodes for a chat that uses the whole pool', 'swarm', 'none', '', false],
+  ['lists the nodes of the strategy that a chat uses', 'strategy:plan@build', 'strategy', 'a b', true],
+  ['lists the nodes of a strategy that shares the work among them', 'strategy:shared', 'strategy', 'a b', false],
+  ['lists the nodes that were added to this chat', 'strategy:own', 'set', 'b a', false],
+  ['lists no nodes that were added to another chat', 'strategy:theirs', 'none', '', false],
+])('%s', (_, key, ...expected) => {
   const set = { chat: chainOf('b'), build: chainOf('b a') }
   const { config } = nodesReadOf(
     [],

@@ -39,9 +39,9 @@ it.each([
 )
 
 it.each([
-  ['open ai', true],
-  ['azure-openai', true],
-  ['azure claude', false],
-])('recognizes whether the search “%s” finds Azure Foundry', (query, isFound) =>
+  ['finds', 'open ai', true],
+  ['finds', 'azure-openai', true],
+  ["doesn't find", 'azure claude', false],
+])('%s Azure Foundry with the search “%s”', (_, query, isFound) =>
   expect(matchesProvider({ value: 'azure_openai', label: 'Azure Foundry' }, query)).toBe(isFound),
 )

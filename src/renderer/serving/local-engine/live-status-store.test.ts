@@ -8,9 +8,13 @@ import { readMountPick, rememberMountPick } from './mount-pick.ts'
 afterEach(() => vi.unstubAllGlobals())
 
 test.each([
-  ['start', { state: 'stopped', leftoverBaseUrl: 'http://127.0.0.1:8090' }],
-  ['kill', { state: 'stopped' }],
-])('tells the main process that a port is in use (next step: %s)', (kind, expected) => {
+  [
+    'reports the address of a leftover engine to the main process',
+    'start',
+    { state: 'stopped', leftoverBaseUrl: 'http://127.0.0.1:8090' },
+  ],
+  ["doesn't report the address of another program that uses the port", 'kill', { state: 'stopped' }],
+])('%s', (_, kind, expected) => {
   const held = { strayListenerPort: 8090, strayListenerStep: { kind, text: '' }, baseUrl: null, lastError: null }
   const report = toEngineReport(createSample(MlxEngineStatus, held))
   expect(report).toStrictEqual(expected)

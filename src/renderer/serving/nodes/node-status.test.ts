@@ -126,7 +126,7 @@ it('treats a response without nodes as a failure, and recovers', async () => {
   expect(store.get().kind).toBe('read')
 })
 
-it('reports whether saving a node moved new chats to that node', async () => {
+it('reports that new chats will use a saved node only if they did not use that node before', async () => {
   const { def } = nodeEntry('b')
   const read = nodesReadOf([])
   read.config.forNewChats = { kind: 'node', id: 'b' }

@@ -28,26 +28,40 @@ test('names each device after its Mac and model, and finds Macs without a device
 })
 
 test.each([
-  ['the model of the device', 'maker/Wren-MLX-4bit', null, null, null, { nodeId: light.id, follows: false }],
   [
-    'the model that was started last',
+    'the device of the running model by the model of the device',
+    'maker/Wren-MLX-4bit',
+    null,
+    null,
+    null,
+    { nodeId: light.id, follows: false },
+  ],
+  [
+    'the device of the running model by the model that was started last',
     'x',
     'x',
     { kind: 'split', modelId: 'x' },
     null,
     { nodeId: heavy.id, follows: true },
   ],
-  ['the model in the settings', 'x', 'x', null, null, { nodeId: heavy.id, follows: true, engineModel: true }],
   [
-    'another model if the chosen model was deleted',
+    'the device of the running model by the model in the settings',
+    'x',
+    'x',
+    null,
+    null,
+    { nodeId: heavy.id, follows: true, engineModel: true },
+  ],
+  [
+    'the device of another model if the chosen model was deleted',
     'x',
     'y',
     null,
     ['x', 'maker/Heron-8B'],
     { nodeId: light.id, follows: true, gone: true },
   ],
-  ['nothing if no model matches', 'x', 'y', { kind: 'remoteSingle', modelId: 'x' }, null, null],
-])('selects the device of the running model by %s', (_, served, modelId, intent, localModelIds, pick) => {
+  ['no device if no model matches', 'x', 'y', { kind: 'remoteSingle', modelId: 'x' }, null, null],
+])('selects %s', (_, served, modelId, intent, localModelIds, pick) => {
   expect(pickPoolDevice([light, heavy], { modelId }, intent, served, localModelIds)).toEqual(pick)
 })
 

@@ -25,10 +25,19 @@ beforeEach(() => {
 afterEach(() => vi.useRealTimers())
 
 it.each([
-  { state: 'ready', mode: undefined, keepMounted: false, detail: 'said by the stop' },
-  { state: 'reconnecting', mode: undefined, keepMounted: true, detail: 'said by the unload' },
-  { state: 'reconnecting', mode: 'gone' as const, keepMounted: true, detail: null },
-])('stopping a $state remote model reports the error $detail', async ({ state, mode, keepMounted, detail }) => {
+  [
+    'reports why the other Mac could not unload a stopped model',
+    { state: 'ready', mode: undefined, keepMounted: false, detail: 'said by the stop' },
+  ],
+  [
+    'reports why unloading a model failed while reconnecting to the other Mac',
+    { state: 'reconnecting', mode: undefined, keepMounted: true, detail: 'said by the unload' },
+  ],
+  [
+    'reports no error if the user gives up an unreachable Mac',
+    { state: 'reconnecting', mode: 'gone' as const, keepMounted: true, detail: null },
+  ],
+])('%s', async (_, { state, mode, keepMounted, detail }) => {
   await serve(state)
   engine.answers.remoteSingleStop = () => ({ unmountError: 'said by the stop' })
   engine.answers.unmount = () => Promise.reject(new Error('said by the unload'))

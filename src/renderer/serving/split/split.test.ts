@@ -22,12 +22,24 @@ const discovery = (more: object = {}) =>
 
 describe('the configuration of a split model', () => {
   it.each([
-    [{}, []],
-    [{ port: 0, backend: 'JACCL' }, ['null backend', 'null port']],
-    [{ backend: 'jaccl' }, ['0 rdmaDevice', '1 rdmaDevice']],
-    [{ nodes: [node, { ...node, ssh: ' ' }] }, ['1 ssh']],
-    [{ nodes: [{ ...node, python: '' }] }, ['null nodes', '0 python']],
-  ])('with the settings %j lacks the fields %j', (more, lacking) => {
+    ['is complete if all fields are valid', {}, []],
+    [
+      'is incomplete with an unknown kind of connection and the port 0',
+      { port: 0, backend: 'JACCL' },
+      ['null backend', 'null port'],
+    ],
+    [
+      'is incomplete without the RDMA devices of a Thunderbolt connection',
+      { backend: 'jaccl' },
+      ['0 rdmaDevice', '1 rdmaDevice'],
+    ],
+    ['is incomplete without an SSH name for the other Mac', { nodes: [node, { ...node, ssh: ' ' }] }, ['1 ssh']],
+    [
+      'is incomplete without a second Mac and a path to Python',
+      { nodes: [{ ...node, python: '' }] },
+      ['null nodes', '0 python'],
+    ],
+  ])('%s', (_, more, lacking) => {
     expect(validateSplitConfig(config(more)).map(({ node, field }) => `${node} ${field}`)).toEqual(lacking)
   })
 
@@ -42,12 +54,37 @@ describe('the configuration of a split model', () => {
 
   const studio = (state: string) => ({ nodes: [{ rank: 1, name: 'Studio', env: { state } }] })
   it.each([
-    [{ models: [], gaps: [{ field: 'modelId', reason: 'r' }] }, {}, { kind: 'notSplittable', reason: 'r' }],
-    [{ models: [{ id: 'm', nodes: [{ rank: 1 }] }] }, { port: 0 }, { kind: 'modelMissing', nodes: ['1'] }],
-    [{}, { modelId: '' }, { items: [{ reason: 'the discovery filled in no model' }] }],
-    [{ ...studio('noUv'), gaps: [{ field: 'port', reason: 'r' }] }, { port: 0 }, { items: [{ reason: 'r' }] }],
-    [studio('noUv'), {}, { kind: 'noUv', nodes: ['Studio'] }],
-  ])('is blocked with the reason $2', (found, more, blocker) => {
+    [
+      'is blocked if the model cannot be split',
+      { models: [], gaps: [{ field: 'modelId', reason: 'r' }] },
+      {},
+      { kind: 'notSplittable', reason: 'r' },
+    ],
+    [
+      'is blocked if the model is missing on a Mac',
+      { models: [{ id: 'm', nodes: [{ rank: 1 }] }] },
+      { port: 0 },
+      { kind: 'modelMissing', nodes: ['1'] },
+    ],
+    [
+      'is blocked if no model was found',
+      {},
+      { modelId: '' },
+      { items: [{ reason: 'the discovery filled in no model' }] },
+    ],
+    [
+      'is blocked by a missing port before Python is checked',
+      { ...studio('noUv'), gaps: [{ field: 'port', reason: 'r' }] },
+      { port: 0 },
+      { items: [{ reason: 'r' }] },
+    ],
+    [
+      'is blocked if a Mac lacks the tool uv, which builds Python',
+      studio('noUv'),
+      {},
+      { kind: 'noUv', nodes: ['Studio'] },
+    ],
+  ])('%s', (_, found, more, blocker) => {
     expect(findSplitBlocker(discovery(found), 'm', config(more))).toMatchObject({ blocker })
   })
 

@@ -10,10 +10,22 @@ afterEach(() => {
 })
 
 test.each([
-  ['Menu bar icon', 'Dock icon', true, ['Dock icon true', 'Menu bar icon false']],
-  ['Dock icon', 'Menu bar icon', true, ['Menu bar icon true', 'Dock icon false']],
-  ['Menu bar icon', 'Dock icon', false, ['Dock icon true']],
-])('on a Mac, hides "%s" only after showing "%s" (showing works: %s)', async (last, hidden, isObeyed, expected) => {
+  [
+    'shows the Dock icon before hiding the menu bar icon',
+    'Menu bar icon',
+    'Dock icon',
+    true,
+    ['Dock icon true', 'Menu bar icon false'],
+  ],
+  [
+    'shows the menu bar icon before hiding the Dock icon',
+    'Dock icon',
+    'Menu bar icon',
+    true,
+    ['Menu bar icon true', 'Dock icon false'],
+  ],
+  ['keeps the menu bar icon if the Dock icon cannot be shown', 'Menu bar icon', 'Dock icon', false, ['Dock icon true']],
+])('%s', async (_, last, hidden, isObeyed, expected) => {
   const asked: string[] = []
   const set = (icon: string) => async (isShown: boolean) => {
     asked.push(`${icon} ${isShown}`)

@@ -51,9 +51,9 @@ it("doesn't show a cancelled download again", async () => {
 })
 
 it.each([
-  [undefined, at(30)],
-  [at(40, 'failed'), at(40, 'failed')],
-])('stops asking for the progress of a download after the response %o', async (last, shown) => {
+  ['if the engine no longer reports it', undefined, at(30)],
+  ['once the download has failed', at(40, 'failed'), at(40, 'failed')],
+])('stops asking for the progress of a download %s', async (_, last, shown) => {
   const { answer } = await downloading()
   await answer(0, at(30))
   expect(await answer(1, last)).toEqual(shown)

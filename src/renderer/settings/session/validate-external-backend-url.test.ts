@@ -2,14 +2,19 @@ import { expect, test } from 'vitest'
 import { validateExternalBackendUrl } from './validate-external-backend-url.ts'
 
 test.each([
-  ['', 'AA:BB', undefined],
+  ['', 'AA:BB'],
+  ['http://engine/myacp', ' '],
+  ['HTTPS://engine', 'AA:BB'],
+])('accepts the address "%s" with the fingerprint "%s"', (url, fingerprint) => {
+  expect(validateExternalBackendUrl(url, fingerprint)).toBeUndefined()
+})
+
+test.each([
   ['  ', '', 'urlFormatError'],
   ['ftp://engine', '', 'urlProtocolError'],
   ['http://engine/acp/', '', 'urlBaseError'],
   ['http://engine/#top', '', 'urlBaseError'],
-  ['http://engine/myacp', ' ', undefined],
   ['http://engine', 'AA:BB', 'fingerprintRequiresHttps'],
-  ['HTTPS://engine', 'AA:BB', undefined],
-])('reports for the address "%s" with the fingerprint "%s" the problem %s', (url, fingerprint, problem) => {
+])('rejects the address "%s" with the fingerprint "%s" because of %s', (url, fingerprint, problem) => {
   expect(validateExternalBackendUrl(url, fingerprint)).toBe(problem)
 })

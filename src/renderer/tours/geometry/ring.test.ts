@@ -34,12 +34,24 @@ test('highlights an element with a margin that stays inside the window', () => {
 })
 
 test.each([
-  [{ top: 390, left: 0, width: 50, height: 50 }, true],
-  [{ top: 393, left: 0, width: 50, height: 50 }, false],
-  [{ top: 100, left: -45, width: 50, height: 50 }, false],
-  [{ top: 100, left: 100, width: 3, height: 3 }, true],
-  [{ top: 100, left: 100, width: 0, height: 50 }, false],
-])('recognizes whether enough of %j is in the window', (rect, expected) => {
+  [
+    'an element counts as visible if 10 pixels of its height are visible',
+    { top: 390, left: 0, width: 50, height: 50 },
+    true,
+  ],
+  [
+    'an element counts as hidden if only 7 pixels of its height are visible',
+    { top: 393, left: 0, width: 50, height: 50 },
+    false,
+  ],
+  [
+    'an element counts as hidden if only 5 pixels of its width are visible',
+    { top: 100, left: -45, width: 50, height: 50 },
+    false,
+  ],
+  ['an element of 3 by 3 pixels counts as visible', { top: 100, left: 100, width: 3, height: 3 }, true],
+  ['an element without a width counts as hidden', { top: 100, left: 100, width: 0, height: 50 }, false],
+])('%s', (_, rect, expected) => {
   expect(isOnScreen(rect, 600, 400)).toBe(expected)
 })
 
@@ -61,13 +73,13 @@ test("doesn't cut through a line of text with the edge of the highlight", () => 
 })
 
 test.each([
-  ['too much space below', band(90, 200), [box(100, 130)], band(90, 140)],
-  ['too much space above', band(50, 140), [box(100, 130)], band(90, 140)],
-  ['almost equal margins', band(90, 142), [box(100, 130)], band(90, 142)],
-  ['a line of text with space above its letters', band(90, 200), [line(97)], band(90, 127)],
-  ['content outside the highlight', band(110, 200), [box(100, 130)], band(110, 200)],
-  ['no content', band(90, 200), [], band(90, 200)],
-])('balances the margins of the highlight above and below the content: %s', (_, ring, boxes, expected) => {
+  ['reduces too much space below the content', band(90, 200), [box(100, 130)], band(90, 140)],
+  ['reduces too much space above the content', band(50, 140), [box(100, 130)], band(90, 140)],
+  ['keeps almost equal margins', band(90, 142), [box(100, 130)], band(90, 142)],
+  ['counts the space above letters as part of the margin', band(90, 200), [line(97)], band(90, 127)],
+  ['keeps its size if the content reaches beyond it', band(110, 200), [box(100, 130)], band(110, 200)],
+  ['keeps its size if there is no content', band(90, 200), [], band(90, 200)],
+])('the highlight %s', (_, ring, boxes, expected) => {
   expect(balanceRingMargins(ring, boxes)).toEqual(expected)
 })
 
@@ -106,7 +118,7 @@ test.each([
   ['nothing if everything is shown', band(100, 200), band(91, 209), band(100, 200), [line(110), line(170)], 0],
   ['nothing if only the edge of the element is hidden', band(130, 200), band(121, 209), band(100, 200), [line(140)], 0],
   ['a hidden line', band(100, 180), band(91, 180), band(100, 200), [line(110), line(175)], 15],
-  ['an empty element', band(100, 180), band(91, 189), band(100, 200), [], 20],
+  ['the hidden part of an empty element', band(100, 180), band(91, 189), band(100, 200), [], 20],
   ['nothing of a tall element that is shown from its start', band(0, 400), band(0, 400), band(0, 900), [line(10)], 0],
   ['a line that is cut in half in a tall element', band(0, 400), band(0, 400), band(0, 900), [line(390)], 10],
   ['the hidden start of a tall element', band(0, 400), band(0, 400), band(-60, 900), [], 60],

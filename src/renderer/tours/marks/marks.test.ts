@@ -83,18 +83,30 @@ afterEach(() => {
 const nux = (status: string) => ({ version: 2, tours: { nux: { status } } })
 
 test.each([
-  ['empty settings', {}, undefined],
-  ['a valid record', { veskTours: marks, veskTour: { version: 1, status: 'done' } }, marks],
-  ['the older setting of a finished tour', { veskTour: { version: 1, status: 'done', step: 'ready' } }, nux('done')],
-  ['the older setting of a stopped tour', { veskTour: { version: 1, status: 'paused' } }, nux('skipped')],
-  ['a damaged older setting', { veskTour: { version: 1, status: 'lost' } }, undefined],
+  ['reads no progress of tours from empty settings', {}, undefined],
   [
-    'the older setting if the record is damaged',
+    'reads the progress of tours from a valid record rather than from the older setting',
+    { veskTours: marks, veskTour: { version: 1, status: 'done' } },
+    marks,
+  ],
+  [
+    'reads from the older setting that the first tour was finished',
+    { veskTour: { version: 1, status: 'done', step: 'ready' } },
+    nux('done'),
+  ],
+  [
+    'reads from the older setting that the first tour was stopped',
+    { veskTour: { version: 1, status: 'paused' } },
+    nux('skipped'),
+  ],
+  ['ignores a damaged older setting', { veskTour: { version: 1, status: 'lost' } }, undefined],
+  [
+    'reads the older setting if the record is damaged',
     { veskTours: { ...marks, tours: { nodes, Skills: skills } }, veskTour: { version: 1, status: 'done' } },
     nux('done'),
   ],
-  ['a record that is only a text', { veskTours: 'done' }, undefined],
-])('reads the progress of the tours from %s', async (_what, stored, expected) => {
+  ['ignores a record that is only a text', { veskTours: 'done' }, undefined],
+])('%s', async (_what, stored, expected) => {
   settings = stored
   expect(await readTourMarks()).toEqual(expected)
 })

@@ -192,15 +192,15 @@ it.each(cases)('removes only the data of the tour if %s', async (_what, before, 
   expect(world).toMatchObject({ ...after, ledger: undefined })
 })
 
-it.each<[failing: keyof TourPracticeStore, error: string, keepsProvider: boolean]>([
-  ['readLedger', 'read ledger: No', false],
-  ['readProviderUrl', 'find providers: No', true],
-  ['listCustomProviders', 'find providers: No', true],
-  ['removeNode', 'remove nodes: No', true],
-  ['readDefaults', 'read defaults: No', false],
-  ['readNodesConfig', 'restore nodes config: No', false],
-  ['deleteProvider', 'delete provider practice: No', true],
-])('removes the data of the tour on the next attempt if %s fails', async (failing, error, keepsProvider) => {
+it.each<[string, failing: keyof TourPracticeStore, error: string, keepsProvider: boolean]>([
+  ['the record of the original state cannot be read', 'readLedger', 'read ledger: No', false],
+  ['the address of a provider cannot be read', 'readProviderUrl', 'find providers: No', true],
+  ['the providers cannot be listed', 'listCustomProviders', 'find providers: No', true],
+  ['the practice node cannot be removed', 'removeNode', 'remove nodes: No', true],
+  ['the default model cannot be read', 'readDefaults', 'read defaults: No', false],
+  ['the nodes cannot be read', 'readNodesConfig', 'restore nodes config: No', false],
+  ['the practice provider cannot be deleted', 'deleteProvider', 'delete provider practice: No', true],
+])('removes the data of the tour on the next attempt if %s', async (_what, failing, error, keepsProvider) => {
   world.defaults = { providerId: 'openai', modelId: 'large' }
   world.endpoints.clear()
   await practise()

@@ -14,11 +14,21 @@ describe('recalling prompts', () => {
   }
 
   it.each([
-    [own, '↑↑↑↑↑', ['own 2', 'own 1', 'far 2', 'far 1', 'far 1']],
-    [own, '↑↑↑↓↓↓↓', ['own 2', 'own 1', 'far 2', 'own 1', 'own 2', 'draft', 'draft']],
-    [{ ...own, chat: [] }, '↑↓', ['far 2', 'draft']],
-    [{ chat: [], everywhere: [] }, '↑', ['draft']],
-  ])('goes through the earlier prompts with the keys $1', (prompts, path, texts) => {
+    [
+      'shows the prompts of the chat before those of other chats',
+      own,
+      '↑↑↑↑↑',
+      ['own 2', 'own 1', 'far 2', 'far 1', 'far 1'],
+    ],
+    [
+      'returns to the draft with the down arrow key',
+      own,
+      '↑↑↑↓↓↓↓',
+      ['own 2', 'own 1', 'far 2', 'own 1', 'own 2', 'draft', 'draft'],
+    ],
+    ['shows the prompts of other chats in a new chat', { ...own, chat: [] }, '↑↓', ['far 2', 'draft']],
+    ['keeps the draft if there are no earlier prompts', { chat: [], everywhere: [] }, '↑', ['draft']],
+  ])('%s', (_, prompts, path, texts) => {
     expect(walk(prompts, path)).toEqual(texts)
   })
 })

@@ -22,22 +22,34 @@ it('separates the response from the list of nodes that refused the request', () 
 })
 
 it.each([
-  ["this Mac's MLX chat is served from My Studio (remote single)", { kind: 'mlx-routed-remote', peer: 'My Studio' }],
-  ["Ann's Mac's MLX engine is not serving through Link", { kind: 'mlx-remote-down', peer: "Ann's Mac" }],
-  ["MLX engine serves '', the device wants 'b'", { kind: 'mlx-wrong-model', served: '', wanted: 'b' }],
-  ["model 'm' is not listed by http://x", { kind: 'lm-not-listed', model: 'm' }],
-  ['refused admission this turn, twice', { kind: 'other' }],
-])('recognizes why a node refused a request: “%s”', (words, reason) => {
+  [
+    'another Mac serves the model',
+    "this Mac's MLX chat is served from My Studio (remote single)",
+    { kind: 'mlx-routed-remote', peer: 'My Studio' },
+  ],
+  [
+    'the engine of another Mac is not available',
+    "Ann's Mac's MLX engine is not serving through Link",
+    { kind: 'mlx-remote-down', peer: "Ann's Mac" },
+  ],
+  [
+    'the engine runs another model',
+    "MLX engine serves '', the device wants 'b'",
+    { kind: 'mlx-wrong-model', served: '', wanted: 'b' },
+  ],
+  ['its server does not list the model', "model 'm' is not listed by http://x", { kind: 'lm-not-listed', model: 'm' }],
+  ['of an unknown reason', 'refused admission this turn, twice', { kind: 'other' }],
+])('recognizes that a node refused a request because %s', (_, words, reason) => {
   expect(parseNoNodeReason(words)).toEqual(reason)
 })
 
 it.each([
-  ['a', 'a: no', { lead: 'a', next: 'b' }],
-  ['a', 'a: no; b: no', { lead: 'a', next: 'c' }],
-  ['a', 'a: no; b: no; c: no', null],
-  ['a', 'b: no', null],
-  ['a b c', 'a: no', null],
-])('finds the next node to offer, if any, for a chat on “%s” after the refusal “%s”', (answering, refusals, offer) => {
+  ['the second node of the chat if the first one refused', 'a', 'a: no', { lead: 'a', next: 'b' }],
+  ['the third node of the chat if the first two refused', 'a', 'a: no; b: no', { lead: 'a', next: 'c' }],
+  ['no node if all nodes of the chat refused', 'a', 'a: no; b: no; c: no', null],
+  ['no node if the first node of the chat did not refuse', 'a', 'b: no', null],
+  ['no node if the chat uses the next node automatically', 'a b c', 'a: no', null],
+])('offers %s', (_, answering, refusals, offer) => {
   const set = strategyOf({ chat: chainOf(answering), build: chainOf('a b c') }, { chat: 'mine' })
   const { rows } = parseNoNodeRows(NO_NODE_PREFIX + refusals)!
   expect(findNextNodeOffer(nodesReadOf([], [set]).config, 'mine', rows)).toEqual(offer)

@@ -67,20 +67,41 @@ const facts: EngineStateFacts = {
   steps: { mount: {}, runHere: {}, stopWaiting: { error: 'Refused.' }, startSplit: {} },
 }
 
-test.each<[EngineTrouble, RegExp]>([
-  [{ ...unmounted, target: mismatch }, /mounted — One, Two \| The last mount failed: No room\.$/],
-  [{ ...unmounted, target: mismatch, mismatchNode: 'One' }, /\| The saved MLX model serves a; One wants b\.$/],
-  [{ ...unmounted, target: { kind: 'none' } }, /\| No saved MLX model/],
-  [{ kind: 'remote', status: route('mounting') }, /^Loading Heron on Studio/],
-  [{ kind: 'remote', status: route('failed', 'No room.') }, /^The engine on Studio failed .* \| No room\.$/],
-  [{ ...lost, instead }, /^Lost contact with Studio .* \| Vesk keeps trying/],
-  [{ ...lost, instead, cause: 'restart' }, /^Studio is restarting Vesk — this answer stops \| Vesk reconnects/],
-  [{ ...lost, instead, gone: { because: 'said-quit' } }, /isn’t running \| Could not stop waiting for Studio: Refused/],
+test.each<[string, EngineTrouble, RegExp]>([
   [
+    'the last start of the model failed',
+    { ...unmounted, target: mismatch },
+    /mounted — One, Two \| The last mount failed: No room\.$/,
+  ],
+  [
+    'the saved model is not the one that a node needs',
+    { ...unmounted, target: mismatch, mismatchNode: 'One' },
+    /\| The saved MLX model serves a; One wants b\.$/,
+  ],
+  ['no model is saved', { ...unmounted, target: { kind: 'none' } }, /\| No saved MLX model/],
+  ['another Mac is loading the model', { kind: 'remote', status: route('mounting') }, /^Loading Heron on Studio/],
+  [
+    'the engine on another Mac failed',
+    { kind: 'remote', status: route('failed', 'No room.') },
+    /^The engine on Studio failed .* \| No room\.$/,
+  ],
+  ['the connection to another Mac was lost', { ...lost, instead }, /^Lost contact with Studio .* \| Vesk keeps trying/],
+  [
+    'another Mac is restarting Vesk',
+    { ...lost, instead, cause: 'restart' },
+    /^Studio is restarting Vesk — this answer stops \| Vesk reconnects/,
+  ],
+  [
+    'the user has quit Vesk on another Mac',
+    { ...lost, instead, gone: { because: 'said-quit' } },
+    /isn’t running \| Could not stop waiting for Studio: Refused/,
+  ],
+  [
+    'the split model is not the one that a node needs',
     { kind: 'distributed', nodes: ['One'], status: split, wanted: 'b', mismatchNode: 'One' },
     /— One \| The split serves a; One wants b\.$/,
   ],
-])("explains why an engine can't respond: $1", (trouble, words) => {
+])("explains that the engine can't respond because %s", (_, trouble, words) => {
   const { headline, detail } = describeEngineTrouble(intl, trouble, facts)
   expect(`${headline} | ${detail}`).toMatch(words)
 })

@@ -61,37 +61,89 @@ const cost = summarizeMountCost({
 })
 const starting = inputOf('split starting').distributed!
 
-test.each<[Partial<EngineTileInput>, string | RegExp]>([
-  [{}, /^Checking$/],
-  [{ unreachable: true }, 'Unreachable The engine status could not be read.'],
-  [{ state: 'stopped', stoppedBy: 'outside' }, 'Stopped outside Vesk Pick a model to see what mounting it costs.'],
-  [{ state: 'stopped', cost }, '40.0 GB to mount Needs 10.0 GB more free memory 36.0 GB available'],
-  [{ state: 'stopped', cost, load }, /^Mounting 8.0 GB of weights Loading weights 8.0 of 8.0 GB$/],
-  [{ state: 'failed', swap: swapTo('maker/Other') }, /^Swapping to Writer$/],
-  [{ state: 'failed', swap: swapTo(MODEL.toUpperCase()), failedError: 'No memory' }, 'Failed No memory'],
-  [{ ...inputOf('hosting loading'), action: 'Stop' }, /^Loading rank 1 for Studio .* serves the rank\.$/],
-  [{ distributed: { ...starting, makingRoom: ['Studio'] } }, /Book Loading Studio Making room$/],
-  [{ ...inputOf('split held'), live: null }, /^Serving .* not measured Admission closed/],
+test.each<[string, Partial<EngineTileInput>, string | RegExp]>([
+  ['that the engine is being checked until its state is known', {}, /^Checking$/],
   [
+    'that the engine is unreachable if its status cannot be read',
+    { unreachable: true },
+    'Unreachable The engine status could not be read.',
+  ],
+  [
+    'that the engine was stopped outside Vesk',
+    { state: 'stopped', stoppedBy: 'outside' },
+    'Stopped outside Vesk Pick a model to see what mounting it costs.',
+  ],
+  [
+    'how much memory a model needs before it is loaded',
+    { state: 'stopped', cost },
+    '40.0 GB to mount Needs 10.0 GB more free memory 36.0 GB available',
+  ],
+  [
+    'how much of a model is loaded',
+    { state: 'stopped', cost, load },
+    /^Mounting 8.0 GB of weights Loading weights 8.0 of 8.0 GB$/,
+  ],
+  [
+    'the switch to another model instead of the last failure',
+    { state: 'failed', swap: swapTo('maker/Other') },
+    /^Swapping to Writer$/,
+  ],
+  [
+    'the failure if the engine tried to switch to the model that failed',
+    { state: 'failed', swap: swapTo(MODEL.toUpperCase()), failedError: 'No memory' },
+    'Failed No memory',
+  ],
+  [
+    'that this Mac is loading its part of another Mac’s split model',
+    { ...inputOf('hosting loading'), action: 'Stop' },
+    /^Loading rank 1 for Studio .* serves the rank\.$/,
+  ],
+  [
+    'which Mac of a split model is freeing memory',
+    { distributed: { ...starting, makingRoom: ['Studio'] } },
+    /Book Loading Studio Making room$/,
+  ],
+  [
+    'that a split model accepts no requests',
+    { ...inputOf('split held'), live: null },
+    /^Serving .* not measured Admission closed/,
+  ],
+  [
+    'the speed of a running request, and the queued requests',
     running(WAITING, WRITING),
     /^Writing 35.2 tok\/s writing .*Writing · 350 tokens 12s · 35.2 tok\/s Queued · 40 tokens$/,
   ],
-  [running({ ...WAITING, prompt_tokens: 12_345, cached_tokens: 4000 }), 'Queued · 12.3K tokens · 4K from cache'],
-  [running(READING), /Reading prompt · 12K tokens 89% · 8s 9.5K .* only the new part is read again/],
   [
+    'how much of a queued prompt is cached',
+    running({ ...WAITING, prompt_tokens: 12_345, cached_tokens: 4000 }),
+    'Queued · 12.3K tokens · 4K from cache',
+  ],
+  [
+    'how much of a prompt has been read',
+    running(READING),
+    /Reading prompt · 12K tokens 89% · 8s 9.5K .* only the new part is read again/,
+  ],
+  [
+    'that the engine itself stopped a request',
     running({ ...LEAVING, stopped: { reason: 'text_cycle' } }),
     /^Stopped · leaving .* stopped 3s ago Stopped by the engine/,
   ],
-  [running({ ...LEAVING, stopped_after_s: 20 }), /Stopped · leaving · 800 tokens 12s$/],
   [
+    'that a stopped request is still finishing',
+    running({ ...LEAVING, stopped_after_s: 20 }),
+    /Stopped · leaving · 800 tokens 12s$/,
+  ],
+  [
+    'requests from other apps, and running swarm runs',
     { ...running(), serving: { clients: [], unattributed: 3, swarmRuns: ['Harbor'], error: null } },
     'Serving 3 requests from another app Swarm run live: Harbor',
   ],
   [
+    'that the speeds of another Mac cannot be read',
     { ...inputOf('remote idle'), live: { ok: false, detail: 'unreachable: no' } },
     'Rates unavailable over Quorvane Link',
   ],
-])('describes the state of the engine as $1', (input, words) => expect(textOf(input)).toMatch(words))
+])('shows %s', (_, input, words) => expect(textOf(input)).toMatch(words))
 
 test('estimates how much of a model is loaded only if the start was observed', () => {
   const watch = updateMountWatch(updateMountWatch(null, MODEL, 35, 40), MODEL, 50, 40)

@@ -27,13 +27,22 @@ test.each<[TypedResourceKey, string, string]>([
 
 test.each([
   [
+    'that more heavy jobs run at night',
     { max_heavy: 2, day_max_heavy: 2, night_max_heavy: 4 },
     '2 heavy jobs at once. At night (23:00-07:00) it runs up to 4. New',
   ],
-  [{ max_heavy: 1, day_max_heavy: null }, '1 heavy job at once. New'],
-  [{ max_heavy: 'full', day_max_heavy: 1, night_max_heavy: 3 }, 'as many heavy jobs as fit. By day it runs up to 1'],
-  [{ strategy: 'selfish' }, 'Jobs go to the other Macs first and to your main Mac last.'],
-])('describes how many heavy jobs run with %j', (values, words) => {
+  ['how many heavy jobs run at once', { max_heavy: 1, day_max_heavy: null }, '1 heavy job at once. New'],
+  [
+    'that fewer heavy jobs run by day',
+    { max_heavy: 'full', day_max_heavy: 1, night_max_heavy: 3 },
+    'as many heavy jobs as fit. By day it runs up to 1',
+  ],
+  [
+    'that jobs go to the other Macs first',
+    { strategy: 'selfish' },
+    'Jobs go to the other Macs first and to your main Mac last.',
+  ],
+])('says %s', (_, values, words) => {
   const fields = Object.entries({ night_hours: '23:00-07:00', ...values }).map(([key, value]) => ({ key, value }))
   expect(resourcesPlanSentence(intl, fillMissingFields(ResourcesReport, { fields }), '')).toContain(words)
 })

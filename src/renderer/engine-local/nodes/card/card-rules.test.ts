@@ -10,12 +10,16 @@ const macs = [
   { name: 'Attic', isSelf: false, online: false, nodeId: 'attic' },
 ] as Mac[]
 
-it.each<[NodeLocation, string | null | undefined]>([
-  [{ kind: 'thisMac' }, null],
-  [{ kind: 'mac', name: 'Studio' }, 'peer'],
-  [{ kind: 'mac', name: 'Attic' }, undefined],
-  [{ kind: 'split', count: 2 }, undefined],
-])('offers to free memory only on the Mac on which the node runs: %j', (where, target) => {
+it.each<[string, NodeLocation, string | null | undefined]>([
+  ['offers to free memory on this Mac for a node that runs there', { kind: 'thisMac' }, null],
+  [
+    'offers to free memory on another Mac, even if it has the same name as this one',
+    { kind: 'mac', name: 'Studio' },
+    'peer',
+  ],
+  ["doesn't offer to free memory on a Mac that is offline", { kind: 'mac', name: 'Attic' }, undefined],
+  ["doesn't offer to free memory for a split model", { kind: 'split', count: 2 }, undefined],
+])('%s', (_, where, target) => {
   const candidate = { fit: { status: 'short' } } as PlacementCandidate
   expect(freeMemoryTarget({ state: 'cantRun', line: { kind: 'outcome', candidate }, where }, macs)?.target).toBe(target)
 })

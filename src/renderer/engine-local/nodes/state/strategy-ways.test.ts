@@ -40,7 +40,7 @@ it.each<[string, StrategyRoles, boolean]>([
   ],
 ])('%s', (_, roles, swaps) => expect(analyse(roles).delegate !== null).toBe(swaps))
 
-it('finds roles that distribute their turns over two local models', () => {
+it('warns about a role that distributes its turns over two local models', () => {
   const { shareTwoWays } = analyse({
     chat: chainOf('a other'),
     build: chainOf('cloud a', { when: 'share' }),

@@ -73,56 +73,147 @@ const split = nodeEntry('a', { placement: SPLIT })
 const follower = nodeEntry('a', { placement: { kind: 'follows' } })
 const cloud = cloudEntry('a')
 
-it.each<[string, NodeEntry, Partial<NodeCardFacts>]>([
+it.each<[string, string, NodeEntry, Partial<NodeCardFacts>]>([
   [
+    'why the pool of a node cannot be read',
     'unknown, null: No file',
     { ...here, modelFrom: { kind: 'poolUnreadable', error: 'No file' } },
     resident({ kind: 'serving' }),
   ],
-  ['unknown, null: Reading what serves now…', here, { residency: READING }],
-  ['serving, stop: Writing · Notes', here, { ...resident({ kind: 'serving' }), glance }],
-  ['follows, pinWay: Serves whatever this Mac’s engine runs: big · split across 2 Macs', follower, { serving }],
-  ['loading, null: Loading weights · 0.5 of 4.0 GB', here, { ...resident({ kind: 'loading' }), serving, glance }],
-  ['cantRun, details: A build holds it', here, resident({ kind: 'refusedLastTime', reason: 'A build holds it' })],
-  ['cantRun, details: Old Studio is not connected to Quorvane Link', split, { macs: [self], modelsOn: () => [] }],
-  ['cantRun, details: Studio is not connected to Quorvane Link', split, { macs: [self, { ...studio, online: false }] }],
   [
+    'that the status of a node is still being read',
+    'unknown, null: Reading what serves now…',
+    here,
+    { residency: READING },
+  ],
+  [
+    'for which chat a node is writing, and offers to stop the node',
+    'serving, stop: Writing · Notes',
+    here,
+    { ...resident({ kind: 'serving' }), glance },
+  ],
+  [
+    'what the engine runs if a node always follows the engine',
+    'follows, pinWay: Serves whatever this Mac’s engine runs: big · split across 2 Macs',
+    follower,
+    { serving },
+  ],
+  [
+    'how much of the model of a node is loaded',
+    'loading, null: Loading weights · 0.5 of 4.0 GB',
+    here,
+    { ...resident({ kind: 'loading' }), serving, glance },
+  ],
+  [
+    'why the engine refused to load a node',
+    'cantRun, details: A build holds it',
+    here,
+    resident({ kind: 'refusedLastTime', reason: 'A build holds it' }),
+  ],
+  [
+    'the last known name of a Mac that has left Quorvane Link',
+    'cantRun, details: Old Studio is not connected to Quorvane Link',
+    split,
+    { macs: [self], modelsOn: () => [] },
+  ],
+  [
+    'that the other Mac of a node is offline',
+    'cantRun, details: Studio is not connected to Quorvane Link',
+    split,
+    { macs: [self, { ...studio, online: false }] },
+  ],
+  [
+    'how much memory a node lacks',
     'cantRun, details: 3 GB short',
     here,
     { ...planned({ fit: { status: 'short', detail: '3 GB short' }, outcome: { code: 'best' } }), modelsOn: () => [] },
   ],
   [
+    'that the model has to be downloaded to this Mac first',
     'needsStep, openRunIt: Get the model on this Mac first',
     split,
     { modelsOn: () => [{ id: 'org/model', complete: false }] },
   ],
-  ['needsStep, openRunIt: Copy the model to Studio first', split, { modelsOn: (key) => (key === 'self' ? null : []) }],
   [
+    'that the model has to be copied to the other Mac first',
+    'needsStep, openRunIt: Copy the model to Studio first',
+    split,
+    { modelsOn: (key) => (key === 'self' ? null : []) },
+  ],
+  [
+    "that the other Mac doesn't allow answering chats",
     'needsStep, openRunIt: Turn on “Answer chat” on Studio first (Quorvane MLX › My Macs)',
     remote,
     { macs: [self, closed] },
   ],
   [
+    "that the other Mac doesn't allow split models",
     'needsStep, openRunIt: Turn on “Run part of a split model” on Studio first (Quorvane MLX › My Macs)',
     split,
     { macs: [self, closed] },
   ],
-  ['needsStep, openRunIt: No cable', split, planned({ action: { kind: 'unavailable', reason: 'No cable' } })],
-  ['cantRun, details: Vesk’s plan for this model has no such way', remote, {}],
-  ['ready, start: Vesk has no plan for this model yet', nodeEntry('a', { model: 'org/new' }), {}],
-  ['ready, start: No plan for this way: Broken', here, planned({}, { error: 'Broken' })],
-  ['ready, start: Starts in about 12s · median of 2 loads', here, { loads: { kind: 'read', value: measured } }],
-  ['ready, start: First start not measured yet', split, { loads: { kind: 'read', value: measured } }],
-  ['unknown, null: Checking openai…', cloud, {}],
-  ['unknown, null: Checking Cloudy…', cloud, { ...providing({ is_configured: true }), isFirstCheck: true }],
   [
+    'why a split model cannot be started',
+    'needsStep, openRunIt: No cable',
+    split,
+    planned({ action: { kind: 'unavailable', reason: 'No cable' } }),
+  ],
+  [
+    'that the plan doesn’t include the Mac of a node',
+    'cantRun, details: Vesk’s plan for this model has no such way',
+    remote,
+    {},
+  ],
+  [
+    'that a node can be started without a plan',
+    'ready, start: Vesk has no plan for this model yet',
+    nodeEntry('a', { model: 'org/new' }),
+    {},
+  ],
+  [
+    'that a node can be started even if planning failed',
+    'ready, start: No plan for this way: Broken',
+    here,
+    planned({}, { error: 'Broken' }),
+  ],
+  [
+    'how long a node usually takes to start',
+    'ready, start: Starts in about 12s · median of 2 loads',
+    here,
+    { loads: { kind: 'read', value: measured } },
+  ],
+  [
+    'that no start of a node was measured yet',
+    'ready, start: First start not measured yet',
+    split,
+    { loads: { kind: 'read', value: measured } },
+  ],
+  ['that the provider of a cloud node is still being read', 'unknown, null: Checking openai…', cloud, {}],
+  [
+    'that a cloud provider is being checked for the first time',
+    'unknown, null: Checking Cloudy…',
+    cloud,
+    { ...providing({ is_configured: true }), isFirstCheck: true },
+  ],
+  [
+    'that a cloud provider has to be set up',
     'keyMissing, setUp: Set up openai under Providers › Cloud Providers',
     cloud,
     { provider: { kind: 'read', value: null } },
   ],
-  ['failing, details: 401', cloud, providing({ connection_checked: true, connection_error: '401' })],
-  ['cloudReady, null: Always available · billed by Cloudy', cloud, providing({ is_configured: true })],
-])('shows a node as "%s" (state, action: text)', (expected, node, facts) => {
+  [
+    'the error of a cloud provider',
+    'failing, details: 401',
+    cloud,
+    providing({ connection_checked: true, connection_error: '401' }),
+  ],
+  [
+    'which provider bills a cloud node',
+    'cloudReady, null: Always available · billed by Cloudy',
+    cloud,
+    providing({ is_configured: true }),
+  ],
+])('shows %s', (_, expected, node, facts) => {
   const { state, action, line } = nodeCardState(node, { ...usual, ...facts })
   expect(`${state}, ${action}: ${nodeLineText(intl, line)}`).toBe(expected)
 })

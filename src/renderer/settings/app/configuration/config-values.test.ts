@@ -6,18 +6,21 @@ test.each<[ConfigValueKind, string, unknown]>([
   ['number', '0X10', 16],
   ['number', '-1.5e2', -150],
   ['number', '0', 0],
-  ['number', '12abc', undefined],
-  ['number', '  ', undefined],
-  ['number', '1e999', undefined],
   ['boolean', 'TRUE', true],
   ['boolean', ' false ', false],
-  ['boolean', 'yes', undefined],
   ['text', ' 42 ', ' 42 '],
   ['text', '', ''],
-  ['structured', '{}', undefined],
-])('for a setting of the kind "%s", parses "%s" as %s', (kind, text, value) =>
+])('for a setting of the kind "%s", reads %j as %j', (kind, text, value) =>
   expect(parseConfigText(kind, text)).toBe(value),
 )
+
+test.each<[ConfigValueKind, string]>([
+  ['number', '12abc'],
+  ['number', '  '],
+  ['number', '1e999'],
+  ['boolean', 'yes'],
+  ['structured', '{}'],
+])('for a setting of the kind "%s", rejects %j', (kind, text) => expect(parseConfigText(kind, text)).toBeUndefined())
 
 test.each([
   ['anthropic', ['MARLO_MODE', 'ANTHROPIC_HOST']],

@@ -21,6 +21,6 @@ test.each<[string, UpdaterEvent[], boolean, string]>([
   ['has begun a download', [found, at(3)], true, 'downloading'],
   ['has fetched the update already', [found, { event: 'update-downloaded' }], true, 'ready'],
   ['sends no event', [{ event: 'checking-for-update' }], false, 'idle'],
-])('shows the right status after a check that %s', (_case, events, wasUpToDate, status) => {
+])('shows the status $3 after a check that %s', (_case, events, wasUpToDate, status) => {
   expect(finishUpdateCheck(after(...events), wasUpToDate).status).toBe(status)
 })

@@ -53,17 +53,18 @@ it('shows each task once, whatever its name', () => {
 })
 
 it.each([
-  ['  some words  ', { kind: 'prose' }],
-  ['{not json', { kind: 'prose' }],
-  ['42', { kind: 'prose' }],
-  [undefined, { kind: 'prose' }],
-  ['[1]', { kind: 'json', pretty: '[\n  1\n]' }],
-  ['{"subtasks":[{"id":""}]}', { kind: 'json' }],
+  ['words as plain text', '  some words  ', { kind: 'prose' }],
+  ['invalid JSON as plain text', '{not json', { kind: 'prose' }],
+  ['single number as plain text', '42', { kind: 'prose' }],
+  ['missing output as plain text', undefined, { kind: 'prose' }],
+  ['list as formatted JSON', '[1]', { kind: 'json', pretty: '[\n  1\n]' }],
+  ['plan as formatted JSON if a task has no ID', '{"subtasks":[{"id":""}]}', { kind: 'json' }],
   [
+    'plan as a list of its valid tasks',
     '{"subtasks":[{"id":"a","files":["x.ts",3]},null],"integration":7}',
     { kind: 'plan', subtasks: [{ id: 'a', files: ['x.ts'] }] },
   ],
-])("detects the format of a model's text: %j", (text, parsed) => {
+])("shows a model's %s", (_, text, parsed) => {
   expect(parseStructuredContent(text)).toMatchObject(parsed)
 })
 

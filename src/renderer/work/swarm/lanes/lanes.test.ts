@@ -14,7 +14,7 @@ const keysOf = (groups: LaneGroups, group: Exclude<keyof LaneGroups, 'totals'>) 
   groups[group].map(({ taskId, status }) => `${taskId} ${status}`)
 
 describe('the model calls of a run', () => {
-  it('follow each task from node to node', () => {
+  it('show on which node each task ran, its attempts and its last error', () => {
     const events: SwarmRunEvent[] = [
       { event: 'plan_loaded', tasks: [{ id: 't1', description: 'Subtask: Write the api. Owned files: a.ts' }] },
       { event: 'task_dispatched', task_id: 't1', device: 'd1', model: 'm', attempt: 1 },
@@ -115,7 +115,7 @@ describe('the model calls of a run', () => {
     expect(keysOf(groups, 'researchLanes')).toEqual(['research-a done', 'research-b running'])
   })
 
-  it('end a repair that is only identified by the part that was repaired', () => {
+  it('show a repair as done even if the engine only names the repaired part', () => {
     const begun = (task_id: string) => ({ event: 'complete_fix_dispatched', task_id, round: 2 })
     const events = [begun('complete-fix::twin2'), begun('complete-fix::cross-file'), begun('complete-fix::ui')]
     const ended = [{ twin: 2 }, { shard: '(cross-file)' }].map((work) => ({ event: 'complete_fix_completed', ...work }))
@@ -127,7 +127,7 @@ describe('the model calls of a run', () => {
     expect(fold([...events, { event: 'run_finished' }]).fixLanes.every(({ status }) => status === 'done')).toBe(true)
   })
 
-  it('show whether the thoughts or the output of the model are growing', () => {
+  it('show the thoughts or the output of the model, whichever grew last', () => {
     const events = [{ event: 'task_dispatched', task_id: 't' }]
     const channels = [
       { thinking_bytes: 5 },
@@ -161,7 +161,7 @@ describe('the model calls of a run', () => {
   })
 })
 
-it('describes a model call by its key', () => {
+it('names a model call after its purpose, such as "Replanning · round 2"', () => {
   expect(
     ['judge-api', 'replan-r2', 'verify-3', 'verify-login', 'complete-fix::ui', 'research-ui-q2', 'open-coverage-x'].map(
       planningLaneLabel,
@@ -190,7 +190,7 @@ it('describes a model call by its key', () => {
   expect(judgeLookLabel(judge)).toBe(undefined)
 })
 
-it('splits the output of a task into attempts', () => {
+it('shows the last attempt of a task as the current one, and skips empty attempts', () => {
   const banner = (attempt: number) => `===== swarm attempt ${attempt} · dispatched 2026-05-01T10:00:00Z =====\n`
   expect(splitAttempts(`${banner(1)}First\n${banner(2)}\n${banner(3)}Third`)).toEqual({
     live: { attempt: 3, dispatchedAt: '2026-05-01T10:00:00Z', text: 'Third' },

@@ -11,23 +11,39 @@ import { laneSubtitle, summarizeTask } from './summarize-task.ts'
 
 describe('the brief of a task', () => {
   it.each([
-    ['Subtask: [api] — Write the **login** route\nOwned files: a.ts', 'Write the login route'],
-    ['Serve `GET /items` Files : src/a.ts', 'Serve GET /items'],
-    ['Add up *3*12.50*', 'Add up 3*12.50'],
-    ['Profiles of people\n \nThe rest', 'Profiles of people'],
-    ['# Specification\nMuch more', 'Auth api'],
-    ['Acceptance: it works', 'auth-api'],
-    [undefined, 'auth-api'],
-    ['word '.repeat(40), `${'word '.repeat(23)}wo…`],
-  ])('is taken from the description %j', (description, brief) =>
-    expect(summarizeTask(description, 'auth-api')).toBe(brief),
-  )
+    [
+      'is the first part of its description without Markdown',
+      'Subtask: [api] — Write the **login** route\nOwned files: a.ts',
+      'Write the login route',
+    ],
+    ['leaves out the list of files', 'Serve `GET /items` Files : src/a.ts', 'Serve GET /items'],
+    ['keeps asterisks that multiply numbers', 'Add up *3*12.50*', 'Add up 3*12.50'],
+    ['is the first paragraph of its description', 'Profiles of people\n \nThe rest', 'Profiles of people'],
+    [
+      'is the readable name of the task if the description is a whole specification',
+      '# Specification\nMuch more',
+      'Auth api',
+    ],
+    ['is the ID of the task if the description only says what is accepted', 'Acceptance: it works', 'auth-api'],
+    ['is the ID of the task if the description is missing', undefined, 'auth-api'],
+    ['is cut off if the description is long', 'word '.repeat(40), `${'word '.repeat(23)}wo…`],
+  ])('%s', (_, description, brief) => expect(summarizeTask(description, 'auth-api')).toBe(brief))
 
   it.each([
-    ['auth-api: Write the login route', ['a.ts'], 'Write the login route'],
-    ['use std::io;', ['a.ts', 'LICENSE', 'b.rs', 'c.md', 'd.md'], 'a.ts, b.rs, c.md'],
-    [undefined, undefined, ''],
-  ])('is followed by the second line $2', (description, files, subtitle) =>
+    [
+      'the description without the name of the task',
+      'auth-api: Write the login route',
+      ['a.ts'],
+      'Write the login route',
+    ],
+    [
+      'the names of its first files if its description is code',
+      'use std::io;',
+      ['a.ts', 'LICENSE', 'b.rs', 'c.md', 'd.md'],
+      'a.ts, b.rs, c.md',
+    ],
+    ['nothing without a description and files', undefined, undefined, ''],
+  ])('is followed by %s', (_, description, files, subtitle) =>
     expect(laneSubtitle(description, 'auth-api', files)).toBe(subtitle),
   )
 })
@@ -80,7 +96,7 @@ it('describes a research plan in one line, and its slices in the next', () => {
   expect(questionKindSummary(['external', 'design', 'api', '', 'design'])).toBe('2 design, 1 external, 1 api')
 })
 
-it('formats elapsed times and the names of tasks', () => {
+it('shows elapsed times as "2m 05s", and tasks by readable names', () => {
   const now = Date.parse('2026-05-01T10:02:05Z')
   expect(['2026-05-01T10:00:00Z', '2026-05-01T10:01:30Z', 'soon'].map((time) => formatElapsedSince(time, now))).toEqual(
     ['2m 05s', '35s', ''],

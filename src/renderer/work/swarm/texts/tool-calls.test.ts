@@ -14,21 +14,63 @@ describe('a tool call', () => {
     ['bash', 'rg makeup', 'search', 'Searched the code'],
     ['Fetch', '', 'tool', 'fetch'],
     [undefined, undefined, 'tool', 'tool call'],
-  ])('is described as $3', (name, summary, icon, action) =>
+  ])('of %s with "%s" is described as $3', (name, summary, icon, action) =>
     expect(classifyToolCall({ name, summary })).toMatchObject({ icon, action }),
   )
 
   it.each([
-    [null, '', 'pending', 'running…'],
-    [true, 'collected 0 items', 'ran-nothing', 'exit 0, but the output shows nothing ran'],
-    [true, 'Command exited with code: 2', 'ran-nothing', 'exit 0, but the output shows nothing ran'],
-    [true, 'Command exited with code 0', 'ok', 'done'],
-    [false, 'Missing field `path`', 'malformed', 'malformed call — missing a required argument; Vesk retries'],
-    [false, 'ls: no such file or directory', 'app-error', 'a referenced file/target is not there yet'],
-    [false, 'Test result: FAILED. 1 passed', 'app-error', 'found a failing test/check — iterating'],
-    [false, 'error[E0308]', 'app-error', 'found a failing test/check — iterating'],
-    [false, '', 'app-error', 'the command reported an error — the worker is iterating'],
-  ])('that ended with %j and the output %j has the outcome $2', (ok, result, kind, outcome) =>
+    ['is pending while it is running', null, '', 'pending', 'running…'],
+    [
+      'counts as having run nothing if no tests were collected',
+      true,
+      'collected 0 items',
+      'ran-nothing',
+      'exit 0, but the output shows nothing ran',
+    ],
+    [
+      'counts as having run nothing if its output names another exit code',
+      true,
+      'Command exited with code: 2',
+      'ran-nothing',
+      'exit 0, but the output shows nothing ran',
+    ],
+    ['is successful if its command exited with code 0', true, 'Command exited with code 0', 'ok', 'done'],
+    [
+      'is malformed if a required field is missing',
+      false,
+      'Missing field `path`',
+      'malformed',
+      'malformed call — missing a required argument; Vesk retries',
+    ],
+    [
+      'says that a file is missing if its command did not find the file',
+      false,
+      'ls: no such file or directory',
+      'app-error',
+      'a referenced file/target is not there yet',
+    ],
+    [
+      'says that a test failed',
+      false,
+      'Test result: FAILED. 1 passed',
+      'app-error',
+      'found a failing test/check — iterating',
+    ],
+    [
+      'treats a compiler error like a failed test',
+      false,
+      'error[E0308]',
+      'app-error',
+      'found a failing test/check — iterating',
+    ],
+    [
+      'reports an error even if its command printed nothing',
+      false,
+      '',
+      'app-error',
+      'the command reported an error — the worker is iterating',
+    ],
+  ])('%s', (_, ok, result, kind, outcome) =>
     expect(classifyToolCall({ name: 'bash', ok, result })).toMatchObject({ kind, outcome }),
   )
 })

@@ -6,9 +6,11 @@ it.each([
   ['pytest "/work/my app/tests"', '/work/my'],
   ['node --out=/tmp/build (see /work/a.ts).', '/tmp/build'],
   ['npm test && ls / && cd /srv', '/srv'],
-  ['cat src/app/main.py', null],
-  ['curl https://example.com/a/b', null],
-  ['npm test', null],
-])('finds the absolute path, if any, in the command "%s"', (summary, path) => {
+])('finds in the command “%s” the absolute path %s', (summary, path) => {
   expect(findAbsolutePath(summary)).toBe(path)
 })
+
+it.each(['cat src/app/main.py', 'curl https://example.com/a/b', 'npm test'])(
+  'finds no absolute path in the command “%s”',
+  (summary) => expect(findAbsolutePath(summary)).toBeNull(),
+)
