@@ -911,6 +911,8 @@ it.each<[find: string, replace: string, changed: string, remark?: string]>([
   ['Ann (ann@old.example)', 'Bob (bob@new.example)', 'bob@new.example → mailto:bob@new.example?subject=Hi'],
   ['our terms', 'their terms', 'their terms → http://old.example/a'],
   ['our terms', '[our terms](http://new.example/b)', 'our terms → http://new.example/b'],
+  ['our terms', '[our terms](www.new.example)', 'our terms → https://www.new.example'],
+  ['our terms', '[our terms](bob@new.example)', 'our terms → mailto:bob@new.example'],
   ['[our terms](http://old.example/a)', '[the terms](http://new.example/b)', 'the terms → http://new.example/b'],
   ['ann', 'bob', '', '"ann" (as in "old.example/ann") was not replaced inside longer numbers or addresses'],
 ])('replaces %s with %s, and links still lead somewhere', async (find, replace, changed, remark = 'Saved') => {

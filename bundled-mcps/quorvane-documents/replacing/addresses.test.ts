@@ -25,7 +25,8 @@ it.each([
   ['http://old.example/a.pdf', 'http://old.example/a.pdf', 'a.pdf', undefined],
   ['http://old.example/a.pdf', 'a.pdf', 'b.pdf', 'http://old.example/a.pdf'],
   ['mailto:a@x.example;b@x.example', 'a@x.example; b@x.example', 'c@x.example; b@x.example', undefined],
-  ['http://old.example/a', 'Ann’s page', 'bob@new.example', 'http://old.example/a'],
+  ['http://old.example/a', 'Ann’s page', 'Bob’s report.pdf', 'http://old.example/a'],
+  ['http://old.example/a', 'Ann’s page', 'bob@new.example', undefined],
 ])('if the text of a link to %s changes from "%s" to "%s", finds the target %s', (target, before, after, made) => {
   expect(findNewTarget(target, before, after)).toBe(made)
 })

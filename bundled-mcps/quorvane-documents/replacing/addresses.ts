@@ -45,6 +45,12 @@ export function isPartOfAddress(change: { from: number; to: number }, { text, fr
   return !isHost || change.to < host.to || (change.to > host.to && rest !== '' && rest !== '/')
 }
 
+/** Adds the start that a link needs to an address that was typed without it. Otherwise it would lead to a file. */
+export function completeAddress(address: string): string {
+  if (/^www\./i.test(address)) return `https://${address}`
+  return EMAIL_ADDRESS.test(address) ? address.replace(/^(?!mailto:)/i, 'mailto:') : address
+}
+
 /**
  * Returns the target for a link whose text was changed to contain another address. Returns the old target if the text
  * still has its old addresses, and undefined if it is unclear where the link should lead.
@@ -52,12 +58,16 @@ export function isPartOfAddress(change: { from: number; to: number }, { text, fr
 export function findNewTarget(target: string, before: string, after: string): string | undefined {
   const old = findLinkedAddresses(before, target)
   const present = splitIntoAddresses(after).map(({ text }) => text)
-  if (old.every(({ text }) => present.includes(text))) return target
   const made = present.filter((one) => EMAIL_ADDRESS.test(one) || WEB_ADDRESS.test(one))
+  const isInTarget = (address: string) => target.toLowerCase().includes(address.toLowerCase())
+  // The link had a description, which may have been replaced with another address.
+  const isMisleading = (one: string) => /^https?:|^www\.|@/i.test(one) && !before.includes(one) && !isInTarget(one)
+  if (old.length === 0 && made.some(isMisleading)) return undefined
+  if (old.every(({ text }) => present.includes(text))) return target
   const [address = ''] = made
   // If the old address was only shortened, it isn't a new one.
-  if (old.length > 1 || made.length !== 1 || target.toLowerCase().includes(address.toLowerCase())) return undefined
+  if (old.length > 1 || made.length !== 1 || isInTarget(address)) return undefined
   if (EMAIL_ADDRESS.test(address))
-    return `mailto:${address.replace(/^mailto:/i, '')}${/^mailto:[^?]*(\?.*)$/is.exec(target)?.[1] ?? ''}`
+    return `${completeAddress(address)}${/^mailto:[^?]*(\?.*)$/is.exec(target)?.[1] ?? ''}`
   return /^https?:/i.test(address) ? address : `${/^https?:/i.exec(target)?.[0] ?? 'https:'}//${address}`
 }

@@ -100,6 +100,8 @@ it.each<[string, object[]]>([
 describe('a response with the wrong content type', () => {
   const whole = { choices: [{ message: { content: 'Fine.' } }] }
   const parts = [delta({ content: 'Fi' }), delta({ content: 'ne.' }, 'stop')]
+  // JSON strings may contain this separator, which counts as a line break elsewhere.
+  const unusual = [delta({ content: 'Fi\u2028' }), delta({ content: 'ne.' }, 'stop')]
 
   async function readAs(type: string, body: string) {
     const sender = createServer((_request, response) => response.setHeader('content-type', type).end(body)).listen()
@@ -124,6 +126,7 @@ describe('a response with the wrong content type', () => {
     ['indented JSON', `\n${JSON.stringify(whole, null, 2)}`, 'Fine.'],
     ['events', `: wait\n\n${parts.map((part) => `data: ${JSON.stringify(part)}\n\n`).join('')}`, 'Fine.'],
     ['lines', parts.map((part) => `${JSON.stringify(part)}\n`).join(''), 'Fine.'],
+    ['lines with a separator', unusual.map((part) => `${JSON.stringify(part)}\n`).join(''), 'Fi\u2028ne.'],
     ['an error', '{"object": "error", "message": "Asleep", "code": 400}', 'Box rejected the request (400): Asleep.'],
     ['an unusual error', '{"base_resp": {"status_msg": "Asleep"}}', expect.stringContaining('Asleep')],
     ['events that break off', `data: ${JSON.stringify(parts[0])}\n\n`, expect.stringContaining('was lost')],

@@ -209,7 +209,7 @@ export async function* readMessageTexts(lines: AsyncIterable<string>) {
       isDivided = true
       yield data.join('\n')
       data = []
-    } else if (other.length === 0 && /^\s*{.*}\s*$/.test(line)) {
+    } else if (other.length === 0 && /^\s*{.*}\s*$/s.test(line)) {
       isDivided = true
       yield line
     } else if (line.trim() && !/^(event|id|retry)?:/.test(line)) other.push(line)
