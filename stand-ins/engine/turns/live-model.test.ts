@@ -1314,10 +1314,15 @@ describe('the engine’s tools', () => {
       await prompt(sessionId)
       return server.asked.length - from
     }
-    expect(await countRequests({ text: 'I look.', ...shell('echo up') }, { text: '' })).toBe(2)
+    const answer = 'It’s up. '.repeat(30)
+    expect(await countRequests({ text: answer, ...shell('echo up') }, { text: '' })).toBe(2)
+    // The model has only said what it was about to do.
+    expect(await countRequests({ text: 'I look.', ...shell('echo up') }, { text: '' }, { text: '' })).toBe(3)
+    expect(server.asked.at(-1)!.last).toMatch(/^You haven’t written anything since your last tool call/)
+    expect(notices(sessionId)).toEqual([])
     expect(await countRequests(shell('echo up'), { text: '' }, { text: '' })).toBe(3)
     expect(notices(sessionId).at(-1)!.message).toBe('“tiny” ended without an answer.')
-    expect(client.said(sessionId)).toBe('It’s up.I look.')
+    expect(client.said(sessionId)).toBe(`It’s up.${answer}I look.`)
 
     const recipe = { title: 'Look', description: 'Looks', prompt: 'Look.' }
     const job = { id: 'silent', recipe, cron: '0 0 3 29 2 *', working_dir: cwd }
