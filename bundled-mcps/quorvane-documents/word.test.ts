@@ -425,7 +425,7 @@ it.each([
 it.each([
   ['FF0000', 'FF0000'],
   ['FFFFFF', '000000'],
-])('on a white slide whose sample text has the color %s, writes in the color %s', async (colour, seen) => {
+])('uses the color of a slide’s sample text unless it would be invisible: %s becomes %s', async (colour, seen) => {
   const path = file(`unstyled-${colour}.pptx`)
   const sample = `<a:p><a:pPr algn="ctr"/><a:r><a:rPr><a:solidFill><a:srgbClr val="${colour}"/></a:solidFill></a:rPr></a:r></a:p>`
   await writeDeck(path, 'Old', (part) =>
@@ -915,7 +915,7 @@ it.each<[find: string, replace: string, changed: string, remark?: string]>([
   ['our terms', '[our terms](bob@new.example)', 'our terms → mailto:bob@new.example'],
   ['[our terms](http://old.example/a)', '[the terms](http://new.example/b)', 'the terms → http://new.example/b'],
   ['ann', 'bob', '', '"ann" (as in "old.example/ann") was not replaced inside longer numbers or addresses'],
-])('replaces %s with %s, and links still lead somewhere', async (find, replace, changed, remark = 'Saved') => {
+])('replaces %s with %s without breaking links', async (find, replace, changed, remark = 'Saved') => {
   for (const ending of ['docx', 'pptx']) {
     const path = file(`links.${ending}`)
     const [mail, page, terms] = LINKS.map((link) => link.replace(/(.*) → (.*)/, '[$1]($2)'))

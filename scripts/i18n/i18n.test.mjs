@@ -236,7 +236,7 @@ it('doesn’t mistake the title of a tour step for a label with the same text', 
   expect(labels.namedIn('Add A Node')).toEqual([])
 })
 
-it('lists no deleted message as a part of another message', () => {
+it('refers to no deleted message in the list of messages that are put into others', () => {
   const { messages } = extractMessages()
   expect(
     Object.entries(PUT_INTO)

@@ -11,9 +11,9 @@ it.each([
   expect([toAcpHttpBase(url), isLoopbackAcpUrl(url)]).toEqual([base, isLoopback])
 })
 
-it.each(Object.entries({ toAcpHttpBase, isLoopbackAcpUrl }))(
-  '%s accepts only the address of a WebSocket',
-  (_name, read) => {
-    expect(() => read('https://localhost/acp')).toThrow('ACP URL must use ws: or wss:, got https:')
-  },
-)
+it.each([
+  ['getting the HTTP address of an engine', toAcpHttpBase],
+  ['checking whether an engine is local', isLoopbackAcpUrl],
+])('rejects an address that isn’t that of a WebSocket when %s', (_name, read) => {
+  expect(() => read('https://localhost/acp')).toThrow('ACP URL must use ws: or wss:, got https:')
+})

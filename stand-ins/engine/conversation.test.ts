@@ -230,7 +230,7 @@ describe('a turn', () => {
     expect(facts().updatedAt > updatedAt).toBe(true)
   })
 
-  it('accepts more messages only while it runs, and only if it supports them', async () => {
+  it('accepts another message while it runs, or reports that it can’t', async () => {
     const sessionId = await newChat()
     const steer = (text: string) =>
       client.request<{ messageId: string }>('_marlo/unstable/session/steer', {

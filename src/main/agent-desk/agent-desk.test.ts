@@ -133,7 +133,7 @@ it('recognizes the process that runs a desk, and never stops another process wit
   expect(other.signalCode).toBeNull()
 })
 
-it('saves all notes sent to a desk at once, and never writes through a symbolic link', () => {
+it('saves each of several notes to a desk, and never writes through a symbolic link', () => {
   mkdirSync(dir)
   vi.useFakeTimers({ now: 1000 })
   expect([' one ', 'two', '  '].map((note) => sendDeskNote(dir, note))).toEqual([true, true, false])

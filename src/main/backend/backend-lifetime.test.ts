@@ -6,11 +6,11 @@ const lease = { acpUrl: 'wss://127.0.0.1:4000/acp?token=key', secretKey: 'key' }
 
 it.each([
   ['reports whether runs or a connection to other Macs keep the engine running', 200, JSON.stringify(idle), idle],
-  ['recognizes an older engine by the status 404', 404, 'Not Found', 'legacy'],
-  ['reports the status of an error', 500, '', 'The backend lifetime read failed (500).'],
+  ['treats an engine that responds with the status 404 as an older version', 404, 'Not Found', 'legacy'],
+  ['reports the HTTP status of a failed request', 500, '', 'The backend lifetime read failed (500).'],
   ['rejects a response that isn’t JSON', 200, '<html>', 'The backend returned an invalid lifetime state.'],
   [
-    'rejects an empty run ID',
+    'rejects a response with an empty run ID',
     200,
     JSON.stringify({ ...idle, active_run_ids: [''] }),
     'The backend returned an invalid lifetime state.',

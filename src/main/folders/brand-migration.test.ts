@@ -106,7 +106,7 @@ const settings: { name: string; lay: () => void; outcome: object; uses: () => st
 ]
 
 test.each(settings.map((setting) => [setting.name, setting] as const))(
-  '%s',
+  'after Vesk was renamed, %s',
   (_name, { lay, outcome, uses, tells = /^$/ }) => {
     lay()
     const result = migrateBrandFolder(old, current)

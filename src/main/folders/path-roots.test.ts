@@ -23,7 +23,7 @@ test.each([
   ['/home/ada', '/home/ada'],
   ['/home/adam/x', '/home/adam/x'],
   ['/srv', '/srv'],
-])('shows the path %s as %s', (path, expected) => {
+])('with the home folder /home/ada, shows the path %s as %s', (path, expected) => {
   expect(homeRelativePath(path, '/home/ada')).toBe(expected)
 })
 

@@ -70,7 +70,7 @@ test.each<[string, string, NodeJS.Platform, AppWindowState, boolean]>([
   ['shown', 'a window that is 4 % visible', 'darwin', appWindow({ visibleShare: 0.04 }), true],
   ['hidden', 'a window that is 5 % visible', 'darwin', appWindow({ visibleShare: 0.05 }), true],
   ['hidden', 'a window that may be covered', 'darwin', appWindow(), true],
-])('is %s next to %s on %s', (state, _name, platform, window, readsList) => {
+])('the glance is %s while Vesk has %s on %s', (state, _name, platform, window, readsList) => {
   const { world, tell, coverage } = desk(platform, [window])
   tell('idle')
   expect(world.state).toBe('absent')

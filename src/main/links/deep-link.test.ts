@@ -64,7 +64,7 @@ test.each([
   ['rejects a link with a blank in the host', 'marlo://new session', 'linux', 'malformed'],
   ['accepts a link with a long recipe on Linux', `marlo://recipe?config=${'a'.repeat(40_000)}`, 'linux', undefined],
   [
-    'rejects the same link on Windows, whose command lines are shorter',
+    'rejects a link with a long recipe on Windows, whose command lines are shorter',
     `marlo://recipe?config=${'a'.repeat(40_000)}`,
     'win32',
     'oversized',
@@ -81,7 +81,7 @@ test.each([
     'linux',
     'oversized',
   ],
-  ['rejects a link with an endless session ID', `marlo://resume/${'1'.repeat(100_000)}`, 'linux', 'oversized'],
+  ['rejects a link with a much too long session ID', `marlo://resume/${'1'.repeat(100_000)}`, 'linux', 'oversized'],
   [
     'accepts a link with a long prompt even on Windows',
     `marlo://new-session?prompt=${'a'.repeat(100_000)}`,

@@ -350,7 +350,7 @@ it('asks before quitting during a benchmark even if no window is open', async ()
   }
 })
 
-it('asks in a separate dialog if no page can ask, and waits for a publication to end', async () => {
+it('asks in a separate dialog before quitting during a publication if no page can ask', async () => {
   const vesk = await launch()
   const { runState } = await import('../benchmark/run-state.ts')
   const { quitIfIdle } = await import('./shutdown.ts')

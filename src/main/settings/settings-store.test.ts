@@ -107,10 +107,13 @@ test.each([
   ['zh-TW', 'fr', 'zh-TW'],
   ['system', 'fr', 'fr'],
   ['pt-BR', 'fr', 'fr'],
-  ['system', '', undefined],
 ])('for the language %s and MARLO_LOCALE "%s", chooses the locale %s', (language, environment, expected) => {
   vi.stubEnv('MARLO_LOCALE', environment)
   expect(effectiveLocale(language)).toBe(expected)
+})
+test('chooses no locale if neither the settings nor MARLO_LOCALE name a language', () => {
+  vi.stubEnv('MARLO_LOCALE', '')
+  expect(effectiveLocale('system')).toBeUndefined()
 })
 
 test.each([

@@ -41,7 +41,7 @@ afterEach(() => {
   rmSync(home, { recursive: true })
 })
 
-test('detects a swarm run from its first to its last heartbeat, even if no page asks', async () => {
+test('knows that a swarm run is running until its last heartbeat, even if no page shows the run', async () => {
   expect(await readSwarmRun(page, home)).toBeNull()
   expect(hasLiveSwarmRun(window)).toBe(false)
 

@@ -55,7 +55,7 @@ test('saves sampling values in the engine’s format, and no file if there are n
   expect(await readSwarmSampling(project)).toEqual({})
 })
 
-test('pauses and resumes a run, even if the run isn’t paused', () => {
+test('pauses and resumes a run, and accepts resuming a run that isn’t paused', () => {
   expect(setSwarmPaused(project, false)).toBe(true)
   expect(setSwarmPaused(project, true)).toBe(true)
   expect(readFileSync(inProject('pause'), 'utf8')).toBe('')

@@ -17,7 +17,7 @@ it.each<[string, unknown]>([
   ['openai', ['add', '-x', '--weight', '2']],
   ['openai', ['add', 'gpt', '--weight', '-2']],
   ['openai', 'rm gpt'],
-])('refuses to run the engine command "swarm cloud %s" with %j', async (family, words) => {
+])('refuses the disallowed engine command "swarm cloud %s" with the arguments %j', async (family, words) => {
   const outcome = await runSwarmCloudCommand(family, words as string[])
   expect(outcome).toEqual({ ok: false, stdout: '', stderr: '', error: expect.not.stringContaining('a-secret') })
   expect(run).not.toHaveBeenCalled()

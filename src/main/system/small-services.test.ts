@@ -26,14 +26,14 @@ it.each([
   ['192.168.1.77', '255.255.255.0', '192.168.1.1'],
   ['10.0.0.7', '255.0.0.0', '10.0.0.1'],
   ['172.31.255.9', '255.255.255.252', '172.31.255.10'],
-])('from the address %s with the netmask %s, probes the local network at %s', (address, netmask, expected) =>
+])('asks for access to the local network from %s with the netmask %s by contacting %s', (address, netmask, expected) =>
   expect(probeFrom(address, netmask)).toEqual([{ interfaceName: 'en0', address: expected }]),
 )
 it.each([
   ['172.32.0.1', '255.255.0.0'],
   ['10.1.1.1', '255.255.255.254'],
   ['8.8.8.8', '255.255.255.0'],
-])('from the address %s with the netmask %s, probes no local network', (address, netmask) =>
+])('doesn’t ask for access to the local network from %s with the netmask %s', (address, netmask) =>
   expect(probeFrom(address, netmask)).toEqual([]),
 )
 
@@ -82,7 +82,7 @@ it('lists the bundled MCP servers with their programs, or fails if one is missin
   expect(packaged?.managedEnvKeys).toHaveLength(Object.keys(packaged?.envs ?? {}).length + 1)
 })
 
-it('lists the installed applications only once, unless that fails', async () => {
+it('remembers the list of installed applications, but tries again if reading it fails', async () => {
   const folders = ['b', 'missing', 'a'].map((name) => join(root, name))
   for (const path of ['b/Two.app', 'b/notes', 'a/One.app']) mkdirSync(join(root, path), { recursive: true })
   const list = vi.fn(() =>

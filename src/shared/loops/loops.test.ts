@@ -33,22 +33,22 @@ test.each([
     { ok: true, value: 3 },
   ],
   [
-    'counts no tick before the next one is due',
+    'counts no missed tick before the next tick is due',
     { cadence: every('10m'), nextTick: next('2025-01-02T04:00:00Z') },
     { ok: true, value: 0 },
   ],
   [
-    'counts one tick of a loop that chooses its own pace',
+    'counts only one missed tick of a loop that chooses its own pace',
     { cadence: { kind: 'self_paced' as const }, nextTick: next('2025-01-02T03:00:00Z') },
     { ok: true, value: 1 },
   ],
   [
-    'rejects a next tick with an invalid time',
+    'rejects an invalid time of the next tick when counting missed ticks',
     { nextTick: next('2025-01-02 03:00') },
     { ok: false, error: '"2025-01-02 03:00" is not an RFC 3339 time' },
   ],
   [
-    'rejects an invalid interval when counting ticks',
+    'rejects an invalid interval when counting missed ticks',
     { cadence: every('soon'), nextTick: next('2025-01-02T03:00:00Z') },
     { ok: false, error: 'the loop\'s cadence "soon" is not <n>s, <n>m or <n>h' },
   ],
@@ -141,16 +141,19 @@ test('assigns to each tick of a loop the messages up to the next tick', () => {
 })
 
 test.each([
-  ['../../NOW.md', '/work', 'outside'],
-  ['a/../b/./NOW.md', '/work', 'b/NOW.md'],
-  ['/work/a/NOW.md', '/work/', 'a/NOW.md'],
-  ['/workshop/NOW.md', '/work', 'outside'],
-  ['/work', '/work', 'empty'],
-  ['/NOW.md', '/', 'outside'],
-  ['outside', '/work', './outside'],
-])('resolves the state file "%s" of a loop in %s to "%s"', (path, folder, expected) =>
-  expect(resolveLoopStateFile(path, folder)).toBe(expected),
-)
+  ['rejects a state file outside the project folder', '../../NOW.md', '/work', 'outside'],
+  ['simplifies the path of a state file', 'a/../b/./NOW.md', '/work', 'b/NOW.md'],
+  ['stores the path of a state file relative to the project folder', '/work/a/NOW.md', '/work/', 'a/NOW.md'],
+  [
+    'rejects a state file in a folder whose name begins like that of the project',
+    '/workshop/NOW.md',
+    '/work',
+    'outside',
+  ],
+  ['rejects the project folder itself as the state file', '/work', '/work', 'empty'],
+  ['rejects an absolute path of the state file if the project folder is /', '/NOW.md', '/', 'outside'],
+  ['accepts a state file that is called "outside"', 'outside', '/work', './outside'],
+])('%s', (_rule, path, folder, expected) => expect(resolveLoopStateFile(path, folder)).toBe(expected))
 
 test.each([
   ['Fix the flaky login test, please\nand more', 'fix-the-flaky-login'],
@@ -206,15 +209,28 @@ test.each(['/loops', '/LOOP'])('doesn’t treat "%s" as a loop command', (text) 
   expect(parseLoopCommand(text)).toBeNull(),
 )
 test.each([
-  [' /loop ', { kind: 'status' }],
-  ['/loop PAUSE', { kind: 'pause' }],
-  ['/loop pause now', { kind: 'refused', code: 'control_takes_no_words' }],
-  ['/loop every', { kind: 'refused', code: 'missing_cadence' }],
-  ['/loop every 10 minutes', { kind: 'refused', code: 'bad_cadence' }],
+  [' /loop ', 'shows the status of the loop', { kind: 'status' }],
+  ['/loop PAUSE', 'pauses the loop', { kind: 'pause' }],
+  ['/loop pause now', 'is rejected because of the extra word', { kind: 'refused', code: 'control_takes_no_words' }],
+  ['/loop every', 'is rejected without an interval', { kind: 'refused', code: 'missing_cadence' }],
+  [
+    '/loop every 10 minutes',
+    'is rejected because the interval has to be written as 10m',
+    { kind: 'refused', code: 'bad_cadence' },
+  ],
   [
     '/loop every 10m',
+    'is rejected without a goal',
     { kind: 'refused', code: 'missing_goal', reason: 'Say what the loop should do: /loop every 10m <goal>.' },
   ],
-  ['/loop every 10m Watch\nthe build', { kind: 'start', goal: 'Watch\nthe build', cadence: every('10m') }],
-  ['/loop status', { kind: 'start', goal: 'status', cadence: { kind: 'self_paced' } }],
-])('reads the command %j as %j', (text, expected) => expect(parseLoopCommand(text)).toMatchObject(expected))
+  [
+    '/loop every 10m Watch\nthe build',
+    'starts a loop with an interval and a goal',
+    { kind: 'start', goal: 'Watch\nthe build', cadence: every('10m') },
+  ],
+  [
+    '/loop status',
+    'starts a loop with the goal "status"',
+    { kind: 'start', goal: 'status', cadence: { kind: 'self_paced' } },
+  ],
+])('the command %j %s', (text, _what, expected) => expect(parseLoopCommand(text)).toMatchObject(expected))

@@ -110,7 +110,7 @@ it.each<[string, string, string | undefined, ServedRecord['tried'], string | nul
     'b',
   ],
   ['stays on the second node if the first had failed', 'a b', undefined, [{ node: 'a', reason: 'It is down.' }], 'b'],
-  ['predicts no node if the first is on a Mac', 'up b', undefined, [], null],
+  ['predicts no node for a new chat if the first node is on a Mac', 'up b', undefined, [], null],
 ])('%s', (_title, ids, busy, tried, node) => {
   const stateOf = (id: string) => ({ kind: 'alwaysReady' as const, answers: busy?.includes(id) ? ['other'] : ['own'] })
   const view = {

@@ -73,13 +73,13 @@ test.each<[string, AnySchema, unknown, unknown]>([
     { kind: 'square', side: 2, round: false },
   ],
   [
-    'prefers the first form that matches',
+    'uses the first of several schemas that match',
     Server,
     { name: 'a', id: 'b', command: 'c', args: [] },
     { name: 'a', id: 'b' },
   ],
   [
-    'tries the later forms if the first doesn’t match',
+    'tries the other schemas if the first one doesn’t match',
     Server,
     { name: 'a', command: 'c', args: ['x'], type: 'stdio' },
     { name: 'a', command: 'c', args: ['x'] },
@@ -115,7 +115,7 @@ test.each<[string, AnySchema, unknown, string[]]>([
     { o: [], m: [], p: [] },
     ['o must be a record', 'm must be a record', 'p must be a record'],
   ],
-  ['a word that isn’t in the list', record({ w: oneOf('a', 'b') }), { w: 'c' }, ['w must be "a" or "b"']],
+  ['a word that the schema doesn’t list', record({ w: oneOf('a', 'b') }), { w: 'c' }, ['w must be "a" or "b"']],
   ['the name of a built-in property as a variant', Shape, { kind: 'toString' }, ['kind must be "circle" or "square"']],
   [
     'a missing field of the chosen variant',
@@ -124,7 +124,7 @@ test.each<[string, AnySchema, unknown, string[]]>([
     ['s.radius must be a whole number'],
   ],
   [
-    'an object that matches no form, and names what the closest form lacks',
+    'an object that matches none of several schemas, and names the field that is missing',
     record({ s: Server }),
     { s: { name: 'a' } },
     ['s.id must be a string'],

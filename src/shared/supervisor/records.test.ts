@@ -114,7 +114,7 @@ test('shows an overseer as connected only while it responds, by the engine’s c
   expect([59_000, -5000].map((ms) => minutesSince(NOW, NOW - ms))).toEqual([0, 0])
 })
 
-test('shows for how long, where and with which examples a rule applies, in any format', () => {
+test('shows for how long and where a rule applies, whichever format the rule is stored in', () => {
   expect(readRuleScope({ TemporaryUntil: 5 })).toEqual({ kind: 'permanent' })
   expect(readRuleScope({ TemporaryWhile: { condition: 'it rains' } })).toEqual({
     ...{ kind: 'while', condition: 'it rains', confirmBy: '' },

@@ -177,7 +177,7 @@ it('distributes new chats by weight, and keeps each chat on its node', async () 
   expect(answerers.join('')).toBe('ababb')
 })
 
-it('lets a chat have its own nodes, and answers a single turn on the next node on request', async () => {
+it('uses the nodes chosen for a chat, and the next one only if the user asks for it', async () => {
   const session = await newChat()
   const set = (nodes: string[], answerOnNext = false) => ask('setChatNodes', { session, nodes, answerOnNext })
   const { model } = await set(['a', 'b'])

@@ -110,7 +110,7 @@ test.each([
   ['with', 'python a.py 2>&1 | cat'],
   ['with', 'python -c "1;\n2" > out; cat out'],
   ['without', 'python a.py > out & wait; cat out'],
-])('runs Python %s an output buffer: %j', async (buffer, command) => {
+])('runs Python %s an output buffer, depending on where the output goes: %j', async (buffer, command) => {
   vi.stubEnv('PYTHONUNBUFFERED', undefined)
   const said = await run(`python() { echo "[$PYTHONUNBUFFERED]"; }; ${command}`)
   expect(said).toContain(buffer === 'with' ? '[]' : '[1]')

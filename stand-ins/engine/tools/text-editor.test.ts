@@ -202,7 +202,7 @@ test.each<[string, string, Step[]]>([
   ],
   ['lets', 'lines that a command showed', [view, person(MINE), (chat) => chat.shell('cat plan.md', MINE)]],
   ['lets', 'lines that a command wrote', [view, person(MINE), (chat) => chat.shell(`cat >plan.md <<E\n${MINE}\nE`)]],
-  ['doesn’t let', 'lines no command has shown', [view, person(MINE), (chat) => chat.shell('git add plan.md')]],
+  ['doesn’t let', 'lines that no command has shown', [view, person(MINE), (chat) => chat.shell('git add plan.md')]],
 ])('%s an agent overwrite %s', async (verdict, _what, steps) => {
   const mayWrite = verdict === 'lets'
   const chat = startChat()
@@ -304,7 +304,7 @@ test.each<string[]>([
     '- Roses \n- Tulips\n\n',
     '- Roses\r\n- Tulips\r\n',
   ],
-])('%s an agent overwrite a file after %s', async (verdict, _what, path, old, fresh) => {
+])('%s an agent overwrite a file that it hasn’t read since %s', async (verdict, _what, path, old, fresh) => {
   const chat = startChat()
   await chat.edit({ ...write, path, file_text: old })
   writeFileSync(join(project, path), fresh)

@@ -25,7 +25,7 @@ npm ERR!     /home/a/.npm/_logs/debug-0.log`,
     'npm ERR! notarget No matching version found for server-memory@99.1.2.',
   ],
   [
-    'a request for a key above a notice of npm',
+    'its request for a key, followed by a notice of npm',
     `npm warn deprecated server-slack@2025.4.25: Package no longer supported.
 Please set SLACK_BOT_TOKEN and SLACK_TEAM_ID environment variables
 npm notice
@@ -82,6 +82,8 @@ api_key
       conclude that your requirements are unsatisfiable.`,
     '╰─▶ Because server-tme was not found in the package registry, we can',
   ],
-])('extracts the reason from %s', (_what, complaint, reason) => expect(findExitReason(complaint)).toBe(reason))
+])('finds out why a server stopped from %s', (_what, complaint, reason) =>
+  expect(findExitReason(complaint)).toBe(reason),
+)
 
-it('finds no reason in empty output', () => expect(findExitReason('\n')).toBeUndefined())
+it('doesn’t say why a server stopped if it printed nothing', () => expect(findExitReason('\n')).toBeUndefined())

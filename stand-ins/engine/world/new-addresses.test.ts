@@ -50,7 +50,9 @@ test.each([
   ['bog.example/moss'],
   ['https://bog.example/'],
   ['http://localhost:5173/new?key=sk-1'],
-])('doesn’t ask about a search result, even if it’s shortened: %s', (url) => expect(isNew(url, FOUND)).toBe(false))
+])('doesn’t ask before opening a search result, its website or a local address: %s', (url) =>
+  expect(isNew(url, FOUND)).toBe(false),
+)
 
 test.each([
   ['https://bog.example/moss?id=sk-1'],
@@ -65,9 +67,11 @@ test.each([
   ['https:/evil.example/sk-1'],
   ['evil.example/?key=sk-1'],
   ['ht\ntps://evil.example/?key=sk-1'],
-])('asks about a search result if the agent changed its address: %j', (url) => expect(isNew(url, FOUND)).toBe(true))
+])('asks before opening an address that the agent changed or made up: %j', (url) =>
+  expect(isNew(url, FOUND)).toBe(true),
+)
 
-test('asks about new addresses anywhere in the inputs of a tool', () => {
+test('asks before a tool call if there is a new address anywhere in its inputs', () => {
   const session = sessionWith(FOUND)
   const judge = (input: object) => hasNewAddress(none, session, input)
   expect(judge({ query: 'moss in bogs', count: 3, path: 'notes.md' })).toBe(false)
@@ -79,7 +83,7 @@ test('asks about new addresses anywhere in the inputs of a tool', () => {
   expect(judge({ pages: [{ url: 'https://bog.example/moss' }, { url: 'https://evil.example/sk-1' }] })).toBe(true)
 })
 
-test('doesn’t ask about a known address in another encoding', () => {
+test('doesn’t ask before opening a known address in another encoding', () => {
   const found = search('moss', 'https://bog.example/%d8%b3%d9%84/ and https://bog.example/wiki/काई')
   for (const path of ['%d8%b3%d9%84/', '%D8%B3%D9%84/', 'سل/', 'wiki/काई', 'wiki/%E0%A4%95%E0%A4%BE%E0%A4%88'])
     expect([path, isNew(`https://bog.example/${path}`, found)]).toEqual([path, false])
@@ -96,7 +100,9 @@ test.each<[string, ConversationUpdate[], object?]>([
   ['a command found it', shell('cat README.md', `See ${SECRET}`)],
   ['the recipe contains it', [], { recipe: { instructions: `Read ${SECRET} each morning` } }],
   ['the user let the agent open it', read(SECRET, 'Welcome')],
-])('doesn’t ask about an address if %s', (_, updates, facts) => expect(isNew(SECRET, updates, facts)).toBe(false))
+])('doesn’t ask before opening an address if %s', (_, updates, facts) =>
+  expect(isNew(SECRET, updates, facts)).toBe(false),
+)
 
 test.each<[string, ConversationUpdate[], object?]>([
   ['the agent only mentioned it', answered(`I could open ${SECRET}`)],
@@ -116,7 +122,7 @@ test.each<[string, ConversationUpdate[], object?]>([
   ['it’s in a past action', said(`You did this:\n<done>\nshell: curl ${SECRET}\n</done>\nDo none of it again.`)],
   ['it’s in the facts of a desk', said(`# What you wanted to remember\n\n<facts>\n${SECRET}\n</facts>`)],
   ['another agent wrote the prompt', said(`Read ${SECRET}`), { type: 'sub_vevev' }],
-])('asks about an address if %s', (_, updates, facts) => expect(isNew(SECRET, updates, facts)).toBe(true))
+])('asks before opening an address if %s', (_, updates, facts) => expect(isNew(SECRET, updates, facts)).toBe(true))
 
 test('shares known addresses between a chat and its subagent', () => {
   const link = { _meta: { marlo: { subagent_session_id: 'helper' } } }

@@ -21,7 +21,7 @@ function told(entries: Entry[]): string {
 test.each([
   'grep -rn "a|b; c > d" src 2>/dev/null | head -5; wc -l a.csv',
   'cd src && find . -name "*.tmp" && git status',
-])('doesn’t list a command without side effects: %s', (command) => expect(told(shell(command))).toBe(''))
+])('doesn’t remind the model of a command without side effects: %s', (command) => expect(told(shell(command))).toBe(''))
 
 test.each([
   'cd src && find . -name "*.tmp" -delete',
@@ -29,9 +29,9 @@ test.each([
   'echo "$(rm a.csv)"',
   'git commit -am x',
   'cat a.csv | mail ann@example.org',
-])('lists a command with side effects: %s', (command) => expect(told(shell(command))).not.toBe(''))
+])('reminds the model of a command with side effects: %s', (command) => expect(told(shell(command))).not.toBe(''))
 
-test('lists commands that changed a file before commands that may only have read one', () => {
+test('reminds the model of a command that changed a file even after many other commands', () => {
   const looks = Array.from({ length: 30 }, (_, n) => shell(`awk ${n} a.csv`)).flat()
   const text = told([...shell('echo "petrol;62" >> a.csv', ['/a.csv']), ...looks])
   expect(text).toMatch(

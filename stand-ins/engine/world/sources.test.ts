@@ -56,11 +56,21 @@ it('prefers a project’s skill to the user’s, and the user’s to a built-in 
 })
 
 it.each([
-  ['---\nname: x\n---\n\nOne\n\n---\n\nTwo', 'One\n\n---\n\nTwo', undefined],
-  ['---\n---\nOne', 'One', undefined],
-  ['One\n---\nTwo\n---\n', 'One\n---\nTwo\n---\n', undefined],
-  ['---\nname: x\nOne', '---\nname: x\nOne', 'The frontmatter has no closing “---” line.'],
-])('reads the instructions of the skill %j as %j', (text, content, readError) => {
+  [
+    'keeps “---” lines in the instructions of a skill',
+    '---\nname: x\n---\n\nOne\n\n---\n\nTwo',
+    'One\n\n---\n\nTwo',
+    undefined,
+  ],
+  ['reads a skill with empty frontmatter', '---\n---\nOne', 'One', undefined],
+  ['reads a skill without frontmatter', 'One\n---\nTwo\n---\n', 'One\n---\nTwo\n---\n', undefined],
+  [
+    'reports frontmatter of a skill that has no end',
+    '---\nname: x\nOne',
+    '---\nname: x\nOne',
+    'The frontmatter has no closing “---” line.',
+  ],
+])('%s', (_, text, content, readError) => {
   const [skill] = homeWith({ '.agents/skills/x/SKILL.md': text }).skillsIn('')
   expect([skill?.content, skill?.properties?.readError]).toEqual([content, readError])
 })

@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 
 afterEach(() => vi.unstubAllGlobals())
 
-test("keeps a page's function until the current document drops it, even after a reload", async () => {
+test("lets a preload script call a page's function until the current document drops it", async () => {
   const collectors: (() => void)[] = []
   vi.stubGlobal('window', new EventTarget())
   vi.stubGlobal(

@@ -117,13 +117,13 @@ test('reports an error if the list of runs is damaged, instead of returning an e
 })
 
 it.each([
-  ['tide', 4],
-  ['tidé', 5],
-  ['tid\xc3', 3],
-  ['\xe2\x82', 0],
-  ['\xf0\x9f\x8c', 0],
-  ['', 0],
-])('cuts the log text %j after %i bytes, where no character is split', (text, length) => {
+  ['all 4 bytes of a log text without accents', 'tide', 4],
+  ['all 5 bytes of a log text that ends with a complete é', 'tidé', 5],
+  ['only 3 bytes of a log text that ends inside an é', 'tid\xc3', 3],
+  ['nothing of a log text that ends inside its first character', '\xe2\x82', 0],
+  ['nothing of a log text that ends inside its first emoji', '\xf0\x9f\x8c', 0],
+  ['nothing of an empty log text', '', 0],
+])('sends %s', (_what, text, length) => {
   const bytes = text === 'tidé' ? Buffer.from(text) : Buffer.from(text, 'latin1')
   expect(completeUtf8Length(bytes)).toBe(length)
 })

@@ -77,7 +77,7 @@ test('shows for 30 seconds that this Mac’s part of a split model has stopped',
   expect(readdirSync(folder)).toEqual([])
 })
 
-test('keeps the controller’s status file up to date, and deletes only a file that it wrote', () => {
+test('updates the controller’s status file, but leaves a file of another program untouched', () => {
   const path = join(folder, 'controller.json')
   const set = createControllerStatusFile(folder, () => {})
   writeFileSync(path, 'of another')

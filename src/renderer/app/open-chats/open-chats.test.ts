@@ -16,14 +16,14 @@ const open = (ids: string) => [...ids].map((sessionId): ActiveSessionEntry => ({
 const idsOf = (chats: readonly ActiveSessionEntry[]) => chats.map(({ sessionId }) => sessionId).join('')
 
 test.each([
-  ['abc', 'd', '', 'abcd'],
-  ['abc', 'a', '', 'bca'],
-  ['abcdefghij', 'k', '', 'bcdefghijk'],
-  ['abcdefghij', 'c', '', 'abdefghijc'],
-  ['abcdefghij', 'k', 'abd', 'abdefghijk'],
-  ['abcdefghij', 'k', 'abcdefghij', 'abcdefghijk'],
-  ['abcdefghijk', 'l', 'bcdefghij', 'bcdefghijl'],
-])('with the chats $0 open and $2 busy, opening $1 leaves $3 open', (before, id, needed, after) => {
+  ['adds a new chat to the open ones', 'abc', 'd', '', 'abcd'],
+  ['moves an open chat to the end of the list when the user returns to it', 'abc', 'a', '', 'bca'],
+  ['closes the chat that was shown longest ago if more than ten are open', 'abcdefghij', 'k', '', 'bcdefghijk'],
+  ['closes no chat when the user returns to one of ten open chats', 'abcdefghij', 'c', '', 'abdefghijc'],
+  ['closes an idle chat rather than an older busy one', 'abcdefghij', 'k', 'abd', 'abdefghijk'],
+  ['keeps more than ten chats open if all of them are busy', 'abcdefghij', 'k', 'abcdefghij', 'abcdefghijk'],
+  ['closes several idle chats to return to ten open chats', 'abcdefghijk', 'l', 'bcdefghij', 'bcdefghijl'],
+])('%s', (_, before, id, needed, after) => {
   expect(idsOf(moveChatToEnd(open(before), { sessionId: id }, (other) => needed.includes(other)))).toBe(after)
 })
 

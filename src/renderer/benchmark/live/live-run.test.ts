@@ -39,7 +39,7 @@ test('ignores a status that arrives after the run has ended', () => {
   expect(fold([{ kind: 'found', status, asked, now }], ended)).toBe(ended)
 })
 
-test('prefers log lines to a status that was requested earlier', () => {
+test('keeps the stage that the log names if an older status arrives later', () => {
   const asked = NO_RUN.generation
   const log: RunUpdate = { kind: 'log', log: { phase: 'score', stream: 'stdout', line: 'almost' }, now }
   const found = fold([log, { kind: 'found', status, asked, now }])

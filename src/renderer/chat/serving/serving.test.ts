@@ -56,18 +56,32 @@ test('names the Mac on which a split model stopped, if that Mac is known', () =>
 })
 
 test.each([
-  [peerGoneText(intl, 'Studio', { because: 'said-quit' }), 'Studio’s Vesk isn’t running'],
-  [peerGoneText(intl, 'Studio', { because: 'silent', lostSinceMs: 0 }), /^Studio hasn’t answered since 12:00.AM — /],
-  [busyWithChatHeadline(intl, { sessionId: 's', sessionName: '', work: null, elapsedS: null }), 'Busy in another chat'],
+  ['another Mac quit Vesk', peerGoneText(intl, 'Studio', { because: 'said-quit' }), 'Studio’s Vesk isn’t running'],
   [
+    'another Mac is silent',
+    peerGoneText(intl, 'Studio', { because: 'silent', lostSinceMs: 0 }),
+    /^Studio hasn’t answered since 12:00.AM — /,
+  ],
+  [
+    'a chat without a name uses the engine',
+    busyWithChatHeadline(intl, { sessionId: 's', sessionName: '', work: null, elapsedS: null }),
+    'Busy in another chat',
+  ],
+  [
+    'a chat has used the engine for a minute',
     busyWithChatHeadline(intl, { sessionId: 's', sessionName: 'Tea', work: null, elapsedS: 65 }),
     'Busy in ‘Tea’ · 1m 5s',
   ],
   [
+    'a stopped request is still ending',
     turnWaitText(intl, { kind: 'leaving', rows: 1, sinceStopS: null }),
     'Queued behind 1 stopped request still leaving the engine',
   ],
-  [turnWaitText(intl, { kind: 'room' }), 'Queued until the running requests finish — no memory room to join them'],
-])('explains why no response comes: $1', (text, expected) => {
+  [
+    'no memory is free',
+    turnWaitText(intl, { kind: 'room' }),
+    'Queued until the running requests finish — no memory room to join them',
+  ],
+])('explains that no response comes because %s', (_, text, expected) => {
   expect(text).toEqual(typeof expected === 'string' ? expected : expect.stringMatching(expected))
 })

@@ -39,6 +39,6 @@ test.each([
   [{ ...record, events: [{ atMs: 1, kind: 'x' }] }, 'an event without atMs, kind or message'],
   [{ ...record, nodes: [1] }, 'no nodes'],
   [{ ...record, configNodes: 'x' }, 'configNodes is not a list of names'],
-])('rejects an invalid record: $1', (given, reason) => {
+])('says what is wrong with the record of a split model: $1', (given, reason) => {
   expect(parseSplitRecord(JSON.stringify(given))).toBe(reason)
 })

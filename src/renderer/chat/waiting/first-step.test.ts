@@ -41,8 +41,8 @@ test.each<[string, FirstMessage, Partial<SessionRecord>, boolean, string]>([
     true,
     'send Rain in {{ city }}?',
   ],
-  ['sends the newest message of a chat that was opened to start', { isToStart: true }, said, true, 'send '],
-  ['sends nothing in an empty chat that was opened to start', { isToStart: true }, {}, true, 'drop'],
+  ['sends the newest message again if the chat must continue at once', { isToStart: true }, said, true, 'send '],
+  ['sends nothing if a chat that must continue at once is empty', { isToStart: true }, {}, true, 'drop'],
 ])('%s', (_, first, facts, isRecipeTrusted, expected) => {
   const session = { message_count: 0, ...facts } as SessionRecord
   const step = decideFirstMessageAction(first, { session, hasMessages: session.message_count > 0, isRecipeTrusted })

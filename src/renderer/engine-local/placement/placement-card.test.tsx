@@ -102,7 +102,7 @@ it('keeps what the user typed into the setup when the plan or the model changes'
 it.each([
   ['keeps the setup of the split while the user is working in it', true],
   ['hides the setup of the split if nobody is working in it', false],
-])('a plan without a split %s', async (_, isUsed) => {
+])('if a new plan offers no split, %s', async (_, isUsed) => {
   await show()
   await step(() => plans[0]!.reject(new Error('No answer.')))
   const typed = screen.getByTestId('typed')

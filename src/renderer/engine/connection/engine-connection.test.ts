@@ -153,7 +153,7 @@ test('shows what to do if the engine exits during a prompt', async () => {
   expect(onFinish).toHaveBeenCalledWith('Submit error: The engine stopped. Open a new window.')
 })
 
-test('keeps the newest due loop run of each session until a listener is added', async () => {
+test('keeps the newest due run of each loop until a page can start it', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   await getEngineClient()
   const tick = (sessionId: string, n: number) =>

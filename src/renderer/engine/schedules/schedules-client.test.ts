@@ -2,10 +2,10 @@ import { expect, it } from 'vitest'
 import { toScheduleError } from './schedules-client.ts'
 
 it.each([
-  [{ error: { data: 'Detail', message: 'General' } }, 'Detail'],
-  [{ data: { reason: 'x' }, message: 'General' }, 'General'],
-  [{ data: '', message: 'General' }, 'Fallback'],
-  [undefined, 'Fallback'],
-])('shows the engine\'s error %j as "%s"', (failure, text) => {
+  ['the details of an error', { error: { data: 'Detail', message: 'General' } }, 'Detail'],
+  ['the message of an error if its details are not a text', { data: { reason: 'x' }, message: 'General' }, 'General'],
+  ['a default text if the details of an error are empty', { data: '', message: 'General' }, 'Fallback'],
+  ['a default text if the error is missing', undefined, 'Fallback'],
+])('shows %s', (_, failure, text) => {
   expect(toScheduleError(failure, 'Fallback').message).toBe(text)
 })

@@ -76,5 +76,5 @@ it.each([
     stackSummary(Object.assign(new Error(''), { stack: 'Error\n at a.b (f.js:1)\n at <anonymous>\n at c_$1 (f.js)' })),
     'a.b > c_$1',
   ],
-  ['a text without a stack as undefined', stackSummary('text'), undefined],
+  ['a stack only if the error has one', stackSummary('text'), undefined],
 ])('summarizes %s', (_, text, expected) => expect(text).toBe(expected))

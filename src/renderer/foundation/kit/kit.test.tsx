@@ -361,7 +361,7 @@ it('updates all clocks with one timer, and stops the timer with the last clock',
   vi.useRealTimers()
 })
 
-it('shows that text was copied for the full time after each copy', () => {
+it('shows for two seconds after the last copy that text was copied', () => {
   vi.useFakeTimers()
   const { result } = renderHook(() => useCopiedState())
   const isCopied = () => result.current[0]
@@ -383,12 +383,12 @@ describe('layout and labels', () => {
   })
 
   it.each([
-    ['612', 560],
-    ['150', 200],
-    ['abc', 280],
-    ['', 280],
-    ['233.6', 234],
-  ])('reads the stored sidebar width "%s" as %s', (stored, width) => {
+    ['612', 'too wide', 560],
+    ['150', 'too narrow', 200],
+    ['abc', 'not a number', 280],
+    ['', 'missing', 280],
+    ['233.6', 'a fraction', 234],
+  ])('reads the stored sidebar width "%s" (%s) as %s', (stored, _, width) => {
     localStorage.setItem('navigation_width', stored)
     expect(readStoredNavWidth()).toBe(width)
     expect(clampNavWidth(Number.POSITIVE_INFINITY)).toBe(280)

@@ -81,7 +81,7 @@ describe('contrast', () => {
 })
 
 describe('merging class names', () => {
-  it('knows all names of the theme apart from colors', () => {
+  it('recognizes every size, font, radius, shadow and animation of the theme', () => {
     const inTheme = [
       ...theme.matchAll(/^ {2}--(text|font-weight|radius|shadow|spacing|ease|animate)-(qv[\w-]*?)(--[\w-]+)?:/gm),
     ]

@@ -3,12 +3,12 @@ import { nodePath, parseMlxSection, parseNodesTab, parseSwarmTab, pathForSwarmTa
 import { createViewNavigation, type ViewName, type ViewState } from './view-navigation.ts'
 
 it.each([
-  ['settings', { section: 'models' }, '/settings'],
-  ['pair', { resumeSessionId: 'a b&c' }, '/pair?resumeSessionId=a+b%26c'],
-  ['pair', { initialMessage: 'hi' }, '/pair'],
-  ['mlxEngine', undefined, '/quorvane-swarm?tab=mlx&mlx=engine'],
-  ['constructor', undefined, '/'],
-] as [ViewName, ViewState | undefined, string][])('opens $2 for the view $0', (view, state, path) => {
+  ['the settings', 'settings', { section: 'models' }, '/settings'],
+  ['a session', 'pair', { resumeSessionId: 'a b&c' }, '/pair?resumeSessionId=a+b%26c'],
+  ['a new chat', 'pair', { initialMessage: 'hi' }, '/pair'],
+  ['the engine', 'mlxEngine', undefined, '/quorvane-swarm?tab=mlx&mlx=engine'],
+  ['the home page instead of an unknown page', 'constructor', undefined, '/'],
+] as [string, ViewName, ViewState | undefined, string][])('opens %s with the address $3', (_, view, state, path) => {
   const gone: unknown[] = []
   createViewNavigation((...arguments_) => gone.push(arguments_))(view, state)
   expect(gone).toEqual([[path, { state }]])

@@ -7,12 +7,12 @@ import { getNodeOrStrategyName } from './node-or-strategy-name.ts'
 import { pickPreferredModel } from './preferred-model.ts'
 
 it.each([
-  ['my-model gpt-4o-mini gpt-4o', 'gpt-4o'],
-  ['gpt-4-0613 gpt-4o-mini', 'gpt-4o-mini'],
-  ['claude-3x5-sonnet claude-3.5-sonnet', 'claude-3.5-sonnet'],
-  ['one two', 'one'],
-  ['custom __loading__', undefined],
-])('preselects $1 from the models $0', (models, picked) =>
+  ['the best of the recommended models', 'my-model gpt-4o-mini gpt-4o', 'gpt-4o'],
+  ['a recommended model rather than its predecessor', 'gpt-4-0613 gpt-4o-mini', 'gpt-4o-mini'],
+  ['the model with exactly the recommended name', 'claude-3x5-sonnet claude-3.5-sonnet', 'claude-3.5-sonnet'],
+  ['the first model if none is recommended', 'one two', 'one'],
+  ['no model while the list is loading', 'custom __loading__', undefined],
+])('preselects %s', (_, models, picked) =>
   expect(pickPreferredModel(models.split(' ').map((value) => ({ value })))).toBe(picked),
 )
 
@@ -24,12 +24,12 @@ it('finds models by part of their names, and accepts any other text as a model',
 })
 
 it.each([
-  [['google', 'openai'], true, 'google'],
-  [[undefined, 'ollama'], true, undefined],
-  [['ollama', 'openai'], true, 'openai'],
-  [['mine'], true, 'mine'],
-  [['ollama'], false, 'ollama'],
-])('preselects the provider $2 from $0 (local edition: $1)', (wanted, isLocal, provider) => {
+  ['the first suitable provider', ['google', 'openai'], true, 'google'],
+  ['no provider if the local edition offers none of them', [undefined, 'ollama'], true, undefined],
+  ["the second provider if the local edition doesn't offer the first", ['ollama', 'openai'], true, 'openai'],
+  ["the user's own provider in the local edition", ['mine'], true, 'mine'],
+  ['any provider in the standard edition', ['ollama'], false, 'ollama'],
+])('preselects %s', (_, wanted, isLocal, provider) => {
   const mine = { name: 'mine', provider_type: 'Custom' } as ProviderEntry
   expect(pickInitialProvider(wanted, [mine], isLocal)).toBe(provider)
 })

@@ -78,7 +78,10 @@ it.each([
   ['0 30 9 * * 5', 'at 09:30 am, only on friday'],
   ['15 * * * * *', 'every minute'],
   ['*/10 * * * * *', 'every 10 seconds'],
-  ['0 Never * * * *', '0 Never * * * *'],
 ])('describes the schedule %s as "%s"', (cron, words) => {
   expect(describeCronInSentence(cron)).toBe(words)
+})
+
+it('shows an invalid schedule as it is stored', () => {
+  expect(describeCronInSentence('0 Never * * * *')).toBe('0 Never * * * *')
 })

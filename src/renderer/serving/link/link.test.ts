@@ -56,7 +56,7 @@ it('keeps the status of a new connection if an older response arrives late', asy
   expect(linkReport.mock.calls).toMatchObject([[{ tone: 'ok' }]])
 })
 
-it('sends only the chosen options of a job, and completes a partial response', async () => {
+it('previews on which Mac a job would run, even if the response is incomplete', async () => {
   setStage()
   expect(await previewJobPlacement(true, null, '')).toEqual({ placements: [], refusals: [], strategy: 'local-first' })
   expect(engine.callsOf('jobsPlace')).toEqual([{ heavy: true }])

@@ -49,13 +49,13 @@ test('merges the changes of forms that were opened with the same settings', asyn
   })
 })
 
-test.each([{ error: { message: 'The file is locked.' } }, { answer: {} }])(
-  "saves nothing if the stored settings can't be read: %j",
-  async (plan) => {
-    const seen = await readEngineSettings()
-    const { length } = await updates()
-    await engine.order({ do: 'plan', method: '_marlo/unstable/mlxEngine/settingsRead', ...plan })
-    await expect(saveEngineSettings(seen, { ...seen, servedModelName: 'new' })).rejects.toThrow()
-    expect(await updates()).toHaveLength(length)
-  },
-)
+test.each([
+  ['can’t be read', { error: { message: 'The file is locked.' } }],
+  ['are missing in the response', { answer: {} }],
+])('saves nothing if the stored settings %s', async (_problem, plan) => {
+  const seen = await readEngineSettings()
+  const { length } = await updates()
+  await engine.order({ do: 'plan', method: '_marlo/unstable/mlxEngine/settingsRead', ...plan })
+  await expect(saveEngineSettings(seen, { ...seen, servedModelName: 'new' })).rejects.toThrow()
+  expect(await updates()).toHaveLength(length)
+})

@@ -65,7 +65,7 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-it('requests only what can have changed, and nothing while the page is hidden', async () => {
+it('updates the status of the nodes regularly, but not while the page is hidden', async () => {
   const { heard, engineChanges } = watch()
   expect(await askedWithin(0)).toBe('read residency')
   expect(await askedWithin(4000)).toBe('read read')

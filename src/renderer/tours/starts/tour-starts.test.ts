@@ -135,7 +135,7 @@ test.each<[string, TourMarks, string, string[]]>([
     '/quorvane-swarm',
     ['mlx-engine'],
   ],
-  ['no tour of another tab', seenBut('mlx-engine'), '/quorvane-swarm?tab=cloud', []],
+  ['no tour that belongs to another tab of the page', seenBut('mlx-engine'), '/quorvane-swarm?tab=cloud', []],
   ['no tour if tours are turned off', { ...seenBut('sessions', 'nux'), disabled: true }, '/sessions', []],
   [
     'the first tour if the record has an older version',

@@ -36,7 +36,7 @@ test.each(tourCatalog)('finds on the pages everything that the tour "%s" points 
   expect(lost).toEqual([])
 })
 
-test('refers only to elements of the same step and to steps that exist', () => {
+test('refers in each tour step only to elements of that step, and to steps that exist', () => {
   for (const tour of tourCatalog)
     for (const { id, anchors, wordsBy = {}, stuck } of tourSteps(tour)) {
       expect(anchors, `${tour}, ${id}`).toEqual(expect.arrayContaining(Object.keys(wordsBy)))

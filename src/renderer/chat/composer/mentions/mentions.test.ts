@@ -116,12 +116,16 @@ describe('the order of the suggestions', () => {
   ]
 
   it.each([
-    ['rea', ['reader', 'README.md', 'reading.md', 'area.md']],
-    ['', ['reader', 'Mu\u0308ller.md', 'README.md', 'zebra.md', 'reading.md', 'area.md']],
-    ['nothing', []],
-    ['m\u00fcl', ['Mu\u0308ller.md']],
-    ['/home/ada/reads/z', ['zebra.md']],
-  ])('for %j, suggests %j', (query, names) => {
+    ['matches at the beginning of a name first', 'rea', ['reader', 'README.md', 'reading.md', 'area.md']],
+    [
+      'files in upper folders first before anything was typed',
+      '',
+      ['reader', 'Mu\u0308ller.md', 'README.md', 'zebra.md', 'reading.md', 'area.md'],
+    ],
+    ['nothing if no name matches', 'nothing', []],
+    ['a file with an umlaut, however the umlaut is encoded', 'm\u00fcl', ['Mu\u0308ller.md']],
+    ['a file by its full path', '/home/ada/reads/z', ['zebra.md']],
+  ])('suggests %s', (_, query, names) => {
     expect(rankMentions(items, query, home).map(({ name }) => name)).toEqual(names)
   })
 

@@ -334,10 +334,10 @@ describe('the message queue', () => {
   })
 
   it.each([
-    ['a', 'c', ['b', 'c', 'a']],
-    ['c', 'a', ['c', 'a', 'b']],
-    ['b', 'b', ['a', 'b', 'c']],
-  ])('moves message %s to the place of message %s', (moved, place, order) => {
+    ['moves a message to the end', 'a', 'c', ['b', 'c', 'a']],
+    ['moves a message to the front', 'c', 'a', ['c', 'a', 'b']],
+    ['keeps its order if a message is dropped where it was', 'b', 'b', ['a', 'b', 'c']],
+  ])('%s', (_, moved, place, order) => {
     const { queue, say, idOf, waiting } = chatWithQueue()
     for (const text of ['a', 'b', 'c']) say(text)
     queue.move(idOf(moved), idOf(place))

@@ -96,14 +96,14 @@ test.each([
 
 const signs = { ctx: ' ', del: '-', add: '+', eof: '' }
 
-test.each<[args: Record<string, string>, lines: string[]]>([
-  [{ old_str: 'a\nb\nc\n', new_str: 'a\nB\nc\n' }, [' a', '-b', '+B', ' c']],
-  [{ command: 'str_replace', old_str: 'a\na', new_str: 'a' }, [' a', '-a']],
-  [{ old_str: 'a\nb\nc\nd', new_str: 'A\nb\nc\nD' }, ['-a', '+A', ' b', ' c', '-d', '+D']],
-  [{ old_str: 'a', new_str: '' }, ['-a']],
-  [{ old_str: '# a\n', new_str: '# a' }, [' # a', '-']],
-  [{ command: 'write', file_text: 'a\n\nb\n' }, ['+a', '+', '+b']],
-])('previews the change %j as the lines %j', (args, lines) => {
+test.each<[change: string, args: Record<string, string>, lines: string[]]>([
+  ['a changed line', { old_str: 'a\nb\nc\n', new_str: 'a\nB\nc\n' }, [' a', '-b', '+B', ' c']],
+  ['a removed copy of a line', { command: 'str_replace', old_str: 'a\na', new_str: 'a' }, [' a', '-a']],
+  ['two changed lines', { old_str: 'a\nb\nc\nd', new_str: 'A\nb\nc\nD' }, ['-a', '+A', ' b', ' c', '-d', '+D']],
+  ['a removed text', { old_str: 'a', new_str: '' }, ['-a']],
+  ['a removed line break', { old_str: '# a\n', new_str: '# a' }, [' # a', '-']],
+  ['a new file', { command: 'write', file_text: 'a\n\nb\n' }, ['+a', '+', '+b']],
+])('previews %s as the lines $2', (_, args, lines) => {
   const change = readProposedChange({ ...args, path: 'x' })
   expect(change?.lines.map(({ kind, text }) => signs[kind] + text)).toEqual(lines)
   expect(change?.told).toEqual(Object.keys(args).filter((name) => name !== 'command'))

@@ -137,7 +137,7 @@ test('shows the current arguments if they have changed since the call was propos
   expect(container.textContent).not.toContain('notes/')
 })
 
-test('shows that a tool call creates a new file instead of an edit', () => {
+test('says that a tool call writes a whole file, even if the tool is called "edit"', () => {
   ask()
   const args = { command: 'write', path: 'a', file_text: 'New' }
   draw(<ToolQuestion sessionId="s" confirmation={{ id: 'c', toolName: 'edit', arguments: args }} details={args} />)

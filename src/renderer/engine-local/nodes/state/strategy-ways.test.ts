@@ -25,16 +25,24 @@ it('groups nodes by model and placement, and lists all other nodes separately', 
 })
 
 it.each<[string, StrategyRoles, boolean]>([
-  ['warns if each delegated call has to load another model', { chat: chainOf('a'), build: chainOf('other') }, true],
   [
-    'does not warn if a build can use the model of the chat',
+    'warns about reloading models if each delegated call needs another model',
+    { chat: chainOf('a'), build: chainOf('other') },
+    true,
+  ],
+  [
+    'does not warn about reloading models if a build can use the model of the chat',
     { chat: chainOf('a'), build: chainOf('twin other') },
     false,
   ],
-  ['does not warn if only builds have nodes', { build: chainOf('other a') }, false],
-  ['does not warn if chats use a cloud model', { chat: chainOf('cloud a'), build: chainOf('other') }, false],
+  ['does not warn about reloading models if only builds have nodes', { build: chainOf('other a') }, false],
   [
-    'does not warn if a build uses the next node instead of loading a model',
+    'does not warn about reloading models if chats use a cloud model',
+    { chat: chainOf('cloud a'), build: chainOf('other') },
+    false,
+  ],
+  [
+    'does not warn about reloading models if a build uses the next node instead',
     { chat: chainOf('a'), build: chainOf('other', { ifNotLoaded: 'useNext' }) },
     false,
   ],

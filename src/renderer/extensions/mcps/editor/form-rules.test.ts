@@ -60,7 +60,7 @@ const server = (configKey: string, name: string, ...envKeys: string[]): Configur
 const installed = [server('by_hand', 'My Files', 'OWN', 'SHARED', 'MODEL_KEY'), server('other', 'Other', 'SHARED')]
 
 test.each([
-  ['rejects the name of another extension without its spaces', 'myfiles', undefined, true],
+  ['rejects a name that differs from the name of another extension only by its spaces', 'myfiles', undefined, true],
   ['rejects a name that another extension uses as its ID', 'By_Hand', undefined, true],
   ['rejects the name of a built-in extension', 'quorvane documents', undefined, true],
   ['lets an edited extension keep its name', 'My Files', 'by_hand', false],

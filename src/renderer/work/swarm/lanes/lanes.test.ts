@@ -45,7 +45,7 @@ describe('the model calls of a run', () => {
     })
   })
 
-  it('are listed only once, even if their keys look alike', () => {
+  it('are listed once each, even if a call is stored under two spellings of its name', () => {
     const digest = said()
     const groups = fold(
       [

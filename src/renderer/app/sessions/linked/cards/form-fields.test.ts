@@ -18,11 +18,11 @@ test.each([
 ])('rejects a form with %s', (_, schema) => expect(() => readFormFields(schema)).toThrow('needs a newer controller'))
 
 test.each([
-  [{ type: 'number' }, undefined, '{}'],
-  [{ type: 'string', maxLength: 3 }, '😀😀😀', '{"n":"😀😀😀"}'],
-  [{ type: 'integer', enum: [7, 9] }, '1', '{"n":9}'],
-  [{ type: 'boolean' }, 'false', '{"n":false}'],
-])('encodes the answer $1 to the field $0 as $2', (field, text, answer) => expect(answerTo(field, text)).toBe(answer))
+  ['leaves out an optional field without an answer', { type: 'number' }, undefined, '{}'],
+  ['counts an emoji as one character of a text', { type: 'string', maxLength: 3 }, '😀😀😀', '{"n":"😀😀😀"}'],
+  ['sends the value of the chosen option, not its position', { type: 'integer', enum: [7, 9] }, '1', '{"n":9}'],
+  ['sends a yes-or-no answer as a boolean', { type: 'boolean' }, 'false', '{"n":false}'],
+])('%s', (_, field, text, answer) => expect(answerTo(field, text)).toBe(answer))
 
 test.each([
   [{ type: 'number' }, '', 'N: enter a valid number.'],
