@@ -271,6 +271,8 @@ test('shows what keeps a node from running until that is resolved', async ({ ves
   await page.getByTestId('free-memory-quit-app:big').click()
   await page.getByRole('dialog').last().getByRole('button', { name: /^Quit/ }).click()
   await expect(page.getByTestId('free-memory-after')).toBeVisible()
+  // The button moves when the list gets shorter.
+  await expect(page.getByTestId('free-memory-quit-app:big')).toHaveCount(0)
   await press(page, 'Close')
   await reads(short, 'Not loaded')
 
