@@ -35,11 +35,11 @@ export async function streamText(
 
 const SENTENCES = [
   'This is only sample text, so that you can see how a long response arrives.',
-  'A real model would be telling you something useful by now.',
-  'Open another chat if you like: I’ll keep writing here.',
   'Scroll up whenever you want, and the text won’t pull you back down.',
-  'If you send me another message now, I’ll get to it when I’m done.',
   'You can already search for a word while I’m still writing.',
+  'If you send me another message now, I’ll get to it when I’m done.',
+  'Open another chat if you like: I’ll keep writing here.',
+  'A real model would be telling you something useful by now.',
   'Seen enough? Press Stop.',
 ]
 
@@ -49,7 +49,7 @@ export function createSampleText(words: number): string {
   for (let written = 0, n = 0; written < words; ) {
     const paragraph: string[] = []
     for (let i = 0; i < 4 && written < words; i++, n++) {
-      const sentence = SENTENCES[(n * 3 + paragraphs.length) % SENTENCES.length]!
+      const sentence = SENTENCES[n % SENTENCES.length]!
       written += sentence.split(' ').length
       paragraph.push(sentence)
     }
