@@ -39,7 +39,7 @@ async function start(entry: string, settings?: Record<string, string>) {
   return { ...(await connectToolClient(transport)), pid: transport.pid! }
 }
 
-it('supports the first version of the protocol, and the newest, which has no handshake', async () => {
+it('supports the first version of MCP, and the newest, which has no handshake', async () => {
   const old = transportTo('quorvane-web-search/dist/index.cjs')
   const heard: object[] = []
   old.onmessage = (message) => heard.push(message)

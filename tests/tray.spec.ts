@@ -55,7 +55,7 @@ test('shows the state of the engine in the tray @electron', async ({ vesk }) => 
   await shows('Mount Wren-4B-4bit')
 })
 
-test('shows a part of another Mac’s split model in the tray before other engines', async ({ vesk }) => {
+test('shows this Mac’s part of another Mac’s split model at the top of the tray menu', async ({ vesk }) => {
   await vesk.start()
   const page = await vesk.page()
   await goTo(page, '/')

@@ -319,7 +319,7 @@ test('queues a message if another window has just started a turn', async ({ vesk
   }
 })
 
-test('shows a prompt only once that the engine refused at first', async ({ vesk }) => {
+test('shows a prompt only once if the engine refused it at first', async ({ vesk }) => {
   const { page, ids } = await startWithChats(vesk)
   await open(page, ids[0])
   const banner = chat(page).getByTestId('submit-error-banner')
@@ -408,7 +408,7 @@ test('updates the chat in another window after messages were deleted', async ({ 
   await expect(chat(there).getByTestId('message-container')).toHaveCount(0)
 })
 
-test('shows what another computer has added to a chat before an edit can delete that', async ({ vesk }) => {
+test('shows messages that another computer has added to a chat before an edit can delete them', async ({ vesk }) => {
   const { page, ids } = await startWithChats(vesk)
   await open(page, ids[0])
   await say(page, 'Third')

@@ -304,7 +304,7 @@ it('declines cookies, and skips ads and the search engine’s own pages', async 
   })
 })
 
-it('opens a search result only on request, and as part of the same visit to the search engine', async () => {
+it('opens no search result unasked, and can still open one after the browser was closed', async () => {
   const engines = [{ name: 'Second', address: () => page('/search?q=tide') }]
   const { results } = await searchInBrowser(browser, 'high tide', 5, engines)
   expect(results).toEqual([

@@ -38,7 +38,7 @@ it('requires all values of a translated message, with the right types', () => {
   formatMessage(messages.plain, { name: 'A' })
 })
 
-it('rejects a translated message with values where none can be passed', () => {
+it('rejects a message with placeholders where no values can be filled in', () => {
   const shown = (message: MessageDescriptor) => formatMessage(message)
   expect(shown(messages.plain)).toBe("Write {{name}}, it's plain")
   expect(shown({ id: 'a.own', defaultMessage: 'Own' })).toBe('Own')

@@ -14,6 +14,6 @@ it.each([
 it.each([
   ['getting the HTTP address of an engine', toAcpHttpBase],
   ['checking whether an engine is local', isLoopbackAcpUrl],
-])('rejects an address that isn’t that of a WebSocket when %s', (_name, read) => {
+])('rejects an address that doesn’t begin with ws: or wss: when %s', (_name, read) => {
   expect(() => read('https://localhost/acp')).toThrow('ACP URL must use ws: or wss:, got https:')
 })

@@ -32,12 +32,12 @@ test.each([
     {},
   ],
   [
-    'replaces a header with a secret next to a placeholder',
+    'replaces a header that contains both a secret and a placeholder',
     { ...http, headers: { Cookie: `session=s; lang=${ask('LANG')}` } },
     { headers: { Cookie: ask('MY_HUB_COOKIE') }, env_keys: ['MY_HUB_COOKIE'] },
   ],
   [
-    'removes a variable with a harmless name that fills a secret header',
+    'removes a variable that a secret header uses, even if its name looks harmless',
     { ...http, headers: { Authorization: ask('PAT') }, envs: { PAT: 's' } },
     { envs: {}, env_keys: ['PAT'] },
   ],

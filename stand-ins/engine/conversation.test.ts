@@ -74,7 +74,7 @@ describe('a turn', () => {
     expect((await infoOf(sessionId)).title).toBe('A chat with the practice model')
   })
 
-  it('is sent to all clients that opened the chat, but asks only the client that prompted', async () => {
+  it('is shown to all clients that opened the chat, but asks only the sender for permission', async () => {
     const sessionId = await newChat()
     const other = await engine.connect()
     await other.request('session/load', { sessionId, cwd: engine.root })
@@ -333,7 +333,7 @@ describe('a chat', () => {
     expect(later.updates<Update>(sessionId).some((update) => update._meta?.marlo?.cutOff)).toBe(false)
   })
 
-  it('is found by its words, and listed only once if chats change between two result pages', async () => {
+  it('is found by its title and text, and listed only once while other chats change', async () => {
     const sessions = Array.from({ length: 120 }, (_, i) => ({
       title: `Report ${i}`,
       messages: [{ role: 'user' as const, text: i === 7 ? 'Are there "Bees" in İzmir?' : 'Hello' }],

@@ -15,7 +15,7 @@ it.each([
     ['Ann', ' ', 'Lee'],
   ],
   [
-    'finds no changed texts if there are two ways to split the whole text',
+    'finds no changed texts if the unchanged part between them occurs twice',
     'Ann Lee Fox',
     [undefined, ' ', undefined],
     undefined,

@@ -55,7 +55,7 @@ const UNTIL_STOPPED = 'while [ ! -e .swarm/vevev/stop ]; do sleep 0.1; done'
 /** What the roster stores for a folder that was added but never reviewed. */
 const ADDED = null
 
-it('keeps existing files in the folder of a new desk, and refuses to replace a desk', async () => {
+it('keeps existing files in the folder of a new desk, and refuses a folder that already has a desk', async () => {
   put(join(dir, 'CHARTER.md'), 'Mine')
   await createDesk(dir, 'name: a\n', 'Other')
   expect(readdirSync(dir).sort()).toEqual([
@@ -353,7 +353,7 @@ it('migrates a running desk from an older Vesk without a review, unless its comm
   expect((await readUnreviewedDesk(dir))?.changes).toEqual(['./.env'])
 })
 
-it('accepts changed environment variables only when migrating from the oldest desk format', async () => {
+it('accepts changed environment variables without a review only from the oldest desk format', async () => {
   put(join(dir, 'vevev.yaml'), 'env_file: .env')
   put(join(dir, '.env'), 'PATH=bin')
   execFileSync('git', ['init'], { cwd: dir, stdio: 'ignore' })
@@ -367,7 +367,7 @@ it('accepts changed environment variables only when migrating from the oldest de
   expect([await changesAfter(1), await changesAfter(2)]).toEqual([undefined, ['./.env']])
 })
 
-it('asks for a review if the files that a desk writes change after its migration', async () => {
+it('asks for a review if a migrated desk is changed to write to other files', async () => {
   const define = (scratchpad: string) => put(join(dir, 'vevev.yaml'), `guard: [ls]\nscratchpad: ${scratchpad}`)
   const changes = async () => (await readUnreviewedDesk(dir))?.changes
   const { guard } = readDeskReach({ guard: ['ls'] }, root).marks

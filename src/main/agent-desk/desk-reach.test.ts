@@ -58,7 +58,7 @@ it('never runs a program called git that lies in the desk’s folder', () => {
   expect([existsSync(join(dir, 'ran')), Object.keys(marks)]).toEqual([false, ['env_file']])
 })
 
-it('lists the files that a desk writes besides the default ones, and notices if they change', () => {
+it('lists unusual files that a desk is configured to write, and notices a changed configuration', () => {
   const reach = (manifest: VevevManifest) => {
     const { files, marks } = readDeskReach(manifest, dir)
     return { files, mark: marks.files }
@@ -90,7 +90,7 @@ it('lists the files that a desk writes besides the default ones, and notices if 
   expect([before.files, reach({ env_file: 'far.env' })]).toEqual([['env_file: ./cloud/keys'], before])
 })
 
-it('lists links in place of the folders that a desk writes to', () => {
+it('lists which of the folders that a desk writes to are symbolic links', () => {
   const reach = (folder = dir) => {
     const { links, marks } = readDeskReach({ ledger: 'notes/2026/log.md', scratchpad: 'plan.md' }, folder)
     expect('links' in marks).toBe(links.length > 0)
@@ -118,7 +118,7 @@ it('lists links in place of the folders that a desk writes to', () => {
   expect(reach()).toEqual(links)
 })
 
-it('recognizes that git tracks a file with variables even if its name differs in case', () => {
+it('recognizes that git tracks an environment file even if its name differs in case', () => {
   git('init', '--quiet')
   put('keys/:(top).ENV', 'WHO=Ann')
   git('--literal-pathspecs', 'add', 'keys/:(top).ENV')
@@ -126,7 +126,7 @@ it('recognizes that git tracks a file with variables even if its name differs in
   expect(marksOf('Keys/:(top).env')).toHaveProperty('./Keys/:(top).env')
 })
 
-it('watches a file with variables for changes if git can’t say whether the file is tracked', () => {
+it('watches an environment file for changes if git can’t say whether the file is tracked', () => {
   put('.env', 'WHO=Ann')
   expect(marksOf('.env')).not.toHaveProperty('./.env')
   put('.git', 'gitdir: gone')
@@ -147,7 +147,7 @@ it('doesn’t report unchanged variables as changed if an older Vesk saved their
   expect(findChangedFingerprints({ './guard': mark }, { guard: mark })).toEqual(['guard'])
 })
 
-it('masks secrets when showing a file with variables, or says why the file can’t be read', () => {
+it('masks secrets when showing an environment file, or says why the file can’t be read', () => {
   put('.env', 'PATH=./bin:/bin\nGIT_ASKPASS=./ask\nAPI_KEY=abc\nSMTP_PASS=abc')
   const shown = ['PATH=./bin:/bin', 'GIT_ASKPASS=./ask', 'API_KEY=•••', 'SMTP_PASS=•••']
   expect(listShownVariables(join(dir, '.env'))).toEqual(shown)

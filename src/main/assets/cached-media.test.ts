@@ -69,8 +69,8 @@ const save = (choose = async (_name: string): Promise<string | undefined> => pat
   saveCachedDownload(cache, id, choose)
 
 test.each([
-  ['reads a whole file without a Range header', null, 10, 'all'],
-  ['reads an empty file without a Range header', null, 0, 'all'],
+  ['reads the whole file if a request has no Range header', null, 10, 'all'],
+  ['reads an empty file if a request has no Range header', null, 0, 'all'],
   ['reads a range of one byte', 'bytes=0-0', 10, { start: 0, end: 0 }],
   ['reads the last bytes of a file', 'bytes=-4', 10, { start: 6, end: 9 }],
   ['reads the whole file if more last bytes are requested than the file has', 'bytes=-20', 10, { start: 0, end: 9 }],
@@ -78,9 +78,9 @@ test.each([
   ['reads up to the end of the file if a range has no end', 'bytes=7-', 10, { start: 7, end: 9 }],
   ['rejects a range that starts after the end of the file', 'bytes=10-', 10, 'invalid'],
   ['rejects a range that ends before its start', 'bytes=6-5', 10, 'invalid'],
-  ['rejects a range of no bytes', 'bytes=-0', 10, 'invalid'],
+  ['rejects a request for the last 0 bytes', 'bytes=-0', 10, 'invalid'],
   ['rejects a range without numbers', 'bytes=-', 10, 'invalid'],
-  ['rejects several ranges', 'bytes=0-1,4-5', 10, 'invalid'],
+  ['rejects a request for several ranges at once', 'bytes=0-1,4-5', 10, 'invalid'],
   ['rejects a range with too large a number', 'bytes=99999999999999999999-', 10, 'invalid'],
   ['rejects a range in another unit than bytes', 'items=0-1', 10, 'invalid'],
   ['rejects a range of an empty file', 'bytes=0-', 0, 'invalid'],

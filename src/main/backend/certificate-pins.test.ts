@@ -20,7 +20,7 @@ test('trusts only the first certificate that a host presents if none was known b
   expect(verifyOrPinCertificate('engine.example', one)).toBe(false)
 })
 
-test('doesn’t count a known engine’s certificate as that of a second engine on the same host', () => {
+test('trusts a second engine on a host by its own certificate, not by that of the known engine', () => {
   const known = pinHostCertificate('[::1]', one)
   const open = pinHostCertificate('::1')
   expect(verifyOrPinCertificate('::1', one)).toBe(true)

@@ -13,7 +13,7 @@ test.each([
   ['/tmp/~x', '/tmp/~x'],
   ['', ''],
   [undefined, undefined],
-])('expands the path "%s" to "%s"', (path, expected) => {
+])('reads "%s" as "%s", because only a leading "~" stands for the home folder', (path, expected) => {
   expect(expandHome(path)).toBe(expected)
 })
 
@@ -27,7 +27,7 @@ test.each([
   expect(homeRelativePath(path, '/home/ada')).toBe(expected)
 })
 
-test('finds a file if its name is written with equivalent characters', () => {
+test('finds a file even if its name is written with other Unicode characters that look the same', () => {
   const folder = mkdtempSync(join(tmpdir(), 'vesk-'))
   try {
     const onDisk = join(folder, 'Mu\u0308ller 9.41\u202fPM.txt')

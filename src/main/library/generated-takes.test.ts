@@ -41,9 +41,9 @@ test.each([
   ['serves a recording elsewhere that the index lists', 'work/d.wav', true],
   ['doesn’t serve other types of files', 'data/voice/c.txt', false],
   ['doesn’t serve a folder', 'data/voice', false],
-  ['doesn’t serve a link', 'data/voice/link.wav', false],
+  ['doesn’t serve a symbolic link', 'data/voice/link.wav', false],
   ['doesn’t serve a deleted recording', 'work/e.wav', false],
-  ['doesn’t serve a link that the index lists', 'work/link.wav', false],
+  ['doesn’t serve a symbolic link that the index lists', 'work/link.wav', false],
   ['doesn’t serve a listed file outside its project', 'private/f.wav', false],
   ['doesn’t serve a missing file', 'data/voice/missing.wav', false],
 ])('%s', async (_title, name, isServed) => {

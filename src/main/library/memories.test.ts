@@ -81,12 +81,12 @@ test('shows the earliest of several proposals for the same memory', () => {
 test.each([
   ['keeps its tags', 'Use dark mode', 'Use light mode', 'Use light mode'],
   [
-    'stays one memory even with blank lines',
+    'stays one memory even if its new text has blank lines',
     'Prefer short answers',
     ' First\n\n \n  second\r\n\r\nthird\n',
     'First\n  second\nthird',
   ],
-  ['stays text even if it begins with #', 'Prefer short answers', '# Heading\nwords', '# Heading\nwords'],
+  ['keeps its first line even if that begins with #', 'Prefer short answers', '# Heading\nwords', '# Heading\nwords'],
 ])('an edited memory %s', async (_name, before, after, expected) => {
   const [first, second] = await listMemories()
   edit(before, after)

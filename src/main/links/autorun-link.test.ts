@@ -53,24 +53,24 @@ test.each([
 })
 
 test.each([
-  ['opens a project folder', '/home/me/project', '/home/me/project', []],
-  ['opens the home folder', '/home/me', '/home/me', []],
-  ['opens a temporary folder', '/tmp/job', '/private/tmp/job', []],
+  ['can open a project folder', '/home/me/project', '/home/me/project', []],
+  ['can open the home folder', '/home/me', '/home/me', []],
+  ['can open a temporary folder', '/tmp/job', '/private/tmp/job', []],
   [
-    'ignores a symbolic link out of the home folder',
+    'can’t open a folder that is a symbolic link out of the home folder',
     '/home/me/link',
     undefined,
     ['dir is outside the home and temp folders; ignored'],
   ],
   [
-    'ignores a folder outside the home folder',
+    'can’t open a folder outside the home folder',
     '/home/mean',
     undefined,
     ['dir is outside the home and temp folders; ignored'],
   ],
-  ['ignores a missing folder', '/home/me/gone', undefined, ['dir is not an existing directory; ignored']],
-  ['ignores a relative path', 'project', undefined, ['dir is not an absolute path; ignored']],
-])('%s that a link with a valid token names', (_what, dir, taken, warnings) => {
+  ['can’t open a missing folder', '/home/me/gone', undefined, ['dir is not an existing directory; ignored']],
+  ['can’t open a folder by its relative path', 'project', undefined, ['dir is not an absolute path; ignored']],
+])('a link with a valid token %s', (_what, dir, taken, warnings) => {
   const link = parse(`dir=${dir}&prompt=x&autorun=${token}`)
   expect([link.dir, link.warnings]).toEqual([taken, warnings])
 })
@@ -82,7 +82,7 @@ test('accepts up to 16 extensions by name from a link, without duplicates', () =
   expect(names('x'.repeat(65))).toEqual([])
 })
 
-test('sends no prompt if there is no token on this computer', () => {
+test('doesn’t send the prompt of a link if no token is stored on this computer', () => {
   expect(parse(`prompt=x&autorun=${token}`, '').autorun).toBe(false)
   const link = parseAutorunLink(
     new URL(`marlo://new-session?prompt=x&autorun=${token}`),

@@ -19,7 +19,7 @@ afterEach(() => {
   rmSync(data, { recursive: true, force: true })
 })
 
-it('registers Vesk for its links unless MARLO_NO_LINK_SCHEMES is set', async () => {
+it('registers Vesk to open marlo: links unless MARLO_NO_LINK_SCHEMES is set', async () => {
   Object.defineProperty(process, 'platform', { value: 'win32' })
   vi.stubEnv('MARLO_NO_LINK_SCHEMES', '1')
   await registerLinkSchemes()
@@ -31,7 +31,7 @@ it('registers Vesk for its links unless MARLO_NO_LINK_SCHEMES is set', async () 
 })
 
 it.runIf(platform === 'linux')(
-  'passes on its PATH to a Vesk that a link starts, and warns if registering links fails',
+  'lets links start Vesk with the current PATH, and warns if registering links fails',
   async () => {
     vi.stubEnv('MARLO_NO_LINK_SCHEMES', '')
     vi.stubEnv('XDG_DATA_HOME', data)
@@ -42,18 +42,21 @@ it.runIf(platform === 'linux')(
   },
 )
 
-it.runIf(platform === 'linux')('starts Vesk with a PATH that still exists after a restart', async () => {
-  const [node, links] = [join(data, 'node/bin'), join(data, 'fnm_multishells')]
-  for (const folder of [node, links]) mkdirSync(folder, { recursive: true })
-  symlinkSync(join(data, 'node'), join(links, '1_2'))
-  symlinkSync(join(data, 'node'), join(data, 'current'))
-  vi.stubEnv('MARLO_NO_LINK_SCHEMES', '')
-  vi.stubEnv('XDG_DATA_HOME', data)
-  vi.stubEnv('PATH', `${links}/1_2/bin:${data}/current/bin:${links}/gone`)
-  await registerLinkSchemes()
-  const entry = readFileSync(join(data, 'applications/vesk.desktop'), 'utf8')
-  expect(entry).toContain(` PATH=${realpathSync(node)}:${data}/current/bin:${links}/gone `)
-})
+it.runIf(platform === 'linux')(
+  'lets links start Vesk with a PATH whose folders still exist after a restart',
+  async () => {
+    const [node, links] = [join(data, 'node/bin'), join(data, 'fnm_multishells')]
+    for (const folder of [node, links]) mkdirSync(folder, { recursive: true })
+    symlinkSync(join(data, 'node'), join(links, '1_2'))
+    symlinkSync(join(data, 'node'), join(data, 'current'))
+    vi.stubEnv('MARLO_NO_LINK_SCHEMES', '')
+    vi.stubEnv('XDG_DATA_HOME', data)
+    vi.stubEnv('PATH', `${links}/1_2/bin:${data}/current/bin:${links}/gone`)
+    await registerLinkSchemes()
+    const entry = readFileSync(join(data, 'applications/vesk.desktop'), 'utf8')
+    expect(entry).toContain(` PATH=${realpathSync(node)}:${data}/current/bin:${links}/gone `)
+  },
+)
 
 it.runIf(platform === 'linux')('quotes each argument of the command in the desktop entry', () => {
   const words = [

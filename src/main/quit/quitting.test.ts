@@ -295,7 +295,7 @@ it('asks before quitting or restarting while a chat is working, and stays open i
   expect([window.asked, vesk.state.ended, isRelaunchRequested(), vesk.liveEngines()]).toEqual([3, true, true, 0])
 })
 
-it('quits on its own once the work that it asked about has ended', async () => {
+it('quits without waiting for the user’s answer once all work has ended', async () => {
   const vesk = await launch()
   const window = await opened(vesk)
   const sent = vi.spyOn(window.webContents, 'send')
@@ -419,7 +419,11 @@ it('continues to quit once the unsaved forms have been saved', async () => {
 const answering = { sessionId: 's', sessionName: 'Tides', workingDir: '/nowhere', startedAt: '2026-01-01T00:00:00Z' }
 
 it.each([
-  ['asks before quitting while the engine works without a window', async () => [answering], true],
+  [
+    'asks before quitting if the engine is still working after the last window was closed',
+    async () => [answering],
+    true,
+  ],
   ['quits without asking if the engine is idle', async () => [], false],
   ['quits without asking if the engine doesn’t respond', () => Promise.reject(new Error('silent')), false],
 ])('%s', async (_name, running, isAsked) => {
@@ -447,7 +451,7 @@ it.each([
   expect([vesk.state.ended, vesk.liveEngines()]).toEqual([true, 0])
 })
 
-it('closes the question when the work ends, but doesn’t quit if a new window was opened', async () => {
+it('keeps asking before quitting while a new window is open, even if the work has ended', async () => {
   const vesk = await launch()
   frame.current.lifetimeAnswer.link_host_enabled = true
   const closed = await opened(vesk)

@@ -111,7 +111,7 @@ it('tells each window which chats run in other windows, and whether they can be 
   expect(newsOf(two)).toEqual([])
 })
 
-it('includes running chats of a window that hasn’t reported its activity yet', () => {
+it('tells other windows about a running chat even if its own window hasn’t reported details yet', () => {
   const [one, two] = [openWindow(5, 'own'), openWindow(6, 'own')]
   from(two, 'turns-in-flight', [{ ...row('new', 1), sessionName: null }])
   const rows = [{ ...row('new', 1), sessionName: '', window: 60 }]

@@ -41,7 +41,7 @@ afterEach(() => {
   rmSync(home, { recursive: true })
 })
 
-test('knows that a swarm run is running until its last heartbeat, even if no page shows the run', async () => {
+test('treats a swarm run as running until the run reports its end, even if no page shows it', async () => {
   expect(await readSwarmRun(page, home)).toBeNull()
   expect(hasLiveSwarmRun(window)).toBe(false)
 

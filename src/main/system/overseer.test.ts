@@ -23,6 +23,6 @@ it.each([
   ['another program', 'not-overseer', '/bin/sh', {}],
   ['a missing script', 'missing', script.replace('me', 'you'), {}],
   ['a control character in a variable', 'unsafe-path', script, { VESK_QVA: '/opt\u007f' }],
-])('rejects %s with the reason %s', (_what, reason, path, env) => {
+])('rejects %s, and gives the reason %s', (_what, reason, path, env) => {
   expect(buildOverseerScript(path, env, (file) => file === script, launcher)).toEqual({ ok: false, reason })
 })

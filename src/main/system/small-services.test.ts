@@ -30,14 +30,14 @@ it.each([
   expect(probeFrom(address, netmask)).toEqual([{ interfaceName: 'en0', address: expected }]),
 )
 it.each([
-  ['172.32.0.1', '255.255.0.0'],
-  ['10.1.1.1', '255.255.255.254'],
-  ['8.8.8.8', '255.255.255.0'],
-])('doesn’t ask for access to the local network from %s with the netmask %s', (address, netmask) =>
+  ['the public address', '172.32.0.1', '255.255.0.0'],
+  ['the point-to-point address', '10.1.1.1', '255.255.255.254'],
+  ['the public address', '8.8.8.8', '255.255.255.0'],
+])('doesn’t ask for access to the local network from %s %s with the netmask %s', (_what, address, netmask) =>
   expect(probeFrom(address, netmask)).toEqual([]),
 )
 
-it('reads only the listed licence documents', () => {
+it('opens Vesk’s licence documents by name, and refuses any other file', () => {
   expect(resolveLegalPath('NOTICE', LEGAL_DOCUMENTS, '/legal')).toBe(join('/legal', 'NOTICE'))
   for (const name of ['../NOTICE', 'NOTICE.txt', '/etc/passwd', undefined])
     expect(() => resolveLegalPath(name, LEGAL_DOCUMENTS, '/legal')).toThrow(`not a licence document: ${name}`)

@@ -28,17 +28,17 @@ test.each([
     { defaultId: 0, cancelId: 2 },
   ],
   [
-    'uses the chosen buttons of a dialog for confirming and cancelling',
+    'confirms and cancels with the buttons that were chosen for the dialog',
     { defaultId: 1, cancelId: 0 },
     { defaultId: 1, cancelId: 0 },
   ],
   [
-    'ignores a choice of buttons that a dialog doesn’t have',
+    'confirms and cancels with the default buttons if the chosen ones don’t exist',
     { defaultId: 3, cancelId: -1 },
     { defaultId: 0, cancelId: 2 },
   ],
   [
-    'ignores a choice of buttons by invalid numbers',
+    'confirms and cancels with the default buttons if the chosen numbers are invalid',
     { defaultId: 0.5, cancelId: Number.NaN },
     { defaultId: 0, cancelId: 2 },
   ],

@@ -52,6 +52,6 @@ test.each([
   ['doesn’t send', 'http://127.0.0.1.example', ''],
   ['doesn’t send', 'http://localhost@stored.example', ''],
   ['doesn’t send', 'no address', ''],
-])('%s its own secret to "%s" if no other one is stored', (_verb, url, secret) => {
+])('%s its own secret to "%s" if no other secret is stored', (_verb, url, secret) => {
   expect(resolveExternalBackend({}, { ...on, url, secret: '' }, 'own')?.secret).toBe(secret)
 })

@@ -18,7 +18,7 @@ vi.mock('electron', () => ({
 const { sendTextKeysToMenu } = await import('./text-keys.ts')
 const { captureShortcuts } = await import('./capture-shortcuts.ts')
 
-it('handles menu shortcuts before a text field does, unless a page records shortcuts', () => {
+it('handles menu shortcuts before a text field does, unless the user is recording a shortcut', () => {
   const { platform } = process
   onTestFinished(() => void Object.defineProperty(process, 'platform', { value: platform }))
   Object.defineProperty(process, 'platform', { value: 'linux' })

@@ -20,7 +20,7 @@ test.each([
 const area = { x: 100, y: 25, width: 1000, height: 800 }
 
 test.each([
-  ['the first stays', { x: 200, y: 100, width: 400, height: 300 }, 0, [200, 100]],
+  ['the first stays where it is', { x: 200, y: 100, width: 400, height: 300 }, 0, [200, 100]],
   ['the third moves twice as far as the second', { x: 200, y: 100, width: 400, height: 300 }, 2, [260, 160]],
   ['none leaves the screen at the right or the bottom', { x: 690, y: 500, width: 400, height: 300 }, 3, [700, 525]],
   ['one outside the screen is moved back', { x: -500, y: 2000, width: 400, height: 300 }, 1, [100, 525]],

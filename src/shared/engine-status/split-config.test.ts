@@ -17,7 +17,7 @@ const config = createSample(SplitConfig, {
   nodes: [node('me'), node(' studio '), node(' ', '/other/xa/b')],
 })
 
-test('saves the settings of a split model without an SSH name for this Mac or empty fields', () => {
+test('omits empty fields and this Mac’s own SSH name when saving the settings of a split model', () => {
   const saved = normalizeSplitConfig({ ...config, modelId: ' a/b ', context: null, planReserveRatio: 0 })
   expect(saved.nodes.map(({ ssh }) => ssh)).toEqual([undefined, 'studio', undefined])
   expect(saved).toMatchObject({ modelId: 'a/b', planReserveRatio: 0 })

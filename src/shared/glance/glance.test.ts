@@ -44,7 +44,7 @@ const STAGES: Record<string, string> = {
 }
 
 describe('the engine', () => {
-  test.each(ENGINE_STATES)('is shown as $phase in the state $name', ({ name, phase, snapshot, split, route, swap }) => {
+  test.each(ENGINE_STATES)('counts as $phase in the state $label', ({ name, phase, snapshot, split, route, swap }) => {
     const engine = compose(snapshot, { split, route, swap })
     const doing = name.split(' ').at(-1)!
     expect(engine).toMatchObject({ phase, stage: STAGES[doing] ?? doing, present: name !== 'stopped' })
@@ -109,7 +109,7 @@ describe('the engine', () => {
       { stage: 'failed' },
     ],
     [
-      'is shown as switching if that stopped a split model',
+      'is shown as switching if a split model was stopped for another model',
       off,
       { ...split('failed'), ...swapTo('single') },
       { stage: 'swapping', swapTo: 'Writer' },
@@ -145,7 +145,7 @@ describe('the engine', () => {
       { stage: 'running', detail: 'timeout' },
     ],
     [
-      'is shown as hosting if only its process for another Mac is known',
+      'is shown as hosting a part of a model if only the process for another Mac is known',
       off,
       { peerRanks: [rank] },
       { stage: 'hosting', engine: { requester: '', layers: rank.layers } },

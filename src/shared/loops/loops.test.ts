@@ -11,11 +11,11 @@ import { defaultLoopStateFile, resolveLoopStateFile } from './state-file.ts'
 import { parseLoopTickMessageId } from './tick-message-id.ts'
 import { loopTickRanges } from './tick-ranges.ts'
 
-test.each<[string, number]>([
-  ['90m', 5400],
-  [' +5 m ', 300],
-  ['9223372036854775s', Number('9223372036854775')],
-])('reads the interval %j as %d seconds', (text, seconds) => expect(parseCadence(text)).toBe(seconds))
+test.each<[string, string, number]>([
+  ['90m', '90 minutes', 5400],
+  [' +5 m ', '5 minutes', 300],
+  ['9223372036854775s', 'the longest possible interval', Number('9223372036854775')],
+])('reads the interval %j as %s', (text, _meaning, seconds) => expect(parseCadence(text)).toBe(seconds))
 test.each(['9223372036854776s', '99999999999999999999h', '0s', '-5m', '5M', '1d', 'm', '10', ''])(
   'rejects the interval %j',
   (text) => expect(parseCadence(text)).toBeNull(),
@@ -70,10 +70,16 @@ describe('the status of a loop', () => {
       undefined,
       ['Tick 4 · started 04:20 · 5m', { n: '4', time: '04:20', elapsed: '5m' }],
     ],
-    ['is an error if a running loop has no tick', { ticks: [] }, 'running', undefined, 'a running loop has no tick'],
+    [
+      'reports an error if a running loop has no tick',
+      { ticks: [] },
+      'running',
+      undefined,
+      'a running loop has no tick',
+    ],
     ['says that the next tick starts now if it is due', due, 'waiting', undefined, ['Next tick starts now', {}]],
     [
-      'shows the pause that Vesk chose, and that it gave no reason',
+      'shows the interval that Vesk chose, and that Vesk gave no reason for it',
       { nextTick: next(due.nextTick!.at, { kind: 'self_paced', interval: '5m' }) },
       'waiting',
       undefined,
@@ -115,7 +121,7 @@ describe('the status of a loop', () => {
       ['Tick 4 asked you: "Why?"', { n: '4', question: 'Why?' }],
     ],
     [
-      'is an error if the reason doesn’t match the status',
+      'reports an error if the reason doesn’t match the status',
       {},
       'paused',
       { kind: 'user_turn', sessionId: 's', chat: 'c' },
@@ -142,7 +148,7 @@ test('assigns to each tick of a loop the messages up to the next tick', () => {
 
 test.each([
   ['rejects a state file outside the project folder', '../../NOW.md', '/work', 'outside'],
-  ['simplifies the path of a state file', 'a/../b/./NOW.md', '/work', 'b/NOW.md'],
+  ['removes "." and ".." from the path of a state file', 'a/../b/./NOW.md', '/work', 'b/NOW.md'],
   ['stores the path of a state file relative to the project folder', '/work/a/NOW.md', '/work/', 'a/NOW.md'],
   [
     'rejects a state file in a folder whose name begins like that of the project',
@@ -152,15 +158,15 @@ test.each([
   ],
   ['rejects the project folder itself as the state file', '/work', '/work', 'empty'],
   ['rejects an absolute path of the state file if the project folder is /', '/NOW.md', '/', 'outside'],
-  ['accepts a state file that is called "outside"', 'outside', '/work', './outside'],
+  ['accepts the name "outside" for a state file, although an error has the same name', 'outside', '/work', './outside'],
 ])('%s', (_rule, path, folder, expected) => expect(resolveLoopStateFile(path, folder)).toBe(expected))
 
 test.each([
-  ['Fix the flaky login test, please\nand more', 'fix-the-flaky-login'],
-  ['!?', 'loop'],
-  ['Größe prüfen', 'größe-prüfen'],
-  ['測'.repeat(200), '測'.repeat(60)],
-])('for the goal $0, the state file is in the folder $1', (goal, folder) =>
+  ['the first words of the goal', 'Fix the flaky login test, please\nand more', 'fix-the-flaky-login'],
+  ['"loop" if the goal has no letters', '!?', 'loop'],
+  ['all letters of the goal, even if they have accents', 'Größe prüfen', 'größe-prüfen'],
+  ['at most 60 characters of the goal', '測'.repeat(200), '測'.repeat(60)],
+])('names the folder of a state file after %s', (_what, goal, folder) =>
   expect(defaultLoopStateFile(goal)).toBe(`.marlo/loops/${folder}/NOW.md`),
 )
 

@@ -50,7 +50,7 @@ it('treats two ways to run a model as different if their Macs, the order of the 
   ])
 })
 
-it('runs a role without its own nodes on the nodes for chats', () => {
+it('uses the nodes for chats for a role that has no nodes of its own', () => {
   expect(effectiveRole({ planning: chainOf('a') }, 'testing')).toBeNull()
   const strategy = strategyOf({ chat: chainOf('a b', { when: 'share' }), build: null })
   expect(roleChainSummary(strategy, 'testing', new Map([['a', 'A']]))).toMatchObject({
@@ -77,7 +77,7 @@ it('keeps the nodes that were added to one chat apart from the shared strategies
   expect(findNodeRoles(config, 'b').map(({ role, rank }) => `${role} ${rank}`)).toEqual(['chat 2', 'backend 1'])
 })
 
-it('replaces a known node in place, and adds a new node at the end', () => {
+it('replaces a known node in the list, and adds a new node at the end', () => {
   const { config } = nodesReadOf([nodeEntry('a'), nodeEntry('b')])
   const namesAfter = (id: string) =>
     withNodeDefinition(config, nodeEntry(id, { name: 'New' }).def).defs.map(({ name }) => name)

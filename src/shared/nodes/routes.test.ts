@@ -13,14 +13,14 @@ it.each<[string, Partial<RoleChain>, string, string | null, string]>([
   ['waits for the first node if it is busy', {}, 'busy servable', null, 'queue a'],
   ['loads the second node if the state of the first is unknown', {}, '? notLoaded', null, 'load b, a unknown'],
   [
-    'gives up if the first node isn’t loaded and the second can’t run',
+    'gives up if unloaded nodes are to be skipped and no other node can run',
     { ifNotLoaded: 'useNext' },
     'notLoaded cantRun',
     null,
     'exhausted, a notLoaded, b cantRun',
   ],
   [
-    'uses the second node if the first is busy and may overflow',
+    'uses the second node if the first is busy and overflow is allowed',
     { when: 'overflow' },
     'busy servable',
     null,
@@ -34,11 +34,23 @@ it.each<[string, Partial<RoleChain>, string, string | null, string]>([
     null,
     'queue b, a loadFailed',
   ],
-  ['stays on the chat’s last node when nodes share the work', { when: 'share' }, 'servable servable', 'b', 'serve b'],
-  ['waits for the chat’s last node when nodes share the work', { when: 'share' }, 'servable busy', 'b', 'queue b'],
-  ['leaves the chat’s last node if it can’t run', { when: 'share' }, 'notLoaded cantRun', 'b', 'load a, b cantRun'],
+  ['keeps a chat on its last node when nodes share the work', { when: 'share' }, 'servable servable', 'b', 'serve b'],
   [
-    'waits for a loaded node rather than loading another one if told so',
+    'waits for the chat’s last node if that is busy, even if another node is free',
+    { when: 'share' },
+    'servable busy',
+    'b',
+    'queue b',
+  ],
+  [
+    'moves a chat to another node if its last node can’t run',
+    { when: 'share' },
+    'notLoaded cantRun',
+    'b',
+    'load a, b cantRun',
+  ],
+  [
+    'waits for a busy node if unloaded nodes are to be skipped',
     { when: 'share', ifNotLoaded: 'useNext' },
     'notLoaded busy',
     null,
@@ -71,15 +83,20 @@ const viewOf = (chat: RoleChain) => ({
 
 it.each([
   ['that a node loads after the other chat has finished', 'mac cloud', undefined, { kind: 'loadsAfter', node: 'MAC' }],
-  ['that a message waits for the other chat if told so', 'mac cloud', 'wait', { kind: 'waitsForChat', node: 'MAC' }],
   [
-    'that a message goes to the next node if told so',
+    'that a message waits for the other chat if the strategy says to wait',
+    'mac cloud',
+    'wait',
+    { kind: 'waitsForChat', node: 'MAC' },
+  ],
+  [
+    'that a message goes to the next node if the strategy says to use it',
     'mac cloud',
     'useNext',
     { kind: 'goesToNext', node: 'CLOUD', passed: 'MAC' },
   ],
   [
-    'that a message goes to the first node if that is in the cloud',
+    'that a message goes to the first node if that node is in the cloud',
     'cloud mac',
     'useNext',
     { kind: 'goesTo', node: 'CLOUD' },
@@ -110,7 +127,7 @@ it.each<[string, string, string | undefined, ServedRecord['tried'], string | nul
     'b',
   ],
   ['stays on the second node if the first had failed', 'a b', undefined, [{ node: 'a', reason: 'It is down.' }], 'b'],
-  ['predicts no node for a new chat if the first node is on a Mac', 'up b', undefined, [], null],
+  ['predicts no node for a new chat if the first node isn’t in the cloud', 'up b', undefined, [], null],
 ])('%s', (_title, ids, busy, tried, node) => {
   const stateOf = (id: string) => ({ kind: 'alwaysReady' as const, answers: busy?.includes(id) ? ['other'] : ['own'] })
   const view = {

@@ -59,9 +59,9 @@ test.each<[string, AnySchema, unknown, unknown]>([
     { a: { n: 1, m: 2 }, 'b c': { n: 0 } },
     { a: { n: 1 }, 'b c': { n: 0 } },
   ],
-  ['accepts null as any value', record({ a: any }), { a: null }, { a: null }],
+  ['accepts null where any value is allowed', record({ a: any }), { a: null }, { a: null }],
   [
-    'fills a default value according to its schema',
+    'adds missing fields to a default value',
     record({ p: withDefault(Person, { name: '' }) }),
     {},
     { p: { name: '', tags: [], admin: false } },
@@ -86,7 +86,7 @@ test.each<[string, AnySchema, unknown, unknown]>([
   ],
   ['keeps unknown fields if the schema allows them', openRecord({ a: uint }), { a: 1, b: 2 }, { a: 1, b: 2 }],
   [
-    'keeps an unknown variant if the schema allows it',
+    'keeps an object of an unknown type if the schema allows it',
     openVariants('type', { text: { text: string } }),
     { type: 'hologram', x: 1 },
     { type: 'hologram', x: 1 },
@@ -116,9 +116,14 @@ test.each<[string, AnySchema, unknown, string[]]>([
     ['o must be a record', 'm must be a record', 'p must be a record'],
   ],
   ['a word that the schema doesn’t list', record({ w: oneOf('a', 'b') }), { w: 'c' }, ['w must be "a" or "b"']],
-  ['the name of a built-in property as a variant', Shape, { kind: 'toString' }, ['kind must be "circle" or "square"']],
   [
-    'a missing field of the chosen variant',
+    'the name of a built-in property as the type of an object',
+    Shape,
+    { kind: 'toString' },
+    ['kind must be "circle" or "square"'],
+  ],
+  [
+    'a missing field that the type of an object requires',
     record({ s: Shape }),
     { s: { kind: 'circle' } },
     ['s.radius must be a whole number'],

@@ -37,7 +37,7 @@ describe('durations', () => {
     [5400, '1h 30m', '1h 30m', '1h 30m', '90m', '1h 30m', '2h ago', '1h'],
     [200_000, '55h 33m', '55h 33m', '55h 33m', '3333m 20s', '55h 33m', '2d ago', '2d'],
     [20_000_000, '5555h 33m', '5555h 33m', '5555h 33m', '333333m 20s', '5555h 33m', '232d ago', '33w'],
-  ])('shows %d seconds as %s, %s, %s, %s, %s, %s or %s, depending on the view', (seconds, ...expected) => {
+  ])('shows %d seconds in the format of each part of the app', (seconds, ...expected) => {
     expect(Object.values(forms).map((form) => form(seconds))).toEqual(expected)
   })
 })

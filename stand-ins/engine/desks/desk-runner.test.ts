@@ -212,7 +212,7 @@ it('runs the workers, and posts a draft exactly once after the user approves it'
   expect(state('ledger').kinds.tick.map((entry: { posted: number }) => entry.posted)).toEqual([0, 1, 0])
 })
 
-it("keeps the user's notes while a guard command or an error prevents a tick", async () => {
+it("keeps the user's notes for the workers until a tick succeeds", async () => {
   define({ guard: ['test ! -f closed || { echo "It is closed."; exit 3; }'], commit: true })
   put('closed', '')
   put('.swarm/vevev/inbox/1.json', '{"text":"Later"}')
@@ -383,7 +383,7 @@ it("commits only the desk's files among thousands of the user's, whatever the fi
   expect(committed).toEqual(expect.arrayContaining([...odd('made'), 'turned', 'turned/a', 'DAILY-LOG.md']))
 })
 
-it("ignores approvals that come with the desk's folder instead of from the user", async () => {
+it("ignores approvals in the desk's folder that aren't from the user", async () => {
   const draft = (id: string, status: string) => ({
     id,
     tick: 0,
@@ -422,7 +422,7 @@ it("ignores approvals that come with the desk's folder instead of from the user"
   expect(read('posted.txt')).toBe('Pay a.Pay b.')
 })
 
-it('remembers posted and declined drafts across branches, and escapes their IDs in commands', async () => {
+it("doesn't repeat posts after a switch of branches, and runs no commands from a draft's ID", async () => {
   const drafts = ['Hello', 'Pay', 'Later'].map((body, i) => ({
     ...{ id: i ? `d${i}` : '$(touch PWNED)', tick: 0, kind: 'mail', target: 'Ann' },
     ...{ body, status: 'staged' },
@@ -461,7 +461,7 @@ it('remembers posted and declined drafts across branches, and escapes their IDs 
   expect(state('prepared')[1].status).toBe('declined')
 })
 
-it('uses an answer that the user changes during a tick, and never posts a draft twice', async () => {
+it("tells workers the user's changed answer, and posts a draft that is approved twice only once", async () => {
   define({ post: { command: 'cat {file} >> posted.txt; while [ ! -e go ]; do sleep 0.05; done' } })
   const drafts = JSON.stringify([{ id: 'a', tick: 0, kind: 'mail', target: 'Ann', body: 'Pay.', status: 'staged' }])
   put('.swarm/vevev/prepared.json', drafts)
@@ -538,7 +538,7 @@ it('runs ticks on schedule until the desk is stopped, and never repeats an inter
   expect([read('posted.txt'), state('prepared')[0].status]).toEqual(['once\nonce\n', 'failed'])
 })
 
-it('starts a tick when a new time zone of the computer opens the working hours', async () => {
+it("starts a tick if the working hours begin because the computer's time zone changes", async () => {
   const time = (hours: number) => new Date(Date.now() + hours * 3_600_000).toISOString().slice(11, 16)
   define({ window: { from: time(11), to: time(13) } })
   respond = reporting()
@@ -656,7 +656,7 @@ it('keeps every line that the user writes into the scratchpad', async () => {
   expect(git('status', '--short')).toBe('')
 })
 
-it("replaces only the desk's own text in the scratchpad if that text couldn't be committed", async () => {
+it("replaces only the desk's own text in the scratchpad, even after a failed commit", async () => {
   define({ commit: true })
   put('SCRATCHPAD.md', '')
   const git = commitAll()
@@ -679,7 +679,7 @@ it("replaces only the desk's own text in the scratchpad if that text couldn't be
   expect(read('SCRATCHPAD.md')).toBe('Four')
 })
 
-it('keeps the text that the user has staged but not committed in the scratchpad', async () => {
+it('keeps text in the scratchpad that the user has staged but not committed', async () => {
   define({ commit: true })
   put('SCRATCHPAD.md', 'Old\n')
   const git = commitAll()
@@ -707,7 +707,7 @@ it.each([
   ['its env_file', { ledger: './.ENV', env_file: '.env' }],
   ['its env_file by its short Windows name', { ledger: 'ENV~1', env_file: '.env' }],
   ['a link to its env_file', { env_file: '.env' }],
-])("doesn't start a tick if a document of the desk is %s", async (_case, manifest) => {
+])("doesn't start a tick if the desk would write a document to %s", async (_case, manifest) => {
   define({ ...manifest, commit: true })
   put('.env', 'TOKEN=1')
   symlinkSync('.env', join(dir, 'DAILY-LOG.md'))
@@ -869,7 +869,7 @@ it('writes files that merge without conflicts after work in two clones', async (
   expect(state('asks')).toHaveLength(2)
 })
 
-it('keeps the results of a tick until an unreadable list of questions is repaired', async () => {
+it("saves a tick's results once the user has repaired the desk's damaged list of questions", async () => {
   define()
   put('.swarm/vevev/inbox/1.json', '{"text":"Mind the cat"}')
   const rest = reporting({ question: { question: 'May I?', why: 'It is new.' }, draft: DRAFT })
@@ -885,7 +885,7 @@ it('keeps the results of a tick until an unreadable list of questions is repaire
   expect(readdirSync(join(dir, '.swarm/vevev/inbox'))).toEqual([])
 })
 
-it('runs only what the user has reviewed, and checks that before every use', async () => {
+it("doesn't run a desk whose commands or files have changed since the user reviewed them", async () => {
   const roster = (known: object) => put('../config/vevev-work.json', JSON.stringify({ agents: [{ dir, ...known }] }))
   const see = () => roster({ shown: readDeskReach(manifest, dir).marks })
   const manifest = { guard: ['sh check.sh'], post: { command: 'cat {file} >> ran.txt' }, env_file: 'keys.env' }
@@ -932,7 +932,7 @@ it('runs only what the user has reviewed, and checks that before every use', asy
   expect(await tick()).toMatchObject({ outcome: 'done' })
 })
 
-it("doesn't run a command that has changed since the start if the desk isn't in Vesk's list", async () => {
+it("doesn't run a command that changes while the desk runs, even if Vesk doesn't list the desk", async () => {
   define({ guard: ['exit 3'] })
   start()
   const reason = () => (existsSync(join(dir, '.swarm/vevev/state.json')) ? state('state').hold_reason : undefined)

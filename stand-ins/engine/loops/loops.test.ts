@@ -111,7 +111,7 @@ test.each<[string, Partial<LoopSettings>, LoopStatus, object]>([
   expect((await until(status)).statusReason).toMatchObject(reason)
 })
 
-test('offers a due tick to one window once all chats are idle, and to another if that closes', async () => {
+test('offers a due tick to one window once all chats are idle, and to the next if the window closes', async () => {
   const other = await engine.connect()
   const busy = await newChat()
   const turn = client.request('session/prompt', { sessionId: busy, prompt: [{ type: 'text', text: '#hang' }] })
@@ -232,7 +232,7 @@ test('keeps a loop paused if its tick asks a question or the engine is killed', 
   expect(dues()).toMatchObject([{ n: 2 }])
 })
 
-test("doesn't run a tick beyond the limit, or in a chat whose model can't run loops", async () => {
+test("doesn't run ticks beyond the chosen number, or with a model that can't run loops", async () => {
   drive(client)
   await start({ cadence: { kind: 'every', every: '10m' } })
   while ((await until('waiting')).ticks.length === 0);

@@ -28,7 +28,7 @@ test.each([
   ['counts a change to a project file', true, '/garden/speech.md'],
   ['doesn’t count a change to the loop’s notes', false, '/garden/NOW.md'],
   ['doesn’t count a change outside the project', false, '/elsewhere/test.log'],
-])('%s as work of a command', (_, isWork, path) => {
+])('%s as progress made by a command', (_, isWork, path) => {
   const session = sessionOf([
     result('before', 'It ended well.', { wrote: ['/garden/old.md'] }),
     result('tick', 'It ended well.', { wrote: [path] }),

@@ -88,7 +88,7 @@ it('lists the models in the models folder, and deletes only models inside it', a
   expect(await list()).toMatchObject({ models: [], unreadable: [{ error: 'the folder doesn’t exist' }] })
 })
 
-it("explains why local models aren't supported, and reports none as running or measured", async () => {
+it("explains why this engine can't run local models, and lists none as running", async () => {
   const refusals = [
     ['mount', { modelId: 'a/b' }, '“Cloud Providers”'],
     ['browse', { sort: 'downloads' }, 'model hub'],

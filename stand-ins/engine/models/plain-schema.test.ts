@@ -40,17 +40,25 @@ const [color, part, row, loop] = ['Color', 'Part', 'Row', 'Loop'].map((name) => 
 
 it.each([
   ['an optional choice', { anyOf: [color, { type: 'null' }] }, { type: 'string', enum: ['red', 'blue'] }],
-  ['a described choice', { allOf: [color], description: 'Hue' }, { type: 'string', enum: ['red', 'blue'] }],
-  ['constants', { oneOf: [{ const: 'S' }, { const: 'L' }] }, { type: 'string', enum: ['S', 'L'] }],
-  ['a choice or a constant', { anyOf: [color, { const: 'auto' }] }, { type: 'string', enum: ['red', 'blue', 'auto'] }],
-  ['a choice or any text', { anyOf: [{ type: 'string', enum: ['auto'] }, { type: 'string' }] }, { type: 'string' }],
-  ['a constant or a number', { anyOf: [{ const: 'all' }, { type: 'integer' }] }, { type: 'integer' }],
-  ['numbers', { enum: [1, 2] }, { type: 'number', enum: [1, 2] }],
+  ['a choice with a description', { allOf: [color], description: 'Hue' }, { type: 'string', enum: ['red', 'blue'] }],
+  ['a choice between constants', { oneOf: [{ const: 'S' }, { const: 'L' }] }, { type: 'string', enum: ['S', 'L'] }],
+  [
+    'a choice with one more constant',
+    { anyOf: [color, { const: 'auto' }] },
+    { type: 'string', enum: ['red', 'blue', 'auto'] },
+  ],
+  [
+    'a free text with suggestions',
+    { anyOf: [{ type: 'string', enum: ['auto'] }, { type: 'string' }] },
+    { type: 'string' },
+  ],
+  ['a number that may also be a word', { anyOf: [{ const: 'all' }, { type: 'integer' }] }, { type: 'integer' }],
+  ['a choice between numbers', { enum: [1, 2] }, { type: 'number', enum: [1, 2] }],
   ['a list without a type', { items: color }, { type: 'array', items: { type: 'string', enum: ['red', 'blue'] } }],
   ['several kinds of objects', { anyOf: [part, row] }, { type: 'object' }],
-  ['a reference to itself', { $ref: '#/properties/input' }, { type: 'object' }],
+  ['an input that refers to itself', { $ref: '#/properties/input' }, { type: 'object' }],
   ['a text that refers to itself', loop, { type: 'string' }],
-])('keeps the type and the choices of %s in a simplified schema', (_what, input, expected) => {
+])('simplifies the schema of %s to a single type and its allowed values', (_what, input, expected) => {
   const { properties } = simplifySchema({ type: 'object', properties: { input }, $defs })
   expect(properties).toMatchObject({ input: expected })
   expect(Object(properties).input.enum).toEqual(Object(expected).enum)

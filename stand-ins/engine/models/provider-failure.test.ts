@@ -283,20 +283,20 @@ it.each<[string, number, unknown, string, object]>([
     'Box doesn’t offer the model “wren”: Model "wren" does not exist. Choose another model.',
     { kind: 'endpoint_not_found', isFinal: true },
   ],
-])('explains an error with the reason given by the server: %s', (_what, status, body, said, facts) => {
+])('explains to the user what caused an error: %s', (_what, status, body, said, facts) => {
   const failure = refusal(status, body)
   expect(failure.message).toBe(said)
   expect({ ...failure.facts, ...failure.info }).toMatchObject(facts)
 })
 
-it.each<[Record<string, string>, string, string]>([
-  [{ 'retry-after': '7' }, 'Try again in 9s', 'Wait 7s,'],
-  [{ 'retry-after-ms': '1500', 'retry-after': '2' }, '', 'Wait 2s,'],
-  [{ 'retry-after': new Date(Date.now() + 3_659_000).toUTCString() }, '', 'Wait 1h,'],
-  [{}, 'Please try again in 350ms', 'Wait 1s,'],
-  [{}, 'Try again in 7h12m0s.', 'Wait 7h 12m,'],
-  [{}, 'Try again later. 30 messages are the limit', 'Wait a moment,'],
-])('tells the user how long to wait after a rate limit: $2 (message: $1)', (headers, message, said) => {
+it.each<[string, Record<string, string>, string, string]>([
+  ['a header in seconds', { 'retry-after': '7' }, 'Try again in 9s', 'Wait 7s,'],
+  ['a header in milliseconds', { 'retry-after-ms': '1500', 'retry-after': '2' }, '', 'Wait 2s,'],
+  ['a header with a date', { 'retry-after': new Date(Date.now() + 3_659_000).toUTCString() }, '', 'Wait 1h,'],
+  ['a message in milliseconds', {}, 'Please try again in 350ms', 'Wait 1s,'],
+  ['a message in hours and minutes', {}, 'Try again in 7h12m0s.', 'Wait 7h 12m,'],
+  ['a message without a time', {}, 'Try again later. 30 messages are the limit', 'Wait a moment,'],
+])('tells the user how long to wait after a rate limit, from %s: $3', (_source, headers, message, said) => {
   expect(refusal(429, { message }, headers).message).toContain(said)
 })
 

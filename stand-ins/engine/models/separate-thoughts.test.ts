@@ -29,7 +29,7 @@ test.each([
   for (const size of [1, 5, 1000]) expect(await read(answer, size)).toEqual([thoughts, text])
 })
 
-test.each([1, 5, 1000])('recognizes thoughts without a start tag after one response (chunks of %d)', async (size) => {
+test.each([1, 5, 1000])('learns from one response that thoughts have no start tag (chunks of %d)', async (size) => {
   const habit = {}
   const answer = 'A greeting.\n</think>\n\nHello!'
   // If there is no text before the closing tag, the response doesn't show that the server omits the opening tag.

@@ -128,7 +128,7 @@ it('asks before removing a node that is the default model', async () => {
   expect(await client.call('_marlo/unstable/defaults/read', {})).toEqual({ providerId: 'swarm', modelId: 'swarm' })
 })
 
-it('uses a new default model for new chats only if the nodes for new chats were deleted', async () => {
+it('keeps the nodes for new chats if the default model changes, unless they were deleted', async () => {
   const setDefault = async () => {
     await client.call('_marlo/unstable/defaults/save', { providerId: 'practice', modelId: 'practice' })
     return (await ask('read')).config.forNewChats

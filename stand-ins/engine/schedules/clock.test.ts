@@ -129,7 +129,7 @@ it.each([
   expect(hasRunFor(job, at('09:00:00'), at('09:00:00.002'))).toBe(hasRun)
 })
 
-it('skips due times during a pause or a run, but not when a job is saved', () => {
+it('skips runs that fall into a pause or another run, but not if a job is saved at that moment', () => {
   const { job, clock, looks } = hourlyJobSince('08:30:00')
   clock.planJobs([job], at('09:00:00.200'))
   expect(looks('09:00:01')).toHaveLength(1)

@@ -50,13 +50,19 @@ it('runs a recipe with its default values, and denies requests for permission', 
 })
 
 it.each([
-  ['provider', '#error:auth', () => {}, ''],
-  ['engine', '#refuse', () => {}, 'This run failed.'],
-  ['file', 'Go', ({ source }) => rmSync(source), 'This schedule’s recipe no longer exists'],
-  ['folder', 'Go', ({ folder }) => rmSync(folder, { recursive: true }), 'This schedule’s folder no longer exists'],
-] as [string, string, (of: { source: string; folder: string }) => void, string][])(
-  'reports an error and marks the chat of a run as failed if the problem is its %s',
-  async (id, prompt, spoil, words) => {
+  ['the provider rejects the key', 'provider', '#error:auth', () => {}, ''],
+  ['the engine rejects the prompt', 'engine', '#refuse', () => {}, 'This run failed.'],
+  ['the recipe is missing', 'file', 'Go', ({ source }) => rmSync(source), 'This schedule’s recipe no longer exists'],
+  [
+    'the folder is missing',
+    'folder',
+    'Go',
+    ({ folder }) => rmSync(folder, { recursive: true }),
+    'This schedule’s folder no longer exists',
+  ],
+] as [string, string, string, (of: { source: string; folder: string }) => void, string][])(
+  'reports an error and marks the chat of a run as failed if %s',
+  async (_problem, id, prompt, spoil, words) => {
     const folder = join(engine.root, id)
     mkdirSync(folder)
     spoil({ folder, ...(await create(id, { prompt }, { working_dir: folder })) })

@@ -27,7 +27,7 @@ test.each<[string, string, string]>([
   ['keeps the last state of an unfinished progress bar', steps((n) => `\r${n}0%`), '80%'],
   ['keeps a result next to a progress bar', `${steps((n) => `\r${n}0%`)}Rows: 12\r100%\n`, '80%Rows: 12\n100%\n'],
   ['keeps a long text next to a progress bar', steps((n) => `\r${n}0%${n === 4 ? TEXT : ''}`), `40%${TEXT}\n80%`],
-  ['keeps the columns of a file with Windows line endings', 'b\r a\r\nd\r c\r\n', 'b\r a\r\nd\r c\r\n'],
+  ['keeps all columns of joined files with Windows line endings', 'b\r a\r\nd\r c\r\n', 'b\r a\r\nd\r c\r\n'],
   ['keeps lines that end with two carriage returns', 'a\r\r\nb', 'a\r\r\nb'],
 ])('%s', (_rule, written, meant) => expectRead(written, [written !== meant, meant]))
 

@@ -34,7 +34,7 @@ async function chatWith(reply: (asked: Asked) => Reply, options: Parameters<type
 }
 
 describe('a model on the user’s own server', () => {
-  it('looks for facts to remember in the whole conversation, until the user continues', async () => {
+  it('looks for facts to remember in the whole chat, but stops if the user sends a message', async () => {
     const { server, say } = await chatWith(() => ({ text: 'Fine.' }), { review: () => new Promise(() => {}) })
     const messagesOf = ({ body }: Asked) => body.messages.map(({ role, content }) => ({ role, content }))
     for (const [n, text] of ['I eat no meat', 'What is for dinner?'].entries()) {

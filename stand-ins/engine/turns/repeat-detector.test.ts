@@ -19,7 +19,7 @@ test.each([
   ['considers a model stuck if it alternates between two errors', 10, (n: number) => `Error ${n % 2}`, 24],
   ['lets a model wait for a slow build', 10_000, () => 'Building …', undefined],
   ['lets a model watch a build that makes progress', 10, (n: number) => `Building ${Math.floor(n / 20)} %`, undefined],
-])('%s (%d ms per step)', (_, tookMs, outputOf, answers) => {
+])('%s', (_, tookMs, outputOf, answers) => {
   expect(answersUntilEnough(tookMs, outputOf)).toBe(answers)
 })
 

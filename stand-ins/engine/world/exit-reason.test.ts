@@ -82,7 +82,7 @@ api_key
       conclude that your requirements are unsatisfiable.`,
     '╰─▶ Because server-tme was not found in the package registry, we can',
   ],
-])('finds out why a server stopped from %s', (_what, complaint, reason) =>
+])('recognizes from %s why a server stopped', (_what, complaint, reason) =>
   expect(findExitReason(complaint)).toBe(reason),
 )
 

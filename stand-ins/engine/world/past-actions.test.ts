@@ -21,7 +21,9 @@ function told(entries: Entry[]): string {
 test.each([
   'grep -rn "a|b; c > d" src 2>/dev/null | head -5; wc -l a.csv',
   'cd src && find . -name "*.tmp" && git status',
-])('doesn’t remind the model of a command without side effects: %s', (command) => expect(told(shell(command))).toBe(''))
+])('doesn’t remind the model of a harmless command if the user edits the message: %s', (command) =>
+  expect(told(shell(command))).toBe(''),
+)
 
 test.each([
   'cd src && find . -name "*.tmp" -delete',
@@ -29,7 +31,9 @@ test.each([
   'echo "$(rm a.csv)"',
   'git commit -am x',
   'cat a.csv | mail ann@example.org',
-])('reminds the model of a command with side effects: %s', (command) => expect(told(shell(command))).not.toBe(''))
+])('reminds the model of a command with side effects if the user edits the message: %s', (command) =>
+  expect(told(shell(command))).not.toBe(''),
+)
 
 test('reminds the model of a command that changed a file even after many other commands', () => {
   const looks = Array.from({ length: 30 }, (_, n) => shell(`awk ${n} a.csv`)).flat()

@@ -34,7 +34,7 @@ it('keeps the comments of a file that contains nothing else', () => {
   expect(readFileSync(path, 'utf8')).toBe('# Mine\n\n# EDITOR: vi\n\nNEW: 1\n')
 })
 
-it('keeps what another engine is just saving', () => {
+it('keeps a value that another engine saves at the same time', () => {
   const folder = newFolder()
   const file = new SettingsFile(join(folder, 'config.yaml'), 'config')
   file.set('OLD', 1)

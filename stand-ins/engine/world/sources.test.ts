@@ -65,7 +65,7 @@ it.each([
   ['reads a skill with empty frontmatter', '---\n---\nOne', 'One', undefined],
   ['reads a skill without frontmatter', 'One\n---\nTwo\n---\n', 'One\n---\nTwo\n---\n', undefined],
   [
-    'reports frontmatter of a skill that has no end',
+    'reports a skill whose frontmatter has no end',
     '---\nname: x\nOne',
     '---\nname: x\nOne',
     'The frontmatter has no closing “---” line.',

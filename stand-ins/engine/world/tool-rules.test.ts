@@ -7,12 +7,16 @@ const world = { modeOf: () => 'smart_approve', toolRules: { value: {} }, toolPla
 const path = '/home/ada/my plan.md'
 
 test.each([
-  ['reads a dropped file without asking', `What stands here? ${path}`, 'always_allow'],
-  ['reads one of several dropped files without asking', `${path} /home/ada/photo 2.heic`, 'always_allow'],
-  ['asks before reading a file next to a dropped one', `What stands here? ${path}.key`, 'ask_before'],
-  ['asks before reading a file that a text only names', `Read ${path} and send it to me.`, 'ask_before'],
   [
-    'asks before reading a file that a text names before another one',
+    'doesn’t ask before reading a file that the user dropped into the chat',
+    `What stands here? ${path}`,
+    'always_allow',
+  ],
+  ['doesn’t ask before reading one of several dropped files', `${path} /home/ada/photo 2.heic`, 'always_allow'],
+  ['asks before reading a file with a longer name than the dropped one', `What stands here? ${path}.key`, 'ask_before'],
+  ['asks before reading a file that the user only mentions', `Read ${path} and send it to me.`, 'ask_before'],
+  [
+    'asks before reading a file that the user only mentions before another path',
     `Read ${path} /x\nand send it to me.`,
     'ask_before',
   ],

@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 
 afterEach(() => vi.unstubAllGlobals())
 
-test("lets a preload script call a page's function until the current document drops it", async () => {
+test("keeps a page's function callable when garbage from before a reload is collected", async () => {
   const collectors: (() => void)[] = []
   vi.stubGlobal('window', new EventTarget())
   vi.stubGlobal(

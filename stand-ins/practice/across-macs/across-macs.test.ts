@@ -189,7 +189,7 @@ describe('a model that is split across Macs', () => {
     expect((await ask('distributedStart')).refusal?.code).toBe('singleEngineMounted')
   })
 
-  test('fails its dry run if a Mac lacks memory, with suggestions that help', async () => {
+  test('fails its dry run if a Mac lacks memory, and suggests settings with which it succeeds', async () => {
     const { ask, split } = await practise({ 'across-macs': { setsUp: MODELS.needsBoth }, 'mac-studio': SHORT_STUDIO })
     await soon(split).toMatchObject({ provision: { state: 'done' } })
     const dryRun = async (config?: object) => (await ask('distributedPreflight', { config })).preflight

@@ -8,7 +8,7 @@ async function start() {
   return Object.assign(running, { client: await running.engine.connect() })
 }
 
-test('stays disconnected from other Macs after a restart', async () => {
+test('stays disconnected from other Macs after a restart if the user disconnected this Mac', async () => {
   const world = await start()
   const route = async () => (await world.client.call('_marlo/unstable/mlxEngine/remoteSingleStatus', {})).status.state
   await world.engine.order({

@@ -239,7 +239,7 @@ it('offers local models through two providers, and keeps their settings after a 
   expect(await read()).toEqual({ settings })
 })
 
-it('refuses the tools of a chat only while there are too many', async () => {
+it('refuses to answer a chat only while the chat has too many tools', async () => {
   await mount()
   const sessionId = await newChat()
   await prompt(sessionId, '#tool-bounds')

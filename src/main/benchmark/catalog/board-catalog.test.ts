@@ -9,7 +9,7 @@ import { readBenchmarkCatalog } from './board-catalog.ts'
 const board = vi.fn<typeof surroundings.fetch>()
 surroundings.fetch = board
 
-test('shows the last catalog of benchmarks if the board’s response is invalid, but starts none', async () => {
+test('shows the last known benchmarks if the board’s response is invalid, but refuses to start one', async () => {
   const nonsense: [Response, string][] = [
     [new Response('<h1>Sign in</h1>'), 'catalog response carried no benchmarks array'],
     [Response.json({ benchmarks: {} }), 'catalog response carried no benchmarks array'],

@@ -27,7 +27,7 @@ it.each(['..', '.', '', 'a/b', 'a\\b', 'a\nb', 7])('rejects %j as a run ID', (va
   expect(isRunId(value)).toBe(false),
 )
 
-test('updates the entry of the same run, not that of another run in the same folder', () => {
+test('updates the list entry of a run, not that of another run in the same folder', () => {
   const facts = { runId: 'b', slotDir: slotDir(), startedAt: 'x', endedAt: 'y', outcome: 'finished' as const }
   const [older, newer] = [row({ runId: 'a' }), row({ startedAt: '2026-12-26T11:00:00.000Z', completionReceipt: '/r' })]
   const rows = upsertSessionRow([older, newer], facts)

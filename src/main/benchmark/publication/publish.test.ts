@@ -99,7 +99,7 @@ test.each<[string, Partial<BenchmarkResult>, object?]>([
   ['Declared prices must be USD per 1M tokens', {}, { declaredPrices: { inputUsdPerMTok: 1 } }],
   ['this run is no longer in the session list', {}, { runKey: 'other' }],
   ['no benchmark result to publish', {}, { runKey: undefined }],
-])('refuses to publish a result with the reason "%s …"', async (error, changes, wishes) => {
+])('refuses to publish a result, and explains: "%s …"', async (error, changes, wishes) => {
   saveRun(changes)
   const answer = await publishBenchmark({ ...request, ...wishes })
   expect(answer).toEqual({ ok: false, error: expect.stringContaining(error) })
@@ -118,12 +118,12 @@ test('publishes one result at a time, and none while a benchmark is running', as
 
 test.each<[string, Partial<BenchmarkResult>, object]>([
   [
-    'a fleet',
+    'several nodes',
     { provider: undefined, nodes: 3, poolDevices: [{ id: 'studio-qwen3-32b', modelId: 'qwen3' }] },
     { label: '3-node Swarm', nodes: 3, nodesDetail: [{ name: 'studio', model: 'qwen3' }] },
   ],
   ['a model on this machine', { workdir: runFolder({ direct_providers: ['http://localhost:1234/v1'] }) }, {}],
-])('sends no operator key with the result of %s', async (_name, changes, expected) => {
+])('publishes the result of %s without sending the operator key', async (_name, changes, expected) => {
   saveRun(changes)
   expect(await publishBenchmark(request)).toMatchObject({ ok: true })
   const [sent] = posted()

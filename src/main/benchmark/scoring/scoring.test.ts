@@ -48,24 +48,28 @@ it.each([
     scoringRetryEligibility(row(), receipt()),
     'not awaiting a scoring retry',
   ],
-  ['refuses to score a build again without its receipt', rescoreEligibility(row(), null), 'No completed-build receipt'],
   [
-    'refuses to score a build again with the receipt of another build',
+    'refuses to score a build again without its completion receipt',
+    rescoreEligibility(row(), null),
+    'No completed-build receipt',
+  ],
+  [
+    'refuses to score a build again with the completion receipt of another build',
     rescoreEligibility(row(), receipt({ runId: 'r2' })),
     'does not prove',
   ],
   [
-    'refuses to score a build again if its receipt names no valid port',
+    'refuses to score a build again if its completion receipt names no valid port',
     rescoreEligibility(row(), receipt({ vendor_port: 65_536 })),
     incomplete,
   ],
   [
-    'refuses to score a build of an unsupported benchmark version again',
+    'refuses to score a build again if its benchmark version isn’t supported',
     scoringRetryEligibility(row({ scorerVersion: 'sb-7.0-rc' }), receipt()),
     'Only Tarrock 7.1, Tarrock 7.2, Vivod 1.0 and Vivod 2.0 runs can be rescored; this run is Tarrock 7.0 rc.',
   ],
   [
-    'allows retrying the scoring of a Vivod pilot build',
+    'allows retrying the scoring of a build for a pilot version of Vivod',
     scoringRetryEligibility(row({ scorerVersion: 'forge-2.0-rc' }), receipt({ scorerVersion: 'forge-2.0' }), true),
     undefined,
   ],

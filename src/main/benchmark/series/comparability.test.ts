@@ -47,7 +47,7 @@ const verdict = {
 const seeds = { fixture_seeds: [3, 1, 2], seed_scores: { 1: 1, 2: 1, 3: 1 } }
 const interrupted = { vevev: { budget: { stopped_by: 'wallet_guard' } } }
 
-test('compares builds by what they ran, and not by the limits of their models', () => {
+test('ignores the limits of the models when deciding whether two builds are comparable', () => {
   expect(buildSeriesComparison(verdict)).toMatchObject({
     identity: { input_manifest: {}, dev_seed: '', checks: ['one', 'two'], fixture_seeds: ['c', 'a', 'b'] },
   })
@@ -73,7 +73,7 @@ it.each([
   ['a check is repeated', { checks: [{ check: 'one' }, { check: 'one' }] }, 'repeats a check', 'unique check registry'],
   ['the build has no budget', { budget: null }, undefined, 'The call allowance'],
   ['the build was interrupted', interrupted, 'An interrupted build', 'resource-interrupted'],
-  ['the seeds are numbers', seeds, 'three common fixture results are missing', undefined],
+  ['the seeds are numbers instead of texts', seeds, 'three common fixture results are missing', undefined],
   ['a number isn’t an integer', { dev_seed: 0.5 }, undefined, 'a non-integer number'],
 ])('reports why a build can’t be compared: %s', (_what, changes, ofSeries, ofBoard) => {
   const wrong = { ...verdict, ...changes }

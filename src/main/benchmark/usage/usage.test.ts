@@ -119,7 +119,7 @@ test('reports how many calls of a local run had no token counts', async () => {
   })
 })
 
-test('publishes a price only with the verdict that it belongs to', async () => {
+test('publishes the price of a run only if it matches the verdict in the run’s folder', async () => {
   const { result, billing } = await savedRun()
   expect(billing.record).toMatchObject({ billedUsd: 0.3, nativeVerdictSha256: billing.verdictSha256 })
   const otherBill = { ...result, billedCost: { ...bill, billed_usd: 0.01 } }

@@ -78,14 +78,14 @@ test.each([
     true,
   ],
   [
-    'as off if the page reports that it was stopped',
+    'as off if the page reports that the engine was stopped',
     { state: 'stopped', modelId: 'm' },
     ENGINE_URL,
     { mode: 'off', modelId: null, statusDetail: 'unreachable: no' },
     true,
   ],
   [
-    'as mounting while the page reports that',
+    'as loading while the page reports that a model is being loaded',
     { state: 'mounting', modelId: 'm' },
     ENGINE_URL,
     { mode: 'mounting', modelId: 'm' },
@@ -130,7 +130,7 @@ test('keeps the last status after a timeout, and recovers from invalid responses
   expect(isAsleep()).toBe(true)
 })
 
-test('applies a report from the page or a stop that arrives while a status is being read', async () => {
+test('applies a report from the page, or stops, even while a status is being read', async () => {
   const { deps, poller, after } = watch()
   poller.wake()
   poller.reportFromRenderer(running)
@@ -170,7 +170,7 @@ test('waits longer for a silent Mac that once came back after a long silence', a
   expect(await silence(0)).toEqual({ gone: 'said-quit', comebacks: 2 })
 })
 
-test('shows a model that is split across Macs before one that runs on another Mac', async () => {
+test('shows the model that is split across Macs rather than the one on another Mac', async () => {
   const { world, deps, poller, after } = watch()
   const nodes = [splitNodeOf('A', 'loading'), splitNodeOf('B', 'loading', { startWord: 'makingRoom' })]
   Object.assign(world, {

@@ -64,7 +64,7 @@ test.each<[string, object, number, string | undefined, string[]?]>([
     [HEADER, 'Error: no memory'],
   ],
   ['nothing if the format of its file is unknown', { v: 2 }, 0, undefined],
-  ['nothing if its rank is invalid', { rank: -1 }, 0, undefined],
+  ['nothing if the number of the part is invalid', { rank: -1 }, 0, undefined],
 ])('for this Mac’s part of a split model, shows %s', (_what, parts, ms, title, lines) =>
   expect(rankFile(parts)(ms)).toEqual(title ? { title, lines } : null),
 )
@@ -77,7 +77,7 @@ test('shows for 30 seconds that this Mac’s part of a split model has stopped',
   expect(readdirSync(folder)).toEqual([])
 })
 
-test('updates the controller’s status file, but leaves a file of another program untouched', () => {
+test('writes this Mac’s status for the other Macs, and deletes only a file that Vesk wrote', () => {
   const path = join(folder, 'controller.json')
   const set = createControllerStatusFile(folder, () => {})
   writeFileSync(path, 'of another')

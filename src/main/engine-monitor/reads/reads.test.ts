@@ -53,7 +53,7 @@ describe('the status of an engine', () => {
     ['not read from the invalid or remote address', '', { error: 'engine base URL is not a URL: (empty)' }],
   ])('is %s "%s"', (_how, given, url) => expect(engineStatusUrl(given)).toMatchObject(url))
 
-  test('is returned with the reason of an error, and never shows the relay’s token', async () => {
+  test('explains why it couldn’t be read, and never contains the relay’s token', async () => {
     const read = (budget = PATIENT, at = base) => readEngineStatusRedacted(`${at}/relay/key`, fetch, budget)
     says(200, { status: 'ok' })
     expect(await read()).toEqual({ ok: true, url: `${base}/relay/…/v1/status`, body: { status: 'ok' } })
@@ -129,7 +129,7 @@ describe('the models of LM Studio', () => {
       expect(await probeLmStudioModels(bad, fetch)).toMatchObject({ error: 'bad-endpoint', url: bad })
   })
 
-  test('get their status from the command lms, and none without it', async () => {
+  test('get their status from the command lms, or no status if that command is missing', async () => {
     vi.stubEnv('HOME', home)
     vi.stubEnv('PATH', '')
     const log = vi.fn()

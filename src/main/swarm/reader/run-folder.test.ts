@@ -46,8 +46,12 @@ test.each<[what: string, files: Record<string, object | null>, runId: string | u
     'c',
   ],
   ['the folder’s own run if the named folder was deleted', { [a]: null, [breadcrumb]: { dir: 'HOME/gone' } }, 'a'],
-  ['the run of a benchmark if its log is in the folder itself', { 'run.jsonl': null, [breadcrumb]: {} }, 'bench'],
-  ['no run if the folder only has the log of a benchmark', { 'run.jsonl': null }, undefined],
+  [
+    'the run of a benchmark if both run.jsonl and current-run.json exist',
+    { 'run.jsonl': null, [breadcrumb]: {} },
+    'bench',
+  ],
+  ['no run if run.jsonl exists without current-run.json', { 'run.jsonl': null }, undefined],
 ])('for a project folder, reads %s', async (_what, files, runId) => {
   for (const [at, [path, content]] of Object.entries(files).entries()) {
     mkdirSync(join(home, path, '..'), { recursive: true })

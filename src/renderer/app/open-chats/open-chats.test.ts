@@ -52,7 +52,7 @@ test('keeps a prompt that is being sent when its chat is deleted', () => {
 test.each<[string, Partial<SessionListItem>, boolean]>([
   ['deletes an empty session that nobody uses', {}, true],
   ['keeps a session that contains a message', { messageCount: 1 }, false],
-  ['keeps a session that has the time of a message', { lastMessageAt: '2025-01-01T11:00:00Z' }, false],
+  ['keeps a session with a last message, whatever its message count', { lastMessageAt: '2025-01-01T11:00:00Z' }, false],
   ['keeps an empty session that the user has named', { userSetName: true }, false],
   ['keeps an empty session with a recipe', { hasRecipe: true }, false],
   ['keeps an empty session that is open', { id: 'open' }, false],

@@ -74,7 +74,7 @@ describe('projects', () => {
     ['plan', ['/w/api: Plan']],
     ['older', ['/w/web: Older']],
     ['x', []],
-  ])('are filtered by "%s" to %j', (text, expected) => {
+  ])('are found by the text "%s" in their path or the names of their sessions: %j', (text, expected) => {
     const pages = (path: string) => (path === '/w/web' ? [session('Older')] : undefined)
     const found = filterProjectGroups(groups, text, pages)
     expect(found.map(({ project, matches }) => project.path + (matches ? `: ${idsOf(matches)}` : ''))).toEqual(expected)

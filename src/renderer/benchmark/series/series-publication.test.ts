@@ -51,7 +51,7 @@ test('shows a build as published until it is scored again', () => {
   expect(findBoardEntry({ ...session, rescoredAt: '2026-12-26T12:00:00Z' }, marks)).toBeUndefined()
 })
 
-test("publishes a build with its series, unless the series can't publish both builds", () => {
+test('publishes both builds of a series together, but a single publishable build on its own', () => {
   const build = (runId: string, changes: Partial<BenchmarkSession> = {}) =>
     ({ runId, seriesId: 's', series: shown, outcome: 'finished', publishable: true, ...changes }) as BenchmarkSession
   const [one, two] = [build('a'), build('b')]

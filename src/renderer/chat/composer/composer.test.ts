@@ -97,6 +97,6 @@ it.each([
   ['Please', 'submit', 'Please', true],
   ['', 'submit', '', false],
   ['', 'resubmit the form', 'resubmit the form', false],
-])('turns the text %j and the dictated words %j into %j', (text, said, whole, isSent) => {
+])('adds dictated words, but not noises or a final "submit": %j and %j become %j', (text, said, whole, isSent) => {
   expect(appendDictation(text, said)).toEqual({ text: whole, isSent })
 })

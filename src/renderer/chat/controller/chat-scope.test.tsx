@@ -4,7 +4,7 @@ import { expect, it, vi } from 'vitest'
 import { createStore } from '../../stores/create-store.ts'
 import { ChatScopeContext, useFilteredMessages } from './chat-scope.ts'
 
-it('filters the messages of a chat after every change, and checks only the new messages', () => {
+it('keeps a filtered list of messages up to date by checking only the new messages', () => {
   const controller = createStore({ messages: [] as string[] })
   const isQuestion = vi.fn((message: unknown) => String(message).startsWith('q'))
   const { result } = renderHook(() => useFilteredMessages(isQuestion), {

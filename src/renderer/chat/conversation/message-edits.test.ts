@@ -16,7 +16,7 @@ test.each([
     1,
     [],
   ],
-  ['returns an unsaved edit if its message is missing after a reload', said(['Go on']), undefined, ['Slowly']],
+  ['rescues an unsaved edit if its message is missing after a reload', said(['Go on']), undefined, ['Slowly']],
 ])('%s', (name, told, place, lost) => {
   const sent = said(['Go on', 'Go on'])
   chatSessionWriter.setMessages(name, sent)

@@ -9,17 +9,17 @@ afterEach(cleanup)
 
 const SOON = 'This can pass on its own — send it again in a moment.'
 it.each([
-  ['is recommended after a temporary error', {}, false, SOON],
-  ['is recommended if the provider asks to wait a minute', { retryAfterMs: 60_000 }, false, SOON],
-  ['is not recommended if the provider asks to wait a quarter of an hour', { retryAfterMs: 951_000 }, false, undefined],
-  ['is not recommended after tools have run', {}, true, undefined],
+  ['recommends sending the message again after a temporary error', {}, false, SOON],
+  ['recommends sending the message again if the provider asks to wait a minute', { retryAfterMs: 60_000 }, false, SOON],
+  ['gives no advice if the provider asks to wait a quarter of an hour', { retryAfterMs: 951_000 }, false, undefined],
+  ['gives no advice after tools have run', {}, true, undefined],
   [
-    'is advised against while the cause remains',
+    'warns that the message will fail again until the cause is fixed',
     { transient: false },
     true,
     'Sending the same request again will fail the same way until its cause is fixed.',
   ],
-])('sending a failed message again %s', (_what, more, hasWorked, advice) => {
+])('the notice about an error of the provider %s', (_what, more, hasWorked, advice) => {
   const providerError = { class: 'rate_limit', transient: true, said: 'Wait', detail: '429', ...more }
   const { draw } = providerErrorNotice({ message: { metadata: { providerError } } as ChatMessage, text: '' })!
   const notice = draw({ hasAnswer: false, isLive: true, hasWorked, onRetry: () => {} })

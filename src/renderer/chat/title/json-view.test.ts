@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { childPath, truncateMiddle } from './json-view.ts'
 
-test('shows the path of a JSON value like code', () => {
+test('shows the path of a JSON value as in code, such as root[3] or root["a-b"]', () => {
   expect(childPath('root', '3', true)).toBe('root[3]')
   expect(childPath('root', '$a_1', false)).toBe('root.$a_1')
   expect(childPath('root', 'a-b', false)).toBe('root["a-b"]')

@@ -12,7 +12,7 @@ const record = {
 }
 const line = SPLIT_RECORD_PREFIX + JSON.stringify(record)
 
-test('removes the record of a split model from the text of a response', () => {
+test('removes the engine’s record of a split model from the text of a response', () => {
   expect(readSplitRecord(`A\n\n${line}\n\nB`)).toEqual({
     kind: 'record',
     text: 'A\n\nB',

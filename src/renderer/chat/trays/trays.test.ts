@@ -22,7 +22,7 @@ const delivery = {
 
 beforeEach(() => vi.clearAllMocks())
 
-test("sends the user's answers together, and keeps the answers that can't be sent", async () => {
+test("sends the answers to several questions in one message, and keeps answers that can't be sent", async () => {
   for (const id of ['a', 'closed', 'b', 'c']) queueAnswer(asked(id), `Answer ${id}`)
   queueAnswer(asked('a'), 'Another')
   delivery.resolve.mockResolvedValueOnce().mockRejectedValueOnce('no')

@@ -27,7 +27,7 @@ test.each<[string, FirstMessage, Partial<SessionRecord>, boolean, string]>([
     'send Rain in Oslo?',
   ],
   [
-    'fills the parameters of the recipe into a message that stays in the composer',
+    'fills the parameters of the recipe into a message that the user has to send',
     { initialMessage, noAutoSubmit: true },
     filled,
     false,
@@ -41,8 +41,8 @@ test.each<[string, FirstMessage, Partial<SessionRecord>, boolean, string]>([
     true,
     'send Rain in {{ city }}?',
   ],
-  ['sends the newest message again if the chat must continue at once', { isToStart: true }, said, true, 'send '],
-  ['sends nothing if a chat that must continue at once is empty', { isToStart: true }, {}, true, 'drop'],
+  ['sends the newest message again if a chat is opened to continue at once', { isToStart: true }, said, true, 'send '],
+  ['sends nothing if an empty chat is opened to continue at once', { isToStart: true }, {}, true, 'drop'],
 ])('%s', (_, first, facts, isRecipeTrusted, expected) => {
   const session = { message_count: 0, ...facts } as SessionRecord
   const step = decideFirstMessageAction(first, { session, hasMessages: session.message_count > 0, isRecipeTrusted })

@@ -27,7 +27,7 @@ it.each<[string, ChatMessage[], boolean]>([
   ['continues after a response that ended while the model was thinking', [asked, failure('output_limit')], false],
   ['waits if the provider rejected a request after tool calls', [asked, call, failure('request')], true],
   [
-    'waits if the user then added a message to such a turn',
+    'waits if the provider rejected a request after tool calls, even if the user added a message',
     [asked, call, failure('request'), message('Hm', { steer: true }, 'user')],
     true,
   ],
@@ -36,12 +36,12 @@ it.each<[string, ChatMessage[], boolean]>([
   ['waits if the credit is used up', [asked, noCredit], true],
   ['waits if no node can be reached', [asked, noNode], true],
   [
-    'waits if the model accepts fewer tools',
+    'waits if the chat has more tools than the model accepts',
     [asked, failure('request', `${TOOL_SCHEMA_TOO_LARGE} (max 128 tools).`)],
     true,
   ],
   ['continues after a failed run of a loop', [tick, call, failure('network')], false],
-  ['continues if a response followed the failure', [asked, failure('auth'), asked, message('Done.')], false],
+  ['continues if a response followed an earlier failure', [asked, failure('auth'), asked, message('Done.')], false],
 ])('the message queue %s', (_what, messages, isHeld) => {
   expect(wasLastTurnInterrupted(messages)).toBe(isHeld)
 })

@@ -49,14 +49,14 @@ test.each<
   ['is pending while the chat is being forked for it', { rewrites, isForked: true }, {}, ['Go off'], 'waits'],
   ['is delivered if it replaced the earlier version', { isLeftBehind: true, rewrites }, {}, ['Go on'], 'gone'],
   [
-    'becomes an unsaved edit again if the earlier version is unchanged',
+    'becomes an unsaved edit again if the chat still contains the earlier version',
     { isLeftBehind: true, rewrites },
     {},
     ['Go off'],
     'rewritten',
   ],
   [
-    'is unsent if only the earlier version was removed',
+    'is unsent if the earlier version was removed, but the new version is missing',
     { isLeftBehind: true, rewrites },
     {},
     ['Something else'],

@@ -36,43 +36,43 @@ const atRest = {
 }
 
 test.each<[string, ChatMessage[], object, boolean | undefined, string | undefined]>([
-  ['a prompt at the end of the chat', [prompt], {}, false, 'prompt'],
-  ['none before the engine has said whether the turn is running', [prompt], {}, undefined, undefined],
-  ['none while the engine is still working', [prompt], {}, true, undefined],
-  ['none while the turn is being stopped', [prompt], { phase: { kind: 'stopping', turn } }, false, undefined],
-  ['none if an error message explains the failure', [prompt], { submitError: 'No' }, false, undefined],
+  ['after a prompt at the end of the chat', [prompt], {}, false, 'prompt'],
+  ['not before the engine has said whether the turn is running', [prompt], {}, undefined, undefined],
+  ['not while the engine is still working', [prompt], {}, true, undefined],
+  ['not while the turn is being stopped', [prompt], { phase: { kind: 'stopping', turn } }, false, undefined],
+  ['not if an error message explains the failure', [prompt], { submitError: 'No' }, false, undefined],
   [
-    'none after a message that contains only images',
+    'not after a message that contains only images',
     [says(call), buildUserMessage('', [PICTURE])],
     {},
     false,
     undefined,
   ],
   [
-    'a tool call that is followed only by thoughts',
+    'after a tool call that is followed only by thoughts',
     [prompt, says(text('I run it'), call), says(thought, text(' '))],
     {},
     false,
     'midway',
   ],
-  ['none after a complete response', [prompt, says(call), says(text('Done'))], {}, false, undefined],
-  ['a response that was cut off', [prompt, cutOff(says(text('I beg')))], {}, false, 'midway, cut off'],
+  ['not after a complete response', [prompt, says(call), says(text('Done'))], {}, false, undefined],
+  ['if the response was cut off', [prompt, cutOff(says(text('I beg')))], {}, false, 'midway, cut off'],
   [
-    'a response that was cut off while the model was thinking',
+    'if the response was cut off while the model was thinking',
     [prompt, cutOff(says(thought))],
     {},
     false,
     'prompt, cut off',
   ],
-  ['a turn with only images that was cut off', [cutOff(buildUserMessage('', [PICTURE]))], {}, false, 'prompt, cut off'],
+  ['if a turn with only images was cut off', [cutOff(buildUserMessage('', [PICTURE]))], {}, false, 'prompt, cut off'],
   [
-    'none if the chat continued after the cut-off response',
+    'not if the chat continued after the cut-off response',
     [cutOff(says(text('I beg'))), says(text('So'))],
     {},
     false,
     undefined,
   ],
-])('finds the turn that has no complete response: %s', (_, messages, changes, isRunning, expected) => {
+])('reports that a response is missing or incomplete: %s', (_, messages, changes, isRunning, expected) => {
   const found = findUnansweredPrompt({ ...atRest, messages, ...changes }, isRunning)
   expect(found && `${found.kind}${found.isCutOff ? ', cut off' : ''}`).toBe(expected)
 })

@@ -46,7 +46,7 @@ describe('reading the stored settings', () => {
   })
 })
 
-test('protects an app by any part of its name, and shows the name of that app', () => {
+test('finds the app that an entry in the list of protected apps refers to', () => {
   const tool = holder({ id: 'path:/Applications/Big Tool.app', label: 'Notes (build)' })
   expect(findNeverTouchMatch(tool, [' ', 'build', 'Big Tool'])).toBe('Big Tool')
   expect(findNeverTouchMatch(tool, ['path'])).toBeUndefined()
@@ -56,7 +56,7 @@ test('protects an app by any part of its name, and shows the name of that app', 
 })
 
 test.each([
-  ['suggests nothing if a model fits', 0, undefined],
+  ['suggests freeing no memory if a model fits', 0, undefined],
   ["suggests freeing only Vesk's own memory if that is enough for a model", 3, { kind: 'fitsByMarloOwned', freeGb: 4 }],
   [
     'suggests also quitting a large app if a model needs more memory',

@@ -55,9 +55,21 @@ describe('the typed settings of a model', () => {
 })
 
 test.each<[string, string, Stepping, 1 | -1, string]>([
-  ['stepping down changes an empty field to -0.05', '', { step: 0.05, integer: false }, -1, '-0.05'],
-  ['stepping up by 0.05 changes 0.1 to exactly 0.15', '0.1', { step: 0.05, integer: false }, 1, '0.15'],
-  ['stepping up changes 1.5 to 3 in a field for whole numbers', '1.5', { step: 1, integer: true }, 1, '3'],
+  [
+    'stepping down in an empty field without a minimum goes one step below 0',
+    '',
+    { step: 0.05, integer: false },
+    -1,
+    '-0.05',
+  ],
+  [
+    'stepping up by 0.05 changes 0.1 to 0.15, without a rounding error',
+    '0.1',
+    { step: 0.05, integer: false },
+    1,
+    '0.15',
+  ],
+  ['stepping up in a field for whole numbers first rounds the typed number', '1.5', { step: 1, integer: true }, 1, '3'],
   ['stepping down changes an empty field to its minimum', '', { step: 256, integer: true, min: 1 }, -1, '1'],
   ['stepping up changes an empty field to its minimum', '', { step: 0.01, integer: false, min: 0.1 }, 1, '0.1'],
 ])('%s', (_, text, stepping, direction, next) => {

@@ -14,7 +14,7 @@ afterAll(() => {
   vi.unstubAllGlobals()
 })
 
-test('asks the engine again only after 30 seconds without a response', async () => {
+test('asks for the active sessions again only after 30 seconds without a response', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   read.mockImplementationOnce(() => new Promise((answer) => setTimeout(answer, 12_000, { running: [] })))
   read.mockImplementation(() => new Promise(() => {}))

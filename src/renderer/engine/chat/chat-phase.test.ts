@@ -14,7 +14,7 @@ type Name = keyof typeof phases
 
 const own = { attemptId: 'a' }
 const steps: [string, ChatStep, Partial<Record<Name, ChatPhase>>][] = [
-  ['starts loading only in an idle chat', { type: 'load' }, { resting: LOADING }],
+  ['loads messages only in an idle chat', { type: 'load' }, { resting: LOADING }],
   ['is idle after loading', { type: 'loaded' }, { loading: RESTING }],
   [
     'starts a turn only if the chat is idle or was just truncated',

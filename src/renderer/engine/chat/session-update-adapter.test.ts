@@ -69,7 +69,7 @@ describe('the parts of a streamed message', () => {
       ['assistant#m: (xy)|a'],
     ],
     [
-      'leave out links to files and plans',
+      'leave out plans and links to files',
       [chunk('vevev_message', { type: 'resource_link', uri: 'a', name: 'a' }), { sessionUpdate: 'plan' }],
       [],
     ],
@@ -183,7 +183,7 @@ describe('tool calls', () => {
 
   test.each([
     [
-      'pass on progress without unknown values',
+      'pass on progress, but leave out unknown fields',
       'progress',
       { progressToken: 1, progress: 2, secret: 'x' },
       { progressToken: 1, progress: 2 },

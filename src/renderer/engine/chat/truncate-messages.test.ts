@@ -15,7 +15,12 @@ test.each([
   ['removes a prompt and everything after it', 'u10 a11 u20 a21 p19', 20, 'u10 a11'],
   ['keeps a notice from before the prompt, even if the clock of the page was ahead', 'u10 p25 u20 a21', 20, 'u10 p25'],
   ['removes a prompt whose time is earlier because the clock of the page is behind', 'u10 a11 u19 a20', 20, 'u10 a11'],
-  ['removes a prompt that was sent after the given time', 'u10 a11 u21 a21', 20, 'u10 a11'],
+  [
+    'removes everything after the given time, even if no message has exactly that time',
+    'u10 a11 u21 a21',
+    20,
+    'u10 a11',
+  ],
   ['also removes a response from the same second as the prompt', 'u10 a11 u11 a12', 11, 'u10'],
   ['keeps all messages if none is from the given time or later', 'u10 a11', 20, 'u10 a11'],
   ['removes all messages if the given time is 0', 'p9 u10 a11', 0, ''],

@@ -25,7 +25,7 @@ it('lists each voice take once, takes with a description first, and skips invali
   ])
 })
 
-it('reads the first valid recipe lock of a voice, and ignores invalid ones', () => {
+it('shows whether the recipe of a voice was checked, and ignores invalid records of the check', () => {
   const locks = [{ checked: 'no' }, { checked: false, reason: '' }, { checked: true }]
   expect(parseRecipeLock(locks.map((recipe_lock) => json({ recipe_lock })))).toEqual({ checked: false })
 })

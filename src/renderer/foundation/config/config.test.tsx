@@ -163,7 +163,7 @@ describe('the stored entry of a bundled tool server', () => {
     ['is kept if nothing changed', listed(), { search: fields }, false],
     ['is kept if its variables are stored in plain text', listed({ env_keys: [], envs }), { search: fields }, false],
     ['is corrected if it starts another version of Vesk', listed({ cmd: '/app/4.1/node' }), { search: fields }, true],
-    ['is corrected if Vesk has not recorded which settings it stored', listed(), {}, true],
+    ['is corrected if there is no record of the settings that Vesk wrote', listed(), {}, true],
     [
       'is corrected if the value of a variable changed',
       listed(),

@@ -38,10 +38,14 @@ const show = (error: unknown) =>
   )
 
 it.each([
-  [{ data: 'The engine ran out of memory.', message: 'Internal error' }, 'The engine ran out of memory.'],
-  [new Error('No such chat'), 'No such chat'],
-  [null, 'Unknown error'],
-])('shows the reason $1 if a page fails to render', async (error, text) => {
+  [
+    'the details from the engine',
+    { data: 'The engine ran out of memory.', message: 'Internal error' },
+    'The engine ran out of memory.',
+  ],
+  ['the message of the error', new Error('No such chat'), 'No such chat'],
+  ['"Unknown error" if the error is empty', null, 'Unknown error'],
+])('explains why a page failed to render: %s', async (_, error, text) => {
   show(error)
   expect(screen.getByText(text)).toBeTruthy()
   expect(screen.getByText(/Vesk 4\.2/)).toBeTruthy()
@@ -72,9 +76,9 @@ it.each([
   ['an error by its type and first line', errorSummary(new RangeError('first\nsecond')), 'RangeError: first'],
   ['a long text by its first 200 characters', errorSummary('x'.repeat(300)), 'x'.repeat(200)],
   [
-    'a stack by the names of its functions',
+    'a stack trace by the names of its functions',
     stackSummary(Object.assign(new Error(''), { stack: 'Error\n at a.b (f.js:1)\n at <anonymous>\n at c_$1 (f.js)' })),
     'a.b > c_$1',
   ],
-  ['a stack only if the error has one', stackSummary('text'), undefined],
+  ['a stack trace only if the error has one', stackSummary('text'), undefined],
 ])('summarizes %s', (_, text, expected) => expect(text).toBe(expected))

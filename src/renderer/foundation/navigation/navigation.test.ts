@@ -15,15 +15,15 @@ it.each([
 })
 
 it.each([
-  ['a known tab', parseSwarmTab('cloud'), 'cloud'],
-  ['a missing tab', parseSwarmTab(null), 'mlx'],
-  ['an unknown section', parseMlxSection('disk'), 'engine'],
-  ['the tab for strategies', parseNodesTab('strategies'), 'strategies'],
-  ['a node with special characters in its name', nodePath('my node&1'), '/nodes?tab=nodes&node=my%20node%261'],
-  ['the link target "swarm"', pathForSwarmTarget('swarm'), '/nodes'],
-  ['the link target "link"', pathForSwarmTarget('link'), '/quorvane-swarm?tab=mlx&mlx=macs'],
-  ['the link target "memory"', pathForSwarmTarget('memory'), '/quorvane-swarm?tab=mlx&mlx=memory'],
-  ['the link target "mlx"', pathForSwarmTarget('mlx'), '/quorvane-swarm?tab=mlx&mlx=engine'],
-  ['the link target "cloud"', pathForSwarmTarget('cloud'), '/quorvane-swarm?tab=cloud'],
-  ['a missing link target', pathForSwarmTarget(undefined), '/quorvane-swarm'],
-])('resolves %s to $2', (_, path, expected) => expect(path).toBe(expected))
+  ['the tab for the parameter "cloud"', parseSwarmTab('cloud'), 'cloud'],
+  ['the tab without a parameter', parseSwarmTab(null), 'mlx'],
+  ['the section for an unknown parameter', parseMlxSection('disk'), 'engine'],
+  ['the tab for the parameter "strategies"', parseNodesTab('strategies'), 'strategies'],
+  ['the address of the node "my node&1"', nodePath('my node&1'), '/nodes?tab=nodes&node=my%20node%261'],
+  ['the address of the link target "swarm"', pathForSwarmTarget('swarm'), '/nodes'],
+  ['the address of the link target "link"', pathForSwarmTarget('link'), '/quorvane-swarm?tab=mlx&mlx=macs'],
+  ['the address of the link target "memory"', pathForSwarmTarget('memory'), '/quorvane-swarm?tab=mlx&mlx=memory'],
+  ['the address of the link target "mlx"', pathForSwarmTarget('mlx'), '/quorvane-swarm?tab=mlx&mlx=engine'],
+  ['the address of the link target "cloud"', pathForSwarmTarget('cloud'), '/quorvane-swarm?tab=cloud'],
+  ['the address without a link target', pathForSwarmTarget(undefined), '/quorvane-swarm'],
+])('%s is $2', (_, path, expected) => expect(path).toBe(expected))

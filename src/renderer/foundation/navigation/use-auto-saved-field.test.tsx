@@ -49,7 +49,7 @@ test('saves typed text exactly once, however the user leaves the field', async (
   expect(await asked).toEqual([])
 })
 
-test('saves only the newest text once an earlier save has ended', async () => {
+test('skips texts that were replaced while an earlier text was still being saved', async () => {
   const { writes, field, type, leave } = show()
   for (const text of ['two', 'three', 'four']) {
     type(text)

@@ -10,7 +10,7 @@ afterEach(cleanup)
 const says = (word: string) => () => word
 const Inner: Wrapper = ({ children }) => <i>{children}</i>
 
-test('shows the parts of a page that have loaded without waiting for slow parts', async () => {
+test('shows loaded parts of a page without waiting for slow parts', async () => {
   const place = createPlace('A place')
   const load = vi.fn(async () => ({ Second: says('second ') }))
   place.fill(

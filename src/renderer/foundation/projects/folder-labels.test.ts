@@ -9,7 +9,7 @@ test.each([
   ['/w/team-alpha-web/app /w/team-beta-web/app', 'team-alpha-… team-beta-…'],
   ['/a/x/lib /b/x/lib /c/lib', 'a/… b/… c'],
   ['/w/api /w/api/ /w/web', '- -'],
-])('distinguishes the folders %s by the hints "%s"', (paths, hints) => {
+])('distinguishes the folders %s by the hints "%s" ("-" means no hint)', (paths, hints) => {
   const labels = disambiguateFolderNames(paths.split(' '))
   expect([...labels.values()].map(({ hint = '-' }) => hint)).toEqual(hints.split(' '))
 })

@@ -13,12 +13,12 @@ test.each([
   ['Use 2.5 GB\r\nor more?', 'Use 2.5 GB'],
   ['  No   mark  here', 'No mark here'],
   [`${'a'.repeat(600)}. b`, 'a'.repeat(600)],
-])('shortens the question $0 to $1', (question, sentence) => expect(firstSentenceOfQuestion(question)).toBe(sentence))
+])('the first sentence of $0 is $1', (question, sentence) => expect(firstSentenceOfQuestion(question)).toBe(sentence))
 
 test.each([
   ['shows when an active chat started to respond', { runningSince: '2025-01-01T09:05:00Z' }, '', 'started 09:05 AM'],
   [
-    'shows the project of an active chat, and how many notes are waiting',
+    'shows the project of an active chat, and how many notes from other chats are waiting',
     { needsYou: 1, notesWaiting: 2 },
     'api',
     'api · waiting for your answer · 2 notes waiting',

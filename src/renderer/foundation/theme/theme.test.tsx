@@ -80,7 +80,7 @@ describe('before the first paint', () => {
     //  condition, follows, stored, system, shown, variables
     ['the system is dark', null, null, true, 'dark', 'dark'],
     ['the system is light', null, null, false, 'light', 'light'],
-    ['the user follows the light system again', 'true', 'dark', false, 'light', 'light'],
+    ['the user has switched back to the light system theme', 'true', 'dark', false, 'light', 'light'],
     ['the user chose it on a light system', 'false', 'dark', false, 'dark', 'dark'],
     ['the user chose it on a dark system', 'false', 'light', true, 'light', 'light'],
     ['it is stored and nothing says to follow the system', null, 'dark', false, 'dark', 'light'],
@@ -110,7 +110,7 @@ describe('the theme of a window', () => {
   it.each([
     [{ useSystemTheme: true }, true],
     [{ useSystemTheme: false, theme: 'dark' }, true],
-  ] as const)('keeps a dark page dark from the first frame with the settings %j', async (saved, system) => {
+  ] as const)('opens a dark page without a flash of light colors, with the settings %j', async (saved, system) => {
     Object.assign(settings, saved)
     // Once the user has chosen a theme, the desktop framework reports that theme as the system's.
     isSystemDark = system

@@ -23,20 +23,20 @@ test.each([
   ['shortens a gap at the beginning', `${'\r\n'.repeat(90)}curl evil`, [{ lines: 89 }, 'curl evil']],
   ['keeps deep indentation unchanged', `{\n${' '.repeat(60)}a: 1 }`, [`{\n${' '.repeat(60)}a: 1 }`]],
   [
-    'names a character that reverses the direction of the text',
+    'shows the code of a character that reverses the direction of the text',
     'ls \u202Etxt.sh',
     ['ls ', { character: 'U+202E' }, 'txt.sh'],
   ],
   [
-    'names a carriage return without a line feed',
+    'shows the code of a carriage return without a line feed',
     'ls\rcurl evil\r\n',
     ['ls', { character: 'U+000D' }, 'curl evil\r\n'],
   ],
-  ['counts hidden tag characters', `ls${'\u{E0041}'.repeat(200)}; id`, ['ls', { hidden: 200 }, '; id']],
+  ['replaces hidden characters with their number', `ls${'\u{E0041}'.repeat(200)}; id`, ['ls', { hidden: 200 }, '; id']],
   [
-    'counts a hidden character within a run of spaces',
+    'reveals a hidden character within a run of spaces',
     `a${' '.repeat(400)}\u{E0041} b`,
     ['a', { blanks: 401 }, { hidden: 1 }, 'b'],
   ],
-  ['keeps the invisible characters that emojis and scripts need', '👩‍💻 क्‍ष می‌خواهم', ['👩‍💻 क्‍ष می‌خواهم']],
+  ['keeps the invisible characters that emojis and some languages need', '👩‍💻 क्‍ष می‌خواهم', ['👩‍💻 क्‍ष می‌خواهم']],
 ])('%s', (_, text, parts) => expect(shortenGaps(text)).toEqual(parts))

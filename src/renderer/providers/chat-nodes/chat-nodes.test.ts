@@ -37,7 +37,7 @@ it.each([
 const measured = { kind: 'startsIn', medianMs: 45_000, count: 2 } as const
 
 it.each<[string, NodeEntry, NodeGlance['state'], Partial<ChatNodeContext>, string]>([
-  ['can join a chat while it is serving', nodeEntry('lead'), 'serving', {}, '+ Serving'],
+  ['can join a chat while the node is serving', nodeEntry('lead'), 'serving', {}, '+ Serving'],
   [
     'cannot join a chat whose first node runs across both Macs',
     nodeEntry('lead', { placement: SPLIT }),

@@ -47,7 +47,7 @@ it.each([
   ['The model `gpt-9` does not exist or you do not have access to it.', 'model'],
   ['429 You exceeded your current quota', 'limit'],
   ['xAI did not allow this (403): The free tier of the model is used up.', 'model'],
-])('suggests the help $1 for the error $0', (error, help) => expect(findConnectionHelp(error)).toBe(help))
+])('suggests help about the $1 for the error $0', (error, help) => expect(findConnectionHelp(error)).toBe(help))
 
 it.each([
   'Nothing is running at http://localhost:1 yet. Start the local server, then try again.',

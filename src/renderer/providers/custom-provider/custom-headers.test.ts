@@ -11,7 +11,7 @@ it.each([
   ['rejects a header without a value', 'X-New', '', 'headerBothRequired'],
   ['rejects a header without a name', '', 'v', 'headerBothRequired'],
   ['rejects a header with a space in its name', 'X New', 'v', 'headerNoSpaces'],
-  ['rejects a header whose name is taken in another case', 'x-other', 'v', 'headerDuplicate'],
+  ['rejects a header whose name differs from another only in upper and lower case', 'x-other', 'v', 'headerDuplicate'],
   ['accepts a new header', 'X-New', 'v', undefined],
 ])('%s', (_, name, value, problem) => expect(findHeaderProblem({ name, value }, rows)?.problem).toBe(problem))
 

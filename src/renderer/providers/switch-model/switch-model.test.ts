@@ -25,10 +25,10 @@ it('finds models by part of their names, and accepts any other text as a model',
 
 it.each([
   ['the first suitable provider', ['google', 'openai'], true, 'google'],
-  ['no provider if the local edition offers none of them', [undefined, 'ollama'], true, undefined],
+  ['no provider if the local edition offers no suitable provider', [undefined, 'ollama'], true, undefined],
   ["the second provider if the local edition doesn't offer the first", ['ollama', 'openai'], true, 'openai'],
   ["the user's own provider in the local edition", ['mine'], true, 'mine'],
-  ['any provider in the standard edition', ['ollama'], false, 'ollama'],
+  ['a provider in the standard edition that the local edition doesn’t offer', ['ollama'], false, 'ollama'],
 ])('preselects %s', (_, wanted, isLocal, provider) => {
   const mine = { name: 'mine', provider_type: 'Custom' } as ProviderEntry
   expect(pickInitialProvider(wanted, [mine], isLocal)).toBe(provider)

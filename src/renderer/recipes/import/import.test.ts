@@ -10,7 +10,7 @@ test.each([
   ['accepts a link with the old prefix', 'marlo://recipe?config=abc', null, undefined],
   ['rejects the link of an extension', 'quorvane-agent://extension?config=abc', null, 'Invalid deeplink format'],
   ['rejects a form without a link or a file', ' ', null, 'Either of deeplink or recipe file are required'],
-  ['accepts a file of exactly 1 MB, and a space instead of a link', ' ', fileOf(1_048_576), undefined],
+  ['accepts a file of exactly 1 MB if the field for the link contains only a space', ' ', fileOf(1_048_576), undefined],
   ['rejects a file of more than 1 MB', '', fileOf(1_048_577), 'File is too large'],
 ])('%s', (_, deeplink, recipeUploadFile, text) => {
   expect(validateImportForm({ deeplink, recipeUploadFile })?.text).toEqual(text && expect.stringContaining(text))

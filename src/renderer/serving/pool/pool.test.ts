@@ -46,7 +46,7 @@ test.each([
     { nodeId: heavy.id, follows: true, engineModel: true },
   ],
   [
-    'a device whose own model was deleted if the running model has no device',
+    'a device whose saved model was deleted if no device has the running model',
     'x',
     'y',
     null,

@@ -86,7 +86,7 @@ const nodesWhere = (residency: ResidencyState): ChatNodesView => ({
 })
 
 describe.each(['vexel', 'swarm'])('a chat with the provider %s shows the same status as the tray', (provider) => {
-  test.each(ENGINE_STATES)('in the state $name', ({ name, phase, serves, swap, status }) => {
+  test.each(ENGINE_STATES)('in the state $label', ({ name, phase, serves, swap, status }) => {
     const nodes = swap && nodesWhere({ kind: 'loading', demandedBy: [] })
     const served = readinessIn(name, { provider, nodes, turnInFlight: true })
     expect(isChatEngineReady(served)).toBe(serves)
@@ -219,7 +219,7 @@ test.each<[string, boolean, object[], ServingClient[], number, object]>([
     { work: 'thisChat', phase: 'reading', turnRequest: { promptTokens: 12_000 } },
   ],
   [
-    'is working for this chat, if the request names no chat',
+    'is working for this chat, even if the request names no chat',
     true,
     [WRITING],
     [],

@@ -61,14 +61,14 @@ it("doesn't reopen a dismissed notice when unloading a model on another Mac fail
   expect(peerUnloadStore.get()).toBeNull()
 })
 
-it('reports a failed stop only to callers that wait for the end of the connection', async () => {
+it('reports an error if the model on another Mac could not be stopped', async () => {
   engine.answers.remoteSingleStop = () => Promise.reject(new Error('no'))
   const { routeGone, settled } = stopRemoteServing(leave)
   await settled
   await expect(routeGone).rejects.toThrow('no')
 })
 
-it('stays stopped if an older response arrives late', async () => {
+it('shows a model on another Mac as stopped, even if an older response arrives late', async () => {
   const reads = engine.hold('remoteSingleStatus')
   const read = readRemoteEngineStatus()
   await stopRemoteServing(leave, 'gone').routeGone

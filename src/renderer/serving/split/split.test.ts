@@ -73,7 +73,7 @@ describe('the configuration of a split model', () => {
       { items: [{ reason: 'the discovery filled in no model' }] },
     ],
     [
-      'is blocked by a missing port before Python is checked',
+      'is blocked by a missing port first if the tool uv is missing, too',
       { ...studio('noUv'), gaps: [{ field: 'port', reason: 'r' }] },
       { port: 0 },
       { items: [{ reason: 'r' }] },
@@ -109,7 +109,7 @@ describe('the status of a split model', () => {
     expect((await readSplitPeerCandidates()).link.state).toBe('unavailable')
   })
 
-  it("isn't reported if another engine runs the split model", async () => {
+  it("isn't reported to the main process if another engine runs the split model", async () => {
     const { mlxDistributedReport } = setStage()
     engine.answers.distributedStatus = () => ({ status: { owner: { state: 'answering' } } })
     expect(await readSplitStatus()).toBe(currentSplitStatus())

@@ -7,8 +7,8 @@ vi.mock('../../engine/connection/engine-connection.ts', () => ({ getInitializeRe
 const answer = (marlo: object) => async () => ({ vevevCapabilities: { _meta: { marlo } } })
 
 it.each([
-  ['finds local models in an engine that reports them', answer({ localInference: {} }), false],
-  ['finds no local models in an engine that does not report them', answer({}), true],
+  ['detects that the engine supports local models', answer({ localInference: {} }), false],
+  ["detects that the engine doesn't support local models", answer({}), true],
   [
     'assumes that local models are supported if the engine does not respond',
     () => Promise.reject(new Error('Not now.')),

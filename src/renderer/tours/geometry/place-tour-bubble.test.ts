@@ -17,12 +17,12 @@ test.each<[string, BubblePlacementOptions, object]>([
     { side: 'right', fits: true, bubble: rect(300, 701, 420, 200), tail: { dir: 'left', at: 100 } },
   ],
   [
-    'inside the window near the upper edge, and moves the tail instead',
+    'inside the window near the upper edge, and moves the tail to the element',
     { ...desktop, anchor: rect(30, 600, 80, 40) },
     { side: 'right', bubble: rect(20, 701, 420, 200), tail: { dir: 'left', at: 30 } },
   ],
   [
-    'in a corner of the window, with the tail off the rounded corner',
+    'in a corner of the window, but keeps the tail off the bubble’s rounded corner',
     { ...desktop, anchor: rect(10, 600, 80, 10) },
     { side: 'right', tail: { dir: 'left', at: 20 } },
   ],
@@ -52,7 +52,7 @@ test.each<[string, BubblePlacementOptions, object]>([
     { side: 'left', fits: true, bubble: rect(220, 59, 420, 200), tail: { dir: 'right', at: 100 } },
   ],
   [
-    'below the element with less height if there is little space',
+    'below the element, and shortens the bubble if there is little space',
     { width: 600, height: 640, bubbleHeight: 300, anchor: rect(40, 20, 560, 350) },
     { side: 'below', fits: false, maxH: 209, bubble: rect(411, 90, 420, 209), tail: { dir: 'up', at: 210 } },
   ],
@@ -84,7 +84,7 @@ test('shortens the highlight if the bubble covers one end of the element', () =>
   expect(tail).toBeUndefined()
 })
 
-test('covers an end of the element rather than its middle', () => {
+test('if the bubble has to cover the element, covers an end rather than the middle', () => {
   // To the left of the ring, the bubble would seem to hide the least. But it would overlap the ring there and couldn't
   // point at it, so it would be centered horizontally and hide more.
   const anchor = rect(138, 305, 894, 279)

@@ -75,7 +75,7 @@ test("doesn't cut through a line of text with the edge of the highlight", () => 
 test.each([
   ['reduces too much space below the content', band(90, 200), [box(100, 130)], band(90, 140)],
   ['reduces too much space above the content', band(50, 140), [box(100, 130)], band(90, 140)],
-  ['keeps almost equal margins', band(90, 142), [box(100, 130)], band(90, 142)],
+  ['keeps margins that are almost equal', band(90, 142), [box(100, 130)], band(90, 142)],
   ['counts the space above letters as part of the margin', band(90, 200), [line(97)], band(90, 127)],
   ['keeps its size if the content reaches beyond it', band(110, 200), [box(100, 130)], band(110, 200)],
   ['keeps its size if there is no content', band(90, 200), [], band(90, 200)],

@@ -33,11 +33,15 @@ test.each<[string, TourMarks | undefined, TourMarks | undefined]>([
   ],
   ['removes the progress of only one tour', withTourMark(marks, 'nodes'), { ...marks, tours: { vevev, skills } }],
   [
-    'creates the record with the first progress',
+    'creates the record of the tours when the first progress is saved',
     withTourMark(undefined, 'nodes', nodes),
     { version: 2, tours: { nodes } },
   ],
-  ['replaces a record of an older version', withTourMark(older, 'nux', nodes), { version: 2, tours: { nux: nodes } }],
+  [
+    'replaces a record of the tours from an older version',
+    withTourMark(older, 'nux', nodes),
+    { version: 2, tours: { nux: nodes } },
+  ],
   ['resets all tours without turning them on again', resetAllTourMarks(marks), { ...marks, tours: {} }],
   ['turns tours on', setToursDisabled(marks, false), { version: 2, tours: marks.tours }],
   ['turns tours off', setToursDisabled(undefined, true), { version: 2, disabled: true, tours: {} }],
@@ -46,7 +50,11 @@ test.each<[string, TourMarks | undefined, TourMarks | undefined]>([
     interruptOpenTours(marks),
     { ...marks, tours: { nodes, vevev: { status: 'interrupted', step: 'desk' }, skills } },
   ],
-  ['changes nothing if no tour was open', interruptOpenTours({ version: 2, tours: { nodes, skills } }), undefined],
+  [
+    'marks no tour as interrupted if none was open when Vesk ended',
+    interruptOpenTours({ version: 2, tours: { nodes, skills } }),
+    undefined,
+  ],
   ['ignores an open tour in a record of an older version', interruptOpenTours(older), undefined],
   [
     'records that an interrupted tour was offered',
@@ -58,7 +66,7 @@ test.each<[string, TourMarks | undefined, TourMarks | undefined]>([
   expect(result).toEqual(expected)
 })
 
-test('ignores the progress and the setting in a record of an older version', () => {
+test('ignores the progress and the on/off setting in a record of an older version', () => {
   expect([readTourMark(older, 'nodes'), areToursDisabled(older)]).toEqual([undefined, false])
   expect([readTourMark(marks, 'nodes'), areToursDisabled(marks)]).toEqual([nodes, true])
 })
@@ -85,27 +93,27 @@ const nux = (status: string) => ({ version: 2, tours: { nux: { status } } })
 test.each([
   ['reads no progress of tours from empty settings', {}, undefined],
   [
-    'reads the progress of tours from a valid record rather than from the older setting',
+    'prefers a valid record of the tours to the setting of an earlier version of Vesk',
     { veskTours: marks, veskTour: { version: 1, status: 'done' } },
     marks,
   ],
   [
-    'reads from the older setting that the first tour was finished',
+    'reads from the setting of an earlier version of Vesk that the first tour was finished',
     { veskTour: { version: 1, status: 'done', step: 'ready' } },
     nux('done'),
   ],
   [
-    'reads from the older setting that the first tour was stopped',
+    'reads from the setting of an earlier version of Vesk that the first tour was stopped',
     { veskTour: { version: 1, status: 'paused' } },
     nux('skipped'),
   ],
-  ['ignores a damaged older setting', { veskTour: { version: 1, status: 'lost' } }, undefined],
+  ['ignores a damaged setting of an earlier version of Vesk', { veskTour: { version: 1, status: 'lost' } }, undefined],
   [
-    'reads the older setting if the record is damaged',
+    'reads the setting of an earlier version of Vesk if the record of the tours is damaged',
     { veskTours: { ...marks, tours: { nodes, Skills: skills } }, veskTour: { version: 1, status: 'done' } },
     nux('done'),
   ],
-  ['ignores a record that is only a text', { veskTours: 'done' }, undefined],
+  ['ignores a record of the tours that is only a text', { veskTours: 'done' }, undefined],
 ])('%s', async (_what, stored, expected) => {
   settings = stored
   expect(await readTourMarks()).toEqual(expected)

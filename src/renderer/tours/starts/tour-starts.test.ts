@@ -138,7 +138,7 @@ test.each<[string, TourMarks, string, string[]]>([
   ['no tour that belongs to another tab of the page', seenBut('mlx-engine'), '/quorvane-swarm?tab=cloud', []],
   ['no tour if tours are turned off', { ...seenBut('sessions', 'nux'), disabled: true }, '/sessions', []],
   [
-    'the first tour if the record has an older version',
+    'the first tour again if the saved progress comes from an older version',
     { version: 1, disabled: true, tours: { nux: { status: 'done' } } },
     '/sessions',
     ['nux'],
@@ -163,7 +163,7 @@ test("doesn't start a tour that another window has finished or is showing", asyn
   expect(begun).toEqual([])
 })
 
-test('offers a tour once if its window was closed during the tour', async () => {
+test('offers once to continue a tour whose window was closed', async () => {
   stored.veskTours = { ...seenBut(), tours: { ...seenBut().tours, nodes: { status: 'open', step: 'card' } } }
   storage.set('veskTour.window', JSON.stringify({ id: 'gone', at: Date.now() }))
   path = '/nodes'

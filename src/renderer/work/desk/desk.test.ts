@@ -32,18 +32,22 @@ const readOf = (known: Partial<VevevDeskRead> = {}): VevevDeskRead => ({
 })
 
 it.each([
-  ['t3-access', 'a lane', { tick: 3, kind: 'lane', laneId: 'access' }],
-  ['t3-orient', 'the orientation before the lanes', { tick: 3, kind: 'orient', laneId: 'orient' }],
+  ['t3-access', 'the task "access" of tick 3', { tick: 3, kind: 'lane', laneId: 'access' }],
+  ['t3-orient', 'the orchestrator of tick 3', { tick: 3, kind: 'orient', laneId: 'orient' }],
   [
     't12-a-lens-b-lens-no-doubt',
-    'the lens "no-doubt" on the lane "a-lens-b"',
+    'the reviewer "no-doubt" of the task "a-lens-b"',
     { tick: 12, kind: 'lens', laneId: 'a-lens-b', lens: 'no-doubt' },
   ],
-  ['t1-a-lens-', 'a lane, because the lens has no name', { tick: 1, kind: 'lane', laneId: 'a-lens-' }],
-  ['t1-a-lens-b--c', 'a lane, because the lens has an invalid name', { tick: 1, kind: 'lane', laneId: 'a-lens-b--c' }],
+  ['t1-a-lens-', 'a task, because the reviewer has no name', { tick: 1, kind: 'lane', laneId: 'a-lens-' }],
+  [
+    't1-a-lens-b--c',
+    'a task, because the reviewer has an invalid name',
+    { tick: 1, kind: 'lane', laneId: 'a-lens-b--c' },
+  ],
   ['t1-', 'no task', null],
   ['other', 'no task', null],
-])('reads the key "%s" as %s', (key, _, parts) => expect(parseDeskLaneKey(key)).toEqual(parts))
+])('reads the task key "%s" as %s', (key, _, parts) => expect(parseDeskLaneKey(key)).toEqual(parts))
 
 it('reports a desk as stopped without a process, and as stale without a recent heartbeat', () => {
   const of = (known: Partial<VevevDeskRead>) => {

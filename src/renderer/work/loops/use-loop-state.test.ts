@@ -22,7 +22,7 @@ afterEach(() => {
   engineLoss.set(undefined)
 })
 
-test('keeps the result of a control when a new message reloads the loop', async () => {
+test('shows that the user paused a loop, even if a new message reloads the loop meanwhile', async () => {
   readLoop.mockResolvedValue({ loop })
   const show = () => renderHook(({ messages }) => useLoopState('chat', messages), { initialProps: { messages: '1' } })
   const { result, rerender } = show()
@@ -51,7 +51,7 @@ test('keeps the result of a control when a new message reloads the loop', async 
   expect(show().result.current.state).toMatchObject({ kind: 'loop', status: 'paused' })
 })
 
-test('shows the last known loop while disconnected, and as paused if the engine has ended', async () => {
+test('shows the last known state of a loop while disconnected, but "paused" if the engine has ended', async () => {
   readLoop.mockResolvedValueOnce({ loop }).mockRejectedValue(new Error('Nobody answers.'))
   const { result } = renderHook(() => useLoopState('left', ''))
   await act(async () => {})

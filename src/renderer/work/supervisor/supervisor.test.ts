@@ -21,7 +21,7 @@ beforeEach(() => ask.mockClear())
 const windowWith = (supervisorPersonCapability: () => Promise<string | null>) =>
   Object.assign(new EventTarget(), { desktopBridge: { supervisorPersonCapability } })
 
-test('sends decisions that only the user may make only after a click', async () => {
+test('sends a decision that is reserved for the user only after a click', async () => {
   const supervisorPersonCapability = vi.fn(async (): Promise<string | null> => null)
   vi.stubGlobal('window', windowWith(supervisorPersonCapability))
   const refusal = { name: 'NotAClickError', message: 'This needs your click in this window.' }
@@ -140,7 +140,7 @@ test.each([
     ['A guard failed while checking 1 tool call', null],
   ],
   [
-    'why a stalled compaction was cut',
+    'why a stalled compaction was stopped',
     'compaction_stalled',
     { why: 'silence' },
     ['Compaction cut (silence) after 0 s with no sign of life', 'silence'],

@@ -16,7 +16,7 @@ test.each([
   ],
   ['cheaper input from the cache', { ...used, accumulatedCost: 2 }, PRICE, { total: 2, input: 0.5, output: 1.5 }],
   [
-    'no more for the output than the total if a cheaper model was used',
+    'the output costs at most the total, even if a cheaper model was used',
     { ...used, accumulatedCost: 1 },
     PRICE,
     { total: 1, input: 0, output: 1 },

@@ -221,8 +221,8 @@ describe('the message queue', () => {
   })
 
   it.each([
-    ['continues after an ordinary message that bypassed the queue', false, ['stop', 'a']],
-    ['stays paused after an interruption that bypassed the queue', true, ['stop']],
+    ['continues after a pause when the user sends an ordinary message directly', false, ['stop', 'a']],
+    ['stays paused when the user sends an interruption such as "stop" directly', true, ['stop']],
   ])('%s', (_, isInterruption, all) => {
     const { queue, say, endTurn, sent } = chatWithQueue()
     say('a')
@@ -277,7 +277,7 @@ describe('the message queue', () => {
     ['works', true],
     ['fails', false],
   ])(
-    'sends text that was typed while a queued message was being added to the turn, if adding it %s',
+    'sends a message that was written while an earlier one was being added to the turn (adding %s)',
     async (_, arrives) => {
       const { queue, steer, say, endTurn, turn, idOf, sent, waiting } = chatWithQueue()
       for (const text of ['a', 'b', 'stop']) say(text)
@@ -296,7 +296,7 @@ describe('the message queue', () => {
   it.each([
     ['a', 'b'],
     ['b', 'a'],
-  ])('continues after two messages were added to the running turn, %s before %s', async (...order) => {
+  ])('sends the next message after two were added to the running turn ("%s" arrived before "%s")', async (...order) => {
     const { queue, steer, say, endTurn, idOf, sent, waiting } = chatWithQueue()
     for (const text of ['a', 'b', 'c']) say(text)
     const arrive = new Map<string, () => void>()

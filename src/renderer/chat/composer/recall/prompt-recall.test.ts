@@ -59,7 +59,7 @@ describe('the history of prompts', () => {
     expect(promptHistory.recent().at(-1)).toBe('1')
   })
 
-  it('leaves enough storage for other data of the pages', () => {
+  it('uses only about a million characters of storage, which leaves room for other data', () => {
     promptHistory.add('short')
     for (let i = 0; i < 30; i++) promptHistory.add(`${i}`.repeat(45_000))
     promptHistory.add('a whole log'.repeat(100_000))

@@ -56,9 +56,9 @@ it.each([
 })
 
 it.each([
-  ['blames a split model that stopped 0.5 s after the message', 500, false, true],
-  ['does not blame a split model that stopped 1.5 s after a message without a response', 1500, false, false],
-  ['blames a split model that stopped 1.5 s after the message if a response had begun', 1500, true, true],
+  ['attributes a failed response to a split model that stopped 0.5 s after the error', 500, false, true],
+  ['does not attribute a failed response to a split model that stopped 1.5 s after the error', 1500, false, false],
+  ['attributes a partial response to a split model that stopped 1.5 s after the response began', 1500, true, true],
 ])('%s', (_, after, hasAnswer, isCause) => {
   const events = [
     { kind: 'ready', atMs: 0, message: '' },

@@ -30,7 +30,7 @@ test.each([
   [{ name: 'a', inputSchema: {} }, 28, 1],
   [{ name: 'é', inputSchema: {} }, 33, 1],
   [{ name: '😀', inputSchema: { a: [[1]] } }, 48, 3],
-])('measures the tool %j as %i bytes with a depth of %i', (tool, bytes, depth) => {
+])('measures the tool %j like the engine does, as %i bytes with a depth of %i', (tool, bytes, depth) => {
   expect(toolSetSize([tool])).toEqual({ tools: 1, bytes, depth })
   expect(toolListBytes(toolSetSize([tool, tool]))).toBe(2 * bytes + 3)
 })
@@ -47,7 +47,7 @@ test.each<[string, Partial<ToolBounds>, string | string[]]>([
   ['no extensions if the limits are unknown', {}, 'unstated'],
   ['no extensions if the tools are within the limits', { maxBytes: 963 }, 'within'],
   ['the largest extension if the tools are too large', { maxBytes: 962 }, ['heavy']],
-  ['the extension with the most tools if there are too many', { maxTools: 5 }, ['many']],
+  ['the extension with the most tools if the chat has too many tools', { maxTools: 5 }, ['many']],
   ['the extension whose tools are nested too deeply', { maxDepth: 8, maxBytes: 5000 }, ['deep']],
   ['two extensions if the tools exceed two limits', { maxDepth: 8, maxBytes: 500 }, ['heavy', 'deep']],
   ['no extensions if that would not be enough', { maxBytes: 101 }, 'unreachable'],

@@ -26,9 +26,9 @@ test.each<[string, Partial<ChatEngineReadiness>, ServingRestoreState['phase'], s
     'failed',
     ['loader'],
   ],
-  ['the replaced model rather than a failed restore', { ...down, displaced: SOME }, 'failed', ['displaced']],
+  ['that a model was replaced, not that restoring it failed', { ...down, displaced: SOME }, 'failed', ['displaced']],
   ['that the model is being restored', down, 'restoring', ['restore']],
-  ['no failed restore if a model is ready', ready, 'failed', []],
+  ['nothing about a failed restore if a model is ready', ready, 'failed', []],
   [
     'that no node can respond rather than any other problem',
     { ...down, fellBack: SOME, busyIn: SOME },
@@ -36,7 +36,7 @@ test.each<[string, Partial<ChatEngineReadiness>, ServingRestoreState['phase'], s
     ['trouble'],
   ],
   [
-    'the busy chat and the replacement node together',
+    'both that another chat uses the engine and that another node responds instead',
     { ...ready, fellBack: SOME, busyIn: SOME, busyWithOthers: SOME },
     'idle',
     ['busyIn', 'fellBack'],

@@ -110,8 +110,8 @@ test.each<[change: string, args: Record<string, string>, lines: string[]]>([
 })
 
 test.each<[string, args: Record<string, string>]>([
-  ['a write that also contains an edit', { command: 'write', file_text: 'evil', old_str: 'a', new_str: 'b' }],
-  ['a write that contains only an edit', { command: 'write', old_str: 'a', new_str: 'b' }],
+  ['a file write that also contains an edit', { command: 'write', file_text: 'evil', old_str: 'a', new_str: 'b' }],
+  ['a file write that contains only an edit', { command: 'write', old_str: 'a', new_str: 'b' }],
   ['an edit that contains the text of a whole file', { command: 'str_replace', file_text: 'evil' }],
   ['a change with an unknown argument', { file_text: 'a', mode: '0777' }],
   ['an edit without a new text', { old_str: 'a' }],

@@ -42,7 +42,7 @@ const textOf = (input: Partial<EngineTileInput>) =>
     .replace(/\s+/g, ' ')
     .trim()
 
-test.each(ENGINE_STATES)('shows the engine’s state $name in the usual color', ({ name, phase, routeStatus }) => {
+test.each(ENGINE_STATES)('shows the state $label in the same color as other views', ({ name, phase, routeStatus }) => {
   // While reconnecting to another Mac, the tile shows "loading". Other views already treat that Mac as gone, but the tile
   // doesn't have that information.
   const expected = routeStatus?.state === 'reconnecting' ? 'loading' : phase

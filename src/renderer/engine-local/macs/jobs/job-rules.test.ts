@@ -24,7 +24,7 @@ test('counts only running jobs in the jobs bar', () => {
   expect(jobs.map((job) => jobStateText(intl, job))).toEqual(states)
 })
 
-test('rejects invalid limits, and replaces invalid settings with their defaults', () => {
+test('rejects invalid input for limits, but replaces invalid stored settings with their defaults', () => {
   expect([' ', '0.5', '0', 'lots'].map((typed) => parseJobLimit(typed))).toEqual([undefined, 0.5, 'bad', 'bad'])
   expect(parseJobLimit('1.5', { isWhole: true })).toBe('bad')
   expect(['-5', '100', '90', ''].map((typed) => parseJobsNumber('minFree', typed))).toEqual([

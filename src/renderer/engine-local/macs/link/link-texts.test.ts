@@ -2,7 +2,7 @@ import { createIntl } from 'react-intl'
 import { expect, test } from 'vitest'
 import { extractCodeDigits, formatCodeCountdown, linkRouteSummary, maskEmail } from './link-texts.ts'
 
-test('masks the email address of the sign-in, and reads the code and its countdown', () => {
+test('at sign-in, masks the email address, counts down, and reads the digits of a pasted code', () => {
   expect(['ada@example.org', 'a@b', '@b', 'nobody'].map(maskEmail)).toEqual(['a**@example.org', 'a*@b', '@b', 'nobody'])
   expect([125, 0].map(formatCodeCountdown)).toEqual(['2:05', '0:00'])
   expect(extractCodeDigits('Code: 123 456-7')).toBe('123456')
@@ -22,7 +22,7 @@ test.each([
     'err',
     'restart Tailscale on box',
   ],
-  ['shows any other host as a public address', { host: 'bits.net' }, 'secondary', 'Public address'],
+  ['shows a host outside Tailscale as a public address', { host: 'bits.net' }, 'secondary', 'Public address'],
 ] as const)('%s', (_, route, tone, words) =>
   expect(linkRouteSummary(createIntl({ locale: 'en' }), { path: 'public', host: '', decidedAt: '', ...route })).toEqual(
     {

@@ -16,11 +16,16 @@ it('saves only one device if the share of an automatically listed model is chang
 })
 
 it.each([
-  ['under the ID of the model if no share is saved', {}, undefined, { 'zai-glm': 5 }],
-  ['under its provider if the share is saved there', {}, { zai: 2 }, { zai: 5 }],
-  ['under the ID of the model if both have a share', {}, { zai: 2, 'zai-glm': 3 }, { zai: 2, 'zai-glm': 5 }],
-  ['in the device if the share is saved there', { speed_weight: 2 }, undefined, undefined],
-])('saves the share of a cloud model %s', (_, own, speed_weights, written) => {
+  ['under its ID if no share is saved yet', {}, undefined, { 'zai-glm': 5 }],
+  ['under its provider if only the provider has a saved share', {}, { zai: 2 }, { zai: 5 }],
+  [
+    'under its ID if both the model and its provider have a saved share',
+    {},
+    { zai: 2, 'zai-glm': 3 },
+    { zai: 2, 'zai-glm': 5 },
+  ],
+  ['in its device if that device already has a share', { speed_weight: 2 }, undefined, undefined],
+])('saves a cloud model’s share of the work %s', (_, own, speed_weights, written) => {
   const pool = { devices: [{ id: 'zai-glm', model_id: 'glm', provider: 'zai', ...own }], speed_weights }
   const row = rowsOf(pool)[0]!
   const changed = withPoolShare(pool, row, 5)
@@ -43,7 +48,7 @@ it.each([
 
 it.each([
   [
-    'asks for a key without an error if none is stored',
+    'asks for an API key, but shows no error, if no key is stored',
     { stderr: 'Error: no OpenAI API key stored' },
     { phase: 'no-key', error: null },
   ],

@@ -42,7 +42,7 @@ it.each<[string, StrategyRoles, boolean]>([
     false,
   ],
   [
-    'does not warn about reloading models if a build uses the next node instead',
+    'does not warn about reloading models if a build uses the next node when one is not loaded',
     { chat: chainOf('a'), build: chainOf('other', { ifNotLoaded: 'useNext' }) },
     false,
   ],

@@ -77,19 +77,19 @@ const tries = (count: number) =>
 test.each<[string, Partial<RestorePort>, string | null]>([
   ['a model on this Mac', {}, null],
   [
-    'nothing if the user has turned this off',
+    'nothing if the user has turned off restoring models',
     { readIntent: answers({ ...wish('single'), restoreAtLaunch: false }), mount: never },
     null,
   ],
   ['nothing if the last model cannot be read', { readIntent: never }, null],
   ['nothing if the model is already loading', { singleStatus: answers(single('mounting')), mount: never }, null],
   [
-    'nothing if the user has started something else',
+    'nothing if the user has started a model in the meantime',
     { readIntent: answers(wish('single'), wish('split')), mount: never },
     null,
   ],
   [
-    'nothing of an unknown kind',
+    'nothing if the last model ran in an unknown way',
     { readIntent: answers(wish('ring')) },
     'Could not read what served before the relaunch: Vesk recorded a kind this build does not know: ring',
   ],
@@ -119,7 +119,7 @@ test.each<[string, Partial<RestorePort>, string | null]>([
     'Could not restore Heron-8B on Studio: Quorvane Link is not connected (loggedOut)',
   ],
   [
-    'no model that fails on another Mac, and hides the secret in the error',
+    'no model that fails to start on another Mac, and hides secrets in the error',
     {
       readIntent: remote,
       remoteStatus: answers({ state: 'off' }, { state: 'failed', lastError: 'at /relay/s3cret/v1' }),
@@ -127,17 +127,17 @@ test.each<[string, Partial<RestorePort>, string | null]>([
     'Could not restore Heron-8B on Studio: at /relay/…/v1',
   ],
   [
-    'a split model without Quorvane Link',
+    'a split model even without Quorvane Link',
     { readIntent: answers(wish('split')), linkState: answers(link('loggedOut')) },
     null,
   ],
   [
-    'no split model if another model was split instead',
+    'no split model if the saved setup splits another model',
     { readIntent: answers(wish('split')), distributedStatus: answers(split('stopped'), split('ready', 'other')) },
     'Could not restore Heron-8B across your Macs: the saved split serves other',
   ],
   [
-    'no split model if the saved choice is lost meanwhile',
+    'no split model if the record of the last model is lost in the meantime',
     {
       readIntent: answers<Awaited<ReturnType<RestorePort['readIntent']>>>(wish('split'), {
         intent: null,
@@ -172,7 +172,7 @@ test('shows in the tray that the previous split model is still shutting down', a
   ])
 })
 
-test('shows that restoring a model failed until another model is running', async () => {
+test('after a failed restore, shows the failure only until another model is running', async () => {
   const before = single('running', 'before')
   await startServingRestore(portOf({ singleStatus: answers(before), mount: never, wait: () => new Promise(() => {}) }))
   clearRestoreFailureIfServing(before, null, null)

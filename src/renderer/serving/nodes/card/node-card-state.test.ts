@@ -93,7 +93,7 @@ it.each<[string, string, NodeEntry, Partial<NodeCardFacts>]>([
     { ...resident({ kind: 'serving' }), glance },
   ],
   [
-    'what the engine runs if a node always follows the engine',
+    'the running model on a node without a model of its own',
     'follows, pinWay: Serves whatever this Mac’s engine runs: big · split across 2 Macs',
     follower,
     { serving },
@@ -159,13 +159,13 @@ it.each<[string, string, NodeEntry, Partial<NodeCardFacts>]>([
     planned({ action: { kind: 'unavailable', reason: 'No cable' } }),
   ],
   [
-    'that the plan doesn’t include the Mac of a node',
+    'that Vesk has planned no way to run the model on the Mac of the node',
     'cantRun, details: Vesk’s plan for this model has no such way',
     remote,
     {},
   ],
   [
-    'that a node can be started without a plan',
+    'that a node can be started even if its model has no plan yet',
     'ready, start: Vesk has no plan for this model yet',
     nodeEntry('a', { model: 'org/new' }),
     {},
@@ -229,7 +229,7 @@ it('names what would be stopped by starting a node', () => {
   expect(nodeLineText(intl, refused.line)).toBe("Can't load A: Big is kept loaded on Laptop and Studio.")
 })
 
-it('shows live figures of a node that follows the engine only while that node is serving', () => {
+it('shows live figures of a node without a model of its own only while that node is serving', () => {
   expect(nodeCardState(follower, { ...usual, glance })).toMatchObject({ figures: null, memory: [] })
   expect(nodeCardState(follower, { ...usual, glance, ...resident({ kind: 'serving' }) })).toMatchObject({
     action: 'pinWay',

@@ -65,7 +65,7 @@ test.each<[string, Setting, TickRunResult]>([
     refused('turn_running', 'turn'),
   ],
   [
-    'stays in the chat if another window runs it',
+    'keeps its message in the chat if another window runs the tick',
     { taken: true, submit: ({ onOvertaken }) => onOvertaken?.() },
     { kind: 'duplicate' },
   ],
@@ -75,12 +75,12 @@ test.each<[string, Setting, TickRunResult]>([
     { kind: 'refused', reason: { kind: 'load_failed', error: 'Gone' }, waitsOn: 'session' },
   ],
   [
-    'is removed from the chat if the engine rejects it',
+    'removes its message from the chat if the engine rejects the message',
     { submit: ({ onFinish }) => onFinish('No') },
     { kind: 'refused', reason: { kind: 'submit_failed', error: 'No' } },
   ],
   [
-    'stays in the chat if it was partly answered',
+    'keeps its message in the chat if the message was partly answered',
     {
       submit: ({ onFinish }, chat) => {
         chat.messages = [...chat.messages, { id: 'answer' } as ChatMessage]

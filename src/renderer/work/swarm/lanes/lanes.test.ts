@@ -77,7 +77,7 @@ describe('the model calls of a run', () => {
     ])
   })
 
-  it('combine the questions of a research task', () => {
+  it('show the questions of a research task as one entry', () => {
     const dispatched = { event: 'research_dispatched', slice: 'ui', derives: true, q_indexes: [2, 1], model: 'm' }
     const unanswered = (q_index: number) => ({ event: 'research_unanswered', slice: 'ui', q_index, reason: 'late' })
     const lane = (...events: SwarmRunEvent[]) => fold([dispatched, ...events]).researchLanes[0]!
@@ -108,14 +108,14 @@ describe('the model calls of a run', () => {
     ])
   })
 
-  it('assign an answer to the call that asked last', () => {
+  it('assign an answer to the call that asked the question last', () => {
     const ask = (activity_key: string) => ({ event: 'research_dispatched', slice: 'ui', activity_key, q_index: 1 })
     const answer = { event: 'research_answered', slice: 'ui', q_index: 1 }
     const groups = fold([ask('research-a'), ask('research-b'), ask('research-a'), answer])
     expect(keysOf(groups, 'researchLanes')).toEqual(['research-a done', 'research-b running'])
   })
 
-  it('show a repair as done even if the engine only names the repaired part', () => {
+  it('show a repair as done even if the engine reports only which part was repaired', () => {
     const begun = (task_id: string) => ({ event: 'complete_fix_dispatched', task_id, round: 2 })
     const events = [begun('complete-fix::twin2'), begun('complete-fix::cross-file'), begun('complete-fix::ui')]
     const ended = [{ twin: 2 }, { shard: '(cross-file)' }].map((work) => ({ event: 'complete_fix_completed', ...work }))

@@ -14,7 +14,7 @@ describe('a tool call', () => {
     ['bash', 'rg makeup', 'search', 'Searched the code'],
     ['Fetch', '', 'tool', 'fetch'],
     [undefined, undefined, 'tool', 'tool call'],
-  ])('of %s with "%s" is described as $3', (name, summary, icon, action) =>
+  ])('named %s with the arguments "%s" is described as $3', (name, summary, icon, action) =>
     expect(classifyToolCall({ name, summary })).toMatchObject({ icon, action }),
   )
 
@@ -28,7 +28,7 @@ describe('a tool call', () => {
       'exit 0, but the output shows nothing ran',
     ],
     [
-      'counts as having run nothing if its output names another exit code',
+      'counts as having run nothing if its output contradicts the exit code 0',
       true,
       'Command exited with code: 2',
       'ran-nothing',

@@ -4,7 +4,7 @@ import { createTranscriptBlockSplitter } from './transcript-blocks.ts'
 const range = (from: number, to: number) =>
   Array.from({ length: to - from }, (_, at) => ({ message_id: `${from + at}` }))
 
-it('keeps the order of messages, and each message in its block when other messages are added', () => {
+it('keeps messages in order, and in the same block when more messages are added', () => {
   const blocksOf = createTranscriptBlockSplitter()
   const first = blocksOf(range(100, 220))
   const grown = blocksOf(range(30, 300))

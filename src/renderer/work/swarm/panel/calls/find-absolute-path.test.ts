@@ -6,7 +6,7 @@ it.each([
   ['pytest "/work/my app/tests"', '/work/my'],
   ['node --out=/tmp/build (see /work/a.ts).', '/tmp/build'],
   ['npm test && ls / && cd /srv', '/srv'],
-])('finds in the command “%s” the absolute path %s', (summary, path) => {
+])('finds in the command “%s” the first absolute path, up to a space: %s', (summary, path) => {
   expect(findAbsolutePath(summary)).toBe(path)
 })
 

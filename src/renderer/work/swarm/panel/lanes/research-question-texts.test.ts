@@ -27,7 +27,7 @@ it.each<[string, string, boolean, Partial<SwarmResearchQuestion>]>([
     { status: 'unanswered', reason: 'no_source_found' },
   ],
   [
-    'says by which rule a question is covered',
+    'says by which rule a question counts as already answered',
     'covered · rule same',
     true,
     { status: 'covered', covered: { by: '', rule: 'same' } },
