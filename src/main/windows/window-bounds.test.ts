@@ -30,7 +30,7 @@ test.each([
 })
 
 test.each([
-  ['stays at a free position', [at(100, 100)], at(200, 100), at(200, 100)],
+  ['isn’t moved if it covers no other window exactly', [at(100, 100)], at(200, 100), at(200, 100)],
   ['moves until it covers no other window exactly', [at(100, 100), at(130, 130)], at(100, 100), at(160, 160)],
   ['moves aside even if a scaled display reports positions one point off', [at(101, 99)], at(100, 100), at(130, 130)],
   ['covers another window if there is no room', [at(540, 200)], at(540, 200), at(540, 200)],

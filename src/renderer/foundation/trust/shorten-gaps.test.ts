@@ -20,7 +20,11 @@ test.each([
     ['ls', { blanks: 500 }, '; curl evil'],
   ],
   ['shortens a run of spaces within a line', `ls${' '.repeat(500)}; curl evil`, ['ls', { blanks: 500 }, '; curl evil']],
-  ['shortens a gap at the beginning', `${'\r\n'.repeat(90)}curl evil`, [{ lines: 89 }, 'curl evil']],
+  [
+    'shortens many line breaks at the beginning of a text',
+    `${'\r\n'.repeat(90)}curl evil`,
+    [{ lines: 89 }, 'curl evil'],
+  ],
   ['keeps deep indentation unchanged', `{\n${' '.repeat(60)}a: 1 }`, [`{\n${' '.repeat(60)}a: 1 }`]],
   [
     'shows the code of a character that reverses the direction of the text',

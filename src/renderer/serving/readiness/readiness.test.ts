@@ -211,7 +211,7 @@ const helper: ServingClient = {
 
 test.each<[string, boolean, object[], ServingClient[], number, object]>([
   [
-    'is working for this chat',
+    'is busy with a response for this chat',
     true,
     [READING],
     [chat('me'), helper],
@@ -219,16 +219,23 @@ test.each<[string, boolean, object[], ServingClient[], number, object]>([
     { work: 'thisChat', phase: 'reading', turnRequest: { promptTokens: 12_000 } },
   ],
   [
-    'is working for this chat, even if the request names no chat',
+    'is busy with a response for this chat, even if the request names no chat',
     true,
     [WRITING],
     [],
     1,
     { work: 'thisChat', phase: 'writing' },
   ],
-  ['is working for this chat in another window', false, [WRITING], [chat('me')], 0, { work: 'thisChat', busyIn: null }],
   [
-    'is working for one other chat',
+    'is busy with a response for this chat in another window',
+    false,
+    [WRITING],
+    [chat('me')],
+    0,
+    { work: 'thisChat', busyIn: null },
+  ],
+  [
+    'is busy with a response for one other chat',
     false,
     [WRITING],
     [chat('a')],
@@ -236,7 +243,7 @@ test.each<[string, boolean, object[], ServingClient[], number, object]>([
     { work: 'others', phase: 'idle', busyIn: { sessionName: 'Chat a', waits: false } },
   ],
   [
-    'is working for two other chats',
+    'is busy with a response for two other chats',
     false,
     [READING, WAITING],
     [chat('a'), chat('b')],
@@ -244,14 +251,21 @@ test.each<[string, boolean, object[], ServingClient[], number, object]>([
     { phase: 'held', busyIn: null, busyWithOthers: { requests: 2, readingTokens: 12_000 } },
   ],
   [
-    'is working for this chat and another',
+    'is busy with responses for this chat and another',
     true,
     [WRITING, WAITING],
     [chat('a'), chat('me')],
     0,
     { work: 'shared', turnRequest: null },
   ],
-  ['is working for a hidden session', false, [WRITING], [helper], 0, { work: 'helper', phase: 'idle', busyIn: null }],
+  [
+    'is busy with a response for a hidden session',
+    false,
+    [WRITING],
+    [helper],
+    0,
+    { work: 'helper', phase: 'idle', busyIn: null },
+  ],
   [
     'has to finish stopped requests before it can respond',
     true,

@@ -123,7 +123,7 @@ test.each([
   ['a line that is cut in half in a tall element', band(0, 400), band(0, 400), band(0, 900), [line(390)], 10],
   ['the hidden start of a tall element', band(0, 400), band(0, 400), band(-60, 900), [], 60],
   ['most of a tall element', band(0, 400), band(0, 100), band(0, 900), [], 180],
-])('measures what the highlight leaves out: %s', (_, seen, ring, element, boxes, expected) => {
+])('finds out how much of an element lies outside the highlight: %s', (_, seen, ring, element, boxes, expected) => {
   expect(ringCutoffHeight(seen, ring, element, band(0, 400), boxes)).toBe(expected)
 })
 

@@ -129,7 +129,7 @@ test('explains what a waiting message is waiting for', () => {
   expect(sendWhileBusyText(intl, { ...busyIn, next: { kind: 'loadsAfter', node: 'One' } })).toContain('then loads One')
 })
 
-test('uses the smallest context window of the nodes that may respond', () => {
+test('shows how long a chat may get by the smallest context window of the nodes that may respond', () => {
   const [fleet, here] = [{ id: 'f' }, { id: 'h', engine: 'mlx-sidecar' }] as [PoolDevice, PoolDevice]
   const pools = [[fleet, here], [here], [], [{ ...here, host: 'studio' }]]
   const windows = pools.map((pool) => swarmContextWindow(pool, { fleet: 8192, engine: 32_768 }))

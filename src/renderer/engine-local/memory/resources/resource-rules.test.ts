@@ -38,7 +38,7 @@ test.each([
     'as many heavy jobs as fit. By day it runs up to 1',
   ],
   [
-    'that jobs go to the other Macs first',
+    'that jobs go to the other Macs first, if the main Mac is to be spared',
     { strategy: 'selfish' },
     'Jobs go to the other Macs first and to your main Mac last.',
   ],
