@@ -71,13 +71,12 @@ export function growTables(
   inserted: SheetArea[],
 ): (GrownTable & { remark: string })[] {
   const wanted = new Set(writes.map((write) => findTargetTable(file, write)))
+  const tables = file.tables().filter(({ name }) => wanted.has(name))
   // If rows are inserted for several tables, those that were inserted first must not move.
-  const sorted = file.tables().sort((a, b) => a.data.bottom - b.data.bottom)
-  const names = sorted.map(({ name }) => name).filter((name) => wanted.has(name))
-  return names.map((name) => {
+  tables.sort((a, b) => a.data.bottom - b.data.bottom)
+  return tables.map((table) => {
+    const { sheet, name } = table
     const own = writes.filter((write) => isSameName(write.table!.trim(), name))
-    const table = file.tables().find((one) => one.name === name)!
-    const { sheet } = table
     const others = file.tables().filter((one) => one.sheet === sheet && one.name !== name)
     const world = { text: texts[sheet]!, changes: changes[sheet]!, others: others.map(({ area }) => area), isSame }
     const grown = growTable(table, own, world)

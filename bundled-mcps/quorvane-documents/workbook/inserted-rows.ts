@@ -79,12 +79,8 @@ export class InsertedRows {
       .map(formatArea)
       .join(' ')
 
-  /** Extends the area in use, which the XML of a sheet specifies before its rows. */
-  extendDimension = (xml: string): string =>
-    xml.replace(/(<(?:[\w.-]+:)?dimension\s+ref=")([^"]*)/, (_, tag: string, ref: string) => {
-      const area = parseArea(ref)
-      return tag + formatArea({ ...area, bottom: Math.min(area.bottom + this.count, MAX_ROWS - 1) })
-    })
+  /** Extends the area in use of the sheet. */
+  extendUsedArea = (area: Area): Area => ({ ...area, bottom: Math.min(area.bottom + this.count, MAX_ROWS - 1) })
 
   /** Moves merged cells, links, filters, page breaks and everything else that the XML of a sheet has after its rows. */
   moveSheetParts(xml: string): string {

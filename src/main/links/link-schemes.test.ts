@@ -30,14 +30,19 @@ it('registers Vesk to open marlo: links unless MARLO_NO_LINK_SCHEMES is set', as
   expect(warn).toHaveBeenCalledWith(expect.any(String), 'The system rejected quorvane-agent and marlo.')
 })
 
+/** Registers Vesk with the given PATH, and returns the desktop entry. */
+async function registerWithPath(path: string) {
+  vi.stubEnv('MARLO_NO_LINK_SCHEMES', '')
+  vi.stubEnv('XDG_DATA_HOME', data)
+  vi.stubEnv('PATH', path)
+  await registerLinkSchemes()
+  return readFileSync(join(data, 'applications/vesk.desktop'), 'utf8')
+}
+
 it.runIf(platform === 'linux')(
   'lets links start Vesk with the current PATH, and warns if registering links fails',
   async () => {
-    vi.stubEnv('MARLO_NO_LINK_SCHEMES', '')
-    vi.stubEnv('XDG_DATA_HOME', data)
-    vi.stubEnv('PATH', data)
-    await registerLinkSchemes()
-    expect(readFileSync(join(data, 'applications/vesk.desktop'), 'utf8')).toContain(` PATH=${data} `)
+    expect(await registerWithPath(data)).toContain(` PATH=${data} `)
     expect(warn).toHaveBeenLastCalledWith(expect.any(String), expect.stringContaining('xdg-mime'))
   },
 )
@@ -49,11 +54,7 @@ it.runIf(platform === 'linux')(
     for (const folder of [node, links]) mkdirSync(folder, { recursive: true })
     symlinkSync(join(data, 'node'), join(links, '1_2'))
     symlinkSync(join(data, 'node'), join(data, 'current'))
-    vi.stubEnv('MARLO_NO_LINK_SCHEMES', '')
-    vi.stubEnv('XDG_DATA_HOME', data)
-    vi.stubEnv('PATH', `${links}/1_2/bin:${data}/current/bin:${links}/gone`)
-    await registerLinkSchemes()
-    const entry = readFileSync(join(data, 'applications/vesk.desktop'), 'utf8')
+    const entry = await registerWithPath(`${links}/1_2/bin:${data}/current/bin:${links}/gone`)
     expect(entry).toContain(` PATH=${realpathSync(node)}:${data}/current/bin:${links}/gone `)
   },
 )

@@ -196,33 +196,7 @@ const silentFor = (lostForMs: number) =>
 const mounting = snapshotOf({ mode: 'mounting' })
 const swap: GlanceSwap = { phase: null, target: { id: 'n', name: 'Writer', modelId: 'maker/Wren-3B', way: 'single' } }
 
-const rows: [string, EnginePhase, boolean, Known][] = [
-  ['stopped', 'unloaded', false, stopped],
-  ['mounting', 'loading', false, single('mounting', mounting)],
-  ['idle', 'idle', true, single('running', runningWith())],
-  ['reading', 'reading', true, single('running', runningWith([READING]))],
-  ['writing', 'writing', true, single('running', runningWith([WRITING, WAITING]))],
-  ['queued', 'held', true, single('running', runningWith([WAITING]))],
-  ['leaving', 'held', true, single('running', runningWith([LEAVING]))],
-  ['failed', 'failed', false, single('failed', snapshotOf({ mode: 'failed', failedError: 'out of memory' }))],
-  ['swapping', 'loading', false, { ...stopped, swap }],
-  ['remote mounting', 'loading', false, remote('mounting', mounting)],
-  ['remote idle', 'idle', true, remote('ready', runningWith())],
-  ['remote writing', 'writing', true, remote('ready', runningWith([WRITING]))],
-  ['remote reconnecting', 'loading', false, remote('reconnecting', silentFor(4000))],
-  ['remote silent', 'held', false, remote('reconnecting', silentFor(80_000))],
-  ['remote quit', 'held', false, remote('reconnecting', silentFor(4000), 'Studio quit Vesk')],
-  ['remote failed', 'failed', false, remote('failed', snapshotOf({ mode: 'failed' }), `${RELAY_URL} refused`)],
-  ['split starting', 'loading', false, across('starting', { ...mounting, startPhase: 'loading' })],
-  ['split idle', 'idle', true, across('ready', runningWith())],
-  ['split reading', 'reading', true, across('serving', runningWith([READING]))],
-  ['split held', 'held', true, across('serving', runningWith([WRITING]), { admissionOpen: false })],
-  ['split failed', 'failed', false, across('failed', snapshotOf({}), { lastError: 'rank 1 died' })],
-  ['hosting loading', 'loading', false, hosted('loading')],
-  ['hosting', 'idle', false, hosted('serving')],
-]
-
-const LABELS: Record<string, string> = {
+const LABELS = {
   stopped: 'no model loaded',
   mounting: 'loading a model',
   idle: 'idle',
@@ -248,9 +222,35 @@ const LABELS: Record<string, string> = {
   hosting: 'running a part of another Mac’s model',
 }
 
+const rows: [keyof typeof LABELS, EnginePhase, boolean, Known][] = [
+  ['stopped', 'unloaded', false, stopped],
+  ['mounting', 'loading', false, single('mounting', mounting)],
+  ['idle', 'idle', true, single('running', runningWith())],
+  ['reading', 'reading', true, single('running', runningWith([READING]))],
+  ['writing', 'writing', true, single('running', runningWith([WRITING, WAITING]))],
+  ['queued', 'held', true, single('running', runningWith([WAITING]))],
+  ['leaving', 'held', true, single('running', runningWith([LEAVING]))],
+  ['failed', 'failed', false, single('failed', snapshotOf({ mode: 'failed', failedError: 'out of memory' }))],
+  ['swapping', 'loading', false, { ...stopped, swap }],
+  ['remote mounting', 'loading', false, remote('mounting', mounting)],
+  ['remote idle', 'idle', true, remote('ready', runningWith())],
+  ['remote writing', 'writing', true, remote('ready', runningWith([WRITING]))],
+  ['remote reconnecting', 'loading', false, remote('reconnecting', silentFor(4000))],
+  ['remote silent', 'held', false, remote('reconnecting', silentFor(80_000))],
+  ['remote quit', 'held', false, remote('reconnecting', silentFor(4000), 'Studio quit Vesk')],
+  ['remote failed', 'failed', false, remote('failed', snapshotOf({ mode: 'failed' }), `${RELAY_URL} refused`)],
+  ['split starting', 'loading', false, across('starting', { ...mounting, startPhase: 'loading' })],
+  ['split idle', 'idle', true, across('ready', runningWith())],
+  ['split reading', 'reading', true, across('serving', runningWith([READING]))],
+  ['split held', 'held', true, across('serving', runningWith([WRITING]), { admissionOpen: false })],
+  ['split failed', 'failed', false, across('failed', snapshotOf({}), { lastError: 'rank 1 died' })],
+  ['hosting loading', 'loading', false, hosted('loading')],
+  ['hosting', 'idle', false, hosted('serving')],
+]
+
 export const ENGINE_STATES: EngineState[] = rows.map(([name, phase, serves, known]) => ({
   name,
-  label: LABELS[name]!,
+  label: LABELS[name],
   phase,
   serves,
   ...known,

@@ -33,7 +33,7 @@ export function createExtensionMethods({ world, servers }: Engine): Area {
       if (settingsOnly) return { settings, tools: [] }
       return withServer(world, entry, async (client) => ({
         settings,
-        tools: cacheTools(world, entry, await listAllTools(client)),
+        tools: cacheTools(world, entry, (await listAllTools(client)).tools),
         ...(sourceUrl && { savedFile: await savePage(client, sourceUrl, settings.OUTPUT_DIR) }),
       }))
     },
