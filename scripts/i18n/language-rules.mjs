@@ -150,8 +150,8 @@ export const LANGUAGES = {
       [/[\d}]%/, 'lacks the space before %'],
       noMacs,
     ],
-    // « Vos Mac, Modèles… » is a list of steps that quotes names from the screen, so "Vos" is allowed here.
-    tours: [[word('vous', 'votre', 'vos(?! Mac,)'), 'says vous where these texts say tu']],
+    // « Vos Mac » is the name of a step on the screen, so "Vos" is allowed here.
+    tours: [[word('vous', 'votre', 'vos(?! Mac(?:,| »))'), 'says vous where these texts say tu']],
     screens: [[word('tu', 'toi', 'tes'), 'says tu where the screens say vous']],
   },
   hi: {
@@ -182,8 +182,8 @@ export const LANGUAGES = {
       [word('nggak', 'gak', 'udah', 'aja'), 'has a colloquial form'],
       noMacs,
     ],
-    // “: Mac Anda, Model…” is a list of steps that quotes names from the screen, so "Anda" is allowed here.
-    tours: [[word('(?<!: Mac )anda'), 'says Anda where the tours say kamu']],
+    // “Mac Anda” is the name of a step on the screen, so "Anda" is allowed here.
+    tours: [[word('(?<!“Mac )anda'), 'says Anda where the tours say kamu']],
     screens: [
       [/(?<!\p{L})anda(?!\p{L})/u, 'writes Anda without its capital'],
       [word('kamu', 'aku', 'kau', 'engkau'), 'says kamu or aku where the screens say Anda and saya'],
@@ -193,7 +193,7 @@ export const LANGUAGES = {
     isLatin: true,
     plurals: ['one', 'other'],
     all: [
-      quotesAre('«…»', /[„‘]/),
+      quotesAre('«…»', /[“”„‘]/),
       noInnerBlank,
       [capital('Lei', 'Suo', 'Suoi', 'Sua', 'Sue', 'Voi', 'Vostr[aeio]'), 'addresses the person formally, not as tu'],
       [word('voi', 'vostr[aeio]'), 'addresses the person as voi, not as tu'],
@@ -368,21 +368,7 @@ export const LANGUAGES = {
     all: [...chinese('“…”', /["「」『』«»„‘’]/), noMacs],
   },
   'zh-TW': {
-    kept: [
-      'token',
-      'tokens',
-      'swarm',
-      'tail',
-      'prefill',
-      'shell',
-      'worker',
-      'runner',
-      'Runner',
-      'job run',
-      'Dock',
-      'provider',
-      'Provider',
-    ],
+    kept: ['token', 'tokens', 'swarm', 'tail', 'prefill', 'shell', 'worker', 'runner', 'Runner', 'job run', 'Dock'],
     plurals: ['other'],
     keepsPlurals: true,
     hasOwnEllipsis: true,
