@@ -13,6 +13,6 @@ export const launcherMessages = defineMessages({
   runsHere: {
     id: 'benchmarkLaunch.runsHere',
     defaultMessage:
-      'Benchmarks run on this computer, with the provider keys, hosts and nodes set up here. The ones listed below belong to the engine at {host}.',
+      'Benchmarks run on this computer, with the provider keys, hosts and nodes set up here. The keys, hosts and nodes listed below belong to the engine at {host}.',
   },
 })
