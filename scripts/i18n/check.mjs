@@ -203,7 +203,7 @@ function* styleFaults(locale, id, english, text, labels) {
   if (/(?<![\w.])vevevs?(?![\w.])/i.test(seen)) yield 'calls an agent vevev'
   if (/\S {2,}\S/.test(seen)) yield 'has two spaces in a row'
   if (/ - /.test(seen) && / — /.test(english) && !/ - /.test(english)) yield 'has a hyphen for the dash —'
-  if (/ – /.test(seen) && !/ – /.test(english)) yield 'has a short dash for the long one —'
+  if (!language.hasShortDash && / – /.test(seen) && !/ – /.test(english)) yield 'has a short dash for the long one —'
 
   if (!language.hasOwnEllipsis) {
     if (/\.\.\./.test(seen) && !/\.\.\./.test(english)) yield 'has three full stops where English has …'

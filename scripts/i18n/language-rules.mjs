@@ -115,8 +115,10 @@ export const LANGUAGES = {
   de: {
     isLatin: true,
     plurals: ['one', 'other'],
+    hasShortDash: true,
     all: [
       quotesAre('„…“', /["”«»‚‘]/),
+      [/—/, 'has the long dash —, not the German –'],
       [/\p{L}['’]|['’]\p{L}/u, 'has an apostrophe'],
       [capital('Sie', 'Ihnen', 'Ihr(?:e[mnrs]?)?'), 'addresses the person formally'],
       [capital('Du', 'Dich', 'Dir', 'Dein(?:e[mnrs]?)?'), 'writes du with a capital'],
