@@ -62,3 +62,14 @@ test.each([
   const [listed] = openai.models({ data: [{ id: 'a', pricing }] })
   expect(listed!.price?.map((part) => Number(part!.toFixed(9)))).toEqual(price)
 })
+
+test('replaces half characters in the input of tool calls', () => {
+  const calls = [{ id: '1', name: 'look', input: { at: 'Rose \ud83c' } }]
+  const question = {
+    model: 'tiny',
+    system: '',
+    messages: [{ role: 'assistant', text: '', thoughts: '', calls }],
+    tools: [],
+  }
+  expect(JSON.stringify(openai.body(question as never, {} as never))).toContain('Rose \ufffd')
+})
