@@ -153,7 +153,7 @@ export const LANGUAGES = {
       noMacs,
     ],
     // « Vos Mac » is the name of a step on the screen, so "Vos" is allowed here.
-    tours: [[word('vous', 'votre', 'vos(?! Mac(?:,| »))'), 'says vous where these texts say tu']],
+    tours: [[word('vous', 'votre', 'vos(?! Mac »)'), 'says vous where these texts say tu']],
     screens: [[word('tu', 'toi', 'tes'), 'says tu where the screens say vous']],
   },
   hi: {
