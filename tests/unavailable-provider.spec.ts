@@ -13,6 +13,7 @@ test('says wherever a provider could be set up that the engine doesn’t support
   await expect(form.locator('input')).toHaveCount(0)
   await page.getByTestId('onboarding-use-practice').click()
   await page.getByTestId('onboarding-start').click()
+  await expect(page.getByTestId('nav-trees')).toBeVisible()
 
   for (const [path, card] of [
     ['/quorvane-swarm?tab=cloud', 'cloud-provider'],
