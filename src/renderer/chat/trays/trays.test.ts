@@ -17,7 +17,6 @@ const delivery = {
   openIds: ['a', 'b', 'c'],
   resolve: vi.fn(async () => {}),
   send: vi.fn(),
-  errorTextOf: String,
 }
 
 beforeEach(() => vi.clearAllMocks())
