@@ -1,7 +1,6 @@
-import { findAncestor } from '../office/package.ts'
 import { hasWords } from './formatting.ts'
 import { escapeRegExp, SPACED_SCRIPTS, toSearchableText } from './matches.ts'
-import { GAP_CHARACTER } from './pieces.ts'
+import { GAP_CHARACTER, isSecondCopy } from './pieces.ts'
 import type { Paragraph } from './row-matches.ts'
 
 /**
@@ -25,8 +24,7 @@ function textWithoutMatches({ pieces, text, matches }: Paragraph): string {
  * a name on a cover. The function returns the parts between the interruptions.
  */
 export function createInterruptedTextFinder(paragraphs: Paragraph[]): (find: string) => string[] | undefined {
-  // Word stores each text box twice, so this skips the second copy.
-  const shown = paragraphs.filter(({ element }) => !findAncestor(element, 'Fallback'))
+  const shown = paragraphs.filter(({ element }) => !isSecondCopy(element))
   const document = toSearchableText(shown.map(textWithoutMatches).join(GAP_CHARACTER))
   const wordSign = `[${SPACED_SCRIPTS}\\p{N}]`
   return (find) => {

@@ -3,7 +3,7 @@ import { type CellChange, type ChangesByCell, getNewValue, isFormula } from './a
 import { type CellFormat, isMoneyFormat } from './cell-format.ts'
 import type { CellStyles } from './cell-styles.ts'
 import type { CountedCells } from './counted-cells.ts'
-import { isCellFilled, type Place, readCellNumber, readTagAttribute, type SheetText } from './sheet-text.ts'
+import { isCellFilled, type Place, readCellNumber, readCellStyle, type SheetText } from './sheet-text.ts'
 import { canBeNumber, isPlainNumber, parseWrittenNumber } from './written-numbers.ts'
 
 const PLAIN_FORMAT: CellFormat = { kind: 'plain' }
@@ -51,7 +51,7 @@ export function recordNumbersAbove(
       const change = changes.at({ row: next.number, column })
       const isReplaced = next.number === row
       if (!cell || !isCellFilled(cell) || (change && 'value' in change && !isReplaced)) continue
-      const format = styles.formatOf(Number(readTagAttribute(cell.tag, 's') ?? 0))
+      const format = styles.formatOf(readCellStyle(cell))
       const canGoOn = readCellNumber(cell) !== undefined && (format.kind === 'plain' || format.kind === 'money')
       if (!isReplaced || (canGoOn && isReplacing(format))) return canGoOn ? format : undefined
     }
