@@ -82,10 +82,10 @@ export function AttentionKernelsPanel({ tuned }: { tuned: TunedMac }) {
             </p>
             <p className={typeScale.meta}>{formatMessage(help)}</p>
           </div>
-          <div className="flex h-5 w-64 items-center gap-1">
+          <div className="flex w-64 flex-wrap items-center gap-x-3.5">
             <span
               data-testid={`mlx-attention-state-${key}`}
-              className={cn('whitespace-nowrap', typeScale.meta, value !== null && `text-qv-ink ${fontWeight.medium}`)}
+              className={cn('py-0.5', typeScale.meta, value !== null && `text-qv-ink ${fontWeight.medium}`)}
             >
               {formatMessage(stateMessage(value, defaults[key]))}
             </span>
@@ -93,6 +93,7 @@ export function AttentionKernelsPanel({ tuned }: { tuned: TunedMac }) {
               <Button
                 variant="ghost"
                 size="sm"
+                className="-mx-2.5 -my-1"
                 data-testid={`mlx-attention-default-${key}`}
                 onClick={() => form.edit({ [key]: null })}
               >
