@@ -81,7 +81,7 @@ export function createSwarmModel(engine: Pick<Engine, 'world' | 'servers' | 'nod
       try {
         seat = await (node.def.kind === 'mlx'
           ? nodes.loader.prepareNode(node, demand)
-          : prepareProviderNode(engine, node, session, { hasNext: ids.length > 1 && id !== lastResort }))
+          : prepareProviderNode(engine, node, session, { canPassOn: ids.length > 1 && id !== lastResort }))
         facts.served = servedRecord(route, id, tried, seat)
         session.changed()
         const working = work(seat)
