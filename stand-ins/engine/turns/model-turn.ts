@@ -20,8 +20,8 @@ export interface AskedModel {
   provider: Provider
   model: string | null
   /**
-   * Whether another model could respond instead. If so, this model doesn't wait for a busy server, and leaves a
-   * conversation that is too long to the other model instead of shortening it.
+   * Whether another model could respond instead. If so, this model only waits for a busy server once it has begun to
+   * work, and leaves a conversation that is too long to the other model instead of shortening it.
    */
   canPassOn?: boolean
 }
