@@ -66,14 +66,14 @@ export default function ChatPane({ sessionId, isActiveSession, setChat }: ChatPa
   )
 
   const scope = useMemo((): ChatScope => {
-    const goOn = () => isSeen.current && focusComposerAfterClick()
+    const focusComposerIfSeen = () => isSeen.current && focusComposerAfterClick()
     const showLatest = () => {
       scrollArea.current?.scrollToBottom()
-      goOn()
+      focusComposerIfSeen()
     }
     const send: ChatScope['send'] = (payload) => {
       const isSent = outbox.send(payload)
-      if (isSent) goOn()
+      if (isSent) focusComposerIfSeen()
       return isSent
     }
     const append: ChatScope['append'] = (msg, options) => send({ msg, images: [], ...options })

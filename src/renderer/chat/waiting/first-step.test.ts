@@ -10,14 +10,8 @@ const said = { message_count: 2 }
 
 test.each<[string, FirstMessage, Partial<SessionRecord>, boolean, string]>([
   ['sends the first message of a new chat', { initialMessage }, {}, false, 'send Rain in {{ city }}?'],
-  ['sends nothing before the user trusts the recipe', { initialMessage }, filled, false, 'await-trust'],
-  [
-    'sends nothing before the parameters of the recipe are filled in',
-    { initialMessage },
-    { recipe },
-    true,
-    'await-parameters',
-  ],
+  ['sends nothing before the user trusts the recipe', { initialMessage }, filled, false, 'wait'],
+  ['sends nothing before the parameters of the recipe are filled in', { initialMessage }, { recipe }, true, 'wait'],
   ['fills the parameters of the recipe into the message', { initialMessage }, filled, true, 'send Rain in Oslo?'],
   [
     'sends the message of a scheduled recipe without asking for trust',
