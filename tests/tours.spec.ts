@@ -55,7 +55,7 @@ test('deletes the practice data of the first tour when the tour ends', async ({ 
   await expect(page).toHaveURL(/#\/$/)
   await expect.poll(() => desktopSettings(vesk).veskTourPractice).toBeUndefined()
   expect(vesk.read('.config/quorvane-agent/config.yaml')).not.toMatch(/practice-model|vesk-tour/)
-  expect(marks(vesk).nux).toEqual({ status: 'done' })
+  await expect.poll(() => marks(vesk).nux).toEqual({ status: 'done' })
 })
 
 test('lets the user create a practice node by hand during the tour', async ({ vesk }) => {
