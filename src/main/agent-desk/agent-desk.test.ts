@@ -190,6 +190,12 @@ it('reads the state of a desk without waiting for named pipes or following links
   })
 })
 
+it('leaves out the state of a desk if it’s nested so deeply that it couldn’t be sent to a page', async () => {
+  await createDesk(dir, 'name: a\n', '')
+  put(state('state.json'), `{"tick":1,"more":${'['.repeat(5000)}${']'.repeat(5000)}}`)
+  expect(await listDesks()).toMatchObject([{ manifest: { name: 'a' }, state: null }])
+})
+
 it('starts only one process for a desk, and reports why a start failed', async () => {
   const runner = (script: string) => {
     put(join(root, 'qva'), `#!/bin/sh\n${script}\n`)

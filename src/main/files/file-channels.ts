@@ -1,5 +1,4 @@
 import { existsSync, statSync } from 'node:fs'
-import { readFile } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { dirname } from 'node:path'
 import { errorText } from '../../shared/error-text.ts'
@@ -8,6 +7,7 @@ import { expandHome } from '../folders/path-roots.ts'
 import { showOpenDialog, showSaveDialog } from './dialogs.ts'
 import { compareSkillCopy, copyFolder } from './folder-copies.ts'
 import { listGitWorktrees } from './git-worktrees.ts'
+import { readUntrustedText } from './guarded-read.ts'
 import { ensureDirectory, listFiles, listFolder, readPageFile, writePageFile } from './page-files.ts'
 import { addProject, listProjects, removeProject } from './projects.ts'
 import { addRecentDir, readRecentDirs } from './recent-dirs.ts'
@@ -56,7 +56,7 @@ export function registerSelectionDialogs(): void {
     const filePath = filePaths[0]
     if (canceled || !filePath) return null
     try {
-      return { filePath, contents: await readFile(filePath, 'utf8') }
+      return { filePath, contents: await readUntrustedText(filePath, Number.POSITIVE_INFINITY) }
     } catch (error) {
       return { filePath, contents: '', error: errorText(error) }
     }

@@ -52,12 +52,15 @@ it('shows each task once, whatever its name', () => {
   ])
 })
 
+const NESTED = '['.repeat(6000) + ']'.repeat(6000)
+
 it.each([
   ['words as plain text', '  some words  ', { kind: 'prose' }],
   ['invalid JSON as plain text', '{not json', { kind: 'prose' }],
   ['single number as plain text', '42', { kind: 'prose' }],
   ['missing output as plain text', undefined, { kind: 'prose' }],
   ['list as formatted JSON', '[1]', { kind: 'json', pretty: '[\n  1\n]' }],
+  ['list as it is if formatting it would crash the page', NESTED, { kind: 'json', pretty: NESTED }],
   ['plan as formatted JSON if a task has no ID', '{"subtasks":[{"id":""}]}', { kind: 'json' }],
   [
     'plan as a list of its valid tasks',

@@ -1,4 +1,5 @@
 import { isText, textOrAbsent } from '../../../../shared/checks.ts'
+import { isNestedTooDeeply } from '../../../../shared/is-nested-too-deeply.ts'
 import { isRecord } from '../../../../shared/is-record.ts'
 
 export interface PlannedSubtask {
@@ -45,5 +46,5 @@ export function parseStructuredContent(text: string | null | undefined): Structu
     const subtasks = value.subtasks.flatMap(parseSubtask)
     if (subtasks.length > 0) return { kind: 'plan', subtasks, integration: textOrAbsent(value.integration) }
   }
-  return { kind: 'json', pretty: JSON.stringify(value, null, 2) }
+  return { kind: 'json', pretty: isNestedTooDeeply(value) ? trimmed : JSON.stringify(value, null, 2) }
 }
