@@ -226,7 +226,7 @@ test('finds Japanese and Turkish titles of chats, and shows the beginning of lon
   await goTo(page, '/sessions')
   const cards = page.getByTestId(/^session-card-/)
   await expect(cards).toHaveCount(3)
-  await page.keyboard.press('Control+f')
+  await page.keyboard.press('ControlOrMeta+f')
   for (const [typed, found] of [
     ['税', '税務の相談'],
     ['izmir', 'İzmir gezisi'],
@@ -250,7 +250,7 @@ test('finds, copies, exports and deletes chats on the session history page', asy
   await expect(cards.filter({ hasText: 'Changelog · 2' })).toHaveCount(1)
   await expectAccessible(page)
 
-  await page.keyboard.press('Control+f')
+  await page.keyboard.press('ControlOrMeta+f')
   await page.keyboard.type('limits')
   await expect(cards).toHaveCount(1)
   await expectAccessible(page)
@@ -292,7 +292,7 @@ test('finds, copies, exports and deletes chats on the session history page', asy
   await expect(cards.locator('button:focus')).toHaveCount(1)
   await expect(page.getByTestId(`session-row-${ids[0]}`)).toHaveCount(0)
 
-  await page.keyboard.press('Control+f')
+  await page.keyboard.press('ControlOrMeta+f')
   await page.keyboard.type('limits')
   await expect(cards).toHaveCount(1)
   // Delays the deletion, so that the closing dialog has already returned focus when the card disappears.
@@ -336,7 +336,7 @@ test('scrolls through two thousand sessions of one day without a pause', async (
   await expect(cards.filter({ hasText: /^Session 0\D/ })).toBeVisible()
   expect(await cards.count()).toBeLessThan(200)
 
-  await page.keyboard.press('Control+f')
+  await page.keyboard.press('ControlOrMeta+f')
   await page.keyboard.type('Session 19')
   await expect(cards.filter({ hasText: /^Session 1999\D/ })).toBeInViewport()
 })

@@ -200,7 +200,7 @@ test('finds files, commands and earlier prompts by keyboard', async ({ vesk }) =
   await box.press('ArrowDown')
   await box.press('Enter')
   await expect(box).toHaveValue(`see ${vesk.home}/harbor/docs/reading.md `)
-  await box.press('Control+z')
+  await box.press('ControlOrMeta+z')
   await expect(box).toHaveValue('see @rea')
   await box.press('Escape')
   await expect(options).toHaveCount(0)
@@ -214,12 +214,12 @@ test('finds files, commands and earlier prompts by keyboard', async ({ vesk }) =
   await box.fill('')
 
   await say(page, 'The second question')
-  await box.press('Control+ArrowUp')
+  await box.press('ControlOrMeta+ArrowUp')
   await expect(box).toHaveValue('The second question')
-  await box.press('Control+ArrowUp')
+  await box.press('ControlOrMeta+ArrowUp')
   await expect(box).toHaveValue('The first question')
-  await box.press('Control+ArrowDown')
-  await box.press('Control+ArrowDown')
+  await box.press('ControlOrMeta+ArrowDown')
+  await box.press('ControlOrMeta+ArrowDown')
   await expect(box).toHaveValue('')
 
   // `/model` is a command in other tools, but not in Vesk. The menu suggests "compact", whose description matches, but

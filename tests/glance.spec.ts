@@ -200,7 +200,6 @@ test('shows the whole floating glance, with its close button, at every zoom leve
 })
 
 test('shows the floating glance without an engine only if a chat has a question', async ({ vesk }) => {
-  test.skip(process.platform === 'darwin', 'There the tray keeps it open.')
   await vesk.start({ settings: { engineGlance: { desktopOptIn: true, desktop: 'busy' } } })
   const page = await newChat(vesk)
   const refusal = await page.evaluate(async () => {
@@ -224,5 +223,5 @@ test('shows the floating glance without an engine only if a chat has a question'
   expect((await vesk.desktop.menu('application')).map(({ label }) => label)).toContain('视图')
 
   await vesk.desktop.closeWindow((await vesk.desktop.windows())[0]!.id)
-  expect(await vesk.end()).toBe(0)
+  expect(await vesk.endWithLastWindow()).toBe(0)
 })

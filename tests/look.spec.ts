@@ -220,7 +220,7 @@ test('keeps menus and dialogs accessible', async ({ vesk }) => {
   const dialog = page.getByRole('dialog')
 
   await chat(page).getByTestId('tool-call-card').getByRole('button').click()
-  await page.keyboard.press('Control+f')
+  await page.keyboard.press('ControlOrMeta+f')
   await check(chat(page).locator('search'))
   await chat(page).getByTestId('session-title-trigger').click()
   await page.getByRole('menuitem', { name: 'View session JSON' }).click()

@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import type { Locator, Page } from '@playwright/test'
 import { type ClientOptions, WebSocket } from 'ws'
 import { findChromium } from '../scripts/setup.mjs'
-import { needsStandIn } from './frame.ts'
+import { isMac, needsStandIn } from './frame.ts'
 import { expect, test } from './npm-start.ts'
 import { chat, composer } from './window.ts'
 
@@ -15,6 +15,8 @@ test.use({
   permissions: ['clipboard-read', 'clipboard-write'],
   viewport: { width: 900, height: 700 },
 })
+
+test.skip(isMac, 'Vesk only runs off screen on computers without a display, and a Mac has one.')
 
 const clipboardOf = (viewer: Page) => () => viewer.evaluate(() => navigator.clipboard.readText())
 

@@ -101,7 +101,7 @@ test('links a changed file to the tool call that changed it', async ({ vesk }) =
   await expect(card).toBeInViewport()
   await expect(card.getByTestId('tool-call-diff')).toContainText('What changed')
   await expectAccessible(page)
-  await page.keyboard.press('Control+F')
+  await page.keyboard.press('ControlOrMeta+F')
   await page.getByTitle('Close (Esc)').click()
 
   const title = page.getByTestId('session-title-trigger').filter({ visible: true })

@@ -53,7 +53,7 @@ test('restores unsent text after a page has crashed @electron', async ({ vesk })
   await expectChat()
   await crash('#/pair')
   await answer('Close window')
-  expect(await vesk.end()).toBe(0)
+  expect(await vesk.endWithLastWindow()).toBe(0)
 })
 
 test('opens a window where it was closed, or next to one that is open @electron', async ({ vesk }) => {
