@@ -324,7 +324,6 @@ export function SessionListView({
           ) : (
             <div data-tour="sessions-empty">
               <EmptyState
-                size="section"
                 icon={<MessagesSquare />}
                 title={formatMessage(messages.emptyTitle)}
                 body={formatMessage(messages.emptyDescription)}

@@ -157,7 +157,6 @@ export function ExtensionCard({
           />
         )}
         <Switch
-          variant="mono"
           className="mt-1.5"
           checked={isOn}
           disabled={isBusy || !canToggle}

@@ -66,7 +66,6 @@ export default function ToursSettingsSection() {
           control={(labels) => (
             <Switch
               {...labels}
-              variant="mono"
               data-testid="settings-tours-auto"
               checked={!areToursDisabled(marks)}
               onCheckedChange={(isOn) => void save(() => change((stored) => setToursDisabled(stored, !isOn)))}

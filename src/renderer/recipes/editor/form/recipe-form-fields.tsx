@@ -80,7 +80,7 @@ function InstructionsField({ form, onLeft }: { form: RecipeForm; onLeft: () => v
           size="sm"
           icon={<Maximize2 />}
           data-testid="open-instructions-editor"
-          className="-mb-1"
+          className="-mr-2.5 -mb-1"
           onClick={() => setEditing(true)}
         >
           {formatMessage(messages.openEditor)}
