@@ -24,7 +24,7 @@ export interface PlacedImage {
   turn: number
 }
 
-export interface ImagePlacer {
+interface ImagePlacer {
   /**
    * Adds an image to the document. `part` is the part of the file that shows it, such as a slide. Returns undefined if
    * the image can't be added.

@@ -14,7 +14,7 @@ export class ValidationError extends Error {
   }
 }
 
-export interface Mismatch {
+interface Mismatch {
   /** Where the mismatch is, such as `tools[2].name`. Empty if it's the value as a whole. */
   path: string
   expected: string

@@ -12,7 +12,7 @@ export interface SettingsStore {
 }
 
 /** Reads and writes the settings in the format in which they are stored. */
-export interface SettingsStorage {
+interface SettingsStorage {
   get(): unknown
   set(stored: object): void
 }

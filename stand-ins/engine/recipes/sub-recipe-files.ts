@@ -7,7 +7,7 @@ import type { Recipe, SavedRecipe, SubRecipe, SubRecipeText } from '../../../src
 import { parseRunnableRecipe } from '../world/recipe-text.ts'
 
 /** The file of a recipe, if it is saved, and the folder in which the recipe runs. */
-export interface RecipePlace {
+interface RecipePlace {
   recipeFile?: string
   cwd: string
 }
